@@ -1,0 +1,18 @@
+# The installed package: find_package(KIVProduct), then link KIV::product.
+
+include(CMakePackageConfigHelpers)
+
+# The platform library finds data/ relative to its own file. The build tree has the same shape as
+# an installation, so it does so in one way everywhere.
+set(KIV_DATA_DIR share/KIVProduct)
+file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/${KIV_DATA_DIR})
+file(CREATE_LINK ${PROJECT_SOURCE_DIR}/data ${PROJECT_BINARY_DIR}/${KIV_DATA_DIR}/data SYMBOLIC)
+
+install(TARGETS platform product EXPORT KIVProduct LIBRARY DESTINATION lib)
+install(DIRECTORY data DESTINATION ${KIV_DATA_DIR})
+install(DIRECTORY platform product DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/KIVProduct
+  FILES_MATCHING PATTERN *.h PATTERN tests EXCLUDE PATTERN testing EXCLUDE)
+
+install(EXPORT KIVProduct NAMESPACE KIV:: FILE KIVProductConfig.cmake DESTINATION lib/cmake/KIVProduct)
+write_basic_package_version_file(KIVProductConfigVersion.cmake COMPATIBILITY SameMinorVersion)
+install(FILES ${PROJECT_BINARY_DIR}/KIVProductConfigVersion.cmake DESTINATION lib/cmake/KIVProduct)

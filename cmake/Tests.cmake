@@ -1,0 +1,43 @@
+# One test program for each folder that has tests/, such as bin/product_naming_tests.
+
+find_package(GTest CONFIG REQUIRED)
+include(GoogleTest)
+
+kiv_add_precompiled_headers(test_headers
+  ${KIV_STANDARD_HEADERS} <filesystem> <fstream> <random> <gmock/gmock.h> <gtest/gtest.h>)
+target_link_libraries(test_headers PRIVATE GTest::gmock)
+
+function(kiv_add_test_objects name layer)
+  add_library(${name} OBJECT ${ARGN})
+  target_link_libraries(${name} PUBLIC ${layer} GTest::gmock SQLite::SQLite3)
+  target_precompile_headers(${name} REUSE_FROM test_headers)
+endfunction()
+
+set(support)
+foreach(layer platform product)
+  # The tests of a layer get its testing/ folder and that of the layer below.
+  file(GLOB sources CONFIGURE_DEPENDS ${layer}/testing/*.cpp)
+  if(sources)
+    kiv_add_test_objects(${layer}_testing ${layer} ${sources})
+    list(APPEND support ${layer}_testing)
+  endif()
+
+  get_target_property(folders ${layer} KIV_FOLDERS)
+  foreach(folder ${folders})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR} ${layer}/${folder}/*.cpp)
+    list(FILTER sources INCLUDE REGEX "/tests/")
+    if(sources)
+      set(name ${layer}_${folder}_tests)
+      kiv_add_test_objects(${name}_objects ${layer} ${sources})
+      add_executable(${name})
+      target_link_libraries(${name} PRIVATE ${name}_objects ${support} source_dir)
+      gtest_discover_tests(${name} TEST_PREFIX ${layer}/${folder}:
+        DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES)
+    endif()
+  endforeach()
+endforeach()
+
+# The only object that knows where this checkout lies, so that all others can come from a cache.
+file(CONFIGURE OUTPUT source_dir.cpp
+  CONTENT "extern const char* const KIV_SOURCE_DIR = \"${PROJECT_SOURCE_DIR}\";\n")
+add_library(source_dir OBJECT ${PROJECT_BINARY_DIR}/source_dir.cpp)

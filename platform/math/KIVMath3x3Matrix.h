@@ -1,0 +1,41 @@
+#pragma once
+
+#include "platform/math/KIVMathVector.h"
+
+/// The linear part of a position. Its columns are the images of the three axes.
+class KIVMath3x3Matrix {
+ public:
+  /// The identity.
+  constexpr KIVMath3x3Matrix() = default;
+  constexpr KIVMath3x3Matrix(const KIVMathVector& c1, const KIVMathVector& c2,
+                             const KIVMathVector& c3)
+      : c1_(c1), c2_(c2), c3_(c3) {}
+
+  constexpr void GetColumns(KIVMathVector& c1, KIVMathVector& c2, KIVMathVector& c3) const {
+    c1 = c1_;
+    c2 = c2_;
+    c3 = c3_;
+  }
+
+  constexpr KIVMathVector operator*(const KIVMathVector& v) const {
+    return c1_ * v.GetX() + c2_ * v.GetY() + c3_ * v.GetZ();
+  }
+  constexpr KIVMath3x3Matrix operator*(const KIVMath3x3Matrix& b) const {
+    return {*this * b.c1_, *this * b.c2_, *this * b.c3_};
+  }
+  constexpr bool operator==(const KIVMath3x3Matrix&) const = default;
+
+  /// 0, and `inverse` unchanged, for a singular matrix or one that holds no numbers.
+  int Inverse(KIVMath3x3Matrix& inverse) const;
+
+  /// The columns are orthonormal within 1e-12, mirrored or not. Callers leave such a matrix
+  /// alone, so that a position read and written back keeps its bits.
+  int IsIsometry() const;
+  /// The nearest isometry of the same handedness. 0 where `Inverse` fails.
+  int MakeIsometry(KIVMath3x3Matrix& nearest) const;
+
+ private:
+  KIVMath3x3Matrix Transposed() const;
+
+  KIVMathVector c1_{1, 0, 0}, c2_{0, 1, 0}, c3_{0, 0, 1};
+};

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/math/KIVMath3x3Matrix.h"
+#include "platform/system/KIVBaseUnknown.h"
+
+/// The position of a component: a matrix, then a translation. A plain value.
+class KIVMathTransformation {
+ public:
+  /// A position is stored as this many numbers: three column vectors, then the translation.
+  static constexpr int kCoefficients = 12;
+
+  /// The identity.
+  constexpr KIVMathTransformation() = default;
+  constexpr KIVMathTransformation(const KIVMath3x3Matrix& matrix, const KIVMathVector& translation)
+      : matrix_(matrix), translation_(translation) {}
+  explicit constexpr KIVMathTransformation(const double* c)
+      : matrix_({c[0], c[1], c[2]}, {c[3], c[4], c[5]}, {c[6], c[7], c[8]}),
+        translation_(c[9], c[10], c[11]) {}
+
+  /// Writes the first `count` coefficients, twelve at most.
+  void GetCoef(double* coefficients, int count = kCoefficients) const;
+  constexpr void SetCoef(const double* coefficients) {
+    *this = KIVMathTransformation(coefficients);
+  }
+
+  constexpr void GetMatrix(KIVMath3x3Matrix& matrix) const { matrix = matrix_; }
+  constexpr void SetMatrix(const KIVMath3x3Matrix& matrix) { matrix_ = matrix; }
+  constexpr void GetVector(KIVMathVector& translation) const { translation = translation_; }
+
+  /// Where a point is taken.
+  constexpr KIVMathVector operator*(const KIVMathVector& point) const {
+    return matrix_ * point + translation_;
+  }
+  /// `a * b` applies `b` first: the father's position times the child's.
+  constexpr KIVMathTransformation operator*(const KIVMathTransformation& b) const {
+    return {matrix_ * b.matrix_, *this * b.translation_};
+  }
+  /// Exact. To compare computed positions, ask `IsIdentity` of one's inverse times the other.
+  constexpr bool operator==(const KIVMathTransformation&) const = default;
+
+  /// E_FAIL, and `out` unchanged, for a singular matrix.
+  HRESULT Inverse(KIVMathTransformation& out) const;
+  /// Within 1e-9 for the matrix and 1e-6 for the translation.
+  int IsIdentity() const;
+
+ private:
+  KIVMath3x3Matrix matrix_;
+  KIVMathVector translation_;
+};
