@@ -1,0 +1,40 @@
+#pragma once
+
+#include "platform/system/CORBAAny.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVSequence.h"
+
+struct KIVProperty {
+  KIVString name;
+  CORBAAny value;
+
+  bool operator==(const KIVProperty&) const = default;
+};
+using _SEQUENCE_Property = KIVSequence<KIVProperty>;
+
+/// Named values of a feature beside its attributes: stored, undoable, readable on a broken feature,
+/// and not inherited by instances.
+KIV_INTERFACE(KIVIProperty, "")
+class KIVIProperty : public virtual KIVBaseUnknown {
+ public:
+  /// Adds the property or overwrites its value.
+  virtual void define_property(const char* name, const CORBAAny& value) = 0;
+  virtual void define_properties(const _SEQUENCE_Property& properties) = 0;
+  virtual int get_number_of_properties() = 0;
+
+  virtual HRESULT get_all_property_names(_SEQUENCE_string& names) = 0;
+  virtual _SEQUENCE_string get_all_property_names() = 0;
+  /// The value is empty when the property is absent.
+  virtual HRESULT get_property_value(const char* name, CORBAAny& value) = 0;
+  virtual CORBAAny get_property_value(const char* name) = 0;
+  virtual HRESULT get_properties(const _SEQUENCE_string& names, _SEQUENCE_Property& properties) = 0;
+  virtual _SEQUENCE_Property get_properties(const _SEQUENCE_string& names) = 0;
+  virtual HRESULT get_all_properties(_SEQUENCE_Property& properties) = 0;
+  virtual _SEQUENCE_Property get_all_properties() = 0;
+
+  virtual void delete_property(const char* name) = 0;
+  virtual void delete_properties(const _SEQUENCE_string& names) = 0;
+  virtual int delete_all_properties() = 0;
+  /// Cheap enough to be asked of every product in a walk.
+  virtual int is_property_defined(const char* name) = 0;
+};

@@ -1,0 +1,252 @@
+#pragma once
+
+// The macros with which interfaces and classes make themselves known; KIVBaseUnknown.h brings them
+// along. They work before main, whatever the order of the source files, and inside namespaces.
+// Names are global to the process: no two classes or interfaces may share one.
+
+#include <cstddef>
+#include <initializer_list>
+#include <new>
+#include <string_view>
+#include <type_traits>
+
+#include "platform/system/KIVBasicTypes.h"
+#include "platform/system/KIVHashTable.h"
+#include "platform/system/KIVList.h"
+
+class KIVBaseUnknown;
+class KIVMetaClass;
+template <class I>
+class KIV_var;
+
+enum KIVClassKind {
+  /// A name that components bear and extensions extend, without a class of its own.
+  KIVLateTypeOnly = 0,
+  /// A component, made with `new`. The name of its class is a late type.
+  KIVImplementation = 1,
+  /// One object for each component, made at first use, ended with the component. It must not keep
+  /// a handle of its own component, or neither would ever end.
+  KIVDataExtension = 2,
+  /// Holds no data and is made for each request, from recycled memory. A plain pointer to it is
+  /// valid only while the reference that came with it is held.
+  KIVCodeExtension = 3,
+  KIVInterfaceKind = 8
+};
+
+/// Names an interface or class, with its handle, lists and tables. May be repeated. Handles of a
+/// type that is only declared can be stored, copied, compared and asked for other interfaces.
+#define KIV_DECLARE(Type)                                   \
+  class Type;                                               \
+  using Type##_var = KIV_var<Type>;                         \
+  using KIVListVal##Type##_var = KIVListVal<KIV_var<Type>>; \
+  using KIVListPtr##Type = KIVListPtr<Type>;                \
+  using KIVHashTab##Type = KIVHashTable<Type>;              \
+  using KIVHashDic##Type = KIVHashDico<Type>;
+
+/// Stands before the definition of an interface: KIV_DECLARE, and IID_<Interface>. With "" as
+/// identifier one is made from the name. Third argument: the interface it derives from, if any.
+#define KIV_INTERFACE(Interface, identifier, ...)                                            \
+  KIV_DECLARE(Interface)                                                                     \
+  inline constexpr IID IID_##Interface = kiv_detail::MakeIID(#Interface, identifier);        \
+  inline constinit kiv_detail::InterfaceKey KIVKeyOf##Interface{#Interface, #__VA_ARGS__,    \
+                                                                IID_##Interface};            \
+  inline const bool KIVKnows##Interface = kiv_detail::Register(KIVKeyOf##Interface);         \
+  [[maybe_unused]] constexpr kiv_detail::InterfaceTraits<&KIVKeyOf##Interface __VA_OPT__(, ) \
+                                                             __VA_ARGS__>                    \
+  KIVTraitsOf(kiv_detail::Tag<Interface>) {                                                  \
+    return {};                                                                               \
+  }
+
+/// Stands in the body of a class and gives it its name at run time. Changes no access level.
+#define KIV_CLASS(Class)                                              \
+  friend struct ::kiv_detail::ClassAccess;                            \
+  using KIVThisClass = Class;                                         \
+  static KIVMetaClass& KIVStaticClass() {                             \
+    static KIVMetaClass& meta = ::kiv_detail::MetaClassNamed(#Class); \
+    return meta;                                                      \
+  }                                                                   \
+  KIVMetaClass& KIVDynamicClass() const override { return KIVStaticClass(); }
+
+/// Stands in the source file of a class: its base class, its KIVClassKind, then late types. An
+/// extension extends them; it needs a default constructor, in which it cannot reach its component
+/// yet. An implementation is of these types besides its own name. None, or "KIVNull": no such type.
+#define KIV_DEFINE_CLASS(Class, Base, kind, ...)                                           \
+  [[maybe_unused]] inline Base* KIVBaseClassOf(kiv_detail::Tag<Class>) { return nullptr; } \
+  [[maybe_unused]] static const bool KIVDefines##Class =                                   \
+      kiv_detail::Define<Class, Base, kind, kiv_detail::NamesLateType({__VA_ARGS__})>(     \
+          {__VA_ARGS__});
+
+/// The class answers the interface and the interfaces that it derives from. When the class inherits
+/// the interface along two ways, the way through the base in KIV_DEFINE_CLASS is taken.
+#define KIV_TIE(Interface, Class) KIV_DETAIL_TIE(CreateTIE, Interface, Class, nullptr)
+#define KIV_BOA(Interface, Class) KIV_DETAIL_TIE(CreateBOA, Interface, Class, nullptr)
+
+/// The same, but only while `int test(KIVBaseUnknown* component)` is not 0; asked at each query.
+#define KIV_TIE_IF(Interface, Class, test) KIV_DETAIL_TIE(CreateTIE, Interface, Class, test)
+
+/// For an interface whose operations clash with another one of the class: `Adapter` implements it
+/// and is made for each request as `Adapter(Class*)`. It keeps the object behind it alive.
+#define KIV_TIE_VIA(Interface, Class, Adapter)                      \
+  void* CreateTIE##Interface##Class(KIVBaseUnknown* object) {       \
+    return kiv_detail::Cast<Interface, Interface, Adapter>(object); \
+  }                                                                 \
+  [[maybe_unused]] static const bool KIVTies##Interface##Class =    \
+      kiv_detail::Tie<Interface, Interface, Class, Adapter>(CreateTIE##Interface##Class, nullptr);
+
+/// Gives the super type of a late type that is known before main.
+#define KIV_LATE_TYPE(lateType, superType)                                    \
+  [[maybe_unused]] static const bool KIV_DETAIL_JOIN(KIVLateType, __LINE__) = \
+      kiv_detail::DeclareLateType(lateType, superType);
+
+// What follows serves the macros alone.
+
+#define KIV_DETAIL_PASTE(a, b) a##b
+#define KIV_DETAIL_JOIN(a, b) KIV_DETAIL_PASTE(a, b)
+#define KIV_DETAIL_TIE(Factory, Interface, Class, test)           \
+  void* Factory##Interface##Class(KIVBaseUnknown* object) {       \
+    return kiv_detail::Cast<Interface, Interface, Class>(object); \
+  }                                                               \
+  [[maybe_unused]] static const bool KIVTies##Interface##Class =  \
+      kiv_detail::Tie<Interface, Interface, Class, Class>(Factory##Interface##Class, test);
+
+namespace kiv_detail {
+
+template <class T>
+struct Tag {};
+
+/// Reads "{C6C3E55A-E151-11D4-9F02-00508B675461}"; without such a text, hashes the name.
+constexpr IID MakeIID(const char* name, const char* text) {
+  IID iid{};
+  for (int digits = 0; *text && digits < 32; ++text) {
+    if (*text == '{' || *text == '-' || *text == '}') continue;
+    const int value = *text <= '9' ? *text - '0' : (*text | 0x20) - 'a' + 10;
+    iid.bytes[digits / 2] = static_cast<unsigned char>(iid.bytes[digits / 2] * 16 + value);
+    ++digits;
+  }
+  if (iid != IID{}) return iid;
+  std::uint64_t hash = 0xCBF29CE484222325;
+  for (; *name; ++name) hash = (hash ^ static_cast<unsigned char>(*name)) * 0x100000001B3;
+  for (unsigned char& byte : iid.bytes) {
+    hash = hash * 0x5851F42D4C957F2D + 1;
+    byte = static_cast<unsigned char>(hash >> 56);
+  }
+  return iid;
+}
+
+struct InterfaceKey {
+  const char* name;
+  const char* baseName;
+  IID iid;
+  KIVMetaClass* meta = nullptr;  // Set by Register.
+};
+
+template <InterfaceKey* interfaceKey, class BaseInterface = KIVBaseUnknown>
+struct InterfaceTraits {
+  static constexpr InterfaceKey* key = interfaceKey;
+  using Base = BaseInterface;
+};
+
+template <class I>
+using TraitsOf = decltype(KIVTraitsOf(Tag<I>()));
+template <class T, class = void>
+inline constexpr bool kIsInterface = false;
+template <class T>
+inline constexpr bool kIsInterface<T, std::void_t<TraitsOf<T>>> = true;
+
+/// Makes an extension or adapter in the memory given; an adapter stands before `behind`.
+struct Maker {
+  KIVBaseUnknown* (*make)(void* memory, KIVBaseUnknown* behind) = nullptr;
+  std::size_t size = 0;
+};
+using CastFunction = void* (*)(KIVBaseUnknown*);
+using Condition = int (*)(KIVBaseUnknown*);
+using LateTypes = std::initializer_list<const char*>;
+
+KIVMetaClass& MetaClassNamed(const char* name);
+bool Register(InterfaceKey& key);
+bool DeclareLateType(const char* lateType, const char* superType);
+void DefineClass(KIVMetaClass& meta, KIVMetaClass& base, KIVClassKind kind, LateTypes lateTypes,
+                 Maker maker);
+void AddTie(KIVMetaClass& meta, KIVMetaClass& interface, bool isInherited, CastFunction cast,
+            Condition condition, Maker adapter);
+
+template <class I>
+KIVMetaClass& InterfaceMeta() {
+  InterfaceKey& key = *TraitsOf<I>::key;
+  if (!key.meta) Register(key);
+  return *key.meta;
+}
+
+/// The friend of every class with KIV_CLASS.
+struct ClassAccess {
+  template <class C>
+  static KIVMetaClass& Meta() {
+    return C::KIVStaticClass();
+  }
+  template <class C>
+  static KIVMetaClass& OwnMeta() {
+    static_assert(std::is_same_v<typename C::KIVThisClass, C>, "KIV_CLASS is missing");
+    return C::KIVStaticClass();
+  }
+  template <class C>
+  static KIVBaseUnknown* MakeExtension(void* memory, KIVBaseUnknown*) {
+    static_assert(alignof(C) <= alignof(std::max_align_t));
+    return ::new (memory) C();
+  }
+};
+
+constexpr bool IsLateTypeName(std::string_view name) {
+  return !name.empty() && name != "KIVNull" && name != "KIVnull";
+}
+
+constexpr bool NamesLateType(LateTypes lateTypes) {
+  for (const char* name : lateTypes) {
+    if (IsLateTypeName(name)) return true;
+  }
+  return false;
+}
+
+template <class C, class Base, KIVClassKind kind, bool hasLateType>
+bool Define(LateTypes lateTypes) {
+  static_assert(std::is_base_of_v<Base, C>);
+  Maker maker;
+  if constexpr (kind != KIVImplementation && hasLateType) {
+    maker = {ClassAccess::MakeExtension<C>, sizeof(C)};
+  }
+  DefineClass(ClassAccess::OwnMeta<C>(), ClassAccess::Meta<Base>(), kind, lateTypes, maker);
+  return true;
+}
+
+/// The `Wanted` within the `Tied` interface of an object of class C; null for another class.
+template <class Wanted, class Tied, class C>
+void* Cast(std::conditional_t<true, KIVBaseUnknown, C>* object) {
+  static_assert(std::is_base_of_v<Tied, C>, "the class does not inherit the interface");
+  C* const self = dynamic_cast<C*>(object);
+  if constexpr (std::is_convertible_v<C*, Tied*>) {
+    return static_cast<Wanted*>(static_cast<Tied*>(self));
+  } else {
+    const decltype(KIVBaseClassOf(Tag<C>())) base = self;
+    return static_cast<Wanted*>(static_cast<Tied*>(base));
+  }
+}
+
+template <class Wanted, class Tied, class C, class Answering>
+bool Tie(CastFunction cast, Condition condition) {
+  Maker adapter;
+  if constexpr (!std::is_same_v<C, Answering>) {
+    adapter.size = sizeof(Answering);
+    adapter.make = [](void* memory, auto* behind) -> KIVBaseUnknown* {
+      C* const self = dynamic_cast<C*>(behind);
+      return self ? ::new (memory) Answering(self) : nullptr;
+    };
+  }
+  AddTie(ClassAccess::OwnMeta<C>(), InterfaceMeta<Wanted>(), !std::is_same_v<Wanted, Tied>, cast,
+         condition, adapter);
+  using Base = typename TraitsOf<Wanted>::Base;
+  if constexpr (kIsInterface<Base>) {
+    Tie<Base, Tied, C, Answering>(Cast<Base, Tied, Answering>, condition);
+  }
+  return true;
+}
+
+}  // namespace kiv_detail

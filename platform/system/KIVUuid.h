@@ -1,0 +1,52 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// An identifier of 16 bytes that is unique across sessions and machines.
+class KIVUuid {
+ public:
+  static constexpr int kSize = 16;
+  static constexpr int kTextLength = 36;
+
+  /// A new, random identifier.
+  KIVUuid();
+  /// All zero: stands for none.
+  static KIVUuid Nil() { return KIVUuid(GUID{}); }
+  /// From the kSize bytes that GetBytes gave.
+  static KIVUuid FromBytes(const void* bytes);
+  /// From the text that ToString gave, in either letter case. E_INVALIDARG leaves `out` as it is.
+  static HRESULT FromString(std::string_view text, KIVUuid& out);
+
+  /// Another identifier that depends on this one and the argument alone, on every machine and in
+  /// every version: for objects whose identity follows from that of others.
+  KIVUuid MixedWith(std::uint64_t number) const;
+  KIVUuid MixedWith(const KIVUuid& other) const;
+
+  const unsigned char* GetBytes() const { return m_value.bytes; }
+  bool IsNil() const { return m_value == GUID{}; }
+  /// kTextLength characters in lower case, grouped 8-4-4-4-12. Stored paths hold this form.
+  KIVString ToString() const;
+  /// Writes that text and a zero byte. The option has no effect.
+  void UUID_to_chaine(char* out, int option = 0) const;
+
+  bool operator==(const KIVUuid&) const = default;
+  bool operator<(const KIVUuid& other) const;
+  std::size_t Hash() const;
+
+ private:
+  explicit KIVUuid(const GUID& value) : m_value(value) {}
+
+  GUID m_value;
+};
+
+template <>
+struct std::hash<KIVUuid> {
+  std::size_t operator()(const KIVUuid& uuid) const noexcept { return uuid.Hash(); }
+};
+
+/// The identifier of a container or feature, which survives save, load and a copy of the file.
+KIV_INTERFACE(KIVIUuid, "")
+class KIVIUuid : public virtual KIVBaseUnknown {
+ public:
+  virtual HRESULT GetUuid(KIVUuid& out) = 0;
+};

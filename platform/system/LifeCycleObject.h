@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// An object that can be deleted from the model, whoever still holds a handle of it.
+KIV_INTERFACE(LifeCycleObject, "")
+class LifeCycleObject : public virtual KIVBaseUnknown {
+ public:
+  /// Mode 0 deletes the object. Any other mode says that its document closes or unloads, and
+  /// nothing stored changes. Overrides call their base last.
+  virtual void remove(int mode) = 0;
+};
