@@ -1,0 +1,119 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+#include "platform/system/KIVUnicodeString.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVIDocEnvironment)
+class KIVTime;
+struct KIVDocumentState;
+
+/// One document of the session; KIVDocumentServices makes and ends it. Its late type is the
+/// document type and the suffix of its file ("KIVProduct"), and a kind of "KIVDocument".
+///
+/// A document that has left the session is a null object. Pointers to it stay callable as long as
+/// the session lives.
+class KIVDocument : public virtual KIVBaseUnknown {
+  KIV_CLASS(KIVDocument)
+
+ public:
+  KIVDocument(const KIVDocument&) = delete;
+  KIVDocument& operator=(const KIVDocument&) = delete;
+
+  int IsNull() const override;
+
+  // Names
+
+  /// The full path. A bare file name is a proposal for the first save; empty: no name yet.
+  KIVUnicodeString StorageName() const;
+  /// Renames the document in the session; no file is touched. Open documents that point here count
+  /// as changed. Nothing happens when another open document has that name.
+  void SetStorageName(const KIVUnicodeString& name);
+  /// The file name for the user; type and number ("KIVProduct2") while there is none.
+  KIVUnicodeString displayName() const;
+  /// One object for the document's life, whatever its name.
+  KIVIDocId_var GetDocId() const;
+  KIVIDocEnvironment* GetDocEnvironment() const;
+  /// Takes a reference of its own. Null: the file environment again.
+  void SetDocEnvironment(KIVIDocEnvironment* environment);
+
+  // State
+
+  /// Changed since it was read or last saved.
+  int GetDirty() const;
+  void SetDirty(int dirty);
+  /// Has a file of its own.
+  int IsSaved() const;
+  void SetSaveFlag(int saved);
+  int IsReadOnly() const;
+  void SetReadOnly(int readOnly);
+  /// Asks the file whether it may be written, and keeps the answer for IsReadOnly.
+  int ComputeReadOnly();
+  /// 0 for the types that are never written.
+  int SaveOperationAllowed() const;
+  /// Always 0: a file is not held open, and a save finds out whether somebody else wrote it.
+  int IsOpenElsewhere() const;
+  /// Loaded and writable, and the open that brought it has ended.
+  int IsReadyForSynchronize() const;
+  /// When its content last changed. Saved with it.
+  HRESULT GetTimeStamp(KIVTime& time) const;
+  void SetModificationTimer(const KIVTime& time);
+
+  // Containers
+
+  /// The root container when it answers the interface. Empty in a new document before its start-up.
+  KIVBaseUnknown_var GetRootContainer(const char* interfaceName) const;
+  /// Late type "KIVCompoundCont"; its members are the applicative containers.
+  KIVIContainer_var GetCompoundContainer() const;
+
+  // Neighbours: the open documents with a direct link, in a stable order
+
+  KIVListPtrKIVDocument IsPointedBy(int = 1) const;
+  KIVListPtrKIVDocument IsPointingAt() const;
+  /// The same as IsPointingAt.
+  KIVListPtrKIVDocument GetListDocumentToSave() const;
+
+  // Undo
+
+  /// Joins the histories of two documents, or parts them. Holds for both; repeats are harmless, and
+  /// neither keeps the other in session.
+  void AddDocForUndo(KIVDocument* other);
+  void RemoveDocForUndo(KIVDocument* other);
+  int IsDocForUndo(KIVDocument* other) const;
+  KIVListPtrKIVDocument GetDocsForUndo() const;
+  /// Every container takes part in undo from its creation on, so this changes nothing.
+  void AddTransactionsOnNewContainers(KIVIContainer* container);
+  /// Takes back or repeats the last step of this and the joined documents, whole in every document
+  /// that it wrote in. S_FALSE: none is left. E_FAIL inside a transaction.
+  HRESULT Undo();
+  HRESULT Redo();
+  /// Drops all steps with their records.
+  void EmptyUndo();
+  /// Events with a KIVSpecNotification, sent before and after each replay by every document that
+  /// the step wrote in.
+  static const char* const BEFORE_UNDO_REDO;
+  static const char* const UNDO_REDO;
+
+  // Removal
+
+  /// S_OK when it has no lock and no open document points here, else E_FAIL.
+  HRESULT IsRemovable() const;
+  /// Closes it, without `force` only when it is removable. For overrides of
+  /// LifeCycleObject::remove; everybody else calls KIVDocumentServices::Remove.
+  void RemoveBase(int force);
+
+  /// For the document and feature libraries alone (KIVDocumentState.h).
+  KIVDocumentState& State() const { return *m_state; }
+
+ private:
+  friend class KIVDocumentTable;
+  explicit KIVDocument(const char* type);
+  ~KIVDocument() override;
+
+  const std::unique_ptr<KIVDocumentState> m_state;
+};

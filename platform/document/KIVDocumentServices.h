@@ -1,0 +1,60 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+#include "platform/system/KIVUnicodeString.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVIDocId)
+
+/// Makes, opens, saves and closes documents. Documents are borrowed from the session: no pointer
+/// handed out here carries a reference.
+///
+/// A document stays in session by its own New or Open, a lock, unsaved changes, or an open document
+/// that points at it. One that was opened by following a link leaves when a document is removed
+/// and none of these is left.
+///
+/// Sources: KIVDocumentOpen.cpp, KIVDocumentSave.cpp, KIVDocumentClose.cpp.
+class KIVDocumentServices {
+ public:
+  /// A new document, never saved and started up. "Product" and "Part" stand for "KIVProduct" and
+  /// "KIVPart". The name becomes the storage name, from which a root product takes its part number.
+  /// Fails for an unknown type and for a name that an open document has.
+  static HRESULT New(const char* type, KIVDocument*& document, const KIVUnicodeString& name = "");
+  /// A new, unnamed document with the content and the identifiers of a template file.
+  static HRESULT NewFrom(const KIVUnicodeString& path, KIVDocument*& document);
+
+  /// S_OK: opened by this call. S_FALSE: it was open already. A failure gives no document and
+  /// leaves the reason as the last error. Without a type the file's suffix tells it.
+  static HRESULT Open(const KIVUnicodeString& path, KIVDocument*& document, const char* type = "",
+                      int readOnly = 0);
+  static HRESULT Open(KIVIDocId* id, KIVDocument*& document);
+
+  /// Null when it is not open; never loads. The exact name is preferred to one that differs in
+  /// letter case only.
+  static KIVDocument* GetDocumentInSession(const KIVUnicodeString& storageName);
+  static KIVDocument* GetDocumentInSession(const KIVIDocId* id);
+
+  /// Writes the document to its file. A bare name goes to the working folder; no name is E_FAIL.
+  /// Pointed documents that have no file yet are saved first, beside this one. Never replaces a
+  /// file that the document was not read from or saved to. A failure leaves the old file whole.
+  static HRESULT Save(KIVDocument* document);
+  /// The document moves to the new file, replacing what is there, and keeps its identifiers. With a
+  /// format ("txt", "wrl" ...) an export is written and the document stays what it was.
+  static HRESULT SaveAs(KIVDocument* document, const KIVUnicodeString& path,
+                        const char* format = "");
+
+  /// The user's unload: KIVIUnload on each, between two KIVSession::UNLOAD events. E_FAIL when one
+  /// of them stayed.
+  static HRESULT Unload(const KIVListPtrKIVDocument& documents);
+  /// Closes the document through its LifeCycleObject; unsaved changes are lost. Without `force`,
+  /// E_FAIL for a document that is locked or pointed at: it then leaves with its last holder.
+  static HRESULT Remove(KIVDocument* document, int force = 0);
+};
+
+/// Holds the open under way, or begins one, until the matching KIVEndOpen: all documents opened in
+/// between share one END_OPEN.
+void KIVStartOpen();
+void KIVEndOpen();
+/// S_OK while an open is under way, else E_FAIL.
+HRESULT KIVIsOpenStarted();

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+KIV_DECLARE(KIVDocument)
+
+/// Lets a document type act around the reading and writing of its file. A failure code refuses
+/// nothing.
+KIV_INTERFACE(KIVIDocPersistencyExits, "")
+class KIVIDocPersistencyExits : public virtual KIVBaseUnknown {
+ public:
+  virtual HRESULT ExecuteBeforeLoad(KIVDocument* document) = 0;
+  /// The file is read; the document is not started up yet.
+  virtual HRESULT ExecuteAfterLoad(KIVDocument* document) = 0;
+  /// May still change features.
+  virtual HRESULT ExecuteBeforeSave(KIVDocument* document) = 0;
+  /// Follows every ExecuteBeforeSave, also when the file could not be written.
+  virtual HRESULT ExecuteAfterSave(KIVDocument* document) = 0;
+};

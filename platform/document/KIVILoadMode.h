@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVUnicodeString.h"
+
+/// The work mode of a loaded document: session state, "EditMode" after an open. Answered by
+/// "KIVPart" and "KIVShape".
+KIV_INTERFACE(KIVILoadMode, "")
+class KIVILoadMode : public virtual KIVBaseUnknown {
+ public:
+  virtual HRESULT GetLoadMode(KIVUnicodeString& mode) = 0;
+  virtual HRESULT SetLoadMode(const KIVUnicodeString& mode, int = 0) = 0;
+};
+
+/// Whether the work mode "BRepMode" is offered. 0 until KIVSetBRepModeActive says otherwise.
+int KIVBRepModeActive();
+void KIVSetBRepModeActive(int active);

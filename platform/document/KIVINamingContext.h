@@ -1,0 +1,15 @@
+#pragma once
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVSequence.h"
+
+/// Resolves the name elements of a link below an object.
+KIV_INTERFACE(KIVINamingContext, "")
+class KIVINamingContext : public virtual KIVBaseUnknown {
+ public:
+  /// `name` is one element in UTF-8. Empty when it is unknown or does not answer the interface.
+  virtual KIVBaseUnknown_var GetObject_B(const _SEQUENCE_octet& name,
+                                         const KIVBindParameters& parameters,
+                                         const char* interfaceName) = 0;
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/document/KIVIDocId.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+
+/// The documents that the stored links of a document name, loaded or not. Answered by documents.
+KIV_INTERFACE(KIVIPointedSymbols, "")
+class KIVIPointedSymbols : public virtual KIVBaseUnknown {
+ public:
+  /// Appends a KIVIDocId for each, in the order of the first link. `kind` has no effect.
+  virtual HRESULT ListPointedDocuments(int kind, KIVListValKIVBaseUnknown_var& ids) = 0;
+  /// 0 when no link names that document.
+  virtual int GetLinkCount(KIVIDocId* id) = 0;
+  /// Makes all links to one document name the same objects in another. Not undoable. E_FAIL when no
+  /// link names the old one.
+  virtual HRESULT ReplacePointedDocument(KIVIDocId* oldId, KIVIDocId* newId) = 0;
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+KIV_DECLARE(KIVError)
+
+/// What went wrong in opens and saves, also in those that succeeded as a whole. Answered by the
+/// session.
+KIV_INTERFACE(KIVISaveLoadError, "")
+class KIVISaveLoadError : public virtual KIVBaseUnknown {
+ public:
+  /// Appends the error and takes a reference of its own.
+  virtual void AddError(KIVError* error) = 0;
+  virtual int GetCount() = 0;
+  /// From 1. Borrowed; null outside the list.
+  virtual KIVError* GetError(int position) = 0;
+  /// Called by whoever has shown the errors.
+  virtual void Clear() = 0;
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+#include "platform/system/KIVUnicodeString.h"
+
+/// The version tags that a container has in its file. Answered by every container.
+KIV_INTERFACE(KIVIStoredProjectFlag, "")
+class KIVIStoredProjectFlag : public virtual KIVBaseUnknown {
+ public:
+  /// As read or last saved; empty for a container that was never saved.
+  virtual HRESULT GetStoredFlags(KIVListValKIVUnicodeString& flags) = 0;
+};

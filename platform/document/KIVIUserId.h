@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVUnicodeString.h"
+
+/// The identifier under which a document finds one of its containers.
+KIV_INTERFACE(KIVIUserId, "")
+class KIVIUserId : public virtual KIVBaseUnknown {
+ public:
+  virtual KIVUnicodeString GetUserId() = 0;
+  /// Saved, not undoable. Nothing happens when another container of the document has it.
+  virtual void SetUserId(const KIVUnicodeString& identifier) = 0;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/document/KIVILinkableObject.h"
+
+/// KIVILinkableObject for an object without geometry name or data-management side. A derived class
+/// gives the names, the identifier and the document.
+class KIVLinkableAdapter : public KIVILinkableObject {
+ public:
+  /// The inverse links lie with the component, so this class has no data.
+  void AddInverseLink(KIVBaseUnknown* source) override;
+  void RemoveInverseLink(KIVBaseUnknown* source) override;
+  KIVListValKIVBaseUnknown_var* GetInverseLinks() override;
+  _SEQUENCE_octet GetSymbolicLink() override;
+  /// The component's own KIVINamingContext.
+  KIVINamingContext* GetNamingContext(const char* name) override;
+  _SEQUENCE_octet GetLocatorType() override;
+  _SEQUENCE_octet GetAdditionalInfos() override;
+  int ListSupportedAreasIdentifier(KIVListValKIVUnicodeString& areas, int& flag) override;
+  int IsAFilledArea(const KIVUnicodeString& area) override;
+  HRESULT FillArea(const KIVUnicodeString& area, const _SEQUENCE_octet& value, int flag) override;
+  KIVUnicodeString GetStoredName(const KIVUnicodeString& area) override;
+  HRESULT ExternalBindPointedObjects(const _SEQUENCE_octet& name,
+                                     const KIVBindParameters& parameters) override;
+};

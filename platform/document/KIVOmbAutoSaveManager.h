@@ -1,0 +1,30 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVUnicodeString.h"
+
+KIV_DECLARE(KIVSpecModification)
+
+/// Keeps a log of undo records from which the next start repeats them after a crash. The log is
+/// deleted when the session ends in order.
+class KIVOmbAutoSaveManager {
+ public:
+  /// Null while auto-save is off, which it is until Start.
+  static KIVOmbAutoSaveManager* GetAutoSaveManager();
+  /// Switches auto-save on. A log that a crash has left at this path is replayed first, up to its
+  /// last whole record. Auto-save stays off when the log cannot be written.
+  static void Start(const KIVUnicodeString& logPath);
+  static int KIVAutoSaveRunning();
+  /// 1 during that replay.
+  static int KIVWarmStartRunning();
+
+  /// Whether records are written; they are at first.
+  unsigned char IsRegisterActive() const { return m_active; }
+  void ActiveRegister(unsigned char active) { m_active = active; }
+  /// Appends the record through its KIVMarshallableCorba and keeps no reference. S_FALSE while
+  /// records are not written, and during the replay.
+  HRESULT SaveToLogFile(KIVSpecModification* record, int = -1);
+
+ private:
+  unsigned char m_active = 1;
+};

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVHashTable.h"
+#include "platform/system/KIVList.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVSession)
+
+/// Holds the open documents and publishes their arrival and departure. Answers KIVIReporter and
+/// KIVISaveLoadError.
+class KIVSession : public virtual KIVBaseUnknown {
+  KIV_CLASS(KIVSession)
+
+ public:
+  /// The one session, made at first use. Borrowed.
+  static KIVSession* GetPtrSession();
+
+  /// The open documents in the order of their arrival, without the clipboard.
+  KIVListPtrKIVDocument GetDocuments() const;
+
+  /// An outermost open begins; nothing is read yet. Comes without a notification.
+  static const char* const START_OPEN;
+  /// The outermost open has ended and all its documents are started up: KIVEndOpenNotification.
+  static const char* const END_OPEN;
+  /// Sent by KIVDocumentServices::Unload alone: KIVBeginDocUnloadNotif before the documents go,
+  /// KIVEndDocUnloadNotif afterwards.
+  static const char* const UNLOAD;
+};
+
+KIV_DECLARE(KIVEndOpenNotification)
+class KIVEndOpenNotification : public KIVNotification {
+  KIV_CLASS(KIVEndOpenNotification)
+
+ public:
+  explicit KIVEndOpenNotification(const KIVListPtrKIVDocument& opened = {}) : m_opened(opened) {}
+
+  /// The documents that arrived since START_OPEN, in that order.
+  KIVListPtrKIVDocument GetOpenedDocList() const { return m_opened; }
+
+ private:
+  KIVListPtrKIVDocument m_opened;
+};
+
+KIV_DECLARE(KIVBeginDocUnloadNotif)
+class KIVBeginDocUnloadNotif : public KIVNotification {
+  KIV_CLASS(KIVBeginDocUnloadNotif)
+
+ public:
+  explicit KIVBeginDocUnloadNotif(const KIVListPtrKIVDocument& documents = {});
+
+  /// The documents that are about to go, hashed by address. Borrowed.
+  KIVHashTabKIVDocument* GetDocToUnloadHTabOnAddr() { return &m_documents; }
+
+ private:
+  KIVHashTabKIVDocument m_documents;
+};
+
+KIV_DECLARE(KIVEndDocUnloadNotif)
+class KIVEndDocUnloadNotif : public KIVNotification {
+  KIV_CLASS(KIVEndDocUnloadNotif)
+
+ public:
+  explicit KIVEndDocUnloadNotif(int failed = 0) : m_failed(failed) {}
+
+  /// 1 when at least one of the documents stayed.
+  int UnloadFailed() const { return m_failed; }
+
+ private:
+  int m_failed;
+};

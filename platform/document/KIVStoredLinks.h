@@ -1,0 +1,31 @@
+#pragma once
+
+// A stored link is a row of bytes that names a document, or an object in one. It may be copied
+// freely and kept in attributes and records. Damaged bytes give an empty answer or a failure code,
+// never an exception.
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVSequence.h"
+
+/// A link to the document as a whole; empty for null.
+_SEQUENCE_octet KIVCreateLink(KIVIDocId* document);
+
+/// A link to something below the linked object, which that object's KIVINamingContext finds by the
+/// name `element`.
+_SEQUENCE_octet KIVAppendName_B(const _SEQUENCE_octet& link, const char* element);
+
+/// The document that the link names. Loads nothing.
+KIVIDocId_var KIVCreateDocIdFromNameB(const _SEQUENCE_octet& link);
+
+/// Makes `link` name in `document` the object that `old` names in its own.
+HRESULT KIVReplaceDocInfo(_SEQUENCE_octet& link, const _SEQUENCE_octet& old, KIVIDocId* document);
+
+/// `equal` is 1 when both name the same object of the same document.
+HRESULT KIVCompareName_B(const _SEQUENCE_octet& a, const _SEQUENCE_octet& b, int& equal);
+
+/// The object behind the link, when it answers the interface. For a link to a whole document that
+/// is the document or else its first root. E_FAIL and an empty handle are a normal outcome.
+HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
+                         const KIVBindParameters& parameters, KIVBaseUnknown_var& object);

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+
+/// The two steps with which another application frames a paste in its own format. It registers its
+/// class on the late type "<format>_CCPSupport"; none is supplied.
+KIV_INTERFACE(KIVCCPFormatSupport, "")
+class KIVCCPFormatSupport : public virtual KIVBaseUnknown {
+ public:
+  /// 0: the ordinary paste is to run.
+  virtual int Prepare(KIVListValKIVBaseUnknown_var& objects, KIVListValKIVBaseUnknown_var* targets,
+                      KIVListValKIVBaseUnknown_var& result) = 0;
+  virtual int Complete(KIVListValKIVBaseUnknown_var& objects, KIVListValKIVBaseUnknown_var* targets,
+                       KIVListValKIVBaseUnknown_var& result) = 0;
+};
+
+/// E_FAIL and null for a format without a support, which is usual.
+HRESULT KIVCreateCCPFormatSupport(const KIVFormat* format, KIVBaseUnknown* receiver,
+                                  KIVCCPFormatSupport*& support);
+void KIVDeleteCCPFormatSupport(KIVCCPFormatSupport* support);

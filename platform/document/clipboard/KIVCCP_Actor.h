@@ -1,0 +1,33 @@
+#pragma once
+
+class KIVBaseUnknown;
+
+/// The bits of a clipboard action.
+enum KIVCCPType {
+  KIVCCPNone = 0,
+  KIVCCPCopy = 0x01,
+  KIVCCPDelete = 0x02,
+  KIVCCPCut = KIVCCPCopy | KIVCCPDelete,
+  KIVCCPPaste = 0x04,
+  KIVCCPDragAndDrop = 0x10
+};
+
+class KIVCCP_Actor {
+ public:
+  /// The KIVCCPType bits of the action under way.
+  static int GetCCPType();
+  /// 0 for an object that is protected against the clipboard; no object is.
+  static int VerifyProtection(KIVBaseUnknown* object, int = 0);
+};
+
+/// Sets the action for a scope. The commands of KIVSpecClipboard add their bits to what they find.
+class KIVCCPTypeScope {
+ public:
+  explicit KIVCCPTypeScope(int type);
+  ~KIVCCPTypeScope();
+  KIVCCPTypeScope(const KIVCCPTypeScope&) = delete;
+  KIVCCPTypeScope& operator=(const KIVCCPTypeScope&) = delete;
+
+ private:
+  int m_before;
+};

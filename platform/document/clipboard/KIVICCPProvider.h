@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+
+/// Lets an application change what a copy takes along. Registered in a document's KIVIProviders.
+KIV_INTERFACE(KIVICCPProvider, "")
+class KIVICCPProvider : public virtual KIVBaseUnknown {
+ public:
+  /// 1: the answer joins the boundary.
+  virtual int AddToBoundary(KIVBaseUnknown* object, const KIVListValKIVBaseUnknown_var& objects,
+                            KIVListValKIVBaseUnknown_var& answer, const KIVFormat* format) = 0;
+  /// 1: the answer leaves the boundary.
+  virtual int RemoveFromBoundary(KIVBaseUnknown* object,
+                                 const KIVListValKIVBaseUnknown_var& boundary,
+                                 KIVListValKIVBaseUnknown_var& answer, const KIVFormat* format) = 0;
+};

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+
+/// What the clipboard engine (KIVSpecClipboard) asks of containers, and they of their features. A
+/// boundary is a selection completed by all that must go with it. The int results are 0 when
+/// nothing was done; an operation refuses by throwing.
+KIV_INTERFACE(KIVICutAndPastable, "")
+class KIVICutAndPastable : public virtual KIVBaseUnknown {
+ public:
+  /// The formats in which a copy is kept.
+  virtual KIVListPtrKIVFormat ListExtractFormats() = 0;
+  /// Appends what a copy takes along. No selection: all that a clipboard container holds.
+  virtual int BoundaryExtract(KIVListValKIVBaseUnknown_var& boundary,
+                              const KIVListValKIVBaseUnknown_var* selection,
+                              const KIVFormat* format) const = 0;
+  /// Copies a boundary into the clipboard and gives the container that holds it there.
+  virtual KIVBaseUnknown_var Extract(KIVListValKIVBaseUnknown_var& objects,
+                                     const KIVFormat* format) = 0;
+
+  /// The formats that can be pasted here, the preferred one first.
+  virtual KIVListPtrKIVFormat ListPasteFormats() = 0;
+  /// Puts the new copies `objects` in their place below the targets; gives those that were placed.
+  virtual KIVListValKIVBaseUnknown_var Paste(KIVListValKIVBaseUnknown_var& objects,
+                                             KIVListValKIVBaseUnknown_var* targets,
+                                             const KIVFormat* format) = 0;
+  /// Makes the copies and enters them in the associations.
+  virtual int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) = 0;
+  /// Completes the copies once all of them exist. No targets: they lie in the clipboard.
+  virtual int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
+                     KIVListValKIVBaseUnknown_var* targets) = 0;
+
+  virtual KIVListPtrKIVFormat ListLinkFormats() = 0;
+  virtual int Link(KIVListValKIVBaseUnknown_var& objects, KIVListValKIVBaseUnknown_var* targets,
+                   const KIVFormat* format) = 0;
+
+  virtual KIVListPtrKIVFormat ListRemoveFormats() = 0;
+  /// Appends what a deletion takes away.
+  virtual int BoundaryRemove(KIVListValKIVBaseUnknown_var& boundary,
+                             const KIVListValKIVBaseUnknown_var* selection,
+                             const KIVFormat* format) const = 0;
+  virtual int Remove(KIVListValKIVBaseUnknown_var& objects, const KIVFormat* format) = 0;
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+
+KIV_DECLARE(KIVIContainer)
+
+/// The copy, cut, paste and delete commands. A selection holds features or paths that end in one.
+///
+/// Each command is one transaction, or a part of the one under way. What an adapter throws takes
+/// that transaction back: a command of its own then answers E_FAIL with the last error, while
+/// inside another transaction the exception passes on to it.
+class KIVSpecClipboard {
+ public:
+  /// Replaces the content of the clipboard, in every format that the selection's container offers.
+  /// E_FAIL, and the old content stays, when no format gives a boundary.
+  static HRESULT Copy(const KIVListValKIVBaseUnknown_var& selection);
+  /// Pastes into a feature, a path or a container. No format: the first one of the receiver's that
+  /// the clipboard holds. E_FAIL when none fits.
+  static HRESULT Paste(KIVBaseUnknown* target, const char* format,
+                       KIVListValKIVBaseUnknown_var& pasted);
+  /// Copy, then Delete.
+  static HRESULT Cut(const KIVListValKIVBaseUnknown_var& selection);
+  /// E_FAIL when nothing was deleted.
+  static HRESULT Delete(const KIVListValKIVBaseUnknown_var& selection);
+};
+
+/// Empties the clipboard. KIVCloseClipboard ends what this began and changes nothing.
+void KIVOpenClipboard();
+void KIVCloseClipboard();
+
+/// 1 for a container of the clipboard document.
+int KIVSpecIsClipSource(KIVIContainer* container);
+/// 0: pasting as new references ("KIVSpecBreakLink") is allowed, as it always is.
+int KIVSpecWithoutCCPBreakLink();

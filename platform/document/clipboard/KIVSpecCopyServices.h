@@ -1,0 +1,28 @@
+#pragma once
+
+// Building blocks for clipboard adapters.
+
+#include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVUnicodeString.h"
+
+KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVISpecObject)
+
+/// 1 when the feature has a reference.
+int KIVSpecInstRefSaveLink(KIVISpecObject* feature);
+
+/// Associates, level by level, the source's components that are listed in the associations with
+/// what stands for them below the copy. `mapped` is the number of these pairs; the result counts
+/// the pair of source and copy too, and is 0 when one of them is missing.
+int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
+                         KIVBaseUnknown_Associations& associations, int& mapped);
+
+/// A new instance of `reference` with the own plain values, pointers and properties of `model`, and
+/// with what the model shows through features that lie between the two. Empty on failure.
+KIVISpecObject_var InstanciateAs(KIVISpecObject* reference, KIVISpecObject* model,
+                                 const KIVUnicodeString& name, KIVIContainer* container);
+
+/// The same under the source's name; `clone` comes with a reference. 1 when it was made.
+int CloneWithData(KIVISpecObject* newReference, KIVIContainer* container, KIVISpecObject* source,
+                  KIVISpecObject*& clone);

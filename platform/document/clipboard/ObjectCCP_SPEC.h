@@ -1,0 +1,43 @@
+#pragma once
+
+#include "platform/document/clipboard/KIVICutAndPastable.h"
+
+/// Copy, paste and deletion of one feature. Every feature has it, unless an extension derived from
+/// this class takes its place. The four format lists are those of its container's type.
+class ObjectCCP_SPEC : public KIVICutAndPastable {
+  KIV_CLASS(ObjectCCP_SPEC)
+
+ public:
+  KIVListPtrKIVFormat ListExtractFormats() override;
+  /// Appends the feature and the stored features that it owns, fathers first, each unless it is
+  /// there already.
+  int BoundaryExtract(KIVListValKIVBaseUnknown_var& boundary,
+                      const KIVListValKIVBaseUnknown_var* selection,
+                      const KIVFormat* format) const override;
+  KIVBaseUnknown_var Extract(KIVListValKIVBaseUnknown_var& objects,
+                             const KIVFormat* format) override;
+
+  KIVListPtrKIVFormat ListPasteFormats() override;
+  /// The feature is the target. A plain feature takes nothing in: the copies stay without a father.
+  KIVListValKIVBaseUnknown_var Paste(KIVListValKIVBaseUnknown_var& objects,
+                                     KIVListValKIVBaseUnknown_var* targets,
+                                     const KIVFormat* format) override;
+  /// Copies the feature, with its own values, into the container associated with its own, and below
+  /// the copy of its father when there is one. 1 also when it had a copy already.
+  int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
+  /// The feature is a copy: aims its own pointers at the copies of their targets.
+  int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
+             KIVListValKIVBaseUnknown_var* targets) override;
+
+  KIVListPtrKIVFormat ListLinkFormats() override;
+  int Link(KIVListValKIVBaseUnknown_var& objects, KIVListValKIVBaseUnknown_var* targets,
+           const KIVFormat* format) override;
+
+  KIVListPtrKIVFormat ListRemoveFormats() override;
+  /// Appends the feature, unless it or one of its fathers is there already.
+  int BoundaryRemove(KIVListValKIVBaseUnknown_var& boundary,
+                     const KIVListValKIVBaseUnknown_var* selection,
+                     const KIVFormat* format) const override;
+  /// Deletes the feature through its LifeCycleObject.
+  int Remove(KIVListValKIVBaseUnknown_var& objects, const KIVFormat* format) override;
+};
