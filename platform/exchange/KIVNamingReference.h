@@ -1,0 +1,29 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVUnicodeString.h"
+
+KIV_DECLARE(KIVNamingReference)
+
+/// Names an object for other applications by the names on the way down to it.
+class KIVNamingReference : public virtual KIVBaseUnknown {
+  KIV_CLASS(KIVNamingReference)
+
+ public:
+  explicit KIVNamingReference(const KIVUnicodeString& path) : path_(path) {}
+  KIVUnicodeString GetPath() const { return path_; }
+
+ private:
+  KIVUnicodeString path_;
+};
+
+/// The text of such a name: "A/B/C/".
+class KIVNamingPrintable {
+ public:
+  explicit KIVNamingPrintable(const KIVUnicodeString& path) : path_(path) {}
+  /// New; released by the caller.
+  KIVNamingReference* BuildReference() const { return new KIVNamingReference(path_); }
+
+ private:
+  KIVUnicodeString path_;
+};

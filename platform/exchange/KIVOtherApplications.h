@@ -1,0 +1,36 @@
+#pragma once
+
+// Interfaces that only the objects of other applications answer.
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+#include "platform/system/KIVUnicodeString.h"
+
+/// The attributes that a data-management side keeps for a document.
+KIV_INTERFACE(KIVIOmbPLMDocumentProperties, "")
+class KIVIOmbPLMDocumentProperties : public virtual KIVBaseUnknown {
+ public:
+  /// A new list of objects that answer `KIVIOmbDocumentReadAttribute`.
+  virtual HRESULT ListAttributes(KIVListValKIVBaseUnknown_var*& attributes) = 0;
+};
+
+KIV_INTERFACE(KIVIOmbDocumentReadAttribute, "")
+class KIVIOmbDocumentReadAttribute : public virtual KIVBaseUnknown {
+ public:
+  virtual HRESULT GetName(KIVUnicodeString& name) = 0;
+  /// `tk_double`, `tk_boolean`, `tk_string` or `tk_integer`; 0 without a value.
+  virtual HRESULT GetType(int& type) = 0;
+  virtual HRESULT GetValue(double& value) = 0;
+  virtual HRESULT GetValue(int& value) = 0;
+  virtual HRESULT GetValue(KIVUnicodeString& value) = 0;
+};
+
+/// The tree of a part. Absent: its nodes are redrawn one by one.
+KIV_INTERFACE(KIVIPartGraph, "")
+class KIVIPartGraph : public virtual KIVBaseUnknown {
+ public:
+  virtual void Refresh() = 0;
+};
+
+/// Argument of the scan operations of products.
+enum FilterMode { FILTER_NONE = 0 };

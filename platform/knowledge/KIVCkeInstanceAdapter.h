@@ -1,0 +1,48 @@
+#pragma once
+
+#include "platform/knowledge/KIVCkeBasicAdapter.h"
+#include "platform/knowledge/KIVIAttributesDescription.h"
+#include "platform/knowledge/KIVIInstance.h"
+
+/// Base of knowledge instances. A derived class says what its `Type` is, and registers for those of
+/// the interfaces that it wants to answer. It holds the listeners, so it is a data extension.
+class KIVCkeInstanceAdapter : public KIVCkeBasicAdapter,
+                              public KIVIInstance,
+                              public KIVIInstanceAttributes,
+                              public KIVIAttributesDescription,
+                              public KIVIDynamicAttributes,
+                              public KIVIAllowUserInfo {
+  KIV_CLASS(KIVCkeInstanceAdapter)
+
+ public:
+  /// Here empty.
+  KIVIType_var Type() const override;
+  HRESULT ListSupportedTypes(KIVListValKIVIType_var& types) override;
+  HRESULT AddInstanceListener(KIVIInstanceListener* listener) override;
+  HRESULT RemoveInstanceListener(KIVIInstanceListener* listener) override;
+  HRESULT AdviseAttributeChanged(const KIVUnicodeString& name, const KIVIValue_var& value) override;
+  HRESULT SetValue(const KIVUnicodeString& name, const KIVIValue_var& value) override;
+  KIVIValue_var GetValue(const KIVUnicodeString& name) override;
+  KIVBaseUnknown_var GetOwner() override;
+  HRESULT AdviseSpecificEvent(const KIVICkeSignature_var& event,
+                              const KIVListValKIVBaseUnknown_var& arguments) override;
+
+  /// Here the attributes of `Type`. The two look-ups search what `List` gives.
+  HRESULT List(KIVListValKIVAttributeInfos* attributes, unsigned char inherited = 1) const override;
+  HRESULT FindByName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override;
+  HRESULT FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override;
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+  /// Reads through the access that `FindByName` names. That is the only source of values here, so
+  /// `sources` has no effect.
+  KIVIValue_var GetValueInternal(const KIVUnicodeString& name, int sources = 15);
+  /// Writes through the same access; after a success calls `AdviseAttributeChanged`. E_FAIL for an
+  /// unknown attribute.
+  HRESULT SetValueThroughAccess(const KIVUnicodeString& name, const KIVIValue_var& value);
+
+ private:
+  KIVListValKIVIInstanceListener_var ListListeners();
+
+  KIVListValKIVIInstanceListener_var listeners_;
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVIParmPublisher)
+KIV_DECLARE(KIVISpecObject)
+
+/// A parameter that another application imported through a context.
+KIV_INTERFACE(KIVIBreak, "")
+class KIVIBreak : public virtual KIVBaseUnknown {
+ public:
+  /// Drops the link and keeps the value.
+  virtual HRESULT Break() = 0;
+};
+
+class KIVKweServices {
+ public:
+  /// Takes the members of a loaded container that answer `KIVIParmRestore`. Our literals are whole
+  /// as loaded: S_OK for none, E_NOTIMPL for those of another application.
+  static HRESULT RestoreLiteralForInit(KIVListPtrKIVBaseUnknown* members);
+  /// A new list of the imported parameters (`KIVIBreak`) of a publisher and its sets; null when
+  /// there is none.
+  static KIVListValKIVBaseUnknown_var* ListContextualParameters(KIVIParmPublisher* publisher);
+  /// Documents here have no container for proxies of published parameters: always empty.
+  static KIVIContainer_var GetKweProxyContainer(KIVDocument* document);
+};
+
+class KIVUpdateKnowledgeSolver {
+ public:
+  /// Announces an updated feature. Relations here evaluate nothing, so nothing follows from it.
+  static void Send(KIVISpecObject* updated);
+};

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+
+/// Told about changes along a path. No step supports listening.
+KIV_INTERFACE(KIVITechnoLinkListener, "")
+class KIVITechnoLinkListener : public virtual KIVBaseUnknown {};
+
+/// One step of a techno path: an object that knows other objects by name.
+///
+/// The interface of the protocol P is `KIVITechnoLinkable` followed by P. It derives *virtually*
+/// from this one and adds nothing. One object may be several steps (a product is six), so a step
+/// is always asked for by the interface of its protocol; a query for `KIVITechnoLinkable` itself
+/// gives any one of them.
+///
+/// Texts handed out are zero-terminated and `new[]`; objects handed out carry a reference.
+KIV_INTERFACE(KIVITechnoLinkable, "")
+class KIVITechnoLinkable : public virtual KIVBaseUnknown {
+ public:
+  /// Writes the path that starts with this step and goes on through `steps`. Each step names the
+  /// object of the next one, the last names `pointed`. When a step fails, or gives no name that
+  /// could be read back, the writing fails and `text` stays as it was.
+  virtual HRESULT GetPathName(KIVListPtrKIVITechnoLinkable steps, const IUnknown* pointed,
+                              KIVWChar** text) = 0;
+  /// Resolves a path from the object of this step. Success always comes with an object, failure
+  /// with null. May load documents, and may throw what their loading throws.
+  virtual HRESULT GetObject(const KIVWChar* text, GUID iid, IUnknown** object) = 0;
+  /// The same; appends the steps between this one and the object, each with a reference for the
+  /// caller. After a failure the list holds those that were reached.
+  virtual HRESULT GetPathObject(const KIVWChar* text, GUID iid, KIVListPtrKIVITechnoLinkable& steps,
+                                IUnknown** object) = 0;
+  virtual HRESULT GetProtocol(KIVWChar** protocol) = 0;
+  /// Appends the objects that paths start from, without a reference.
+  virtual HRESULT ListRootObjects(KIVListPtrIUnknown& roots) = 0;
+  /// What this step calls the object.
+  virtual HRESULT GetName(IUnknown* object, KIVWChar** name) = 0;
+  /// The object of that name, asked for the interface (`KIVTechnoRootExt::HandOut`).
+  virtual HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) = 0;
+  /// This and the next answer E_NOTIMPL.
+  virtual HRESULT ListenPathObject(const KIVWChar* text, GUID iid, KIVITechnoLinkListener* listener,
+                                   KIVListPtrKIVITechnoLinkable& steps, IUnknown** object) = 0;
+  virtual HRESULT ListenNamedObject(const KIVWChar* name, GUID iid,
+                                    KIVITechnoLinkListener* listener, IUnknown** object) = 0;
+};
+
+/// "Geometry": a shape or shape document, which names its elements ("Face.3").
+KIV_INTERFACE(KIVITechnoLinkableGeometry, "", KIVITechnoLinkable)
+class KIVITechnoLinkableGeometry : public virtual KIVITechnoLinkable {};
+
+/// "Parameters": a product, shape or shape document, which names the parameters it publishes.
+KIV_INTERFACE(KIVITechnoLinkableParameters, "", KIVITechnoLinkable)
+class KIVITechnoLinkableParameters : public virtual KIVITechnoLinkable {};
+
+/// "KWSets": a product, which names its parameters as its "Parameters" step does.
+KIV_INTERFACE(KIVITechnoLinkableKWSets, "", KIVITechnoLinkable)
+class KIVITechnoLinkableKWSets : public virtual KIVITechnoLinkable {};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+#include "platform/system/KIVUnicodeString.h"
+#include "platform/techno/KIVITechnoLinkable.h"
+
+/// Base of step classes: writes and resolves paths. A step class also derives from the interface
+/// of its protocol and supplies `GetProtocol`, `ListRootObjects`, `GetName` and `GetNamedObject`.
+class KIVTechnoRootExt : public virtual KIVITechnoLinkable {
+  KIV_CLASS(KIVTechnoRootExt)
+
+ public:
+  HRESULT GetPathName(KIVListPtrKIVITechnoLinkable steps, const IUnknown* pointed,
+                      KIVWChar** text) override;
+  HRESULT GetObject(const KIVWChar* text, GUID iid, IUnknown** object) override;
+  HRESULT GetPathObject(const KIVWChar* text, GUID iid, KIVListPtrKIVITechnoLinkable& steps,
+                        IUnknown** object) override;
+  HRESULT ListenPathObject(const KIVWChar* text, GUID iid, KIVITechnoLinkListener* listener,
+                           KIVListPtrKIVITechnoLinkable& steps, IUnknown** object) override;
+  HRESULT ListenNamedObject(const KIVWChar* name, GUID iid, KIVITechnoLinkListener* listener,
+                            IUnknown** object) override;
+
+  /// Ends a `GetNamedObject`: writes the component of `found`, with a reference, when it answers
+  /// the interface. Else null, and E_FAIL when nothing was found or E_NOINTERFACE. Use it rather
+  /// than `QueryInterface`, whose `void*` is no `IUnknown*`.
+  static HRESULT HandOut(const KIVBaseUnknown* found, const GUID& iid, IUnknown** object);
+  /// The step that an object is for one step interface; empty when it is none. (Converting the
+  /// object to `KIVITechnoLinkable_var` would give any of its steps.)
+  static KIVITechnoLinkable_var GetStep(const KIVBaseUnknown* object, const GUID& stepInterface);
+};
+
+/// Owner of a text that a step handed out.
+using KIVWideText = std::unique_ptr<KIVWChar[]>;
+
+/// A zero-terminated `new[]` copy, for handing out.
+KIVWChar* KIVNewWideText(std::u16string_view text);
+
+/// A new text of what stands before the first ":"; `rest` points behind it, into `text`. Null,
+/// and `rest` = `text`, when there is no ":".
+KIVWChar* SplitProt(const KIVWChar* text, const KIVWChar** rest);
+/// A new text of what stands before the first "!"; `rest` points behind it, into `text`. All of
+/// the text, and an empty rest, when there is no "!".
+KIVWChar* SplitName(const KIVWChar* text, const KIVWChar** rest);
+
+/// A list of steps that releases its entries at the end of its scope.
+class KIVTechnoSteps : public KIVListPtrKIVITechnoLinkable {
+ public:
+  KIVTechnoSteps() = default;
+  KIVTechnoSteps(const KIVTechnoSteps&) = delete;
+  KIVTechnoSteps& operator=(const KIVTechnoSteps&) = delete;
+  ~KIVTechnoSteps() {
+    for (const KIVITechnoLinkable* step : *this) {
+      if (step) step->Release();
+    }
+  }
+};
