@@ -1,0 +1,215 @@
+#pragma once
+
+// Enumerations and function types that the module's interfaces and services pass around. The
+// numbers are fixed: some are stored in documents, others reach outside programs.
+
+#include "product/interfaces/KIVPrdForward.h"
+
+// Products
+
+/// How much of a structure is loaded: tessellated shapes only, or the designs themselves.
+enum workMode { WM_DEFAULT = 0, WM_VISUALIZATION = 1, WM_DESIGN = 2 };
+
+/// The mode of a call that names none: visualization while the shape cache is on, else design.
+workMode KIVIProductContext_defaultWorkMode();
+
+enum PrdShapeStatus { PrdShapeUnset = 0, PrdShapeInactive = 1, PrdShapeActive = 2 };
+
+/// Version of a product's stored data; 3 is the one written.
+enum KIVPrdVersionInfo {
+  KIVPrdVersionUnknown = 0,
+  KIVPrdVersion1 = 1,
+  KIVPrdVersion2 = 2,
+  KIVPrdVersion3 = 3
+};
+
+/// What a product is, as far as it has been found out.
+enum KIVPrdReferenceFlag {
+  PrdFlagInstanceWithoutReference = 0,
+  PrdFlagNotComputed = 1,
+  PrdFlagInstance = 2,
+  PrdFlagReference = 3,
+  PrdFlagCatalogReference = 4
+};
+
+/// Stored as "Unknown", "made" and "bought".
+enum KivProductSource {
+  KivProductSourceUnknown = 0,
+  KivProductSourceMade = 1,
+  KivProductSourceBought = 2
+};
+
+/// Chooses the default name of a new product.
+enum KIVAsmPieceType { KIVAsmProductPiece = 0, KIVAsmPartPiece = 1 };
+
+/// Whose times enter the stamp that a drawing keeps of a structure.
+enum PrdDrawingUpdateStamp_Mode { PrdStampStructure = 0, PrdStampRepresentations = 1 };
+
+// Assembly errors
+
+class KIVAsmError;
+
+/// What a query does with the error that it answers.
+enum KIVAsmErrorMode {
+  KIVAsmErrorModeKeep = 0,
+  KIVAsmErrorModeRemove = 1,
+  KIVAsmErrorModeFatal = 2  ///< Calls the handler, then ends the process.
+};
+
+enum KIVAsmErrorSeverity {
+  KIVAsmErrorInformation = 0,
+  KIVAsmErrorWarning = 1,
+  KIVAsmErrorError = 2,
+  KIVAsmErrorSevere = 3
+};
+
+/// 0 to 40 come from the message catalog; 41 is the built-in "no such error".
+using KIVAsmErrorId = int;
+using KIVAsmErrorHandler = void (*)(KIVAsmError*);
+
+// Events and update
+
+enum PrdEditionType { PrdUndo = 0, PrdRedo = 1 };
+
+/// When undo or redo replays a notification.
+enum PrdDispatchMode {
+  PrdAtOnce = 0,       ///< In its turn, among the changes of the data.
+  PrdDeferred = 1,     ///< After all data is back.
+  PrdDeferredOnce = 2  ///< The same, but only once however many instances recorded it.
+};
+
+enum KIVPrsLateDependenciesStatus {
+  PrsDepNotInitialised = 1,
+  PrsDepSynchronised = 2,
+  PrsDepNotSynchronised = 3
+};
+
+// Documents and data management
+
+/// The safe-save rule that refused a command. The letters name the tests of the data-management
+/// system's checker.
+enum KIVPrdSafeSaveDiagnostic {
+  PrdSafeSaveOk = 0,
+  PrdSafeSaveInsertRefused = 2,
+  PrdSafeSaveReplaceOfReference = 3,
+  PrdSafeSaveReplaceTestE = 4,
+  PrdSafeSaveReplaceTestC = 5,
+  PrdSafeSaveFatherTestE = 6,
+  PrdSafeSaveFatherTestC = 7,
+  PrdSafeSaveProductTestE = 8,
+  PrdSafeSaveProductTestB = 9,
+  PrdSafeSaveCopy = 10,
+  PrdSafeSavePaste = 11,
+  PrdSafeSaveCut = 12
+};
+
+/// Kind of a change in a document's data-management log. Some numbers serve two kinds of change.
+enum KIVPDMModType {
+  PdmName = 0,
+  PdmNomenclature = 1,
+  PdmDescription = 2,
+  PdmSource = 3,
+  PdmDefinition = 4,
+  PdmRevision = 6,
+  PdmPosition = 7,
+  PdmUpdate = 8,
+  PdmInput = 9,
+  PdmPath = 10,
+  PdmProperty = 12,
+  PdmGraphic = 13,
+  PdmOrder = 14
+};
+
+enum KIVPrdComponentAdditionResult { PrdAllAdded = 0, PrdSomeAdded = 1, PrdNoneAdded = 2 };
+
+/// 0 to 11.
+using KIVPSLoqStatus = int;
+/// The system that issued an identifier: 1 LOQ, 2 Q9.
+using KIVUUIdKind = int;
+
+// Loading
+
+/// Non-zero for the products to keep.
+using KIVPrdProductFilter = unsigned char (*)(const KIVIProduct_var&);
+
+/// Which components the tree shows, by the state of their reference.
+enum PrdTreeFilter {
+  PrdTreeShowAll = 0,
+  PrdTreeResolvedAndNonOpened = 1,
+  PrdTreeResolvedAndBroken = 2,
+  PrdTreeResolved = 3
+};
+
+// Connectors, links and paths
+
+/// The three queues of the connector event dispatcher.
+enum DispatchType { PrdGeometryChanged = 0, PrdReconnectOrGo = 1, PrdUnfreeze = 2 };
+
+/// What a connector tells those who use it.
+enum PrdConnectorWarning {
+  PrdWarnGeometryChanged = 1,
+  PrdWarnConnectorRemoved = 2,
+  PrdWarnSoft = 3,
+  PrdWarnRigid = 4,
+  PrdWarnInit = 5
+};
+
+/// What the path of a link ends at.
+enum PRDLinkType {
+  PRDLinkGeometry = 0,
+  PRDLinkProduct = 1,
+  PRDLinkPublication = 2,
+  PRDLinkNone = 3,
+  PRDLinkVirtualConnector = 4
+};
+
+enum KIVPrsVirtualLinkState {
+  KIVVirtualLinkNoPath = 0,
+  KIVVirtualLinkUnresolved = 1,
+  KIVVirtualLinkResolved = 2
+};
+
+/// Whether a link is in step with the geometry that it points at.
+enum KIVPrsGeoSynchroState { PrsGeoNotComputed = 0, PrsGeoNotInStep = 1, PrsGeoInStep = 2 };
+
+/// What KIVGeoSynchronizeAdapter remembers of its last check; not the numbers that callers get.
+enum KIVPrsGeoInternalState {
+  PrsGeoNotChecked = 0,
+  PrsGeoSame = 1,
+  PrsGeoDiffers = 2,
+  PrsGeoBroken = 3
+};
+
+enum KIVPrsSynchroOperation {
+  PrsSynchroRead = 0,
+  PrsSynchroDo = 1,
+  PrsSynchroCheck = 2,
+  PrsSynchroInvalidate = 3
+};
+
+/// Kind of a design context, stored in "_LinkType".
+enum KIVPrdLinkType { KIVPrdOrdinaryContext = 0, KIVPrdReferenceContext = 1 };
+
+// Bill of materials
+
+enum KIVBomError {
+  BomOk = 0,
+  BomNoPath = 1,
+  BomNoLines = 2,
+  BomNotWritten = 3,  ///< The file could not be opened or written.
+  BomNoFeature = 7,
+  BomNoSheet = 8,
+  BomReportNoPath = 9,
+  BomReportNoLines = 10,
+  BomSheetRefused = 11
+};
+
+/// Results of KIVIAsmBom.
+enum KIVAsmBomStatus {
+  BomComputed = 0,
+  BomConverted = 1,
+  BomNotAProduct = 2,
+  BomNotComputed = 3,
+  BomNoGenerator = 4,
+  BomUnknownKind = 6
+};
