@@ -1,0 +1,136 @@
+#include "platform/command/KIVApplication.h"
+
+#include <algorithm>
+#include <exception>
+
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVLog.h"
+#include "platform/system/KIVSessionState.h"
+
+namespace {
+
+/// Subscribers that keep subscribing each other are left for the next end after so many calls.
+constexpr int kLongestChain = 1000;
+
+KIVApplication* mainApplication = nullptr;  // follows the scope of an object, not the session
+
+std::vector<void (*)(KIVApplication&)>& Hooks() {
+  static std::vector<void (*)(KIVApplication&)> hooks;
+  return hooks;
+}
+
+struct Outcome {
+  HRESULT code = S_OK;
+  KIVError_var error;
+};
+
+/// The boundary at which errors end: whatever the step throws is logged, and the session goes on.
+Outcome Attempt(const std::function<void()>& step) {
+  const auto log = [](const char* what) {
+    KIVSysLogAbend((KIVString("A command failed: ") + what).c_str());
+  };
+  try {
+    step();
+    return {};
+  } catch (const KIVThrownError& thrown) {
+    log(thrown.Error()->GetNLSMessage().ConvertToChar());
+    return {E_FAIL, thrown.Error()};
+  } catch (const std::exception& other) {
+    log(other.what());
+  } catch (...) {
+    log("unknown exception");
+  }
+  return {E_UNEXPECTED, nullptr};
+}
+
+}  // namespace
+
+KIV_DEFINE_CLASS(KIVApplication, KIVCommand, KIVImplementation, "KIVNull")
+
+KIVApplication::Hook::Hook(void (*join)(KIVApplication&)) { Hooks().push_back(join); }
+
+KIVApplication::KIVApplication(const char* name)
+    : KIVCommand(nullptr, name), outer_(mainApplication) {
+  mainApplication = this;
+  for (const auto join : Hooks()) join(*this);
+}
+
+KIVApplication::~KIVApplication() { mainApplication = outer_; }
+
+KIVApplication* KIVApplication::MainApplication() { return mainApplication; }
+
+void KIVApplication::Subscribe(int event, KIVCommand* who, void* data, Subscriber call) {
+  for (Subscription& known : subscriptions_) {
+    if (who && known.who == who && known.event == event) {
+      known.data = data;
+      known.call = call;
+      return;
+    }
+  }
+  subscriptions_.push_back({++lastSerial_, event, who, data, call});
+}
+
+void KIVApplication::RemoveSubscribe(int event, KIVCommand* who) {
+  std::erase_if(subscriptions_,
+                [&](const Subscription& s) { return who && s.who == who && s.event == event; });
+}
+
+void KIVApplication::Forget(KIVCommand* who) {
+  std::erase_if(subscriptions_, [&](const Subscription& s) { return s.who == who; });
+  if (outer_) outer_->Forget(who);
+}
+
+HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
+  if (inTransaction_) {
+    work();
+    return S_OK;
+  }
+
+  const KIVScopedValue open(inTransaction_, true);
+  Outcome outcome = Attempt([&] {
+    Announce(KIVTransactionBegin);
+    work();
+    EndTransaction();
+  });
+  if (FAILED(outcome.code)) {
+    Attempt([&] { Announce(KIVTransactionTakenBack); });
+    Attempt([&] { EndTransaction(); });
+  }
+  const Outcome closing = Attempt([&] { Announce(KIVTransactionClosed); });
+  if (SUCCEEDED(outcome.code)) outcome = closing;
+
+  if (outcome.error) return KIVError::KIVSetLastError(outcome.error);
+  if (FAILED(outcome.code)) KIVError::KIVCleanLastError();
+  return outcome.code;
+}
+
+void KIVApplication::EndTransaction() {
+  if (ending_) return;  // the end under way reaches whoever has subscribed since
+  const KIVScopedValue ending(ending_, true);
+  Announce(KIVTransactionEnd);
+}
+
+// Subscribers come and go during the calls, so the walk remembers a serial and not a place. One
+// that throws does not keep the event from the others.
+void KIVApplication::Announce(KIVTransactionEvent event) {
+  std::exception_ptr firstError;
+  unsigned long long served = 0;
+  for (int calls = 0;; ++calls) {
+    const auto next =
+        std::find_if(subscriptions_.begin(), subscriptions_.end(),
+                     [&](const Subscription& s) { return s.event == event && s.serial > served; });
+    if (next == subscriptions_.end()) break;
+    if (calls == kLongestChain) {
+      KIVSysLogAbend("The end of a transaction did not settle; the rest waits for the next one");
+      break;
+    }
+    const Subscription subscription = *next;
+    served = subscription.serial;
+    try {
+      subscription.call(subscription.who, event, subscription.data);
+    } catch (...) {
+      if (!firstError) firstError = std::current_exception();
+    }
+  }
+  if (firstError) std::rethrow_exception(firstError);
+}

@@ -1,0 +1,34 @@
+#include "platform/command/KIVRecord.h"
+
+namespace {
+
+// These follow the scopes of objects, not the session.
+KIVRecord* mainRecord = nullptr;
+int runningScripts = 0;
+
+}  // namespace
+
+KIVRecord::KIVRecord(int replay) : outer_(mainRecord), replay_(replay != 0) { mainRecord = this; }
+
+KIVRecord::~KIVRecord() { mainRecord = outer_; }
+
+KIVRecord* KIVRecord::GetMain() { return mainRecord; }
+
+HRESULT KIVRecord::GetSoftwareRecordLevel(const char* key, int& level) const {
+  const auto found = key ? levels_.find(key) : levels_.end();
+  if (found == levels_.end()) return E_FAIL;
+  level = found->second;
+  return S_OK;
+}
+
+HRESULT KIVRecord::SetSoftwareRecordLevel(const char* key, int level) {
+  if (!key) return E_INVALIDARG;
+  levels_[key] = level;
+  return S_OK;
+}
+
+KIVScriptReplay::KIVScriptReplay() { ++runningScripts; }
+
+KIVScriptReplay::~KIVScriptReplay() { --runningScripts; }
+
+int KIVScriptIsReplaying() { return runningScripts > 0; }

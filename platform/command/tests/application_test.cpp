@@ -1,0 +1,116 @@
+#include <gmock/gmock.h>
+
+#include "platform/command/KIVApplication.h"
+#include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVLog.h"
+
+namespace {
+
+/// Runs a function at an event of the main application.
+struct Listener : KIVCommand {
+  Listener(int event, std::function<void()> reaction) : event(event), react(std::move(reaction)) {}
+  void Subscribe() {
+    KIVApplication::MainApplication()->Subscribe(
+        event, this, nullptr,
+        [](KIVCommand* who, int, void*) { static_cast<Listener*>(who)->react(); });
+  }
+  void Leave() { KIVApplication::MainApplication()->RemoveSubscribe(event, this); }
+
+  const int event;
+  const std::function<void()> react;
+};
+
+struct Transactions : testing::Test {
+  Transactions() {
+    for (int event = 0; event < 4; ++event) {
+      application.Subscribe(event, nullptr, &story, [](KIVCommand*, int event, void* story) {
+        *static_cast<std::string*>(story) += std::to_string(event);
+      });
+    }
+  }
+  KIVApplication application{"test"};
+  std::string story;
+};
+
+TEST_F(Transactions, NestedOnesAreOne) {
+  EXPECT_EQ(application.Transaction(
+                [&] { EXPECT_EQ(application.Transaction([&] { story += "w"; }), S_OK); }),
+            S_OK);
+  EXPECT_EQ(story, "0w12");
+}
+
+TEST_F(Transactions, AnErrorTakesItBackAndTheSessionGoesOn) {
+  const auto refuse = [] { KIVError_var::Adopt(new KIVInputError("Refused", "None"))->raise(); };
+  EXPECT_EQ(application.Transaction([&] { (void)application.Transaction(refuse); }), E_FAIL);
+  EXPECT_EQ(KIVError::KIVGetLastError(E_FAIL)->GetMsgId(), "Refused");
+  EXPECT_EQ(application.Transaction([] { KIV_ASSERT(1 + 1 == 3); }), E_UNEXPECTED);
+  EXPECT_THAT(KIVGetLog(), testing::Contains(testing::HasSubstr("1 + 1 == 3")));
+  EXPECT_EQ(application.Transaction([] {}), S_OK);
+  EXPECT_EQ(story,
+            "0312"
+            "0312"
+            "012");
+}
+
+TEST_F(Transactions, ASubscriberThatThrowsAtTheEndTakesItBackAfterTheOthersWereTold) {
+  Listener thrower(KIVTransactionEnd, [] { throw std::runtime_error("broken"); });
+  Listener later(KIVTransactionEnd, [&] { story += "L"; });
+  thrower.Subscribe();
+  later.Subscribe();
+  EXPECT_EQ(application.Transaction([] {}), E_UNEXPECTED);
+  EXPECT_EQ(story, "01L31L2");
+}
+
+TEST_F(Transactions, TheEndReachesWhoSubscribesMeanwhileAndNotWhoLeft) {
+  Listener newcomer(KIVTransactionEnd, [&] { story += "N"; });
+  auto leaver = std::make_unique<Listener>(KIVTransactionEnd, [&] { story += "L"; });
+  Listener first(KIVTransactionEnd, [&] {
+    newcomer.Subscribe();
+    leaver.reset();
+    first.Leave();
+  });
+  first.Subscribe();
+  leaver->Subscribe();
+  application.EndTransaction();
+  application.EndTransaction();
+  EXPECT_EQ(story, "1N1N");
+}
+
+TEST_F(Transactions, AChainThatNeverSettlesWaitsForTheNextEnd) {
+  int calls = 0;
+  Listener restless(KIVTransactionEnd, [&] {
+    ++calls;
+    restless.Leave();
+    restless.Subscribe();
+  });
+  restless.Subscribe();
+  application.EndTransaction();
+  const int first = calls;
+  application.EndTransaction();
+  EXPECT_NEAR(first, 1000, 1);
+  EXPECT_EQ(calls, 2 * first);
+}
+
+TEST(KIVCommand, AWatchSeesOneNotificationOfOneSenderUntilEitherEnds) {
+  struct Dialog : KIVCommand {
+    void Count(KIVCommand*, KIVNotification*, void* count) { ++*static_cast<int*>(count); }
+  };
+  KIVCommand button, other;
+  KIVNotification pressed, released;
+  int count = 0;
+  {
+    Dialog dialog;
+    const int id = dialog.WatchNotification(&button, &pressed, &Dialog::Count, &count);
+    button.SendNotification(&pressed);
+    button.SendNotification(&released);
+    other.SendNotification(&pressed);
+    dialog.UnwatchNotification(id);
+    button.SendNotification(&pressed);
+    dialog.WatchNotification(&button, &pressed, &Dialog::Count, &count);
+  }
+  button.SendNotification(&pressed);
+  EXPECT_EQ(count, 1);
+}
+
+}  // namespace

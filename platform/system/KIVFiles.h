@@ -1,0 +1,39 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVUnicodeString.h"
+
+// Paths are texts in which "/" and "\" both separate, so that stored ones open on any system. To
+// copy, rename, delete or test a file, use std::filesystem with an error code.
+
+std::filesystem::path KIVToPath(const KIVUnicodeString& path);
+KIVUnicodeString KIVFromPath(const std::filesystem::path& path);
+/// Splits at the last separator. The folder of a bare name is empty.
+void KIVSplitPath(const KIVUnicodeString& path, KIVUnicodeString& folder, KIVUnicodeString& file);
+/// With an empty folder, the file alone.
+KIVUnicodeString KIVMakePath(const KIVUnicodeString& folder, const KIVUnicodeString& file);
+/// 0 for a name that a file can have on every system.
+int CheckFileName(const KIVUnicodeString& name);
+/// The full path of an existing file, symbolic links resolved. A failure leaves `real` unchanged.
+HRESULT KIVGetRealPath(const KIVUnicodeString& path, KIVUnicodeString& real);
+/// The path as the user writes it on this system.
+KIVUnicodeString KIVGetPrintablePath(const KIVUnicodeString& path);
+/// The folder that the settings "DLNames" give a logical name: 0 when declared, else 1 and "".
+int KIVGetDLName(const KIVUnicodeString& name, KIVUnicodeString& folder);
+
+/// The folder of catalogs and shipped settings: the variable "KIVDataPath", else the one that was
+/// built or installed with this library.
+std::filesystem::path KIVGetDataFolder();
+
+/// All bytes of a regular file; nothing when it cannot be read.
+std::optional<std::string> KIVReadFile(const std::filesystem::path& path);
+/// Gives the file this content, or answers E_FAIL and leaves the earlier file as it was: the
+/// bytes are written beside it and then take its place. Links are followed, permissions kept, a
+/// file without write access is refused. A device, and a file beside which nothing can be made,
+/// are written directly.
+HRESULT KIVWriteFile(const std::filesystem::path& path, std::string_view bytes);
