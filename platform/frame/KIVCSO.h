@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+
+/// The selection of an editor, mostly paths. It holds a reference on each element.
+class KIVCSO {
+ public:
+  int GetSize() const { return elements_.Size(); }
+  /// From 1; borrowed, null outside the selection.
+  KIVBaseUnknown* operator[](int position) const {
+    if (position < 1 || position > GetSize()) return nullptr;
+    return elements_[position];
+  }
+  /// Null is ignored.
+  void AddElement(KIVBaseUnknown* element) {
+    if (element) elements_.Append(element);
+  }
+  void Empty() { elements_.RemoveAll(); }
+
+ private:
+  KIVListValKIVBaseUnknown_var elements_;
+};

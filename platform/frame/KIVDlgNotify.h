@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/frame/KIVDialog.h"
+
+KIV_DECLARE(KIVDlgNotify)
+
+/// A message box with an OK button.
+class KIVDlgNotify : public KIVDialog {
+  KIV_CLASS(KIVDlgNotify)
+
+ public:
+  /// Bits of the style; a box with neither shows an error.
+  enum : unsigned { Information = 0x4000000, Warning = 0x8000000 };
+
+  KIVDlgNotify(KIVDialog* parent, const KIVString& name, unsigned style = 0x4100200)
+      : KIVDialog(parent, name, style) {}
+
+  void SetText(const KIVUnicodeString& text) { text_ = text; }
+  const KIVUnicodeString& GetText() const { return text_; }
+  /// Shows the box and returns 1 once it is closed; OK is pressed when no script does it.
+  int DisplayBlocked(const KIVUnicodeString& text, const KIVUnicodeString& title);
+
+ protected:
+  KIVUnicodeString Describe() override;
+
+ private:
+  KIVUnicodeString text_;
+};

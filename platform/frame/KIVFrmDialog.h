@@ -1,0 +1,91 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "platform/frame/KIVDialog.h"
+#include "platform/system/KIVList.h"
+
+KIV_DECLARE(KIVFrmDialog)
+
+/// A piece of a KIVFrmDialog. Widgets are made with `new` and belong to their dialog from then on.
+class KIVDlgWidget {
+ public:
+  virtual ~KIVDlgWidget() = default;
+  const KIVString& GetName() const { return name_; }
+  /// What the widget shows, for the log.
+  virtual KIVUnicodeString Describe() const { return {}; }
+
+ protected:
+  KIVDlgWidget(KIVFrmDialog* dialog, const KIVString& name);
+  KIVDlgWidget(const KIVDlgWidget* parent, const KIVString& name)
+      : KIVDlgWidget(parent->dialog_, name) {}
+  KIVFrmDialog& GetDialog() const { return *dialog_; }
+
+ private:
+  KIVFrmDialog* dialog_;
+  KIVString name_;
+};
+
+/// Groups other widgets.
+class KIVDlgFrame : public KIVDlgWidget {
+ public:
+  KIVDlgFrame(KIVFrmDialog* parent, const KIVString& name) : KIVDlgWidget(parent, name) {}
+};
+
+/// Shows the dialog's resource `<name>.Title`, or else `<name>`.
+class KIVDlgLabel : public KIVDlgWidget {
+ public:
+  KIVDlgLabel(KIVDlgFrame* parent, const KIVString& name) : KIVDlgWidget(parent, name) {}
+  KIVUnicodeString Describe() const override;
+};
+
+/// A table whose rows can be selected. Rows and columns count from 0.
+class KIVDlgMultiList : public KIVDlgWidget {
+ public:
+  KIVDlgMultiList(KIVDlgFrame* parent, const KIVString& name) : KIVDlgWidget(parent, name) {}
+
+  void SetColumnTitles(const KIVListValKIVUnicodeString& titles) { titles_ = titles; }
+  /// Fills the next free row of that column.
+  void SetColumnItem(int column, const KIVUnicodeString& text);
+  /// Empty outside the table.
+  KIVUnicodeString GetColumnItem(int column, int row) const;
+  int GetLineCount() const { return static_cast<int>(selected_.size()); }
+
+  void SelectAll();
+  /// Rows that the table does not have are ignored.
+  void SetSelection(const KIVRawCollint& rows);
+  /// In increasing order.
+  void GetSelection(KIVRawCollint& rows) const;
+
+  KIVUnicodeString Describe() const override;
+
+ private:
+  KIVListValKIVUnicodeString titles_;
+  std::vector<std::vector<KIVUnicodeString>> columns_;
+  std::vector<bool> selected_;  // one entry a row
+};
+
+/// A dialog with widgets, an OK and a Cancel button.
+class KIVFrmDialog : public KIVDialog {
+  KIV_CLASS(KIVFrmDialog)
+
+ public:
+  using KIVDialog::KIVDialog;
+
+  void SetOKTitle(const KIVUnicodeString& title) { okTitle_ = title; }
+  const KIVUnicodeString& GetOKTitle() const { return okTitle_; }
+  void SetCancelTitle(const KIVUnicodeString& title) { cancelTitle_ = title; }
+  const KIVUnicodeString& GetCancelTitle() const { return cancelTitle_; }
+  /// Null when the dialog has no table of that name.
+  KIVDlgMultiList* FindList(const KIVString& name);
+
+ protected:
+  KIVUnicodeString Describe() override;
+
+ private:
+  friend class KIVDlgWidget;
+  std::vector<std::unique_ptr<KIVDlgWidget>> widgets_;
+  KIVUnicodeString okTitle_ = "OK";
+  KIVUnicodeString cancelTitle_ = "Cancel";
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+
+KIV_DECLARE(KIVFrmLayout)
+KIV_DECLARE(KIVFrmWindow)
+
+/// The open windows of the frame; it holds a reference on each. Publisher of the events of
+/// KIVFrmEditor.
+class KIVFrmLayout : public virtual KIVBaseUnknown {
+  KIV_CLASS(KIVFrmLayout)
+
+ public:
+  /// Null without a frame.
+  static KIVFrmLayout* GetCurrentLayout();
+
+  /// In the order of their opening.
+  const KIVListPtrKIVFrmWindow& GetWindowList() const { return windows_; }
+  /// Null when there is none. A window that opens becomes the current one.
+  KIVFrmWindow* GetCurrentWindow() const { return current_; }
+  /// Brings an open window to the front, which makes its editor the current one.
+  void SetCurrentWindow(KIVFrmWindow* window);
+
+ private:
+  friend class KIVFrmWindow;
+  void Add(KIVFrmWindow& window);
+  void Remove(KIVFrmWindow& window);
+
+  KIVListPtrKIVFrmWindow windows_;
+  KIVFrmWindow* current_ = nullptr;
+};

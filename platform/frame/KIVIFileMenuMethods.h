@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVUnicodeString.h"
+
+class KIVDocument;
+
+/// The file menu, answered by the session. Results and errors are those of KIVDocumentServices;
+/// `document` is borrowed, and null after a failure.
+KIV_INTERFACE(KIVIFileMenuMethods, "")
+class KIVIFileMenuMethods : public virtual KIVBaseUnknown {
+ public:
+  /// `flag` has no effect.
+  virtual HRESULT New(const KIVUnicodeString& type, KIVDocument*& document, int flag) = 0;
+  /// `options` has no effect.
+  virtual HRESULT Open(const KIVUnicodeString& path, KIVDocument*& document, int readOnly,
+                       void* options) = 0;
+};

@@ -1,0 +1,15 @@
+#pragma once
+
+/// The settings of the visualization cache, kept in the repository "KIVCacheSetting".
+class KIVCacheSetting {
+ public:
+  /// The session's object: borrowed, never null.
+  static KIVCacheSetting* CreateCacheSetting();
+
+  /// 0, the default: off, every shape is loaded. Above 0: shapes are drawn from their
+  /// visualization files until somebody needs their geometry.
+  int GetActivationMode();
+  void SetActivationMode(int mode);
+  /// The dates in file names: 0 UTC, 1 local time.
+  int GetTimeFormatW();
+};

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/system/KIVSequence.h"
+
+KIV_DECLARE(KIVILinkableObject)
+
+/// A bag of representations. The name "Default" stands for the default one. Lists are new.
+///
+/// A product answers every operation, for its main bag. A bag feature answers GetVersion and what
+/// can be done with its stored data alone (look-ups, SetDefaultRep, RemoveShape), asks its product
+/// what is active, and refuses the rest with E_FAIL.
+KIV_INTERFACE(KIVIProductRep, "")
+class KIVIProductRep : public virtual KIVBaseUnknown {
+ public:
+  /// 3, or 2 for a bag of older data that must be converted before it is changed.
+  virtual int GetVersion() = 0;
+  /// Adds a stored link to the representation of that name, which is made when missing.
+  virtual HRESULT AddShape(const _SEQUENCE_octet& link, const KIVUnicodeString& name) = 0;
+  /// The same for an object or a file, see KIVIPrsRep::AddShape. Without `force` an existing
+  /// representation is refused.
+  virtual HRESULT AddShape(KIVILinkableObject_var& shape, const KIVUnicodeString& type,
+                           const KIVUnicodeString& path, const KIVUnicodeString& name,
+                           unsigned char force) = 0;
+  /// Removes the whole representation; the first remaining one replaces a removed default.
+  virtual HRESULT RemoveShape(const KIVUnicodeString& name) = 0;
+  /// Its position from 1, or 0. With `fallback`, a lone or first representation may stand in for
+  /// one without a name.
+  virtual int GetRep(const KIVUnicodeString& name, KIVIPrdRepresentation_var& representation,
+                     unsigned char fallback) = 0;
+  virtual HRESULT GetDefaultRep(KIVIPrdRepresentation_var& representation) = 0;
+  virtual KIVUnicodeString GetDefaultName() = 0;
+  /// E_FAIL for an unknown name.
+  virtual HRESULT SetDefaultRep(const KIVUnicodeString& name) = 0;
+  /// The names, in stored order.
+  virtual KIVListValKIVUnicodeString* ListShapeRep() = 0;
+  /// E_FAIL and null when there is no representation.
+  virtual HRESULT GetListOfRep(KIVListValKIVBaseUnknown_var*& representations) = 0;
+  /// For this session. An empty name leaves none active.
+  virtual HRESULT SetActiveRep(const KIVUnicodeString& name) = 0;
+  /// The first shape of the active representation.
+  virtual KIVILinkableObject_var GetActiveShapeRep() = 0;
+  virtual HRESULT GetActiveRep(KIVIPrdRepresentation_var& representation) = 0;
+  virtual KIVUnicodeString GetActiveName() = 0;
+  virtual HRESULT Rename(const KIVUnicodeString& oldName, const KIVUnicodeString& newName) = 0;
+  /// S_OK or E_FAIL, as is the next.
+  virtual HRESULT IsActive(const KIVUnicodeString& name) = 0;
+  virtual HRESULT IsAssociated(const KIVUnicodeString& name) = 0;
+  virtual int GetSize() = 0;
+  /// KIVIPrdRepresentation::SwapShape of each representation; `mode` is a repMode.
+  virtual HRESULT SwapActiveShapeRep(KIVListValKIVBaseUnknown_var*& in,
+                                     KIVListValKIVBaseUnknown_var*& out, int mode,
+                                     unsigned char flag) = 0;
+  virtual HRESULT SwapActiveShapeRep(int mode) = 0;
+};

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+#include "platform/system/KIVUnicodeString.h"
+
+class KIVIDocId;
+class KIVIPrdRepresentation;
+class KIVTime;
+
+/// An answer of the cache look-ups, though not a failure code: the file could not be written.
+inline constexpr HRESULT KIVCacheRefused = static_cast<HRESULT>(0x00280000);
+
+class KIVPrdRepServices {
+ public:
+  /// Appends one feature for each shape that the load rule gives: the shape when it is a feature,
+  /// else the first root of its document.
+  static HRESULT ListShapeAndRoots(KIVIPrdRepresentation* representation,
+                                   KIVListValKIVBaseUnknown_var& list);
+
+  /// Finds the visualization file of a stored document; `kind` is "cgr". It lies beside the
+  /// document and is named `<document file>.YYYY-MM-DD-hh-mm-ss.cgr` after the document's time
+  /// stamp, so that of an earlier state is never found. With `produce` a missing one is made, which
+  /// opens the document for a moment, and the outdated ones are deleted.
+  ///
+  /// S_OK: `path` is a new text (delete[]); in every other case it is null. E_FAIL: there is no
+  /// file. E_NOINTERFACE: documents of that type never have one. KIVCacheRefused. A null `stamp` is
+  /// read from the document's file. `idText` has no effect.
+  static HRESULT SeekInCache(KIVIDocId* document, const char* kind, char*& path, int produce,
+                             const KIVUnicodeString& idText, const KIVTime* stamp);
+  /// The same for a caller who knows the stamp. The texts have no effect.
+  static HRESULT SeekInCacheDirectDocInfoAccess(KIVIDocId* document, const char* kind, char*& path,
+                                                int produce, const KIVUnicodeString& idText,
+                                                const KIVTime& stamp,
+                                                const KIVUnicodeString& second,
+                                                const KIVUnicodeString& first);
+};

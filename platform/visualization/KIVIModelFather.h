@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
+
+/// Where the model events of an object go.
+KIV_INTERFACE(KIVIModelFather, "")
+class KIVIModelFather : public virtual KIVBaseUnknown {
+ public:
+  /// A new list of the objects right above this one, in the order of their connection.
+  virtual KIVListValKIVBaseUnknown_var* ListConnected() = 0;
+};

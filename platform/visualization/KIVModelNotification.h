@@ -1,0 +1,138 @@
+#pragma once
+
+#include "platform/system/KIVCallbacks.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "platform/visualization/KIVVisPropertiesValues.h"
+
+/// What objects tell their views through KIVIModelEvents.
+class KIVModelNotification : public KIVNotification {
+  KIV_CLASS(KIVModelNotification)
+
+ public:
+  /// A new copy of the same class, for whoever keeps the notification beyond its dispatch.
+  virtual KIVModelNotification* Clone() const;
+};
+
+/// A notification about one object, on which it holds a reference.
+class KIVModelEntityNotification : public KIVModelNotification {
+  KIV_CLASS(KIVModelEntityNotification)
+
+ public:
+  explicit KIVModelEntityNotification(KIVBaseUnknown* object = nullptr);
+  KIVModelNotification* Clone() const override;
+  /// The component concerned, borrowed; may be null.
+  KIVBaseUnknown* GetObject() const { return object_; }
+
+ private:
+  KIVBaseUnknown_var object_;
+};
+
+/// An object appeared under a father.
+class KIVCreate : public KIVModelEntityNotification {
+  KIV_CLASS(KIVCreate)
+
+ public:
+  /// `mode` has no effect.
+  KIVCreate(KIVBaseUnknown* object, KIVBaseUnknown* father, int mode = 0);
+  KIVModelNotification* Clone() const override;
+  KIVBaseUnknown* GetFather() const { return father_; }
+
+ private:
+  KIVBaseUnknown_var father_;
+};
+
+/// An object changed.
+class KIVModify : public KIVModelEntityNotification {
+  KIV_CLASS(KIVModify)
+
+ public:
+  /// With IID_KIVBaseUnknown as `what` the object is drawn anew; any other identifier leaves its
+  /// graphic representation alone. `flag` has no effect.
+  KIVModify(KIVBaseUnknown* object, const IID& what, int flag = 1);
+  KIVModelNotification* Clone() const override;
+  const IID& GetWhat() const { return what_; }
+
+ private:
+  IID what_;
+};
+
+/// An object is no longer shown.
+class KIVDelete : public KIVModelEntityNotification {
+  KIV_CLASS(KIVDelete)
+
+ public:
+  explicit KIVDelete(KIVBaseUnknown* object) : KIVModelEntityNotification(object) {}
+  KIVModelNotification* Clone() const override;
+};
+
+/// An object was hidden or shown again.
+class KIVModifyShowAttribut : public KIVModelEntityNotification {
+  KIV_CLASS(KIVModifyShowAttribut)
+
+ public:
+  /// The last two arguments have no effect.
+  KIVModifyShowAttribut(KIVBaseUnknown* object, KIVShowAttribut show, unsigned = 1, unsigned = 0)
+      : KIVModelEntityNotification(object), show_(show) {}
+  KIVModelNotification* Clone() const override;
+  KIVShowAttribut GetShowAttribut() const { return show_; }
+
+ private:
+  KIVShowAttribut show_;
+};
+
+/// Graphic properties of an object changed.
+class KIVModifyVisProperties : public KIVModelEntityNotification {
+  KIV_CLASS(KIVModifyVisProperties)
+
+ public:
+  /// The path, which may be empty, and the values are copied.
+  KIVModifyVisProperties(KIVBaseUnknown* object, const KIVPathElement& path, int geometryType,
+                         KIVVisPropertyType type, const KIVVisPropertiesValues& values);
+  KIVModelNotification* Clone() const override;
+  const KIVPathElement& GetPath() const { return path_; }
+  int GetGeometryType() const { return geometryType_; }
+  KIVVisPropertyType GetPropertyType() const { return type_; }
+  const KIVVisPropertiesValues& GetValues() const { return values_; }
+
+ private:
+  KIVPathElement path_;
+  int geometryType_;
+  KIVVisPropertyType type_;
+  KIVVisPropertiesValues values_;
+};
+
+/// Base of what geometry tells about its computed result.
+class KIVResultNotification : public KIVModelEntityNotification {
+  KIV_CLASS(KIVResultNotification)
+
+ protected:
+  explicit KIVResultNotification(KIVBaseUnknown* object) : KIVModelEntityNotification(object) {}
+};
+
+/// The result is out of date.
+class KIVResultInvalidatedNotification : public KIVResultNotification {
+  KIV_CLASS(KIVResultInvalidatedNotification)
+
+ public:
+  explicit KIVResultInvalidatedNotification(KIVBaseUnknown* object)
+      : KIVResultNotification(object) {}
+  KIVModelNotification* Clone() const override;
+};
+
+/// The result was built anew.
+class KIVResultCompletedNotification : public KIVResultNotification {
+  KIV_CLASS(KIVResultCompletedNotification)
+
+ public:
+  explicit KIVResultCompletedNotification(KIVBaseUnknown* object) : KIVResultNotification(object) {}
+  KIVModelNotification* Clone() const override;
+};
+
+/// A geometry feature is being removed. KIVDelete, in contrast, only ends a display.
+class KIVDeleteNotification : public KIVModelEntityNotification {
+  KIV_CLASS(KIVDeleteNotification)
+
+ public:
+  explicit KIVDeleteNotification(KIVBaseUnknown* object) : KIVModelEntityNotification(object) {}
+  KIVModelNotification* Clone() const override;
+};

@@ -1,0 +1,129 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "platform/math/KIVMathTransformation.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVUnicodeString.h"
+#include "platform/visualization/KIVManyToMany.h"
+#include "platform/visualization/KIVVisPropertiesValues.h"
+
+KIV_DECLARE(KIVRep)
+KIV_DECLARE(KIV3DBagRep)
+class KIVExtIVisu;
+
+/// A position in single precision: the three columns of the matrix, then the translation.
+class KIV4x4Matrix {
+ public:
+  KIV4x4Matrix() = default;
+  explicit KIV4x4Matrix(const KIVMathTransformation& position);
+  const std::array<float, 12>& GetCoefficients() const { return coefficients_; }
+  bool operator==(const KIV4x4Matrix&) const = default;
+
+ private:
+  std::array<float, 12> coefficients_{1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0};
+};
+
+/// A node of the scene graph, counted like a component. The view of an object holds its
+/// representation and a bag each of its children; one representation may lie in several bags.
+class KIVRep : public virtual KIVBaseUnknown {
+  KIV_CLASS(KIVRep)
+
+ public:
+  KIVRep() = default;
+
+  /// The bags that hold it; a viewpoint that shows it counts as one.
+  int GetNbParents() const { return parents_.Size(); }
+  /// The component that it draws, borrowed; null when no view holds it.
+  KIVBaseUnknown* GetModelObject() const;
+
+  enum { ImposesColor = 4, ImposesOnAllLevels = 1024 };
+  /// Adds the bits to those already set.
+  void SetInheritanceMode(int bits) { inheritanceMode_ |= bits; }
+  int GetInheritanceMode() const { return inheritanceMode_; }
+  void SetValues(const KIVVisPropertiesValues& values) { values_ = values; }
+  const KIVVisPropertiesValues& GetValues() const { return values_; }
+
+  /// One line for each representation from this one down, indented: object, position, look.
+  KIVUnicodeString Print() const;
+
+ protected:
+  using Nesting = KIVManyToMany<KIV3DBagRep, KIVRep>;
+
+ private:
+  friend class KIV3DBagRep;
+  friend class KIVExtIVisu;
+
+  Nesting::Above parents_;
+  KIVExtIVisu* view_ = nullptr;
+  KIVVisPropertiesValues values_;
+  int inheritanceMode_ = 0;
+};
+
+/// Representations placed together by one matrix.
+class KIV3DBagRep : public KIVRep {
+  KIV_CLASS(KIV3DBagRep)
+
+ public:
+  KIV3DBagRep() = default;
+  ~KIV3DBagRep() override;
+
+  /// Appends it and takes a reference; nothing for null or for one that is a child already.
+  void AddChild(KIVRep* child);
+  /// Out of this bag only, in constant time; the others keep their order.
+  void RemoveChild(KIVRep* child);
+  int GetNbChildren() const { return children_.Size(); }
+  /// From 1, null outside the bag. Linear: walk a bag with ForEachChild.
+  KIVRep* GetChild(int position) const;
+  /// `visit` must not change this bag.
+  template <class Visit>
+  void ForEachChild(const Visit& visit) const {
+    for (auto* edge = children_.First(); edge; edge = children_.Next(edge)) visit(*edge->lower);
+  }
+
+  /// The identity at first.
+  void SetMatrix(const KIV4x4Matrix& matrix) { matrix_ = matrix; }
+  const KIV4x4Matrix& GetMatrix() const { return matrix_; }
+
+  /// Puts `fresh` at the place of `old` in every bag; null only takes `old` out.
+  static void ReplaceEverywhere(KIVRep& old, KIVRep* fresh);
+
+ private:
+  Nesting::Edge* FindEdge(const KIVRep& child) const;
+  void Cut(Nesting::Edge* edge);
+
+  Nesting::Below children_;
+  KIV4x4Matrix matrix_;
+};
+
+/// Triangles, nine numbers each: three corners, counterclockwise as seen from outside.
+class KIV3DMeshRep : public KIVRep {
+  KIV_CLASS(KIV3DMeshRep)
+
+ public:
+  static constexpr int NumbersPerTriangle = 9;
+  /// Numbers after the last whole triangle are dropped.
+  explicit KIV3DMeshRep(std::vector<float> corners);
+  const std::vector<float>& GetCorners() const { return corners_; }
+  int GetNbTriangles() const { return static_cast<int>(corners_.size() / NumbersPerTriangle); }
+
+ private:
+  std::vector<float> corners_;
+};
+
+/// Representations from a root down, each held with a reference.
+class KIVRepPath {
+ public:
+  /// Null is ignored.
+  void AddRep(KIVRep* rep);
+  int GetSize() const { return static_cast<int>(reps_.size()); }
+  /// From 1, null outside the path.
+  KIVRep* GetRep(int position) const;
+
+ private:
+  std::vector<KIVRep_var> reps_;
+};
+
+/// What was picked in a viewer.
+class KIVPickPath : public KIVRepPath {};
