@@ -1,0 +1,356 @@
+#include "platform/system/KIVBaseUnknown.h"
+
+#include <cstring>
+#include <limits>
+
+#include "platform/system/KIVBlockPool.h"
+#include "platform/system/KIVDictionary.h"
+#include "platform/system/KIVSubscriptions.h"
+
+namespace kiv_detail {
+
+/// Stands in memory before a data extension, and links it to its component.
+struct alignas(std::max_align_t) ExtensionSlot {
+  ExtensionSlot* next;
+  const Type* type;
+  KIVBaseUnknown* object;
+};
+
+namespace {
+
+/// Stands in memory before an adapter.
+struct alignas(std::max_align_t) AdapterHead {
+  KIVBaseUnknown* behind;  // With a reference.
+};
+
+/// The count of an object that is ending: handles taken in destructors cannot end it again.
+constexpr std::uint32_t kEnding = 1u << 30;
+constexpr std::ptrdiff_t kNotOfThatClass = std::numeric_limits<std::ptrdiff_t>::min();
+
+/// Gives a block back unless an object has moved in.
+class Block {
+ public:
+  explicit Block(std::size_t bytes)
+      : m_units(BlockPool::UnitsFor(bytes)), m_memory(BlockPool::Take(m_units)) {}
+  Block(const Block&) = delete;
+  ~Block() {
+    if (m_memory) BlockPool::Give(m_memory, m_units);
+  }
+
+  void* Memory() const { return m_memory; }
+  /// Returns the size to give it back with.
+  std::uint16_t Keep() {
+    m_memory = nullptr;
+    return static_cast<std::uint16_t>(m_units);
+  }
+
+ private:
+  std::size_t m_units;
+  void* m_memory;
+};
+
+/// The interface within the object, or null. Down from a virtual base there is only dynamic_cast,
+/// which costs ten times a query; so it runs once for each layout that the answer meets in a row.
+inline void* InterfaceIn(KIVBaseUnknown* object, Answer& answer) {
+  char* const address = reinterpret_cast<char*>(object);
+  const void* virtualTable;
+  std::memcpy(&virtualTable, address, sizeof virtualTable);
+  if (virtualTable != answer.layout) [[unlikely]] {
+    const char* const interface = static_cast<char*>(answer.tie.cast(object));
+    answer.distance = interface ? interface - address : kNotOfThatClass;
+    answer.layout = virtualTable;
+  }
+  return answer.distance == kNotOfThatClass ? nullptr : address + answer.distance;
+}
+
+}  // namespace
+
+/// Finds, makes and ends the objects of which a component consists.
+class Components {
+ public:
+  using Role = KIVBaseUnknown::Role;
+
+  /// Hands `attempt` the ways to answer the interface whose condition holds, best first, until it
+  /// accepts one: those of the late type, then those of the class.
+  template <class Attempt>
+  static bool TryAnswers(KIVBaseUnknown& component, const KIVMetaClass& interface,
+                         const Attempt& attempt) {
+    const auto tryThoseOf = [&](Type& type) {
+      for (Answer* a = Dictionary::FirstAnswer(type, Type::Of(interface)); a; a = a->next) {
+        if ((!a->tie.condition || a->tie.condition(&component)) && attempt(*a)) return true;
+      }
+      return false;
+    };
+    return (component.m_lateType && tryThoseOf(Dictionary::LateType(component.m_lateType))) ||
+           tryThoseOf(Type::Of(component.KIVDynamicClass()));
+  }
+
+  /// The interface with a reference; nothing when this answer does not apply to the component.
+  static Found Give(KIVBaseUnknown& component, Answer& answer) {
+    KIVBaseUnknown* object = &component;
+    KIVBaseUnknown* counted = &component;
+    if (answer.extension && answer.extension->m_kind == KIVCodeExtension) {
+      object = counted = MakeCodeExtension(component, *answer.extension);
+    } else {
+      if (answer.extension) object = DataExtension(component, *answer.extension);
+      if (!object) return {};
+      ++component.m_references;
+    }
+    if (answer.tie.adapter.make) [[unlikely]]
+      return GiveThroughAdapter(*object, answer);
+    if (void* const interface = InterfaceIn(object, answer)) return {interface, counted};
+    --component.m_references;  // Only the component itself can be of another class.
+    return {};
+  }
+
+  static bool Applies(KIVBaseUnknown& component, Answer& answer) {
+    if (answer.extension) return true;
+    if (!answer.tie.adapter.make) return InterfaceIn(&component, answer) != nullptr;
+    const Found found = Give(component, answer);
+    if (found.counted) found.counted->DropReference();
+    return found.pointer != nullptr;
+  }
+
+  static KIVBaseUnknown* FindDataExtension(const KIVBaseUnknown& component, const Type& type) {
+    for (const ExtensionSlot* slot = component.m_extensions; slot; slot = slot->next) {
+      if (slot->type == &type) return slot->object;
+    }
+    return nullptr;
+  }
+
+  /// Ends the data extensions that exist now, newest first. Each stays within reach during its own
+  /// destructor; those that a destructor makes are left for the next call.
+  static void EndDataExtensions(KIVBaseUnknown& component) {
+    for (ExtensionSlot* slot = component.m_extensions; slot; slot = slot->next) {
+      if (slot->object->m_hasSubscribed) EndSubscriber(*slot->object);
+    }
+    for (ExtensionSlot* slot = component.m_extensions; slot;) {
+      slot->object->~KIVBaseUnknown();
+      ExtensionSlot** link = &component.m_extensions;
+      while (*link != slot) link = &(*link)->next;
+      *link = slot->next;
+      ::operator delete(std::exchange(slot, slot->next));
+    }
+  }
+
+  /// Ends a code extension or an adapter.
+  static void EndRequest(KIVBaseUnknown& object) {
+    void* block = dynamic_cast<void*>(&object);
+    KIVBaseUnknown* held = object.m_component;
+    if (object.m_role == Role::Adapter) {
+      block = &HeadOf(object);
+      held = HeadOf(object).behind;
+    }
+    const std::size_t units = object.m_blockUnits;
+    object.m_references = kEnding;
+    object.~KIVBaseUnknown();
+    BlockPool::Give(block, units);
+    held->Release();
+  }
+
+  static AdapterHead& HeadOf(KIVBaseUnknown& adapter) {
+    return static_cast<AdapterHead*>(dynamic_cast<void*>(&adapter))[-1];
+  }
+
+  static HRESULT TellOldestFirst(const ExtensionSlot* slot, int from, int to, const void* context) {
+    if (!slot) return S_OK;
+    const HRESULT older = TellOldestFirst(slot->next, from, to, context);
+    const HRESULT own = slot->object->ChangeComponentState(from, to, context);
+    return FAILED(older) || SUCCEEDED(own) ? older : own;
+  }
+
+ private:
+  static void Attach(KIVBaseUnknown& object, Role role, KIVBaseUnknown& component) {
+    object.m_role = role;
+    object.m_component = &component;
+  }
+
+  static KIVBaseUnknown* MakeCodeExtension(KIVBaseUnknown& component, const Type& type) {
+    Block block(type.maker.size);
+    KIVBaseUnknown* const extension = type.maker.make(block.Memory(), nullptr);
+    extension->m_blockUnits = block.Keep();
+    Attach(*extension, Role::CodeExtension, component);
+    ++component.m_references;
+    return extension;
+  }
+
+  static KIVBaseUnknown* DataExtension(KIVBaseUnknown& component, const Type& type) {
+    if (KIVBaseUnknown* const existing = FindDataExtension(component, type)) return existing;
+    return component.m_takesNoExtensions ? nullptr : MakeDataExtension(component, type);
+  }
+
+  [[gnu::noinline]] static KIVBaseUnknown* MakeDataExtension(KIVBaseUnknown& component,
+                                                             const Type& type) {
+    Block block(sizeof(ExtensionSlot) + type.maker.size);
+    auto* const slot = static_cast<ExtensionSlot*>(block.Memory());
+    KIVBaseUnknown* const extension = type.maker.make(slot + 1, nullptr);
+    block.Keep();
+    Attach(*extension, Role::DataExtension, component);
+    component.m_extensions = ::new (slot) ExtensionSlot{component.m_extensions, &type, extension};
+    return extension;
+  }
+
+  /// Takes over the reference on `behind`.
+  [[gnu::noinline]] static Found GiveThroughAdapter(KIVBaseUnknown& behind, Answer& answer) {
+    auto held = KIVBaseUnknown_var::Adopt(&behind);
+    Block block(sizeof(AdapterHead) + answer.tie.adapter.size);
+    auto* const head = static_cast<AdapterHead*>(block.Memory());
+    KIVBaseUnknown* const adapter = answer.tie.adapter.make(head + 1, &behind);
+    if (!adapter) return {};
+    ::new (head) AdapterHead{held.Detach()};
+    adapter->m_blockUnits = block.Keep();
+    Attach(*adapter, Role::Adapter, *behind.GetImpl());
+    return {InterfaceIn(adapter, answer), adapter};
+  }
+};
+
+}  // namespace kiv_detail
+
+using kiv_detail::Answer;
+using kiv_detail::Components;
+using kiv_detail::Dictionary;
+using kiv_detail::Found;
+using kiv_detail::Type;
+
+// Life time
+
+KIVBaseUnknown::~KIVBaseUnknown() {
+  if (m_hasSubscribed) kiv_detail::EndSubscriber(*this);
+  if (m_role == Role::Component && m_extensions) {
+    m_references = kiv_detail::kEnding;
+    m_takesNoExtensions = true;
+    Components::EndDataExtensions(*this);
+  }
+  if (m_hasManager) kiv_detail::EndPublisher(*this);
+}
+
+void KIVBaseUnknown::EndOfReferences() {
+  if (m_role != Role::Component) return Components::EndRequest(*this);
+  if (SurvivesLastRelease()) return;
+  m_references = kiv_detail::kEnding;
+  if (m_hasSubscribed) kiv_detail::EndSubscriber(*this);
+  // The extensions go first, while the component can still answer their destructors.
+  Components::EndDataExtensions(*this);
+  delete this;
+}
+
+// Interfaces
+
+Found KIVBaseUnknown::Query(const KIVMetaClass& interface) const {
+  KIVBaseUnknown& component = *GetImpl();
+  Found found;
+  Components::TryAnswers(component, interface, [&](Answer& answer) {
+    found = Components::Give(component, answer);
+    return found.pointer != nullptr;
+  });
+  return found;
+}
+
+Found KIVBaseUnknown::QueryExisting(const KIVMetaClass& interface) const {
+  KIVBaseUnknown& component = *GetImpl();
+  bool isMissing = false;
+  Components::TryAnswers(component, interface, [&](Answer& answer) {
+    isMissing = answer.extension && answer.extension->m_kind == KIVDataExtension &&
+                !Components::FindDataExtension(component, *answer.extension);
+    return Components::Applies(component, answer);
+  });
+  return isMissing ? Found() : Query(interface);
+}
+
+Found KIVBaseUnknown::QueryClass(kiv_detail::CastFunction cast) const {
+  Found found;
+  const auto accepts = [&](KIVBaseUnknown* part) {
+    void* const pointer = part ? cast(part) : nullptr;
+    if (!pointer) return false;
+    part->AddRef();
+    found = {pointer, part->Counted()};
+    return true;
+  };
+  KIVBaseUnknown* const component = GetImpl();
+  if (accepts(GetExtension()) || accepts(component)) return found;
+  for (const auto* slot = component->m_extensions; slot; slot = slot->next) {
+    if (accepts(slot->object)) break;
+  }
+  return found;
+}
+
+HRESULT KIVBaseUnknown::QueryInterface(const IID& iid, void** out) const {
+  if (!out) return E_POINTER;
+  const KIVMetaClass* const interface = KIVMetaClass::Find(iid);
+  *out = interface ? Query(*interface).pointer : nullptr;
+  return *out ? S_OK : E_NOINTERFACE;
+}
+
+void* KIVBaseUnknown::QueryInterface(const char* interfaceName) const {
+  const KIVMetaClass* const interface = KIVMetaClass::Find(interfaceName);
+  return interface ? Query(*interface).pointer : nullptr;
+}
+
+bool KIVBaseUnknown::Answers(const KIVMetaClass* interface) const {
+  KIVBaseUnknown& component = *GetImpl();
+  return interface && Components::TryAnswers(component, *interface, [&](Answer& answer) {
+           return Components::Applies(component, answer);
+         });
+}
+
+bool KIVBaseUnknown::Answers(const char* interfaceName) const {
+  return Answers(KIVMetaClass::Find(interfaceName));
+}
+
+bool KIVBaseUnknown::Answers(const IID& iid) const { return Answers(KIVMetaClass::Find(iid)); }
+
+// Identity and type
+
+KIVBaseUnknown* KIVBaseUnknown::GetExtension() const {
+  KIVBaseUnknown* const self = const_cast<KIVBaseUnknown*>(this);
+  if (m_role == Role::Adapter) return Components::HeadOf(*self).behind->GetExtension();
+  return m_role == Role::Component ? nullptr : self;
+}
+
+int KIVBaseUnknown::IsNull() const { return m_role != Role::Component && m_component->IsNull(); }
+
+KIVMetaClass& KIVBaseUnknown::KIVStaticClass() { return Dictionary::Get().Root(); }
+
+KIVMetaClass& KIVBaseUnknown::KIVDynamicClass() const { return KIVStaticClass(); }
+
+KIVMetaClass* KIVBaseUnknown::GetMetaObject() const {
+  if (m_role == Role::Adapter) {
+    return Components::HeadOf(*const_cast<KIVBaseUnknown*>(this)).behind->GetMetaObject();
+  }
+  if (m_role == Role::Component && m_lateType) return &Dictionary::LateType(m_lateType);
+  return &KIVDynamicClass();
+}
+
+const char* KIVBaseUnknown::IsA() const { return GetMetaObject()->GetName(); }
+
+int KIVBaseUnknown::IsAKindOf(const char* name) const {
+  return IsAKindOf(KIVMetaClass::Find(name));
+}
+
+int KIVBaseUnknown::IsAKindOf(const KIVMetaClass* type) const {
+  if (!type) return 0;
+  if (GetMetaObject()->IsAKindOf(type)) return 1;
+  return m_role == Role::Component ? KIVDynamicClass().IsAKindOf(type)
+                                   : m_component->IsAKindOf(type);
+}
+
+void KIVBaseUnknown::SetLateType(const KIVMetaClass* lateType) {
+  KIV_ASSERT(m_role == Role::Component);
+  if (!lateType) {
+    m_lateType = 0;
+    return;
+  }
+  m_lateType = Dictionary::Get().NumberOf(Type::Of(*lateType));
+}
+
+void KIVBaseUnknown::SetLateType(const char* lateType) {
+  SetLateType(KIVMetaClass::DeclareLateType(lateType, nullptr));
+}
+
+// State
+
+HRESULT KIVBaseUnknown::ChangeComponentState(int from, int to, const void* context) {
+  if (m_role != Role::Component || !m_extensions) return S_OK;
+  const KIVBaseUnknown_var keepAlive(this);
+  return Components::TellOldestFirst(m_extensions, from, to, context);
+}

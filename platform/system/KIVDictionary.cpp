@@ -1,0 +1,219 @@
+#include "platform/system/KIVDictionary.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace kiv_detail {
+namespace {
+
+using TypeList = std::vector<const Type*>;
+
+bool Contains(const TypeList& types, const Type* type) {
+  return std::find(types.begin(), types.end(), type) != types.end();
+}
+
+void CollectLineage(const Type* type, TypeList& lineage) {
+  if (!type || Contains(lineage, type)) return;
+  lineage.push_back(type);
+  CollectLineage(type->superType, lineage);
+  for (const Type* lateType : type->lateTypes) CollectLineage(lateType, lineage);
+  CollectLineage(type->base, lineage);
+}
+
+bool DerivesFrom(const Type* derived, const Type* base) {
+  for (const Type* type = derived->base; type; type = type->base) {
+    if (type == base) return true;
+  }
+  return false;
+}
+
+/// The extensions of one type in the order in which they answer: by name, but none before a class
+/// that derives from it.
+TypeList RankedExtensions(const Type& type) {
+  TypeList waiting(type.extensions.begin(), type.extensions.end());
+  std::sort(waiting.begin(), waiting.end(),
+            [](const Type* a, const Type* b) { return a->m_name < b->m_name; });
+  const auto isMostDerived = [&](const Type* candidate) {
+    return std::none_of(waiting.begin(), waiting.end(),
+                        [&](const Type* other) { return DerivesFrom(other, candidate); });
+  };
+  TypeList ranked;
+  while (!waiting.empty()) {
+    const auto next = std::find_if(waiting.begin(), waiting.end(), isMostDerived);
+    ranked.push_back(*next);
+    waiting.erase(next);
+  }
+  return ranked;
+}
+
+/// The class that is made in place of an extension, so that a component has its data only once.
+const Type* StandIn(const Type* extension, const TypeList& allRanked) {
+  if (extension->m_kind != KIVDataExtension) return extension;
+  for (const Type* other : allRanked) {
+    if (other->m_kind == KIVDataExtension && DerivesFrom(other, extension)) {
+      return StandIn(other, allRanked);
+    }
+  }
+  return extension;
+}
+
+}  // namespace
+
+Dictionary& Dictionary::Get() {
+  static Dictionary& dictionary = *new Dictionary;
+  return dictionary;
+}
+
+Dictionary::Dictionary() {
+  m_root = &Named("KIVBaseUnknown");
+  m_root->m_kind = KIVInterfaceKind;
+  AddInterface(*m_root, IID_KIVBaseUnknown);
+  m_byName.emplace("IUnknown", m_root);
+  m_byIID.emplace(IID_IUnknown, m_root);
+  const CastFunction itself = [](KIVBaseUnknown* object) -> void* { return object; };
+  m_root->ties.push_back({m_root, false, itself, nullptr, {}});
+}
+
+std::size_t Dictionary::IIDHash::operator()(const IID& iid) const noexcept {
+  std::uint64_t halves[2];
+  std::memcpy(halves, iid.bytes, sizeof halves);
+  return halves[0] ^ halves[1];
+}
+
+Type* Dictionary::Find(std::string_view name) const {
+  const auto found = m_byName.find(name);
+  return found == m_byName.end() ? nullptr : found->second;
+}
+
+Type* Dictionary::Find(const IID& iid) const {
+  const auto found = m_byIID.find(iid);
+  return found == m_byIID.end() ? nullptr : found->second;
+}
+
+Type& Dictionary::Named(std::string_view name) {
+  if (Type* known = Find(name)) return *known;
+  Type& type = m_types.emplace_back(name);
+  m_byName.emplace(type.m_name, &type);
+  return type;
+}
+
+void Dictionary::AddInterface(Type& interface, const IID& iid) {
+  if (interface.interfaceNumber != 0) return;
+  interface.interfaceNumber = ++m_interfaceCount;
+  interface.iid = iid;
+  m_byIID.emplace(iid, &interface);
+}
+
+void Dictionary::SetSuperType(Type& lateType, Type& superType) {
+  if (lateType.superType == &superType) return;
+  TypeList ancestors;
+  CollectLineage(&superType, ancestors);
+  if (Contains(ancestors, &lateType)) return;
+  lateType.superType = &superType;
+  const auto isAffected = [&](const Type* type) { return Contains(type->lineage, &lateType); };
+  if (std::any_of(m_resolved.begin(), m_resolved.end(), isAffected)) ForgetResolved();
+}
+
+void Dictionary::ForgetResolved() {
+  for (Type* type : m_resolved) type->isResolved = false;
+  m_resolved.clear();
+}
+
+std::uint16_t Dictionary::NumberOf(Type& lateType) {
+  if (lateType.lateTypeNumber == 0) {
+    KIV_ASSERT(m_lateTypeCount + 1 < kLateTypeLimit);
+    lateType.lateTypeNumber = static_cast<std::uint16_t>(++m_lateTypeCount);
+    s_lateTypes[lateType.lateTypeNumber] = &lateType;
+  }
+  return lateType.lateTypeNumber;
+}
+
+void Dictionary::Resolve(Type& type) {
+  type.lineage.clear();
+  CollectLineage(&type, type.lineage);
+
+  std::vector<TypeList> rankedByAncestor;
+  TypeList allRanked;
+  for (const Type* ancestor : type.lineage) {
+    const TypeList& ranked = rankedByAncestor.emplace_back(RankedExtensions(*ancestor));
+    allRanked.insert(allRanked.end(), ranked.begin(), ranked.end());
+  }
+
+  type.answers.assign(m_interfaceCount + 1, nullptr);
+  for (std::size_t i = 0; i < type.lineage.size(); ++i) {
+    for (const Type* extension : rankedByAncestor[i]) {
+      AddAnswers(type, *extension, StandIn(extension, allRanked));
+    }
+    AddAnswers(type, *type.lineage[i], nullptr);
+  }
+  type.isResolved = true;
+  m_resolved.push_back(&type);
+}
+
+/// Within one class a tie to the interface itself goes before one to a derived interface.
+void Dictionary::AddAnswers(Type& type, const Type& tied, const Type* extension) {
+  for (const bool inherited : {false, true}) {
+    for (const TieRow& tie : tied.ties) {
+      if (tie.isInherited != inherited) continue;
+      Answer** end = &type.answers[tie.interface->interfaceNumber];
+      while (*end) end = &(*end)->next;
+      *end = &m_answers.emplace_back(Answer{tie, extension});
+    }
+  }
+}
+
+// What the registration macros call
+
+KIVMetaClass& MetaClassNamed(const char* name) {
+  Dictionary& dictionary = Dictionary::Get();
+  Type& type = dictionary.Named(name);
+  if (type.m_kind == KIVLateTypeOnly) {
+    type.m_kind = KIVImplementation;
+    type.base = &dictionary.Root();
+    dictionary.ForgetResolved();
+  }
+  return type;
+}
+
+bool Register(InterfaceKey& key) {
+  if (key.meta) return true;
+  Dictionary& dictionary = Dictionary::Get();
+  Type& interface = dictionary.Named(key.name);
+  interface.m_kind = KIVInterfaceKind;
+  interface.base = *key.baseName ? &dictionary.Named(key.baseName) : &dictionary.Root();
+  dictionary.AddInterface(interface, key.iid);
+  key.meta = &interface;
+  return true;
+}
+
+bool DeclareLateType(const char* lateType, const char* superType) {
+  return KIVMetaClass::DeclareLateType(lateType, superType) != nullptr;
+}
+
+void DefineClass(KIVMetaClass& meta, KIVMetaClass& base, KIVClassKind kind, LateTypes lateTypes,
+                 Maker maker) {
+  Dictionary& dictionary = Dictionary::Get();
+  Type& type = Type::Of(meta);
+  KIV_ASSERT(&meta != &base && !DerivesFrom(&Type::Of(base), &type));
+  type.m_kind = kind;
+  type.base = &Type::Of(base);
+  type.maker = maker;
+  for (const char* name : lateTypes) {
+    if (!IsLateTypeName(name)) continue;
+    Type& lateType = dictionary.Named(name);
+    if (kind == KIVImplementation) {
+      type.lateTypes.push_back(&lateType);
+    } else {
+      lateType.extensions.push_back(&type);
+    }
+  }
+  dictionary.ForgetResolved();
+}
+
+void AddTie(KIVMetaClass& meta, KIVMetaClass& interface, bool isInherited, CastFunction cast,
+            Condition condition, Maker adapter) {
+  Type::Of(meta).ties.push_back({&Type::Of(interface), isInherited, cast, condition, adapter});
+  Dictionary::Get().ForgetResolved();
+}
+
+}  // namespace kiv_detail

@@ -1,0 +1,117 @@
+#pragma once
+
+// Private to platform/system: what the registration macros have said, and who answers what.
+
+#include <deque>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/system/KIVMetaClass.h"
+
+namespace kiv_detail {
+
+struct Type;
+
+/// One KIV_TIE line, for its interface or for a base of that.
+struct TieRow {
+  const Type* interface;
+  bool isInherited;
+  CastFunction cast;
+  Condition condition;
+  Maker adapter;
+};
+
+/// One way to answer an interface on a type. They are chained in the order in which to try them.
+struct Answer {
+  TieRow tie;
+  const Type* extension;  // The class to make; null when the component itself answers.
+  Answer* next = nullptr;
+
+  // The last cast: objects with one virtual table have the interface at one distance.
+  const void* layout = nullptr;
+  std::ptrdiff_t distance = 0;
+};
+
+/// The whole of a KIVMetaClass.
+struct Type final : KIVMetaClass {
+  explicit Type(std::string_view name) : KIVMetaClass(name) {}
+
+  static Type& Of(const KIVMetaClass& meta) {
+    return static_cast<Type&>(const_cast<KIVMetaClass&>(meta));
+  }
+
+  using KIVMetaClass::m_kind;
+  using KIVMetaClass::m_name;
+
+  // As registered
+  Type* base = nullptr;           // Base class, or base interface.
+  Type* superType = nullptr;      // Of a late type.
+  std::vector<Type*> lateTypes;   // What an implementation is besides its name.
+  std::vector<Type*> extensions;  // The classes that extend this type.
+  std::vector<TieRow> ties;
+  Maker maker;
+  IID iid{};
+  unsigned interfaceNumber = 0;      // From 1 on; 0: no interface.
+  std::uint16_t lateTypeNumber = 0;  // From 1 on, once a component bears it.
+
+  // Worked out from all of the above, at the first use after a registration
+  bool isResolved = false;
+  std::vector<const Type*> lineage;  // Itself, then its ancestors, nearest first.
+  std::vector<Answer*> answers;      // By interface number.
+};
+
+/// Lives as long as the process, and is whole from its first use on.
+class Dictionary {
+ public:
+  static Dictionary& Get();
+
+  /// The class KIVBaseUnknown, which is also the interface that every component answers.
+  Type& Root() { return *m_root; }
+  Type* Find(std::string_view name) const;
+  Type* Find(const IID& iid) const;
+  /// Makes a late type of an unknown name.
+  Type& Named(std::string_view name);
+  const std::deque<Type>& Types() const { return m_types; }
+
+  void AddInterface(Type& interface, const IID& iid);
+  void SetSuperType(Type& lateType, Type& superType);
+  /// To be called after any change to what types have registered.
+  void ForgetResolved();
+
+  std::uint16_t NumberOf(Type& lateType);
+  static Type& LateType(std::uint16_t number) { return *s_lateTypes[number]; }
+
+  static Type& Resolved(Type& type) {
+    if (!type.isResolved) Get().Resolve(type);
+    return type;
+  }
+  static Answer* FirstAnswer(Type& type, const Type& interface) {
+    const std::vector<Answer*>& answers = Resolved(type).answers;
+    const unsigned number = interface.interfaceNumber;
+    return number < answers.size() ? answers[number] : nullptr;
+  }
+
+ private:
+  struct IIDHash {
+    std::size_t operator()(const IID& iid) const noexcept;
+  };
+
+  Dictionary();
+  void Resolve(Type& type);
+  void AddAnswers(Type& type, const Type& tied, const Type* extension);
+
+  static constexpr std::size_t kLateTypeLimit = 1 << 16;
+  static inline Type* s_lateTypes[kLateTypeLimit];
+
+  std::deque<Type> m_types;
+  std::deque<Answer> m_answers;  // Never shrinks: a query under way outlives a new registration.
+  std::unordered_map<std::string_view, Type*> m_byName;
+  std::unordered_map<IID, Type*, IIDHash> m_byIID;
+  std::vector<Type*> m_resolved;
+  Type* m_root;
+  unsigned m_interfaceCount = 0;
+  unsigned m_lateTypeCount = 0;
+};
+
+}  // namespace kiv_detail
