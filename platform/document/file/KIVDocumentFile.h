@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVUnicodeString.h"
+#include "platform/system/KIVUuid.h"
+
+KIV_DECLARE(KIVDocument)
+
+/// What a file tells about its document without being read whole.
+struct KIVDocumentFileHeader {
+  KIVString type;
+  long long modified = 0;  ///< last change of the content, in seconds since 1970
+  KIVUuid uuid;            ///< of the root container
+};
+
+/// The file of one document (docs/file-format.md). Each document has one of these, which remembers
+/// the file last read or written, so that the next save writes only what has changed.
+///
+/// Paths are full paths. A failed Read or Save answers E_FAIL and leaves a KIVSaveLoadError of the
+/// catalog "KIVFMSaveLoadError" as the last error.
+class KIVDocumentFile {
+ public:
+  /// What a save does about a file at its path that the document has never seen.
+  enum class OtherFile { Refuse, Replace };
+
+  KIVDocumentFile();
+  ~KIVDocumentFile();
+
+  /// For finding the right file among several. E_FAIL, and no error left, when there is no
+  /// readable document at this path.
+  static HRESULT ReadHeader(const KIVUnicodeString& path, KIVDocumentFileHeader& header);
+
+  /// Checks the file, gives an empty document its containers, pointed documents, features and time
+  /// stamp, and closes the file. Runs no start-up and follows no link. After a failure the caller
+  /// discards the document.
+  ///   "ERR_2002" no file, or no right to read it    "ERR_2004" written by a newer release
+  ///   "ERR_2003" no document, or of another type    "ERR_2005" damaged
+  HRESULT Read(const KIVUnicodeString& path, KIVDocument& document);
+
+  /// Writes the document: its changes when `path` is the file last read or written, else a whole
+  /// new file. Whatever happens meanwhile, the path holds the old content or the new. Name and
+  /// flags of the document are the caller's to set afterwards; a failure changes nothing.
+  ///   "ERR_2006" with Refuse: somebody else has saved there, or it is another file
+  ///   "ERR_2007" it cannot be written
+  HRESULT Save(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile);
+
+  /// For a document made from a template: it has seen no file.
+  void Forget();
+
+ private:
+  struct State;
+  std::unique_ptr<State> m_state;
+};

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "platform/document/file/KIVFileRows.h"
+#include "platform/document/file/KIVFileSystem.h"
+
+// Rows in, rows out: the database, its sum, and everything that keeps a save from losing anything.
+// Nothing here knows what a feature is. Failures are thrown as KIVFileFailure.
+
+/// A file as somebody last read or wrote it.
+struct KIVFileSighting {
+  std::string path;
+  std::int64_t save = 0;
+  std::optional<KIVFileIdentity> identity;
+};
+
+// KIVFileDatabaseRead.cpp
+
+/// All rows of a sound database of our schema whose sum is right. An interrupted save is rolled
+/// back first.
+KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen);
+
+/// Only the row of the document and that of the first container; the sum is not checked.
+KIVFileRows KIVReadLeadingFileRows(const std::string& path);
+
+/// Throws unless the file begins as one of ours. SQLite gets to see no other.
+void KIVCheckFileHeader(const std::string& path);
+
+/// The one row of `document`.
+KIVDocumentRow KIVReadDocumentRow(KIVSqliteDatabase& database);
+
+// KIVFileDatabaseWrite.cpp
+
+/// Which blocks a save wants. The other tables are always given whole, `save` and `sum` left open.
+enum class KIVBlockChoice {
+  All,
+  Changed  ///< since the sighting; one that has lost all its features is given without bytes
+};
+
+/// Brings the file at `path` to the given rows, all or nothing, and updates the sighting. A file
+/// that is not the one seen is replaced only when that is allowed.
+void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
+                      const std::function<KIVFileRows(KIVBlockChoice)>& makeRows);

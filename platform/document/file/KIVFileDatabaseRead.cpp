@@ -1,0 +1,167 @@
+#include <sqlite3.h>
+
+#include <filesystem>
+#include <set>
+#include <string_view>
+
+#include "platform/document/file/KIVFileDatabase.h"
+#include "platform/document/file/KIVFileFailure.h"
+
+namespace {
+
+using namespace std::string_view_literals;
+
+// Places in the header of an SQLite file.
+constexpr std::string_view kMagic = "SQLite format 3\0"sv;
+constexpr std::size_t kJournalKindAt = 18, kVersionAt = 60, kApplicationAt = 68, kHeaderSize = 100;
+
+std::uint32_t BigEndianAt(const std::string& bytes, std::size_t at) {
+  std::uint32_t value = 0;
+  for (const unsigned char byte : bytes.substr(at, 4)) value = value << 8 | byte;
+  return value;
+}
+
+/// A journal that ends in this mark names another file, which SQLite deletes after the rollback.
+/// Ours never do.
+void CheckJournal(const std::string& journal) {
+  constexpr std::string_view kMark = "\xd9\xd5\x05\xf9\x20\xa1\x63\xd7"sv;
+  const auto identity = KIVFileIdentity::Of(journal);
+  if (!identity) return;
+  KIVRequireOfFile(identity->regular, "the journal is no file");
+  if (identity->size < std::ssize(kMark)) return;
+  try {
+    const std::string end = KIVReadFileBytes(journal, identity->size - kMark.size(), kMark.size());
+    KIVRequireOfFile(end != kMark, "the journal is not ours");
+  } catch (const KIVFileFailure&) {
+    if (KIVFileIdentity::Of(journal) == identity) throw;  // else a save elsewhere has just ended
+  }
+}
+
+void CheckSchema(KIVSqliteDatabase& database) {
+  std::set<std::string> missing{KIVDocumentRow::kSchema, KIVContainerRow::kSchema,
+                                KIVPointedRow::kSchema, KIVBlockRow::kSchema};
+  KIVSqliteStatement select(database, "SELECT sql FROM sqlite_schema");
+  for (std::string sql; select.Step();) {
+    select.Read(sql);
+    KIVRequireOfFile(missing.erase(sql) == 1, "the schema holds something unknown");
+  }
+  KIVRequireOfFile(missing.empty(), "a table is missing");
+}
+
+/// The sum covers the rows. This covers the rest, such as the free pages that a later save uses.
+void CheckPages(KIVSqliteDatabase& database, std::int64_t fileSize) {
+  // SQLite itself misses only the loss of less than a page.
+  const std::int64_t pageSize = database.QueryInteger("PRAGMA page_size");
+  KIVRequireOfFile(pageSize > 0 && fileSize % pageSize == 0, "the file is truncated");
+  KIVSqliteStatement check(database, "PRAGMA quick_check(1)");
+  std::string verdict;
+  if (check.Step()) check.Read(verdict);
+  KIVRequireOfFile(verdict == "ok", verdict.c_str());
+}
+
+using Reader = std::function<void(KIVSqliteDatabase&, const std::string& file)>;
+
+void ReadInTransaction(const std::string& file, const Reader& read) {
+  KIVSqliteDatabase database(file);
+  database.Execute("BEGIN");
+  CheckSchema(database);
+  read(database, file);
+}
+
+/// For an interrupted save that cannot be rolled back where it lies.
+void ReadRolledBackCopy(const std::string& file, const Reader& read) {
+  namespace fs = std::filesystem;
+  const KIVScratchFile copy(fs::temp_directory_path(), KIVScratchFile::Readers::Owner);
+  for (const auto& [from, to] :
+       {std::pair{file, copy.Path()}, std::pair{KIVJournalOf(file), KIVJournalOf(copy.Path())}}) {
+    fs::copy_file(from, to, fs::copy_options::overwrite_existing);
+    fs::permissions(to, fs::perms::owner_read | fs::perms::owner_write);
+  }
+  ReadInTransaction(copy.Path(), read);
+}
+
+/// Whether SQLite stumbled over the surroundings and not over the content.
+bool IsAccessProblem(const KIVSqliteError& error) {
+  switch (error.Primary()) {
+    case SQLITE_BUSY:
+    case SQLITE_CANTOPEN:
+    case SQLITE_FULL:
+    case SQLITE_NOMEM:
+    case SQLITE_PERM:
+    case SQLITE_READONLY:
+      return true;
+    case SQLITE_IOERR:
+      return error.code != SQLITE_IOERR_SHORT_READ;
+    default:
+      return false;
+  }
+}
+
+void ReadFile(const std::string& path, const Reader& read) try {
+  const std::string file = KIVResolveLinks(path);
+  KIVCheckFileHeader(file);
+  try {
+    ReadInTransaction(file, read);
+  } catch (const KIVSqliteError& error) {
+    const bool rollbackFailed = IsAccessProblem(error) && error.Primary() != SQLITE_BUSY &&
+                                KIVFileIdentity::Of(KIVJournalOf(file));
+    if (!rollbackFailed) throw;
+    ReadRolledBackCopy(file, read);
+  }
+} catch (const KIVSqliteError& error) {
+  throw KIVFileFailure{
+      IsAccessProblem(error) ? KIVFileFailure::Unreadable : KIVFileFailure::Damaged, error.message};
+} catch (const std::filesystem::filesystem_error& error) {
+  throw KIVFileFailure{KIVFileFailure::Unreadable, error.what()};
+}
+
+}  // namespace
+
+void KIVCheckFileHeader(const std::string& path) {
+  const auto identity = KIVFileIdentity::Of(path);
+  if (!identity || !identity->regular) throw KIVFileFailure{KIVFileFailure::Unreadable, "no file"};
+
+  const std::string header = KIVReadFileBytes(path, 0, kHeaderSize);
+  if (!header.starts_with(kMagic)) throw KIVFileFailure{KIVFileFailure::Foreign, "no database"};
+  KIVRequireOfFile(header.size() == kHeaderSize, "the file is truncated");
+  if (BigEndianAt(header, kApplicationAt) != kKIVFileApplicationId) {
+    throw KIVFileFailure{KIVFileFailure::Foreign, "database of another application"};
+  }
+  const auto version = static_cast<std::int32_t>(BigEndianAt(header, kVersionAt));
+  if (version > kKIVFileVersion) {
+    throw KIVFileFailure{KIVFileFailure::Newer, std::to_string(version)};
+  }
+  KIVRequireOfFile(version == kKIVFileVersion, "there never was such a version");
+  KIVRequireOfFile(header.substr(kJournalKindAt, 2) == "\1\1", "not in rollback-journal mode");
+  CheckJournal(KIVJournalOf(path));
+}
+
+KIVDocumentRow KIVReadDocumentRow(KIVSqliteDatabase& database) {
+  const auto rows = KIVReadTable<KIVDocumentRow>(database, 2);
+  KIVRequireOfFile(rows.size() == 1 && rows[0].no == 1, "not exactly one document");
+  return rows[0];
+}
+
+KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen) {
+  KIVFileRows rows;
+  std::optional<KIVFileIdentity> identity;
+  ReadFile(path, [&](KIVSqliteDatabase& database, const std::string& file) {
+    identity = KIVFileIdentity::Of(file);
+    CheckPages(database, identity ? identity->size : 0);
+    rows = {KIVReadDocumentRow(database), KIVReadTable<KIVContainerRow>(database),
+            KIVReadTable<KIVPointedRow>(database), KIVReadTable<KIVBlockRow>(database)};
+  });
+  KIVRequireOfFile(KIVRowHash::Of(rows) == static_cast<std::uint64_t>(rows.document.sum),
+                   "the sum is wrong");
+  seen = {KIVResolveLinks(path), rows.document.save, identity};
+  return rows;
+}
+
+KIVFileRows KIVReadLeadingFileRows(const std::string& path) {
+  KIVFileRows rows;
+  ReadFile(path, [&](KIVSqliteDatabase& database, const std::string&) {
+    rows.document = KIVReadDocumentRow(database);
+    rows.containers = KIVReadTable<KIVContainerRow>(database, 1);
+  });
+  return rows;
+}

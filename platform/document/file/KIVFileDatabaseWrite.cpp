@@ -1,0 +1,169 @@
+#include <fcntl.h>
+#include <sqlite3.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <map>
+
+#include "platform/document/file/KIVFileDatabase.h"
+#include "platform/document/file/KIVFileFailure.h"
+
+namespace {
+
+/// Writes rows of one table and keeps the sum of the file in step.
+template <class Row>
+class TableWriter {
+ public:
+  TableWriter(KIVSqliteDatabase& database, std::uint64_t& sum)
+      : m_database(database), m_sum(sum), m_insert(database, InsertStatement()) {}
+
+  /// For a number that the table does not hold.
+  void Insert(const Row& row) {
+    std::apply([&](const auto&... column) { m_insert.With(column...).Step(); }, Row::Columns(row));
+    m_sum += KIVRowHash::Of(row);
+  }
+
+  void Erase(std::int64_t no) {
+    if (!m_erase) {
+      m_erase.emplace(m_database,
+                      std::string("DELETE FROM ") + Row::kTable + " WHERE no = ? RETURNING *");
+    }
+    for (m_erase->With(no); m_erase->Step();) m_sum -= KIVRowHash::Of(KIVReadRow<Row>(*m_erase));
+  }
+
+  /// Makes these rows the whole table, touching only those that differ.
+  void Assign(const std::vector<Row>& rows) {
+    std::map<std::int64_t, Row> old;
+    for (Row& row : KIVReadTable<Row>(m_database)) old.emplace(row.no, std::move(row));
+    for (const Row& row : rows) {
+      if (const auto before = old.extract(row.no)) {
+        if (Row::Columns(before.mapped()) == Row::Columns(row)) continue;
+        Erase(row.no);
+      }
+      Insert(row);
+    }
+    for (const auto& gone : old) Erase(gone.first);
+  }
+
+ private:
+  static std::string InsertStatement() {
+    std::string sql = std::string("INSERT INTO ") + Row::kTable + " VALUES (?";
+    constexpr auto kColumns = std::tuple_size_v<decltype(Row::Columns(std::declval<Row&>()))>;
+    for (std::size_t column = 1; column < kColumns; ++column) sql += ", ?";
+    return sql + ")";
+  }
+
+  KIVSqliteDatabase& m_database;
+  std::uint64_t& m_sum;
+  KIVSqliteStatement m_insert;
+  std::optional<KIVSqliteStatement> m_erase;
+};
+
+/// Writes into an open transaction and commits it. `sum`: as the database holds it now.
+void Commit(KIVSqliteDatabase& database, const KIVFileRows& rows, KIVBlockChoice choice,
+            std::uint64_t sum, std::int64_t save) {
+  TableWriter<KIVContainerRow>(database, sum).Assign(rows.containers);
+  TableWriter<KIVPointedRow>(database, sum).Assign(rows.pointed);
+  TableWriter<KIVBlockRow> blocks(database, sum);
+  for (const KIVBlockRow& block : rows.blocks) {
+    if (choice == KIVBlockChoice::Changed) blocks.Erase(block.no);
+    if (!block.features.empty()) blocks.Insert(block);
+  }
+
+  TableWriter<KIVDocumentRow> documents(database, sum);
+  KIVDocumentRow document = rows.document;
+  documents.Erase(document.no);
+  document.save = save;
+  document.sum = static_cast<std::int64_t>(sum + KIVRowHash::Of(document));
+  documents.Insert(document);
+  database.Execute("COMMIT");
+}
+
+/// Nobody sees the file before it is complete and on the disk, so it needs no journal.
+void Fill(const KIVScratchFile& file, const KIVFileRows& rows, std::int64_t save) {
+  KIVSqliteDatabase database(file.Path());
+  database.Execute("PRAGMA journal_mode = OFF; PRAGMA synchronous = FULL; BEGIN");
+  database.Execute("PRAGMA application_id = " + std::to_string(kKIVFileApplicationId));
+  database.Execute("PRAGMA user_version = " + std::to_string(kKIVFileVersion));
+  for (const char* schema : {KIVDocumentRow::kSchema, KIVContainerRow::kSchema,
+                             KIVPointedRow::kSchema, KIVBlockRow::kSchema}) {
+    database.Execute(schema);
+  }
+  Commit(database, rows, KIVBlockChoice::All, 0, save);
+}
+
+/// A document file, held against other savers from the look at it until the end of the save.
+struct LockedFile {
+  explicit LockedFile(const std::string& path) : database(path) {
+    // EXTRA: a power cut after the save cannot bring the journal back. No spilling: the file is
+    // not touched before the commit.
+    database.Execute("PRAGMA synchronous = EXTRA; PRAGMA cache_spill = OFF; BEGIN IMMEDIATE");
+    document = KIVReadDocumentRow(database);
+  }
+
+  KIVSqliteDatabase database;
+  KIVDocumentRow document;
+};
+
+/// Null for a file that is foreign or damaged.
+std::unique_ptr<LockedFile> LockIfOurs(const std::string& path) {
+  try {
+    KIVCheckFileHeader(path);
+    return std::make_unique<LockedFile>(path);
+  } catch (const KIVFileFailure&) {
+    return nullptr;
+  } catch (const KIVSqliteError& error) {
+    const int code = error.Primary();
+    if (code == SQLITE_CORRUPT || code == SQLITE_NOTADB || code == SQLITE_ERROR) return nullptr;
+    throw;
+  }
+}
+
+/// A journal that belongs to no file of ours would be rolled back into the new one.
+void DropStrayJournal(const std::string& path) {
+  const std::string journal = KIVJournalOf(path);
+  if (unlink(journal.c_str()) != 0 && KIVFileIdentity::Of(journal)) {
+    throw KIVFileFailure{KIVFileFailure::Unwritable, "a stray journal cannot be removed"};
+  }
+}
+
+}  // namespace
+
+void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
+                      const std::function<KIVFileRows(KIVBlockChoice)>& makeRows) try {
+  const std::string file = KIVResolveLinks(path);
+  const auto before = KIVFileIdentity::Of(file);
+  // A rename would not ask for the right to write the file.
+  if (before && (!before->regular || faccessat(AT_FDCWD, file.c_str(), W_OK, AT_EACCESS) != 0)) {
+    throw KIVFileFailure{KIVFileFailure::Unwritable, "the file is not writable"};
+  }
+
+  const std::unique_ptr<LockedFile> old = before ? LockIfOurs(file) : nullptr;
+  const auto present = KIVFileIdentity::Of(file);
+  const bool sameFile = before && present && before->inode == present->inode;
+  const bool untouched = present == seen.identity;
+  const bool asSeen =
+      old && sameFile && old->document.save == seen.save && (untouched || file == seen.path);
+  if (before && !asSeen && !mayReplaceOther) {
+    throw KIVFileFailure{KIVFileFailure::SavedByOther, "not the file last read or saved"};
+  }
+
+  const std::int64_t save = KIVFileRandom();
+  if (asSeen && untouched) {
+    Commit(old->database, makeRows(KIVBlockChoice::Changed), KIVBlockChoice::Changed,
+           old->document.sum, save);
+  } else {
+    // Also for a file that something else has written to since: it may be damaged.
+    using Readers = KIVScratchFile::Readers;
+    KIVScratchFile scratch(std::filesystem::path(file).parent_path(),
+                           before ? Readers::Owner : Readers::AsUsual);
+    Fill(scratch, makeRows(KIVBlockChoice::All), save);
+    if (!old) DropStrayJournal(file);
+    before || mayReplaceOther ? scratch.Replace(file) : scratch.Become(file);
+  }
+  seen = {file, save, KIVFileIdentity::Of(file)};
+} catch (const KIVSqliteError& error) {
+  throw KIVFileFailure{error.code == SQLITE_READONLY_DBMOVED ? KIVFileFailure::SavedByOther
+                                                             : KIVFileFailure::Unwritable,
+                       error.message};
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+// What reading and saving need from the operating system. Failures are thrown as KIVFileFailure.
+
+/// Changes whenever a file is written or another one takes its place.
+struct KIVFileIdentity {
+  std::uint64_t device = 0, inode = 0;
+  std::int64_t size = 0, written = 0;
+  bool regular = false;
+
+  /// Nothing when there is no such file.
+  static std::optional<KIVFileIdentity> Of(const std::string& path);
+  bool operator==(const KIVFileIdentity&) const = default;
+};
+
+/// The path with its symbolic links followed, as far as it exists.
+std::string KIVResolveLinks(const std::string& path);
+
+/// Where SQLite keeps the rollback journal of a file, given its resolved path.
+inline std::string KIVJournalOf(const std::string& path) { return path + "-journal"; }
+
+/// At most `count` bytes from `offset` on.
+std::string KIVReadFileBytes(const std::string& path, std::int64_t offset, std::size_t count);
+
+/// An empty file of a new name, deleted at the end of the scope unless it was given another.
+class KIVScratchFile {
+ public:
+  enum class Readers { Owner, AsUsual };
+
+  KIVScratchFile(const std::string& folder, Readers readers);
+  ~KIVScratchFile();
+  KIVScratchFile(const KIVScratchFile&) = delete;
+  KIVScratchFile& operator=(const KIVScratchFile&) = delete;
+
+  const std::string& Path() const { return m_path; }
+
+  /// Takes the place and the access rights of a file in the same folder, in one step.
+  void Replace(const std::string& target);
+  /// Takes a free name in the same folder; fails when somebody else was faster.
+  void Become(const std::string& target);
+
+ private:
+  std::string m_path;
+};
+
+/// From the system's source of randomness, so that forked processes differ.
+std::int64_t KIVFileRandom();

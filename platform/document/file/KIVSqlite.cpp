@@ -1,0 +1,86 @@
+#include "platform/document/file/KIVSqlite.h"
+
+#include <sqlite3.h>
+
+namespace {
+
+/// How long to wait for another process that is reading or saving the same file.
+constexpr int kBusyMilliseconds = 10000;
+
+}  // namespace
+
+KIVSqliteDatabase::KIVSqliteDatabase(const std::string& path) : m_handle(nullptr, sqlite3_close) {
+  // A relative path could be taken for a URI or for ":memory:".
+  const std::string file = path.starts_with('/') ? path : "./" + path;
+  sqlite3* handle = nullptr;
+  const int code =
+      sqlite3_open_v2(file.c_str(), &handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
+  m_handle.reset(handle);
+  Check(code);
+  sqlite3_extended_result_codes(handle, 1);
+  sqlite3_busy_timeout(handle, kBusyMilliseconds);
+  sqlite3_db_config(handle, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
+  sqlite3_db_config(handle, SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
+  sqlite3_db_config(handle, SQLITE_DBCONFIG_ENABLE_VIEW, 0, nullptr);
+  Execute("PRAGMA cell_size_check = ON");
+}
+
+void KIVSqliteDatabase::Execute(const std::string& sql) {
+  Check(sqlite3_exec(m_handle.get(), sql.c_str(), nullptr, nullptr, nullptr));
+}
+
+std::int64_t KIVSqliteDatabase::QueryInteger(const std::string& sql) {
+  KIVSqliteStatement query(*this, sql);
+  std::int64_t value = 0;
+  if (query.Step()) query.Read(value);
+  return value;
+}
+
+void KIVSqliteDatabase::Check(int code) const {
+  if (code == SQLITE_OK || code == SQLITE_ROW || code == SQLITE_DONE) return;
+  throw KIVSqliteError{code, sqlite3_errmsg(m_handle.get())};
+}
+
+KIVSqliteStatement::KIVSqliteStatement(KIVSqliteDatabase& database, const std::string& sql)
+    : m_database(database), m_handle(nullptr, sqlite3_finalize) {
+  sqlite3_stmt* handle = nullptr;
+  database.Check(sqlite3_prepare_v2(database.m_handle.get(), sql.c_str(), -1, &handle, nullptr));
+  m_handle.reset(handle);
+}
+
+bool KIVSqliteStatement::Step() {
+  const int code = sqlite3_step(m_handle.get());
+  m_database.Check(code);
+  return code == SQLITE_ROW;
+}
+
+void KIVSqliteStatement::Reset() { sqlite3_reset(m_handle.get()); }
+
+void KIVSqliteStatement::Bind(int parameter, std::int64_t value) {
+  m_database.Check(sqlite3_bind_int64(m_handle.get(), parameter, value));
+}
+
+void KIVSqliteStatement::Bind(int parameter, const std::string& value) {
+  m_database.Check(sqlite3_bind_text64(m_handle.get(), parameter, value.data(), value.size(),
+                                       SQLITE_STATIC, SQLITE_UTF8));
+}
+
+void KIVSqliteStatement::Bind(int parameter, const KIVBlob& value) {
+  m_database.Check(
+      sqlite3_bind_blob64(m_handle.get(), parameter, value.data(), value.size(), SQLITE_STATIC));
+}
+
+void KIVSqliteStatement::Get(int column, std::int64_t& value) {
+  value = sqlite3_column_int64(m_handle.get(), column);
+}
+
+void KIVSqliteStatement::Get(int column, std::string& value) {
+  const unsigned char* text = sqlite3_column_text(m_handle.get(), column);
+  value.assign(text, text + (text ? sqlite3_column_bytes(m_handle.get(), column) : 0));
+}
+
+void KIVSqliteStatement::Get(int column, KIVBlob& value) {
+  const auto* bytes =
+      static_cast<const unsigned char*>(sqlite3_column_blob(m_handle.get(), column));
+  value.assign(bytes, bytes + (bytes ? sqlite3_column_bytes(m_handle.get(), column) : 0));
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+using KIVBlob = std::vector<unsigned char>;
+
+/// Thrown by every failing call below.
+struct KIVSqliteError {
+  int code;  ///< extended result code
+  std::string message;
+
+  int Primary() const { return code & 0xFF; }
+};
+
+/// A connection that runs nothing that the file itself defines. Closing it takes back an open
+/// transaction and gives up its locks.
+class KIVSqliteDatabase {
+ public:
+  /// Opens an existing file, for writing when that is allowed.
+  explicit KIVSqliteDatabase(const std::string& path);
+
+  /// Runs statements whose results are of no interest.
+  void Execute(const std::string& sql);
+  /// The first column of the first row.
+  std::int64_t QueryInteger(const std::string& sql);
+
+ private:
+  friend class KIVSqliteStatement;
+  void Check(int code) const;
+
+  std::unique_ptr<sqlite3, int (*)(sqlite3*)> m_handle;
+};
+
+class KIVSqliteStatement {
+ public:
+  KIVSqliteStatement(KIVSqliteDatabase& database, const std::string& sql);
+
+  /// Starts anew with these parameters. Texts and blobs must live until the last Step.
+  template <class... Values>
+  KIVSqliteStatement& With(const Values&... values) {
+    Reset();
+    int parameter = 0;
+    (Bind(++parameter, values), ...);
+    return *this;
+  }
+
+  /// False when there is no further row.
+  bool Step();
+
+  /// The columns of the present row, from the first on.
+  template <class... Values>
+  void Read(Values&... values) {
+    int column = 0;
+    (Get(column++, values), ...);
+  }
+
+ private:
+  void Reset();
+  void Bind(int parameter, std::int64_t value);
+  void Bind(int parameter, const std::string& value);
+  void Bind(int parameter, const KIVBlob& value);
+  void Get(int column, std::int64_t& value);
+  void Get(int column, std::string& value);
+  void Get(int column, KIVBlob& value);
+
+  KIVSqliteDatabase& m_database;
+  std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)> m_handle;
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// Lets an instance act around a synchronization that has something to do on it.
+KIV_INTERFACE(KIVISpecSynchronize, "")
+class KIVISpecSynchronize : public virtual KIVBaseUnknown {
+ public:
+  /// A failure leaves the instance as it is.
+  virtual HRESULT OnBeforeSynchronize() = 0;
+  virtual HRESULT OnAfterSynchronize() = 0;
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// An object that can be out of date: connectors, families, publications, links, inputs, shapes.
+/// Products and disciplines do not answer it; whoever collects stamps through this interface takes
+/// them as up to date and without a stamp.
+KIV_INTERFACE(KIVISpecUpdate, "")
+class KIVISpecUpdate : public virtual KIVBaseUnknown {
+ public:
+  /// 0 when done. May throw.
+  virtual int Update(const KIVBaseUnknown_var& domain) = 0;
+  virtual unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) = 0;
+  virtual void SetUpToDate(unsigned char upToDate) = 0;
+  /// Grows with each update that had something to do.
+  virtual int GetUpdateStamp() = 0;
+  /// Not 0: updates pass the object over.
+  virtual int IsInactive() = 0;
+};

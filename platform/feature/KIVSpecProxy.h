@@ -1,0 +1,40 @@
+#pragma once
+
+#include "platform/feature/KIVIProxyObject.h"
+#include "platform/system/KIVSequence.h"
+
+KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVILinkableObject)
+KIV_DECLARE(KIVSpecProxy)
+
+/// Base of the proxy classes. The proxy itself is an ordinary feature, which undo, copy and save
+/// treat like any other; an object of a proxy class makes that feature and decides what its stamp
+/// is. A KIVIProxyFactory writes:
+///
+///     if (SUCCEEDED(IsProxyAlreadyThere(container, target, proxy))) return S_FALSE;
+///     return KIVNew<MyProxy>(target, container)->CreateFeature(proxy);
+///
+/// The feature stores the name of the class. A derived class therefore answers KIVICreateInstance
+/// on that name with an empty object, which computes the later stamps, in any session.
+class KIVSpecProxy : public virtual KIVBaseUnknown {
+  KIV_CLASS(KIVSpecProxy)
+
+ public:
+  /// `name` becomes the name of the feature.
+  KIVSpecProxy(const KIVILinkableObject_var& target, const KIVIContainer_var& container,
+               const char* name);
+  /// An empty one, which only computes stamps. The flag has no effect.
+  explicit KIVSpecProxy(int flag = 0);
+
+  /// Makes the proxy feature, in step with its target and held by no user, and gives it with a
+  /// reference. Undoable. E_FAIL and null without target or container.
+  HRESULT CreateFeature(KIVIProxyObject*& proxy);
+
+  /// Bytes that change whenever the target does. Here: its GetLastModificationId.
+  virtual _SEQUENCE_octet ComputeTimeStampOnLinkable(const KIVILinkableObject_var& target);
+
+ private:
+  KIVILinkableObject_var m_target;
+  KIVIContainer_var m_container;
+  KIVUnicodeString m_name;
+};
