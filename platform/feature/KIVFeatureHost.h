@@ -1,0 +1,40 @@
+#pragma once
+
+#include "platform/feature/KIVFeatureLink.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVSequence.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVIDocId)
+
+/// What a KIVFeatureStore needs of the document around it.
+class KIVFeatureHost {
+ public:
+  virtual KIVDocument* GetDocument() = 0;
+  /// Called at each write, and by undo and redo: the document is dirty and has a new time stamp.
+  virtual void MarkChanged() = 0;
+
+  // Links. An entry stands for one document that links name, and lives as long as the host.
+
+  /// The entry for a document in session, which may be the host's own; made when missing.
+  virtual KIVPointedDocument* GetEntry(KIVDocument* target) = 0;
+  virtual KIVIDocId* GetId(KIVPointedDocument* entry) = 0;
+  /// The store has `change` more references and pointers that lead there.
+  virtual void CountLinks(KIVPointedDocument* entry, int change) = 0;
+  /// The entry's document, loaded as far as the KIVFlavorParam and KIVNoLoadScope allow; else null.
+  /// Called at each read of what is out of reach, so a repeated failure must be cheap.
+  virtual KIVDocument* Follow(KIVPointedDocument* entry, int flavor) = 0;
+  /// Whether it is in session or its file can be found. Loads nothing.
+  virtual bool CanFollow(KIVPointedDocument* entry) = 0;
+  /// Makes the next Follow look for the file again.
+  virtual void ForgetFailure(KIVPointedDocument* entry) = 0;
+  /// The document is there but lacks a feature that a link names. Called once for each link.
+  virtual void ReportLostObject(KIVPointedDocument* entry) = 0;
+
+  virtual _SEQUENCE_octet Encode(const KIVFeatureLink& link) = 0;
+  /// False for damaged bytes.
+  virtual bool Decode(const _SEQUENCE_octet& bytes, KIVFeatureLink& link) = 0;
+
+ protected:
+  ~KIVFeatureHost() = default;
+};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/system/KIVBasicTypes.h"
+
+class KIVPointedDocument;
+
+/// Names a stored feature in its document. A number is not used twice, unless the document was
+/// closed unsaved in between; the random birth tells the two apart then.
+struct KIVFeatureId {
+  std::uint32_t number = 0;
+  std::uint32_t birth = 0;
+
+  bool operator==(const KIVFeatureId&) const = default;
+};
+
+/// Names any feature of a document, also a copy that is not stored: first the nearest feature above
+/// it that is no copy, then for each copy on the way down the feature that it goes back to.
+using KIVFeatureAddress = std::vector<KIVFeatureId>;
+
+/// A link as the document that holds it keeps it.
+struct KIVFeatureLink {
+  KIVPointedDocument* document = nullptr;  ///< The holder's entry for the document named.
+  KIVFeatureAddress object;                ///< Empty: the document as a whole.
+  std::vector<KIVString> elements;         ///< Names below the object.
+
+  bool operator==(const KIVFeatureLink&) const = default;
+};

@@ -1,0 +1,120 @@
+#pragma once
+
+// Stored features as plain data, for the file and the text dump. A record is meant to be used again
+// for the next feature, so that its vectors keep their memory.
+
+#include <memory>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "platform/feature/KIVFeatureLink.h"
+#include "platform/system/KIVUnicodeString.h"
+
+class KIVFeatureStore;
+class KIVIContainer;
+
+/// A feature of the same document, a link, or with neither: null.
+struct KIVRecordPointer {
+  std::uint32_t number = 0;
+  const KIVFeatureLink* link = nullptr;
+};
+
+/// Properties are kept as attributes whose name begins with "$", and may be of kind 0, which has no
+/// value. Names with "#" are the store's own: display name, extensions and the like.
+struct KIVRecordAttribute {
+  std::string_view name;
+  int kind = 0;  ///< The TCKind of the value or, in a list, of the elements.
+  bool isList = false;
+};
+
+/// What a feature has of its own for one attribute.
+struct KIVRecordValue {
+  KIVRecordAttribute attribute;
+  std::uint8_t state = 0;  ///< Bits that the store gives and checks.
+  std::int32_t stamp = 0;
+  /// Its entries, at most one unless it is a list: a range in that vector of the record which
+  /// goes with the kind. Owned attributes list the own elements, not the copies.
+  std::uint32_t first = 0;
+  std::uint32_t count = 0;
+};
+
+struct KIVFeatureRecord {
+  enum Flag : std::uint8_t {
+    kCopy =
+        1,  ///< A copy: has `role` and `origin`, no `reference`, and is in no value of its father.
+    kFromStartUp = 2,    ///< Made from the start-up itself: no `reference`.
+    kReferenceLost = 4,  ///< Its reference was a feature of this document that is deleted.
+    kOwnName = 8,        ///< A copy that was renamed.
+    kOutOfDate = 16,
+    kUpToDate = 32,  ///< A copy that does not follow the mark of its element.
+    kRemoved = 64,   ///< A copy that its father does not show.
+    kLeftOver = 128  ///< Was a copy before its father was plugged to another reference.
+  };
+
+  KIVFeatureId id;
+  KIVIContainer* container = nullptr;
+  std::string_view type;
+  std::string_view catalog;
+  std::uint8_t flags = 0;
+  KIVRecordPointer reference;  ///< Null without any of the first three flags: its own start-up.
+  std::uint32_t father = 0;
+  KIVRecordAttribute role;  ///< Of a copy: the owned attribute in which its father shows it.
+  KIVFeatureId origin;      ///< Of a copy: what it goes back to, in whichever document.
+  KIVUnicodeString name;
+  std::int32_t timeStamp = 0;
+  std::int32_t updateStamp = 0;
+
+  /// Written in an order that depends on the attributes alone.
+  std::vector<KIVRecordValue> values;
+  std::vector<double> reals;               ///< tk_double
+  std::vector<std::int32_t> integers;      ///< tk_integer, tk_boolean
+  std::vector<KIVUnicodeString> texts;     ///< tk_string, tk_techno
+  std::vector<KIVRecordPointer> pointers;  ///< tk_component, tk_external, tk_specobject
+
+  /// Back to the initial values; the vectors keep their memory.
+  void Clear();
+};
+
+/// Gives the records of a store, which must not change meanwhile. Loads nothing and makes no copy.
+/// Links stay valid as long as the writer, and one object has one link; names of types, catalogs
+/// and attributes stay where they are until the process ends.
+class KIVRecordWriter {
+ public:
+  explicit KIVRecordWriter(KIVFeatureStore& store);
+  ~KIVRecordWriter();
+
+  /// The number that the next feature will get.
+  std::uint32_t GetNextNumber() const;
+  /// Fills in the stored feature with the lowest number from `number` on; false when there is none.
+  /// Ascending calls take constant time.
+  bool WriteFrom(std::uint32_t number, KIVFeatureRecord& record);
+
+  /// The numbers whose record has changed, appeared or gone since the load or the last MarkSaved,
+  /// ascending. Not kept before the first of these.
+  std::vector<std::uint32_t> ListChanged() const;
+  void MarkSaved();
+
+ private:
+  struct State;
+  const std::unique_ptr<State> m_state;
+};
+
+/// Fills an empty store, whose containers are there, from records in ascending order. Any content
+/// is safe: what does not make sense gives false, and the store is then only good for closing.
+/// Unknown start-ups and attributes make sense; they are kept and written back.
+class KIVRecordReader {
+ public:
+  explicit KIVRecordReader(KIVFeatureStore& store);
+  ~KIVRecordReader();
+
+  /// Links must stay where they are until Finish.
+  [[nodiscard]] bool Add(const KIVFeatureRecord& record);
+  /// Ties the features together; refuses dangling numbers, rings, and fathers that do not hold
+  /// their elements. Binds no link: see KIVFeatureStore::BindLinks.
+  [[nodiscard]] bool Finish(std::uint32_t nextNumber);
+
+ private:
+  struct State;
+  const std::unique_ptr<State> m_state;
+};

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "platform/feature/KIVFeatureHost.h"
+#include "platform/feature/KIVSpecTransaction.h"
+
+KIV_DECLARE(KIVIContainer)
+
+namespace kiv_feature {
+struct Store;
+}
+
+/// The features of one document, with its links and its place in the undo history. For the
+/// document library alone. Features are given and returned as their components, borrowed.
+class KIVFeatureStore {
+ public:
+  explicit KIVFeatureStore(KIVFeatureHost& host);
+  /// Ends the features that are left, as Close does, but without calling `remove` or the host.
+  ~KIVFeatureStore();
+  KIVFeatureStore(const KIVFeatureStore&) = delete;
+  KIVFeatureStore& operator=(const KIVFeatureStore&) = delete;
+
+  /// Null for a document that is closed.
+  static KIVFeatureStore* Of(const KIVDocument* document);
+  KIVDocument* GetDocument() const;
+
+  // Questions about any object; null, empty or false for what is no feature of a document
+
+  /// In constant time; also for a feature that is removed, until that is for good.
+  static KIVDocument* DocumentOf(const KIVBaseUnknown* feature);
+  static KIVFeatureAddress AddressOf(const KIVBaseUnknown* feature);
+  static bool IsFeature(const KIVBaseUnknown* object);
+
+  // Members
+
+  /// Lets the container hold features. Borrowed: it must live until Close.
+  void AddContainer(KIVIContainer* container);
+  /// Its stored features that answer the interface (null: all), in order of creation, until `visit`
+  /// answers false. `visit` may add and remove features. The cost is that of the result.
+  void VisitMembers(const KIVIContainer* container, const char* interfaceName,
+                    const std::function<bool(KIVBaseUnknown*)>& visit) const;
+  /// Null when there is no such live feature. The way to a copy may load as the flavor allows.
+  KIVBaseUnknown* Find(const KIVFeatureAddress& address, int flavor) const;
+
+  // Links
+
+  /// Binds the links through this entry (null: all) whose document is in session; loads nothing.
+  /// When a document arrives, call it before the start-up on that document's store and on every
+  /// store with an entry for it: only so its features know who uses them.
+  void BindLinks(KIVPointedDocument* entry = nullptr);
+  /// Makes all links through one entry name the same objects in the document of another. Not
+  /// undoable.
+  void RedirectLinks(KIVPointedDocument* from, KIVPointedDocument* to);
+
+  // Undo
+
+  /// Off at first. Switch it on when the start-up has ended, and never for the clipboard.
+  void SetRecording(bool isOn);
+  /// Joined histories are undone as one, also over several joints.
+  void JoinHistory(KIVFeatureStore& other);
+  void PartHistory(KIVFeatureStore& other);
+  const std::vector<KIVFeatureStore*>& GetJoinedHistories() const;
+  /// These three are KIVDocument::Undo, Redo and EmptyUndo, events included.
+  HRESULT Undo();
+  HRESULT Redo();
+  void EmptyUndo();
+
+  /// The document closes or unloads: drops the undo steps that wrote in it, calls RemoveExits on
+  /// the containers and `remove(1)` on the features, and makes them null objects. What other
+  /// documents point at here falls back to links. Twice is once.
+  void Close();
+
+  /// For the feature library.
+  kiv_feature::Store& State() const { return *m_state; }
+  KIVSpecTransaction& Transaction() { return m_transaction; }
+
+ private:
+  const std::unique_ptr<kiv_feature::Store> m_state;
+  KIVSpecTransaction m_transaction{*this};
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// Answered by every feature. An *extension feature* adds attributes and interfaces to its base. It
+/// lies in an applicative container of the base's document and goes with the base; instances show
+/// copies of it. Attributes that it lacks are those of the base.
+///
+/// A start-up is written "`PRDCXMANAGER`@`ProductModel.feat`"; the back quotes may be left out, and
+/// so may the catalog, except to create.
+KIV_INTERFACE(KIVIExtendable, "")
+class KIVIExtendable : public virtual KIVBaseUnknown {
+ public:
+  /// With `create`, makes the extension and its container when they are missing. E_FAIL for an
+  /// unknown start-up, and for a missing extension without `create`.
+  virtual HRESULT ActivateExtension(const KIVUnicodeString& startUp,
+                                    const KIVUnicodeString& containerName, int create) = 0;
+  /// With `remove` its data are deleted.
+  virtual HRESULT DeactivateExtension(const char* startUp, const KIVUnicodeString& containerName,
+                                      int remove) = 0;
+  /// A null or empty container name stands for any.
+  virtual unsigned char IsExtensionActive(const char* startUp, const char* containerName) = 0;
+  /// The interface, with a reference, of the latest active extension that answers it; else E_FAIL.
+  virtual HRESULT QueryTopExtension(const IID& iid, void** out) = 0;
+  /// A new list of all that answer it, with a reference each; else E_FAIL and null.
+  virtual HRESULT QueryAllExtensions(const IID& iid, KIVListPtrKIVBaseUnknown*& out) = 0;
+};

@@ -1,0 +1,128 @@
+#pragma once
+
+#include "platform/feature/KIVISpecObject.h"
+
+/// The attributes of one feature.
+///
+/// A value is the feature's own, else that of its reference, else the catalog's default. Through an
+/// instance an owned attribute shows a *copy* of each element of the reference, then the elements
+/// of its own; a pointer into the reference is *re-aimed* at the counterpart below the instance.
+///
+/// Positions count from 1. Position 0 is the single value; on a list it reads nothing and writes at
+/// the end. On a single value every position means the value.
+///
+/// Every write is undoable, stamps the feature and marks its document as changed. A refused one (no
+/// such attribute, wrong kind, position out of range, null feature) answers E_FAIL and changes
+/// nothing. A null key is a missing attribute. Nothing here throws.
+KIV_INTERFACE(KIVISpecAttrAccess, "")
+class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
+ public:
+  /// Null when the feature lacks the attribute. A start-up also gives its optional ones.
+  virtual KIVISpecAttrKey* GetAttrKey(const KIVUnicodeString& name) = 0;
+  /// Empty when the feature lacks it.
+  virtual KIVISpecAttribute_var GetAttribute(const KIVUnicodeString& name) = 0;
+  /// Declared by the start-up, or added to the feature or to one that it was made from.
+  virtual int HasAttribute(KIVISpecAttrKey* key) = 0;
+  /// Own, inherited or default. A list needs an entry. A pointer at a removed feature is no value,
+  /// one at an unloaded feature is.
+  virtual int HasValue(KIVISpecAttrKey* key) = 0;
+  /// Leaves no value and hides the inherited one. Owned features are deleted.
+  virtual HRESULT Unset(KIVISpecAttrKey* key) = 0;
+  /// Null entries count; 1 for a single attribute with a value. Makes no copy.
+  virtual int GetListSize(KIVISpecAttrKey* key) = 0;
+
+  // Objects
+
+  /// Empty past the end, for a null entry and out of reach. Read mode 2 (IN_SESSION) loads nothing.
+  virtual KIVISpecObject_var GetSpecObject(KIVISpecAttrKey* key, int position = 0,
+                                           int readMode = 0) = 0;
+  /// The same for objects that need not be features.
+  virtual KIVBaseUnknown_var GetObject(KIVISpecAttrKey* key, int position = 0,
+                                       int readMode = 0) = 0;
+  /// Position 0 sets the single value or appends, 1 to n replaces, n + 1 appends. A null object
+  /// gives no value, or a null entry in a list that points. An owned attribute takes a feature of
+  /// its own document away from the former owner, and deletes the one that it replaces.
+  virtual HRESULT SetSpecObject(KIVISpecAttrKey* key, KIVBaseUnknown* object, int position = 0,
+                                int = 0, int = 0) = 0;
+  /// On an instance, a feature made from an element that the list shows becomes that element's
+  /// copy.
+  virtual HRESULT AppendSpecObject(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
+  /// The feature ends at the position, 1 to n; one that is in the list already moves there. The
+  /// copies that an instance shows keep the order of the reference, before its own elements.
+  virtual HRESULT InsertSpecObject(KIVISpecAttrKey* key, KIVISpecObject* object, int position) = 0;
+  /// 0 when absent. Does not search the list.
+  virtual int GetPosition(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
+  /// Later entries move up; an owned feature is deleted. Nothing happens beyond the end.
+  virtual HRESULT RemoveElement(KIVISpecAttrKey* key, int position) = 0;
+  /// Removes its first entry; nothing happens when it is absent.
+  virtual HRESULT RemoveSpecObject(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
+  virtual HRESULT RemoveAll(KIVISpecAttrKey* key) = 0;
+  /// Takes null entries and broken features out of the list; how many.
+  virtual int RemoveDeadValues(KIVISpecAttrKey* key) = 0;
+  /// Forgets that the entry's document was looked for in vain: the next read tries again.
+  virtual HRESULT UnbindValue(KIVISpecAttrKey* key, KIVISpecObject* value) = 0;
+  /// The entries that answer the interface, in order: a new list, or null when there are none.
+  virtual KIVListValKIVBaseUnknown_var* ListValues(KIVISpecAttrKey* key,
+                                                   const char* interfaceName = nullptr) = 0;
+  /// The features of all documents that point at this one, through any attribute or that one, and
+  /// answer the interface: a new list in the order of their pointing, or null. Includes the copies
+  /// whose inherited pointer is re-aimed here. With a key of plain values: the features that have
+  /// this attribute as input (KIVSpecAddINAttribute).
+  virtual KIVListValKIVBaseUnknown_var* ListPointingObjects(const char* interfaceName,
+                                                            KIVISpecAttrKey* through = nullptr,
+                                                            int = 0) = 0;
+
+  // Plain values. Without a value: the empty text, 0 or null.
+
+  /// Also for the text of a techno path.
+  virtual KIVUnicodeString GetString(KIVISpecAttrKey* key, int position = 0) = 0;
+  virtual HRESULT SetString(KIVISpecAttrKey* key, const KIVUnicodeString& value,
+                            int position = 0) = 0;
+  HRESULT AppendString(KIVISpecAttrKey* key, const KIVUnicodeString& value) {
+    return SetString(key, value, 0);
+  }
+  virtual int GetInteger(KIVISpecAttrKey* key, int position = 0) = 0;
+  virtual HRESULT SetInteger(KIVISpecAttrKey* key, int value, int position = 0) = 0;
+  virtual unsigned char GetBoolean(KIVISpecAttrKey* key) = 0;
+  virtual HRESULT SetBoolean(KIVISpecAttrKey* key, unsigned char value) = 0;
+  virtual double GetDouble(KIVISpecAttrKey* key, int position = 0) = 0;
+  virtual HRESULT SetDouble(KIVISpecAttrKey* key, double value, int position = 0) = 0;
+  /// Fills at most `size` values and answers how many there are. Allocates nothing.
+  virtual int GetDoubles(KIVISpecAttrKey* key, double* values, int size) = 0;
+  /// A new list.
+  virtual KIVRawColldouble* GetDoubleList(KIVISpecAttrKey* key) = 0;
+  virtual HRESULT SetDoubleList(KIVISpecAttrKey* key, const double* values, int count) = 0;
+  HRESULT SetDoubleList(KIVISpecAttrKey* key, const KIVRawColldouble* values) {
+    return values ? SetDoubleList(key, values->begin(), values->Size()) : E_FAIL;
+  }
+  /// A new list.
+  virtual KIVRawCollint* GetIntegerList(KIVISpecAttrKey* key) = 0;
+  virtual HRESULT SetIntegerList(KIVISpecAttrKey* key, const KIVRawCollint* values) = 0;
+  /// The stored link of an entry that points. Neither loads anything.
+  virtual _SEQUENCE_octet GetLink(KIVISpecAttrKey* key, int position = 0) = 0;
+  virtual HRESULT SetLink(KIVISpecAttrKey* key, const _SEQUENCE_octet& link, int position = 0) = 0;
+
+  // The attributes themselves
+
+  /// New lists, never null for a live feature: in the order of the catalog, super types first,
+  /// then the added ones.
+  virtual KIVListValKIVISpecAttrKey_var* ListAttrKeys() = 0;
+  virtual KIVListValKIVUnicodeString* ListAttrNames() = 0;
+  /// A KIVAttrInOut.
+  virtual int GetQuality(KIVISpecAttrKey* key) = 0;
+  virtual HRESULT SetQuality(KIVISpecAttrKey* key, int quality) = 0;
+  /// See KIVISpecAttribute::GetStamp.
+  virtual int GetAttrTimeStamp(KIVISpecAttrKey* key) = 0;
+
+  // Announcements: harmless at any time
+
+  /// Does nothing: every write announces itself.
+  virtual HRESULT NotifyChange(KIVISpecAttrKey* key, int = 0) = 0;
+  /// Ends the wait of the instances that were plugged to this feature, for these attributes or,
+  /// with null, for all (see KIVSpecObjServices::PlugInstanceToReference).
+  virtual HRESULT NotifyListChange(const KIVListValKIVISpecAttrKey_var* keys, int = 0) = 0;
+  /// S_OK when the feature has that owned attribute: what it shows there is its own already.
+  virtual HRESULT InstanciateLocally(KIVISpecAttrKey* key) = 0;
+  /// Synchronizes these attributes (null: all) of this feature and of its instances.
+  virtual HRESULT SynchronizeKeys(const KIVListValKIVISpecAttrKey_var* keys) = 0;
+};

@@ -1,0 +1,130 @@
+#pragma once
+
+#include "platform/feature/KIVISpecAttribute.h"
+#include "platform/system/KIVSequence.h"
+
+KIV_DECLARE(KIVIContainer)
+
+/// A feature: a typed record in a container. It is made from a start-up or from another feature,
+/// its *reference*, whose values it shows until it has its own (KIVISpecAttrAccess).
+///
+/// Every change is undoable unless it says "for the session". A feature that is removed or unloaded
+/// answers IsNull; it keeps its name and type, and everything else answers 0, null or E_FAIL.
+/// Lists that are returned are new, and null when they would be empty.
+KIV_INTERFACE(KIVISpecObject, "")
+class KIVISpecObject : public virtual KIVBaseUnknown {
+ public:
+  // Names and type
+
+  /// Empty when unnamed. A copy has the name of its element until it is renamed.
+  virtual KIVUnicodeString GetName() = 0;
+  virtual HRESULT SetName(const KIVUnicodeString& name) = 0;
+  /// The name, until one is set.
+  virtual KIVUnicodeString GetDisplayName() = 0;
+  virtual void SetDisplayName(const KIVUnicodeString& name) = 0;
+  /// The name of the catalog's start-up, which is also the late type: "CONNECTOR".
+  virtual KIVUnicodeString GetType() = 0;
+  /// Empty when that start-up derives from none.
+  virtual KIVUnicodeString GetSuperType() = 0;
+  /// Whether that is the type itself or one that it derives from.
+  virtual int IsSubTypeOf(const KIVUnicodeString& startUp) = 0;
+
+  // Neighbours
+
+  /// What it was made from; of a copy, its element. Empty for a start-up, for a reference product,
+  /// and while it is out of reach. Loads a document as far as the bind flavor allows.
+  virtual KIVISpecObject_var GetReference() = 0;
+  /// The end of the chain of references: a start-up or a reference product, possibly itself. Empty
+  /// when the chain breaks off before.
+  virtual KIVISpecObject_var GetStartUp() = 0;
+  /// The feature that owns it.
+  virtual KIVISpecObject_var GetFather() = 0;
+  /// The top of the chain of fathers; itself when it has none.
+  virtual KIVISpecObject_var GetRootFather() = 0;
+  virtual KIVIContainer_var GetFeatContainer() = 0;
+  /// 0 when its reference is neither in session nor to be found. Loads nothing.
+  virtual int CanGetReference() = 0;
+  /// The stored link to the reference, also one out of reach. E_FAIL when there is none.
+  virtual HRESULT GetSequenceReference(_SEQUENCE_octet& link) = 0;
+  /// Makes it an instance of what the link names, without loading that. Its type stays.
+  virtual HRESULT SetSequenceReference(const _SEQUENCE_octet& link, int = 0) = 0;
+  /// Whether its reference lies in another document.
+  virtual int SymbolIsExternal(int = 0) = 0;
+  /// How many KIVSpecListInstances would give, in constant time.
+  virtual int GetNumberOfInstances() = 0;
+
+  // Making and changing
+
+  /// A new feature made from this one, in the container or, without one, in this feature's. It has
+  /// no father until an owned attribute takes it. Empty on failure.
+  virtual KIVISpecObject_var Instanciate(const KIVUnicodeString& name,
+                                         const KIVIContainer_var& container, int = 0) = 0;
+  /// An attribute without value for this feature and its instances alone. One that exists with the
+  /// same TCKind is returned as it is; empty for another kind. Names that begin with "$" or "#" are
+  /// reserved.
+  virtual KIVISpecAttribute_var AddAttribute(const KIVUnicodeString& name, int kind,
+                                             int quality) = 0;
+  /// The same for a list; `list` is tk_list.
+  virtual KIVISpecAttribute_var AddAttribute(const KIVUnicodeString& name, int list,
+                                             int elementKind, int quality) = 0;
+  /// Empty when the feature lacks it.
+  virtual KIVISpecAttribute_var GetAttribute(const KIVUnicodeString& name) = 0;
+  /// Takes an added attribute away. Features that it owns go with it, those it points at stay.
+  virtual void RemoveAttribute(KIVISpecAttribute* attribute) = 0;
+
+  /// Moves it from the attribute `role` of its father to the end of `newRole` of another feature of
+  /// the same document. Its identity, its values and the pointers at it stay. Copies do not move.
+  virtual HRESULT ChangeFather(const char* role, KIVISpecObject* newFather,
+                               const char* newRole) = 0;
+  /// Deletes a feature that this one owns, in whichever attribute; E_FAIL for any other.
+  virtual HRESULT RemoveComponent(KIVISpecObject* owned, int mode = 0) = 0;
+  /// Mode 0 deletes it, with what it owns and its copies. Lists that point at it keep a null entry;
+  /// its instances stay, with a reference out of reach. Other modes change nothing.
+  virtual void remove(int mode) = 0;
+  /// The features that it owns and that answer the interface (null: all).
+  virtual KIVListValKIVBaseUnknown_var* ListComponents(const char* interfaceName) = 0;
+  /// The same at every level, fathers first.
+  virtual KIVListValKIVBaseUnknown_var* ListComponentsTree(const char* interfaceName) = 0;
+  /// KIVSpecReset of every attribute.
+  virtual void Reset() = 0;
+
+  // Update
+
+  /// 0 at once when it is up to date or inactive. Else runs Build and answers what that does; after
+  /// a success it is up to date, has a new update stamp and sends
+  /// KIVSpecNewEvents::UpdateStampEvent.
+  virtual int Update(const KIVBaseUnknown_var& domain = nullptr) = 0;
+  /// It is not marked, and no input was updated since its own last update.
+  virtual unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) = 0;
+  /// 0 marks it and whatever has it as input; 1 clears its own mark. The mark is stored.
+  virtual void SetUpToDate(unsigned char upToDate) = 0;
+  /// Its own computation: KIVIBuild where that is answered. 0: done.
+  virtual int Build() = 0;
+  /// New at creation and with each update that runs.
+  virtual int GetUpdateStamp() = 0;
+  /// New with each write of any kind.
+  virtual int GetTimeStamp() = 0;
+  /// The same as GetTimeStamp.
+  virtual int GetObjectTimeStamp() = 0;
+  /// Makes this feature go out of date with another one, of any document. For the session.
+  virtual void AddINObject(KIVISpecObject* input) = 0;
+  virtual void RemoveINObject(KIVISpecObject* input) = 0;
+  /// With 0, Update passes the feature over. For the session.
+  virtual void SetActiveUpdate(unsigned char active) = 0;
+  virtual unsigned char IsActiveUpdate() = 0;
+  void ActiveUpdate() { SetActiveUpdate(1); }
+
+  // Synchronization; see KIVSpecSynchronization.h. A null list means all attributes.
+
+  virtual HRESULT Synchronize(KIVListValKIVISpecAttribute_var* attributes) = 0;
+  /// With `instances`, only these.
+  virtual HRESULT SynchronizeAllInstances(KIVListValKIVISpecAttribute_var* attributes,
+                                          KIVListValKIVISpecObject_var* instances = nullptr) = 0;
+  virtual int IsSynchronized() = 0;
+
+  // Binding
+
+  /// The KIVFlavorParam with which its reference and its pointers are followed. For the session.
+  virtual int GetBindParameter() = 0;
+  virtual HRESULT SetBindParameter(int flavor) = 0;
+};

@@ -1,0 +1,61 @@
+#pragma once
+
+// How references and pointers into other documents are followed.
+
+#include "platform/feature/KIVISpecObject.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVIDocId)
+KIV_DECLARE(KIVILinkableObject)
+KIV_DECLARE(KIVISpecAttrAccess)
+
+/// Gives the flavor LINK_PRIORITY to the feature, to its references and to what these own.
+void SetBindParameter_rec(KIVISpecObject* feature);
+/// Gives DEFAULT_PRIORITY back to every feature whose flavor was changed.
+void RestoreBindParameters();
+
+/// Gives a feature a KIVFlavorParam for one scope.
+class [[nodiscard]] KIVBindFlavorScope {
+ public:
+  KIVBindFlavorScope(KIVISpecObject* feature, int flavor);
+  ~KIVBindFlavorScope();
+  KIVBindFlavorScope(const KIVBindFlavorScope&) = delete;
+  KIVBindFlavorScope& operator=(const KIVBindFlavorScope&) = delete;
+
+ private:
+  KIVISpecObject_var m_feature;
+  int m_before = 0;
+};
+
+/// Told when KIVSpecUpdateStartUpFromReference has found the reference.
+class KIVSpecAfterUpdateStartUp {
+ public:
+  virtual ~KIVSpecAfterUpdateStartUp() = default;
+  virtual HRESULT AfterUpdate(KIVBaseUnknown* /*updated*/) { return S_OK; }
+};
+
+/// Tries the chain of references again, now with loading. S_OK when it is whole, after the hook
+/// (which may be null) has run.
+HRESULT KIVSpecUpdateStartUpFromReference(KIVISpecObject* instance,
+                                          KIVSpecAfterUpdateStartUp* hook);
+
+/// 1 while the visualization cache is on: part documents are then not loaded by default, and their
+/// components are drawn from the cache.
+int KIVPrdNewVisuMode();
+/// 1 when the reference is missing for that reason alone, and its link is sound.
+int IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject* feature, void* = nullptr);
+
+class KIVSpecLinkServices {
+ public:
+  /// The document of its reference, loaded or not, with a reference. Loads nothing.
+  static HRESULT GetReferenceDocId(KIVISpecObject* feature, KIVIDocId*& id);
+  /// The feature with the same identifier in a copy of its file, with a reference; else E_FAIL.
+  static HRESULT GetSameObjectInDocument(KIVISpecObject* feature, KIVDocument* document, int,
+                                         KIVISpecObject*& found);
+};
+
+class KIVSpecPubServices {
+ public:
+  /// S_OK: the links between documents follow from what their features point at.
+  static HRESULT DeclareDocLink(KIVISpecAttrAccess* holder, KIVILinkableObject* pointed);
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/feature/KIVISpecObject.h"
+
+/// An instance shows a *copy* of everything that its reference owns. A copy is made when it is
+/// first asked for, keeps its identity from then on, and takes no room in the file until it has
+/// something of its own. Use these instead of searching among the instances of an element.
+struct KIVSpecCopies {
+  /// The copy of the element below the father, in constant time; made when missing. Empty when the
+  /// father does not show the element. The element may be that of any of the father's references.
+  static KIVISpecObject_var GetCopy(KIVISpecObject* father, KIVISpecObject* element);
+  /// The same, but makes none.
+  static KIVISpecObject_var FindCopy(KIVISpecObject* father, KIVISpecObject* element);
+  /// What stands below the ancestor for a feature that is or lies below one of its references.
+  /// `inner` itself when it lies below the ancestor; empty for a foreign one.
+  static KIVISpecObject_var GetCounterpart(KIVISpecObject* ancestor, KIVISpecObject* inner);
+  /// Whether the feature is such a copy.
+  static bool IsCopy(KIVISpecObject* feature);
+  /// The copies directly below the father that exist, in the order of their making; makes none.
+  static KIVListValKIVISpecObject_var ListExisting(KIVISpecObject* father);
+};

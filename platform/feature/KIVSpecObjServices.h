@@ -1,0 +1,38 @@
+#pragma once
+
+#include <ctime>
+
+#include "platform/feature/KIVISpecObject.h"
+
+class KIVSpecIterator;
+class KIVSpecTransaction;
+
+class KIVSpecObjServices {
+ public:
+  /// The same as KIVISpecObject::GetReference.
+  static KIVISpecObject_var GetConcreteReference(KIVISpecObject* feature);
+  /// The stored link to its start-up, also of a broken feature. Loads nothing.
+  static HRESULT GetSequenceStartUp(KIVISpecObject* feature, _SEQUENCE_octet& link);
+  /// See KIVGetUniqueIdentifier.
+  static int GetTag(KIVISpecObject* feature);
+  /// See KIVSpecListInstances.
+  static KIVSpecIterator* ListInstances(KIVISpecObject* feature);
+  /// See KIVSpecGetCurrentTransaction.
+  static KIVSpecTransaction* GetCurrentTransaction(KIVISpecObject* feature);
+  /// Writes the time stamp to each pointer that is given.
+  static HRESULT GetTimeStamps(KIVISpecObject* feature, time_t* creation, time_t* modification);
+  /// Advances the time stamp.
+  static void ChronoTop(KIVISpecObject* feature, int = 0);
+
+  /// Gives the instance another reference; its identity and own values stay.
+  ///
+  /// Its owned attributes go on showing what they did, so that the caller can plug these elements,
+  /// one by one, to those of the new reference. The next synchronization of the attribute,
+  /// NotifyListChange on the new reference, or a load ends the wait: elements so plugged become the
+  /// copies of their new elements, the others go, and the instance's own elements follow.
+  ///
+  /// Plugging a feature to itself or to the reference that it has changes nothing. E_FAIL when the
+  /// reference was made from the instance.
+  static HRESULT PlugInstanceToReference(KIVISpecObject* instance, KIVISpecObject* reference,
+                                         int = 0);
+};

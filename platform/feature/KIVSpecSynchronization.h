@@ -1,0 +1,41 @@
+#pragma once
+
+// Instances read values and lists through their reference, so there is normally nothing to bring in
+// step, and these calls return after one comparison. An instance is out of step only when it was
+// plugged to another reference, when a copy was removed from it, or when its synchronization stamp
+// was set. KIVISpecSynchronize is told before and after a synchronization that has work to do; a
+// failure of the first call skips the instance. Arguments without a name have no effect.
+
+#include "platform/feature/KIVISpecObject.h"
+
+/// With `resetLocal` the own values of these attributes go as well (KIVSpecReset).
+HRESULT KIVSpecSynchronize(KIVISpecObject* instance, const KIVListValKIVISpecAttrKey_var& keys,
+                           int = 0, int resetLocal = 0);
+HRESULT KIVSpecSynchronizeAllInstances(KIVISpecObject* reference,
+                                       const KIVListValKIVISpecAttrKey_var& keys, int = 0);
+HRESULT KIVSpecSynchronizeAttribute(KIVISpecObject* instance, KIVISpecAttrKey* key);
+
+/// Both lists are treated alike, since pointers are re-aimed at each read; either may be null.
+HRESULT KIVSpecSmartSynchro(KIVISpecObject* instance, const KIVListValKIVISpecAttribute_var* plain,
+                            int, const KIVListValKIVISpecAttribute_var* smart, int, int);
+/// With `instances`, only these.
+HRESULT KIVSpecSmartSynchroAllInstances(KIVISpecObject* reference,
+                                        const KIVListValKIVISpecAttribute_var* plain, int,
+                                        const KIVListValKIVISpecAttribute_var* smart,
+                                        KIVISpecObject* owner,
+                                        KIVListValKIVISpecObject_var* instances, int, int);
+/// S_OK for a live feature: extensions are read through as well.
+HRESULT SynchronizeExtensionsOn(KIVISpecObject* instance, const char* extension, void* = nullptr,
+                                int = 0);
+
+/// 0 when it is in step.
+int KIVSpecIsObjectSynchronised(KIVISpecObject* instance);
+/// The time stamp of its reference while it is in step, else what was set. Stored.
+int KIVSpecGetSyncTimeStamp(KIVISpecObject* instance);
+/// A stamp older than the reference's, such as 0, puts it out of step until it is synchronized.
+void KIVSpecSetSyncTimeStamp(KIVISpecObject* instance, int stamp);
+
+struct KIVOsmLevelManager {
+  /// Always 0: callers see a copy as they see any other instance.
+  static int IsVirtualInstanceOn();
+};

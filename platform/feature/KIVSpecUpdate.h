@@ -1,0 +1,25 @@
+#pragma once
+
+// Inputs and stamps. A new stamp is the present second, or the old stamp plus 1 when that is more.
+
+#include <ctime>
+
+#include "platform/feature/KIVISpecObject.h"
+
+/// From now on a write of that attribute, on the holder or where it inherits it from, marks the
+/// observer as out of date. For the session; twice is once.
+HRESULT KIVSpecAddINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
+                              KIVISpecAttrKey* key, int = 0);
+/// Nothing happens when there is no such input.
+HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
+                                 KIVISpecAttrKey* key);
+
+/// The same as KIVISpecObject::GetTimeStamp.
+int KIVSpecGetTimeStampWithoutSync(KIVISpecObject* feature);
+HRESULT KIVSpecSetTimeStamp(KIVISpecObject* feature, time_t stamp, int = 0);
+
+class KIVSpecNewEvents {
+ public:
+  /// Sent by a feature, without notification, when an update has given it a new stamp.
+  static const char* UpdateStampEvent();
+};
