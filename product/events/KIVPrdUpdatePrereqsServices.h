@@ -1,0 +1,19 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVISpecObject)
+
+/// What has to be up to date before a product is updated.
+class KIVPrdUpdatePrereqsServices {
+ public:
+  /// Updates all that the product depends on, in order, but not the product itself. With a cycle
+  /// nothing is updated.
+  static HRESULT KIVPrdUpdatePrereqs(const KIVIProduct_var& product,
+                                     const KIVBaseUnknown_var& domain);
+
+  /// Appends what it depends on directly: the references of its components and contexts. 0, or 1
+  /// when the feature is no product.
+  static int GetPrdUpdateAncestry(const KIVISpecObject_var& feature,
+                                  KIVListValKIVBaseUnknown_var& ancestors);
+};

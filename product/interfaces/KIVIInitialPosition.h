@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// Where a product stood before its first move of this session, as the 12 coefficients of
+/// KIVMathTransformation.
+KIV_INTERFACE(KIVIInitialPosition, "")
+class KIVIInitialPosition : public virtual KIVBaseUnknown {
+ public:
+  /// E_FAIL when a position is stored: the first one stays.
+  virtual HRESULT Store(double* coefficients12) = 0;
+
+  /// E_FAIL, and the output untouched, when none is stored.
+  virtual HRESULT Retrieve(double* coefficients12) = 0;
+
+  /// 1 while one is stored.
+  virtual HRESULT HasMoved(int& moved) = 0;
+
+  /// E_FAIL when none is.
+  virtual HRESULT Delete() = 0;
+
+  /// Always E_FAIL.
+  virtual HRESULT Reserved4() = 0;
+  virtual HRESULT Reserved5() = 0;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// The objects of a document that were moved in this session, so that the moves can be taken back.
+/// A null object gives E_FAIL.
+KIV_INTERFACE(KIVIInitialPositionManager, "")
+class KIVIInitialPositionManager : public virtual KIVBaseUnknown {
+ public:
+  /// Call before a move. Only the first call for an object stores its position.
+  virtual HRESULT RecordInitialPosition(KIVBaseUnknown* object) = 0;
+
+  /// Moves the object back; it stays recorded.
+  virtual HRESULT RestoreInitialPosition(KIVBaseUnknown* object) = 0;
+
+  /// Moves all back and forgets them. E_FAIL when none is recorded.
+  virtual HRESULT RestoreAllInitialPositions() = 0;
+
+  /// Replaces the content of the list.
+  virtual HRESULT GetRecordedObjects(KIVListValKIVBaseUnknown_var& objects) = 0;
+
+  /// Makes the present position the initial one.
+  virtual HRESULT StoreCurrentPosition(KIVBaseUnknown* object) = 0;
+};

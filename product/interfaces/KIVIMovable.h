@@ -1,0 +1,35 @@
+#pragma once
+
+#include "platform/math/KIVMathTransformation.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/visualization/KIVRepMode.h"
+
+/// The position of a product. `relativeTo` is the product in whose axes it is told; empty means the
+/// father. `mode` and `flag` choose the bag that holds it; the defaults are the main one.
+KIV_INTERFACE(KIVIMovable, "")
+class KIVIMovable : public virtual KIVBaseUnknown {
+ public:
+  /// The identity for a product that was never placed.
+  virtual KIVMathTransformation GetPosition(const KIVIMovable_var& relativeTo,
+                                            const KIVRepMode& mode = KIVRep3D,
+                                            unsigned char flag = 1) = 0;
+
+  /// In the axes of the root.
+  virtual HRESULT GetAbsPosition(KIVMathTransformation& position) = 0;
+
+  /// Gives this very product a position of its own. Undoable. A matrix that is no isometry is
+  /// replaced by the nearest one.
+  virtual HRESULT SetPosition(const KIVMathTransformation& position,
+                              const KIVIMovable_var& relativeTo, const KIVRepMode& mode = KIVRep3D,
+                              unsigned char flag = 1) = 0;
+
+  /// Below a rigid father this moves the component of the father's reference, and so each of its
+  /// occurrences.
+  virtual HRESULT SetAbsPosition(const KIVMathTransformation& position) = 0;
+
+  /// Sets `transformation * position`.
+  virtual HRESULT ApplyTransformation(const KIVMathTransformation& transformation,
+                                      const KIVIMovable_var& relativeTo,
+                                      const KIVRepMode& mode = KIVRep3D,
+                                      unsigned char flag = 1) = 0;
+};

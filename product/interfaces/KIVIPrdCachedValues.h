@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+KIV_DECLARE(KIVIValue)
+class KIVPrdParmsCachedValues;
+
+/// Named values that an instance answers while its reference is not loaded, such as the part
+/// number. Each carries a flag of the caller's choice; a `flag` pointer may be null.
+KIV_INTERFACE(KIVIPrdCachedValues, "")
+class KIVIPrdCachedValues : public virtual KIVBaseUnknown {
+ public:
+  /// S_FALSE when the name is there: the old value stays. E_INVALIDARG for a null value.
+  virtual HRESULT Add(const KIVUnicodeString& name, KIVIValue* value, int flag) = 0;
+
+  virtual HRESULT GetCount(int& count) = 0;
+
+  /// S_FALSE, and the outputs untouched, for an unknown name.
+  virtual HRESULT GetItem(const KIVUnicodeString& name, KIVIValue_var& value, int* flag) = 0;
+
+  /// From 1; S_FALSE beyond the count.
+  virtual HRESULT GetItemByIndex(long index, KIVUnicodeString& name, KIVIValue_var& value,
+                                 int* flag) = 0;
+
+  /// S_FALSE for an unknown name.
+  virtual HRESULT Remove(const KIVUnicodeString& name) = 0;
+
+  /// Removes the values with this flag; 0 removes all.
+  virtual HRESULT RemoveAll(long flag) = 0;
+
+  /// The object that holds them, for a visitor of parameters.
+  virtual HRESULT GetCachedValues(KIVPrdParmsCachedValues*& cache) = 0;
+};

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+KIV_DECLARE(KIVIParmPublisher)
+
+/// The properties of a product. An instance reads those of its reference, but only the reference
+/// can set them: on an instance these setters fail. All changes are undoable.
+KIV_INTERFACE(KIVIPrdProperties, "")
+class KIVIPrdProperties : public virtual KIVBaseUnknown {
+ public:
+  // Of the reference
+
+  /// E_FAIL when it is empty.
+  virtual HRESULT GetPartNumber(KIVUnicodeString& text) = 0;
+
+  /// E_INVALIDARG for an empty text or one with "!" or ":".
+  virtual HRESULT SetPartNumber(const KIVUnicodeString& text) = 0;
+
+  /// S_OK when the product may take this part number.
+  virtual HRESULT CheckPartNumber(const KIVUnicodeString& text) = 0;
+
+  virtual HRESULT GetRevision(KIVUnicodeString& text) = 0;
+  virtual HRESULT SetRevision(const KIVUnicodeString& text) = 0;
+
+  /// E_FAIL, and "unknown", when none was set.
+  virtual HRESULT GetSource(KivProductSource& source) = 0;
+  virtual HRESULT SetSource(KivProductSource source) = 0;
+
+  virtual HRESULT GetDefinition(KIVUnicodeString& text) = 0;
+  virtual HRESULT SetDefinition(const KIVUnicodeString& text) = 0;
+  virtual HRESULT GetNomenclature(KIVUnicodeString& text) = 0;
+  virtual HRESULT SetNomenclature(const KIVUnicodeString& text) = 0;
+  virtual HRESULT GetDescriptionRef(KIVUnicodeString& text) = 0;
+  virtual HRESULT SetDescriptionRef(const KIVUnicodeString& text) = 0;
+
+  // Of the instance
+
+  /// On a reference these three stand for the part number.
+  virtual HRESULT GetInstanceName(KIVUnicodeString& text) = 0;
+
+  /// Only for a direct component of a reference. Refuses "!" and ":", but not a name that is taken:
+  /// call CheckInstanceName first.
+  virtual HRESULT SetInstanceName(const KIVUnicodeString& text) = 0;
+
+  /// S_OK when no other component of the father has the name.
+  virtual HRESULT CheckInstanceName(const KIVUnicodeString& text) = 0;
+
+  virtual HRESULT GetDescriptionInst(KIVUnicodeString& text) = 0;
+  virtual HRESULT SetDescriptionInst(const KIVUnicodeString& text) = 0;
+
+  // Others
+
+  /// The set of the user's own properties, with a reference; with `create` it is made when missing.
+  virtual HRESULT GetUserProperties(KIVIParmPublisher*& publisher, unsigned char create) = 0;
+
+  /// The parameters of the properties that bear these display names; with `userOnly`, among the
+  /// user's own.
+  virtual HRESULT FilterPropertiesByName(const KIVListValKIVUnicodeString& names,
+                                         KIVListValKIVBaseUnknown_var& properties,
+                                         unsigned char userOnly) = 0;
+
+  /// Whether an instance counts in the bill of materials.
+  virtual HRESULT GetActivateBOM(unsigned char& flag) = 0;
+  virtual HRESULT SetActivateBOM(unsigned char flag) = 0;
+};

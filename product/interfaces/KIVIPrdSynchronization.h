@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+KIV_DECLARE(KIVISpecAttrKey)
+
+/// Names the attributes in which an instance is brought in line with its reference. Each operation
+/// appends their keys, and answers E_FAIL when it has none to add.
+KIV_INTERFACE(KIVIPrdSynchronization, "{D31124FB-C629-4770-A672-079E5EFD06D2}")
+class KIVIPrdSynchronization : public virtual KIVBaseUnknown {
+ public:
+  /// The list of components.
+  virtual HRESULT GetListKeysLight(KIVListValKIVISpecAttrKey_var& keys) = 0;
+
+  /// Always E_FAIL.
+  virtual HRESULT GetListKeysLight(KIVListValKIVBaseUnknown_var& keys) = 0;
+
+  /// Connectors, disciplines, publications, parameters and the activation state.
+  virtual HRESULT GetListKeysComplete(KIVListValKIVBaseUnknown_var& keys) = 0;
+  virtual HRESULT GetListKeysComplete(KIVListValKIVISpecAttrKey_var& keys) = 0;
+
+  /// Always E_FAIL.
+  virtual HRESULT GetListKeysCompleteWithReset(KIVListValKIVBaseUnknown_var& keys) = 0;
+
+  /// The attributes whose local values are dropped as well; only when a repair on open is asked
+  /// for.
+  virtual HRESULT GetListKeysCompleteWithReset(KIVListValKIVISpecAttrKey_var& keys) = 0;
+};

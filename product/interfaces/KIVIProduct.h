@@ -1,0 +1,188 @@
+#pragma once
+
+#include "platform/exchange/KIVOtherApplications.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/visualization/KIVRepMode.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVIConnector)
+KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVILinkableObject)
+KIV_DECLARE(KIVIPrdRepresentation)
+KIV_DECLARE(KIVISpecObject)
+KIV_DECLARE(KIVNamingReference)
+
+/// A node of an assembly. A *reference* is designed once and owns part number, components and
+/// shapes; an *instance* places a reference in another product and shows its own copies of the
+/// reference's components. A change of structure made through an instance goes to the reference,
+/// and so to all its instances.
+///
+/// These operations change the model and nothing else. KIVIAProducts adds what a command needs: the
+/// checks, the notification and the views.
+///
+/// A list pointer is new, and null when there is nothing to list; the caller deletes it.
+KIV_INTERFACE(KIVIProduct, "")
+class KIVIProduct : public virtual KIVBaseUnknown {
+ public:
+  // Structure
+
+  /// A reference answers itself. Empty when the reference is not loaded or cannot be found.
+  virtual KIVIProduct_var GetReferenceProduct() = 0;
+
+  /// Empty for a reference.
+  virtual KIVIProduct_var GetFatherProduct() = 0;
+
+  /// Counts the active components.
+  virtual int GetChildrenCount() = 0;
+
+  /// The active components that answer the interface, in order.
+  virtual KIVListValKIVBaseUnknown_var* GetChildren(const char* interfaceName) = 0;
+
+  /// The same at every level.
+  virtual KIVListValKIVBaseUnknown_var* GetAllChildren(const char* interfaceName) = 0;
+
+  /// GetChildren, as features.
+  virtual KIVListValKIVISpecObject_var* GetChild(const char* interfaceName) = 0;
+
+  /// Removes the component, and the local references that this leaves without an instance.
+  /// Undoable. Does nothing for a product that is not below this one.
+  virtual void RemoveProduct(const KIVIProduct_var& child) = 0;
+
+  /// Makes a new reference in `container` and adds an instance of it. Empty on failure.
+  virtual KIVIProduct_var AddProduct(const KIVUnicodeString& partNumber,
+                                     const KIVIContainer_var& container) = 0;
+
+  /// Adds an instance of the reference under a free instance name and links the two documents. An
+  /// empty container means that of this product's reference. Undoable. Answers the component as
+  /// this product shows it; empty on failure.
+  virtual KIVIProduct_var AddProduct(const KIVIProduct_var& reference,
+                                     const KIVIContainer_var& container) = 0;
+
+  /// Adds one instance of each product's reference. Makes no insertion check and no link between
+  /// documents. An empty `container` receives the one that was used.
+  virtual HRESULT AddProducts(const KIVListValKIVBaseUnknown_var& products,
+                              KIVIContainer_var& container,
+                              KIVListValKIVBaseUnknown_var*& created) = 0;
+
+  /// Puts an instance of `newReference` in the place of a component, with the same rank and
+  /// position. 1 when done, 0 when refused.
+  virtual int ReplaceProduct(const KIVIProduct_var& oldInstance,
+                             const KIVIProduct_var& newReference, KIVIProduct_var& newInstance) = 0;
+
+  /// The counterpart of this product below `ancestor`; empty when there is none.
+  virtual KIVIProduct_var FindInstance(const KIVIProduct_var& ancestor) = 0;
+
+  /// S_OK for a reference, E_FAIL for an instance, E_INVALIDARG for a catalog start-up.
+  virtual HRESULT IsReference() = 0;
+
+  // Representations. `mode` and `variant` choose the bag; the defaults are the main one, in 3D.
+
+  /// Adds a representation to the reference whose shape is named by two texts, as the bag takes
+  /// them. 1 when done.
+  virtual int AddShapeRepresentation(const KIVUnicodeString& s1, const KIVUnicodeString& s2,
+                                     const KIVUnicodeString& name,
+                                     const KIVRepMode& mode = KIVRep3D,
+                                     unsigned char variant = 1) = 0;
+
+  /// The same for a shape in session.
+  virtual int AddShapeRepresentation(const KIVILinkableObject_var& shape,
+                                     const KIVUnicodeString& name,
+                                     const KIVRepMode& mode = KIVRep3D,
+                                     unsigned char variant = 1) = 0;
+
+  /// E_FAIL for the product of a part document.
+  virtual HRESULT SetDefaultRep(const KIVUnicodeString& name, const KIVRepMode& mode = KIVRep3D,
+                                unsigned char variant = 1) = 0;
+
+  virtual HRESULT GetDefaultRepName(KIVUnicodeString& name, const KIVRepMode& mode = KIVRep3D,
+                                    unsigned char variant = 1) = 0;
+
+  /// 1 when the product has a representation; `index` is -1, 0 or 1.
+  virtual int IsAssociatedToShape(int index) = 0;
+
+  /// S_OK when it has the one named; "Any" and "Default" accept each.
+  virtual HRESULT IsAssociatedToShape(const KIVUnicodeString& name,
+                                      const KIVRepMode& mode = KIVRep3D,
+                                      unsigned char variant = 1) = 0;
+
+  /// Removes the default representation, whatever the index.
+  virtual void RemoveShapeRep(int index) = 0;
+
+  /// Removes the one named from the reference; instances that show it stop doing so.
+  virtual HRESULT RemoveShapeRep(const KIVUnicodeString& name, const KIVRepMode& mode = KIVRep3D,
+                                 unsigned char variant = 1) = 0;
+
+  /// The default shape, whatever the index, without loading it; may be empty.
+  virtual KIVILinkableObject_var GetShapeRep(int index) = 0;
+
+  /// With `load`, the structure goes to edit mode first.
+  virtual HRESULT GetShapeRep(KIVILinkableObject_var& shape, const KIVUnicodeString& name,
+                              const KIVRepMode& mode, unsigned char variant,
+                              unsigned char load) = 0;
+
+  /// The names of the representations, in a new list.
+  virtual HRESULT ListShapeRep(KIVListValKIVUnicodeString*& names,
+                               const KIVRepMode& mode = KIVRep3D, unsigned char variant = 1) = 0;
+
+  /// E_FAIL when there is none.
+  virtual HRESULT GetRepresentation(KIVUnicodeString& name,
+                                    KIVIPrdRepresentation_var& representation,
+                                    const KIVRepMode& mode = KIVRep3D,
+                                    unsigned char variant = 1) = 0;
+
+  /// ListShapeRep of the main bag.
+  virtual KIVListValKIVUnicodeString* ListAlternateShapeRep() = 0;
+
+  // Disciplines and connectors
+
+  /// The discipline of this feature type, such as "ASMGEOMETRY". With `create` 1 a missing one is
+  /// made on the reference.
+  virtual KIVIPrdDiscipline_var GetDiscipline(const KIVUnicodeString& typeName,
+                                              unsigned char create) = 0;
+
+  /// Adds a discipline made from `startUp`, unless the product has one of that type.
+  virtual HRESULT AddDiscipline(const KIVUnicodeString& typeName, const KIVISpecObject_var& startUp,
+                                KIVIPrdDiscipline_var& discipline) = 0;
+
+  virtual KIVListValKIVBaseUnknown_var* ListDisciplines() = 0;
+
+  /// The product's connector to `target`; made when there is none, from `model` if one is given.
+  virtual KIVIConnector_var AddConnector(const KIVILinkableObject_var& target,
+                                         const KIVIConnector_var& model) = 0;
+
+  /// Empty when there is none.
+  virtual KIVIConnector_var GetConnector(const KIVILinkableObject_var& target) = 0;
+
+  // Names
+
+  /// A reference answers its part number.
+  virtual HRESULT GetPrdInstanceName(KIVUnicodeString& name) = 0;
+
+  /// Fails when another component of the father has the name.
+  virtual HRESULT SetPrdInstanceName(const KIVUnicodeString& name) = 0;
+
+  /// That of the reference.
+  virtual KIVUnicodeString GetPartNumber() = 0;
+
+  /// Renames the reference, also when called on an instance. An empty text changes nothing.
+  virtual void SetPartNumber(const KIVUnicodeString& partNumber) = 0;
+
+  /// The path of instance names from the root; new.
+  virtual KIVNamingReference* GetNamingReference() const = 0;
+
+  /// Has no effect.
+  virtual void SetScanId(FilterMode mode, const GUID& id) = 0;
+
+  /// Always IID_KIVIProduct.
+  virtual GUID GetScanId(FilterMode mode) = 0;
+
+  // Design contexts, counted from 1: see KIVIPrdOldContextualProduct.
+
+  virtual int GetContextCount() = 0;
+  virtual HRESULT GetContext(int index, KIVIProduct*& context) = 0;
+  virtual HRESULT AddContext(KIVIProduct* context, int& index) = 0;
+  virtual HRESULT RemoveContext(int index) = 0;
+  virtual HRESULT AddObjectToContext(int index, KIVBaseUnknown* object) = 0;
+  virtual HRESULT RemoveObjectFromContext(int index, KIVBaseUnknown* object) = 0;
+  virtual HRESULT GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& objects) = 0;
+};

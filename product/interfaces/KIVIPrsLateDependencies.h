@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+/// What a link, an input or a publication depends on: the products whose moves put it out of date
+/// (its modifiers), and the product through which it sees them (its relay). `action` must be 1; any
+/// other gives E_FAIL.
+KIV_INTERFACE(KIVIPrsLateDependencies, "{0E0F48B2-D307-4FA2-87D9-9828F89B66CA}")
+class KIVIPrsLateDependencies : public virtual KIVBaseUnknown {
+ public:
+  /// Appends to the list.
+  virtual HRESULT GetDependencies(KIVListValKIVBaseUnknown_var*& modifiers,
+                                  KIVBaseUnknown_var& relay, int action) = 0;
+
+  /// The stamps that the modifiers have now, then that of the relay.
+  virtual HRESULT GetCurrentDependenciesStamps(KIVListValKIVBaseUnknown_var* modifiers,
+                                               const KIVBaseUnknown_var& relay,
+                                               KIVRawCollint& stamps, int action) = 0;
+
+  /// The stamps stored at the last update.
+  virtual HRESULT GetKnownDependenciesStamps(KIVRawCollint& stamps) = 0;
+
+  virtual HRESULT GetDependenciesStatus(KIVPrsLateDependenciesStatus& status) = 0;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+/// Named traces, each with a level, that code asks before it prints.
+class KIVAsmCout {
+ public:
+  /// Reads "name level" lines from the file named by "CTRACE". The line "*tracetog 1" switches
+  /// tracing on.
+  static void traceset();
+
+  /// Registers the trace or changes its level.
+  static void traceadd(const char* name, int level);
+
+  /// 1 when tracing is on and the trace has at least this level.
+  static int tracetog(const char* name, int level);
+
+  /// Switch all tracing and answer the former state.
+  static int traceon();
+  static int traceoff();
+
+  /// Prefix that shows the nesting depth; mode 1 enters a level, -1 leaves one. The text is
+  /// borrowed and changes with the next call.
+  static char* GetIndent(int mode);
+};

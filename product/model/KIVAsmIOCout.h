@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/system/KIVUnicodeString.h"
+
+/// Builds one trace line. A value that would bring it to 255 characters is dropped.
+class KIVAsmIOCout {
+ public:
+  KIVAsmIOCout& operator<<(int);
+  KIVAsmIOCout& operator<<(float);
+  KIVAsmIOCout& operator<<(double);
+  KIVAsmIOCout& operator<<(const KIVUnicodeString&);
+  KIVAsmIOCout& operator<<(const char*);
+  KIVAsmIOCout& operator<<(const void*);
+
+  /// The line, valid until the next value, which begins a new one.
+  char* flush();
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/frame/KIVFrmNotify.h"
+#include "platform/system/KIVBaseUnknown.h"
+
+KIV_DECLARE(KIVError)
+KIV_DECLARE(KIVPrdErrorPopup)
+class KIVAsmError;
+
+/// Shows an error to the user without waiting. Make it with `new` and forget it: it ends itself
+/// when the user confirms. A null error shows nothing.
+class KIVPrdErrorPopup : public KIVFrmNotify {
+  KIV_CLASS(KIVPrdErrorPopup)
+
+ public:
+  KIVPrdErrorPopup(const KIVString& name, KIVAsmError* error);
+  explicit KIVPrdErrorPopup(KIVError* error);
+};

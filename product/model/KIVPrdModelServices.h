@@ -1,0 +1,45 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVISpecAttrAccess)
+KIV_DECLARE(KIVISpecAttrKey)
+KIV_DECLARE(KIVISpecAttribute)
+KIV_DECLARE(KIVISpecObject)
+
+/// Where the position of a product is stored, and whose position counts inside rigid and flexible
+/// assemblies. Pointers written through an argument carry a reference.
+class KIVPrdModelServices {
+ public:
+  /// The product's main bag and the key of its "_Position".
+  static HRESULT GetPositionAccess(const KIVIProduct_var& product, KIVISpecAttrAccess_var& access,
+                                   KIVISpecAttrKey_var& key);
+
+  static HRESULT GetPositionAttr(KIVIProduct* product, KIVISpecAttribute*& attribute);
+
+  /// The attribute to depend on in order to follow the product's moves: its own when its position
+  /// is local, else that of its movable product.
+  static HRESULT GetObservablePositionAttr(KIVIProduct* product, KIVISpecAttribute*& attribute);
+
+  /// Ends the observer's dependency on the position of the product and of its feature reference.
+  static HRESULT RemoveOldObservablePositionAttr(KIVIProduct* product, KIVISpecObject* observer);
+
+  /// The instance from which the product inherits its position. E_FAIL without a father.
+  static HRESULT GetMovableProduct(KIVIProduct* product, KIVIProduct*& movable);
+
+  /// The product that a move of this one really changes: itself below a flexible father, else its
+  /// counterpart in the father's reference. On E_FAIL, move the product itself.
+  static HRESULT GetRightMovableProduct(KIVIProduct* product, KIVIProduct*& movable);
+
+  /// The product itself when it is a reference or flexible, else the first such product along its
+  /// feature references.
+  static HRESULT GetOverloadedMovableProduct(KIVIProduct* product, KIVIProduct*& movable);
+
+  /// Gives the feature bags of its own, so that it can hold a local position.
+  static HRESULT ForceInstanciateBagRep(const KIVISpecObject_var& feature);
+
+  /// Gives an instance connections of its own and lists the disciplines concerned. E_FAIL for a
+  /// reference or a product without disciplines.
+  static HRESULT ForceInstanciateDiscipline(const KIVIProduct_var& product,
+                                            KIVListValKIVBaseUnknown_var& disciplines);
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+class KIVModifyShowAttribut;
+
+/// Something to do to each object that providers attach below a product.
+class KIVPrdObjectFunctorBase {
+ public:
+  virtual ~KIVPrdObjectFunctorBase();
+  virtual HRESULT operator()(KIVBaseUnknown* object) = 0;
+};
+
+/// Passes a change between shown and hidden on to each object's view.
+class KIVPrdShowAttributFunctor : public KIVPrdObjectFunctorBase {
+ public:
+  /// `interfaceId` names the visualization interface to ask for. Both arguments are borrowed.
+  KIVPrdShowAttributFunctor(const KIVModifyShowAttribut* change, const GUID* interfaceId);
+
+  /// E_POINTER for null; the code of the query for an object without that interface.
+  HRESULT operator()(KIVBaseUnknown* object) override;
+};

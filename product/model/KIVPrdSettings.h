@@ -1,0 +1,78 @@
+#pragma once
+
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+/// The user's options, as the module reads them. Each call reads its repository anew, and an absent
+/// setting gives a built-in default. The order of the tree is in KIVPrdSettingsTreeOrder.cpp, all
+/// else in KIVPrdSettings.cpp.
+class KIVPrdSettings {
+ public:
+  /// Whether the tree shows these nodes below a product.
+  static unsigned char ConstraintsNode();
+  static unsigned char ParametersNode();
+  static unsigned char RelationsNode();
+
+  static unsigned char LowLight();
+  static unsigned char ModelInBOM();
+  static unsigned char ProductsNode();
+  static unsigned char UnsetInstDesc();
+  static unsigned char PersistencyMode();
+
+  /// Whether nodes bear their default text rather than a customized one: in general, and for a
+  /// loaded instance, an unloaded instance and a reference.
+  static unsigned char DefaultDisplay();
+  static unsigned char Get_InstRefLoadDisplay();
+  static unsigned char Get_InstRefUnloadDisplay();
+  static unsigned char Get_PrdRefDisplay();
+
+  /// Shapes stay inactive when a document opens: by the option, or because it is forced.
+  static unsigned char NoDefaultShapesOnOpen();
+
+  static unsigned char PersistencySettingsWarningDisplay();
+  static unsigned char StructureExposed();
+  static unsigned char AutomaticExpand();
+  static unsigned char GetForceNoDefaultShapesOnOpen();
+  static int ReframeMode();
+
+  /// Whether the user types the part number of a new product. Mode 0 is the plain option; mode 1
+  /// also counts a recorded or replayed session as yes.
+  static unsigned char ManualInput(int mode);
+
+  /// Activation mode of the shape cache: 0 off, -1 when there is no cache setting.
+  static int IsCacheOn();
+
+  /// The customized node texts, unparsed (see KIVPrdSettingsServices); empty by default.
+  static void GetCustomizedFormat(KIVUnicodeString& format);
+  static void Get_InstRefLoadFormat(KIVUnicodeString& format);
+  static void Get_InstRefUnloadFormat(KIVUnicodeString& format);
+  static void Get_PrdRefFormat(KIVUnicodeString& format);
+
+  /// Late type of the object that GetVisualizationMode makes.
+  static void GetVisuModeType(KIVUnicodeString& lateType);
+
+  /// Made once, at the first call with the cache on; may be empty.
+  static KIVIPrdVisualizationMode_var GetVisualizationMode();
+
+  static KIVIManageProgressBar_var GetProgressBar();
+
+  /// Takes the bar over and leaves the caller's handle empty.
+  static void SetProgressBar(KIVIManageProgressBar_var& bar);
+
+  static void ForceNoDefaultShapesOnOpen(unsigned char on);
+
+  // Order of the tree
+
+  /// With 1, the next question reads the providers and the user's choice again.
+  static void ChangeOrder(unsigned char changed);
+  static unsigned char OrderHasChanged();
+
+  /// 1: the provider's nodes are shown. An unknown provider leaves `state` as it was.
+  static void GetActivationState(const KIVString& provider, int& state);
+
+  /// Class names of the navigation providers in the order shown, each with its state.
+  static void GetCustomizedOrder(KIVListValKIVString& names, KIVRawCollint& states);
+};
+
+/// The mode of a SwapShape that names none: visualization while the shape cache is on, else design.
+repMode KIVIPrdRepresentation_dftRepMode();

@@ -1,0 +1,8 @@
+#pragma once
+
+/// Lets a replay behave like the version that recorded it.
+class KIVPrdVersioningServices {
+ public:
+  /// True only while a session is captured or replayed at this record level or a later one.
+  static bool IsRecordGE(int level);
+};

@@ -1,0 +1,37 @@
+#pragma once
+
+// Hash and compare functions for KIVHashTable. They go by the component, so two interfaces of one
+// object are the same element; a record goes by the product or connector that it is about. A
+// comparison answers 0 for "the same".
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVIConnector)
+KIV_DECLARE(KIVIPrdRepresentation)
+KIV_DECLARE(KIVPrdVirtualRepAssociation)
+class KIVPrdPartInstanceTSAssociation;
+struct KIVPrdCtorForModeChange;
+struct KIVPrdRefProductForModeChange;
+
+unsigned KIVPrdHashProduct(KIVIProduct*);
+int KIVPrdCompareProduct(KIVIProduct*, KIVIProduct*);
+
+unsigned KIVPrdRepHash(KIVIPrdRepresentation*);
+int KIVPrdRepCompare(KIVIPrdRepresentation*, KIVIPrdRepresentation*);
+
+unsigned KIVPrdHashConnector(KIVIConnector*);
+int KIVPrdCompareConnector(KIVIConnector*, KIVIConnector*);
+
+unsigned KIVPrdHashCtorForModeChange(KIVPrdCtorForModeChange*);
+int KIVPrdCompareCtorForModeChange(KIVPrdCtorForModeChange*, KIVPrdCtorForModeChange*);
+
+unsigned KIVPrdHashRefProdForModeChange(KIVPrdRefProductForModeChange*);
+int KIVPrdCompareRefProdForModeChange(KIVPrdRefProductForModeChange*,
+                                      KIVPrdRefProductForModeChange*);
+
+unsigned KIVPrdHashPartInstanceTSAssociation(KIVPrdPartInstanceTSAssociation*);
+int KIVPrdComparePartInstanceTSAssociation(KIVPrdPartInstanceTSAssociation*,
+                                           KIVPrdPartInstanceTSAssociation*);
+
+unsigned KIVPrdHashPrdVirtualRep(KIVPrdVirtualRepAssociation*);
+int KIVPrdComparePrdVirtualRep(KIVPrdVirtualRepAssociation*, KIVPrdVirtualRepAssociation*);

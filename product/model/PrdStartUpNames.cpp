@@ -1,0 +1,36 @@
+#include "product/model/PrdStartUpNames.h"
+
+const KIVUnicodeString ASMCONSTRAINT = "ASMCONSTRAINT";
+const KIVUnicodeString ASMDISCIPLINE = "ASMDISCIPLINE";
+const KIVUnicodeString ASMELECTRICAL = "ASMELECTRICAL";
+const KIVUnicodeString ASMFUNCNODEVIEW = "ASMFUNCNODEVIEW";
+const KIVUnicodeString ASMFUNCVIEW = "ASMFUNCVIEW";
+const KIVUnicodeString ASMGEOMETRY = "ASMGEOMETRY";
+const KIVUnicodeString ASMNODEVIEW = "ASMNODEVIEW";
+const KIVUnicodeString ASMPART = "ASMPART";
+const KIVUnicodeString ASMPARTDESIGN = "ASMPARTDESIGN";
+const KIVUnicodeString ASMPARTEXTENSION = "ASMPARTEXTENSION";
+const KIVUnicodeString ASMPRODUCT = "ASMPRODUCT";
+const KIVUnicodeString ASMROOTVIEW = "ASMROOTVIEW";
+const KIVUnicodeString ASMVIEW = "ASMVIEW";
+const KIVUnicodeString ASMWINDOW = "ASMWINDOW";
+const KIVUnicodeString ASMZONENODEVIEW = "ASMZONENODEVIEW";
+const KIVUnicodeString ASMZONEVIEW = "ASMZONEVIEW";
+const KIVUnicodeString CONNECTION = "CONNECTION";
+const KIVUnicodeString CONNECTOR = "CONNECTOR";
+const KIVUnicodeString CONNECTORSFAMILY = "CONNECTORSFAMILY";
+const KIVUnicodeString LIGHTCONNECTOR = "LIGHTCONNECTOR";
+const KIVUnicodeString PRDBAGOFREPS = "PRDBAGOFREPS";
+const KIVUnicodeString PRDBAGREP = "PRDBAGREP";
+const KIVUnicodeString PRDCONNECTION = "PRDCONNECTION";
+const KIVUnicodeString PRDCTXINPUT = "PRDCTXINPUT";
+const KIVUnicodeString PRDCTXREPO = "PRDCTXREPO";
+const KIVUnicodeString PRDCXLINK = "PRDCXLINK";
+const KIVUnicodeString PRDCXLINKS = "PRDCXLINKS";
+const KIVUnicodeString PRDCXMANAGER = "PRDCXMANAGER";
+const KIVUnicodeString PRDLINK = "PRDLINK";
+const KIVUnicodeString PRDLINKMANAGER = "PRDLINKMANAGER";
+const KIVUnicodeString PRDREP = "PRDREP";
+const KIVUnicodeString PRODUCT = "PRODUCT";
+const KIVUnicodeString PUBLICATIONTYPE = "PUBLISHING";
+const KIVUnicodeString KIVAsmDef_H_INPUT = "INPUT";

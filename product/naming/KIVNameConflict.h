@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+KIV_DECLARE(KIVIAlias)
+KIV_DECLARE(KIVNameConflict)
+
+/// Collects names that are claimed twice, with the objects that claim them.
+class KIVNameConflict : public virtual KIVBaseUnknown {
+  KIV_CLASS(KIVNameConflict)
+
+ public:
+  KIVNameConflict();
+  HRESULT AddConflict(KIVIAlias* object, const KIVUnicodeString& name);
+
+  /// One name for each AddConflict, in order.
+  KIVListValKIVUnicodeString GetConflictualListName();
+
+  /// The object added last; borrowed.
+  KIVIAlias* GetTargetInConflict();
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "product/events/KIVPrdMultiError.h"
+
+KIV_DECLARE(KIVIAlias)
+KIV_DECLARE(KIVNameConflictError)
+
+/// Two products claim one part number. Holds a reference on each product that it names.
+class KIVNameConflictError : public KIVPrdMultiError {
+  KIV_CLASS(KIVNameConflictError)
+
+ public:
+  explicit KIVNameConflictError(int number);
+  KIVNameConflictError(int number, const char* key, const char* catalog);
+  KIVNameConflictError(const char* key, const char* catalog);
+  KIVNameConflictError(const char* key, const char* catalog, const KIVUnicodeString& name);
+
+  /// The model at `modelPath` would take the name of `existing`.
+  KIVNameConflictError(const char* key, const char* catalog, const KIVUnicodeString& modelPath,
+                       KIVIAlias* existing, const KIVUnicodeString& name, int reconnectionPossible);
+
+  /// Inserting `imported` would bring `inConflict` along, which has the name of `existing`.
+  KIVNameConflictError(const char* key, const char* catalog, KIVIAlias* imported,
+                       KIVIAlias* existing, KIVIAlias* inConflict, const KIVUnicodeString& name);
+
+  KIVUnicodeString GetConflictualName();
+
+  /// Borrowed.
+  KIVIAlias* GetImportedProduct();
+
+  /// With a reference.
+  KIVIAlias* GetExistingProduct();
+
+  /// Borrowed.
+  KIVIAlias* GetProdInConflict();
+
+  KIVUnicodeString GetModelPath();
+
+  /// Whether the existing product could be used instead of the new one.
+  int IsReconnectionPossible();
+};

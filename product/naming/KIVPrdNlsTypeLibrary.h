@@ -1,0 +1,35 @@
+#pragma once
+
+#include "platform/knowledge/KIVIAttributesDescription.h"
+#include "platform/knowledge/KIVParmDictionary.h"
+#include "platform/system/KIVBaseUnknown.h"
+
+KIV_DECLARE(KIVICkeType)
+KIV_DECLARE(KIVIType)
+KIV_DECLARE(KIVPrdNlsTypeLibrary)
+
+/// Declares the types, functions and events of products to the knowledge engine.
+class KIVPrdNlsTypeLibrary : public KIVIAddTypeLibrary {
+  KIV_CLASS(KIVPrdNlsTypeLibrary)
+
+ public:
+  static const KIVUnicodeString PrdTypeName;
+  static const KIVUnicodeString PartTypeName;
+  static const KIVUnicodeString AssemblyTypeName;
+  static const KIVUnicodeString SrcBasicTypeName;
+  static const KIVUnicodeString PrdPackageName;
+  static const KIVUnicodeString PrdFunctionsPackageName;
+  static const KIVUnicodeString PrdBasicPackageName;
+
+  /// The name that the user sees for a property.
+  static KIVUnicodeString GiveNlsName(const KIVUnicodeString& name);
+
+  /// The attributes that every product has.
+  static KIVListValKIVAttributeInfos* GiveProductStaticAttributes(
+      const KIVICkeType_var& sourceType);
+
+  static KIVIType* GiveProductType();
+
+  /// Enters everything in the type dictionary; does nothing without one.
+  void Add() override;
+};

@@ -1,0 +1,142 @@
+#pragma once
+
+#include "platform/system/KIVSequence.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVError)
+KIV_DECLARE(KIVICkeSignature)
+KIV_DECLARE(KIVIConnection)
+KIV_DECLARE(KIVIConnector)
+KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVISpecAttrAccess)
+KIV_DECLARE(KIVISpecAttribute)
+KIV_DECLARE(KIVISpecObject)
+
+/// Services that the module's own commands share. Each heading names the source file, which also
+/// holds the free functions of its theme.
+class KIVPrdPrivateServices {
+ public:
+  // PrdErrors.cpp
+
+  /// Hands the error to the session's reporter, unless that holds the same message already.
+  /// `object`, which may be null, gives the name shown. The caller keeps its references.
+  static HRESULT ReportError(KIVBaseUnknown* object, KIVError* error);
+
+  /// Drops the error that is pending under this code, if any.
+  static void ReleaseError(HRESULT code);
+
+  // PrdAvailability.cpp. Whether safe save lets a command run: S_OK yes, S_FALSE no, with the rule
+  // in `diagnostic`. A failure is no answer and does not block the command.
+
+  static HRESULT IsCopyAvailable(KIVListValKIVBaseUnknown_var* objects,
+                                 KIVPrdSafeSaveDiagnostic& diagnostic);
+  static HRESULT IsCutAvailable(KIVListValKIVBaseUnknown_var* objects,
+                                KIVPrdSafeSaveDiagnostic& diagnostic);
+  static HRESULT IsPasteAvailable(KIVListValKIVBaseUnknown_var* objects,
+                                  KIVPrdSafeSaveDiagnostic& diagnostic);
+  static HRESULT IsInsertAvailable(KIVIProduct* father, KIVPrdSafeSaveDiagnostic& diagnostic);
+  static HRESULT IsInsertPossible(KIVIProduct* father, KIVIProduct* product,
+                                  KIVPrdSafeSaveDiagnostic& diagnostic, unsigned char option);
+  static HRESULT IsReplaceAvailable(KIVIProduct* instance, KIVPrdSafeSaveDiagnostic& diagnostic);
+  static HRESULT IsReplacePossible(KIVIProduct* instance, KIVIProduct* newProduct,
+                                   KIVPrdSafeSaveDiagnostic& diagnostic);
+
+  // PrdKnowledgeEvents.cpp
+
+  /// The signature of an event such as "Insert", with a reference; E_FAIL when it is unknown.
+  static HRESULT GetKnowledgeEvent(const KIVUnicodeString& name, KIVICkeSignature*& signature);
+
+  /// Raises it on the father's reference, with the component as its argument.
+  static void SendKnowledgeEvent(const KIVIProduct_var& father, const KIVIProduct_var& component,
+                                 const KIVICkeSignature_var& signature);
+
+  // PrdModificationLog.cpp
+
+  /// Moves a component to another rank among those of its father; 1 is the first.
+  static HRESULT ChangePosition(const KIVIProduct_var& product, int position);
+
+  // PrdSoftAssemblies.cpp
+
+  /// Makes a structure flexible at every level.
+  static void MakeSoftAssemblyForProcess(const KIVIProduct_var& root);
+
+  /// The same, but synchronizes connector families instead of registering inverse links.
+  static void MakeSoftAssemblyWithSmartSynchroForProcess(const KIVIProduct_var& root);
+
+  // PrdNameConflicts.cpp
+
+  /// Frees the part numbers that a component being removed brought into its father's document.
+  static void RemoveObjectInNameServer(const KIVIProduct_var& father,
+                                       const KIVIProduct_var& component, unsigned char recursive);
+
+  /// The switch of KIVPrdConflictNameCheckServerice.
+  static unsigned char IsConflictPartNumberCheckActivated();
+
+  /// AddComponent with that switch on; it is off afterwards.
+  static HRESULT AddComponentWithConflictPartNumberCheck(KIVIAProducts* products,
+                                                         KIVIAProduct* product,
+                                                         KIVIAProduct*& component);
+
+  // PrdConnectorWatch.cpp
+
+  /// Tells the users of these products' connectors that the geometry changed.
+  static void OnGeometryChanged(KIVListValKIVBaseUnknown_var& products);
+
+  // PrdConnectorEdits.cpp
+
+  /// Adds a publication to the connection's family named `path`, which is made when missing.
+  static void AddPathToConnection(const KIVIConnection_var& connection,
+                                  const KIVUnicodeString& path,
+                                  const KIVIPrdObjectPublisher_var& publisher,
+                                  const KIVUnicodeString& publicName);
+
+  /// Takes the connector out of its product and out of every connection that uses it.
+  static void DeleteConnector(const KIVIConnector_var& connector);
+
+  /// The stored link to what the connector designates.
+  static HRESULT GiveReferenceObjectName(const KIVIConnector_var& connector, _SEQUENCE_octet& name);
+
+  // PrdSynchronizationServices.cpp
+
+  /// Brings all instances of the feature in line for these attribute keys.
+  static void KIVPrdSynchroAllInstances(KIVISpecAttrAccess* feature,
+                                        KIVListValKIVBaseUnknown_var* keys, int flag);
+
+  /// The same for those in the feature's own container.
+  static void SynchronizeAllInstancesInContainer(const KIVISpecObject_var& feature,
+                                                 KIVListValKIVISpecAttribute_var* attributes);
+
+  /// Completes a container that was opened without synchronization, and registers the providers of
+  /// its document.
+  static void Compute(const KIVIContainer_var& container);
+
+  // PrdWalks.cpp
+
+  /// The component of the father's reference that the product stands for; empty without a father.
+  static KIVIProduct_var PrdGiveFirstInstance(const KIVIProduct_var& product);
+
+  /// Appends the topmost components whose reference is the root of a document.
+  static HRESULT GetFrontierProducts(const KIVIProduct_var& product,
+                                     KIVListValKIVBaseUnknown_var& products);
+
+  static HRESULT ProductIsInAScene(const KIVIProduct_var& product, unsigned char& inScene);
+
+  /// Appends, once each, the documents that point at this one, directly or not.
+  static void GetAllPointingDocsList(KIVListPtrKIVDocument& documents, KIVDocument* document);
+
+  // PrdSwitches.cpp
+
+  /// 1 while a product notification is replayed.
+  static unsigned char AreWeInUndoRedoContext();
+
+  /// While off, a change reaches only the instances in its own container, and an open synchronizes
+  /// nothing. Starts on.
+  static unsigned char IsSynchroOn();
+  static void SetSynchro(unsigned char on);
+
+ private:
+  // PrdNameConflicts.cpp
+
+  static HRESULT SetConflictPartNumberCheckActivation(unsigned char on);
+};

@@ -1,0 +1,109 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIV3DBagRep)
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVFrmEditor)
+KIV_DECLARE(KIVI3DGeoVisu)
+KIV_DECLARE(KIVIConnectable)
+KIV_DECLARE(KIVILinkableObject)
+KIV_DECLARE(KIVIPrdRepresentation)
+KIV_DECLARE(KIVISpecAttrAccess)
+KIV_DECLARE(KIVISpecObject)
+KIV_DECLARE(KIVPrdVirtualRepAssociation)
+KIV_DECLARE(KIVRep)
+
+/// Services for the inside of the module alone. Each heading names the source file, which also
+/// holds the free functions of its theme.
+class KIVPrdRealPrivateServices {
+ public:
+  // PrdSoftAssemblies.cpp
+
+  /// Tells the connectors below `assembly` that `product` is flexible now. S_FALSE when there are
+  /// none.
+  static HRESULT RecursivelyWarnAllConstraintsThatAssemblyHasBeenMadeSoft(
+      const KIVIProduct_var& product, const KIVIProduct_var& assembly);
+
+  // PrdCycles.cpp
+
+  /// 1 when `top` or a product below it has one of these references.
+  static unsigned char CyclicityBetweenProducts(KIVListValKIVBaseUnknown_var* references,
+                                                const KIVIProduct_var& top);
+
+  /// 1 when the shape's document links to a structure that contains the product or one of its
+  /// fathers.
+  static unsigned char CyclicityTestForShapeActivation(
+      const KIVIProduct_var& product, const KIVIPrdRepresentation_var& representation);
+
+  // PrdVisualization.cpp
+
+  /// Whether the product may be shown. `through` receives the product whose instances are shown
+  /// with it, normally its reference.
+  static unsigned char ConnectAndVisualizeAutorized(const KIVIProductInSession_var& product);
+  static unsigned char ConnectAndVisualizeAutorized(const KIVIProductInSession_var& product,
+                                                    KIVIProduct_var& through);
+
+  /// Takes a graphic representation out of a bag and, when no other bag holds it, disconnects its
+  /// object from the father.
+  static HRESULT DisconnectVisu(KIVBaseUnknown* father, KIV3DBagRep* bag, KIVRep* rep,
+                                const KIVI3DGeoVisu_var& visu);
+
+  /// Builds the views of the product and of its instances afresh.
+  static HRESULT RefreshVisu(const KIVIProductInSession_var& product);
+
+  /// Redraws the tree nodes of the feature and of its instances.
+  static HRESULT RedrawMyInstances(const KIVISpecObject_var& feature);
+
+  /// That of the product's document, or null; borrowed.
+  static KIVFrmEditor* GetAssociatedEditor(const KIVIProduct_var& product);
+
+  /// A copy of the session's table of virtual representations; the records are shared.
+  static KIVHashTabKIVPrdVirtualRepAssociation GetVirtualRepHTab();
+
+  /// Removes the product's record from that table; with `restore`, its representation is activated
+  /// again. E_FAIL when there is none.
+  static HRESULT CleanPrdVirtualRepAssociation(const KIVIProduct_var& product,
+                                               unsigned char restore);
+
+  /// The name of the active representation as it is stored, in the property "InSceneActivated".
+  static KIVUnicodeString GetShapeNamePersistActivation(const KIVISpecAttrAccess_var& product);
+  static HRESULT SetShapeNamePersistActivation(const KIVISpecAttrAccess_var& product,
+                                               const KIVUnicodeString& name);
+  static unsigned char IsActivationStatePersistent(const KIVISpecAttrAccess_var& product);
+
+  // PrdConnectorEdits.cpp
+
+  /// The input's connector as the context sees it, with a reference.
+  static HRESULT FindRightConnectorForContext(const KIVIPrdContextInput_var& input,
+                                              const KIVIProduct_var& context,
+                                              KIVBaseUnknown*& connector);
+
+  /// The same for a virtual connector, as its product and its object.
+  static HRESULT FindRightVirtualConnectorForContext(const KIVIPrdContextInput_var& input,
+                                                     const KIVIProduct_var& context,
+                                                     KIVIConnectable*& connectable,
+                                                     KIVILinkableObject*& object);
+
+  /// Refreshes the published connectors below the product.
+  static void RefreshPrdCnx(const KIVIProductInSession_var& product);
+
+  // PrdWalks.cpp
+
+  /// Removes a reference, and the local references below it, when they have no instance left. The
+  /// root of a document stays.
+  static void DeleteLocalRef(const KIVIProduct_var& reference, unsigned char force);
+
+  /// The storage name that the document would have under this file name.
+  static KIVUnicodeString ComputePossiblePath(KIVDocument* document,
+                                              const KIVUnicodeString& fileName);
+
+  /// E_INVALIDARG for an empty handle.
+  static HRESULT SetSpecName(const KIVISpecObject_var& feature, const KIVUnicodeString& name);
+
+  // PrdSwitches.cpp
+
+  /// Whether a container that starts converts its broken products. Starts off.
+  static unsigned char MustConvertBroken();
+  static void SetConvertBroken(unsigned char on);
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+/// The types of file that can be inserted as components, gathered from the resource catalogs of all
+/// extractors. Methods, descriptions and extensions run in parallel. A null list is made and
+/// belongs to the caller; any other is appended to.
+class KIVPrdSelectionServices {
+ public:
+  static HRESULT GetAllMethods(KIVListValKIVUnicodeString*& methods);
+  static HRESULT GetAllDescriptions(KIVListValKIVUnicodeString*& descriptions);
+  static HRESULT GetPathExtensions(KIVListValKIVUnicodeString*& extensions);
+
+  /// Only the types that their catalog marks as exposed.
+  static HRESULT GetAllDescriptionsForVolatileExposedMode(
+      KIVListValKIVUnicodeString*& descriptions);
+  static HRESULT GetPathExtensionsForVolatileExposedMode(KIVListValKIVUnicodeString*& extensions);
+
+  /// E_FAIL when no type has both this description and this extension.
+  static HRESULT GetMethod(const KIVUnicodeString& description, const KIVUnicodeString& extension,
+                           KIVUnicodeString& method);
+
+  /// With a reference.
+  static HRESULT GetExtractor(const KIVUnicodeString& methodOrExtension,
+                              KIVIProductFileSelection*& extractor);
+
+  /// The extensions that one extractor's catalog declares, always in a new list.
+  static HRESULT InitTypesList(const KIVString& catalog, KIVListValKIVUnicodeString*& extensions);
+};

@@ -1,0 +1,150 @@
+#pragma once
+
+#include "platform/system/KIVSequence.h"
+#include "platform/system/KIVTime.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVIConnector)
+KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVIDocId)
+KIV_DECLARE(KIVILinkToVisu)
+KIV_DECLARE(KIVILinkableObject)
+KIV_DECLARE(KIVISpecObject)
+class KIVSpecIterator;
+
+/// General services on product structures. Each heading names the source file, which also holds the
+/// free functions of its theme.
+class KIVPrdServices {
+ public:
+  // PrdRoots.cpp
+
+  /// The feature itself, then its instances at every level. The caller deletes the iterator.
+  /// E_INVALIDARG for null.
+  static HRESULT GetAllInstances(KIVISpecObject* feature, KIVSpecIterator*& instances);
+
+  /// The same, for the stored features alone.
+  static HRESULT GetAllConcreteInstances(KIVISpecObject* feature, KIVSpecIterator*& instances);
+
+  static KIVDocument* GetDocumentFromContainer(KIVIContainer* container);
+
+  /// Whether the product's reference is out of reach.
+  static unsigned char KIVPrdIsItAProxyProduct(const KIVIProduct_var& product);
+
+  /// The short form of a document's path that is shown to the user.
+  static void CheckForSplitPath(const KIVUnicodeString& path, KIVUnicodeString& result,
+                                KIVIDocId* id);
+
+  /// Appends all that may be shown of the structure: components before their father, last to first,
+  /// the product itself at the end.
+  static void GetAllChildrenFromPrd(const KIVIProduct_var& product,
+                                    KIVListValKIVBaseUnknown_var& children);
+
+  /// Appends the identifiers of the shape documents of those products, once for each
+  /// representation.
+  static void ExpandPrdToListOfDocId(const KIVIProduct_var& product,
+                                     KIVListValKIVBaseUnknown_var& docIds);
+
+  /// 1 while a KIVPrdGraph exists.
+  static unsigned char LockForPrdGraph;
+
+  /// Switches the check of flexible assemblies on; only other modules set it.
+  static unsigned char UseFlexible;
+
+  // PrdComponents.cpp
+
+  /// A new reference in the father's document that stands for the identified one, without loading
+  /// it.
+  static HRESULT CreateLocalRefLinkedToDocId(KIVIDocId* id, KIVIProduct* father,
+                                             KIVIProduct*& reference);
+
+  /// Such a reference, and `count` instances of it below the father.
+  static HRESULT AddComponentFromDocId(KIVIDocId* id, KIVIProduct* father, int count,
+                                       KIVListValKIVBaseUnknown_var*& components);
+
+  /// An instance of the part that a stored link names, without loading the part.
+  static HRESULT CreatePartInstanceByLink(const KIVIProduct_var& father,
+                                          const _SEQUENCE_octet& link,
+                                          const KIVUnicodeString& instanceName,
+                                          KIVIProduct_var& instance);
+
+  /// Announces and shows components that were added together.
+  static HRESULT ProcessVisuAfterAdd(const KIVIProduct_var& father,
+                                     KIVListValKIVBaseUnknown_var& added);
+
+  /// Shows the product's active representation.
+  static HRESULT ProcessVisuAfterActivation(const KIVIProduct_var& product, unsigned char first,
+                                            unsigned char second);
+
+  // PrdConnectors.cpp
+
+  /// Whether both designate one object through one product. Two nulls are the same.
+  static unsigned char AreSameConnectors(KIVIConnector* first, KIVIConnector* second);
+
+  /// A new connector of the product, whose target is given by a path or by a stored link.
+  static HRESULT CreateConnectorByLink(const KIVIProduct_var& product,
+                                       const KIVUnicodeString& technoPath,
+                                       KIVIConnector_var& connector);
+  static HRESULT CreateConnectorByLink(const KIVIProduct_var& product, const _SEQUENCE_octet& link,
+                                       KIVIConnector_var& connector);
+
+  /// What the connector designates; E_FAIL when that is out of reach.
+  static HRESULT GiveReferenceObject(const KIVIConnector_var& connector,
+                                     KIVILinkableObject_var& object);
+
+  /// Let the objects that point into a loaded structure register with their targets.
+  static void InitInverseLinksOnDesignMode(const KIVIProduct_var& product);
+  static void InitPrdInverseLinks(const KIVIProduct_var& product, int mode);
+
+  // PrdCopy.cpp
+
+  /// Carries over what a copy of the feature leaves behind: activation, the active representation
+  /// and, when asked, graphic properties.
+  static HRESULT PrdCopyVolatileData(KIVIProduct* source, KIVIProduct* target, int graphicOption,
+                                     int withGraphics);
+
+  // PrdMiscellaneous.cpp
+
+  /// Lets each component of the container follow its stored activation state.
+  static void DeclareComponentActivationCBs(const KIVIContainer_var& container);
+
+  static HRESULT CreateLinkToVisuMode(const char* documentName, KIVILinkToVisu_var& link);
+
+  /// The selected objects that answer the interface, in a new list; may be null.
+  static KIVListValKIVBaseUnknown_var* GetCSOList(const char* interfaceName);
+
+  /// Their names in one text.
+  static KIVUnicodeString GetCSOListNames(KIVListValKIVBaseUnknown_var* selection);
+
+  /// Replaces the table by a larger one with the same content.
+  static HRESULT ResizeDico(KIVHashDicKIVIProduct*& table);
+
+  // PrdPartNumbers.cpp
+
+  /// E_FAIL for a name with "!" or ":", which separate the steps of a path.
+  static HRESULT CheckForbiddenSymbols(const KIVUnicodeString& name);
+
+  /// The same; also tells whether the name begins with a blank.
+  static HRESULT CheckForbiddenSymbolsAndInitialSpaces(const KIVUnicodeString& name,
+                                                       unsigned char& initialSpace);
+
+  /// A component by instance name, and a product of a document by part number. With a reference;
+  /// null when there is none.
+  static KIVIProduct* PrdGetProductByName(KIVIProduct* father,
+                                          const KIVUnicodeString& instanceName);
+  static KIVIProduct* PrdGetProductByName(KIVDocument* document,
+                                          const KIVUnicodeString& partNumber);
+
+  /// Renames a pasted reference whose part number is taken to "Copy (n) of …".
+  static HRESULT ComputePartNumberForCCP(const KIVIProduct_var& product);
+
+  /// Names a document that was never saved after the part number of its root.
+  static HRESULT PutStorageNameFromPartNumber(const KIVIProduct_var& product,
+                                              const KIVUnicodeString& partNumber);
+
+  // PrdTimeStamps.cpp
+
+  /// When the instance or its position last changed; time 0 for null.
+  static KIVTime GetPartInstanceTS(KIVIProduct* instance);
+  static void SetPartInstanceTS(KIVIProduct* instance, const KIVTime& stamp);
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/frame/KIVFrmDialog.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVNotification)
+KIV_DECLARE(KIVPrsPubImpacts)
+class KIVCommand;
+
+/// Asks the user which of the objects that point at a changed publication are to follow it; the
+/// others let go of it. Make it with `new`: it shows itself, takes the lists over and ends with the
+/// answer. `publications` and `deltas` run parallel to `impacted`.
+class KIVPrsPubImpacts : public KIVFrmDialog {
+  KIV_CLASS(KIVPrsPubImpacts)
+
+ public:
+  /// The publication was renamed.
+  KIVPrsPubImpacts(KIVIProduct* product, KIVListValKIVBaseUnknown_var* impacted,
+                   const KIVUnicodeString& newName, const KIVUnicodeString& oldName,
+                   KIVListValKIVBaseUnknown_var* publications);
+
+  /// It was published again or replaced.
+  KIVPrsPubImpacts(KIVIProduct* product, KIVListValKIVBaseUnknown_var* impacted,
+                   KIVRawCollint* deltas, KIVListValKIVBaseUnknown_var* publications);
+
+  void Build();
+  void FillMultiListTitles();
+  void FillMultiList();
+  void OnKIVPrsPubImpactsDiaOKNotification(KIVCommand*, KIVNotification*, void*);
+  void OnKIVPrsPubImpactsDiaCANCELNotification(KIVCommand*, KIVNotification*, void*);
+};

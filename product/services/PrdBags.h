@@ -1,0 +1,20 @@
+#pragma once
+
+// A product keeps its representations and its position in bags, one for each mode, in context or
+// not. The main bag is that of KIVRep3D in context.
+
+#include "platform/visualization/KIVRepMode.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVIProductRep)
+KIV_DECLARE(KIVISpecAttrAccess)
+
+/// The bag, or empty. With `create` a missing one is made; with `ownOnly` one that belongs to
+/// another feature does not count.
+KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var& product,
+                                        const KIVRepMode& mode, unsigned char inContext,
+                                        unsigned char create, int ownOnly);
+
+/// The same, as the interface through which its representations are read and changed.
+KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode& mode,
+                                unsigned char inContext, unsigned char create);

@@ -1,0 +1,44 @@
+#pragma once
+
+// Ways to make components and roots beyond those of KIVIProduct.
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVIDocId)
+
+/// Makes a product of the document its root and removes the old root. 0 when done.
+int PrdReplaceRoot(KIVDocument* document, const KIVIProduct_var& newRoot);
+
+/// Places an instance that has no father yet, and announces it. With `makeLink`, links the two
+/// documents.
+HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduct_var& instance,
+                                 int makeLink);
+
+/// The root product of the identified document, or what the extractor for its file type makes of it
+/// in `container`.
+HRESULT ExtractProductFromDocId(KIVIDocId* id, KIVUnicodeString& fileType, KIVIContainer* container,
+                                KIVIProduct* father, KIVIProduct_var& product);
+
+/// A new part document as a component; empty on failure. `partNumber` may be null; `logged`, when
+/// given, is the product to log for auto-save.
+KIVIProduct_var PrdAddNewPart(const KIVIProduct_var& father, const KIVIProduct_var& logged,
+                              const KIVUnicodeString* partNumber);
+
+/// A new product document as a component; empty on failure.
+KIVIProduct_var PrdAddNewProduct(const KIVUnicodeString& partNumber, const KIVIProduct_var& father);
+
+/// 1 when inserting one product below the other would make a structure contain itself. With
+/// `partNumbers`, equal part numbers count as the same product.
+unsigned char PrdTestCycle(const KIVIProduct_var& target, const KIVIProduct_var& inserted,
+                           unsigned char partNumbers);
+
+/// How many products a walk through the structure meets a second time. `flag` has no effect.
+int PrdCycleRefence(KIVIProduct* product, int flag);
+
+/// Read by the extractor of product files, and raised around one extraction: open without asking
+/// the user; load the exact geometry; the document that this is meant for.
+extern int kivPrdSkipFileMenuPanels;
+extern int kivPrdBREPModeFromPDM;
+extern KIVIDocId* kivDocIdForBRepModePDM;

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVIConnector)
+
+void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector);
+
+/// A new list, or null when the product has no connectors.
+KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& product);
+
+/// WarnPubsFromProductConnectors for the product and what lies below it.
+void ListPubsFromConnectorsAndWarn(const KIVIProduct_var& product);
+
+/// Warns the users of the publications that point at the product's connectors.
+void WarnPubsFromProductConnectors(const KIVIProduct_var& product);
+
+/// Lets the objects that wait at the product for a missing target look for it again.
+HRESULT _WarnPublicationPointingObjects(const KIVIProduct_var& product);

@@ -1,0 +1,38 @@
+#pragma once
+
+// A connector watches its geometry while that is loaded. These functions start and stop the watch,
+// and queue the connector's users to be told.
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVIConnector)
+class KIVPrdSetWorkModeNotification;
+class KIVSpecIterator;
+struct KIVPrdRefProductForModeChange;
+using KIVHashTabKIVPrdRefProductForModeChange = KIVHashTable<KIVPrdRefProductForModeChange>;
+
+/// A connector with the work modes of its product before and after a change.
+struct KIVPrdCtorForModeChange {
+  KIVIConnector_var connector;
+  KIVUnicodeString before;
+  KIVUnicodeString after;
+};
+
+/// `mode` is the occasion: 0 a representation was added or removed, 1 the connector got a new
+/// target, 2 the work mode changed. The notification may be null.
+HRESULT _AddCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
+                            KIVPrdSetWorkModeNotification* notification);
+HRESULT _RemoveCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
+                               KIVPrdSetWorkModeNotification* notification);
+
+/// The same for all connectors of products whose work mode changes. `direction` 0 stops the watch,
+/// a positive one starts it, a negative one goes by each product's record in `modes`, which may
+/// otherwise be null.
+HRESULT _ManageCBModifGeoByProducts(KIVSpecIterator* products, int direction, int dispatchNow,
+                                    KIVHashTabKIVPrdRefProductForModeChange* modes);
+
+/// The product, then its instances. The caller deletes the iterator.
+void _GetProdListOfAllInstances(const KIVIProduct_var& product, KIVSpecIterator*& instances);
+
+/// Tells the queued users of changed geometry now.
+void _DispatchConnectorEvents();

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+/// Copies a component into the reference of `target` and links the documents.
+HRESULT PrdCopySourceAndPlugToTarget(const KIVIProduct_var& source, const KIVIProduct_var& target,
+                                     KIVIProduct_var& copy);
+
+/// The same; when `instantiateAs` is given, the copy is an instance of that product.
+HRESULT PrdCopySourceAndPlugToTarget2(const KIVIProduct_var& source, const KIVIProduct_var& target,
+                                      KIVIProduct_var& copy, const KIVIProduct_var& instantiateAs);

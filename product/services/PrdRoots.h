@@ -1,0 +1,70 @@
+#pragma once
+
+// The root of a document, the reference of a product, and the way up through its fathers.
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVI3DGeoVisu)
+KIV_DECLARE(KIVIDocId)
+KIV_DECLARE(KIVIDocRoots)
+KIV_DECLARE(KIVISpecObject)
+
+/// Empty for a null document or one without a root product.
+KIVIProduct_var PrdGiveDocRootProduct(KIVDocument* document);
+KIVIProduct_var PrdGiveDocRootProduct(KIVIDocRoots_var& roots);
+
+/// The first root of any document, as the object that viewers show.
+KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVDocument* document);
+KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVIDocRoots_var& roots);
+
+/// The document in session at this path; with `open`, it is opened when missing. Borrowed; may be
+/// null.
+KIVDocument* PrdFindDocument(const KIVUnicodeString& path, int open, unsigned char unused);
+
+/// Whether it is the root reference of its document.
+unsigned char KIVPrdIsItARootProduct(const KIVIProduct_var& product);
+
+/// Whether its reference cannot be found, which is more than not being loaded. 1 for an empty
+/// handle.
+unsigned char KIVPrdIsABrokenProduct(const KIVIProduct_var& product);
+
+/// Whether its reference stands for a part document.
+unsigned char KIVPrdIsAProductFromKIVPart(const KIVIProduct_var& product);
+
+/// Whether the document of its reference may be changed.
+unsigned char KIVPrdIsInWritableDoc(const KIVIProduct_var& product);
+
+/// Follows the feature's references to the reference product or, when that is not loaded, to the
+/// last instance before it. `isReference` tells which; the result carries a reference.
+HRESULT KIVPrdGetRefOrFirstInst(KIVISpecObject* feature, KIVISpecObject*& result,
+                                unsigned char& isReference);
+
+/// The identifier of the reference's document, from what KIVPrdGetRefOrFirstInst answered.
+HRESULT KIVPrdGetDocIdFromRefOrFirstInst(KIVISpecObject* feature, unsigned char isReference,
+                                         KIVIDocId*& id);
+
+/// The short form of the document's path that is shown to the user.
+HRESULT KIVPrdGetShortRefPathFromDocId(KIVIDocId* id, KIVUnicodeString& path);
+
+/// The storage name of the document of the feature's reference product, loaded or not.
+KIVUnicodeString KIVPrdReferencePath(const KIVISpecObject_var& feature);
+
+/// The document of an instance's reference. E_FAIL unless that is another one than the instance's
+/// own.
+HRESULT GetReferenceDoc(const KIVBaseUnknown_var& product, KIVDocument*& document);
+
+/// The counterpart below `product` of a connector or another feature that a product owns. E_FAIL
+/// when there is none.
+HRESULT KIVPrdFindSubObjectInstance(const KIVISpecObject_var& subObject,
+                                    const KIVIProduct_var& product, KIVISpecObject_var& found);
+
+/// From the root down to the father; without the product itself.
+KIVListValKIVBaseUnknown_var PrdGetAncestors(const KIVIProduct_var& product);
+
+/// The topmost common ancestor, not the nearest; empty when there is none.
+KIVIProduct_var PrdFindCommonAncestor(const KIVIProduct_var& first, const KIVIProduct_var& second);
+
+/// The first element of one list that the other has too.
+KIVIProduct_var PrdFindCommonAncestor(const KIVListValKIVBaseUnknown_var& first,
+                                      const KIVListValKIVBaseUnknown_var& second);
