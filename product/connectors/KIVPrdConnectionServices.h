@@ -1,0 +1,39 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+class KIVIConnector;
+KIV_DECLARE(KIVIConnection)
+KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVISpecAttrAccess)
+KIV_DECLARE(KIVISpecObject)
+
+/// Edits and repairs connections from outside their features.
+class KIVPrdConnectionServices {
+ public:
+  /// E_INVALIDARG for a null connection or connector and for an empty family name.
+  static HRESULT AddConnector(KIVIPrdConnection* connection, KIVIConnector* connector,
+                              const KIVUnicodeString& family, unsigned char flag,
+                              KIVIContainer* container);
+
+  /// Re-points the connections of a container whose connectors do not suit the product that holds
+  /// them.
+  static void LaunchConnectionUpgrade(KIVIContainer_var container);
+
+  /// The same for the connections of some disciplines.
+  static void DisciplineConnectionUpgrade(KIVListValKIVBaseUnknown_var disciplines);
+
+  /// The same for one connector of a family; answers the connector to use.
+  static KIVISpecObject_var UpgradeConnectionLink(KIVIConnection_var connection,
+                                                  KIVISpecAttrAccess_var family,
+                                                  KIVISpecObject_var connector, int position);
+
+  /// Does nothing.
+  static void UpgradeConnectorLink(KIVISpecObject_var connector, KIVIConnection_var connection);
+
+  /// Makes the discipline's connections point at publications.
+  static HRESULT SetConnectionsPublic(KIVIPrdDiscipline* discipline);
+
+  /// Brings connector families into step after an assembly has become flexible.
+  static void SmartSynchroCtorsFamily(KIVListValKIVBaseUnknown_var disciplines);
+};

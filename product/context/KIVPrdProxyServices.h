@@ -1,0 +1,93 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+class KIVIProxyObject;
+class KIVISpecAttrKey;
+KIV_DECLARE(KIVIConnector)
+KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVILinkableObject)
+KIV_DECLARE(KIVISpecAttrAccess)
+KIV_DECLARE(KIVISpecObject)
+
+/// Proxies: stored stand-ins that let a link answer while the document of its target is not loaded.
+///
+/// An owner keeps one proxy in "_ToProxy", or with `list` several in "_ToProxies". A null owner
+/// gives E_INVALIDARG.
+class KIVPrdProxyServices {
+ public:
+  // Making, storing and removing (KIVPrdProxyServices.cpp).
+
+  /// Makes a proxy in the container, or else in that of the product. `*proxy` must be null.
+  static HRESULT CreateProxy(KIVILinkableObject_var pointed, KIVIProduct* product,
+                             KIVIContainer_var container, KIVILinkableObject** proxy);
+
+  /// CreateProxy and StoreProxy in one.
+  static HRESULT AddProxyToFeature(KIVILinkableObject_var pointed, KIVIProduct* product,
+                                   KIVIContainer_var container, KIVISpecAttrAccess_var owner,
+                                   KIVISpecAttrKey* key, unsigned char list);
+
+  /// A null key stands for the standard attribute.
+  static HRESULT StoreProxy(KIVISpecAttrAccess* owner, KIVILinkableObject_var proxy,
+                            KIVISpecAttrKey* key, unsigned char list);
+
+  /// Marks the owner as having proxies.
+  static HRESULT StoreHasProxy(KIVISpecAttrAccess* owner);
+
+  /// The owner's single proxy; E_FAIL when it has none.
+  static HRESULT GetProxyReferenceObject(KIVISpecAttrAccess* owner, KIVIProxyObject*& proxy);
+
+  /// Gives up the owner's use of its proxies; others may go on using them.
+  static HRESULT RemoveProxy(KIVISpecAttrAccess* owner, unsigned char list);
+
+  static HRESULT RemoveAProxyInList(KIVISpecAttrAccess* owner, int position);
+
+  /// Lets go of the proxies whose release was put off.
+  static void ClearProxies();
+
+  /// Deletes the proxy feature itself.
+  static void TotallyRemoveProxyForCtxInput(KIVISpecAttrAccess_var owner);
+
+  // Proxy connectors (KIVPrdProxyServicesConnectors.cpp).
+
+  /// Unwrap a KIVPrdProxyConnector; they fail for any other connector.
+  static HRESULT GetCtorFromProxyCtor(KIVIConnector* proxyConnector, KIVIConnector*& connector);
+  static HRESULT GetProxyObjectFromCtor(KIVIConnector* proxyConnector, KIVIProxyObject*& proxy);
+
+  /// Wraps a connector together with the proxy that the owner keeps for it.
+  static HRESULT CreateProxyForConnector(KIVISpecAttrAccess* owner, KIVISpecAttrKey* key,
+                                         int position, KIVBaseUnknown** connector);
+
+  /// Wraps a published connector together with the proxy of its publication.
+  static HRESULT CreateCtorProxyForPublication(KIVISpecObject* connection,
+                                               KIVIPrdObjectPublisher* publisher,
+                                               KIVUnicodeString publicName,
+                                               KIVIConnector*& connector);
+
+  static void AddProxyAndContainer(KIVIConnector_var connector, const KIVIContainer_var& container,
+                                   KIVISpecObject_var link);
+
+  // Checks and repairs (KIVPrdProxyServicesChecks.cpp).
+
+  /// 0: the family's proxies match its connectors. 1: they do not; `stale` receives those found. 2:
+  /// nothing to check.
+  static int CheckConsistencyOfProxyAndConnector(KIVISpecAttrAccess_var family,
+                                                 KIVListValKIVBaseUnknown_var& stale);
+
+  /// The same, and deactivates the stale ones.
+  static int CheckAndCleanProxy(KIVISpecAttrAccess_var family);
+
+  /// Before a replacement: the connector families that will need new proxies.
+  static void GetImpactedCFForReprox(KIVIProduct* unused, KIVIProduct* replaced,
+                                     KIVListValKIVBaseUnknown_var& families);
+
+  /// After it: makes them.
+  static void ReproxAfterReplace(KIVIProduct* holder, KIVIProduct* newComponent,
+                                 KIVListValKIVBaseUnknown_var& families);
+
+  /// Makes a family's missing proxy; S_FALSE when none is needed.
+  static HRESULT ProxifyOnTheFly_ConnectorsFamily(KIVISpecAttrAccess* family, KIVIProduct* holder);
+
+  /// The same for all connections of a product.
+  static HRESULT ProxifyOnTheFly_Product(KIVIProduct* product);
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+// Counts the module's uses of a proxy. E_FAIL for a null proxy or owner.
+
+#include "platform/system/KIVBaseUnknown.h"
+
+class KIVIProxyObject;
+KIV_DECLARE(KIVISpecAttrAccess)
+KIV_DECLARE(KIVISpecAttrKey)
+
+HRESULT AddRefAProxy(KIVIProxyObject* proxy);
+
+/// Gives up the use of the proxy at a position of the owner's attribute.
+HRESULT ReleaseAProxy(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key,
+                      const int& position);
+
+/// The same for the whole list; goes on after a bad entry, and then answers E_FAIL.
+HRESULT ReleaseAllProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key);

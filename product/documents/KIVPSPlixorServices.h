@@ -1,0 +1,32 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVIProductRep)
+
+/// What products do differently in a session that is connected to a data-management host.
+class KIVPSPlixorServices {
+ public:
+  /// Activates all representations of the product; false while the flag for that is not set.
+  static unsigned char ActivateMultiReps(KIVIProduct_var product);
+
+  /// After a paste: activates on `target` the representations that are active on `source`.
+  static HRESULT ActivateMultiRepsOnCCP(KIVIProduct_var source, KIVIProduct_var target);
+
+  /// Whether a change of the product belongs in the data-management log.
+  static unsigned char IsValidProdPDMLog(KIVIProduct_var product);
+
+  /// Has the bag's shapes shown at the end of the open, where a setting keeps default shapes off.
+  static void ShapeActivationforYBT(KIVIProductRep_var bag);
+
+  static void SetFlagForMultiRep(unsigned char on);
+  static unsigned char GetFlagForMultiRep();
+
+  /// Set while the instances of a product are being synchronised.
+  static void SetSynchroStatusForPDM(unsigned char on);
+  static unsigned char GetSynchroStatusForPDM();
+
+  /// In mode 1, listing the children of a product loads no document.
+  static void SetYBTLoadMode(int mode);
+  static int GetYBTLoadMode();
+};

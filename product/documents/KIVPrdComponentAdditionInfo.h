@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+class KIVError;
+KIV_DECLARE(KIVPrdCompoAdditionError)
+
+KIV_DECLARE(KIVPrdComponentAdditionInfo)
+
+/// Tells KIVIPrdComponentFather how to deal with objections, and receives the outcome.
+class KIVPrdComponentAdditionInfo : public virtual KIVBaseUnknown {
+  KIV_CLASS(KIVPrdComponentAdditionInfo)
+
+ public:
+  /// `insertIfInformationType`: an objection that is only an information does not stop its
+  /// component. `continueIfError`: a refused component does not stop the others.
+  KIVPrdComponentAdditionInfo(unsigned char insertIfInformationType, unsigned char continueIfError);
+
+  unsigned char ContinueInsertIfError();
+  unsigned char InsertIfInformationTypeError();
+  void SetResult(KIVPrdComponentAdditionResult result);
+
+  /// PrdNoneAdded until something was added.
+  KIVPrdComponentAdditionResult GetResult();
+
+  /// Ignored unless both are given.
+  void AddAdditionError(const KIVBaseUnknown_var& object, KIVError* error);
+
+  /// Appends the objections, which stay owned by this object.
+  void GetAdditionErrors(KIVListPtrKIVPrdCompoAdditionError& errors);
+};

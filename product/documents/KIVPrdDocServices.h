@@ -1,0 +1,67 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+class KIVDocument;
+
+/// Links between documents, and the checks that precede an insertion or a replacement.
+class KIVPrdDocServices {
+ public:
+  // Links between documents (KIVPrdDocServices.cpp).
+
+  /// Notes that `pointing` uses the product of `pointed`: it shares its undo and learns its
+  /// providers. Nothing for equal documents; E_FAIL for a null `pointing`.
+  static HRESULT AddProductLink(KIVDocument* pointing, KIVDocument* pointed,
+                                unsigned char recordUndo);
+  static HRESULT RemoveProductLink(KIVDocument* pointing, KIVDocument* pointed,
+                                   unsigned char recordUndo);
+
+  /// The same for a document that is used as a shape.
+  static HRESULT AddSaveShapeLink(KIVDocument* pointing, KIVDocument* pointed,
+                                  unsigned char recordUndo);
+  static HRESULT RemoveSaveShapeLink(KIVDocument* pointing, KIVDocument* pointed,
+                                     unsigned char recordUndo);
+
+  /// Adds the link again when the structure shows that it exists; S_FALSE when `pointed` has no
+  /// root product.
+  static HRESULT ProductLinkVerify(KIVDocument* pointing, KIVDocument* pointed);
+
+  /// S_OK when `pointing` holds an instance of the root of `pointed`.
+  static HRESULT IsDocUsedAsProduct(KIVDocument* pointing, KIVDocument* pointed);
+
+  /// Reports part numbers that occur twice, where they have to be unique.
+  static HRESULT CheckAndReportPartNumberConflicts(KIVDocument* document);
+
+  /// Where undo across editors is switched off: parts the undo of the two documents and leaves a
+  /// warning pending.
+  static HRESULT HandleUndoLink(KIVDocument* pointing, KIVDocument* pointed);
+
+  /// Whether "PS_DisableMultiEditorUndo" is set; read once.
+  static unsigned char IsDisableMultiEditorUndoActive();
+
+  // Checks (KIVPrdDocServicesChecks.cpp). A refusal is a failure, mostly with a pending error.
+
+  /// `sameDocument` is 1 when a component is being loaded, 0 when the user adds or pastes one.
+  static HRESULT IsInsertPossible(KIVIProduct* father, KIVIProduct* product,
+                                  unsigned char sameDocument);
+  static HRESULT IsInsertPossible(KIVDocument* receiving, KIVDocument* inserted,
+                                  unsigned char sameDocument, KIVIProduct* father);
+
+  /// The form for callers that settle part-number conflicts themselves.
+  static HRESULT IsInsertPossibleForNewPNConflictPanel(KIVIProduct* father, KIVIProduct* product,
+                                                       unsigned char sameDocument);
+  static HRESULT IsInsertPossibleForNewPNConflictPanel(KIVDocument* receiving,
+                                                       KIVDocument* inserted,
+                                                       unsigned char sameDocument);
+
+  /// Refuses an insertion after which the assembly could not be saved where it is stored.
+  static HRESULT IsInsertPossibleForSafeSave(KIVIProduct* father, KIVIProduct* product,
+                                             unsigned char unused);
+  static HRESULT IsInsertPossibleForSafeSave(KIVDocument* receiving, KIVDocument* inserted,
+                                             unsigned char unused);
+
+  static HRESULT IsReplacePossibleForSafeSave(KIVIProduct* product);
+
+  /// Whether anything may be inserted under the product.
+  static HRESULT IsInsertAvailableInContext(KIVIProduct* product);
+};

@@ -1,0 +1,4 @@
+#include "product/documents/PrdImportSwitches.h"
+
+int kivPrdReadOnlyImportedDoc = -1;
+int kivPrdUseGlobalSag = 0;

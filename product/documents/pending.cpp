@@ -1,0 +1,396 @@
+// What this folder declares and does not do yet. Delete a body here when you write the real one.
+
+#include "platform/math/KIVMathTransformation.h"
+#include "product/documents/KIVAsmGraphAnd3DWindow.h"
+#include "product/documents/KIVPLMLinksServices.h"
+#include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/documents/KIVPSLoqBlobData.h"
+#include "product/documents/KIVPSPlixorServices.h"
+#include "product/documents/KIVPSPlixorServicesHWD.h"
+#include "product/documents/KIVPrdCommonFileSelection.h"
+#include "product/documents/KIVPrdCompoAdditionError.h"
+#include "product/documents/KIVPrdComponentAdditionInfo.h"
+#include "product/documents/KIVPrdConflictNameCheckServerice.h"
+#include "product/documents/KIVPrdDocListener.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/KIVPrdGraph.h"
+#include "product/documents/KIVPrdPNCBManager.h"
+#include "product/documents/KIVPrdVirtualController.h"
+#include "product/documents/PrdDocumentConditions.h"
+#include "product/documents/PrdLegacyImport.h"
+
+HRESULT KIVPrdDocServices::AddProductLink(KIVDocument*, KIVDocument*, unsigned char) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdDocServices::RemoveProductLink(KIVDocument*, KIVDocument*, unsigned char) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdDocServices::AddSaveShapeLink(KIVDocument*, KIVDocument*, unsigned char) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdDocServices::RemoveSaveShapeLink(KIVDocument*, KIVDocument*, unsigned char) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdDocServices::ProductLinkVerify(KIVDocument*, KIVDocument*) { return E_NOTIMPL; }
+
+HRESULT KIVPrdDocServices::IsDocUsedAsProduct(KIVDocument*, KIVDocument*) { return E_NOTIMPL; }
+
+HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument*) { return E_NOTIMPL; }
+
+HRESULT KIVPrdDocServices::HandleUndoLink(KIVDocument*, KIVDocument*) { return E_NOTIMPL; }
+
+unsigned char KIVPrdDocServices::IsDisableMultiEditorUndoActive() { return 0; }
+
+HRESULT KIVPrdDocServices::IsInsertPossible(KIVIProduct*, KIVIProduct*, unsigned char) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdDocServices::IsInsertPossible(KIVDocument*, KIVDocument*, unsigned char,
+                                            KIVIProduct*) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdDocServices::IsInsertPossibleForNewPNConflictPanel(KIVIProduct*, KIVIProduct*,
+                                                                 unsigned char) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdDocServices::IsInsertPossibleForNewPNConflictPanel(KIVDocument*, KIVDocument*,
+                                                                 unsigned char) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdDocServices::IsInsertPossibleForSafeSave(KIVIProduct*, KIVIProduct*, unsigned char) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdDocServices::IsInsertPossibleForSafeSave(KIVDocument*, KIVDocument*, unsigned char) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdDocServices::IsReplacePossibleForSafeSave(KIVIProduct*) { return E_NOTIMPL; }
+
+HRESULT KIVPrdDocServices::IsInsertAvailableInContext(KIVIProduct*) { return E_NOTIMPL; }
+
+KIV_DEFINE_CLASS(KIVPrdDocListener, KIVBaseUnknown, KIVImplementation)
+
+void KIVPrdDocListener::AddPrdContainer(KIVBaseUnknown_var) {}
+
+void KIVPrdDocListener::RemPrdContainer(KIVBaseUnknown_var) {}
+
+void KIVPrdDocListener::AddPrdRep(KIVBaseUnknown_var, PrdRepState) {}
+
+void KIVPrdDocListener::RemPrdRep(KIVBaseUnknown_var) {}
+
+void KIVPrdDocListener::SetProductKOList(KIVListValKIVBaseUnknown_var&) {}
+
+void KIVPrdDocListener::AddCBOnEndOpen() {}
+
+void KIVPrdDocListener::RemoveCBOnEndOpen() {}
+
+void KIVPrdDocListener::AddCBOnStartOpen() {}
+
+void KIVPrdDocListener::RemoveCBOnStartOpen() {}
+
+void KIVPrdDocListener::AddCBOnEndOpenYUF() {}
+
+void KIVPrdDocListener::RemoveCBOnEndOpenYUF() {}
+
+void KIVPrdDocListener::AddUnloadCB() {}
+
+void KIVPrdDocListener::RemoveUnloadCB() {}
+
+void KIVPrdDocListener::ConnectProducts() {}
+
+void KIVPrdDocListener::ConnectProductsWithListRef(KIVSysSimpleHashTable*) {}
+
+KIVPrdDocListener* KIVPrdGetDocListener(unsigned char) { return nullptr; }
+
+KIV_DEFINE_CLASS(KIVPrdVirtualController, KIVBaseUnknown, KIVImplementation)
+
+KIVPrdVirtualController::KIVPrdVirtualController(KIVAsmGraphAnd3DWindow*) {}
+
+KIVPrdVirtualController::KIVPrdVirtualController(const KIVPrdVirtualController&) = default;
+
+KIVPrdVirtualController* KIVPrdVirtualController::DuplicateFor(KIVAsmGraphAnd3DWindow*) {
+  return nullptr;
+}
+
+void KIVPrdVirtualController::BeforeRelease() {}
+
+KIV_DEFINE_CLASS(KIVAsmGraphAnd3DWindow, KIVFrmGraphAnd3DWindow, KIVImplementation)
+
+KIVAsmGraphAnd3DWindow::KIVAsmGraphAnd3DWindow(const KIVString& name, KIVBaseUnknown_var model,
+                                               KIVFrmEditor* editor)
+    : KIVFrmGraphAnd3DWindow(name, model, editor) {}
+
+void KIVAsmGraphAnd3DWindow::AddController(KIVPrdVirtualController*) {}
+
+void KIVAsmGraphAnd3DWindow::RemoveController(KIVPrdVirtualController*) {}
+
+void KIVAsmGraphAnd3DWindow::RemoveAllControllers() {}
+
+KIVRawCollPV* KIVAsmGraphAnd3DWindow::ListControllers() { return nullptr; }
+
+void KIVAsmGraphAnd3DWindow::DuplicateListOfControllers(KIVAsmGraphAnd3DWindow*) {}
+
+unsigned char KIVPrdConflictNameCheckServerice::IsNewConflictPartNumberCheckActivated() {
+  return 0;
+}
+
+HRESULT KIVPrdConflictNameCheckServerice::SetNewConflictPartNumberCheckActivation(unsigned char) {
+  return E_NOTIMPL;
+}
+
+KIVUnicodeString KIVPrdConflictNameCheckServerice::getConflictPartdocEnv() { return {}; }
+
+HRESULT KIVPrdConflictNameCheckServerice::AddNewComponentWithConflictPartNumberCheck(
+    KIVIAProducts*, const KIVUnicodeString&, const KIVUnicodeString&, KIVIAProduct*&,
+    KIVUnicodeString) {
+  return E_NOTIMPL;
+}
+
+void KIVPrdPNCBManager::AddCB(KIVIProduct*) {}
+
+void KIVPrdPNCBManager::RemoveCB(KIVIProduct*) {}
+
+KIV_DEFINE_CLASS(KIVPrdCommonFileSelection, KIVBaseUnknown, KIVDataExtension)
+
+HRESULT KIVPrdCommonFileSelection::ExtractProducts(KIVIContainer*, KIVIProduct*,
+                                                   KIVListValKIVBaseUnknown_var*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdCommonFileSelection::GetSelectionCount(int&) { return E_NOTIMPL; }
+
+HRESULT KIVPrdCommonFileSelection::GetRecognizedPathExtensions(KIVListValKIVUnicodeString*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdCommonFileSelection::GetCurrentFiles(KIVListValKIVUnicodeString*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdCommonFileSelection::KeepRecognizedFiles(KIVListValKIVUnicodeString*&,
+                                                       KIVListValKIVUnicodeString*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdCommonFileSelection::UnkeepAll() { return E_NOTIMPL; }
+
+KIV_DEFINE_CLASS(KIVPrdCompoAdditionError, KIVBaseUnknown, KIVImplementation)
+
+KIVPrdCompoAdditionError::KIVPrdCompoAdditionError(const KIVBaseUnknown_var&, KIVError*) {}
+
+void KIVPrdCompoAdditionError::GetError(KIVError*&) {}
+
+void KIVPrdCompoAdditionError::GetObject(KIVBaseUnknown_var&) {}
+
+KIV_DEFINE_CLASS(KIVPrdComponentAdditionInfo, KIVBaseUnknown, KIVImplementation)
+
+KIVPrdComponentAdditionInfo::KIVPrdComponentAdditionInfo(unsigned char, unsigned char) {}
+
+unsigned char KIVPrdComponentAdditionInfo::ContinueInsertIfError() { return 0; }
+
+unsigned char KIVPrdComponentAdditionInfo::InsertIfInformationTypeError() { return 0; }
+
+void KIVPrdComponentAdditionInfo::SetResult(KIVPrdComponentAdditionResult) {}
+
+KIVPrdComponentAdditionResult KIVPrdComponentAdditionInfo::GetResult() { return PrdNoneAdded; }
+
+void KIVPrdComponentAdditionInfo::AddAdditionError(const KIVBaseUnknown_var&, KIVError*) {}
+
+void KIVPrdComponentAdditionInfo::GetAdditionErrors(KIVListPtrKIVPrdCompoAdditionError&) {}
+
+HRESULT PrdImportLegacySession(KIVIContainer*, KIVIProduct*, const KIVUnicodeString&,
+                               KIVBaseUnknown*&) {
+  return E_NOTIMPL;
+}
+
+KIVPrdNode::~KIVPrdNode() = default;
+
+void KIVPrdNode::SetData(const _SEQUENCE_octet&) {}
+
+const _SEQUENCE_octet& KIVPrdNode::GetData() {
+  static const _SEQUENCE_octet none{};
+  return none;
+}
+
+void KIVPrdProductNode::SetProduct(KIVIProduct*) {}
+
+KIVIProduct* KIVPrdProductNode::GetProduct() { return nullptr; }
+
+KIVBaseUnknown* KIVPrdReferenceNode::GetDocDesc(int) { return nullptr; }
+
+int KIVPrdReferenceNode::GetDocDescCount() { return 0; }
+
+void KIVPrdReferenceNode::SetDocDesc(KIVBaseUnknown*, int) {}
+
+KIVRawCollPV& KIVPrdReferenceNode::GetChildren() {
+  static KIVRawCollPV none;
+  return none;
+}
+
+void KIVPrdReferenceNode::RemoveChild(KIVPrdInstanceNode*) {}
+
+KIVRawCollPV& KIVPrdReferenceNode::GetInstances() {
+  static KIVRawCollPV none;
+  return none;
+}
+
+void KIVPrdReferenceNode::RemoveInstance(KIVPrdInstanceNode*) {}
+
+unsigned char KIVPrdReferenceNode::BuildToDo() { return 0; }
+
+void KIVPrdReferenceNode::SetBuildToDo(unsigned char) {}
+
+unsigned char KIVPrdReferenceNode::LoadRef() { return 0; }
+
+void KIVPrdReferenceNode::SetLoadRef(unsigned char) {}
+
+void KIVPrdInstanceNode::SetPosition(const KIVMathTransformation&) {}
+
+const KIVMathTransformation& KIVPrdInstanceNode::GetPosition() {
+  static const KIVMathTransformation none{};
+  return none;
+}
+
+void KIVPrdInstanceNode::AddPathIndex(int) {}
+
+const KIVRawCollint& KIVPrdInstanceNode::GetPath() {
+  static const KIVRawCollint none{};
+  return none;
+}
+
+unsigned char KIVPrdInstanceNode::IsIsolated() { return 0; }
+
+void KIVPrdPCONode::AddLink(KIVPrdInstanceNode*) {}
+
+KIVRawCollPV& KIVPrdPCONode::GetLinks() {
+  static KIVRawCollPV none;
+  return none;
+}
+
+KIVPrdPCONode* KIVPrdPCONode::GetFatherNode() { return nullptr; }
+
+void KIVPrdPCONode::SetPCO(KIVIBasicPCO*) {}
+
+KIVIBasicPCO* KIVPrdPCONode::GetPCO() { return nullptr; }
+
+KIVPrdGraph::KIVPrdGraph(const KIVString&) {}
+
+KIVPrdGraph::~KIVPrdGraph() = default;
+
+HRESULT KIVPrdGraph::CreateRootNode(const KIVString&, KIVPrdReferenceNode*&) { return E_NOTIMPL; }
+
+HRESULT KIVPrdGraph::CreateReferenceNode(const KIVString&, unsigned char, KIVPrdReferenceNode*&,
+                                         unsigned char, KIVUnicodeString) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdGraph::CreateInstanceNode(const KIVString&, KIVPrdReferenceNode*,
+                                        KIVPrdReferenceNode*, KIVPrdInstanceNode*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdGraph::CreatePCONode(const KIVString&, KIVPrdPCONode*, KIVPrdPCONode*&) {
+  return E_NOTIMPL;
+}
+
+KIVPrdNode* KIVPrdGraph::GetNode(const KIVString&) { return nullptr; }
+
+KIVPrdReferenceNode* KIVPrdGraph::GetReferenceNode(const KIVString&) { return nullptr; }
+
+KIVPrdInstanceNode* KIVPrdGraph::GetInstanceNode(const KIVString&) { return nullptr; }
+
+KIVPrdPCONode* KIVPrdGraph::GetPCONode(const KIVString&) { return nullptr; }
+
+KIVPrdReferenceNode* KIVPrdGraph::GetRootNode() { return nullptr; }
+
+int KIVPrdGraph::IdIsUsedInGraph(const KIVString&) { return 0; }
+
+int KIVPrdGraph::IdIsUsedByAReference(const KIVString&) { return 0; }
+
+int KIVPrdGraph::IdIsUsedByAnInstance(const KIVString&) { return 0; }
+
+int KIVPrdGraph::IdIsUsedByAPCO(const KIVString&) { return 0; }
+
+void KIVPrdGraph::SetPathCount(int) {}
+
+int KIVPrdGraph::GetPathCount() { return 0; }
+
+HRESULT KIVPrdGraph::Init(KIVIContainer*, int, KIVIPrdGraphDecode*&) { return E_NOTIMPL; }
+
+HRESULT KIVPrdGraph::Open(KIVIContainer*, int, KIVIPrdGraphDecode*) { return E_NOTIMPL; }
+
+HRESULT KIVPLMLinksServices::GetVirtualLinkString(KIVIConnection*, KIVIConnector*,
+                                                  KIVUnicodeString&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPLMLinksServices::SetVirtualLinkString(KIVIConnection*, KIVUnicodeString,
+                                                  KIVUnicodeString) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPSCmdAvailabilityService::CheckInstanceCmdAvailability(KIVIProduct_var,
+                                                                  KIVUnicodeString) {
+  return S_OK;
+}
+
+HRESULT KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(KIVIProduct_var,
+                                                                  KIVUnicodeString) {
+  return E_NOTIMPL;
+}
+
+int KIVPSCmdAvailabilityService::IsPlixoredConnected() { return 0; }
+
+unsigned char KIVPSCmdAvailabilityService::IsValidProdForMultiRep(KIVIProduct_var) { return 0; }
+
+unsigned char KIVPSCmdAvailabilityService::IsValidPartForMultiRep(KIVIProduct_var) { return 0; }
+
+unsigned char KIVPSPlixorServices::ActivateMultiReps(KIVIProduct_var) { return 0; }
+
+HRESULT KIVPSPlixorServices::ActivateMultiRepsOnCCP(KIVIProduct_var, KIVIProduct_var) {
+  return E_NOTIMPL;
+}
+
+unsigned char KIVPSPlixorServices::IsValidProdPDMLog(KIVIProduct_var) { return 1; }
+
+void KIVPSPlixorServices::ShapeActivationforYBT(KIVIProductRep_var) {}
+
+void KIVPSPlixorServices::SetFlagForMultiRep(unsigned char) {}
+
+unsigned char KIVPSPlixorServices::GetFlagForMultiRep() { return 0; }
+
+void KIVPSPlixorServices::SetSynchroStatusForPDM(unsigned char) {}
+
+unsigned char KIVPSPlixorServices::GetSynchroStatusForPDM() { return 0; }
+
+void KIVPSPlixorServices::SetYBTLoadMode(int) {}
+
+int KIVPSPlixorServices::GetYBTLoadMode() { return 0; }
+
+int KIVPSPlixorServicesHWD::GetNonRecursiveHWDMode() { return 0; }
+
+void KIVPSPlixorServicesHWD::SetNonRecursiveHWDMode(int) {}
+
+KIVPSLoqBlobData::KIVPSLoqBlobData() {}
+
+KIVPSLoqBlobData::KIVPSLoqBlobData(const void*, int, const KIVUnicodeString&) {}
+
+KIVPSLoqBlobData::~KIVPSLoqBlobData() = default;
+
+KIVDocument* KIVPSLoqBlobData::BuildDocument(KIVUnicodeString&, int) { return nullptr; }
+
+KIVUnicodeString PrintStatus(KIVPSLoqStatus) { return {}; }
+
+KIVUnicodeString PrintUUIdKind(KIVUUIdKind) { return {}; }
+
+int KIVPrdWRL_Condition(KIVBaseUnknown*) { return 0; }
+
+int KIVProductPDMDocIntegration1PreCond(KIVBaseUnknown*) { return 0; }

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// What the module's own subsystems ask of a connector feature.
+KIV_INTERFACE(KIVEPrdConnectorCalls, "")
+class KIVEPrdConnectorCalls : public virtual KIVBaseUnknown {
+ public:
+  /// Whether the connector passes events on to its users.
+  virtual unsigned char IsDispatchEvent() = 0;
+
+  /// On an instance it switches the reference connector too.
+  virtual HRESULT SwitchDispatchEvent(unsigned char on) = 0;
+
+  /// KIVPrdServices::GiveReferenceObject clears it for the time of its call.
+  virtual void SetNoRestrictionFlag(unsigned char value) = 0;
+};

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+class KIVDocument;
+
+/// What the module's own subsystems ask of a document's provider registry.
+KIV_INTERFACE(KIVEPrdProvidersCalls, "")
+class KIVEPrdProvidersCalls : public virtual KIVBaseUnknown {
+ public:
+  /// Registers all its providers in a document that uses this one.
+  virtual void DeclareAllProvidersToPointingDocument(KIVDocument* pointing) = 0;
+
+  virtual void RemoveAllProviders() = 0;
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/bom/KIVAsmBomLine.h"
+
+/// The bill of materials of a product. Every product answers it.
+///
+/// Compute the bill, convert it to the form wanted, then read or print it. The int answers are
+/// KIVAsmBomStatus values. KIVAsmBom holds the choice of columns.
+KIV_INTERFACE(KIVIAsmBom, "")
+class KIVIAsmBom : public virtual KIVBaseUnknown {
+ public:
+  /// BomConverted, or BomNotComputed before ComputeBom.
+  virtual int ConvertToTxt() = 0;
+  virtual int ConvertToHtml() = 0;
+
+  /// For PrintBom alone.
+  virtual int ConvertToXls() = 0;
+
+  /// Lists the products of `selection`, or this product when it is null. BomComputed, or
+  /// BomNotAProduct at the first object that is none.
+  virtual int ComputeBom(KIVListValKIVBaseUnknown_var* selection) = 0;
+
+  /// The lines in the form chosen last; before a conversion, in the form for a dialog.
+  virtual KIVListValKIVUnicodeString GetBom() = 0;
+
+  /// The rows, independent of any form.
+  virtual KIVListValKIVAsmBomLine GetBomLine() = 0;
+
+  /// Writes the file; KIVAsmBom::GetBomError tells the outcome.
+  virtual void PrintBom(const KIVUnicodeString& path) = 0;
+};

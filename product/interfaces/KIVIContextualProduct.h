@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+/// The contexts in which a product was designed, each with the inputs taken from it. Contexts count
+/// from 1.
+KIV_INTERFACE(KIVIContextualProduct, "{476B5FA7-A818-4917-99F0-AE0BF22EDE00}")
+class KIVIContextualProduct : public virtual KIVBaseUnknown {
+ public:
+  virtual int GetContextCount() = 0;
+  virtual HRESULT GetContext(int index, KIVIProduct*& context) = 0;
+  virtual HRESULT RemoveContext(int index) = 0;
+
+  /// E_FAIL, with the index, when the product is a context already.
+  virtual HRESULT AddContext(KIVIProduct* context, int& index) = 0;
+
+  virtual HRESULT AddObjectToContext(int index, KIVBaseUnknown* object) = 0;
+  virtual HRESULT RemoveObjectFromContext(int index, KIVBaseUnknown* object) = 0;
+
+  /// Appends the inputs to the list, which is made when null.
+  virtual HRESULT GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& objects) = 0;
+
+  /// Succeeds when all inputs of the ordinary contexts can follow to `context`.
+  virtual HRESULT CanSwapAllContexts(KIVIProduct* context) = 0;
+
+  /// Moves them there. S_FALSE when that was a context already and the others were merged into it.
+  virtual HRESULT SwapAllContexts(KIVIProduct* context) = 0;
+
+  /// The index, or 0. `linkType` is a KIVPrdLinkType, or -1 for any.
+  virtual int FindContextOfLinkType(KIVIProduct* context, int linkType) = 0;
+};

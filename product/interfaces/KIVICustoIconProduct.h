@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// Lets an application choose the icon of a product in the tree. Derive from
+/// KIVCustoIconProductAdapter.
+KIV_INTERFACE(KIVICustoIconProduct, "")
+class KIVICustoIconProduct : public virtual KIVBaseUnknown {
+ public:
+  /// The icon of a root reference; S_FALSE keeps the standard one.
+  virtual HRESULT GetIconForProduct(KIVUnicodeString& icon) = 0;
+
+  /// The same for all other products.
+  virtual HRESULT GetIconForComponent(KIVUnicodeString& icon) = 0;
+
+  /// Each of these allows a mask with 0 and forbids it with any other answer.
+  virtual int IsPossibleToAddCentralMask() = 0;
+  virtual int IsPossibleToAddContextDesignMask() = 0;
+  virtual int IsPossibleToAddDocMask() = 0;
+  virtual int IsPossibleToAddFlexibleDesignMask() = 0;
+  virtual int IsPossibleToAddGearsMask() = 0;
+  virtual int IsPossibleToAddRepMask() = 0;
+};

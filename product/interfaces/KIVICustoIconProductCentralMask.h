@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// Lets an application put a mask on the middle of a product's icon. Asked of the product; used
+/// when S_OK and not empty.
+KIV_INTERFACE(KIVICustoIconProductCentralMask, "")
+class KIVICustoIconProductCentralMask : public virtual KIVBaseUnknown {
+ public:
+  virtual HRESULT GetMask(KIVUnicodeString& pixmap) = 0;
+};

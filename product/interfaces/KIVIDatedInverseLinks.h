@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// Who points at a virtual connector, each with the stamp of the geometry that it last saw. Indexes
+/// count from 1; an unknown index or object gives E_FAIL.
+KIV_INTERFACE(KIVIDatedInverseLinks, "{44C483AA-45E8-4925-B690-9C5FDD3F8C48}")
+class KIVIDatedInverseLinks : public virtual KIVBaseUnknown {
+ public:
+  virtual unsigned char HasInverseLink(const KIVBaseUnknown_var& object) = 0;
+
+  /// An object that is there already keeps its stamp. The code tells nothing: ask HasInverseLink.
+  virtual HRESULT AddInverseLink(const KIVBaseUnknown_var& object, int stamp) = 0;
+  virtual HRESULT RemoveInverseLink(const KIVBaseUnknown_var& object) = 0;
+  virtual HRESULT GetInverseLink(int index, KIVBaseUnknown_var& object) = 0;
+
+  /// Appends to the list, which must exist; S_FALSE when it stays empty.
+  virtual HRESULT ListInverseLinks(KIVListValKIVBaseUnknown_var*& list) = 0;
+
+  virtual HRESULT RemoveAllInverseLinks() = 0;
+  virtual int GetInverseLinkCount() = 0;
+  virtual HRESULT GetStamp(int index, int& stamp) = 0;
+  virtual HRESULT GetStamp(const KIVBaseUnknown_var& object, int& stamp) = 0;
+  virtual HRESULT SetStamp(int index, const int& stamp) = 0;
+  virtual HRESULT SetStamp(const KIVBaseUnknown_var& object, const int& stamp) = 0;
+};

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+/// An object that the data-management side knows.
+KIV_INTERFACE(KIVIPDMObject, "")
+class KIVIPDMObject : public virtual KIVBaseUnknown {
+ public:
+  /// Null when it has none.
+  virtual HRESULT GetIdentifier(KIVIPDMId*& identifier) = 0;
+
+  virtual HRESULT Reserved1() = 0;
+};

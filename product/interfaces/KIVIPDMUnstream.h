@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// The counterpart of KIVIPDMStream. Connectors answer E_NOTIMPL.
+KIV_INTERFACE(KIVIPDMUnstream, "")
+class KIVIPDMUnstream : public virtual KIVBaseUnknown {
+ public:
+  virtual HRESULT Reserved0() = 0;
+  virtual HRESULT Reserved1() = 0;
+  virtual HRESULT Reserved2() = 0;
+};

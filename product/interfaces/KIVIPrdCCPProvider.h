@@ -1,0 +1,45 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+class KIVFormat;
+
+/// Carries data of an application along when products are copied and pasted. Registered in a
+/// document's KIVIProviders.
+KIV_INTERFACE(KIVIPrdCCPProvider, "{2F165640-FC0F-11D4-A3B2-00D0B7668DB6}")
+class KIVIPrdCCPProvider : public virtual KIVBaseUnknown {
+ public:
+  /// The stages through which a copied product passes.
+  enum StepEnum {
+    StepAny = 0,
+    StepSource = 1,
+    StepBoundary = 2,
+    StepClipboard = 3,
+    StepPasted = 4
+  };
+
+  /// Data is collected between OpenCollect and CloseCollect, which nest.
+  virtual unsigned char IsCollectOpen(const KIVFormat* format) = 0;
+
+  /// The outermost call drops the records of the last copy. `counter` may be null.
+  virtual HRESULT OpenCollect(const KIVFormat* format, int* counter) = 0;
+
+  /// `mode` 0 closes one level, -1 all levels, -2 those of both standard formats. The records stay.
+  virtual HRESULT CloseCollect(const KIVFormat* format, int mode) = 0;
+
+  /// Makes the record of one copied product.
+  virtual HRESULT ExtractApplicativeData(const KIVFormat* format, const KIVBaseUnknown* object,
+                                         int unused) = 0;
+
+  /// Notes what stands for `source` at a stage.
+  virtual HRESULT SetClone(const KIVFormat* format, const KIVBaseUnknown* source,
+                           const KIVBaseUnknown* clone, StepEnum step) = 0;
+
+  /// Applies its record to a pasted product.
+  virtual HRESULT PasteApplicativeData(const KIVFormat* format, const KIVBaseUnknown* pasted,
+                                       const KIVBaseUnknown* target) = 0;
+
+  /// S_OK when a record has the object at that stage, else S_FALSE.
+  virtual HRESULT IsThereARecordForMe(const KIVFormat* format, KIVBaseUnknown* object,
+                                      StepEnum step) = 0;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+/// A connection that holds links and other connections by role.
+KIV_INTERFACE(KIVIPrdConnection, "{C6C3E557-E151-11D4-9F02-00508B675461}")
+class KIVIPrdConnection : public virtual KIVBaseUnknown {
+ public:
+  /// The manager of the inner connections, made on demand with `create`. The three names choose
+  /// another start-up than the standard one.
+  virtual HRESULT GetConnectionsManager(KIVIPrdConnections*& manager, unsigned char create,
+                                        const char* startUpId = nullptr,
+                                        const char* containerName = nullptr,
+                                        const char* catalogName = nullptr) = 0;
+
+  /// The same for the links.
+  virtual HRESULT GetLinksManager(KIVIPrdLinks*& manager, unsigned char create,
+                                  const char* startUpId = nullptr,
+                                  const char* containerName = nullptr,
+                                  const char* catalogName = nullptr) = 0;
+
+  /// The inner connections that answer `iid`, as a new list.
+  virtual HRESULT ListConnections(KIVListValKIVBaseUnknown_var*& connections, const IID& iid) = 0;
+
+  /// All links held; E_FAIL when there are none.
+  virtual HRESULT GetLinksValue(KIVListValKIVBaseUnknown_var*& links) = 0;
+
+  /// The nearest product above the connection, with a reference; null when there is none.
+  virtual KIVIProduct* GetOwnerProduct() = 0;
+};

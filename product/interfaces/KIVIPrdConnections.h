@@ -1,0 +1,41 @@
+#pragma once
+
+#include "platform/feature/KIVISpecAttrKey.h"
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+/// The inner connections of a connection, by role. A role holds one connection or a list. Lists
+/// handed out are new.
+KIV_INTERFACE(KIVIPrdConnections, "{C6C3E558-E151-11D4-9F02-00508B675461}")
+class KIVIPrdConnections : public virtual KIVBaseUnknown {
+ public:
+  /// Those of all roles that answer `iid`.
+  virtual HRESULT ListPrdConnections(KIVListValKIVBaseUnknown_var*& connections,
+                                     const IID& iid) = 0;
+
+  virtual HRESULT GetPrdConnection(const KIVUnicodeString& role,
+                                   KIVIPrdConnection*& connection) = 0;
+  virtual HRESULT GetPrdConnectionList(const KIVUnicodeString& role,
+                                       KIVListValKIVBaseUnknown_var*& connections) = 0;
+
+  /// A manager answers the number of removals; `role` may be null. A holder answers 0 when it does
+  /// not hold the connection, 1 when it removed it, and -1, removing nothing, when it is its only
+  /// one.
+  virtual int RemovePrdConnection(KIVIPrdConnection* connection, const KIVUnicodeString* role) = 0;
+
+  virtual HRESULT ListLinkRoles(KIVListValKIVUnicodeString*& roles) = 0;
+
+  /// Declares the role when it is new. E_FAIL for a null connection.
+  virtual HRESULT SetPrdConnection(const KIVUnicodeString& role, KIVIPrdConnection*& connection,
+                                   unsigned char aggregate, unsigned char isList) = 0;
+
+  /// Empties the role; `removeValues` also deletes what it held.
+  virtual HRESULT UnsetConnectionValue(const KIVUnicodeString& role,
+                                       unsigned char removeValues) = 0;
+
+  /// Declares a role, on all instances of the manager too.
+  virtual void AddLinkRole(const KIVUnicodeString& role, const KIVUnicodeString& text1,
+                           const KIVUnicodeString& text2, unsigned char isList,
+                           KIVAttrInOut quality) = 0;
+  virtual void RemoveLinkRole(const KIVUnicodeString& role) = 0;
+};

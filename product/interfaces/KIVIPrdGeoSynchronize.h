@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+class KIVILinkableObject;
+
+/// Compares the stamps that were kept of a connector's geometry with its present one. A connector
+/// without geometry counts as in step.
+KIV_INTERFACE(KIVIPrdGeoSynchronize, "{A61887E1-9D65-439E-B885-8E2DF5DD9B45}")
+class KIVIPrdGeoSynchronize : public virtual KIVBaseUnknown {
+ public:
+  /// Takes the present stamp over.
+  virtual HRESULT Synchronize(KIVPrsGeoSynchroState& state) = 0;
+
+  /// Checks once; the answer holds until the status is unset.
+  virtual HRESULT IsSynchronized(KIVPrsGeoSynchroState& state) = 0;
+
+  /// Notes that the geometry is gone (null) or back. Always E_FAIL.
+  virtual HRESULT ManageSynchronizationWhenBroken(KIVILinkableObject* pointed) = 0;
+
+  /// Has the next question check again.
+  virtual void UnsetSynchronizationStatus(unsigned char geometryAvailable, int mode) = 0;
+
+  /// False while the status is being unset for geometry that cannot be reached.
+  virtual unsigned char GetGeometryAvailably() = 0;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// The session's side of a component's activation: what is shown and what is cached. Nothing here
+/// is stored.
+KIV_INTERFACE(KIVIPrdGhostInSession, "{3B524418-75D3-11D5-A3D0-00D0B7668DB6}")
+class KIVIPrdGhostInSession : public virtual KIVBaseUnknown {
+ public:
+  /// Shows or hides the component in every viewer.
+  virtual void Visualize(unsigned char added) = 0;
+
+  /// Sets the cached answer of KIVIPrdGhost::IsActiveInStructure.
+  virtual void SetActivatedInSession(int value, unsigned char recursive) = 0;
+
+  /// Sets the cached answer of KIVIPrdGhost::IsActive.
+  virtual void SetStateCache(int value) = 0;
+
+  /// After an activation: marks again what lies below an inactive component.
+  virtual void PropagateInactivation() = 0;
+};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// Edits a product's publications and mends the paths that end at them.
+KIV_INTERFACE(KIVIPrdHandleImpactsOnReference, "")
+class KIVIPrdHandleImpactsOnReference : public virtual KIVBaseUnknown {
+ public:
+  /// The old name comes first.
+  virtual HRESULT RenamePublication(KIVUnicodeString oldName, KIVUnicodeString newName) = 0;
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+class KIVDocument;
+
+/// Lets an application start its container when a product document starts. Asked of the late type
+/// "KIVSpatial".
+KIV_INTERFACE(KIVIPrdInitDSASpecificContainer, "")
+class KIVIPrdInitDSASpecificContainer : public virtual KIVBaseUnknown {
+ public:
+  virtual HRESULT InitContainer(KIVDocument* document, KIVBaseUnknown* container) = 0;
+};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+class KIVIConnector;
+class KIVIDocId;
+KIV_DECLARE(KIVITechnoLinkable)
+
+/// What the input of a connection offers beyond KIVIPrdContextInput.
+KIV_INTERFACE(KIVIPrdInput, "{B2F572AA-F257-11D6-BEB8-0002B341DD3A}")
+class KIVIPrdInput : public virtual KIVBaseUnknown {
+ public:
+  virtual HRESULT WhichLinkType(KIVPrdLinkType& type) = 0;
+
+  /// Whether the target is a publication. The byte is the answer: the code is always E_FAIL.
+  virtual HRESULT IsPublish(unsigned char& publish) = 0;
+
+  /// E_FAIL when it is none.
+  virtual HRESULT GetPublishName(KIVUnicodeString& name) = 0;
+
+  /// Makes the root product of that open document the context. E_FAIL also when it worked.
+  virtual HRESULT SetNewProd(KIVIDocId* id) = 0;
+
+  /// Resolves the path; the caller releases the object and the steps.
+  virtual HRESULT GetTechObject(IUnknown*& object, KIVListPtrKIVITechnoLinkable& steps) = 0;
+
+  /// The connector that stands for the target; E_FAIL when there is none.
+  virtual HRESULT GetConnectorWhenNotAPub(KIVIConnector*& connector) = 0;
+};

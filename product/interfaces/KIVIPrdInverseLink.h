@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// Who points at a product, a connector or a publication.
+///
+/// Not stored: the pointing objects register again after a load. Objects are compared by component.
+/// A product takes a second entry for an object that is added again; connectors and publications
+/// keep the first.
+KIV_INTERFACE(KIVIPrdInverseLink, "")
+class KIVIPrdInverseLink : public virtual KIVBaseUnknown {
+ public:
+  /// `depth`: how many levels the pointing object's path descends to get here. Null is ignored.
+  virtual void AddInverseLink(KIVBaseUnknown* pointing, int depth) = 0;
+
+  /// The position from 1, on a product of the last entry; 0 when absent.
+  virtual int FindInverseLink(KIVBaseUnknown* pointing) = 0;
+
+  /// A new list in order of addition; null when there are none.
+  virtual KIVListValKIVBaseUnknown_var* GetInverseLinks() = 0;
+
+  /// On a product the temporary ones go too.
+  virtual HRESULT RemoveAllInverseLinks() = 0;
+
+  /// Removes every entry of the object.
+  virtual void RemoveInverseLink(KIVBaseUnknown* pointing) = 0;
+
+  /// A new list, parallel to GetInverseLinks.
+  virtual KIVRawCollint* GetInverseLinkDepths() = 0;
+
+  /// 0 when absent.
+  virtual int GetInverseLinkDepth(const KIVBaseUnknown_var& pointing) = 0;
+};

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+class KIVILinkableObject;
+
+/// A stored path from a feature to a product, to geometry seen through a product, or to a
+/// publication.
+///
+/// The path starts at the link's relay and is resolved on demand. Setting it is undoable. Objects
+/// handed out carry a reference.
+KIV_INTERFACE(KIVIPrdLink, "{C6C3E55A-E151-11D4-9F02-00508B675461}")
+class KIVIPrdLink : public virtual KIVBaseUnknown {
+ public:
+  /// The product at which the path starts, or null.
+  virtual KIVIProduct* GetRelay() = 0;
+
+  /// The connection that holds the link, or null.
+  virtual KIVIPrdConnection* GetConnection() = 0;
+
+  virtual void UnsetValue() = 0;
+  virtual PRDLinkType GetLinkType() = 0;
+
+  /// Points at `object` in the representation `repName` of `product`.
+  virtual HRESULT SetGeometryValue(KIVIProduct* product, KIVUnicodeString& repName,
+                                   KIVILinkableObject* object) = 0;
+
+  /// E_FAIL when the link has no relay.
+  virtual HRESULT SetProductValue(KIVIProduct* product) = 0;
+
+  /// Points at a publication. E_INVALIDARG for a null publisher; always E_FAIL on a connector
+  /// family.
+  virtual HRESULT SetValue(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName) = 0;
+
+  /// The target, a publication followed to its end, and the product through which it is seen. The
+  /// object may be handed out also with E_FAIL.
+  virtual HRESULT GetPointedObject(KIVILinkableObject*& object, KIVIProduct*& product) = 0;
+
+  /// E_FAIL when the link does not point at a publication.
+  virtual HRESULT GetPublisher(KIVIPrdObjectPublisher*& publisher,
+                               KIVUnicodeString& publicName) = 0;
+
+  /// Follows the path, or answers from the cache; E_FAIL when the target is gone.
+  virtual HRESULT Resolve(KIVILinkableObject*& object, KIVIProduct*& product, int unused) = 0;
+
+  /// The same for a link to a product.
+  virtual HRESULT ResolveProduct(KIVIProduct*& product) = 0;
+};

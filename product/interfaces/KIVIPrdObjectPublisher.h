@@ -1,0 +1,70 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+class KIVISpecObject;
+
+/// The publications of a product: stable names under which others point at its geometry, its
+/// parameters, or publications of its components.
+///
+/// A public name is not empty, holds none of "!", ":", "<" and ">", and does not end with a blank.
+/// Changes are undoable. Operations that answer an int answer 1 when done and 0 when not, unless
+/// told otherwise.
+KIV_INTERFACE(KIVIPrdObjectPublisher, "{4E69D249-A6FC-11D2-9433-0008C7194B40}")
+class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
+ public:
+  /// Makes a publication; 0 when the name is bad or taken.
+  virtual int Publish(const KIVUnicodeString& name, KIVBaseUnknown* object) = 0;
+
+  virtual int Unpublish(const KIVUnicodeString& name) = 0;
+
+  /// The object at the end, lower publications followed; with a reference, or null.
+  virtual KIVBaseUnknown* GetPublishedObject(const KIVUnicodeString& name) = 0;
+
+  /// One step only: 0 nothing, 1 an object, 2 a lower publisher and its `lowerName`.
+  virtual int GetPublicationTarget(const KIVUnicodeString& name, KIVBaseUnknown*& target,
+                                   KIVUnicodeString& lowerName) = 0;
+
+  /// Points an existing publication at a publication of a component.
+  virtual int PublishLowerPublication(const KIVUnicodeString& name, KIVIPrdObjectPublisher* lower,
+                                      const KIVUnicodeString& lowerName) = 0;
+
+  /// Points an existing publication at an object.
+  virtual int SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnknown* object) = 0;
+
+  /// Keeps the name and drops the target.
+  virtual int UnsetPublication(const KIVUnicodeString& name) = 0;
+
+  /// These two append the names under which this product publishes the given thing.
+  virtual int IsLowerPublicationPublished(KIVIPrdObjectPublisher* lower,
+                                          const KIVUnicodeString& lowerName,
+                                          KIVListValKIVUnicodeString*& names) = 0;
+  virtual int IsObjectPublished(KIVBaseUnknown* connector, KIVListValKIVUnicodeString*& names) = 0;
+
+  /// These two give the uppermost publications of the given thing, up to this product, as two
+  /// parallel lists.
+  virtual int GetUpperPublicationsOf(KIVIPrdObjectPublisher* other, const KIVUnicodeString& name,
+                                     KIVListValKIVBaseUnknown_var*& publishers,
+                                     KIVListValKIVUnicodeString*& names) = 0;
+  virtual int GetUpperPublications(KIVBaseUnknown* connector,
+                                   KIVListValKIVBaseUnknown_var*& publishers,
+                                   KIVListValKIVUnicodeString*& names) = 0;
+
+  /// Appends the names and answers their number.
+  virtual int ListPublicationNames(KIVListValKIVUnicodeString*& names) = 0;
+
+  /// The publication feature, with a reference; untouched when there is none. `indexHint` is tried
+  /// first (0: no hint) and receives the position.
+  virtual void GetPublication(const KIVUnicodeString& name, KIVISpecObject*& publication,
+                              int& indexHint) = 0;
+
+  /// Registers an object with a publication. Where the name is not published yet, the object waits
+  /// for it.
+  virtual void AddPointingObject(KIVBaseUnknown* object, const KIVUnicodeString& name,
+                                 int depth) = 0;
+  virtual void RemovePointingObject(KIVBaseUnknown* object, const KIVUnicodeString& name) = 0;
+
+  /// Also rewrites the paths that end at it.
+  virtual int RenamePublication(const KIVUnicodeString& oldName,
+                                const KIVUnicodeString& newName) = 0;
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+/// The contexts in which a product was designed, each with the inputs taken from it. Contexts count
+/// from 1.
+KIV_INTERFACE(KIVIPrdOldContextualProduct, "")
+class KIVIPrdOldContextualProduct : public virtual KIVBaseUnknown {
+ public:
+  virtual int GetContextCount() = 0;
+  virtual HRESULT GetContext(int index, KIVIProduct*& context) = 0;
+
+  /// E_FAIL, with the index, when the product is a context already.
+  virtual HRESULT AddContext(KIVIProduct* context, int& index) = 0;
+  virtual HRESULT RemoveContext(int index) = 0;
+
+  virtual HRESULT AddObjectToContext(int index, KIVBaseUnknown* input) = 0;
+
+  /// Deletes the input; the last one takes its context along.
+  virtual HRESULT RemoveObjectFromContext(int index, KIVBaseUnknown* input) = 0;
+
+  /// Appends the inputs to the list, which is made when null.
+  virtual HRESULT GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& list) = 0;
+
+  /// Whether the inputs of a context can follow to another product.
+  virtual unsigned char IsSwapPossible(int index, KIVIProduct* newContext) = 0;
+
+  virtual HRESULT SwapContext(int index, KIVIProduct* newContext) = 0;
+
+  /// 0 when the product is no context.
+  virtual int FindContext(KIVIProduct* context) = 0;
+};

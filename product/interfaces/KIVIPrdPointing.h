@@ -1,0 +1,14 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// The target of a link made by KIVIPrdAppFactory.
+KIV_INTERFACE(KIVIPrdPointing, "")
+class KIVIPrdPointing : public virtual KIVBaseUnknown {
+ public:
+  /// Takes a product, a publication or a connector.
+  virtual HRESULT SetPointed(KIVBaseUnknown* target) = 0;
+
+  /// S_FALSE and an empty handle when there is none.
+  virtual HRESULT GetPointed(KIVBaseUnknown_var& target) = 0;
+};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// Marks a connector that a proxy connector has wrapped. The mark is never cleared.
+KIV_INTERFACE(KIVIPrdProxified, "{217B6EE1-455A-4165-B86F-D719218CCE63}")
+class KIVIPrdProxified : public virtual KIVBaseUnknown {
+ public:
+  virtual void SetProxified() = 0;
+  virtual unsigned char IsProxified() = 0;
+};

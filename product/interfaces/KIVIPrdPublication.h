@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+/// One publication. KIVIPrdObjectPublisher is the usual way to edit it.
+KIV_INTERFACE(KIVIPrdPublication, "")
+class KIVIPrdPublication : public virtual KIVBaseUnknown {
+ public:
+  /// These two answer E_FAIL.
+  virtual HRESULT Reserved1() = 0;
+  virtual HRESULT Reserved2() = 0;
+
+  /// Points at a connector feature; E_FAIL for anything else.
+  virtual HRESULT SetObject(const KIVBaseUnknown_var& object) = 0;
+
+  /// Points at a lower publication, by a path from the publishing product; E_FAIL when it is empty.
+  virtual HRESULT SetPath(const KIVUnicodeString& path) = 0;
+
+  virtual void GetPublisher(KIVIPrdObjectPublisher_var& publisher) = 0;
+  virtual HRESULT UnsetObject() = 0;
+
+  /// A name that is not allowed is ignored.
+  virtual void Rename(const KIVUnicodeString& name) = 0;
+
+  virtual KIVUnicodeString GetName() = 0;
+
+  /// The object at the end, with a reference; null when there is none.
+  virtual KIVBaseUnknown* GetObject() = 0;
+
+  /// Points at geometry or a parameter, by a path of steps.
+  virtual HRESULT SetTechnoPath(const KIVUnicodeString& path) = 0;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+KIV_DECLARE(KIVIDocId)
+KIV_DECLARE(KIVILinkToVisu)
+
+/// Provides the cache files from which documents are shown without being loaded.
+KIV_INTERFACE(KIVIPrdVisualizationMode, "{30013962-5110-11D6-BE90-000347C7F85F}")
+class KIVIPrdVisualizationMode : public virtual KIVBaseUnknown {
+ public:
+  virtual HRESULT Activate(const KIVListValKIVBaseUnknown_var& docIds) = 0;
+
+  /// Makes the files that are missing; the progress bar can stop it.
+  virtual HRESULT FillCache(const KIVListValKIVBaseUnknown_var& docIds) = 0;
+
+  /// The path of a document's file, which is made when missing. The caller frees `path`.
+  virtual HRESULT SeekCacheFile(KIVIDocId_var docId, char*& path) = 0;
+
+  /// A link that shows the document from that file.
+  virtual HRESULT GetVisuLink(KIVIDocId_var docId, KIVILinkToVisu_var& link) = 0;
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+/// Tells a product's ordinary contexts from those that link reference to reference.
+KIV_INTERFACE(KIVIProductRefRef, "{DD82D0F0-F7EC-11D6-BEB9-0002B341DD3A}")
+class KIVIProductRefRef : public virtual KIVBaseUnknown {
+ public:
+  /// The type over all contexts; E_FAIL when there are none or such links are switched off.
+  virtual HRESULT GetGlobalTypeContext(KIVPrdLinkType& type) = 0;
+
+  virtual HRESULT GetTypeContext(int index, KIVPrdLinkType& type) = 0;
+
+  /// The index from 1; 0 when the product is no context.
+  virtual HRESULT FindContext(KIVIProduct* context, int& index) = 0;
+};

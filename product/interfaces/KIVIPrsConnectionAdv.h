@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+KIV_DECLARE(KIVIConnector)
+KIV_DECLARE(KIVIContainer)
+
+/// Operations of a connection beyond KIVIConnection.
+KIV_INTERFACE(KIVIPrsConnectionAdv, "{D36AD0B1-EFC4-4DBD-8A5E-BCDE7AC78B85}")
+class KIVIPrsConnectionAdv : public virtual KIVBaseUnknown {
+ public:
+  /// Adds a connector to the family of that name; `withProxy` keeps a proxy of its target in
+  /// `container`.
+  virtual void AddConnector(const KIVIConnector_var& connector, const KIVUnicodeString& family,
+                            unsigned char withProxy, const KIVIContainer_var& container) = 0;
+
+  /// Forgets the publications resolved so far.
+  virtual void RemoveAllPublishers() = 0;
+};

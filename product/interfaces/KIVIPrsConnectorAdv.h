@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+class KIVILinkableObject;
+
+/// Controls how a connector watches its geometry.
+KIV_INTERFACE(KIVIPrsConnectorAdv, "{3174FB45-6DD5-40C5-8B83-80059BAFE76F}")
+class KIVIPrsConnectorAdv : public virtual KIVBaseUnknown {
+ public:
+  /// A frozen connector does not start watching.
+  virtual void SetFrozen(unsigned char frozen) = 0;
+  virtual unsigned char IsFrozen() = 0;
+
+  virtual unsigned char IsWatchful() = 0;
+
+  /// Starts or stops watching `pointed`; null stands for the connector's own element. E_FAIL when
+  /// it is frozen.
+  virtual HRESULT WatchGeometry(KIVILinkableObject* pointed, unsigned char watch) = 0;
+
+  /// Tells all users that the geometry has changed.
+  virtual void SendCBWarning() = 0;
+};

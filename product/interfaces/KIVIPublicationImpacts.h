@@ -1,0 +1,30 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// Tells an object that keeps a path (connection, connector family, product link, input,
+/// publication) that something on this path has changed.
+KIV_INTERFACE(KIVIPublicationImpacts, "")
+class KIVIPublicationImpacts : public virtual KIVBaseUnknown {
+ public:
+  /// The target goes or has changed: the object deals with it at the end of the transaction. The
+  /// argument is not read.
+  virtual void WarnOrDelete(KIVBaseUnknown* target) = 0;
+
+  /// The path element at `level` (from 1, ".." not counted) takes the product's instance name.
+  virtual void ChangePath(const KIVBaseUnknown_var& product, int level) = 0;
+
+  /// Looks the target up again.
+  virtual void Reconnect() = 0;
+
+  /// The texts that describe the object in a list of impacts.
+  virtual void GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
+                              KIVUnicodeString& path) = 0;
+
+  /// A publication of `product` was renamed. The new name comes first.
+  virtual void ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var& product,
+                             const KIVUnicodeString& oldName) = 0;
+
+  /// The publication used, with a reference; null on connections, families and publications.
+  virtual KIVBaseUnknown* GetPublication() = 0;
+};

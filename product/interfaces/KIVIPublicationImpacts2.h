@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// KIVIPublicationImpacts for applications' objects that keep several paths: `holder` is the object
+/// among whose inverse links this one was found.
+KIV_INTERFACE(KIVIPublicationImpacts2, "")
+class KIVIPublicationImpacts2 : public virtual KIVBaseUnknown {
+ public:
+  virtual void ChangePubName(const KIVUnicodeString& newName, KIVBaseUnknown* holder,
+                             const KIVBaseUnknown_var& product) = 0;
+  virtual void ChangePath(KIVBaseUnknown* holder, const KIVBaseUnknown_var& product, int level) = 0;
+};

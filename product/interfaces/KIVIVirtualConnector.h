@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// A connector that lives in the session only: it is made again from the paths that end at it.
+KIV_INTERFACE(KIVIVirtualConnector, "{60C36090-D86D-45AC-9059-8936BFABCA14}")
+class KIVIVirtualConnector : public virtual KIVBaseUnknown {
+ public:
+  /// While this is set, the connector gives no reference object.
+  virtual unsigned char IsTargetLost() = 0;
+  virtual HRESULT SetTargetLost(unsigned char lost) = 0;
+
+  virtual HRESULT ResolveTarget() = 0;
+
+  /// Does nothing.
+  virtual void Reserved() = 0;
+
+  virtual int GetNumber() = 0;
+};

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+class KIVIConnectable;
+class KIVIConnector;
+class KIVIContainer;
+class KIVILinkableObject;
+class KIVIProxyObject;
+
+/// A link that keeps its target as a path ending at a virtual connector.
+///
+/// On a product link that holds a plain path, both forms of SetVirtualConnector,
+/// GetVirtualConnector and ManagePointedInverseLink answer E_FAIL and leave their outputs alone.
+KIV_INTERFACE(KIVIVirtualLink, "")
+class KIVIVirtualLink : public virtual KIVBaseUnknown {
+ public:
+  /// Points at `target` as it is seen through a product. With `makeProxy` a proxy of the target is
+  /// kept in the container, or in that of the product. The proxy argument is not read.
+  virtual HRESULT SetVirtualConnector(KIVILinkableObject* target, KIVIConnectable* seenThrough,
+                                      unsigned char makeProxy, KIVIContainer* container,
+                                      KIVIProduct* product, KIVIProxyObject* proxy) = 0;
+
+  /// The same for a virtual connector that exists; E_POINTER for null.
+  virtual HRESULT SetVirtualConnector(KIVIConnector* connector, unsigned char makeProxy,
+                                      KIVIContainer* container, KIVIProduct* product,
+                                      KIVIProxyObject* proxy) = 0;
+
+  /// True when the connector has the same product and the same target.
+  virtual unsigned char IsPointingTo(KIVIConnector* connector) = 0;
+
+  /// Resolves the path. S_OK with a null connector is possible.
+  virtual HRESULT GetVirtualConnector(KIVIConnector*& connector,
+                                      unsigned char substituteProxies) = 0;
+
+  /// "No path" drops the path. "Unresolved" leaves the connector's inverse links and resolves again
+  /// at the next use. "Resolved" changes nothing: S_FALSE when the path does not resolve.
+  virtual HRESULT SetState(KIVPrsVirtualLinkState state) = 0;
+
+  /// Rewrites the path: with `firstName` the name of its first step, else with a position the
+  /// element there, else text for text.
+  virtual HRESULT ReplaceConnectorSubPath(const KIVUnicodeString& oldText,
+                                          const KIVUnicodeString& newText, unsigned char firstName,
+                                          int position) = 0;
+
+  /// Enters the link among the connector's pointing objects, or takes it out.
+  virtual HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
+                                           unsigned char add) = 0;
+
+  virtual HRESULT GetState(KIVPrsVirtualLinkState& state) = 0;
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// What the module's own subsystems ask of a contextual input.
+KIV_INTERFACE(KIVPrdCtxInputCalls, "")
+class KIVPrdCtxInputCalls : public virtual KIVBaseUnknown {
+ public:
+  /// The products on the path whose change puts the input out of date.
+  virtual void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
+                            int& index) = 0;
+};

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "platform/feature/KIVSpecModification.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVPrdGhostModification)
+
+/// Undo record: a component was activated or deactivated.
+class KIVPrdGhostModification : public KIVSpecModification {
+  KIV_CLASS(KIVPrdGhostModification)
+
+ public:
+  KIVPrdGhostModification(const KIVIPrdGhostInSession_var& component, unsigned char activated);
+};

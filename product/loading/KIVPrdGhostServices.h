@@ -1,0 +1,35 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVICkeParm)
+KIV_DECLARE(KIVISpecObject)
+
+/// Changes the activation of a component together with what depends on it.
+class KIVPrdGhostServices {
+ public:
+  /// Stores the new state; `withDependents` carries it to the objects that depend on the component.
+  static HRESULT ChangeComponentActivation(const KIVIPrdGhost_var& component,
+                                           unsigned char deactivate, unsigned char withDependents);
+
+  /// The parameter that stands for the state; E_FAIL and an empty handle when there is none.
+  static HRESULT GetComponentActivationParm(const KIVIProduct_var& product,
+                                            KIVICkeParm_var& parameter);
+
+  /// After a load in a design mode: activates again the dependents of a component whose state a
+  /// relation drives.
+  static int GetContextAfterLoad(KIVIProduct_var& product);
+
+  /// The same, but -1 and nothing done when the product's reference has contexts.
+  static int CheckContextAfterLoad(KIVIProduct_var& product);
+
+  /// Lets a listener mark the rest of the running activation as a re-activation.
+  static void RunGetContextAfterActivate();
+
+  /// S_OK while that mark is set, else S_FALSE.
+  static HRESULT DoGetContextAfterActRun();
+
+  /// Carries a change of state to the session's caches. Nothing for empty handles.
+  static void ManageFlagSession(const KIVIPrdGhostInSession_var& component,
+                                const KIVISpecObject_var& storingInstance, int value);
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/command/KIVCommand.h"
+
+KIV_DECLARE(KIVPrdLoadEventDispatcher)
+
+/// Announces work-mode changes that load documents. Subscribe on its callback manager: a callback
+/// gets no notification, and the KIVIProduct as the data sent.
+class KIVPrdLoadEventDispatcher : public KIVCommand {
+  KIV_CLASS(KIVPrdLoadEventDispatcher)
+
+ public:
+  /// The session's dispatcher, with a reference.
+  static HRESULT GetLoadEventDispatcher(KIVPrdLoadEventDispatcher** dispatcher);
+
+  /// The events, in their order. The last is sent only when the first was.
+  static const char* BEFORE_LOAD_CHGWORKMODE() {
+    return "KIVPrdLoadEventDispatcherBEFORE_LOAD_CHGWORKMODEEvt";
+  }
+  static const char* AFTER_LOAD_CHGWORKMODE() {
+    return "KIVPrdLoadEventDispatcherAFTER_LOAD_CHGWORKMODEEvt";
+  }
+  static const char* END_CHGWORKMODE() { return "KIVPrdLoadEventDispatcherEND_CHGWORKMODEEvt"; }
+};

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "platform/exchange/KIVWBSServices.h"
+
+/// The navigation mode of work breakdown structures.
+class KIVPrdNavigMode {
+ public:
+  KIVWBSNavigMode GetWBSNavigModeService();
+};

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+class KIVDocument;
+KIV_DECLARE(KIVIDocId)
+KIV_DECLARE(KIVIPrdRepresentation)
+
+/// What the module's own subsystems ask of the document listener, the tree and the viewers.
+class KIVPrdPrivateServicesUI {
+ public:
+  /// Has the waiting products connected at the end of the next open.
+  static HRESULT ActivateCBOnEndOpen();
+  static HRESULT DesactivateCBOnEndOpen();
+
+  /// Counted subscription to the start of opens: 1 adds, 0 removes.
+  static HRESULT ManageNotLoadedProductCallback(int add);
+
+  /// See KIVPrdDocListener::ConnectProductsWithListRef and ConnectProducts.
+  static HRESULT KIVPrdConnectListRef(KIVSysSimpleHashTable* references);
+  static HRESULT KIVPrdConnectProduct();
+
+  /// Notes products whose reference could not be loaded.
+  static HRESULT SetListProductWithRefKO(KIVListValKIVBaseUnknown_var products);
+
+  /// Always E_FAIL.
+  static HRESULT GiveListProductWithRefKO(KIVListValKIVBaseUnknown_var& products);
+
+  static HRESULT AppendNotFoundDocToSessionList(KIVDocument* document,
+                                                const KIVIProduct_var& product);
+
+  /// The redraws answer E_FAIL for null.
+  static HRESULT RedrawPartNodesOfTree(KIVIProduct* product);
+  static HRESULT RedrawRepNodesOfTree(KIVIPrdRepresentation_var representation);
+  static HRESULT RedrawVisualizeInstancesNodesOfTree(KIVIProduct* product);
+
+  // KIVPrdPrivateServicesUIVisualize.cpp
+
+  /// Removes the product's shape that lies in the given document.
+  static HRESULT RemovePRDRepShape(KIVIDocId_var docId, KIVIProduct_var product);
+
+  /// Shows components that were just added.
+  static HRESULT VisualizeAfterAdd(KIVListValKIVBaseUnknown_var& products);
+  static HRESULT VisualizeAfterAdd(KIVIProduct* product);
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+/// Reads and changes how much of a product structure is loaded. The modes, in rising order:
+/// "VisuMode", "ProdMode", "BRepMode", "EditMode".
+class KIVPrdWorkModeServices {
+ public:
+  /// Switches every reference of the structure: "VisuMode" unloads the design documents, the other
+  /// modes load them. (KIVPrdWorkModeChange.cpp)
+  static HRESULT ChangeWorkMode(KIVUnicodeString mode, const KIVIProduct_var& product);
+
+  /// The mode of the product's reference; E_FAIL, and `mode` untouched, when it has none.
+  static HRESULT CurrentWorkMode(KIVUnicodeString& mode, KIVIProduct_var& product);
+
+  /// Lowers `mode` to the lowest one in the structure; pass an empty text to get that one.
+  static HRESULT MinimalWorkMode(KIVUnicodeString& mode, const KIVIProduct_var& product);
+
+  /// The lower of two modes.
+  static KIVUnicodeString MinimumWorkMode(KIVUnicodeString first, KIVUnicodeString second);
+
+  /// Whether every product whose mode is known is above `mode`.
+  static HRESULT IsMinimalWorkModeStrictlyGreaterThan(const KIVIProduct_var& product,
+                                                      const KIVUnicodeString& mode,
+                                                      unsigned char& flag);
+
+  /// True while a change is under way; the second form also gives its target.
+  static unsigned char AreWeChangingMode();
+  static unsigned char AreWeChangingMode(KIVUnicodeString* mode);
+
+  /// Marks a change as under way; "NoMode" ends it.
+  static void ChangingMode(const KIVUnicodeString& mode);
+};

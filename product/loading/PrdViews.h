@@ -1,0 +1,49 @@
+#pragma once
+
+// Windows on a product, and what its 3D view is made of.
+
+#include "product/interfaces/KIVPrdForward.h"
+
+class KIVAsmGraphAnd3DWindow;
+class KIVDocument;
+class KIVFrmEditor;
+class KIVNavigBox;
+class KIVSpecIterator;
+KIV_DECLARE(KIVILinkableObject)
+KIV_DECLARE(KIVIModelEvents)
+KIV_DECLARE(KIVIPrdRepresentation)
+KIV_DECLARE(KIVISpecObject)
+
+/// A new window whose graph has every active product of the structure as a root.
+KIVAsmGraphAnd3DWindow* CreateWJM(KIVFrmEditor* editor, KIVUnicodeString name,
+                                  KIVBaseUnknown_var model, KIVISpecObject_var object);
+
+/// A new window with the product's tree and 3D view.
+KIVAsmGraphAnd3DWindow* CreateLWX(KIVFrmEditor* editor, KIVUnicodeString name,
+                                  KIVBaseUnknown_var model, KIVISpecObject_var object);
+
+/// A new window on the work breakdown structure; null when the model cannot be navigated.
+KIVAsmGraphAnd3DWindow* CreateWBS(KIVFrmEditor* editor, KIVUnicodeString name,
+                                  KIVBaseUnknown_var model, KIVISpecObject_var object);
+
+/// Adds the active products below `product` to the box as roots, depth first.
+void FeedWJM(KIVIProduct_var product, KIVNavigBox* box);
+
+/// A new iterator that takes `instances` over and yields those that lie under the root of a view.
+void KIVProdListAllVisualizableInstances(const KIVSpecIterator* instances,
+                                         KIVSpecIterator*& visualizable);
+
+/// What the product's 3D view shows as its children, as a new list; null when there is nothing.
+KIVListValKIVBaseUnknown_var* PrdGiveVisualChildren(KIVIProduct_var& product);
+
+/// Switches the forced display of a document's application containers.
+void PrdForceCompoundVisualization(KIVDocument* document, unsigned char force);
+
+/// Connects a shape's view to the model events of its product, or disconnects it.
+void i_ConnectActiveShape(KIVILinkableObject_var& shape, KIVIModelEvents_var& productEvents,
+                          unsigned char connect);
+
+/// The same for a representation, which `activate` also activates or deactivates.
+void i_ConnectRep(const KIVIPrdRepresentation_var& representation,
+                  const KIVIModelEvents_var& productEvents, unsigned char connect,
+                  unsigned char activate, unsigned char flag);

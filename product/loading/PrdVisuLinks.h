@@ -1,0 +1,60 @@
+#pragma once
+
+// What a document is shown from, one class for each work mode.
+
+#include "platform/representation/KIVILinkToVisu.h"
+
+KIV_DECLARE(KIVI3DGeoVisu)
+KIV_DECLARE(KIVILinkableObject)
+
+KIV_DECLARE(KIVELinkToBrepMode)
+
+/// Shows a document in "BRepMode", from its root container.
+class KIVELinkToBrepMode : public KIVILinkToVisu {
+  KIV_CLASS(KIVELinkToBrepMode)
+
+ public:
+  explicit KIVELinkToBrepMode(KIVBaseUnknown* object);
+
+  // KIVILinkToVisu
+  HRESULT GetVisuObject(KIVI3DGeoVisu_var& object) override;
+  HRESULT GetLinkableObject(KIVILinkableObject_var& object) override;
+  HRESULT Lock() override;
+  HRESULT Unlock() override;
+  HRESULT IsDesignMode() override;
+};
+
+KIV_DECLARE(KIVELinkToDesignMode)
+
+/// Shows a document in "EditMode"; the external link of `source` is resolved on demand.
+class KIVELinkToDesignMode : public KIVILinkToVisu {
+  KIV_CLASS(KIVELinkToDesignMode)
+
+ public:
+  KIVELinkToDesignMode(const KIVBaseUnknown_var& source, const KIVBaseUnknown_var& linkKey,
+                       int linkIndex);
+
+  // KIVILinkToVisu
+  HRESULT GetVisuObject(KIVI3DGeoVisu_var& object) override;
+  HRESULT GetLinkableObject(KIVILinkableObject_var& object) override;
+  HRESULT Lock() override;
+  HRESULT Unlock() override;
+  HRESULT IsDesignMode() override;
+};
+
+KIV_DECLARE(KIVELinkToVisuMode)
+
+/// Shows a document from its cache file, which the link keeps open.
+class KIVELinkToVisuMode : public KIVILinkToVisu {
+  KIV_CLASS(KIVELinkToVisuMode)
+
+ public:
+  explicit KIVELinkToVisuMode(const KIVUnicodeString& documentName);
+
+  // KIVILinkToVisu
+  HRESULT GetVisuObject(KIVI3DGeoVisu_var& object) override;
+  HRESULT GetLinkableObject(KIVILinkableObject_var& object) override;
+  HRESULT Lock() override;
+  HRESULT Unlock() override;
+  HRESULT IsDesignMode() override;
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "product/interfaces/KIVIPrdGeoSynchronize.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+class KIVILinkableObject;
+
+KIV_DECLARE(KIVGeoSynchronizeAdapter)
+
+/// Base of the classes that answer KIVIPrdGeoSynchronize. The derived class says where the stamps
+/// are kept and gives them out through a cursor.
+class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
+  KIV_CLASS(KIVGeoSynchronizeAdapter)
+
+ public:
+  /// The geometry, with a reference; the default asks the connector. E_FAIL when there is none.
+  virtual HRESULT RetrievePointedObject(KIVILinkableObject*& object);
+
+  /// The stamp at the cursor.
+  virtual HRESULT GetStoredStamp(int& stamp) = 0;
+  virtual HRESULT SetStoredStamp(int stamp) = 0;
+
+  /// Called after the status was unset.
+  virtual void OnResetGeomStatus(int mode) = 0;
+
+  /// Called when the stamp at the cursor differs from the geometry's.
+  virtual void OnStampMismatch() = 0;
+
+  /// True when a stamp that equals the geometry's need not be written again.
+  virtual unsigned char IsTimeStampLocal() = 0;
+
+  /// Puts the cursor before the first stamp.
+  virtual HRESULT StartStampIteration() = 0;
+
+  /// False after the last one.
+  virtual unsigned char NextStamp() = 0;
+
+  /// Forgets the result of the last check.
+  void ResetGeoWasChecked(int unused);
+
+  /// False for null, a product and a discipline.
+  unsigned char IsPointedAGeometry(KIVILinkableObject* object);
+
+  // KIVIPrdGeoSynchronize
+  HRESULT Synchronize(KIVPrsGeoSynchroState& state) override;
+  HRESULT IsSynchronized(KIVPrsGeoSynchroState& state) override;
+  HRESULT ManageSynchronizationWhenBroken(KIVILinkableObject* pointed) override;
+  void UnsetSynchronizationStatus(unsigned char geometryAvailable, int mode) override;
+  unsigned char GetGeometryAvailably() override;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/feature/KIVISpecUpdate.h"
+#include "platform/feature/KIVSpecObjectExt.h"
+
+KIV_DECLARE(KIVPrdSpecUpdateAdapter)
+
+/// Base of the features whose update follows a pointer into the assembly: connector families,
+/// links, inputs and publications.
+class KIVPrdSpecUpdateAdapter : public KIVSpecObjectExt, public KIVISpecUpdate {
+  KIV_CLASS(KIVPrdSpecUpdateAdapter)
+
+ public:
+  int Update(const KIVBaseUnknown_var& domain = nullptr) override;
+  unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
+
+  // KIVISpecUpdate shares these with KIVISpecObject.
+  void SetUpToDate(unsigned char upToDate) override { KIVSpecObjectExt::SetUpToDate(upToDate); }
+  int GetUpdateStamp() override { return KIVSpecObjectExt::GetUpdateStamp(); }
+
+  int IsInactive() override;
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "product/interfaces/KIVIPLMVirtualLink.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+class KIVIConnectable;
+class KIVIConnector;
+class KIVIContainer;
+class KIVILinkableObject;
+class KIVIProxyObject;
+class KIVISpecAttrKey;
+
+KIV_DECLARE(KIVPrdVirtualLinkAdapter)
+
+/// Base of the features that keep a virtual link in one of their attributes. A derived class is
+/// tied to the interfaces it answers.
+class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLink {
+  KIV_CLASS(KIVPrdVirtualLinkAdapter)
+
+ public:
+  /// The attribute that holds the path; E_FAIL when the feature lacks it.
+  virtual HRESULT GetPointingAttributeKey(KIVISpecAttrKey*& key) = 0;
+
+  /// The attribute that holds a list of proxies; the default leaves the key null.
+  virtual HRESULT GetProxyAttributeKey(KIVISpecAttrKey*& key) const;
+
+  /// The stamp in the first step of the path; E_FAIL when there is none.
+  virtual HRESULT GetUpdateStamp(int& stamp);
+
+  // KIVIVirtualLink
+  HRESULT SetVirtualConnector(KIVILinkableObject* target, KIVIConnectable* seenThrough,
+                              unsigned char makeProxy, KIVIContainer* container,
+                              KIVIProduct* product, KIVIProxyObject* proxy) override;
+  HRESULT SetVirtualConnector(KIVIConnector* connector, unsigned char makeProxy,
+                              KIVIContainer* container, KIVIProduct* product,
+                              KIVIProxyObject* proxy) override;
+  unsigned char IsPointingTo(KIVIConnector* connector) override;
+  HRESULT GetVirtualConnector(KIVIConnector*& connector, unsigned char substituteProxies) override;
+  HRESULT SetState(KIVPrsVirtualLinkState state) override;
+  HRESULT ReplaceConnectorSubPath(const KIVUnicodeString& oldText, const KIVUnicodeString& newText,
+                                  unsigned char firstName, int position) override;
+  HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
+                                   unsigned char add) override;
+  HRESULT GetState(KIVPrsVirtualLinkState& state) override;
+
+  // KIVIPLMVirtualLink
+  HRESULT GetFullPath(KIVUnicodeString& path) override;
+  HRESULT SetFullPath(const KIVUnicodeString& path) override;
+  HRESULT GetPrivatePath(KIVUnicodeString& path) override;
+  HRESULT SetPrivatePath(const KIVUnicodeString& path) override;
+  HRESULT GetPublicPath(KIVUnicodeString& path) override;
+  HRESULT SetPublicPath(const KIVUnicodeString& path) override;
+
+ protected:
+  /// The number of instance steps; -1 and E_FAIL without a path.
+  HRESULT GetDepth(int& depth);
+};

@@ -1,0 +1,62 @@
+#pragma once
+
+// Who points at publications: registering after a load, and questions about it.
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVIConnector)
+KIV_DECLARE(KIVIContainer)
+
+/// Registers a product's publications with the lower ones they point at.
+void PrdInitPublicationLinks(const KIVIProduct_var& product, KIVListValKIVBaseUnknown_var& visited,
+                             int recursive);
+void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive);
+
+/// The same for all publications of a container.
+void PrdInitPublicationLinksLM(KIVIContainer_var& container);
+
+/// Resolves every product link of a container once, which registers it.
+void PrdInitPrdLinksLM(KIVIContainer_var& container);
+
+/// Appends the names and the targets of a product's publications to two parallel lists.
+void PrdGetAllPublicationsPointed(const KIVIProduct_var& product, KIVListValKIVUnicodeString& names,
+                                  KIVListValKIVBaseUnknown_var& objects);
+
+int PrdGetNumberOfPublications(const KIVIProduct_var& product);
+
+/// The publication that an object uses, with a reference; or null.
+KIVBaseUnknown* PrdGetPublication(const KIVBaseUnknown_var& object);
+
+/// See KIVIPublicationImpacts::GetInformation; the texts stay as they are for other objects.
+void PrdGetInformation(const KIVBaseUnknown_var& object, KIVUnicodeString& type,
+                       KIVUnicodeString& name, KIVUnicodeString& path);
+
+/// The same for many objects, as three new lists; untouched when there are no objects.
+void PrdGetObjectInformations(KIVListValKIVBaseUnknown_var* objects,
+                              KIVListValKIVUnicodeString*& types,
+                              KIVListValKIVUnicodeString*& names,
+                              KIVListValKIVUnicodeString*& paths);
+
+/// Appends the objects that point at `object`; E_FAIL when there are none.
+HRESULT PrdGetInverseLinks(KIVBaseUnknown* object, KIVListValKIVBaseUnknown_var* links);
+
+/// Appends those that point at it, also through others, and answer the interface.
+void PrdGetRecursivePubInverseLinkObjects(KIVIPrdInverseLink_var& link, const char* interfaceName,
+                                          KIVListValKIVBaseUnknown_var* objects);
+
+/// A new list of the objects that reach a connector through publications and answer the interface.
+KIVListValKIVBaseUnknown_var* PrdGiveInverseLinkObjects(KIVIConnector* connector,
+                                                        const char* interfaceName);
+
+/// The path of an input to its publication; untouched when it has none.
+void PrdGiveCtxInputPath(KIVIPrdContextInput_var& input, KIVUnicodeString& path);
+
+/// The last element of that path.
+void PrdGiveCtxPublication(KIVIPrdContextInput_var& input, KIVUnicodeString& publicName);
+
+/// Redraws what depends on an input whose target has changed.
+void PrdRedrawExternalReferences(KIVIPrdInput_var& input);
+void PrdRedrawExternalReferences(KIVIPrdContextInput_var& input);
+
+/// The update stamp of a connector's target, and whether it has one.
+void GetSynchroStatus(const KIVIConnector_var& connector, int& status, unsigned char& flag);

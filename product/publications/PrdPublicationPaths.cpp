@@ -1,0 +1,4 @@
+#include "product/publications/PrdPublicationPaths.h"
+
+const KIVUnicodeString Separator("!");
+const KIVUnicodeString Retour("..");

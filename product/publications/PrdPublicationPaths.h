@@ -1,0 +1,60 @@
+#pragma once
+
+// Paths to publications: instance names and at last a public name, such as "..!Pump.1!Flange".
+
+#include "product/interfaces/KIVPrdTypes.h"
+
+class KIVIConnector;
+
+/// "!" stands between two elements; ".." leads to the father.
+extern const KIVUnicodeString Separator;
+extern const KIVUnicodeString Retour;
+
+/// The products that lead from `product` to `target`, as a new list.
+KIVListValKIVBaseUnknown_var* MakePath(KIVIProduct_var& product, KIVBaseUnknown_var& target);
+
+/// The products between a pointing product and a connector.
+HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIConnector* connector,
+                           KIVListValKIVBaseUnknown_var*& products, int* ancestorDepth);
+
+/// The same up to a publisher, with the path as text.
+HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIPrdObjectPublisher* publisher,
+                           KIVListValKIVBaseUnknown_var*& products, KIVUnicodeString& path);
+
+/// Follows a path that only descends; 1 when it resolves. `products` is a new list.
+int FromNameToPath(KIVIProduct_var& publishing, KIVUnicodeString& path,
+                   KIVListValKIVBaseUnknown_var*& products, KIVUnicodeString& publicName,
+                   int& depth);
+
+/// Follows a path that may also climb.
+HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& path,
+                                   KIVUnicodeString& publicName,
+                                   KIVListValKIVBaseUnknown_var*& products, int& depth);
+
+/// Splits a path into its last element and a new list of the others.
+HRESULT FromStringPathToStrings(KIVUnicodeString& path, KIVUnicodeString& last,
+                                KIVListValKIVUnicodeString*& elements);
+
+/// The instance names, each followed by "!"; 0 for no products.
+int FromPathToName(KIVListValKIVBaseUnknown_var* products, KIVUnicodeString& text);
+
+/// The same for a product and its fathers, the root first.
+int PrdMakePathFromRootToProduct(KIVIProduct_var& product, KIVUnicodeString& text);
+
+/// The path after the publication at its end was renamed.
+void ChangePubNameInOldPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
+                            KIVUnicodeString& newPath, int typed);
+
+/// The path after the component at `position` got a new name.
+void FromOldPathToNewPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
+                          KIVUnicodeString& newPath, int position, int keepFirst);
+
+/// The same for a path that ends at a product.
+void FromOldPathToNewPathProduct(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
+                                 KIVUnicodeString& newPath, int position);
+
+/// The number of instance steps in a path of steps.
+int FromPathToDepth(KIVUnicodeString& technoPath);
+
+/// What a path of steps ends at; PRDLinkNone when it is empty.
+void IdentifyTechnoPath(KIVUnicodeString& technoPath, PRDLinkType& type);

@@ -1,0 +1,28 @@
+#pragma once
+
+// Sent on the default callback manager of a publication's document.
+
+#include "platform/system/KIVCallbacks.h"
+
+KIV_DECLARE(KIVPrdNewPubNotification)
+
+/// Event "KIVPrdNewPubCBEvent": a name was published. A new publication sends it twice.
+class KIVPrdNewPubNotification : public KIVNotification {
+  KIV_CLASS(KIVPrdNewPubNotification)
+
+ public:
+  explicit KIVPrdNewPubNotification(const KIVUnicodeString& publicName);
+  KIVUnicodeString GetPublicName();
+};
+
+KIV_DECLARE(KIVPrdRenamePubNotification)
+
+/// Event "KIVPrdRenamePubCBEvent": a publication has a new name. Sent once for it and once for each
+/// of its instances.
+class KIVPrdRenamePubNotification : public KIVNotification {
+  KIV_CLASS(KIVPrdRenamePubNotification)
+
+ public:
+  explicit KIVPrdRenamePubNotification(const KIVUnicodeString& publicName);
+  KIVUnicodeString GetPublicName();
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+// Making and resolving publications. Objects handed out carry a reference.
+
+#include "product/interfaces/KIVPrdForward.h"
+
+class KIVIConnector;
+class KIVIProxyObject;
+class KIVISpecObject;
+
+/// A publication without a target; null when the name is not allowed.
+KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name);
+
+/// 0: nothing. 1: `object` is the target. 2, with `stopAtFirstLevel`: it is a lower publisher,
+/// which publishes `lowerName`.
+int ResolvePublication(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name,
+                       KIVBaseUnknown*& object, KIVUnicodeString& lowerName, int stopAtFirstLevel,
+                       int proxyWanted, KIVIProxyObject*& proxy);
+
+/// The object at the end and its proxy, if any; E_FAIL when there is no object.
+HRESULT ResolvePublicationWithProxy(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name,
+                                    KIVBaseUnknown*& object, KIVIProxyObject*& proxy);
+
+/// 0 when the publication has a proxy, 1 when not.
+int GetPublicationProxy(KIVISpecObject* publication, KIVIProxyObject*& proxy);
+
+/// The path from a publisher down to a publication of one of its components.
+HRESULT BuildLowerPublicationPath(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name,
+                                  KIVIPrdObjectPublisher* lower, const KIVUnicodeString& lowerName,
+                                  KIVUnicodeString& path, int& depth);
+
+/// Tells the objects that were waiting for these publications.
+int WarnTemporaryPointingObjects(KIVListValKIVBaseUnknown_var& publications);
+
+/// The uppermost publications of a connector, up to `publisher`, as two parallel lists.
+HRESULT FromConnectorToUpperPublications(KIVIConnector* connector,
+                                         KIVIPrdObjectPublisher* publisher,
+                                         KIVListValKIVBaseUnknown_var*& publishers,
+                                         KIVListValKIVUnicodeString*& names);
+
+/// While on, setting a published object does not refresh the tree of a part.
+void ActivatePubPCS(unsigned char on);

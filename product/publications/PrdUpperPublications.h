@@ -1,0 +1,49 @@
+#pragma once
+
+// Finds the publications of a connector or a publication in the products above it. Lists are
+// appended to, and made when null; E_FAIL for a null argument and when nothing is found.
+
+#include "platform/system/KIVBaseUnknown.h"
+
+class KIVIConnector;
+class KIVISpecObject;
+KIV_DECLARE(KIVISpecAttrAccess)
+
+/// Whether two connectors are the same once proxy connectors are unwrapped.
+int AreSameObject(KIVIConnector* first, KIVIConnector* second);
+
+/// 0 when the publication has no name.
+int FromPubToName(KIVISpecAttrAccess_var& publication, KIVUnicodeString& name);
+
+/// Those of one product that point at the connector.
+HRESULT FromConnectorToPublications(KIVIConnector* connector, KIVISpecObject* product,
+                                    KIVListValKIVBaseUnknown_var*& publications);
+
+/// The same for each product from the connector's own up to `top`.
+HRESULT FromConnectorToAllPublications(KIVIConnector* connector, KIVISpecObject* top,
+                                       KIVListValKIVBaseUnknown_var*& publications);
+
+/// Those of one product that point at the publication.
+HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObject* product,
+                                      KIVListValKIVBaseUnknown_var*& publications);
+
+/// The same for each product up to `top`.
+HRESULT FromPublicationToAllPublications(KIVISpecObject* publication, KIVISpecObject* top,
+                                         KIVListValKIVBaseUnknown_var*& publications);
+
+/// The uppermost ones above each publication; one that nothing points at stands for itself.
+HRESULT FindUpperPublications(KIVListValKIVBaseUnknown_var* publications, KIVISpecObject* top,
+                              KIVListValKIVBaseUnknown_var*& upper);
+
+/// The first of the candidates that lie nearest to `top`, with a reference.
+HRESULT ExtractUpperPublication(KIVListValKIVBaseUnknown_var* candidates, KIVISpecObject* top,
+                                KIVISpecObject*& upper);
+
+/// The uppermost publication, with a reference.
+HRESULT FindUpperPublication(KIVIConnector* connector, KIVISpecObject* top, KIVISpecObject*& upper);
+HRESULT FindUpperPublication(KIVISpecObject* publication, KIVISpecObject* top,
+                             KIVISpecObject*& upper);
+
+/// All uppermost publications of a connector.
+HRESULT FromConnectorToUpperPublications(KIVIConnector* connector, KIVISpecObject* top,
+                                         KIVListValKIVBaseUnknown_var*& publications);

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+class KIVIProviders;
+class KIVPrdProviderFunctorBase;
+
+/// Walks the providers of a registry.
+class KIVProvidersServices {
+ public:
+  /// Calls the functor for each provider of its interface, in the order of the registry.
+  static HRESULT ForEachProvider(KIVIProviders* registry, KIVPrdProviderFunctorBase& functor);
+
+  /// The same from the last to the first.
+  static HRESULT ReverseLoop(KIVIProviders* registry, KIVPrdProviderFunctorBase& functor);
+
+  /// The registry of the object's document, with a reference; E_FAIL when it has no document.
+  static HRESULT GetProvidersFromFeature(KIVBaseUnknown* object, KIVIProviders*& registry);
+};
