@@ -1,0 +1,705 @@
+// Bodies for what this folder declares and nobody has written yet. Whoever writes one deletes it
+// here; the file goes with the last.
+
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/KIVPrdSelectionServices.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/KIVProductLogError.h"
+#include "product/services/KIVPrsPubImpacts.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdComponents.h"
+#include "product/services/PrdConnectorEdits.h"
+#include "product/services/PrdConnectorWatch.h"
+#include "product/services/PrdConnectors.h"
+#include "product/services/PrdCopy.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdGeometry.h"
+#include "product/services/PrdIterators.h"
+#include "product/services/PrdMiscellaneous.h"
+#include "product/services/PrdModificationLog.h"
+#include "product/services/PrdPartNumbers.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdSwitches.h"
+#include "product/services/PrdSynchronizationServices.h"
+#include "product/services/PrdTimeStamps.h"
+#include "product/services/PrdWalks.h"
+#include "product/services/PrsServices.h"
+
+HRESULT KIVPrdServices::GetAllInstances(KIVISpecObject*, KIVSpecIterator*&) { return E_NOTIMPL; }
+
+HRESULT KIVPrdServices::GetAllConcreteInstances(KIVISpecObject*, KIVSpecIterator*&) {
+  return E_NOTIMPL;
+}
+
+KIVDocument* KIVPrdServices::GetDocumentFromContainer(KIVIContainer*) { return nullptr; }
+
+unsigned char KIVPrdServices::KIVPrdIsItAProxyProduct(const KIVIProduct_var&) { return 0; }
+
+void KIVPrdServices::CheckForSplitPath(const KIVUnicodeString&, KIVUnicodeString&, KIVIDocId*) {}
+
+void KIVPrdServices::GetAllChildrenFromPrd(const KIVIProduct_var&, KIVListValKIVBaseUnknown_var&) {}
+
+void KIVPrdServices::ExpandPrdToListOfDocId(const KIVIProduct_var&, KIVListValKIVBaseUnknown_var&) {
+}
+
+unsigned char KIVPrdServices::LockForPrdGraph = 0;
+
+unsigned char KIVPrdServices::UseFlexible = 0;
+
+HRESULT KIVPrdServices::CreateLocalRefLinkedToDocId(KIVIDocId*, KIVIProduct*, KIVIProduct*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdServices::AddComponentFromDocId(KIVIDocId*, KIVIProduct*, int,
+                                              KIVListValKIVBaseUnknown_var*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdServices::CreatePartInstanceByLink(const KIVIProduct_var&, const _SEQUENCE_octet&,
+                                                 const KIVUnicodeString&, KIVIProduct_var&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdServices::ProcessVisuAfterAdd(const KIVIProduct_var&, KIVListValKIVBaseUnknown_var&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdServices::ProcessVisuAfterActivation(const KIVIProduct_var&, unsigned char,
+                                                   unsigned char) {
+  return E_NOTIMPL;
+}
+
+unsigned char KIVPrdServices::AreSameConnectors(KIVIConnector*, KIVIConnector*) { return 0; }
+
+HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var&, const KIVUnicodeString&,
+                                              KIVIConnector_var&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var&, const _SEQUENCE_octet&,
+                                              KIVIConnector_var&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdServices::GiveReferenceObject(const KIVIConnector_var&, KIVILinkableObject_var&) {
+  return E_NOTIMPL;
+}
+
+void KIVPrdServices::InitInverseLinksOnDesignMode(const KIVIProduct_var&) {}
+
+void KIVPrdServices::InitPrdInverseLinks(const KIVIProduct_var&, int) {}
+
+HRESULT KIVPrdServices::PrdCopyVolatileData(KIVIProduct*, KIVIProduct*, int, int) {
+  return E_NOTIMPL;
+}
+
+void KIVPrdServices::DeclareComponentActivationCBs(const KIVIContainer_var&) {}
+
+HRESULT KIVPrdServices::CreateLinkToVisuMode(const char*, KIVILinkToVisu_var&) { return E_NOTIMPL; }
+
+KIVListValKIVBaseUnknown_var* KIVPrdServices::GetCSOList(const char*) { return nullptr; }
+
+KIVUnicodeString KIVPrdServices::GetCSOListNames(KIVListValKIVBaseUnknown_var*) { return {}; }
+
+HRESULT KIVPrdServices::ResizeDico(KIVHashDicKIVIProduct*&) { return E_NOTIMPL; }
+
+HRESULT KIVPrdServices::CheckForbiddenSymbols(const KIVUnicodeString&) { return E_NOTIMPL; }
+
+HRESULT KIVPrdServices::CheckForbiddenSymbolsAndInitialSpaces(const KIVUnicodeString&,
+                                                              unsigned char&) {
+  return E_NOTIMPL;
+}
+
+KIVIProduct* KIVPrdServices::PrdGetProductByName(KIVIProduct*, const KIVUnicodeString&) {
+  return nullptr;
+}
+
+KIVIProduct* KIVPrdServices::PrdGetProductByName(KIVDocument*, const KIVUnicodeString&) {
+  return nullptr;
+}
+
+HRESULT KIVPrdServices::ComputePartNumberForCCP(const KIVIProduct_var&) { return E_NOTIMPL; }
+
+HRESULT KIVPrdServices::PutStorageNameFromPartNumber(const KIVIProduct_var&,
+                                                     const KIVUnicodeString&) {
+  return E_NOTIMPL;
+}
+
+KIVTime KIVPrdServices::GetPartInstanceTS(KIVIProduct*) { return KIVTime(0); }
+
+void KIVPrdServices::SetPartInstanceTS(KIVIProduct*, const KIVTime&) {}
+
+HRESULT KIVPrdPrivateServices::ReportError(KIVBaseUnknown*, KIVError*) { return E_NOTIMPL; }
+
+void KIVPrdPrivateServices::ReleaseError(HRESULT) {}
+
+HRESULT KIVPrdPrivateServices::IsCopyAvailable(KIVListValKIVBaseUnknown_var*,
+                                               KIVPrdSafeSaveDiagnostic&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdPrivateServices::IsCutAvailable(KIVListValKIVBaseUnknown_var*,
+                                              KIVPrdSafeSaveDiagnostic&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdPrivateServices::IsPasteAvailable(KIVListValKIVBaseUnknown_var*,
+                                                KIVPrdSafeSaveDiagnostic&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdPrivateServices::IsInsertAvailable(KIVIProduct*, KIVPrdSafeSaveDiagnostic&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdPrivateServices::IsInsertPossible(KIVIProduct*, KIVIProduct*,
+                                                KIVPrdSafeSaveDiagnostic&, unsigned char) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdPrivateServices::IsReplaceAvailable(KIVIProduct*, KIVPrdSafeSaveDiagnostic&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdPrivateServices::IsReplacePossible(KIVIProduct*, KIVIProduct*,
+                                                 KIVPrdSafeSaveDiagnostic&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdPrivateServices::GetKnowledgeEvent(const KIVUnicodeString&, KIVICkeSignature*&) {
+  return E_NOTIMPL;
+}
+
+void KIVPrdPrivateServices::SendKnowledgeEvent(const KIVIProduct_var&, const KIVIProduct_var&,
+                                               const KIVICkeSignature_var&) {}
+
+HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var&, int) { return E_NOTIMPL; }
+
+void KIVPrdPrivateServices::MakeSoftAssemblyForProcess(const KIVIProduct_var&) {}
+
+void KIVPrdPrivateServices::MakeSoftAssemblyWithSmartSynchroForProcess(const KIVIProduct_var&) {}
+
+void KIVPrdPrivateServices::RemoveObjectInNameServer(const KIVIProduct_var&, const KIVIProduct_var&,
+                                                     unsigned char) {}
+
+unsigned char KIVPrdPrivateServices::IsConflictPartNumberCheckActivated() { return 0; }
+
+HRESULT KIVPrdPrivateServices::AddComponentWithConflictPartNumberCheck(KIVIAProducts*,
+                                                                       KIVIAProduct*,
+                                                                       KIVIAProduct*&) {
+  return E_NOTIMPL;
+}
+
+void KIVPrdPrivateServices::OnGeometryChanged(KIVListValKIVBaseUnknown_var&) {}
+
+void KIVPrdPrivateServices::AddPathToConnection(const KIVIConnection_var&, const KIVUnicodeString&,
+                                                const KIVIPrdObjectPublisher_var&,
+                                                const KIVUnicodeString&) {}
+
+void KIVPrdPrivateServices::DeleteConnector(const KIVIConnector_var&) {}
+
+HRESULT KIVPrdPrivateServices::GiveReferenceObjectName(const KIVIConnector_var&, _SEQUENCE_octet&) {
+  return E_NOTIMPL;
+}
+
+void KIVPrdPrivateServices::KIVPrdSynchroAllInstances(KIVISpecAttrAccess*,
+                                                      KIVListValKIVBaseUnknown_var*, int) {}
+
+void KIVPrdPrivateServices::SynchronizeAllInstancesInContainer(const KIVISpecObject_var&,
+                                                               KIVListValKIVISpecAttribute_var*) {}
+
+void KIVPrdPrivateServices::Compute(const KIVIContainer_var&) {}
+
+KIVIProduct_var KIVPrdPrivateServices::PrdGiveFirstInstance(const KIVIProduct_var&) { return {}; }
+
+HRESULT KIVPrdPrivateServices::GetFrontierProducts(const KIVIProduct_var&,
+                                                   KIVListValKIVBaseUnknown_var&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdPrivateServices::ProductIsInAScene(const KIVIProduct_var&, unsigned char&) {
+  return E_NOTIMPL;
+}
+
+void KIVPrdPrivateServices::GetAllPointingDocsList(KIVListPtrKIVDocument&, KIVDocument*) {}
+
+unsigned char KIVPrdPrivateServices::AreWeInUndoRedoContext() { return 0; }
+
+unsigned char KIVPrdPrivateServices::IsSynchroOn() { return 0; }
+
+void KIVPrdPrivateServices::SetSynchro(unsigned char) {}
+
+HRESULT KIVPrdPrivateServices::SetConflictPartNumberCheckActivation(unsigned char) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdRealPrivateServices::RecursivelyWarnAllConstraintsThatAssemblyHasBeenMadeSoft(
+    const KIVIProduct_var&, const KIVIProduct_var&) {
+  return E_NOTIMPL;
+}
+
+unsigned char KIVPrdRealPrivateServices::CyclicityBetweenProducts(KIVListValKIVBaseUnknown_var*,
+                                                                  const KIVIProduct_var&) {
+  return 0;
+}
+
+unsigned char KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(
+    const KIVIProduct_var&, const KIVIPrdRepresentation_var&) {
+  return 0;
+}
+
+unsigned char KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(
+    const KIVIProductInSession_var&) {
+  return 0;
+}
+
+unsigned char KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(
+    const KIVIProductInSession_var&, KIVIProduct_var&) {
+  return 0;
+}
+
+HRESULT KIVPrdRealPrivateServices::DisconnectVisu(KIVBaseUnknown*, KIV3DBagRep*, KIVRep*,
+                                                  const KIVI3DGeoVisu_var&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdRealPrivateServices::RefreshVisu(const KIVIProductInSession_var&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdRealPrivateServices::RedrawMyInstances(const KIVISpecObject_var&) {
+  return E_NOTIMPL;
+}
+
+KIVFrmEditor* KIVPrdRealPrivateServices::GetAssociatedEditor(const KIVIProduct_var&) {
+  return nullptr;
+}
+
+KIVHashTabKIVPrdVirtualRepAssociation KIVPrdRealPrivateServices::GetVirtualRepHTab() {
+  return {nullptr, nullptr};
+}
+
+HRESULT KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(const KIVIProduct_var&,
+                                                                 unsigned char) {
+  return E_NOTIMPL;
+}
+
+KIVUnicodeString KIVPrdRealPrivateServices::GetShapeNamePersistActivation(
+    const KIVISpecAttrAccess_var&) {
+  return {};
+}
+
+HRESULT KIVPrdRealPrivateServices::SetShapeNamePersistActivation(const KIVISpecAttrAccess_var&,
+                                                                 const KIVUnicodeString&) {
+  return E_NOTIMPL;
+}
+
+unsigned char KIVPrdRealPrivateServices::IsActivationStatePersistent(
+    const KIVISpecAttrAccess_var&) {
+  return 0;
+}
+
+HRESULT KIVPrdRealPrivateServices::FindRightConnectorForContext(const KIVIPrdContextInput_var&,
+                                                                const KIVIProduct_var&,
+                                                                KIVBaseUnknown*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdRealPrivateServices::FindRightVirtualConnectorForContext(
+    const KIVIPrdContextInput_var&, const KIVIProduct_var&, KIVIConnectable*&,
+    KIVILinkableObject*&) {
+  return E_NOTIMPL;
+}
+
+void KIVPrdRealPrivateServices::RefreshPrdCnx(const KIVIProductInSession_var&) {}
+
+void KIVPrdRealPrivateServices::DeleteLocalRef(const KIVIProduct_var&, unsigned char) {}
+
+KIVUnicodeString KIVPrdRealPrivateServices::ComputePossiblePath(KIVDocument*,
+                                                                const KIVUnicodeString&) {
+  return {};
+}
+
+HRESULT KIVPrdRealPrivateServices::SetSpecName(const KIVISpecObject_var&, const KIVUnicodeString&) {
+  return E_NOTIMPL;
+}
+
+unsigned char KIVPrdRealPrivateServices::MustConvertBroken() { return 0; }
+
+void KIVPrdRealPrivateServices::SetConvertBroken(unsigned char) {}
+
+KIVUnicodeString PrdGetSearchMsg(const KIVString&) { return {}; }
+
+KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var&, const KIVRepMode&,
+                                        unsigned char, unsigned char, int) {
+  return {};
+}
+
+KIVIProductRep_var GetBagOfReps(const KIVIProduct_var&, const KIVRepMode&, unsigned char,
+                                unsigned char) {
+  return {};
+}
+
+void KIVPrdLogModifAllInstances(const KIVISpecObject_var&, KIVPDMModType, const KIVUnicodeString&) {
+}
+
+HRESULT _AddCBModifGeoOncst(const KIVIConnector_var&, int, KIVPrdSetWorkModeNotification*) {
+  return E_NOTIMPL;
+}
+
+HRESULT _RemoveCBModifGeoOncst(const KIVIConnector_var&, int, KIVPrdSetWorkModeNotification*) {
+  return E_NOTIMPL;
+}
+
+HRESULT _ManageCBModifGeoByProducts(KIVSpecIterator*, int, int,
+                                    KIVHashTabKIVPrdRefProductForModeChange*) {
+  return E_NOTIMPL;
+}
+
+void _GetProdListOfAllInstances(const KIVIProduct_var&, KIVSpecIterator*&) {}
+
+void _DispatchConnectorEvents() {}
+
+void RemoveConnectorFromPointingConnections(const KIVIConnector_var&) {}
+
+KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var&) { return nullptr; }
+
+void ListPubsFromConnectorsAndWarn(const KIVIProduct_var&) {}
+
+void WarnPubsFromProductConnectors(const KIVIProduct_var&) {}
+
+HRESULT _WarnPublicationPointingObjects(const KIVIProduct_var&) { return E_NOTIMPL; }
+
+void SynchroAfterLoad(KIVSysSimpleHashTable&) {}
+
+void RecursiveSynchroAfterLoad(const KIVIProduct_var&, KIVListValKIVBaseUnknown_var&) {}
+
+void ExploseFileNameToNameAndType(const KIVUnicodeString&, KIVUnicodeString&, KIVUnicodeString&) {}
+
+KIVUnicodeString BuildWUMBuuid(const unsigned char[8], const unsigned char[8], const char*,
+                               const char*, const char*) {
+  return {};
+}
+
+int ApplyReleaseOnKIVIProduct(KIVIProduct*) { return 0; }
+
+void KIVPrdReconciliateKIVShape::EnableKIVShape() {}
+
+void KIVPrdReconciliateKIVShape::DisableKIVShape() {}
+
+unsigned char KIVPrdReconciliateKIVShape::IsKIVShapeEnabled() { return 0; }
+
+KIVIProduct_var PrdGiveDocRootProduct(KIVDocument*) { return {}; }
+
+KIVIProduct_var PrdGiveDocRootProduct(KIVIDocRoots_var&) { return {}; }
+
+KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVDocument*) { return {}; }
+
+KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVIDocRoots_var&) { return {}; }
+
+KIVDocument* PrdFindDocument(const KIVUnicodeString&, int, unsigned char) { return nullptr; }
+
+unsigned char KIVPrdIsItARootProduct(const KIVIProduct_var&) { return 0; }
+
+unsigned char KIVPrdIsABrokenProduct(const KIVIProduct_var&) { return 0; }
+
+unsigned char KIVPrdIsAProductFromKIVPart(const KIVIProduct_var&) { return 0; }
+
+unsigned char KIVPrdIsInWritableDoc(const KIVIProduct_var&) { return 0; }
+
+HRESULT KIVPrdGetRefOrFirstInst(KIVISpecObject*, KIVISpecObject*&, unsigned char&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdGetDocIdFromRefOrFirstInst(KIVISpecObject*, unsigned char, KIVIDocId*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdGetShortRefPathFromDocId(KIVIDocId*, KIVUnicodeString&) { return E_NOTIMPL; }
+
+KIVUnicodeString KIVPrdReferencePath(const KIVISpecObject_var&) { return {}; }
+
+HRESULT GetReferenceDoc(const KIVBaseUnknown_var&, KIVDocument*&) { return E_NOTIMPL; }
+
+HRESULT KIVPrdFindSubObjectInstance(const KIVISpecObject_var&, const KIVIProduct_var&,
+                                    KIVISpecObject_var&) {
+  return E_NOTIMPL;
+}
+
+KIVListValKIVBaseUnknown_var PrdGetAncestors(const KIVIProduct_var&) { return {}; }
+
+KIVIProduct_var PrdFindCommonAncestor(const KIVIProduct_var&, const KIVIProduct_var&) { return {}; }
+
+KIVIProduct_var PrdFindCommonAncestor(const KIVListValKIVBaseUnknown_var&,
+                                      const KIVListValKIVBaseUnknown_var&) {
+  return {};
+}
+
+KIVPrdAllInstancesIterator::KIVPrdAllInstancesIterator(const KIVBaseUnknown_var&,
+                                                       KIVSpecIterator*) {}
+
+HRESULT KIVPrdAllInstancesIterator::Next(KIVBaseUnknown_var&) { return E_NOTIMPL; }
+
+KIVPrdAllConcreteInstancesIterator::KIVPrdAllConcreteInstancesIterator(const KIVBaseUnknown_var&,
+                                                                       KIVSpecIterator*) {}
+
+HRESULT KIVPrdAllConcreteInstancesIterator::Next(KIVBaseUnknown_var&) { return E_NOTIMPL; }
+
+KIVPrdChainedSpecIterator::KIVPrdChainedSpecIterator(KIVSpecIterator*) {}
+
+HRESULT KIVPrdChainedSpecIterator::SetSecondIterator(KIVSpecIterator*) { return E_NOTIMPL; }
+
+HRESULT KIVPrdChainedSpecIterator::Next(KIVBaseUnknown_var&) { return E_NOTIMPL; }
+
+int PrdReplaceRoot(KIVDocument*, const KIVIProduct_var&) { return 0; }
+
+HRESULT AddComponentFromInstance(const KIVIProduct_var&, const KIVIProduct_var&, int) {
+  return E_NOTIMPL;
+}
+
+HRESULT ExtractProductFromDocId(KIVIDocId*, KIVUnicodeString&, KIVIContainer*, KIVIProduct*,
+                                KIVIProduct_var&) {
+  return E_NOTIMPL;
+}
+
+KIVIProduct_var PrdAddNewPart(const KIVIProduct_var&, const KIVIProduct_var&,
+                              const KIVUnicodeString*) {
+  return {};
+}
+
+KIVIProduct_var PrdAddNewProduct(const KIVUnicodeString&, const KIVIProduct_var&) { return {}; }
+
+unsigned char PrdTestCycle(const KIVIProduct_var&, const KIVIProduct_var&, unsigned char) {
+  return 0;
+}
+
+int PrdCycleRefence(KIVIProduct*, int) { return 0; }
+
+int kivPrdSkipFileMenuPanels = 0;
+
+int kivPrdBREPModeFromPDM = 0;
+
+KIVIDocId* kivDocIdForBRepModePDM = nullptr;
+
+KIVIConnector_var KIVAsmGetReferenceCtor(const KIVIConnector_var&) { return {}; }
+
+HRESULT KIVPrdGetRightConnector(const KIVISpecObject_var&, const KIVIProduct_var&,
+                                KIVISpecObject_var&) {
+  return E_NOTIMPL;
+}
+
+HRESULT FromConnectionToShape(KIVIConnection*, KIVISpecObject_var&) { return E_NOTIMPL; }
+
+HRESULT ValuateConnectionShape(const KIVIConnection_var&, const KIVISpecObject_var&) {
+  return E_NOTIMPL;
+}
+
+KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var&) { return {}; }
+
+KIVIProduct_var PrdGetProductOfConnection(const KIVIConnection_var&) { return {}; }
+
+KIVIProduct_var PrdGetProductOfNewConnection(const KIVIPrdConnection_var&) { return {}; }
+
+KIVIConnection_var PrdGetConnectionReference(const KIVIConnection_var&) { return {}; }
+
+KIVIPrdConnection_var PrdGetConnectionReference2(const KIVIPrdConnection_var&) { return {}; }
+
+KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var&, const KIVIProduct_var&) {
+  return {};
+}
+
+void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var&, KIVListValKIVBaseUnknown_var&) {}
+
+HRESULT PrdGetAllExtCxIntoPrd(KIVListValKIVBaseUnknown_var*&, KIVIProduct*,
+                              const KIVListValKIVBaseUnknown_var&, const IID&) {
+  return E_NOTIMPL;
+}
+
+_SEQUENCE_octet PrdGetExternalContextName(const KIVIProduct_var&, int) { return {}; }
+
+HRESULT PrdCleanCtxData(const KIVIProduct_var&, int) { return E_NOTIMPL; }
+
+HRESULT PrdCopySourceAndPlugToTarget(const KIVIProduct_var&, const KIVIProduct_var&,
+                                     KIVIProduct_var&) {
+  return E_NOTIMPL;
+}
+
+HRESULT PrdCopySourceAndPlugToTarget2(const KIVIProduct_var&, const KIVIProduct_var&,
+                                      KIVIProduct_var&, const KIVIProduct_var&) {
+  return E_NOTIMPL;
+}
+
+KIVPathElement* MakePath(const KIVIProduct_var&) { return nullptr; }
+
+KIVMathTransformation ComputeTransfo(KIVPathElement*) { return {}; }
+
+KIVIProduct_var PrdComputeClosestCommonFather(KIVPathElement*, KIVPathElement*,
+                                              KIVMathTransformation*, KIVMathTransformation*) {
+  return {};
+}
+
+KIVMathTransformation PrdNormalizeMatrix(const KIVMathTransformation&) { return {}; }
+
+HRESULT PrdInitContainerForPrdStructure(KIVIContainer*) { return E_NOTIMPL; }
+
+void ActionOnEditLinks(KIVNotification*, const KIVIProduct_var&) {}
+
+HRESULT KIVPrdActiveDefault(const KIVIProduct_var&) { return E_NOTIMPL; }
+
+int KIVPrdFileSplit(const KIVUnicodeString&, int, KIVUnicodeString&, KIVUnicodeString&,
+                    KIVUnicodeString&) {
+  return 0;
+}
+
+unsigned char Get_PrdDoRedraw() { return 0; }
+
+void Set_PrdDoRedraw(unsigned char) {}
+
+HRESULT PrdRetryOpenSession(KIVListValKIVUnicodeString*, KIVListValKIVBaseUnknown_var*,
+                            KIVIProduct*) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdServicesOptimized::SetPartNumberOnOpen(const KIVIProduct_var&,
+                                                     const KIVUnicodeString&, unsigned char,
+                                                     unsigned char) {
+  return E_NOTIMPL;
+}
+
+KIVUnicodeString KIVPrdCreatePieceName(KIVAsmPieceType, unsigned char) { return {}; }
+
+int KIVPrdComputePath(const KIVUnicodeString&, KIVUnicodeString&, KIVUnicodeString&,
+                      KIVUnicodeString&) {
+  return 0;
+}
+
+void AddEditorProperties(const KIVString&) {}
+
+unsigned char PrdPartNumberCheck() { return 0; }
+
+unsigned char PrdTestUniquePartNumber(const KIVIProduct_var&, const KIVUnicodeString&,
+                                      const KIVIProduct_var&) {
+  return 0;
+}
+
+HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer*, const KIVUnicodeString&) {
+  return E_NOTIMPL;
+}
+
+HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString&, const KIVUnicodeString&,
+                                     KIVIContainer*) {
+  return E_NOTIMPL;
+}
+
+KIVIProduct* PrdGetRefProductByNameInContainer(KIVIContainer*, const KIVUnicodeString&) {
+  return nullptr;
+}
+
+HRESULT KIVPrdSelectionServices::GetAllMethods(KIVListValKIVUnicodeString*&) { return E_NOTIMPL; }
+
+HRESULT KIVPrdSelectionServices::GetAllDescriptions(KIVListValKIVUnicodeString*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdSelectionServices::GetPathExtensions(KIVListValKIVUnicodeString*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdSelectionServices::GetAllDescriptionsForVolatileExposedMode(
+    KIVListValKIVUnicodeString*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdSelectionServices::GetPathExtensionsForVolatileExposedMode(
+    KIVListValKIVUnicodeString*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdSelectionServices::GetMethod(const KIVUnicodeString&, const KIVUnicodeString&,
+                                           KIVUnicodeString&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdSelectionServices::GetExtractor(const KIVUnicodeString&, KIVIProductFileSelection*&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrdSelectionServices::InitTypesList(const KIVString&, KIVListValKIVUnicodeString*&) {
+  return E_NOTIMPL;
+}
+
+unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var&, unsigned char, unsigned char) {
+  return 0;
+}
+
+unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var&, int, unsigned char) { return 0; }
+
+unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var&, PrdDrawingUpdateStamp_Mode,
+                                         unsigned char, unsigned char) {
+  return 0;
+}
+
+unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var&, PrdDrawingUpdateStamp_Mode, int,
+                                         unsigned char) {
+  return 0;
+}
+
+unsigned int PrdGetUpdateStampForDrawingFromDatabase(const KIVIProduct_var&, int, unsigned char) {
+  return 0;
+}
+
+KIV_DEFINE_CLASS(KIVProductLogError, KIVBaseUnknown, KIVImplementation)
+
+KIVProductLogError::KIVProductLogError() {}
+
+void KIVProductLogError::ProductLogAbend() {}
+
+KIV_DEFINE_CLASS(KIVPrsPubImpacts, KIVFrmDialog, KIVImplementation)
+
+KIVPrsPubImpacts::KIVPrsPubImpacts(KIVIProduct*, KIVListValKIVBaseUnknown_var*,
+                                   const KIVUnicodeString&, const KIVUnicodeString&,
+                                   KIVListValKIVBaseUnknown_var*)
+    : KIVFrmDialog(nullptr, "") {}
+
+KIVPrsPubImpacts::KIVPrsPubImpacts(KIVIProduct*, KIVListValKIVBaseUnknown_var*, KIVRawCollint*,
+                                   KIVListValKIVBaseUnknown_var*)
+    : KIVFrmDialog(nullptr, "") {}
+
+void KIVPrsPubImpacts::Build() {}
+
+void KIVPrsPubImpacts::FillMultiListTitles() {}
+
+void KIVPrsPubImpacts::FillMultiList() {}
+
+void KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaOKNotification(KIVCommand*, KIVNotification*, void*) {}
+
+void KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaCANCELNotification(KIVCommand*, KIVNotification*,
+                                                               void*) {}
+
+HRESULT KIVPrsContextualLinkServices::GetBrokenContextualLinks(const KIVIProduct_var&,
+                                                               KIVListValKIVBaseUnknown_var&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrsInputServices::GetInputModifiers(KIVBaseUnknown*, KIVListValKIVBaseUnknown_var*&,
+                                               KIVBaseUnknown_var&, int&) {
+  return E_NOTIMPL;
+}
+
+HRESULT KIVPrsInputServices::IsInputUpToDate(KIVBaseUnknown*) { return E_NOTIMPL; }
+
+HRESULT KIVPrsWorkModeServices::GetWorkMode(const KIVIProduct_var&, WorkMode&) { return E_NOTIMPL; }
+
+HRESULT KIVPrsWorkModeServices::SetWorkMode(const KIVIProduct_var&, WorkMode) { return E_NOTIMPL; }
+
+HRESULT KIVSetPositionForOpen::SetPositionForOpen(const KIVIMovable_var&,
+                                                  const KIVMathTransformation&,
+                                                  const KIVIMovable_var&, const KIVRepMode&,
+                                                  unsigned char) {
+  return E_NOTIMPL;
+}
+
+unsigned char KIVSetPositionForOpen::GetPositionForOpenFlag() { return 0; }
+
+int KIVSetPositionForOpen::SetPositionForOpenFlag(unsigned char) { return 0; }
