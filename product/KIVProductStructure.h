@@ -1,0 +1,43 @@
+#pragma once
+
+// All that a program needs to make, open, edit, list and save assemblies.
+//
+// Start with a KIVApplication and a document from KIVDocumentServices. PrdGiveDocRootProduct gives
+// the document's root product; everything else is an interface that a product answers:
+//
+//   KIVIProduct             reference, father, children
+//   KIVIAProducts           add, replace and remove components
+//   KIVIPrdProperties       names and properties
+//   KIVIMovable             position
+//   KIVIPrdGhost            activation
+//   KIVIPrdWorkMode         how much is loaded
+//   KIVIPrdObjectPublisher  publications
+//   KIVIAsmBom              bill of materials
+
+#include "platform/command/KIVApplication.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/math/KIVMathTransformation.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/system/KIVVariant.h"
+#include "product/bom/KIVAsmBom.h"
+#include "product/clipboard/KIVPrdCopyServices.h"
+#include "product/documents/KIVPrdCompoAdditionError.h"
+#include "product/documents/KIVPrdComponentAdditionInfo.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/KIVPrdUpdateServices.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVPrdInterfaces.h"
+#include "product/loading/KIVPrdGhostServices.h"
+#include "product/loading/KIVPrdLoadServices.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdRoots.h"
