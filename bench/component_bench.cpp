@@ -126,7 +126,11 @@ void WalkComponents(benchmark::State& state) {
   }
   state.SetComplexityN(state.range(0));
 }
-BENCHMARK(WalkComponents)->Arg(10'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond)->Complexity(benchmark::oN);
+BENCHMARK(WalkComponents)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Unit(benchmark::kMillisecond)
+    ->Complexity(benchmark::oN);
 
 /// Many subscribe to one publisher, hear one event, and leave.
 void SubscribeAndLeave(benchmark::State& state) {
@@ -139,6 +143,10 @@ void SubscribeAndLeave(benchmark::State& state) {
   }
   state.SetComplexityN(state.range(0));
 }
-BENCHMARK(SubscribeAndLeave)->Arg(1'000)->Arg(100'000)->Unit(benchmark::kMillisecond)->Complexity(benchmark::oN);
+BENCHMARK(SubscribeAndLeave)
+    ->Arg(1'000)
+    ->Arg(100'000)
+    ->Unit(benchmark::kMillisecond)
+    ->Complexity(benchmark::oN);
 
 }  // namespace

@@ -40,7 +40,8 @@ KIV_TIE(ITestWatcher, TestFleetingWatcher)
 class Callbacks : public testing::Test {
  protected:
   /// Subscribes to "E" a callback that writes its letter, then does `more`.
-  int Add(KIVBaseUnknown* subscriber, char letter, std::function<void(int id)> more = [](int) {}) {
+  int Add(
+      KIVBaseUnknown* subscriber, char letter, std::function<void(int id)> more = [](int) {}) {
     return AddCallback(subscriber, publisher, "E", [=, this](auto, auto, auto, auto, int id) {
       calls += letter;
       more(id);

@@ -88,11 +88,11 @@ class VehicleName : public INamed {
 KIV_DEFINE_CLASS(VehicleName, KIVBaseUnknown, KIVCodeExtension, "Vehicle", "Bus", "Tram")
 KIV_TIE(INamed, VehicleName)
 
-#define NAME_EXTENSION(Class, lateType)                              \
-  class Class final : public VehicleName {                           \
-    KIV_CLASS(Class)                                                 \
-  };                                                                 \
-  KIV_DEFINE_CLASS(Class, VehicleName, KIVCodeExtension, lateType)   \
+#define NAME_EXTENSION(Class, lateType)                            \
+  class Class final : public VehicleName {                         \
+    KIV_CLASS(Class)                                               \
+  };                                                               \
+  KIV_DEFINE_CLASS(Class, VehicleName, KIVCodeExtension, lateType) \
   KIV_TIE(INamed, Class)
 NAME_EXTENSION(YellowBusName, "Bus")
 NAME_EXTENSION(TruckNameB, "Truck")

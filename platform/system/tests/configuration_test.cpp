@@ -13,7 +13,7 @@
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/system/KIVTime.h"
 #include "platform/testing/ScopedEnv.h"
-#include "platform/testing/TempFolder.h"
+#include "platform/testing/TemporaryFolder.h"
 
 namespace fs = std::filesystem;
 
@@ -27,7 +27,7 @@ struct Configuration : testing::Test {
     return path;
   }
 
-  const TempFolder temporary;
+  const TemporaryFolder temporary;
   const fs::path folder = temporary.Path();
 };
 

@@ -39,7 +39,8 @@ TEST(Error, ReadsAsItsCatalogSaysOrElseNamesAllItKnows) {
 }
 
 TEST(Error, KeepsKindAndContentWhenRaised) {
-  const KIVError_var ofLocal = Caught([] { KIVSaveLoadError(KIVErrorTypeWarning, "K", "C").raise(); });
+  const KIVError_var ofLocal =
+      Caught([] { KIVSaveLoadError(KIVErrorTypeWarning, "K", "C").raise(); });
   EXPECT_STREQ(ofLocal->IsA(), "KIVSaveLoadError");
   EXPECT_EQ(ofLocal->GetMsgId(), "K");
   EXPECT_EQ(ofLocal->GetInformationOnErrorType(), KIVErrorTypeWarning);

@@ -177,8 +177,14 @@ TEST(Sequence, GrowsWhenWrittenAndNotWhenRead) {
 
 TEST(Uuid, IsUniqueAndSurvivesItsText) {
   const KIVUuid one, other;
-  const std::set<KIVUuid> all{one, other, one.MixedWith(0), one.MixedWith(1), other.MixedWith(1),
-                              one.MixedWith(other), other.MixedWith(one), KIVUuid::Nil()};
+  const std::set<KIVUuid> all{one,
+                              other,
+                              one.MixedWith(0),
+                              one.MixedWith(1),
+                              other.MixedWith(1),
+                              one.MixedWith(other),
+                              other.MixedWith(one),
+                              KIVUuid::Nil()};
   EXPECT_EQ(all.size(), 8u);
 
   char text[KIVUuid::kTextLength + 1];
@@ -186,8 +192,8 @@ TEST(Uuid, IsUniqueAndSurvivesItsText) {
   EXPECT_THAT(text, testing::MatchesRegex("[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}"));
   KIVUuid read;
   ASSERT_EQ(KIVUuid::FromString(text, read), S_OK);
-  for (const char* bad : {"", "00000000-0000-0000-0000-00000000000g",
-                          "00000000+0000-0000-0000-000000000000"}) {
+  for (const char* bad :
+       {"", "00000000-0000-0000-0000-00000000000g", "00000000+0000-0000-0000-000000000000"}) {
     EXPECT_EQ(KIVUuid::FromString(bad, read), E_INVALIDARG);
   }
   EXPECT_EQ(read, one);
