@@ -57,7 +57,32 @@ const Type* StandIn(const Type* extension, const TypeList& allRanked) {
   return extension;
 }
 
+std::size_t HashOf(std::string_view name) { return std::hash<std::string_view>()(name); }
+
+std::size_t HashOf(const IID& iid) {
+  std::uint64_t halves[2];
+  std::memcpy(halves, iid.bytes, sizeof halves);
+  return halves[0] ^ halves[1];
+}
+
+bool IsSame(std::string_view a, std::string_view b) { return a == b; }
+
+bool IsSame(const IID& a, const IID& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+
 }  // namespace
+
+template <class Key>
+Type* Dictionary::Index<Key>::Find(const Key& key) const {
+  const int at = m_index.Find(HashOf(key), [&](int i) { return IsSame(m_entries[i].first, key); });
+  return at == KIVHashIndex::kNone ? nullptr : m_entries[at].second;
+}
+
+template <class Key>
+void Dictionary::Index<Key>::Add(const Key& key, Type* type) {
+  if (Find(key)) return;
+  m_index.Append(HashOf(key));
+  m_entries.emplace_back(key, type);
+}
 
 Dictionary& Dictionary::Get() {
   static Dictionary& dictionary = *new Dictionary;
@@ -68,32 +93,20 @@ Dictionary::Dictionary() {
   m_root = &Named("KIVBaseUnknown");
   m_root->m_kind = KIVInterfaceKind;
   AddInterface(*m_root, IID_KIVBaseUnknown);
-  m_byName.emplace("IUnknown", m_root);
-  m_byIID.emplace(IID_IUnknown, m_root);
+  m_byName.Add("IUnknown", m_root);
+  m_byIID.Add(IID_IUnknown, m_root);
   const CastFunction itself = [](KIVBaseUnknown* object) -> void* { return object; };
   m_root->ties.push_back({m_root, false, itself, nullptr, {}});
 }
 
-std::size_t Dictionary::IIDHash::operator()(const IID& iid) const noexcept {
-  std::uint64_t halves[2];
-  std::memcpy(halves, iid.bytes, sizeof halves);
-  return halves[0] ^ halves[1];
-}
+Type* Dictionary::Find(std::string_view name) const { return m_byName.Find(name); }
 
-Type* Dictionary::Find(std::string_view name) const {
-  const auto found = m_byName.find(name);
-  return found == m_byName.end() ? nullptr : found->second;
-}
-
-Type* Dictionary::Find(const IID& iid) const {
-  const auto found = m_byIID.find(iid);
-  return found == m_byIID.end() ? nullptr : found->second;
-}
+Type* Dictionary::Find(const IID& iid) const { return m_byIID.Find(iid); }
 
 Type& Dictionary::Named(std::string_view name) {
   if (Type* known = Find(name)) return *known;
   Type& type = m_types.emplace_back(name);
-  m_byName.emplace(type.m_name, &type);
+  m_byName.Add(type.m_name, &type);
   return type;
 }
 
@@ -101,7 +114,7 @@ void Dictionary::AddInterface(Type& interface, const IID& iid) {
   if (interface.interfaceNumber != 0) return;
   interface.interfaceNumber = ++m_interfaceCount;
   interface.iid = iid;
-  m_byIID.emplace(iid, &interface);
+  m_byIID.Add(iid, &interface);
 }
 
 void Dictionary::SetSuperType(Type& lateType, Type& superType) {

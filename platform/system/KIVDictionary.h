@@ -4,7 +4,6 @@
 
 #include <deque>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "platform/system/KIVMetaClass.h"
@@ -93,8 +92,18 @@ class Dictionary {
   }
 
  private:
-  struct IIDHash {
-    std::size_t operator()(const IID& iid) const noexcept;
+  /// A query by name or identifier is little else than this look-up, and the standard table would
+  /// spend as long on its division as the query does on everything.
+  template <class Key>
+  class Index {
+   public:
+    Type* Find(const Key& key) const;
+    /// A key that is taken keeps its type.
+    void Add(const Key& key, Type* type);
+
+   private:
+    KIVHashIndex m_index;
+    std::vector<std::pair<Key, Type*>> m_entries;
   };
 
   Dictionary();
@@ -106,8 +115,8 @@ class Dictionary {
 
   std::deque<Type> m_types;
   std::deque<Answer> m_answers;  // Never shrinks: a query under way outlives a new registration.
-  std::unordered_map<std::string_view, Type*> m_byName;
-  std::unordered_map<IID, Type*, IIDHash> m_byIID;
+  Index<std::string_view> m_byName;
+  Index<IID> m_byIID;
   std::vector<Type*> m_resolved;
   Type* m_root;
   unsigned m_interfaceCount = 0;

@@ -1,0 +1,61 @@
+// Counts allocations by replacing operator new, which the address sanitizer needs for itself.
+#if defined(__SANITIZE_ADDRESS__)
+#define UNDER_ADDRESS_SANITIZER 1
+#elif defined(__has_feature)
+#define UNDER_ADDRESS_SANITIZER __has_feature(address_sanitizer)
+#endif
+
+#if !UNDER_ADDRESS_SANITIZER
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVObject.h"
+
+namespace {
+
+long g_allocations = 0;
+
+KIV_INTERFACE(IWalked, "")
+class IWalked : public virtual KIVBaseUnknown {};
+
+class Walked final : public IWalked {
+  KIV_CLASS(Walked)
+};
+KIV_DEFINE_CLASS(Walked, KIVBaseUnknown, KIVCodeExtension, "OfTheWalk")
+KIV_TIE(IWalked, Walked)
+
+TEST(Allocation, NoneInAWalkAfterItsFirstStep) {
+  const KIVUnicodeString name("Hexagon nut");
+  const auto visit = [&](const KIVBaseUnknown_var& component) {
+    const IWalked_var walked(component), copy = walked;
+    IWalked_var byIdentifier;
+    DispatchCallbacks(copy, "Unheard");
+    return component->QueryInterface(IID_IWalked, byIdentifier.OutVoid()) == S_OK &&
+           copy->Answers("IWalked") && copy->IsAKindOf("OfTheWalk") &&
+           !KIVICreateInstance_var(copy) && KIVUnicodeString(name) == "Hexagon nut";
+  };
+  const long atStart = g_allocations;
+  const KIVBaseUnknown_var first = KIVNew<KIVObject>("OfTheWalk");
+  const KIVBaseUnknown_var second = KIVNew<KIVObject>("OfTheWalk");
+  ASSERT_TRUE(visit(first));
+  ASSERT_GT(g_allocations, atStart);
+
+  const long before = g_allocations;
+  ASSERT_TRUE(visit(second));
+  EXPECT_EQ(g_allocations, before);
+}
+
+}  // namespace
+
+void* operator new(std::size_t size) {
+  ++g_allocations;
+  if (void* const memory = std::malloc(size ? size : 1)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+
+#endif
