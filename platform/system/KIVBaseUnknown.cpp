@@ -286,6 +286,21 @@ void* KIVBaseUnknown::QueryInterface(const char* interfaceName) const {
   return interface ? Query(*interface).pointer : nullptr;
 }
 
+KIVBaseUnknown* KIVQueryAnswerer(const KIVBaseUnknown* object, const IID& iid) {
+  const KIVMetaClass* const interface = KIVMetaClass::Find(iid);
+  if (!object || !interface) return nullptr;
+  KIVBaseUnknown& component = *object->GetImpl();
+  KIVBaseUnknown* answerer = nullptr;
+  Components::TryAnswers(component, *interface, [&](Answer& answer) {
+    answerer = Components::Give(component, answer).counted;
+    if (answerer == &component && answer.extension) {
+      answerer = Components::FindDataExtension(component, *answer.extension);
+    }
+    return answerer != nullptr;
+  });
+  return answerer;
+}
+
 bool KIVBaseUnknown::Answers(const KIVMetaClass* interface) const {
   KIVBaseUnknown& component = *GetImpl();
   return interface && Components::TryAnswers(component, *interface, [&](Answer& answer) {

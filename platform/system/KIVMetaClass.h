@@ -51,3 +51,7 @@ class KIVMetaClass {
   const KIVString m_name;
   KIVClassKind m_kind = KIVLateTypeOnly;
 };
+
+/// For callers that know an interface only at run time: the component, extension or adapter that
+/// answers it on `object`, with a reference. Null when nobody does, and for a null object.
+KIVBaseUnknown* KIVQueryAnswerer(const KIVBaseUnknown* object, const IID& iid);
