@@ -31,7 +31,3 @@ class KIVICkeRelation : public virtual KIVBaseUnknown {};
 /// A relation given by an expression, such as a formula.
 KIV_INTERFACE(KIVICkeRelationExp, "")
 class KIVICkeRelationExp : public virtual KIVBaseUnknown {};
-
-/// A literal that needs work after a load. Ours need none.
-KIV_INTERFACE(KIVIParmRestore, "")
-class KIVIParmRestore : public virtual KIVBaseUnknown {};

@@ -7,9 +7,9 @@
 ///
 ///     AddCallback(this, events->GetPublisher(), events->GetValueChangedEvent(), &Me::OnValue);
 ///
-/// Always subscribe on `GetPublisher()`. For a bound parameter that is the feature, with event
-/// names of the attribute's own, so that a subscription needs no parameter object and lasts as
-/// long as the feature. The names stay valid until the process ends.
+/// Subscribe on `GetPublisher()`, never on the parameter. For a bound parameter that is the
+/// feature, with event names of the attribute's own, so that a subscription needs no parameter
+/// object and lasts as long as the feature. The names stay valid until the process ends.
 KIV_INTERFACE(KIVIParmEvents, "")
 class KIVIParmEvents : public virtual KIVBaseUnknown {
  public:

@@ -16,10 +16,17 @@ class KIVIBreak : public virtual KIVBaseUnknown {
   virtual HRESULT Break() = 0;
 };
 
+/// A feature that has session state to rebuild after a load: a relation.
+KIV_INTERFACE(KIVIParmRestore, "")
+class KIVIParmRestore : public virtual KIVBaseUnknown {
+ public:
+  virtual void Restore() = 0;
+};
+
 class KIVKweServices {
  public:
-  /// Takes the members of a loaded container that answer `KIVIParmRestore`. Our literals are whole
-  /// as loaded: S_OK for none, E_NOTIMPL for those of another application.
+  /// Restores the members of a loaded container that answer `KIVIParmRestore`; the start-up of
+  /// the container calls it. Null: there are none.
   static HRESULT RestoreLiteralForInit(KIVListPtrKIVBaseUnknown* members);
   /// A new list of the imported parameters (`KIVIBreak`) of a publisher and its sets; null when
   /// there is none.
