@@ -36,7 +36,7 @@ class KIVPrdSettings {
   static int ReframeMode();
 
   /// Whether the user types the part number of a new product. Mode 0 is the plain option; mode 1
-  /// also counts a recorded or replayed session as yes.
+  /// takes an absent option as yes while a session is captured or replayed. Any other mode: 0.
   static unsigned char ManualInput(int mode);
 
   /// Activation mode of the shape cache: 0 off, -1 when there is no cache setting.
@@ -67,11 +67,28 @@ class KIVPrdSettings {
   static void ChangeOrder(unsigned char changed);
   static unsigned char OrderHasChanged();
 
-  /// 1: the provider's nodes are shown. An unknown provider leaves `state` as it was.
+  /// The state of a provider's nodes: 0 hidden, 1 shown, 2 always shown, 3 the provider has no
+  /// place that the user or the default order gave it. An unknown one leaves `state` as it was.
   static void GetActivationState(const KIVString& provider, int& state);
 
-  /// Class names of the navigation providers in the order shown, each with its state.
+  /// Class names of the navigation providers in the order shown, each with its state. Both
+  /// lists are empty while fewer than seven providers are registered.
   static void GetCustomizedOrder(KIVListValKIVString& names, KIVRawCollint& states);
+
+ private:
+  /// What the older options say, which the order of the tree has replaced.
+  static bool ConstraintsOption();
+  static bool ParametersOption();
+  static bool RelationsOption();
+
+  /// Builds the order from the registered providers and the user's choice, and stores it.
+  static void SetCustomizedOrder();
+  static void SetDefaultOrder();
+  static void SetListsInTreeCustomizedSetting();
+
+  /// Appends the stored choice. E_FAIL when there is none of at least seven entries.
+  static HRESULT GetListsOfTreeCustomizedSetting(KIVListValKIVString& names, KIVRawCollint& states,
+                                                 int& count);
 };
 
 /// The mode of a SwapShape that names none: visualization while the shape cache is on, else design.

@@ -1,17 +1,14 @@
 // Bodies for what this folder declares and nobody has written yet. Whoever writes one deletes it
 // here; the file goes with the last.
 
-#include "product/interfaces/KIVPrdTypes.h"
 #include "product/model/KIVAsmCout.h"
 #include "product/model/KIVAsmError.h"
 #include "product/model/KIVAsmIOCout.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdErrorPopup.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/KIVPrdObjectFunctors.h"
 #include "product/model/KIVPrdPartInstanceTSAssociation.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdSettingsServices.h"
 #include "product/model/KIVPrdTraceServices.h"
 #include "product/model/KIVPrdVersioningServices.h"
@@ -100,74 +97,6 @@ KIVBaseUnknown* PrdGetLastLoggedPart() { return nullptr; }
 
 void PrdReleaseLastLoggedPart() {}
 
-unsigned char KIVPrdSettings::ConstraintsNode() { return 0; }
-
-unsigned char KIVPrdSettings::ParametersNode() { return 0; }
-
-unsigned char KIVPrdSettings::RelationsNode() { return 0; }
-
-unsigned char KIVPrdSettings::LowLight() { return 0; }
-
-unsigned char KIVPrdSettings::ModelInBOM() { return 0; }
-
-unsigned char KIVPrdSettings::ProductsNode() { return 0; }
-
-unsigned char KIVPrdSettings::UnsetInstDesc() { return 0; }
-
-unsigned char KIVPrdSettings::PersistencyMode() { return 0; }
-
-unsigned char KIVPrdSettings::DefaultDisplay() { return 0; }
-
-unsigned char KIVPrdSettings::Get_InstRefLoadDisplay() { return 0; }
-
-unsigned char KIVPrdSettings::Get_InstRefUnloadDisplay() { return 0; }
-
-unsigned char KIVPrdSettings::Get_PrdRefDisplay() { return 0; }
-
-unsigned char KIVPrdSettings::NoDefaultShapesOnOpen() { return 0; }
-
-unsigned char KIVPrdSettings::PersistencySettingsWarningDisplay() { return 0; }
-
-unsigned char KIVPrdSettings::StructureExposed() { return 0; }
-
-unsigned char KIVPrdSettings::AutomaticExpand() { return 0; }
-
-unsigned char KIVPrdSettings::GetForceNoDefaultShapesOnOpen() { return 0; }
-
-int KIVPrdSettings::ReframeMode() { return 0; }
-
-unsigned char KIVPrdSettings::ManualInput(int) { return 0; }
-
-int KIVPrdSettings::IsCacheOn() { return 0; }
-
-void KIVPrdSettings::GetCustomizedFormat(KIVUnicodeString&) {}
-
-void KIVPrdSettings::Get_InstRefLoadFormat(KIVUnicodeString&) {}
-
-void KIVPrdSettings::Get_InstRefUnloadFormat(KIVUnicodeString&) {}
-
-void KIVPrdSettings::Get_PrdRefFormat(KIVUnicodeString&) {}
-
-void KIVPrdSettings::GetVisuModeType(KIVUnicodeString&) {}
-
-KIVIPrdVisualizationMode_var KIVPrdSettings::GetVisualizationMode() { return {}; }
-
-KIVIManageProgressBar_var KIVPrdSettings::GetProgressBar() { return {}; }
-
-void KIVPrdSettings::SetProgressBar(KIVIManageProgressBar_var&) {}
-
-void KIVPrdSettings::ForceNoDefaultShapesOnOpen(unsigned char) {}
-
-void KIVPrdSettings::ChangeOrder(unsigned char) {}
-
-unsigned char KIVPrdSettings::OrderHasChanged() { return 0; }
-
-void KIVPrdSettings::GetActivationState(const KIVString&, int&) {}
-
-void KIVPrdSettings::GetCustomizedOrder(KIVListValKIVString&, KIVRawCollint&) {}
-
-repMode KIVIPrdRepresentation_dftRepMode() { return {}; }
-
 HRESULT KIVPrdSettingsServices::GetListsDisplayFormatForPrdRef(KIVListValKIVUnicodeString&,
                                                                KIVRawCollint&) {
   return E_NOTIMPL;
@@ -188,188 +117,6 @@ HRESULT KIVPrdSettingsServices::GetListsDisplayFormatForInstRefUnload(KIVListVal
 }
 
 HRESULT KIVPrdSettingsServices::InitializeListsDisplayFormatForInstRefUnload() { return E_NOTIMPL; }
-
-unsigned char KIVPrdDevelFlags::ActivateNewCBForModeChange() { return 0; }
-
-unsigned char KIVPrdDevelFlags::AddPublicationInPath() { return 0; }
-
-unsigned char KIVPrdDevelFlags::Background() { return 0; }
-
-unsigned char KIVPrdDevelFlags::CPMDebug() { return 0; }
-
-unsigned char KIVPrdDevelFlags::DeactivatePSLightUpdate() { return 0; }
-
-unsigned char KIVPrdDevelFlags::DisableMultiCtx() { return 0; }
-
-unsigned char KIVPrdDevelFlags::DisableNewPNConflictPanel() { return 0; }
-
-unsigned char KIVPrdDevelFlags::DisablePlixorMultiActivation() { return 0; }
-
-unsigned char KIVPrdDevelFlags::DynamicAsmCst() { return 0; }
-
-unsigned char KIVPrdDevelFlags::EnableMireltComposer() { return 0; }
-
-unsigned char KIVPrdDevelFlags::EnableKIVUpdateDebug_PS() { return 0; }
-
-unsigned char KIVPrdDevelFlags::EnableWX4_PS() { return 0; }
-
-unsigned char KIVPrdDevelFlags::EnableForceSynchroBtn() { return 0; }
-
-unsigned char KIVPrdDevelFlags::EnableMassOperation_PS() { return 0; }
-
-unsigned char KIVPrdDevelFlags::EnablePersistencySetting() { return 0; }
-
-unsigned char KIVPrdDevelFlags::EnableVuzSafeSave() { return 0; }
-
-unsigned char KIVPrdDevelFlags::EvaluateByConnector() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ForceConciliation() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ForceSynchroOnOpen() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ForceVirtualConnector() { return 0; }
-
-unsigned char KIVPrdDevelFlags::FullKIVPrdActiveDefault() { return 0; }
-
-unsigned char KIVPrdDevelFlags::IsLOQAcceptAddInProductFileEnabled() { return 0; }
-
-unsigned char KIVPrdDevelFlags::IsMemoryControlEnabledForVOQSetWorkmode() { return 0; }
-
-unsigned char KIVPrdDevelFlags::IsPrdKeepExtensionInReplaceEnabled() { return 0; }
-
-unsigned char KIVPrdDevelFlags::LightConnection() { return 0; }
-
-unsigned char KIVPrdDevelFlags::MultiActivation() { return 0; }
-
-unsigned char KIVPrdDevelFlags::MultiShapeTechnoLinks() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NOBOMDLNameSupport() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NewConnectorScheme() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NewGraphicProperties() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NewNodeSettings() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NoDesactiveOKButton() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NoInitInvLinksOnConnections() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NoMorePartR1() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NoMoreVirtualController() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NoNewUpdOfDisconnectedPrdLink() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NoReproxAfterReplace() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NoResetTechno() { return 0; }
-
-unsigned char KIVPrdDevelFlags::NoSynchroOnOpen() { return 0; }
-
-unsigned char KIVPrdDevelFlags::OldPartialLoadErgo() { return 0; }
-
-unsigned char KIVPrdDevelFlags::OrderingTree() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_DOC7_OPEN() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_DescriptionInstForFirstLevel() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_DisableMultiContext() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_DisableTechnoCache() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_EnableBrokenDataWarning() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_EnableConnectorCaching() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_EnableNewTrnscForMacroInApplyWM() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_Enable_CCPInVisuMode() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_Enable_GlobalReroute() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_Enable_MultiInstancesReplace() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_ExtensionMasking() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_HandleIntermediateNodes() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_IsDesignModeActivated() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_Is_NomenclatureProperties_Selectable() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_Is_RevisionProperty_Hidden() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_NodeActiveDeactiveUpdate() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_OldDFGGlobalStamp() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_PassPNAsPersistent() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_PubtoPubUpdate() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_Reroute_CTXInput() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PS_ShowRepNodes() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PartNumberAsLiteral() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PrdWUMBModel() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PrdExternalize() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PrdReplaceByComponent() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ProductRenameImpactBatchMode() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ProtoRefRef() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ProxyForConnector() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ProxyForPubConnector() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ProxyForPubCtorCreation() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PublishParameters() { return 0; }
-
-unsigned char KIVPrdDevelFlags::RattrapNullUpdateStamp() { return 0; }
-
-unsigned char KIVPrdDevelFlags::RefPropertiesInVisuPLM() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ReorderCtorRemoval() { return 0; }
-
-unsigned char KIVPrdDevelFlags::RepModification() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ReplaceReference() { return 0; }
-
-unsigned char KIVPrdDevelFlags::SafeSaveStep2() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ShapesInTree() { return 0; }
-
-unsigned char KIVPrdDevelFlags::ShowNameConflictPanelForST() { return 0; }
-
-unsigned char KIVPrdDevelFlags::SwitchToDesign() { return 0; }
-
-unsigned char KIVPrdDevelFlags::SynchronizeCtorInProduct() { return 0; }
-
-unsigned char KIVPrdDevelFlags::TechnoLinks() { return 0; }
-
-unsigned char KIVPrdDevelFlags::UpdatePositionTS() { return 0; }
-
-unsigned char KIVPrdDevelFlags::UpdateVisuCtxAssy() { return 0; }
-
-unsigned char KIVPrdDevelFlags::VirtualRep() { return 0; }
-
-unsigned char KIVPrdDevelFlags::WBS() { return 0; }
-
-unsigned char KIVPrdDevelFlags::WBSCreation() { return 0; }
-
-unsigned char KIVPrdDevelFlags::YourModifyRepWillCrashInAFewSeconds() { return 0; }
-
-unsigned char KIVPrdDevelFlags::PerformancesImprovment(int) { return 0; }
-
-int KIVPrdDevelFlags::PS_DocChooserInInsertExisting() { return 0; }
 
 KIVAsmErrorParam::KIVAsmErrorParam(int) {}
 
@@ -653,5 +400,3 @@ KIV_DEFINE_CLASS(KIVPrdPartInstanceTSAssociation, KIVBaseUnknown, KIVImplementat
 KIVPrdPartInstanceTSAssociation::KIVPrdPartInstanceTSAssociation(KIVIProduct*, const KIVTime&) {}
 
 KIVIProduct* KIVPrdPartInstanceTSAssociation::GetProduct() { return nullptr; }
-
-workMode KIVIProductContext_defaultWorkMode() { return {}; }
