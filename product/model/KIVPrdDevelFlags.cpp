@@ -42,9 +42,9 @@ bool Equals(const char* value) {
 
 struct PerformanceSwitches {
   static constexpr int kCount = 8;
-  const bool on[kCount] = {KIVIsEnvSet("PRD_PERFOS_1"), KIVIsEnvSet("PRD_PERFOS_2"),
-                           KIVIsEnvSet("PRD_PERFOS_3"), KIVIsEnvSet("PRD_PERFOS_4"),
-                           KIVIsEnvSet("PRD_PERFOS_5"), KIVIsEnvSet("PRD_PERFOS_6"),
+  const bool on[kCount] = {KIVIsEnvSet("PRD_PERFOS_1"),  KIVIsEnvSet("PRD_PERFOS_2"),
+                           KIVIsEnvSet("PRD_PERFOS_3"),  KIVIsEnvSet("PRD_PERFOS_4"),
+                           KIVIsEnvSet("PRD_PERFOS_5"),  KIVIsEnvSet("PRD_PERFOS_6"),
                            !KIVIsEnvSet("PRD_PERFOS_7"), KIVIsEnvSet("PRD_PERFOS_8")};
 };
 
@@ -96,7 +96,9 @@ Flag Flags::NOBOMDLNameSupport() { return Set<"NOBOMDLNameSupport">(); }
 Flag Flags::NewNodeSettings() { return Set<"NewNodeSettings">(); }
 Flag Flags::NoMorePartR1() { return Set<"NoMorePartR1">(); }
 Flag Flags::NoMoreVirtualController() { return Set<"NoMoreVirtualController">(); }
-Flag Flags::NoNewUpdOfDisconnectedPrdLink() { return Set<"KIVPrd_NoNewUpdOfDisconnectedPrdLink">(); }
+Flag Flags::NoNewUpdOfDisconnectedPrdLink() {
+  return Set<"KIVPrd_NoNewUpdOfDisconnectedPrdLink">();
+}
 Flag Flags::NoReproxAfterReplace() { return Set<"KIVPrd_NoReproxAfterReplace">(); }
 Flag Flags::NoResetTechno() { return Set<"KIVPrd_NoResetTechno">(); }
 Flag Flags::NoSynchroOnOpen() { return Set<"NO_SYNCHRO_ON_OPEN">(); }
@@ -107,14 +109,18 @@ Flag Flags::PS_DisableMultiContext() { return Set<"PS_DisableMultiContext">(); }
 Flag Flags::PS_DisableTechnoCache() { return Set<"PS_Disable_CtorTechnoCache">(); }
 Flag Flags::PS_EnableBrokenDataWarning() { return Set<"PS_Enable_Broken_Data_Warning">(); }
 Flag Flags::PS_EnableConnectorCaching() { return Set<"PS_Enable_Connector_Caching">(); }
-Flag Flags::PS_EnableNewTrnscForMacroInApplyWM() { return Set<"PS_Enable_NewTrnsc_ForMacro_InApplyWM">(); }
+Flag Flags::PS_EnableNewTrnscForMacroInApplyWM() {
+  return Set<"PS_Enable_NewTrnsc_ForMacro_InApplyWM">();
+}
 Flag Flags::PS_Enable_CCPInVisuMode() { return Set<"PS_Enable_CCPInVisuMode">(); }
 Flag Flags::PS_Enable_GlobalReroute() { return Set<"PS_GLOBAL_REROUTE_CTXINPUT">(); }
 Flag Flags::PS_Enable_MultiInstancesReplace() { return Set<"PS_Enable_MultiInstancesReplace">(); }
 Flag Flags::PS_ExtensionMasking() { return Set<"PS_ExtensionIcon_Masking">(); }
 Flag Flags::PS_HandleIntermediateNodes() { return Set<"PS_HandleIntermediateNodes">(); }
 Flag Flags::PS_IsDesignModeActivated() { return Set<"PS_ForceLoad_InDesignMode">(); }
-Flag Flags::PS_Is_NomenclatureProperties_Selectable() { return Set<"PS_NomenclatureProperties_Selectable">(); }
+Flag Flags::PS_Is_NomenclatureProperties_Selectable() {
+  return Set<"PS_NomenclatureProperties_Selectable">();
+}
 Flag Flags::PS_Is_RevisionProperty_Hidden() { return Set<"PS_HideRevisionProperty">(); }
 Flag Flags::PS_NodeActiveDeactiveUpdate() { return Set<"PS_ACT_DEACT_NODE_UPDATE">(); }
 Flag Flags::PS_OldDFGGlobalStamp() { return Set<"PS_Old_DFG_GlobalStamp">(); }
@@ -140,7 +146,9 @@ Flag Flags::YourModifyRepWillCrashInAFewSeconds() { return Set<"PRDCRASHKIVMODIF
 Flag Flags::DynamicAsmCst() { return !Set<"Disable_DynamicAsmCst">(); }
 Flag Flags::EnablePersistencySetting() { return !Set<"DisablePersistencySetting">(); }
 Flag Flags::EnableVuzSafeSave() { return !Set<"Disable_Vuz_Safe_Save">(); }
-Flag Flags::IsMemoryControlEnabledForVOQSetWorkmode() { return !Set<"PS_DisableMemoryControlInVOQChangeWorkMode">(); }
+Flag Flags::IsMemoryControlEnabledForVOQSetWorkmode() {
+  return !Set<"PS_DisableMemoryControlInVOQChangeWorkMode">();
+}
 Flag Flags::IsPrdKeepExtensionInReplaceEnabled() { return !Set<"PS_Disable_FixBrokenRefLink">(); }
 Flag Flags::LightConnection() { return !Set<"KIVPrdDisableLiteConnection">(); }
 Flag Flags::NewConnectorScheme() { return !Set<"NO_NEW_CONNECTOR_SCHEME">(); }
@@ -165,9 +173,13 @@ Flag Flags::WBS() { return 1; }
 
 // With a rule of their own
 
-Flag Flags::DisableMultiCtx() { return !Set<"DisableMultiCtx">() || Equals<"DisableMultiCtx">("YES"); }
+Flag Flags::DisableMultiCtx() {
+  return !Set<"DisableMultiCtx">() || Equals<"DisableMultiCtx">("YES");
+}
 
-Flag Flags::NoInitInvLinksOnConnections() { return !Set<"NoInitInvLinksOnConnections">() || Equals<"NoInitInvLinksOnConnections">("YES"); }
+Flag Flags::NoInitInvLinksOnConnections() {
+  return !Set<"NoInitInvLinksOnConnections">() || Equals<"NoInitInvLinksOnConnections">("YES");
+}
 
 Flag Flags::MultiActivation() { return Equals<"PRD_ACTIVATION_MODE">("GKR"); }
 

@@ -129,8 +129,9 @@ HRESULT KIVPrdSettings::GetListsOfTreeCustomizedSetting(KIVListValKIVString& nam
   const int promised = std::clamp(PrdReadSetting(kRepository, kCountKey, 0), 0, kMostEntries);
   std::vector<KIVUnicodeString> storedNames(promised);
   std::vector<int> storedStates(promised);
-  count = static_cast<int>(std::min(settings->ReadSetting(kNamesKey, storedNames.data(), promised),
-                                    settings->ReadSetting(kStatesKey, storedStates.data(), promised)));
+  count =
+      static_cast<int>(std::min(settings->ReadSetting(kNamesKey, storedNames.data(), promised),
+                                settings->ReadSetting(kStatesKey, storedStates.data(), promised)));
   if (count < kDefaultProviderCount) return E_FAIL;
   for (int i = 0; i < count; ++i) {
     names.Append(storedNames[i].ConvertToChar());
