@@ -1,12 +1,11 @@
 #pragma once
 
-#include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVError.h"
 
 KIV_DECLARE(KIVPrdMultiError)
 
 /// An input error with a chain of earlier ones, so that an operation can report all its problems
-/// together.
+/// together. The chain goes on for as long as the previous error is a multi-error too.
 class KIVPrdMultiError : public KIVInputError {
   KIV_CLASS(KIVPrdMultiError)
 
@@ -15,17 +14,26 @@ class KIVPrdMultiError : public KIVInputError {
   KIVPrdMultiError(unsigned int number, const char* key, const char* catalog);
   KIVPrdMultiError(const char* key, const char* catalog);
   KIVPrdMultiError(const char* key, const char* catalog, KIVError* previous);
+
+  /// These two take key and catalog of the other error, but not its parameters. The first also
+  /// shares its chain. Null gives an error without a message.
   explicit KIVPrdMultiError(KIVPrdMultiError* other);
   explicit KIVPrdMultiError(KIVInputError* other);
 
   /// With a reference; null at the end of the chain.
   KIVError* GetPreviousError();
 
+  /// Replaces the whole chain. Takes its own reference: never give it a local variable.
   void SetPreviousError(KIVError* error);
 
   /// Hangs the error behind the last multi-error of the chain. A plain error that stood there is
   /// replaced.
   void Append(KIVError* error);
 
-  KIVPrdMultiError& Setup(const char* key, int number);
+  /// The copy shares the chain.
+  KIVError* CloneSelf() const override;
+  KIVPrdMultiError& Setup(const char* key, int number) override;
+
+ private:
+  KIVError_var m_previous;
 };

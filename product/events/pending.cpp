@@ -3,7 +3,6 @@
 
 #include "product/events/KIVPrdAutoSaveRecords.h"
 #include "product/events/KIVPrdModification.h"
-#include "product/events/KIVPrdMultiError.h"
 #include "product/events/KIVPrdRelayUserUpdate.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdSmallRecords.h"
@@ -366,28 +365,6 @@ KIV_DEFINE_CLASS(KIVPrdModUnload, KIVSpecModification, KIVImplementation)
 KIVPrdModUnload::KIVPrdModUnload() {}
 
 KIVPrdModUnload::KIVPrdModUnload(const KIVIProduct_var&) {}
-
-KIV_DEFINE_CLASS(KIVPrdMultiError, KIVInputError, KIVImplementation)
-
-KIVPrdMultiError::KIVPrdMultiError(unsigned int) : KIVInputError(0u) {}
-
-KIVPrdMultiError::KIVPrdMultiError(unsigned int, const char*, const char*) : KIVInputError(0u) {}
-
-KIVPrdMultiError::KIVPrdMultiError(const char*, const char*) : KIVInputError(0u) {}
-
-KIVPrdMultiError::KIVPrdMultiError(const char*, const char*, KIVError*) : KIVInputError(0u) {}
-
-KIVPrdMultiError::KIVPrdMultiError(KIVPrdMultiError*) : KIVInputError(0u) {}
-
-KIVPrdMultiError::KIVPrdMultiError(KIVInputError*) : KIVInputError(0u) {}
-
-KIVError* KIVPrdMultiError::GetPreviousError() { return nullptr; }
-
-void KIVPrdMultiError::SetPreviousError(KIVError*) {}
-
-void KIVPrdMultiError::Append(KIVError*) {}
-
-KIVPrdMultiError& KIVPrdMultiError::Setup(const char*, int) { return *this; }
 
 KIV_DEFINE_CLASS(KIVPrdRelayUserUpdate, KIVPrdSpecUpdateAdapter, KIVImplementation)
 
