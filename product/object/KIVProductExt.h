@@ -1,0 +1,314 @@
+#pragma once
+
+#include "platform/feature/KIVSpecObjectExt.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
+#include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIProductContext.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVIReferenceDocument.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+
+KIV_DECLARE(KIVIModelEvents)
+KIV_DECLARE(KIVISpecAttrAccess)
+KIV_DECLARE(KIVITransientModel)
+KIV_DECLARE(KIVProductExt)
+
+/// The product itself: the extension of every "ASMPRODUCT" feature. It keeps session state only;
+/// what is saved lies in the feature's attributes. There is one for each occurrence that somebody
+/// has looked at, so its data stay small.
+///
+/// The interfaces say what the operations mean; each heading here names their source file. The
+/// feature operations that the class inherits are a short cut for reading. Changes go through a
+/// KIVISpecObject_var, which another extension answers.
+class KIVProductExt : public KIVSpecObjectExt,
+                      public KIVIProductInSession,
+                      public KIVIProductContext,
+                      public KIVIReferenceDocument,
+                      public KIVIPrdActivation,
+                      public KIVIPrd3DVisuRepresentations,
+                      public KIVIProductRep,
+                      public KIVProductExtCalls {
+  KIV_CLASS(KIVProductExt)
+
+ public:
+  // KIVProductExt.cpp: session state
+
+  /// The extension of a product, made when missing; empty for anything else.
+  static KIVProductExt_var Of(const KIVBaseUnknown* product);
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+  unsigned char GetStatus() override;
+  void SetStatus(unsigned char handled) override;
+  unsigned char ForceCompoundVisualization() override;
+  void ForceCompoundVisualization(unsigned char force) override;
+  void SetScanId(FilterMode mode, const GUID& id) override;
+  GUID GetScanId(FilterMode mode) override;
+
+  // KIVProductExtReference.cpp: reference or instance, and names
+
+  KIVIProduct_var GetReferenceProduct() override;
+  HRESULT IsReference() override;
+  int GetReferenceFlag() override;
+  void ResetReferenceFlag() override;
+  KIVDocument* GetDocument() override;
+  KIVIProduct_var FindInstance(const KIVIProduct_var& ancestor) override;
+  KIVUnicodeString GetPartNumber() override;
+  void SetPartNumber(const KIVUnicodeString& partNumber) override;
+  HRESULT GetPrdInstanceName(KIVUnicodeString& name) override;
+  HRESULT SetPrdInstanceName(const KIVUnicodeString& name) override;
+  KIVNamingReference* GetNamingReference() const override;
+
+  // KIVProductExtCompo.cpp: listing and adding components
+
+  KIVIProduct_var GetFatherProduct() override;
+  int GetChildrenCount() override;
+  KIVListValKIVBaseUnknown_var* GetChildren(const char* interfaceName) override;
+  KIVListValKIVBaseUnknown_var* GetAllChildren(const char* interfaceName) override;
+  KIVListValKIVISpecObject_var* GetChild(const char* interfaceName) override;
+  KIVIProduct_var AddProduct(const KIVUnicodeString& partNumber,
+                             const KIVIContainer_var& container) override;
+  KIVIProduct_var AddProduct(const KIVIProduct_var& reference,
+                             const KIVIContainer_var& container) override;
+  /// With `asGiven`, `product` itself is instantiated instead of its reference.
+  virtual KIVIProduct_var AddProduct(const KIVIProduct_var& product,
+                                     const KIVIContainer_var& container, unsigned char asGiven);
+  HRESULT AddProducts(const KIVListValKIVBaseUnknown_var& products, KIVIContainer_var& container,
+                      KIVListValKIVBaseUnknown_var*& created) override;
+  HRESULT PlugInstance(const KIVISpecObject_var& instance) override;
+
+  /// How a replace keeps the rank of a component. It sets the index to kRankWanted, RemoveProduct
+  /// then stores the rank that it freed, and components are added at that rank until the index is
+  /// kAppend again. One index serves the session: hold it in a KIVScopedValue.
+  static int& CurrentReplaceIndex();
+  static void ModifyCurrentReplaceIndex(int index) { CurrentReplaceIndex() = index; }
+  static constexpr int kAppend = 0;
+  static constexpr int kRankWanted = -1;
+
+  // KIVProductExtRemove.cpp
+
+  void RemoveProduct(const KIVIProduct_var& child) override;
+
+  // KIVProductExtReplace.cpp
+
+  int ReplaceProduct(const KIVIProduct_var& oldInstance, const KIVIProduct_var& newReference,
+                     KIVIProduct_var& newInstance) override;
+
+  // KIVProductExtDisciplines.cpp: disciplines and connectors
+
+  KIVIPrdDiscipline_var GetDiscipline(const KIVUnicodeString& typeName,
+                                      unsigned char create) override;
+  HRESULT AddDiscipline(const KIVUnicodeString& typeName, const KIVISpecObject_var& startUp,
+                        KIVIPrdDiscipline_var& discipline) override;
+  KIVListValKIVBaseUnknown_var* ListDisciplines() override;
+  KIVIConnector_var AddConnector(const KIVILinkableObject_var& target,
+                                 const KIVIConnector_var& model) override;
+  KIVIConnector_var GetConnector(const KIVILinkableObject_var& target) override;
+
+  // KIVProductExtContext.cpp: work mode, visit and design contexts
+
+  void SetWorkMode(workMode mode, unsigned char unused) override;
+  workMode GetWorkMode() override;
+  void EmptyContextOperation() override {}
+  /// Has no effect: a mode is set for a whole structure.
+  void SetWorkModeOnElement(workMode) {}
+  void VisitChildren(KIVIVisitor* visitor) override;
+  int GetContextCount() override;
+  HRESULT GetContext(int index, KIVIProduct*& context) override;
+  HRESULT AddContext(KIVIProduct* context, int& index) override;
+  HRESULT RemoveContext(int index) override;
+  HRESULT AddObjectToContext(int index, KIVBaseUnknown* object) override;
+  HRESULT RemoveObjectFromContext(int index, KIVBaseUnknown* object) override;
+  HRESULT GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& objects) override;
+  /// As in KIVIPrdOldContextualProduct.
+  int FindContext(KIVIProduct* context);
+  HRESULT SwapContext(int index, KIVIProduct* context);
+  unsigned char IsSwapPossible(int index, KIVIProduct* context);
+
+  // KIVProductExtProductRep.cpp: the product as its own main bag
+
+  KIVPrdVersionInfo GetPrdVersion() override;
+  int GetVersion() override;
+  HRESULT AddShape(const _SEQUENCE_octet& link, const KIVUnicodeString& name) override;
+  HRESULT AddShape(KIVILinkableObject_var& shape, const KIVUnicodeString& type,
+                   const KIVUnicodeString& path, const KIVUnicodeString& name,
+                   unsigned char force) override;
+  HRESULT RemoveShape(const KIVUnicodeString& name) override;
+  int GetRep(const KIVUnicodeString& name, KIVIPrdRepresentation_var& representation,
+             unsigned char fallback) override;
+  HRESULT GetDefaultRep(KIVIPrdRepresentation_var& representation) override;
+  KIVUnicodeString GetDefaultName() override;
+  HRESULT SetDefaultRep(const KIVUnicodeString& name) override;
+  KIVListValKIVUnicodeString* ListShapeRep() override;
+  HRESULT GetListOfRep(KIVListValKIVBaseUnknown_var*& representations) override;
+  HRESULT SetActiveRep(const KIVUnicodeString& name) override;
+  void RestoreActiveRep(KIVIPrdRepresentation* representation) override;
+  HRESULT GetActiveRep(KIVIPrdRepresentation_var& representation) override;
+  KIVUnicodeString GetActiveName() override;
+  /// E_FAIL when no representation is active.
+  HRESULT GetActiveName(KIVUnicodeString& name);
+  HRESULT Rename(const KIVUnicodeString& oldName, const KIVUnicodeString& newName) override;
+  HRESULT IsActive(const KIVUnicodeString& name) override;
+  HRESULT IsAssociated(const KIVUnicodeString& name) override;
+  int GetSize() override;
+  HRESULT SwapActiveShapeRep(KIVListValKIVBaseUnknown_var*& in, KIVListValKIVBaseUnknown_var*& out,
+                             int mode, unsigned char flag) override;
+  HRESULT SwapActiveShapeRep(int mode) override;
+
+  // KIVProductExtShape.cpp: representations by name and mode
+
+  int AddShapeRepresentation(const KIVUnicodeString& s1, const KIVUnicodeString& s2,
+                             const KIVUnicodeString& name, const KIVRepMode& mode,
+                             unsigned char variant) override;
+  int AddShapeRepresentation(const KIVILinkableObject_var& shape, const KIVUnicodeString& name,
+                             const KIVRepMode& mode, unsigned char variant) override;
+  HRESULT SetDefaultRep(const KIVUnicodeString& name, const KIVRepMode& mode,
+                        unsigned char variant) override;
+  HRESULT GetDefaultRepName(KIVUnicodeString& name, const KIVRepMode& mode,
+                            unsigned char variant) override;
+  int IsAssociatedToShape(int index) override;
+  HRESULT IsAssociatedToShape(const KIVUnicodeString& name, const KIVRepMode& mode,
+                              unsigned char variant) override;
+  void RemoveShapeRep(int index) override;
+  HRESULT RemoveShapeRep(const KIVUnicodeString& name, const KIVRepMode& mode,
+                         unsigned char variant) override;
+  KIVILinkableObject_var GetShapeRep(int index) override;
+  HRESULT GetShapeRep(KIVILinkableObject_var& shape, const KIVUnicodeString& name,
+                      const KIVRepMode& mode, unsigned char variant, unsigned char load) override;
+  HRESULT ListShapeRep(KIVListValKIVUnicodeString*& names, const KIVRepMode& mode,
+                       unsigned char variant) override;
+  HRESULT GetRepresentation(KIVUnicodeString& name, KIVIPrdRepresentation_var& representation,
+                            const KIVRepMode& mode, unsigned char variant) override;
+  KIVListValKIVUnicodeString* ListAlternateShapeRep() override;
+
+  // KIVProductExtInSession.cpp: the connection to the views
+
+  void ConnectAndVisualize(KIVNotification* notification, unsigned char redraw,
+                           unsigned char allInstances) override;
+
+  // KIVProductExtActiveShape.cpp: which representation is shown
+
+  void SetActiveShapeRep(int index, unsigned char redraw, unsigned char allInstances) override;
+  HRESULT SetActiveShapeRep(const KIVUnicodeString& name, unsigned char redraw,
+                            unsigned char allInstances, const KIVRepMode& mode,
+                            unsigned char variant, unsigned char persist) override;
+  HRESULT SetActiveShapeRep(const KIVILinkableObject_var& shape, unsigned char redraw,
+                            unsigned char allInstances, const KIVRepMode& mode,
+                            unsigned char variant, const KIVUnicodeString& name) override;
+  KIVILinkableObject_var GetActiveShapeRep() override;
+  HRESULT GetActiveShapeRep(KIVILinkableObject_var& shape, const KIVRepMode& mode,
+                            unsigned char variant) override;
+  int GetActiveShapeIndex() override;
+  HRESULT GetActiveShapeName(KIVUnicodeString& name, const KIVRepMode& mode,
+                             unsigned char variant) override;
+  HRESULT LoadInsideVisuMode(unsigned char flag) override;
+
+  // KIVProductExtActivation.cpp: activation for the session
+
+  unsigned char IsActive() override;
+  HRESULT SetActive() override;
+  HRESULT SetInactive() override;
+  unsigned char ShapeActivated() override;
+  void SetShapeActivated() override;
+  void SetShapeInactivated() override;
+  int GetShapeActivated() override;
+  HRESULT ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) override;
+  HRESULT ListActiveRepLinksNames(KIVListValKIVUnicodeString& names) override;
+  HRESULT ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes) override;
+  HRESULT ActivateRepLink(const KIVUnicodeString& name, unsigned char deactivateOthers) override;
+  HRESULT DeactivateRepLink(const KIVIPrdRepresentation_var& representation) override;
+  HRESULT DeactivateAllLinks() override;
+
+ protected:
+  /// The reference product as a feature. (KIVProductExtReference.cpp)
+  virtual KIVISpecObject_var i_GetReferenceProduct();
+
+  /// Both on this very feature, not on its reference. (KIVProductExtDisciplines.cpp)
+  KIVIPrdDiscipline_var FindDiscipline(const KIVUnicodeString& typeName);
+  virtual KIVIPrdDiscipline_var CreateDiscipline(const KIVUnicodeString& typeName,
+                                                 const KIVISpecObject_var& startUp);
+
+  /// Takes what is drawn for a shape away from `events`. (KIVProductExtInSession.cpp)
+  virtual void i_DisconnectActiveShape(const KIVILinkableObject_var& shape,
+                                       const KIVIModelEvents_var& events);
+
+ private:
+  // KIVProductExtReference.cpp
+
+  /// The reference, or empty; as a component, since callers differ in the interface they want.
+  KIVBaseUnknown_var FindReference();
+  /// Settles m_referenceFlag, and answers the reference that it met on the way.
+  KIVBaseUnknown_var InitReferenceFlag();
+
+  // KIVProductExtCompo.cpp
+
+  /// A component of this product's reference, as this product shows it.
+  KIVIProduct_var AsSeenHere(const KIVISpecObject_var& component);
+  /// The instances of a reference whose components have positions of their own.
+  static KIVListValKIVISpecObject_var ListFlexibleInstances(KIVISpecObject* reference);
+  /// Gives the copy of a component below each of those a position of its own too.
+  static void MakeSoftBelow(const KIVListValKIVISpecObject_var& flexibleFathers,
+                            KIVISpecObject* component);
+
+  // KIVProductExtProductRep.cpp
+
+  /// The main bag, as it is stored; empty when there is none.
+  KIVISpecAttrAccess_var MainBagFeature();
+  /// The scene that holds the product; normally empty. It is asked before the product's own state.
+  KIVITransientModel_var TransientModel();
+  /// Those of the scene, else m_activeReps.
+  KIVListValKIVBaseUnknown_var ActiveReps();
+  /// S_FALSE when it is active already.
+  HRESULT AddActiveRep(const KIVIPrdRepresentation_var& representation);
+  /// Whether the product is drawn through a virtual representation, its reference being unloaded.
+  bool HasVirtualRep();
+  /// The name for a new representation: the one given, else a free "Shape n".
+  KIVUnicodeString CheckName(const KIVUnicodeString& name);
+  /// The representation of that name, made when missing; empty without a main bag.
+  KIVIPrdRepresentation_var GetAndSetRep(const KIVUnicodeString& name, bool& isNew);
+  KIVIPrdRepresentation_var GetStoredDefaultRep();
+  /// Makes the first representation the default one when none is stored.
+  void EnsureDefaultRep();
+
+  // KIVProductExtInSession.cpp
+
+  void ConnectAndVisualizeOnElement(KIVNotification* notification, unsigned char redraw);
+  void ConnectWhatCame(KIVNotification* notification, unsigned char redraw);
+  void ConnectWhole(KIVNotification* total, unsigned char redraw);
+  void DisconnectWhatWent(KIVNotification* notification);
+  void ResetVisualization(KIVNotification* reset, unsigned char redraw);
+  void i_GlobalDisconnect(bool forgetActiveReps);
+  void VisualizeRepresentation(const KIVIPrdRepresentation_var& representation);
+  /// Show and hide a representation of the bag in this product's views.
+  HRESULT _AddVisuRep(const KIVIProductRep_var& bag,
+                      const KIVIPrdRepresentation_var& representation, unsigned char redraw);
+  HRESULT _RemoveVisuRep(const KIVIPrdRepresentation_var& representation, unsigned char redraw);
+  /// The product's connectors watch the geometry that is shown.
+  void RestartConnectorWatches();
+  void StopConnectorWatches();
+
+  // KIVProductExtActiveShape.cpp
+
+  HRESULT SetActiveShapeRepOnElement(const KIVUnicodeString& name, unsigned char redraw,
+                                     const KIVRepMode& mode, unsigned char variant,
+                                     unsigned char persist);
+
+  // KIVProductExtActivation.cpp
+
+  /// Activates the stored or the default representation, unless shape or product were switched off.
+  void InitShapeActivation();
+  /// The same, whatever their state.
+  void ReinitShapeActivation();
+
+  /// The representations that are active while no scene holds the product.
+  KIVListValKIVBaseUnknown_var m_activeReps;
+  KIVPrdReferenceFlag m_referenceFlag : 4 = PrdFlagNotComputed;
+  KIVPrdVersionInfo m_version : 3 = KIVPrdVersionUnknown;
+  /// Like m_activeReps, for the time without a scene.
+  PrdShapeStatus m_shapeStatus : 3 = PrdShapeUnset;
+  bool m_isConnected : 1 = false;
+  bool m_isActive : 1 = true;
+  bool m_forcesCompoundVisualization : 1 = false;
+  bool m_isHandled : 1 = false;
+};
