@@ -5,7 +5,8 @@
 KIV_DECLARE(KIVISpecObject)
 
 /// The start-ups of "ProductModel.feat", for applications that derive features of their own from
-/// them; answered by a product container.
+/// them; answered by a product container. A start-up that the catalog lacks raises
+/// "ProductERR_910".
 KIV_INTERFACE(KIVIAsmStartUpsFactory, "")
 class KIVIAsmStartUpsFactory : public virtual KIVBaseUnknown {
  public:

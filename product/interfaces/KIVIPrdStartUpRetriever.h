@@ -5,7 +5,7 @@
 KIV_DECLARE(KIVISpecObject)
 
 /// The start-ups of "ProductModel.feat" that the pieces factory instantiates; answered by a product
-/// container. A start-up that the catalog lacks is an empty handle.
+/// container. A start-up that the catalog lacks raises "ProductERR_910".
 KIV_INTERFACE(KIVIPrdStartUpRetriever, "")
 class KIVIPrdStartUpRetriever : public virtual KIVBaseUnknown {
  public:

@@ -4,7 +4,8 @@
 class KIVAsmCout {
  public:
   /// Reads "name level" lines from the file named by "CTRACE". The line "*tracetog 1" switches
-  /// tracing on.
+  /// tracing on, and lines count only while it is on. A line is cut after 254 characters; one
+  /// without a level is skipped.
   static void traceset();
 
   /// Registers the trace or changes its level.

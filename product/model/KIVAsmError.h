@@ -7,32 +7,32 @@
 /// The value for one "%%" in the message of an assembly error.
 class KIVAsmErrorParam {
  public:
-  KIVAsmErrorParam(int);
-  KIVAsmErrorParam(char);
+  /// A number above 10^9 or of more than ten characters is shown as nine asterisks.
+  KIVAsmErrorParam(int number);
+  KIVAsmErrorParam(char character) : m_text(std::string_view(&character, 1)) {}
+  KIVAsmErrorParam(const char* text) : m_text(text) {}
+  KIVAsmErrorParam(const KIVUnicodeString& text) : m_text(text) {}
 
-  /// The text is not copied: it must outlive the parameter.
-  KIVAsmErrorParam(const char*);
-  KIVAsmErrorParam(const KIVUnicodeString&);
+  const KIVUnicodeString& GetText() const { return m_text; }
+
+ private:
+  KIVUnicodeString m_text;
 };
 
 /// A numbered error with a short and a long message from the catalog "PRDCmdWorkshop", and the
 /// session's list of those raised.
 class KIVAsmError {
  public:
-  KIVAsmError(const KIVAsmError&);
-  KIVAsmError& operator=(const KIVAsmError&);
-  ~KIVAsmError();
-
   /// Appends error `id`, its placeholders filled, to the list, which owns the result. Null for a
   /// number that the catalog lacks.
-  static KIVAsmError* Raise(KIVAsmErrorId id, size_t count, KIVAsmErrorParam* params);
+  static KIVAsmError* Raise(KIVAsmErrorId id, size_t count, const KIVAsmErrorParam* params);
 
   /// Raises the error and queries it at once. An unknown number gives the built-in error and leaves
   /// the list alone.
   static KIVAsmError RaiseAndQuery(KIVAsmErrorId id, KIVAsmErrorMode mode);
 
   /// A copy of the raised error at `index`: 1 is the oldest, 0 the newest. The built-in error (41)
-  /// when there is none.
+  /// when there is none. A mode outside the enumeration calls the handler, then removes the error.
   static KIVAsmError GetError(KIVAsmErrorMode mode, size_t index);
 
   /// The number of what GetError answers.
@@ -46,7 +46,7 @@ class KIVAsmError {
   /// The next search loads the catalog again.
   static void EmptyCatalog();
 
-  /// The handler sees an error that is queried as fatal.
+  /// See KIVAsmErrorMode and GetError for when it is called. Null: none.
   static void SetHandler(KIVAsmErrorHandler handler);
   static KIVAsmErrorHandler GetHandler();
 
@@ -57,15 +57,32 @@ class KIVAsmError {
   int Set();
 
   /// Fills them in order, the short message first. Those left over stay "%%".
-  void SetParam(size_t count, KIVAsmErrorParam* params);
+  void SetParam(size_t count, const KIVAsmErrorParam* params);
 
-  KIVAsmErrorId GetErrorId();
-  KIVAsmErrorSeverity GetSeverity();
-  KIVUnicodeString GetShortMessage();
-  KIVUnicodeString GetLongMessage();
+  KIVAsmErrorId GetErrorId() const { return m_id; }
+  KIVAsmErrorSeverity GetSeverity() const { return m_severity; }
+  KIVUnicodeString GetShortMessage() const { return m_short.text; }
+  KIVUnicodeString GetLongMessage() const { return m_long.text; }
 
  private:
-  KIVAsmError();
+  struct Message {
+    KIVUnicodeString text;
+    KIVRawCollint placeholders;  // Their positions in the text, ascending.
+
+    void FindPlaceholders();
+    /// Answers how many of the parameters it took.
+    size_t Fill(size_t count, const KIVAsmErrorParam* params);
+  };
+
+  KIVAsmError(KIVAsmErrorId id, KIVAsmErrorSeverity severity, const KIVUnicodeString& shortMessage,
+              const KIVUnicodeString& longMessage);
+  static KIVAsmError BuiltIn();
+  static void LoadCatalog();
+
+  KIVAsmErrorId m_id;
+  KIVAsmErrorSeverity m_severity;
+  Message m_short;
+  Message m_long;
 };
 
 /// Does nothing.

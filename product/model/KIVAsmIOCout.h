@@ -2,7 +2,8 @@
 
 #include "platform/system/KIVUnicodeString.h"
 
-/// Builds one trace line. A value that would bring it to 255 characters is dropped.
+/// Builds one trace line, which all objects of the class share. A value that would bring it to 255
+/// characters is dropped.
 class KIVAsmIOCout {
  public:
   KIVAsmIOCout& operator<<(int);

@@ -15,4 +15,9 @@ class KIVPrdErrorPopup : public KIVFrmNotify {
  public:
   KIVPrdErrorPopup(const KIVString& name, KIVAsmError* error);
   explicit KIVPrdErrorPopup(KIVError* error);
+
+ private:
+  KIVPrdErrorPopup(const KIVString& name, unsigned style);
+  void Show(const KIVUnicodeString& text, const char* titleKey);
+  void OkCB(KIVCommand* sender, KIVNotification* notification, void* data);
 };

@@ -22,7 +22,7 @@ class KIVPrdModelAccess {
   static void StaticExtract(const KIVIContainer_var& container);
 
   /// Count the users of a filled cache. The last release lets go of the product start-up; the keys
-  /// stay.
+  /// stay, and the next StaticExtract takes it again.
   static void AddRef();
   static void Release();
 
@@ -124,4 +124,9 @@ class KIVPrdModelAccess {
  protected:
   void Extract(const KIVIContainer_var& container);
   void Unset();
+
+ private:
+  KIVBaseUnknown_var m_productStartUp;
+  int m_users = 0;
+  bool m_filled = false;
 };

@@ -11,10 +11,13 @@ KIV_DECLARE(KIVISpecObject)
 /// assemblies. Pointers written through an argument carry a reference.
 class KIVPrdModelServices {
  public:
-  /// The product's main bag and the key of its "_Position".
+  /// The product's main bag and the key of its "_Position": twelve numbers, the three column
+  /// vectors and then the translation, against the father. Always S_OK: test `access`. Both stay as
+  /// they were for a product of version 1 or 2.
   static HRESULT GetPositionAccess(const KIVIProduct_var& product, KIVISpecAttrAccess_var& access,
                                    KIVISpecAttrKey_var& key);
 
+  /// The same as an attribute. E_FAIL unless the product is of version 3 and has a main bag.
   static HRESULT GetPositionAttr(KIVIProduct* product, KIVISpecAttribute*& attribute);
 
   /// The attribute to depend on in order to follow the product's moves: its own when its position

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVTime.h"
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVPrdPartInstanceTSAssociation)
-class KIVTime;
 
 /// The time stamp that a part instance is to get at the end of an open.
 class KIVPrdPartInstanceTSAssociation : public virtual KIVBaseUnknown {
@@ -14,5 +14,10 @@ class KIVPrdPartInstanceTSAssociation : public virtual KIVBaseUnknown {
   KIVPrdPartInstanceTSAssociation(KIVIProduct* instance, const KIVTime& stamp);
 
   /// Borrowed.
-  KIVIProduct* GetProduct();
+  KIVIProduct* GetProduct() const { return m_instance; }
+  const KIVTime& GetTimeStamp() const { return m_stamp; }
+
+ private:
+  const KIVIProduct_var m_instance;
+  const KIVTime m_stamp;
 };

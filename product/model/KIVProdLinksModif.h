@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/document/KIVDocumentLock.h"
 #include "platform/feature/KIVSpecModification.h"
 #include "platform/system/KIVBaseUnknown.h"
 
@@ -12,4 +13,18 @@ class KIVProdLinksModif : public KIVSpecModification {
 
  public:
   KIVProdLinksModif(KIVDocument* holding, KIVDocument* pointed, unsigned char added);
+
+  void mRedo(int mode, KIVSetSpec& touched) override;
+
+  /// An added link stays when another component still needs it.
+  void mRefuse(KIVSetSpec& touched) override;
+
+ private:
+  void AddLink();
+  void RemoveLink();
+
+  const KIVDocument_var m_holding;
+  const KIVDocument_var m_pointed;
+  const KIVDocumentLock m_lock;
+  const bool m_added;
 };

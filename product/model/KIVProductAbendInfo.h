@@ -1,10 +1,18 @@
 #pragma once
 
+#include <optional>
+#include <string>
+
 #include "platform/system/KIVLog.h"
 
 /// A line of the module in the abnormal-end report; keeps a copy of the text.
 class KIVProductAbendInfo : public KIVAbendInfo {
  public:
   explicit KIVProductAbendInfo(const char* text);
+
+  /// Null when it was given none.
   const char* Dump() override;
+
+ private:
+  std::optional<std::string> m_text;
 };

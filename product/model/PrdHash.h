@@ -2,7 +2,8 @@
 
 // Hash and compare functions for KIVHashTable. They go by the component, so two interfaces of one
 // object are the same element; a record goes by the product or connector that it is about. A
-// comparison answers 0 for "the same".
+// comparison answers 0 for "the same". A null element is written to the session's log and gives 0,
+// from KIVPrdRepCompare -1.
 
 #include "product/interfaces/KIVPrdForward.h"
 

@@ -4,6 +4,8 @@
 
 #include "platform/system/KIVUnicodeString.h"
 
+inline constexpr char kPrdModelCatalog[] = "ProductModel.feat";
+
 extern const KIVUnicodeString ASMCONSTRAINT;
 extern const KIVUnicodeString ASMDISCIPLINE;
 extern const KIVUnicodeString ASMELECTRICAL;

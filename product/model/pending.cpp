@@ -1,77 +1,22 @@
 // Bodies for what this folder declares and nobody has written yet. Whoever writes one deletes it
 // here; the file goes with the last.
 
-#include "product/model/KIVAsmCout.h"
-#include "product/model/KIVAsmError.h"
-#include "product/model/KIVAsmIOCout.h"
-#include "product/model/KIVPrdErrorPopup.h"
-#include "product/model/KIVPrdModelAccess.h"
-#include "product/model/KIVPrdModelServices.h"
 #include "product/model/KIVPrdObjectFunctors.h"
-#include "product/model/KIVPrdPartInstanceTSAssociation.h"
 #include "product/model/KIVPrdSettingsServices.h"
 #include "product/model/KIVPrdTraceServices.h"
-#include "product/model/KIVPrdVersioningServices.h"
-#include "product/model/KIVProdLinksModif.h"
-#include "product/model/KIVProductAbendInfo.h"
+#include "product/model/KIVProdContImpl.h"
 #include "product/model/PrdDebug.h"
-#include "product/model/PrdHash.h"
+#include "product/model/PrdDocumentProviders.h"
 #include "product/model/PrdLastLoggedPart.h"
 #include "product/model/PrdUpgrade.h"
 
-KIVPrdModelAccess KIVPrdModelAccess::_MA;
+KIVBaseUnknown_var PrdNewUpdateProvider() { return nullptr; }
 
-KIVPrdModelAccess::KIVPrdModelAccess() {}
+KIVBaseUnknown_var PrdNewStepAttrProvider() { return nullptr; }
 
-KIVPrdModelAccess::KIVPrdModelAccess(const KIVPrdModelAccess&) {}
+HRESULT KIVProdContImpl::MigrateProductData(const KIVIContainer_var&) { return S_OK; }
 
-KIVPrdModelAccess::~KIVPrdModelAccess() {}
-
-void KIVPrdModelAccess::StaticExtract(const KIVIContainer_var&) {}
-
-void KIVPrdModelAccess::AddRef() {}
-
-void KIVPrdModelAccess::Release() {}
-
-unsigned char KIVPrdModelAccess::ValidProduct(const KIVBaseUnknown*) { return 0; }
-
-void KIVPrdModelAccess::Extract(const KIVIContainer_var&) {}
-
-void KIVPrdModelAccess::Unset() {}
-
-HRESULT KIVPrdModelServices::GetPositionAccess(const KIVIProduct_var&, KIVISpecAttrAccess_var&,
-                                               KIVISpecAttrKey_var&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdModelServices::GetPositionAttr(KIVIProduct*, KIVISpecAttribute*&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdModelServices::GetObservablePositionAttr(KIVIProduct*, KIVISpecAttribute*&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdModelServices::RemoveOldObservablePositionAttr(KIVIProduct*, KIVISpecObject*) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdModelServices::GetMovableProduct(KIVIProduct*, KIVIProduct*&) { return E_NOTIMPL; }
-
-HRESULT KIVPrdModelServices::GetRightMovableProduct(KIVIProduct*, KIVIProduct*&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdModelServices::GetOverloadedMovableProduct(KIVIProduct*, KIVIProduct*&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdModelServices::ForceInstanciateBagRep(const KIVISpecObject_var&) { return E_NOTIMPL; }
-
-HRESULT KIVPrdModelServices::ForceInstanciateDiscipline(const KIVIProduct_var&,
-                                                        KIVListValKIVBaseUnknown_var&) {
-  return E_NOTIMPL;
-}
+HRESULT KIVProdContImpl::HandleMissingRoot(KIVDocument*) { return E_NOTIMPL; }
 
 HRESULT KIVPrdUpdateStructureFromLocalR1(const KIVIProduct_var&) { return E_NOTIMPL; }
 
@@ -117,88 +62,6 @@ HRESULT KIVPrdSettingsServices::GetListsDisplayFormatForInstRefUnload(KIVListVal
 }
 
 HRESULT KIVPrdSettingsServices::InitializeListsDisplayFormatForInstRefUnload() { return E_NOTIMPL; }
-
-KIVAsmErrorParam::KIVAsmErrorParam(int) {}
-
-KIVAsmErrorParam::KIVAsmErrorParam(char) {}
-
-KIVAsmErrorParam::KIVAsmErrorParam(const char*) {}
-
-KIVAsmErrorParam::KIVAsmErrorParam(const KIVUnicodeString&) {}
-
-KIVAsmError::KIVAsmError(const KIVAsmError&) {}
-
-KIVAsmError& KIVAsmError::operator=(const KIVAsmError&) { return *this; }
-
-KIVAsmError::~KIVAsmError() {}
-
-KIVAsmError* KIVAsmError::Raise(KIVAsmErrorId, size_t, KIVAsmErrorParam*) { return nullptr; }
-
-KIVAsmError KIVAsmError::RaiseAndQuery(KIVAsmErrorId, KIVAsmErrorMode) { return {}; }
-
-KIVAsmError KIVAsmError::GetError(KIVAsmErrorMode, size_t) { return {}; }
-
-KIVAsmErrorId KIVAsmError::Query(KIVAsmErrorMode, size_t) { return {}; }
-
-size_t KIVAsmError::Count() { return 0; }
-
-void KIVAsmError::Empty() {}
-
-void KIVAsmError::EmptyCatalog() {}
-
-void KIVAsmError::SetHandler(KIVAsmErrorHandler) {}
-
-KIVAsmErrorHandler KIVAsmError::GetHandler() { return {}; }
-
-KIVAsmError* KIVAsmError::SearchIntoCatalog(KIVAsmErrorId) { return nullptr; }
-
-int KIVAsmError::Set() { return 0; }
-
-void KIVAsmError::SetParam(size_t, KIVAsmErrorParam*) {}
-
-KIVAsmErrorId KIVAsmError::GetErrorId() { return {}; }
-
-KIVAsmErrorSeverity KIVAsmError::GetSeverity() { return {}; }
-
-KIVUnicodeString KIVAsmError::GetShortMessage() { return {}; }
-
-KIVUnicodeString KIVAsmError::GetLongMessage() { return {}; }
-
-KIVAsmError::KIVAsmError() {}
-
-void KIVAsmErrorDefaultHandler(KIVAsmError*) {}
-
-KIV_DEFINE_CLASS(KIVPrdErrorPopup, KIVFrmNotify, KIVImplementation)
-
-KIVPrdErrorPopup::KIVPrdErrorPopup(const KIVString&, KIVAsmError*) : KIVFrmNotify(nullptr, "") {}
-
-KIVPrdErrorPopup::KIVPrdErrorPopup(KIVError*) : KIVFrmNotify(nullptr, "") {}
-
-void KIVAsmCout::traceset() {}
-
-void KIVAsmCout::traceadd(const char*, int) {}
-
-int KIVAsmCout::tracetog(const char*, int) { return 0; }
-
-int KIVAsmCout::traceon() { return 0; }
-
-int KIVAsmCout::traceoff() { return 0; }
-
-char* KIVAsmCout::GetIndent(int) { return nullptr; }
-
-KIVAsmIOCout& KIVAsmIOCout::operator<<(int) { return *this; }
-
-KIVAsmIOCout& KIVAsmIOCout::operator<<(float) { return *this; }
-
-KIVAsmIOCout& KIVAsmIOCout::operator<<(double) { return *this; }
-
-KIVAsmIOCout& KIVAsmIOCout::operator<<(const KIVUnicodeString&) { return *this; }
-
-KIVAsmIOCout& KIVAsmIOCout::operator<<(const char*) { return *this; }
-
-KIVAsmIOCout& KIVAsmIOCout::operator<<(const void*) { return *this; }
-
-char* KIVAsmIOCout::flush() { return nullptr; }
 
 KIVUnicodeString KIVPrdTraceServices::StrConvertion(const KIVTime&) { return {}; }
 
@@ -343,60 +206,8 @@ int PrdDumpIsUptoDate(KIVBaseUnknown*, KIVUnicodeString&) { return 0; }
 
 int PrdDumpUpdateStamp(KIVBaseUnknown*, KIVUnicodeString&) { return 0; }
 
-unsigned KIVPrdHashProduct(KIVIProduct*) { return 0; }
-
-int KIVPrdCompareProduct(KIVIProduct*, KIVIProduct*) { return 0; }
-
-unsigned KIVPrdRepHash(KIVIPrdRepresentation*) { return 0; }
-
-int KIVPrdRepCompare(KIVIPrdRepresentation*, KIVIPrdRepresentation*) { return 0; }
-
-unsigned KIVPrdHashConnector(KIVIConnector*) { return 0; }
-
-int KIVPrdCompareConnector(KIVIConnector*, KIVIConnector*) { return 0; }
-
-unsigned KIVPrdHashCtorForModeChange(KIVPrdCtorForModeChange*) { return 0; }
-
-int KIVPrdCompareCtorForModeChange(KIVPrdCtorForModeChange*, KIVPrdCtorForModeChange*) { return 0; }
-
-unsigned KIVPrdHashRefProdForModeChange(KIVPrdRefProductForModeChange*) { return 0; }
-
-int KIVPrdCompareRefProdForModeChange(KIVPrdRefProductForModeChange*,
-                                      KIVPrdRefProductForModeChange*) {
-  return 0;
-}
-
-unsigned KIVPrdHashPartInstanceTSAssociation(KIVPrdPartInstanceTSAssociation*) { return 0; }
-
-int KIVPrdComparePartInstanceTSAssociation(KIVPrdPartInstanceTSAssociation*,
-                                           KIVPrdPartInstanceTSAssociation*) {
-  return 0;
-}
-
-unsigned KIVPrdHashPrdVirtualRep(KIVPrdVirtualRepAssociation*) { return 0; }
-
-int KIVPrdComparePrdVirtualRep(KIVPrdVirtualRepAssociation*, KIVPrdVirtualRepAssociation*) {
-  return 0;
-}
-
 KIVPrdObjectFunctorBase::~KIVPrdObjectFunctorBase() {}
 
 KIVPrdShowAttributFunctor::KIVPrdShowAttributFunctor(const KIVModifyShowAttribut*, const GUID*) {}
 
 HRESULT KIVPrdShowAttributFunctor::operator()(KIVBaseUnknown*) { return E_NOTIMPL; }
-
-KIV_DEFINE_CLASS(KIVProdLinksModif, KIVSpecModification, KIVImplementation)
-
-KIVProdLinksModif::KIVProdLinksModif(KIVDocument*, KIVDocument*, unsigned char) {}
-
-KIVProductAbendInfo::KIVProductAbendInfo(const char*) : KIVAbendInfo(0) {}
-
-const char* KIVProductAbendInfo::Dump() { return nullptr; }
-
-bool KIVPrdVersioningServices::IsRecordGE(int) { return false; }
-
-KIV_DEFINE_CLASS(KIVPrdPartInstanceTSAssociation, KIVBaseUnknown, KIVImplementation)
-
-KIVPrdPartInstanceTSAssociation::KIVPrdPartInstanceTSAssociation(KIVIProduct*, const KIVTime&) {}
-
-KIVIProduct* KIVPrdPartInstanceTSAssociation::GetProduct() { return nullptr; }

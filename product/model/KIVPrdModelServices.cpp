@@ -1,0 +1,177 @@
+#include "product/model/KIVPrdModelServices.h"
+
+#include <memory>
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecAttribute.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecUpdate.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdStartUpNames.h"
+#include "product/services/PrdBags.h"
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+template <class I>
+HRESULT HandOver(KIV_var<I> found, I*& out) {
+  out = found.Detach();
+  return out ? S_OK : E_FAIL;
+}
+
+/// What the feature was made from: one step towards the reference product.
+KIVISpecObject_var FeatureReference(const KIVISpecObject_var& feature) {
+  return feature ? feature->GetReference() : nullptr;
+}
+
+KIVISpecAttrAccess_var MainBag(const KIVISpecAttrAccess_var& product) {
+  return GetBagRepFeature(product, KIVRep3D, 1, 0, 0);
+}
+
+KIVISpecAttribute_var PositionAttribute(const KIVProductExtCalls_var& product) {
+  if (!product || product->GetPrdVersion() != KIVPrdVersion3) return nullptr;
+  const KIVISpecAttrAccess_var bag = MainBag(product);
+  return bag ? bag->GetAttribute("_Position") : nullptr;
+}
+
+/// Its counterpart below the nearest of its father's references that gives it a position of its
+/// own, or else below the last that has one.
+KIVIProduct_var MovableProduct(KIVIProduct* product) {
+  KIVIProduct_var movable;
+  for (KIVISpecObject_var context = FeatureReference(product->GetFatherProduct()); context;
+       context = context->GetReference()) {
+    const KIVIProduct_var counterpart = product->FindInstance(context);
+    if (!counterpart) break;
+    movable = counterpart;
+    if (KIVIBlockMovable_var(movable)->IsLocal()) break;
+  }
+  return movable;
+}
+
+bool MustInstanciateLocally(const KIVISpecAttrAccess_var& values, KIVISpecAttrKey* key) {
+  if (!values->HasAttribute(key)) return true;
+  const KIVISpecObject_var feature(values);
+  if (!values->HasValue(key)) return feature->IsSubTypeOf(ASMGEOMETRY);
+  const KIVISpecObject_var first = values->GetSpecObject(key, 1);
+  return !first || first->GetFather() != feature;
+}
+
+}  // namespace
+
+// Positions
+
+HRESULT KIVPrdModelServices::GetPositionAccess(const KIVIProduct_var& product,
+                                               KIVISpecAttrAccess_var& access,
+                                               KIVISpecAttrKey_var& key) {
+  const KIVProductExtCalls_var calls(product);
+  if (!calls) return S_OK;
+  const KIVPrdVersionInfo version = calls->GetPrdVersion();
+  if (version != KIVPrdVersion3 && version != KIVPrdVersionUnknown) return S_OK;
+
+  // The bag's type tells its generation, which spares an extension on the bag of each component.
+  access = MainBag(product);
+  const bool isCurrent = access && access->HasAttribute(keys.PRDBAGREP_Position);
+  key = isCurrent ? keys.PRDBAGREP_Position : keys.PRDBAGOFREPS_Position;
+  return S_OK;
+}
+
+HRESULT KIVPrdModelServices::GetPositionAttr(KIVIProduct* product, KIVISpecAttribute*& attribute) {
+  attribute = nullptr;
+  return product ? HandOver(PositionAttribute(product), attribute) : E_POINTER;
+}
+
+HRESULT KIVPrdModelServices::GetObservablePositionAttr(KIVIProduct* product,
+                                                       KIVISpecAttribute*& attribute) {
+  attribute = nullptr;
+  if (!product) return E_POINTER;
+  KIVIProduct_var movable =
+      KIVIBlockMovable_var(product)->IsLocal() ? KIVIProduct_var(product) : MovableProduct(product);
+  if (!movable) {
+    const KIVIProduct_var father = product->GetFatherProduct();
+    const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
+    if (reference) movable = product->FindInstance(reference);
+  }
+  return HandOver(PositionAttribute(movable), attribute);
+}
+
+HRESULT KIVPrdModelServices::RemoveOldObservablePositionAttr(KIVIProduct* product,
+                                                             KIVISpecObject* observer) {
+  if (!product) return E_POINTER;
+  const KIVISpecObject_var feature(product);
+  if (!feature) return E_NOINTERFACE;
+  for (const KIVISpecObject_var& observed : {feature, feature->GetReference()}) {
+    if (const KIVISpecAttribute_var position = PositionAttribute(observed)) {
+      (void)KIVSpecRemoveINAttribute(observer, position->GetHolder(), position->GetKey());
+    }
+  }
+  return S_OK;
+}
+
+// Whose position counts
+
+HRESULT KIVPrdModelServices::GetMovableProduct(KIVIProduct* product, KIVIProduct*& movable) {
+  movable = nullptr;
+  return product ? HandOver(MovableProduct(product), movable) : E_POINTER;
+}
+
+HRESULT KIVPrdModelServices::GetRightMovableProduct(KIVIProduct* product, KIVIProduct*& movable) {
+  movable = nullptr;
+  if (!product) return E_FAIL;
+  KIVIBlockMovable_var father = product->GetFatherProduct();
+  if (father && father->IsSoft()) return HandOver<KIVIProduct>(product, movable);
+
+  // Below a rigid father the position belongs to the father's reference: climb both in step.
+  KIVISpecObject_var counterpart(product);
+  while (father && !father->IsSoft()) {
+    if (SUCCEEDED(KIVIProduct_var(father)->IsReference())) {
+      return HandOver<KIVIProduct>(counterpart, movable);
+    }
+    father = FeatureReference(father);
+    if (const KIVISpecObject_var element = FeatureReference(counterpart)) counterpart = element;
+  }
+  return E_FAIL;
+}
+
+HRESULT KIVPrdModelServices::GetOverloadedMovableProduct(KIVIProduct* product,
+                                                         KIVIProduct*& movable) {
+  movable = nullptr;
+  if (!product) return E_FAIL;
+  if (SUCCEEDED(product->IsReference())) return HandOver<KIVIProduct>(product, movable);
+  for (KIVIBlockMovable_var candidate(product); candidate;
+       candidate = FeatureReference(candidate)) {
+    if (candidate->IsSoft()) return HandOver<KIVIProduct>(candidate, movable);
+  }
+  return E_FAIL;
+}
+
+// Local instantiation
+
+HRESULT KIVPrdModelServices::ForceInstanciateBagRep(const KIVISpecObject_var& feature) {
+  const KIVISpecAttrAccess_var values(feature);
+  if (!values) return E_FAIL;
+  const KIVISpecObject_var father = feature->GetFather();
+  const KIVIProduct_var fatherProduct(father);
+  if (!fatherProduct || FAILED(fatherProduct->IsReference())) {
+    (void)values->InstanciateLocally(keys.ASMPRODUCT_BagRepsList);
+  }
+  return father ? S_OK : E_FAIL;
+}
+
+HRESULT KIVPrdModelServices::ForceInstanciateDiscipline(const KIVIProduct_var& product,
+                                                        KIVListValKIVBaseUnknown_var& disciplines) {
+  if (!product || SUCCEEDED(product->IsReference())) return E_FAIL;
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> all(product->ListDisciplines());
+  if (!all) return E_FAIL;
+  for (const KIVBaseUnknown_var& discipline : *all) {
+    const KIVISpecAttrAccess_var values(discipline);
+    if (!values || !MustInstanciateLocally(values, keys.ASMDISCIPLINE_hasConnections)) continue;
+    (void)values->InstanciateLocally(keys.ASMDISCIPLINE_hasConnections);
+    if (discipline->Answers<KIVIPrdDiscipline>()) disciplines.Append(discipline);
+  }
+  return S_OK;
+}

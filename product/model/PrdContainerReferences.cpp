@@ -1,0 +1,23 @@
+#include "product/model/PrdContainerReferences.h"
+
+#include <utility>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "product/interfaces/KIVIProduct.h"
+
+KIVListValKIVIProduct_var PrdListContainerReferences(const KIVIContainer_var& container) {
+  // What lies below a product is a component, and most members do.
+  KIVListValKIVIProduct_var candidates;
+  container->VisitMembers("KIVIProduct", [&](KIVBaseUnknown* member) {
+    const KIVISpecObject_var father = KIVISpecObject_var(member)->GetFather();
+    if (!father || !father->Answers<KIVIProduct>()) candidates.Append(member);
+    return true;
+  });
+
+  KIVListValKIVIProduct_var references;
+  for (KIVIProduct_var& product : candidates) {
+    if (SUCCEEDED(product->IsReference())) references.Append(std::move(product));
+  }
+  return references;
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVIContainer)
+
+/// The reference products of the container, in the order of their creation. Loads no document and
+/// makes no extension on the components that it passes.
+KIVListValKIVIProduct_var PrdListContainerReferences(const KIVIContainer_var& container);

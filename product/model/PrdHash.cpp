@@ -1,0 +1,87 @@
+#include "product/model/PrdHash.h"
+
+#include <cstdint>
+#include <string>
+
+#include "platform/feature/KIVIConnector.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/system/KIVLog.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdVirtualRepAssociation.h"
+#include "product/loading/PrdModeChangeVisitors.h"
+#include "product/model/KIVPrdPartInstanceTSAssociation.h"
+#include "product/services/PrdConnectorWatch.h"
+
+namespace {
+
+/// Logs a bad argument and gives the answer for one.
+int Refuse(const char* function, const char* fault = "NULL") {
+  KIVSysLogAbend((std::string(function) + " called with a " + fault + " argument").c_str());
+  return 0;
+}
+
+unsigned Hash(const KIVBaseUnknown* object, const char* function, const char* fault = "NULL") {
+  if (!object) return Refuse(function, fault);
+  return static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(object->GetImpl()));
+}
+
+int Compare(const KIVBaseUnknown* a, const KIVBaseUnknown* b, const char* function,
+            const char* fault = "NULL") {
+  return a && b ? !a->IsEqual(b) : Refuse(function, fault);
+}
+
+template <class Association>
+unsigned HashAssociation(Association* association, const char* function) {
+  return association ? Hash(association->GetProduct(), function, "WRONG") : Refuse(function);
+}
+
+template <class Association>
+int CompareAssociations(Association* a, Association* b, const char* function) {
+  return a && b ? Compare(a->GetProduct(), b->GetProduct(), function, "WRONG") : Refuse(function);
+}
+
+}  // namespace
+
+unsigned KIVPrdHashProduct(KIVIProduct* product) { return Hash(product, __func__); }
+int KIVPrdCompareProduct(KIVIProduct* a, KIVIProduct* b) { return Compare(a, b, __func__); }
+
+unsigned KIVPrdRepHash(KIVIPrdRepresentation* representation) {
+  return Hash(representation, "KIVPrdHashPrdRepresentation");
+}
+int KIVPrdRepCompare(KIVIPrdRepresentation* a, KIVIPrdRepresentation* b) {
+  const int result = Compare(a, b, __func__);
+  return a && b ? result : -1;
+}
+
+unsigned KIVPrdHashConnector(KIVIConnector* connector) { return Hash(connector, __func__); }
+int KIVPrdCompareConnector(KIVIConnector* a, KIVIConnector* b) { return Compare(a, b, __func__); }
+
+unsigned KIVPrdHashCtorForModeChange(KIVPrdCtorForModeChange* record) {
+  return record ? KIVPrdHashConnector(record->connector) : Refuse(__func__);
+}
+int KIVPrdCompareCtorForModeChange(KIVPrdCtorForModeChange* a, KIVPrdCtorForModeChange* b) {
+  return a && b ? KIVPrdCompareConnector(a->connector, b->connector) : Refuse(__func__);
+}
+
+unsigned KIVPrdHashRefProdForModeChange(KIVPrdRefProductForModeChange* record) {
+  return record ? KIVPrdHashProduct(record->product) : Refuse(__func__);
+}
+int KIVPrdCompareRefProdForModeChange(KIVPrdRefProductForModeChange* a,
+                                      KIVPrdRefProductForModeChange* b) {
+  return a && b ? KIVPrdCompareProduct(a->product, b->product) : Refuse(__func__);
+}
+
+unsigned KIVPrdHashPartInstanceTSAssociation(KIVPrdPartInstanceTSAssociation* association) {
+  return HashAssociation(association, __func__);
+}
+int KIVPrdComparePartInstanceTSAssociation(KIVPrdPartInstanceTSAssociation* a,
+                                           KIVPrdPartInstanceTSAssociation* b) {
+  return CompareAssociations(a, b, __func__);
+}
+
+unsigned KIVPrdHashPrdVirtualRep(KIVPrdVirtualRepAssociation* association) {
+  return HashAssociation(association, __func__);
+}
+int KIVPrdComparePrdVirtualRep(KIVPrdVirtualRepAssociation* a, KIVPrdVirtualRepAssociation* b) {
+  return CompareAssociations(a, b, __func__);
+}

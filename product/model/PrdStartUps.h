@@ -1,0 +1,25 @@
+#pragma once
+
+// How the extensions of a product container reach the catalog.
+
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/system/KIVSessionState.h"
+
+KIV_DECLARE(KIVICatalogManager)
+
+/// Opens "ProductModel.feat", fills KIVPrdModelAccess from it and counts one more user there.
+void PrdOpenModelCatalog(const KIVICatalogManager_var& catalogs);
+
+/// Never empty: a start-up that the catalog lacks raises "ProductERR_910".
+KIVISpecObject_var RetrieveStartUp(const KIVUnicodeString& name);
+
+/// The same for one of the constants of PrdStartUpNames.h, looked up once in a session.
+template <const KIVUnicodeString& name>
+const KIVISpecObject_var& PrdStartUp() {
+  struct Cached {
+    KIVISpecObject_var startUp;
+  };
+  KIVISpecObject_var& startUp = KIVSessionState<Cached>().startUp;
+  if (!startUp) startUp = RetrieveStartUp(name);
+  return startUp;
+}
