@@ -1,0 +1,54 @@
+#pragma once
+
+// Internal to the document library.
+
+#include "platform/document/KIVIDocId.h"
+
+KIV_DECLARE(KIVDocId)
+KIV_DECLARE(KIVDocument)
+
+/// The session has one identifier for each full path that was ever named, and one for each document
+/// without such a path. A document takes its identifier along when it is renamed; the one that
+/// stood for the new path until then is displaced, and stands for whatever has that path now.
+class KIVDocId final : public KIVIDocId {
+  KIV_CLASS(KIVDocId)
+
+ public:
+  /// The identifier for a path, for "#" and a number, or for the bare name of an open document.
+  static KIVDocId& ForName(const KIVUnicodeString& name, const KIVString& type);
+  /// The one that stands today for what `id` names, whoever made that. Null for null.
+  static KIVDocId* Of(const KIVIDocId* id);
+  /// A new one, for a document that has no name yet.
+  static KIVDocId_var MakeUnnamed(const KIVString& type);
+
+  /// Absolute, without "." and "..", and without symbolic links among its folders.
+  static KIVUnicodeString FullPath(const KIVUnicodeString& path);
+  /// The empty name is bare too.
+  static bool IsBareName(const KIVUnicodeString& name);
+  static KIVUnicodeString FileOf(const KIVUnicodeString& path);
+  static KIVUnicodeString FolderOf(const KIVUnicodeString& path);
+
+  KIVIDocEnvironment* GetDocEnvironment() const override;
+  KIVUnicodeString GetIdentifier() const override;
+  KIVUnicodeString GetType() const override { return m_type; }
+  KIVUnicodeString GetDisplayName() const override;
+
+  /// A full path, a bare name, or empty.
+  const KIVUnicodeString& Name() const { return m_name; }
+  /// What a link calls it: the full path, or else the number, which outlasts a renaming.
+  KIVUnicodeString LinkName() const;
+  void Rename(const KIVUnicodeString& name);
+
+  /// Null while it is not open.
+  KIVDocument* Document() const { return m_document; }
+  void SetDocument(KIVDocument* document);
+
+ private:
+  KIVUnicodeString NumberName() const;
+
+  KIVUnicodeString m_name;
+  KIVString m_type;
+  KIVDocument* m_document = nullptr;
+  int m_number = 0;
+  bool m_isDisplaced = false;
+};

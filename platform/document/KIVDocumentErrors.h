@@ -1,0 +1,35 @@
+#pragma once
+
+// Internal to the document library.
+
+#include <functional>
+
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVUnicodeString.h"
+
+namespace kiv_document {
+
+// Keys of the catalog "KIVFMSaveLoadError".
+inline constexpr const char* kMissing = "ERR_2001";
+inline constexpr const char* kUnreadable = "ERR_2002";
+inline constexpr const char* kNoDocument = "ERR_2003";
+inline constexpr const char* kDamaged = "ERR_2005";
+inline constexpr const char* kOtherFile = "ERR_2006";
+inline constexpr const char* kUnwritable = "ERR_2007";
+
+/// Makes this the last error; E_FAIL.
+HRESULT Fail(const char* key, const KIVUnicodeString& path);
+/// Adds the last error of a failure to the session's list, and leaves it pending. Gives the code.
+HRESULT Listed(HRESULT result);
+
+/// Lists that a link leads nowhere, once for each path until a document of that path arrives.
+void ReportMissing(const KIVUnicodeString& path);
+/// Takes the last error of a failed open and lists it, under the same rule.
+void ReportNotOpened(const KIVUnicodeString& path, HRESULT result);
+void ForgetReports(const KIVUnicodeString& path);
+
+/// Calls code of other libraries. A thrown error becomes the last error and gives E_FAIL; any other
+/// exception is logged and gives E_UNEXPECTED.
+HRESULT Guarded(const std::function<void()>& work);
+
+}  // namespace kiv_document

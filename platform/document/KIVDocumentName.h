@@ -1,0 +1,51 @@
+#pragma once
+
+// Internal to the document library.
+
+#include <optional>
+#include <vector>
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/feature/KIVFeatureLink.h"
+#include "platform/system/KIVSequence.h"
+#include "platform/system/KIVUuid.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVIDocId)
+
+/// What a link knows of the document that it leads to.
+struct KIVDocumentName {
+  KIVString type;
+  KIVString environment = "File";
+  KIVUuid uuid = KIVUuid::Nil();  ///< Nil: whatever document has that path.
+  KIVUnicodeString path = {};     ///< See KIVDocId::LinkName.
+
+  static KIVDocumentName Of(KIVDocument& document);
+  static KIVDocumentName Of(const KIVIDocId& id);
+
+  /// Whether the UUIDs allow that both are one document.
+  bool Fits(const KIVUuid& other) const { return uuid.IsNil() || other.IsNil() || uuid == other; }
+  /// The open document of this path, when it is the one meant.
+  KIVDocument* InSession() const;
+
+  /// Where the document may be, best first: the place given (may be empty), its path, the
+  /// directories of the search order.
+  std::vector<KIVUnicodeString> Places(const KIVUnicodeString& first) const;
+  /// The first of the places that has this document, open or as a file; else the first with a file
+  /// that cannot be read, whose opening will tell why; else empty.
+  KIVUnicodeString FindAmong(const std::vector<KIVUnicodeString>& places) const;
+  /// Whether following a link with this flavor may load it now.
+  bool MayLoad(KIVFlavorParam flavor) const;
+};
+
+/// A stored link, taken apart. Its bytes are texts that each end with a zero: type, environment,
+/// UUID, path, the feature ("number:birth/number:birth"), then the name elements.
+struct KIVLinkName {
+  KIVDocumentName document;
+  KIVFeatureAddress object = {};  ///< Empty: the document as a whole.
+  std::vector<KIVString> elements = {};
+
+  _SEQUENCE_octet Encode() const;
+  /// Nothing for damaged bytes.
+  static std::optional<KIVLinkName> Decode(const _SEQUENCE_octet& bytes);
+};

@@ -1,0 +1,74 @@
+#pragma once
+
+// Internal to the document library.
+
+#include <vector>
+
+#include "platform/document/KIVContainer.h"
+#include "platform/document/KIVDocId.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentType.h"
+#include "platform/document/KIVPointedDocuments.h"
+#include "platform/document/file/KIVDocumentFile.h"
+#include "platform/feature/KIVFeatureStore.h"
+
+/// All that a document knows, and what its feature store sees of it.
+struct KIVDocumentState final : KIVFeatureHost {
+  enum class Stage { Reading, StartingUp, Open, Closing, Closed };
+
+  KIVDocumentState(KIVDocument& document, const char* lateType);
+
+  /// Adds a container without running its KIVInit. The root container goes first and gives the
+  /// document its UUID.
+  KIVContainer& AddContainer(const KIVContainer::Description& description, bool isRoot);
+  KIVContainer* RootContainer() const { return hasRoot ? containers.front().Get() : nullptr; }
+  KIVContainer* FindContainer(const KIVUnicodeString& identifier) const;
+
+  bool IsClipboard() const { return type.content == KIVDocumentType::Content::Clipboard; }
+  bool IsLeaving() const { return stage >= Stage::Closing; }
+
+  KIVDocument* GetDocument() override { return &document; }
+  void MarkChanged() override;
+  KIVPointedDocument* GetEntry(KIVDocument* target) override;
+  KIVIDocId* GetId(KIVPointedDocument* entry) override;
+  void CountLinks(KIVPointedDocument* entry, int change) override;
+  KIVDocument* Follow(KIVPointedDocument* entry, int flavor) override;
+  bool CanFollow(KIVPointedDocument* entry) override;
+  void ForgetFailure(KIVPointedDocument* entry) override;
+  void ReportLostObject(KIVPointedDocument* entry) override;
+  _SEQUENCE_octet Encode(const KIVFeatureLink& link) override;
+  bool Decode(const _SEQUENCE_octet& bytes, KIVFeatureLink& link) override;
+
+  KIVDocument& document;
+  const KIVDocumentType& type;
+  Stage stage = Stage::Reading;
+
+  // Identity
+  KIVDocId_var id;
+  KIVUuid uuid;                    ///< Nil for a foreign file.
+  KIVBaseUnknown_var environment;  ///< Empty: the file environment.
+
+  // The file
+  KIVDocumentFile file;
+  KIVUnicodeString readFrom;  ///< The file being read: links are relative to its folder.
+  KIVUnicodeString savingAs;  ///< The path that a save under way will give it.
+  long long modified = 0;
+  bool isDirty = false;
+  bool isSaved = false;
+  bool isReadOnly = false;
+
+  // What keeps it in session, besides unsaved changes and links
+  bool isWanted = false;  ///< Somebody called New or Open for it.
+  bool isOpening = false;
+  int locks = 0;
+  int keeps = 0;
+
+  // Content. The store comes last, so that it ends first.
+  std::vector<KIVContainer_var> containers;
+  bool hasRoot = false;
+  KIVContainer_var compound;
+  KIVBaseUnknown_var drawableRoot;
+  KIVPointedDocuments pointed{*this};
+  std::vector<KIVPointedDocument*> pointedBy;  ///< The entries of all holders that are bound to it.
+  KIVFeatureStore store{*this};
+};

@@ -1,0 +1,101 @@
+#pragma once
+
+// Internal to the document library.
+
+#include <deque>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVDocumentName.h"
+
+KIV_DECLARE(KIVDocId)
+KIV_DECLARE(KIVDocument)
+struct KIVDocumentState;
+
+/// A document as the links of one other document, the holder, name it. It is *bound* while that
+/// document is in session, and then follows its name; otherwise it *waits* for a document with its
+/// path and UUID to arrive.
+class KIVPointedDocument {
+ public:
+  KIVPointedDocument(KIVDocumentState& holder, KIVDocumentName name);
+  KIVPointedDocument(const KIVPointedDocument&) = delete;
+  KIVPointedDocument& operator=(const KIVPointedDocument&) = delete;
+
+  KIVDocumentState& Holder() const { return m_holder; }
+  /// Null while it waits.
+  KIVDocument* Target() const { return m_target; }
+  /// Whether it names the holder itself.
+  bool IsHolder() const;
+  /// Where it is now; during a save, where it is going to be.
+  KIVDocumentName Name() const;
+  /// For a document that was not found when the holder was read: its path from the holder's folder
+  /// as it was stored. Else empty.
+  const KIVUnicodeString& StoredNear() const { return m_storedNear; }
+  KIVDocId& Id() const;
+
+  int LinkCount() const { return m_links; }
+  void CountLinks(int change) { m_links += change; }
+
+  /// The document, loaded as far as the flavor allows, or null. After a failed try and after an
+  /// unload, DEFAULT_PRIORITY loads nothing until ForgetFailure.
+  KIVDocument* Follow(KIVFlavorParam flavor);
+  /// Loads nothing.
+  bool CanFollow();
+  void ForgetFailure();
+
+  /// Binds the entries that wait for a document which has arrived or got a new name.
+  static void BindAllTo(KIVDocument& document);
+  /// Lets the entries of a document that leaves wait again.
+  static void UnbindAllFrom(KIVDocument& document);
+
+ private:
+  friend class KIVPointedDocuments;
+  enum class Search : unsigned char { NotTried, Found, Missing };
+
+  void Bind(KIVDocument& target);
+  void Wait();
+  void Withdraw();
+  bool Locate();
+  void MoveTo(const KIVUnicodeString& path);
+  bool Accepts(KIVDocument& document) const;
+  std::vector<KIVUnicodeString> Places() const;
+
+  KIVDocumentState& m_holder;
+  KIVDocument* m_target = nullptr;
+  KIVDocumentName m_name;  // Current while it waits.
+  KIVUnicodeString m_storedNear;
+  KIVUnicodeString m_nearPath;  // The same as a full path.
+  int m_links = 0;
+  Search m_search = Search::NotTried;
+  bool m_isGivenUp = false;
+};
+
+/// The documents that one document names, in the order of their first link. Entries stay, and keep
+/// their address, as long as the holder does.
+class KIVPointedDocuments {
+ public:
+  explicit KIVPointedDocuments(KIVDocumentState& holder) : m_holder(holder) {}
+
+  /// These two make the entry when it is missing.
+  KIVPointedDocument& For(KIVDocument& target);
+  KIVPointedDocument& For(const KIVDocumentName& name);
+  /// A new entry for what the holder's file says. `near` is the path from that file's folder, or
+  /// empty; where the two paths differ, because a folder has moved, the document is looked for at
+  /// once. An empty path names the holder.
+  KIVPointedDocument& AddStored(const KIVDocumentName& name, const KIVUnicodeString& near);
+
+  /// The holder closes: no entry is bound or waits any more.
+  void Withdraw();
+
+  auto begin() { return m_entries.begin(); }
+  auto end() { return m_entries.end(); }
+
+ private:
+  friend class KIVPointedDocument;
+
+  KIVDocumentState& m_holder;
+  std::deque<KIVPointedDocument> m_entries;
+  std::unordered_map<const KIVDocument*, KIVPointedDocument*> m_bound;
+  std::unordered_multimap<KIVUnicodeString, KIVPointedDocument*> m_waiting;  // By path.
+};
