@@ -7,13 +7,21 @@ KIV_DECLARE(KIVDocument)
 
 /// How much a dump tells.
 enum class KIVDumpDetail {
-  /// The same from run to run and in any folder: no stamps, random identifiers or folders.
+  /// The same from run to run, in any folder, and after an undo as before the step: no stamps,
+  /// random identifiers or empty containers. A stamp that an application keeps as a value does
+  /// show; KIVSetClock makes it repeatable.
   Content,
-  /// With those too: equal only for the very same document, such as before and after a save and an
+  /// With those too: equal only for the very same document, such as before a save and after the
   /// open.
   Everything
 };
 
 /// What a save of the document would store, as text: for tests and bug reports. Loads nothing,
-/// makes no copy and changes nothing.
+/// makes no copy and changes nothing. Empty for null.
+///
+///     document KIVProduct
+///     container "KIVProdCont" KIVProdCont : KIVFeatCont
+///       #1 ASMPRODUCT "Line"
+///         _Component = [#2]
+///       #2 ASMPRODUCT "Pump.1" from Pump.KIVProduct#1 in #1
 KIVString KIVDumpDocument(KIVDocument* document, KIVDumpDetail detail = KIVDumpDetail::Content);

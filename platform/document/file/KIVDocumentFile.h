@@ -22,7 +22,7 @@ struct KIVDocumentFileHeader {
 /// catalog "KIVFMSaveLoadError" as the last error.
 class KIVDocumentFile {
  public:
-  /// What a save does about a file at its path that the document has never seen.
+  /// What a save does about a file at its path that is not as the document last saw it.
   enum class OtherFile { Refuse, Replace };
 
   KIVDocumentFile();
@@ -45,6 +45,10 @@ class KIVDocumentFile {
   ///   "ERR_2006" with Refuse: somebody else has saved there, or it is another file
   ///   "ERR_2007" it cannot be written
   HRESULT Save(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile);
+
+  /// Writes a whole file, in place of whatever is there, that is no save of the document: nothing
+  /// is remembered of it.
+  static HRESULT SaveCopy(KIVDocument& document, const KIVUnicodeString& path);
 
   /// For a document made from a template: it has seen no file.
   void Forget();

@@ -23,8 +23,8 @@ struct KIVFileSighting {
 /// back first.
 KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen);
 
-/// Only the row of the document and that of the first container; the sum is not checked.
-KIVFileRows KIVReadLeadingFileRows(const std::string& path);
+/// Only the row of the document; the sum is not checked.
+KIVDocumentRow KIVPeekAtFile(const std::string& path);
 
 /// Throws unless the file begins as one of ours. SQLite gets to see no other.
 void KIVCheckFileHeader(const std::string& path);

@@ -157,11 +157,10 @@ KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen) {
   return rows;
 }
 
-KIVFileRows KIVReadLeadingFileRows(const std::string& path) {
-  KIVFileRows rows;
+KIVDocumentRow KIVPeekAtFile(const std::string& path) {
+  KIVDocumentRow row;
   ReadFile(path, [&](KIVSqliteDatabase& database, const std::string&) {
-    rows.document = KIVReadDocumentRow(database);
-    rows.containers = KIVReadTable<KIVContainerRow>(database, 1);
+    row = KIVReadDocumentRow(database);
   });
-  return rows;
+  return row;
 }

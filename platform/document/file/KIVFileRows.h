@@ -15,13 +15,15 @@ constexpr std::int32_t kKIVFileVersion = 1;
 struct KIVDocumentRow {
   static constexpr const char* kTable = "document";
   static constexpr const char* kSchema =
-      "CREATE TABLE document (no INTEGER PRIMARY KEY, type TEXT NOT NULL, "
+      "CREATE TABLE document (no INTEGER PRIMARY KEY, type TEXT NOT NULL, uuid TEXT NOT NULL, "
       "modified INTEGER NOT NULL, next INTEGER NOT NULL, save INTEGER NOT NULL, "
       "sum INTEGER NOT NULL) STRICT";
-  static auto Columns(auto& r) { return std::tie(r.no, r.type, r.modified, r.next, r.save, r.sum); }
+  static auto Columns(auto& r) {
+    return std::tie(r.no, r.type, r.uuid, r.modified, r.next, r.save, r.sum);
+  }
 
   std::int64_t no = 1;
-  std::string type;
+  std::string type, uuid;
   std::int64_t modified = 0;
   std::int64_t next = 1;  ///< the number that the next stored feature gets
   std::int64_t save = 0;  ///< random, new at each save
@@ -55,9 +57,9 @@ struct KIVPointedRow {
 
   std::int64_t no = 0;
   std::string type, environment;
-  std::string uuid;  ///< of its root container; empty for a type that has none
+  std::string uuid;  ///< empty for a type that has none
   std::string near;  ///< path from the folder of this file
-  std::string path;
+  std::string path;  ///< empty: this document itself
 };
 
 struct KIVBlockRow {

@@ -1,0 +1,99 @@
+#include "platform/document/file/KIVDocumentFile.h"
+
+#include <map>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/file/KIVDocumentRows.h"
+#include "platform/document/file/KIVFileFailure.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVLog.h"
+
+namespace {
+
+/// The user gets the error, the log its cause.
+HRESULT Report(const KIVFileFailure& failure, const KIVUnicodeString& path) {
+  const std::string key = "ERR_" + std::to_string(failure.reason);
+  KIVSysLogAbend((key + " " + path.ConvertToChar() + ": " + failure.detail).c_str());
+  const auto error = KIVNew<KIVSaveLoadError>(0, key.c_str(), "KIVFMSaveLoadError");
+  const KIVUnicodeString parameters[] = {path, failure.detail};
+  error->SetNLSRequestParams(failure.reason == KIVFileFailure::Newer ? 2 : 1, parameters);
+  return KIVError::KIVSetLastError(error);
+}
+
+/// Changes `seen` and `numbers` only when it succeeds.
+void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
+           KIVFileSighting& seen, KIVPointedNumbers& numbers) {
+  KIVPointedNumbers written;
+  KIVWriteFileRows(path, mayReplaceOther, seen, [&](KIVBlockChoice choice) {
+    if (choice == KIVBlockChoice::Changed) written = numbers;
+    return KIVMakeRows(document.State(), path, choice, written);
+  });
+  numbers = std::move(written);
+}
+
+}  // namespace
+
+struct KIVDocumentFile::State {
+  /// A document may return to an earlier file of its own, which is then written whole.
+  KIVFileSighting SightingFor(const std::string& path) const {
+    const auto earlier = saveByPath.find(KIVResolveLinks(path));
+    if (earlier == saveByPath.end() || earlier->first == latest.path) return latest;
+    return {earlier->first, earlier->second, std::nullopt};
+  }
+
+  void Remember(const KIVFileSighting& seen) {
+    latest = seen;
+    saveByPath[seen.path] = seen.save;
+  }
+
+  KIVFileSighting latest;
+  KIVPointedNumbers numbers;  // In the latest file.
+  std::map<std::string, std::int64_t> saveByPath;
+};
+
+KIVDocumentFile::KIVDocumentFile() : m_state(std::make_unique<State>()) {}
+
+KIVDocumentFile::~KIVDocumentFile() = default;
+
+HRESULT KIVDocumentFile::ReadHeader(const KIVUnicodeString& path,
+                                    KIVDocumentFileHeader& header) try {
+  const KIVDocumentRow row = KIVPeekAtFile(KIVToPath(path));
+  if (FAILED(KIVUuid::FromString(row.uuid, header.uuid))) return E_FAIL;
+  header.type = row.type;
+  header.modified = row.modified;
+  return S_OK;
+} catch (const KIVFileFailure&) {
+  return E_FAIL;
+}
+
+HRESULT KIVDocumentFile::Read(const KIVUnicodeString& path, KIVDocument& document) try {
+  KIVFileSighting seen;
+  m_state->numbers = KIVLoadRows(KIVReadFileRows(KIVToPath(path), seen), document.State());
+  m_state->Remember(seen);
+  return S_OK;
+} catch (const KIVFileFailure& failure) {
+  return Report(failure, path);
+}
+
+HRESULT KIVDocumentFile::Save(KIVDocument& document, const KIVUnicodeString& path,
+                              OtherFile otherFile) try {
+  const std::string file = KIVToPath(path);
+  KIVFileSighting seen = m_state->SightingFor(file);
+  Write(document, file, otherFile == OtherFile::Replace, seen, m_state->numbers);
+  m_state->Remember(seen);
+  KIVMarkRowsSaved(document.State());
+  return S_OK;
+} catch (const KIVFileFailure& failure) {
+  return Report(failure, path);
+}
+
+HRESULT KIVDocumentFile::SaveCopy(KIVDocument& document, const KIVUnicodeString& path) try {
+  State unrelated;
+  Write(document, KIVToPath(path), true, unrelated.latest, unrelated.numbers);
+  return S_OK;
+} catch (const KIVFileFailure& failure) {
+  return Report(failure, path);
+}
+
+void KIVDocumentFile::Forget() { *m_state = {}; }

@@ -1,0 +1,240 @@
+#include "platform/document/file/KIVDocumentRows.h"
+
+#include <algorithm>
+
+#include "platform/document/KIVDocumentState.h"
+#include "platform/document/KIVIProjectFlag.h"
+#include "platform/document/file/KIVFeatureBlock.h"
+#include "platform/document/file/KIVFileFailure.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVMetaClass.h"
+
+namespace {
+
+using Flags = KIVListValKIVUnicodeString;
+
+/// The root container has the number 1, which no other takes in its absence.
+std::uint32_t FirstContainerNumber(const KIVDocumentState& document) {
+  return document.hasRoot ? 1 : 2;
+}
+
+KIVUuid UuidFrom(const std::string& text) {
+  KIVUuid uuid = KIVUuid::Nil();
+  KIVRequireOfFile(SUCCEEDED(KIVUuid::FromString(text, uuid)), "a UUID is malformed");
+  return uuid;
+}
+
+/// Where nobody is there to give flags, those of the file stay.
+Flags CurrentFlags(KIVContainer& container) {
+  const KIVIProjectFlag_var owner(&container);
+  if (!owner) return container.Describe().storedFlags;
+  const std::unique_ptr<Flags> flags(owner->GetCurrentFlags());
+  return flags ? *flags : Flags();
+}
+
+void CheckFlagsAreKnown(KIVContainer& container) {
+  const KIVIProjectFlag_var owner(&container);
+  if (!owner) return;
+  const std::unique_ptr<Flags> known(owner->GetKnownFlags());
+  for (const KIVUnicodeString& flag : container.Describe().storedFlags) {
+    if (!known || !known->Locate(flag)) {
+      throw KIVFileFailure{KIVFileFailure::Newer, flag.ConvertToChar()};
+    }
+  }
+}
+
+/// A late type is declared for the whole process, so a file must not give another meaning to one
+/// of features or documents.
+bool MayBeContainerType(const std::string& name) {
+  const KIVMetaClass* const type = KIVMetaClass::Find(name.c_str());
+  return !type || !(type->IsAKindOf(KIVMetaClass::Find("KIVSpecObject")) ||
+                    type->IsAKindOf(KIVMetaClass::Find("KIVDocument")));
+}
+
+class Loader final : public KIVBlockDecoder::Rows {
+ public:
+  Loader(const KIVFileRows& rows, KIVDocumentState& document)
+      : m_rows(rows), m_document(document), m_pointed(rows.pointed.size()) {}
+
+  KIVPointedNumbers Load() {
+    const KIVDocumentRow& row = m_rows.document;
+    if (row.type != m_document.document.IsA()) {
+      throw KIVFileFailure{KIVFileFailure::Foreign, "a document of the type " + row.type};
+    }
+    KIVRequireOfFile(row.next >= 1 && row.next <= INT32_MAX, "the next number is out of range");
+    m_document.uuid = UuidFrom(row.uuid);
+    for (const KIVContainerRow& container : m_rows.containers) AddContainer(container);
+    AddFeatures();
+    m_document.modified = row.modified;
+    return std::move(m_numbers);
+  }
+
+  KIVIContainer* ContainerAt(std::uint32_t number) override {
+    const std::uint32_t index = number - FirstContainerNumber(m_document);
+    return index < m_document.containers.size() ? m_document.containers[index].Get() : nullptr;
+  }
+
+  /// A row that no link uses any more is never asked for, and the next save drops it.
+  KIVPointedDocument* PointedAt(std::uint32_t number) override {
+    const auto row = std::ranges::lower_bound(m_rows.pointed, number, {}, &KIVPointedRow::no);
+    if (row == m_rows.pointed.end() || row->no != number) return nullptr;
+    KIVRequireOfFile(number >= 1 && number <= INT32_MAX, "a pointed document is out of range");
+    KIVPointedDocument*& entry = m_pointed[row - m_rows.pointed.begin()];
+    if (!entry) {
+      const KIVUuid uuid = row->uuid.empty() ? KIVUuid::Nil() : UuidFrom(row->uuid);
+      entry =
+          &m_document.pointed.AddStored({row->type, row->environment, uuid, row->path}, row->near);
+      KIVRequireOfFile(m_numbers.emplace(entry, number).second, "two rows name one document");
+    }
+    return entry;
+  }
+
+ private:
+  void AddContainer(const KIVContainerRow& row) {
+    KIVContainer::Description description{row.identifier, row.type, row.superType,
+                                          UuidFrom(row.uuid)};
+    for (KIVToken flags(row.flags); !flags.IsAtEnd();) {
+      description.storedFlags.Append(flags.GetNextToken("\n"));
+    }
+    const bool isRoot = row.no == 1;
+    KIVRequireOfFile(
+        isRoot ? description.uuid == m_document.uuid
+               : row.no == FirstContainerNumber(m_document) + std::ssize(m_document.containers),
+        "a container is out of place");
+    KIVRequireOfFile(!m_document.FindContainer(description.identifier),
+                     "two containers have one identifier");
+    KIVRequireOfFile(
+        *row.type.c_str() && MayBeContainerType(row.type) && MayBeContainerType(row.superType),
+        "a container has no type that suits it");
+    CheckFlagsAreKnown(m_document.AddContainer(description, isRoot));
+  }
+
+  void AddFeatures() {
+    KIVBlockDecoder decoder(*this);
+    KIVRecordReader reader(m_document.store);
+    KIVFeatureRecord record;
+    for (const KIVBlockRow& block : m_rows.blocks) {
+      for (decoder.Begin(block); decoder.Next(record);) {
+        KIVRequireOfFile(record.id.number < m_rows.document.next && reader.Add(record),
+                         "a feature makes no sense");
+      }
+    }
+    KIVRequireOfFile(reader.Finish(m_rows.document.next), "the features do not fit together");
+  }
+
+  const KIVFileRows& m_rows;
+  KIVDocumentState& m_document;
+  std::vector<KIVPointedDocument*> m_pointed;  // For each row.
+  KIVPointedNumbers m_numbers;
+};
+
+class Maker final : public KIVBlockEncoder::Rows {
+ public:
+  Maker(KIVDocumentState& document, KIVPointedNumbers& numbers)
+      : m_document(document), m_numbers(numbers) {
+    for (const auto& entry : numbers) m_lastPointed = std::max(m_lastPointed, entry.second);
+  }
+
+  KIVFileRows Make(const std::string& path, KIVBlockChoice choice) {
+    for (const KIVContainer_var& container : m_document.containers) AddContainer(*container);
+
+    KIVRecordWriter writer(m_document.store);
+    choice == KIVBlockChoice::All ? AddAllBlocks(writer) : AddChangedBlocks(writer);
+
+    const std::filesystem::path folder = std::filesystem::path(path).parent_path();
+    for (const auto& [entry, number] : m_numbers) AddPointed(*entry, number, folder);
+    std::ranges::sort(m_rows.pointed, {}, &KIVPointedRow::no);
+
+    m_rows.document = {.type = m_document.document.IsA(),
+                       .uuid = m_document.uuid.ToString(),
+                       .modified = m_document.modified,
+                       .next = writer.GetNextNumber()};
+    return std::move(m_rows);
+  }
+
+  std::uint32_t NumberOf(KIVIContainer* container) override { return m_containers.at(container); }
+
+  std::uint32_t NumberOf(KIVPointedDocument* document) override {
+    std::uint32_t& number = m_numbers[document];
+    if (number == 0) number = ++m_lastPointed;
+    return number;
+  }
+
+ private:
+  void AddContainer(KIVContainer& container) {
+    const std::uint32_t number = FirstContainerNumber(m_document) + m_containers.size();
+    m_containers[&container] = number;
+    std::string flags;
+    for (const KIVUnicodeString& flag : CurrentFlags(container)) (flags += flag.ToUtf8()) += '\n';
+    const KIVContainer::Description& description = container.Describe();
+    m_rows.containers.push_back({number, description.identifier.ConvertToChar(), description.type,
+                                 description.superType, description.uuid.ToString(), flags});
+  }
+
+  void AddPointed(const KIVPointedDocument& entry, std::uint32_t number,
+                  const std::filesystem::path& folder) {
+    const KIVDocumentName name = entry.Name();
+    KIVPointedRow row{
+        number, name.type, name.environment, name.uuid.IsNil() ? "" : name.uuid.ToString(), "", ""};
+    if (!entry.IsHolder()) {
+      row.path = name.path.ToUtf8();
+      row.near = entry.StoredNear().ToUtf8();
+      // Empty for a path that is not a full one.
+      if (row.near.empty()) row.near = KIVToPath(name.path).lexically_relative(folder);
+    }
+    m_rows.pointed.push_back(std::move(row));
+  }
+
+  void AddAllBlocks(KIVRecordWriter& writer) {
+    for (bool more = writer.WriteFrom(1, m_record); more;) {
+      more = AddBlock(m_record.id.number / kKIVFeaturesPerBlock, writer, true);
+    }
+  }
+
+  void AddChangedBlocks(KIVRecordWriter& writer) {
+    for (const std::uint32_t number : writer.ListChanged()) {
+      const std::uint32_t block = number / kKIVFeaturesPerBlock;
+      if (!m_rows.blocks.empty() && m_rows.blocks.back().no == block) continue;
+      AddBlock(block, writer, writer.WriteFrom(block * kKIVFeaturesPerBlock, m_record));
+    }
+  }
+
+  /// `more`: the record holds the first feature that does not lie before the block. Answers the
+  /// same for the block that follows.
+  bool AddBlock(std::uint32_t block, KIVRecordWriter& writer, bool more) {
+    m_bytes.clear();
+    KIVBlockEncoder encoder(*this, m_bytes);
+    while (more && m_record.id.number / kKIVFeaturesPerBlock == block) {
+      encoder.Add(m_record);
+      more = writer.WriteFrom(m_record.id.number + 1, m_record);
+    }
+    m_rows.blocks.push_back({block, m_bytes});
+    return more;
+  }
+
+  KIVDocumentState& m_document;
+  KIVPointedNumbers& m_numbers;
+  std::uint32_t m_lastPointed = 0;
+  std::unordered_map<KIVIContainer*, std::uint32_t> m_containers;
+  KIVFeatureRecord m_record;
+  KIVBlob m_bytes;
+  KIVFileRows m_rows;
+};
+
+}  // namespace
+
+KIVPointedNumbers KIVLoadRows(const KIVFileRows& rows, KIVDocumentState& document) {
+  return Loader(rows, document).Load();
+}
+
+KIVFileRows KIVMakeRows(KIVDocumentState& document, const std::string& path, KIVBlockChoice choice,
+                        KIVPointedNumbers& numbers) {
+  return Maker(document, numbers).Make(path, choice);
+}
+
+void KIVMarkRowsSaved(KIVDocumentState& document) {
+  KIVRecordWriter(document.store).MarkSaved();
+  for (const KIVContainer_var& container : document.containers) {
+    container->SetStoredFlags(CurrentFlags(*container));
+  }
+}

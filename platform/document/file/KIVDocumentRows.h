@@ -1,0 +1,24 @@
+#pragma once
+
+// A document turned into the rows of its file, and back.
+
+#include <unordered_map>
+
+#include "platform/document/file/KIVFileDatabase.h"
+
+struct KIVDocumentState;
+class KIVPointedDocument;
+
+/// The numbers by which the blocks of one file name other documents. They last as long as the file
+/// is only changed, for the blocks that a save leaves alone go on using them.
+using KIVPointedNumbers = std::unordered_map<KIVPointedDocument*, std::uint32_t>;
+
+/// Fills an empty document. Throws a KIVFileFailure for rows that make none.
+KIVPointedNumbers KIVLoadRows(const KIVFileRows& rows, KIVDocumentState& document);
+
+/// The rows for a file at `path`. Documents that have no number yet are added to `numbers`.
+KIVFileRows KIVMakeRows(KIVDocumentState& document, const std::string& path, KIVBlockChoice choice,
+                        KIVPointedNumbers& numbers);
+
+/// Tells the document that what KIVMakeRows gave is in its file now.
+void KIVMarkRowsSaved(KIVDocumentState& document);

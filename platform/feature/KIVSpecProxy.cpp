@@ -1,0 +1,236 @@
+#include "platform/feature/KIVSpecProxy.h"
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/feature/KIVSpecProxyFactory.h"
+#include "platform/feature/KIVSpecProxyManager.h"
+#include "platform/system/KIVObject.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/system/LifeCycleObject.h"
+
+namespace {
+
+/// The start-up of proxies and its keys.
+struct ProxyModel {
+  static const ProxyModel& Get() { return KIVSessionState<ProxyModel>(); }
+
+  KIVISpecAttrKey* Key(const char* name) const {
+    const KIVISpecAttrAccess_var attributes(startUp.RetrieveSU());
+    return attributes ? attributes->GetAttrKey(name) : nullptr;
+  }
+
+  const KIVOsmSUHandler startUp{"PROXY", "", "Proxies.feat"};
+  KIVISpecAttrKey* const target = Key("Target");
+  KIVISpecAttrKey* const proxyClass = Key("Class");
+  KIVISpecAttrKey* const stamp = Key("Stamp");
+  KIVISpecAttrKey* const users = Key("Users");
+  KIVISpecAttrKey* const holds = Key("Holds");
+  KIVISpecAttrKey* const deactivated = Key("Deactivated");
+};
+
+KIVUnicodeString StampText(KIVSpecProxy& proxyClass, const KIVILinkableObject_var& target) {
+  KIVString text;
+  for (const unsigned char byte : proxyClass.ComputeTimeStampOnLinkable(target)) {
+    text += {"0123456789abcdef"[byte / 16], "0123456789abcdef"[byte % 16]};
+  }
+  return text;
+}
+
+_SEQUENCE_octet TargetLinkOf(KIVBaseUnknown* proxy) {
+  const KIVISpecAttrAccess_var values(proxy);
+  return values ? values->GetLink(ProxyModel::Get().target) : _SEQUENCE_octet();
+}
+
+bool AreSameLinks(const _SEQUENCE_octet& a, const _SEQUENCE_octet& b) {
+  int equal = 0;
+  return SUCCEEDED(KIVCompareName_B(a, b, equal)) && equal;
+}
+
+}  // namespace
+
+class KIVESpecProxyObject final : public KIVIProxyObject {
+  KIV_CLASS(KIVESpecProxyObject)
+
+ public:
+  HRESULT GetTarget(const IID& iid, void** out) override {
+    if (!out) return E_POINTER;
+    *out = nullptr;
+    const KIVBaseUnknown_var target = Target();
+    return target ? target->QueryInterface(iid, out) : E_FAIL;
+  }
+
+  HRESULT IsTargetLoaded() override { return Target() ? S_OK : E_FAIL; }
+
+  HRESULT IsSynchronized() override {
+    KIVUnicodeString stamp;
+    if (!GetPresentStamp(stamp)) return E_FAIL;
+    return stamp == Values()->GetString(m_model.stamp) ? S_OK : S_FALSE;
+  }
+
+  HRESULT Synchronize() override {
+    KIVUnicodeString stamp;
+    if (!GetPresentStamp(stamp)) return E_FAIL;
+    if (stamp == Values()->GetString(m_model.stamp)) return S_OK;
+    return Values()->SetString(m_model.stamp, stamp);
+  }
+
+  int AddRefProxy(const KIVUnicodeString& user) override {
+    const int position = PositionOf(user);
+    if (position > Values()->GetListSize(m_model.users) &&
+        FAILED(Values()->AppendString(m_model.users, user))) {
+      return 0;
+    }
+    ChangeHolds(position, +1);
+    return CountHolds();
+  }
+
+  int ReleaseProxy(const KIVUnicodeString& user) override {
+    if (IsNull()) return -1;
+    const int position = PositionOf(user);
+    if (Values()->GetInteger(m_model.holds, position) <= 0) return CountHolds();
+    ChangeHolds(position, -1);
+    if (const int left = CountHolds(); left > 0) return left;
+    LifeCycleObject_var(this)->remove(0);
+    return -1;
+  }
+
+  void Deactivate() override {
+    if (!IsDeactivated()) std::ignore = Values()->SetBoolean(m_model.deactivated, 1);
+  }
+
+  unsigned char IsDeactivated() override { return Values()->GetBoolean(m_model.deactivated); }
+
+ private:
+  KIVISpecAttrAccess_var Values() { return this; }
+
+  KIVBaseUnknown_var Target() { return Values()->GetObject(m_model.target, 0, IN_SESSION); }
+
+  /// False for a proxy that cannot follow its target.
+  bool GetPresentStamp(KIVUnicodeString& stamp) {
+    const KIVILinkableObject_var target(Target());
+    if (!target || IsDeactivated()) return false;
+    const KIVUnicodeString className = Values()->GetString(m_model.proxyClass);
+    KIVSpecProxy_var proxyClass = KIVInstantiate<KIVSpecProxy>(className.ConvertToChar());
+    if (!proxyClass) proxyClass = KIVNew<KIVSpecProxy>();
+    stamp = StampText(*proxyClass, target);
+    return true;
+  }
+
+  /// Past the end for a user who has never held it.
+  int PositionOf(const KIVUnicodeString& user) {
+    const KIVISpecAttrAccess_var values = Values();
+    const int size = values->GetListSize(m_model.users);
+    int position = 1;
+    while (position <= size && values->GetString(m_model.users, position) != user) ++position;
+    return position;
+  }
+
+  /// Does nothing on a removed proxy.
+  void ChangeHolds(int position, int change) {
+    const KIVISpecAttrAccess_var values = Values();
+    const int holds = values->GetInteger(m_model.holds, position) + change;
+    std::ignore = values->SetInteger(m_model.holds, holds, position);
+  }
+
+  int CountHolds() {
+    const KIVISpecAttrAccess_var values = Values();
+    int count = 0;
+    for (int position = values->GetListSize(m_model.holds); position > 0; --position) {
+      count += values->GetInteger(m_model.holds, position);
+    }
+    return count;
+  }
+
+  const ProxyModel& m_model = ProxyModel::Get();
+};
+
+KIV_DEFINE_CLASS(KIVESpecProxyObject, KIVBaseUnknown, KIVCodeExtension, "PROXY")
+KIV_TIE(KIVIProxyObject, KIVESpecProxyObject)
+
+KIV_DEFINE_CLASS(KIVSpecProxy, KIVBaseUnknown, KIVImplementation)
+
+KIVSpecProxy::KIVSpecProxy(const KIVILinkableObject_var& target, const KIVIContainer_var& container,
+                           const char* name)
+    : m_target(target), m_container(container), m_name(name) {}
+
+KIVSpecProxy::KIVSpecProxy(int) {}
+
+HRESULT KIVSpecProxy::CreateFeature(KIVIProxyObject*& proxy) {
+  proxy = nullptr;
+  if (!m_target || m_target->IsNull()) return E_FAIL;
+  const ProxyModel& model = ProxyModel::Get();
+  const KIVISpecAttrAccess_var values(model.startUp.Instanciate(m_name, m_container));
+  if (!values) return E_FAIL;
+  if (FAILED(values->SetSpecObject(model.target, m_target)) ||
+      FAILED(values->SetString(model.proxyClass, IsA())) ||
+      FAILED(values->SetString(model.stamp, StampText(*this, m_target)))) {
+    LifeCycleObject_var(values)->remove(0);
+    return E_FAIL;
+  }
+  proxy = KIVIProxyObject_var(values).Detach();
+  return S_OK;
+}
+
+_SEQUENCE_octet KIVSpecProxy::ComputeTimeStampOnLinkable(const KIVILinkableObject_var& target) {
+  return target ? target->GetLastModificationId() : _SEQUENCE_octet();
+}
+
+HRESULT KIVSpecProxyFactory::Reserved() { return E_NOTIMPL; }
+
+HRESULT KIVSpecProxyFactory::CreateProxy(const KIVIContainer_var& container,
+                                         KIVIProxyObject*& proxy) {
+  const KIVILinkableObject_var target(this);
+  if (SUCCEEDED(IsProxyAlreadyThere(container, target, proxy))) return S_FALSE;
+  return KIVNew<KIVSpecProxy>(target, container, "Proxy")->CreateFeature(proxy);
+}
+
+HRESULT KIVSpecProxyManager::CreateProxyAndRegister(const KIVIContainer_var& container,
+                                                    const KIVILinkableObject_var& target,
+                                                    KIVIProxyObject*& proxy) {
+  proxy = nullptr;
+  const KIVIProxyFactory_var factory(target);
+  return factory ? factory->CreateProxy(container, proxy) : E_FAIL;
+}
+
+HRESULT IsProxyAlreadyThere(const KIVIContainer_var& container,
+                            const KIVILinkableObject_var& target, KIVIProxyObject*& proxy) {
+  proxy = nullptr;
+  if (!container || !target) return E_FAIL;
+  const _SEQUENCE_octet link = target->GetName_B(0);
+  const auto goOn = [&](KIVBaseUnknown* candidate) {
+    KIVIProxyObject_var found(candidate);
+    if (KIVISpecObject_var(found)->GetFeatContainer() == container && !found->IsDeactivated() &&
+        AreSameLinks(TargetLinkOf(found), link)) {
+      proxy = found.Detach();
+    }
+    return !proxy;
+  };
+
+  // A feature knows who points at it; for any other target the container is searched.
+  if (const KIVISpecAttrAccess_var feature{target}) {
+    const std::unique_ptr<KIVListValKIVBaseUnknown_var> pointing(
+        feature->ListPointingObjects("KIVIProxyObject", ProxyModel::Get().target));
+    for (int i = 1; pointing && i <= pointing->Size() && goOn((*pointing)[i]);) ++i;
+  } else {
+    container->VisitMembers("KIVIProxyObject", goOn);
+  }
+  return proxy ? S_OK : E_FAIL;
+}
+
+HRESULT IsPointingAt(KIVIProxyObject* proxy, const _SEQUENCE_octet& link) {
+  if (!proxy) return E_FAIL;
+  if (AreSameLinks(TargetLinkOf(proxy), link)) return S_OK;
+  KIVISpecObject_var target;
+  _SEQUENCE_octet reference;
+  return SUCCEEDED(proxy->GetTarget(IID_KIVISpecObject, target.OutVoid())) &&
+                 SUCCEEDED(target->GetSequenceReference(reference)) && AreSameLinks(reference, link)
+             ? S_OK
+             : E_FAIL;
+}
+
+KIVIDocId_var GetPointedDocId(KIVIProxyObject* proxy) {
+  return KIVCreateDocIdFromNameB(TargetLinkOf(proxy));
+}

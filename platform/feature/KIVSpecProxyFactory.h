@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/feature/KIVIProxyFactory.h"
+
+/// Makes plain proxies of its own component, which must be linkable. To let the objects of a late
+/// type be held through proxies, derive an extension from it and tie that to KIVIProxyFactory.
+class KIVSpecProxyFactory : public KIVIProxyFactory {
+ public:
+  HRESULT Reserved() override;
+  HRESULT CreateProxy(const KIVIContainer_var& container, KIVIProxyObject*& proxy) override;
+};
