@@ -1,36 +1,66 @@
 #pragma once
 
 #include "platform/feature/KIVSpecModification.h"
-#include "product/interfaces/KIVPrdForward.h"
+#include "product/interfaces/KIVPrdTypes.h"
 
+KIV_DECLARE(KIVAsmDocumentCalls)
 KIV_DECLARE(KIVNotification)
+KIV_DECLARE(KIVPrdModification)
 
 /// Undo record of one product notification: undo shows its opposite in the views, redo the
 /// notification again. The data comes back by itself.
+///
+/// The notification's PrdDispatchMode says whether that happens in its turn or waits in the
+/// product's document until all data is back. One record may stand in the transactions of several
+/// documents, and is replayed once all the same.
 class KIVPrdModification : public KIVSpecModification {
   KIV_CLASS(KIVPrdModification)
 
  public:
+  /// A record that does nothing.
   KIVPrdModification();
 
-  /// `mode` is that of SetCurrentNotification; `count` tells how often the record stands in the
-  /// transaction of the product's document.
+  /// `mode` is a PrdRecordMode; `count` tells how often the record stands in the transaction of the
+  /// product's document. A derived class with a replay of its own needs no notification.
   KIVPrdModification(KIVIProduct* product, KIVNotification* notification, int mode, int count);
 
-  /// Run at once, or by the document after all data is back: see PrdDispatchMode.
+  void mRedo(int, KIVSetSpec&) override { Redo(); }
+  void mRefuse(KIVSetSpec&) override { Refuse(); }
+  void Redo() override;
+  void Refuse() override;
+
+  /// The replay itself. Each does nothing when it was the last to run.
   virtual void ReplayUndo();
   virtual void ReplayRedo();
 
   void IncrementCount();
 
-  /// Replays on the reference of this instance instead, which lies in the document being edited.
+  /// Replays on the reference of this instance instead, and waits in the instance's document, which
+  /// is the one being edited. Null changes nothing.
   void RetargetTo(KIVIProduct* instance);
 
  protected:
-  /// That of the product.
-  KIVAsmDocumentCalls* ExtractDocument();
+  /// That of the product; empty when it is no product document.
+  KIVAsmDocumentCalls_var ExtractDocument() const;
 
-  /// Defers the replay: 0 to the document's undo list, 1 to its redo list.
+  /// Defers the replay: PrdUndo to the document's undo list, PrdRedo to its redo list.
   void AddModificationToDocument(int listType);
+
+  /// Has the document finish the undo or redo even though nothing waits there.
   void LockDocumentUndoRedo();
+
+  KIVIProduct_var m_product;
+  bool m_isUndone = false;
+
+ private:
+  void RunOrDefer(PrdEditionType edition);
+  bool TakeTurn(PrdEditionType edition);
+  KIVIProduct_var Target() const;
+  void Show(const KIVIProduct_var& target, KIVNotification* notification) const;
+
+  bool m_isRetargeted = false;
+  bool m_isForAllInstances = true;
+  int m_count = 0;
+  int m_countdown = 0;  ///< Deferred replays still to come before the one that counts.
+  KIVNotification_var m_notification;
 };

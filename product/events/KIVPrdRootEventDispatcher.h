@@ -1,41 +1,57 @@
 #pragma once
 
-#include "platform/command/KIVCommand.h"
-#include "platform/system/KIVBaseUnknown.h"
+#include <optional>
 
-KIV_DECLARE(KIVNotification)
+#include "platform/command/KIVCommand.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/events/KIVPrdNotificationList.h"
+
 KIV_DECLARE(KIVPrdRootEventDispatcher)
 
+/// Where the undo record of a notification goes, and whom its replay reaches.
+enum PrdRecordMode {
+  /// The change shows in every instance of the product's reference. The record goes to each
+  /// document that holds one, except the clipboard.
+  PrdForAllInstances = 0,
+  /// The change shows in this product alone. The record goes to its document.
+  PrdForThisProduct = 1
+};
+
 /// Where every change of a product structure is announced. Notifications are queued, each with an
-/// undo record, and reach the subscribers when the application's transaction ends.
+/// undo record, and reach the subscribers (AddCallback, by class name) when the application's
+/// transaction ends: first each of them in order, then a KIVPrdEndDispatchNotification, then a
+/// KIVPrdGlobalNotification with the whole list. What a subscriber raises meanwhile is not
+/// delivered; nor is anything of a transaction that was taken back.
 class KIVPrdRootEventDispatcher : public KIVCommand {
   KIV_CLASS(KIVPrdRootEventDispatcher)
 
  public:
-  /// Queues the notification, with a reference of its own. Mode 0 puts the undo record into the
-  /// transactions of all instances of the product's reference, mode 1 into the product's own. Null
-  /// empties the queue. Dropped while dispatch is off.
+  KIVPrdRootEventDispatcher();
+
+  /// Queues the notification with a reference of its own, so it must not be a local variable.
+  /// `mode` is a PrdRecordMode. Null empties the queue. Dropped while dispatch is off.
   void SetCurrentNotification(KIVNotification* notification, int mode);
 
-  /// The one raised last; borrowed.
+  /// The one queued last; borrowed.
   KIVNotification* GetCurrentNotification();
 
-  /// The queue itself, or null; borrowed.
+  /// The queue itself, to be read only; null until something has been queued.
   KIVListPtrKIVNotification* GetListOfNotification();
 
   unsigned char GetDispatchState();
   unsigned char IsStructureUnderConstruction();
 
   /// While the log is locked, notifications get no undo record. Neither this pair nor the next one
-  /// nests.
+  /// nests: prefer KIVPrdLogLock and KIVPrdDispatchOff.
   void LockLog();
   void UnlockLog();
 
+  /// While dispatch is off, the queue also stays as it is at the end of a transaction.
   void SetDispatch_Off();
   void SetDispatch_On();
 
-  /// Tell the subscribers at once that the structure is inconsistent for a while, and when that is
-  /// over.
+  /// Tell the subscribers at once, also while dispatch is off, that the structure is inconsistent
+  /// for a while, and when that is over.
   HRESULT StartStructureUnderConstruction(void* data);
   HRESULT EndStructureUnderConstruction(void* data);
 
@@ -45,13 +61,53 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   /// These two have no effect.
   void ForcePersistent();
   void ResetPersistent();
+
+ private:
+  friend class KIVPrdLogLock;
+  friend class KIVPrdDispatchOff;
+  friend void KIVPrdDispatchCurrentEvent(KIVCommand*, int, void*);
+
+  void AddCBOnEndTransaction();
+  void RemoveCBOnEndTransaction();
+  void DeliverQueue();
+  void EmptyQueue();
+  HRESULT SetUnderConstruction(bool on, void* data);
+
+  std::optional<KIVPrdNotificationList> m_queue;
+  KIVNotification_var m_current;
+  bool m_isDispatchOn = true;
+  bool m_isLogLocked = false;
+  bool m_isUnderConstruction = false;
 };
 
-/// The session's dispatcher, made at first use; borrowed.
+/// The session's dispatcher, made at first use; borrowed and never null.
 KIVPrdRootEventDispatcher* KIVPrdGetRootEventDispatcher();
 
-/// Delivers the queue. Called at the end of a transaction.
+/// Makes a notification and queues it. The result is for ConnectAndVisualize, which tells the
+/// views:
+///
+///     const auto added = PrdRaise<KIVPrdProductAddedNotification>(PrdForAllInstances, father,
+///     child);
+template <class Notification, class... Arguments>
+KIV_var<Notification> PrdRaise(int mode, Arguments&&... arguments) {
+  auto notification = KIVNew<Notification>(std::forward<Arguments>(arguments)...);
+  KIVPrdGetRootEventDispatcher()->SetCurrentNotification(notification, mode);
+  return notification;
+}
+
+/// Delivers the queue; the arguments are not read. The application calls it at the end of each
+/// transaction. A program without one calls it itself.
 void KIVPrdDispatchCurrentEvent(KIVCommand*, int, void*);
+
+/// While one lives, notifications are delivered but get no undo record.
+class [[nodiscard]] KIVPrdLogLock {
+  KIVScopedValue<bool> m_lock{KIVPrdGetRootEventDispatcher()->m_isLogLocked, true};
+};
+
+/// While one lives, notifications are dropped.
+class [[nodiscard]] KIVPrdDispatchOff {
+  KIVScopedValue<bool> m_off{KIVPrdGetRootEventDispatcher()->m_isDispatchOn, false};
+};
 
 /// While 0, products are changed without notifications and without telling the views. Back to 1
 /// after every delivery of the queue.

@@ -1,49 +1,98 @@
 #pragma once
 
-// Undo records that replay one side effect each. They hold a reference on their arguments.
+// Undo records that replay one side effect each. They run in their turn, hold a reference on their
+// arguments, and do nothing when one of them is null.
 
 #include "platform/feature/KIVSpecModification.h"
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVDocument)
 
-/// Redraws the tree nodes of the product's visible instances.
-class KIVRedrawModification : public KIVSpecModification {
+/// Base of the records that need none of the undo engine's arguments: they override Redo and
+/// Refuse.
+class KIVPrdSmallRecord : public KIVSpecModification {
+ public:
+  void mRedo(int, KIVSetSpec&) final { Redo(); }
+  void mRefuse(KIVSetSpec&) final { Refuse(); }
+};
+
+/// Redraws the tree nodes of the product's visible instances, once however often it is registered.
+class KIVRedrawModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVRedrawModification)
 
  public:
   explicit KIVRedrawModification(KIVIProduct* product);
+
+  void Redo() override;
+  void Refuse() override;
+
+ private:
+  void Redraw(bool undone);
+
+  KIVIProduct_var m_product;
+  bool m_isUndone = false;
 };
 
 /// Redraws the product's node, one of whose publications was renamed.
-class KIVRenamePubModification : public KIVSpecModification {
+class KIVRenamePubModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVRenamePubModification)
 
  public:
   explicit KIVRenamePubModification(KIVIProduct* product);
+
+  void Redo() override;
+  void Refuse() override;
+
+ private:
+  KIVIProduct_var m_product;
 };
 
 /// Adds and removes the link from a product's document to that of a shape.
-class KIVShapeLinksModif : public KIVSpecModification {
+class KIVShapeLinksModif : public KIVPrdSmallRecord {
   KIV_CLASS(KIVShapeLinksModif)
 
  public:
   KIVShapeLinksModif(KIVDocument* product, KIVDocument* shape, unsigned char added);
+
+  void Redo() override;
+  void Refuse() override;
+
+ private:
+  void SetLinked(bool linked);
+
+  KIVDocument_var m_product;
+  KIVDocument_var m_shape;
+  bool m_wasAdded;
 };
 
 /// Restores whether a product counts as flexible.
-class KIVSoftRigidModification : public KIVSpecModification {
+class KIVSoftRigidModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVSoftRigidModification)
 
  public:
   KIVSoftRigidModification(KIVIBlockMovable* movable, unsigned char madeRigid);
+
+  void Redo() override;
+  void Refuse() override;
+
+ private:
+  void SetSoft(bool soft);
+
+  KIVIBlockMovable_var m_movable;
+  bool m_wasMadeRigid;
 };
 
 /// Gives a removed component its activation callback back, and takes it away again.
-class KIVPrdLifeCycleModification : public KIVSpecModification {
+class KIVPrdLifeCycleModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVPrdLifeCycleModification)
 
  public:
   KIVPrdLifeCycleModification();
   explicit KIVPrdLifeCycleModification(KIVIProduct* product);
+
+  void Redo() override;
+  void Refuse() override;
+
+ private:
+  KIVIProduct_var m_product;
 };

@@ -2,18 +2,21 @@
 
 // The changes of a product structure, as KIVPrdRootEventDispatcher announces them. A product
 // notification is of one of three kinds: creation, modification or deletion. It holds a reference
-// on each object that it names.
+// on each object that it names, any of which may be null. Subscribers choose by the exact class.
+
+#include <memory>
+#include <optional>
 
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/visualization/KIVModelNotification.h"
+#include "product/events/KIVPrdNotificationList.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
 KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVIPrdRepresentation)
 KIV_DECLARE(KIVISpecObject)
-class KIVModelNotification;
 
 /// An object appeared below a product.
 class KIVPrdCreate : public KIVCreate {
@@ -34,10 +37,10 @@ class KIVPrdCreate : public KIVCreate {
   virtual PrdDispatchMode GetMode(PrdEditionType type);
 
   /// The father, with a reference.
-  KIVIProduct* GetModifiedProduct();
+  KIVIProduct* GetModifiedProduct() const;
 
   /// Borrowed.
-  KIVBaseUnknown* GetCreatedObject();
+  KIVBaseUnknown* GetCreatedObject() const;
 };
 
 /// A product changed. The operations are those of KIVPrdCreate.
@@ -52,7 +55,7 @@ class KIVPrdModify : public KIVModify {
   virtual PrdDispatchMode GetMode(PrdEditionType type);
 
   /// With a reference.
-  KIVIProduct* GetModifiedProduct();
+  KIVIProduct* GetModifiedProduct() const;
 };
 
 /// An object below a product went away. The operations are those of KIVPrdCreate.
@@ -67,40 +70,54 @@ class KIVPrdDelete : public KIVDelete {
   virtual PrdDispatchMode GetMode(PrdEditionType type);
 
   /// The father, with a reference.
-  KIVIProduct* GetModifiedProduct();
+  KIVIProduct* GetModifiedProduct() const;
 
   /// Borrowed.
-  KIVBaseUnknown* GetDeletedObject();
+  KIVBaseUnknown* GetDeletedObject() const;
+
+ private:
+  KIVIProduct_var m_father;
 };
 
 // Components
 
-class KIVPrdProductAddedNotification : public KIVPrdCreate {
+/// Why a component came or went. UpdateNotification carries the marks over; a clone and the undo
+/// notification have none.
+class KIVPrdComponentMarks {
+ public:
+  /// The change is one half of a replace.
+  unsigned char IsItAReplaceNotif() const { return m_isReplace; }
+  void UseNotifForReplace() { m_isReplace = true; }
+
+  /// The views choose the component's representation afresh.
+  unsigned char IsReinitVisuNotif() const { return m_isReinitVisu; }
+  void SetReinitVisuNotif() { m_isReinitVisu = true; }
+
+ private:
+  bool m_isReplace = false;
+  bool m_isReinitVisu = false;
+};
+
+class KIVPrdProductAddedNotification : public KIVPrdCreate, public KIVPrdComponentMarks {
   KIV_CLASS(KIVPrdProductAddedNotification)
 
  public:
   KIVPrdProductAddedNotification(KIVIProduct* father, KIVIProduct* added);
 
-  /// Whether the addition is the second half of a replace.
-  unsigned char IsItAReplaceNotif();
-  void UseNotifForReplace();
-
-  unsigned char IsReinitVisuNotif();
-  void SetReinitVisuNotif();
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
 };
 
-class KIVPrdProductRemovedNotification : public KIVPrdDelete {
+class KIVPrdProductRemovedNotification : public KIVPrdDelete, public KIVPrdComponentMarks {
   KIV_CLASS(KIVPrdProductRemovedNotification)
 
  public:
   KIVPrdProductRemovedNotification(KIVIProduct* father, KIVIProduct* removed);
 
-  /// Whether the removal is the first half of a replace.
-  unsigned char IsItAReplaceNotif();
-  void UseNotifForReplace();
-
-  unsigned char IsReinitVisuNotif();
-  void SetReinitVisuNotif();
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
 };
 
 /// Several components were added at once.
@@ -111,11 +128,20 @@ class KIVPrdMultiImportNotif : public KIVPrdModify {
   /// Starts empty, with room for `count` components.
   KIVPrdMultiImportNotif(KIVIProduct* father, int count);
 
+  /// Copies the list. With null it has none, and no undo notification.
   KIVPrdMultiImportNotif(KIVIProduct* father, const KIVListValKIVBaseUnknown_var* children);
 
-  /// The notification's own list.
+  /// The notification's own list, or null.
   KIVListValKIVBaseUnknown_var* GetNewChildren();
   void AddNewChild(KIVIProduct* child);
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
+  PrdDispatchMode GetMode(PrdEditionType type) override;
+
+ private:
+  std::optional<KIVListValKIVBaseUnknown_var> m_children;
 };
 
 /// Several components were removed at once.
@@ -123,16 +149,26 @@ class KIVPrdMultiDeleteNotif : public KIVPrdModify {
   KIV_CLASS(KIVPrdMultiDeleteNotif)
 
  public:
-  /// Starts empty, with room for `count` components.
+  /// Starts empty, with room for `count` components. With 0 it has no list and takes none.
   KIVPrdMultiDeleteNotif(KIVIProduct* father, int count);
 
+  /// Copies the list. With null it has none, and no undo notification.
   KIVPrdMultiDeleteNotif(KIVIProduct* father, const KIVListValKIVBaseUnknown_var* children);
 
-  /// The notification's own list.
+  /// The notification's own list, or null.
   KIVListValKIVBaseUnknown_var* GetOldChildren();
   void AddNewChild(KIVIProduct* child);
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
+  PrdDispatchMode GetMode(PrdEditionType type) override;
+
+ private:
+  std::optional<KIVListValKIVBaseUnknown_var> m_children;
 };
 
+/// A product got another position.
 class KIVPrdMovedNotification : public KIVPrdModify {
   KIV_CLASS(KIVPrdMovedNotification)
 
@@ -141,8 +177,17 @@ class KIVPrdMovedNotification : public KIVPrdModify {
   KIVPrdMovedNotification(KIVIProduct* product, const KIVMathTransformation& position);
   const KIVMathTransformation& GetPosition();
 
-  /// Whether a position was given.
+  /// Whether GetPosition tells where the product is now; otherwise ask the product.
   unsigned char IsSet();
+
+  KIVModelNotification* Clone() const override;
+
+  /// The notification itself, which from then on is not set.
+  KIVNotification* GetUndoNotification() override;
+
+ private:
+  KIVMathTransformation m_position;
+  bool m_isSet = false;
 };
 
 /// The components of a product changed their order.
@@ -153,12 +198,21 @@ class KIVPrdReorderNotification : public KIVPrdModify {
   KIVPrdReorderNotification(KIVIProduct* father, const KIVListValKIVBaseUnknown_var* newList,
                             const KIVListValKIVBaseUnknown_var* oldList);
 
-  /// The notification's own lists.
+  /// The notification's own copies; null where null was given.
   KIVListValKIVBaseUnknown_var* GetNewList();
   KIVListValKIVBaseUnknown_var* GetOldList();
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
+
+ private:
+  std::optional<KIVListValKIVBaseUnknown_var> m_newList;
+  std::optional<KIVListValKIVBaseUnknown_var> m_oldList;
 };
 
-/// A product went from one work mode ("VisuMode" … "EditMode") to another.
+/// A product went from one work mode ("VisuMode" … "EditMode") to another. The notifications
+/// that the three operations make have empty modes.
 class KIVPrdSetWorkModeNotification : public KIVPrdModify {
   KIV_CLASS(KIVPrdSetWorkModeNotification)
 
@@ -168,6 +222,14 @@ class KIVPrdSetWorkModeNotification : public KIVPrdModify {
                                 const KIVUnicodeString& newMode);
   KIVUnicodeString GetOldMode();
   KIVUnicodeString GetNewMode();
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
+
+ private:
+  KIVUnicodeString m_oldMode;
+  KIVUnicodeString m_newMode;
 };
 
 // Connections and connectors
@@ -176,13 +238,25 @@ class KIVPrdConnectionAddedNotification : public KIVPrdCreate {
   KIV_CLASS(KIVPrdConnectionAddedNotification)
 
  public:
-  /// `count` is the number of the product's connections; with 0 they are counted.
+  /// `count` has no effect.
   KIVPrdConnectionAddedNotification(KIVIProduct* product, KIVIPrdConnection* connection, int count,
                                     unsigned char containerOnly);
+
+  /// How many connections the product has now.
   int GetConnectionsCount();
+
+  /// Whether only the node that holds the connections needs to be drawn again.
   unsigned char ContainerOnly();
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
+
+ private:
+  bool m_containerOnly;
 };
 
+/// The operations are those of KIVPrdConnectionAddedNotification.
 class KIVPrdConnectionRemovedNotification : public KIVPrdDelete {
   KIV_CLASS(KIVPrdConnectionRemovedNotification)
 
@@ -191,6 +265,13 @@ class KIVPrdConnectionRemovedNotification : public KIVPrdDelete {
                                       int count, unsigned char containerOnly);
   int GetConnectionsCount();
   unsigned char ContainerOnly();
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
+
+ private:
+  bool m_containerOnly;
 };
 
 class KIVPrdConnectorRemovedNotification : public KIVPrdDelete {
@@ -211,6 +292,10 @@ class KIVPrsVisuNotification : public KIVPrdCreate {
 
   /// With a reference.
   KIVIPrdRepresentation* GetRep();
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
 };
 
 /// A representation is no longer shown.
@@ -222,20 +307,38 @@ class KIVPrsUnVisuNotification : public KIVPrdModify {
 
   /// With a reference.
   KIVIPrdRepresentation* GetRep();
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
+  PrdDispatchMode GetMode(PrdEditionType type) override;
+
+ protected:
+  KIVBaseUnknown_var m_representation;
 };
 
+/// A representation became the active one.
 class KIVPrdRepAddedNotification : public KIVPrsVisuNotification {
   KIV_CLASS(KIVPrdRepAddedNotification)
 
  public:
   KIVPrdRepAddedNotification(KIVIProduct* product, KIVBaseUnknown* representation);
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
 };
 
+/// A representation is the active one no longer.
 class KIVPrdRepRemovedNotification : public KIVPrsUnVisuNotification {
   KIV_CLASS(KIVPrdRepRemovedNotification)
 
  public:
   KIVPrdRepRemovedNotification(KIVIProduct* product, KIVBaseUnknown* representation);
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
 };
 
 /// The product is to be connected to the views afresh, with everything below it.
@@ -244,27 +347,40 @@ class KIVPrdTotalNotification : public KIVPrdCreate {
 
  public:
   explicit KIVPrdTotalNotification(KIVIProduct* product);
+
+  KIVModelNotification* Clone() const override;
 };
 
+/// What has to be updated may have changed, as when a component is switched on or off.
 class KIVPrdUpdateNotification : public KIVPrdModify {
   KIV_CLASS(KIVPrdUpdateNotification)
 
  public:
   explicit KIVPrdUpdateNotification(KIVIProduct* product);
+
+  KIVModelNotification* Clone() const override;
 };
 
+/// The product is to be drawn anew.
 class KIVPrdRevisualizeNotification : public KIVPrdModify {
   KIV_CLASS(KIVPrdRevisualizeNotification)
 
  public:
   explicit KIVPrdRevisualizeNotification(KIVIProduct* product);
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
 };
 
+/// The user starts to drag the product. Delivered at once, as is the end of the drag.
 class KIVPrdBeginDragNotification : public KIVPrdModify {
   KIV_CLASS(KIVPrdBeginDragNotification)
 
  public:
   explicit KIVPrdBeginDragNotification(KIVIProduct* product);
+
+  KIVModelNotification* Clone() const override;
+  KIVNotification* GetUndoNotification() override;
 };
 
 class KIVPrdEndDragNotification : public KIVPrdModify {
@@ -272,14 +388,20 @@ class KIVPrdEndDragNotification : public KIVPrdModify {
 
  public:
   explicit KIVPrdEndDragNotification(KIVIProduct* product);
+
+  KIVModelNotification* Clone() const override;
 };
 
+/// The update of a product has updated a shape. Delivered at once, without a product.
 class KIVAsmShapeRepUpdatedNotification : public KIVPrdModify {
   KIV_CLASS(KIVAsmShapeRepUpdatedNotification)
 
  public:
   KIVAsmShapeRepUpdatedNotification(KIVIProduct* product, const KIVISpecObject_var& shapeRep);
   KIVISpecObject_var GetShapeRepUpdated();
+
+ private:
+  KIVISpecObject_var m_shapeRep;
 };
 
 // Notifications about no product in particular. They have no undo record.
@@ -287,9 +409,6 @@ class KIVAsmShapeRepUpdatedNotification : public KIVPrdModify {
 /// Follows the last notification of a transaction.
 class KIVPrdEndDispatchNotification : public KIVNotification {
   KIV_CLASS(KIVPrdEndDispatchNotification)
-
- public:
-  KIVPrdEndDispatchNotification();
 };
 
 /// All notifications of a transaction together; sent last.
@@ -299,8 +418,11 @@ class KIVPrdGlobalNotification : public KIVNotification {
  public:
   explicit KIVPrdGlobalNotification(const KIVListPtrKIVNotification* notifications);
 
-  /// The notification's own list.
+  /// The notification's own list; null when null was given.
   KIVListPtrKIVNotification* GetListOfNotification();
+
+ private:
+  std::optional<KIVPrdNotificationList> m_notifications;
 };
 
 /// The structure is inconsistent from now on, or is consistent again.
@@ -308,23 +430,22 @@ class KIVPrsStructureUnderConstruction : public KIVNotification {
   KIV_CLASS(KIVPrsStructureUnderConstruction)
 
  public:
+  /// `data` is not kept.
   KIVPrsStructureUnderConstruction(unsigned char on, void* data);
+  unsigned char IsUnderConstruction() const { return m_isOn; }
+
+ private:
+  bool m_isOn;
 };
 
 /// Disconnects the product that gets it from the views, with everything below it.
 class KIVPrdResetVisuNotification : public KIVNotification {
   KIV_CLASS(KIVPrdResetVisuNotification)
-
- public:
-  KIVPrdResetVisuNotification();
 };
 
 /// The data-management system begins to open a structure.
 class KIVPrdBeginOpenYUFNotification : public KIVNotification {
   KIV_CLASS(KIVPrdBeginOpenYUFNotification)
-
- public:
-  KIVPrdBeginOpenYUFNotification();
 };
 
 /// It has finished.
@@ -334,6 +455,9 @@ class KIVPrdEndOpenYUFNotification : public KIVNotification {
  public:
   explicit KIVPrdEndOpenYUFNotification(KIVDocument* document);
   KIVDocument* GetOpenedDocument();
+
+ private:
+  KIVDocument_var m_document;
 };
 
 // The operations of the three kinds, for a notification of any class. Products and notifications
@@ -345,13 +469,17 @@ KIVNotification* PrdGetUndoNotification(KIVNotification* notification);
 KIVNotification* PrdUpdateNotification(const KIVIProduct_var& target,
                                        KIVNotification* notification);
 
-/// The products whose nodes the change touches.
+/// Appends the products whose nodes the change touches: the instances of the modified product's
+/// reference that can be shown. A null list is made when there is one.
 void PrdGetObjectsToRedraw(KIVNotification* notification, KIVListValKIVBaseUnknown_var*& products);
 
-/// Yields those instances of another iterator that can be shown.
+/// Yields those features of another iterator whose root product is shown in a window.
 class KIVPrdVisualizableInstanceIterator : public KIVSpecIterator {
  public:
   /// Takes `inner` over.
   explicit KIVPrdVisualizableInstanceIterator(KIVSpecIterator* inner);
   HRESULT Next(KIVBaseUnknown_var& object) override;
+
+ private:
+  std::unique_ptr<KIVSpecIterator> m_inner;
 };

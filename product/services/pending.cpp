@@ -224,8 +224,6 @@ HRESULT KIVPrdPrivateServices::ProductIsInAScene(const KIVIProduct_var&, unsigne
 
 void KIVPrdPrivateServices::GetAllPointingDocsList(KIVListPtrKIVDocument&, KIVDocument*) {}
 
-unsigned char KIVPrdPrivateServices::AreWeInUndoRedoContext() { return 0; }
-
 unsigned char KIVPrdPrivateServices::IsSynchroOn() { return 0; }
 
 void KIVPrdPrivateServices::SetSynchro(unsigned char) {}

@@ -1,0 +1,125 @@
+#include "product/events/KIVPrdModification.h"
+
+#include <memory>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVAsmDocumentCalls.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVPrdServicesUI.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/KIVPrdReplayScope.h"
+
+namespace {
+
+KIVDocument* DocumentOf(const KIVILinkableObject_var& object) {
+  return object ? object->GetDocument() : nullptr;
+}
+
+/// A process draws the components of its rigid assemblies without listening to their moves.
+void RefreshInProcesses(const KIVISpecObject_var& moved) {
+  KIVSpecIterator* walk = nullptr;
+  if (FAILED(KIVPrdServicesUI::GetAllVisualizableInstances(moved, walk))) return;
+  const std::unique_ptr<KIVSpecIterator> instances(walk);
+
+  for (KIVBaseUnknown_var each; SUCCEEDED(instances->Next(each));) {
+    const KIVDocument* const document = DocumentOf(each);
+    if (!document || !document->IsAKindOf("KIVProcess")) continue;
+    const KIVIProductInSession_var instance(each);
+    const KIVIBlockMovable_var father = instance ? instance->GetFatherProduct() : nullptr;
+    if (father && !father->IsSoft()) {
+      static_cast<void>(KIVPrdRealPrivateServices::RefreshVisu(instance));
+    }
+  }
+}
+
+}  // namespace
+
+KIV_DEFINE_CLASS(KIVPrdModification, KIVSpecModification, KIVImplementation)
+
+KIVPrdModification::KIVPrdModification() = default;
+
+KIVPrdModification::KIVPrdModification(KIVIProduct* product, KIVNotification* notification,
+                                       int mode, int count)
+    : m_product(product),
+      m_isForAllInstances(mode == PrdForAllInstances),
+      m_count(count),
+      m_countdown(count),
+      m_notification(notification) {}
+
+void KIVPrdModification::Redo() { RunOrDefer(PrdRedo); }
+
+void KIVPrdModification::Refuse() { RunOrDefer(PrdUndo); }
+
+void KIVPrdModification::ReplayUndo() {
+  if (!TakeTurn(PrdUndo)) return;
+  const KIVPrdReplayScope replay;
+  const auto opposite = KIVNotification_var::Adopt(PrdGetUndoNotification(m_notification));
+  if (!opposite) return;
+
+  const KIVIProduct_var target = Target();
+  Show(target, opposite);
+  if (target && dynamic_cast<KIVPrdMovedNotification*>(opposite.Get())) RefreshInProcesses(target);
+}
+
+void KIVPrdModification::ReplayRedo() {
+  if (!TakeTurn(PrdRedo)) return;
+  const KIVPrdReplayScope replay;
+  Show(Target(), m_notification);
+}
+
+void KIVPrdModification::IncrementCount() {
+  ++m_count;
+  ++m_countdown;
+}
+
+void KIVPrdModification::RetargetTo(KIVIProduct* instance) {
+  if (!instance) return;
+  m_product = instance;
+  m_isRetargeted = true;
+}
+
+KIVAsmDocumentCalls_var KIVPrdModification::ExtractDocument() const {
+  return DocumentOf(m_product);
+}
+
+void KIVPrdModification::AddModificationToDocument(int listType) {
+  if (const auto document = ExtractDocument()) document->AddUndoRedoModification(this, listType);
+}
+
+void KIVPrdModification::LockDocumentUndoRedo() {
+  if (const auto document = ExtractDocument()) document->LockUndoRedo();
+}
+
+void KIVPrdModification::RunOrDefer(PrdEditionType edition) {
+  if (!m_product || !m_notification) return;
+  if (PrdGetMode(m_notification, edition) != PrdAtOnce) return AddModificationToDocument(edition);
+
+  LockDocumentUndoRedo();
+  edition == PrdUndo ? ReplayUndo() : ReplayRedo();
+}
+
+/// Whether this call is the one that replays. The record then counts as undone, or as done again,
+/// even if the views should throw.
+bool KIVPrdModification::TakeTurn(PrdEditionType edition) {
+  const bool isUndo = edition == PrdUndo;
+  if (!m_product || !m_notification || m_isUndone == isUndo) return false;
+  if (PrdGetMode(m_notification, edition) == PrdDeferredOnce && --m_countdown > 0) return false;
+  m_countdown = m_count;
+  m_isUndone = isUndo;
+  return true;
+}
+
+KIVIProduct_var KIVPrdModification::Target() const {
+  return m_isRetargeted ? m_product->GetReferenceProduct() : m_product;
+}
+
+void KIVPrdModification::Show(const KIVIProduct_var& target, KIVNotification* notification) const {
+  const KIVIProductInSession_var shown(target);
+  if (!shown) return;
+  const KIVPrdLogLock lock;
+  shown->ConnectAndVisualize(notification, 1, m_isForAllInstances);
+}

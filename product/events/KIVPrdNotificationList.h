@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/system/KIVCallbacks.h"
+
+/// A list of notifications that holds a reference on each, and shows itself as a plain list.
+class KIVPrdNotificationList {
+ public:
+  KIVPrdNotificationList() = default;
+  KIVPrdNotificationList(const KIVPrdNotificationList&) = delete;
+  KIVPrdNotificationList& operator=(const KIVPrdNotificationList&) = delete;
+  ~KIVPrdNotificationList() { Clear(); }
+
+  /// Null is passed over.
+  void Append(KIVNotification* notification) {
+    if (!notification) return;
+    m_items.Append(notification);
+    notification->AddRef();
+  }
+
+  void Clear() {
+    for (KIVNotification* notification : std::exchange(m_items, {})) notification->Release();
+  }
+
+  void Swap(KIVPrdNotificationList& other) { std::swap(m_items, other.m_items); }
+
+  /// To be read only.
+  KIVListPtrKIVNotification& Items() { return m_items; }
+
+ private:
+  KIVListPtrKIVNotification m_items;
+};

@@ -1,0 +1,203 @@
+#include "product/events/KIVPrdRootEventDispatcher.h"
+
+#include <memory>
+#include <unordered_set>
+
+#include "platform/command/KIVApplication.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "product/events/KIVPrdModification.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/links/KIVPrdObjectServices.h"
+#include "product/services/KIVPrdServices.h"
+
+unsigned char __InteractiveMode = 1;
+
+namespace {
+
+struct SessionDispatcher {
+  const KIVPrdRootEventDispatcher_var dispatcher = KIVNew<KIVPrdRootEventDispatcher>();
+
+  ~SessionDispatcher() { __InteractiveMode = 1; }
+};
+
+KIVDocument* DocumentOf(const KIVILinkableObject_var& object) {
+  return object ? object->GetDocument() : nullptr;
+}
+
+void Register(const KIVISpecObject_var& feature, KIVPrdModification* record) {
+  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {
+    static_cast<void>(transaction->Register(record));  // refused only when there is no step to join
+  }
+}
+
+/// The reference product or, when that is out of reach, the last instance on the way to it.
+KIVISpecObject_var NearestToReference(const KIVIProduct_var& product) {
+  KIVISpecObject_var reference = product->GetReferenceProduct();
+  if (!reference) KIVPrdObjectServices::GetReferenceObject(product, reference);
+  return reference;
+}
+
+// A replay reaches all instances, so one entry in each document is enough, however many of them
+// that document holds.
+void RecordForAllInstances(const KIVIProduct_var& product, KIVNotification* notification) {
+  const KIVISpecObject_var reference = NearestToReference(product);
+  KIVSpecIterator* walk = nullptr;
+  if (!reference || FAILED(KIVPrdServices::GetAllInstances(reference, walk))) return;
+  const std::unique_ptr<KIVSpecIterator> instances(walk);
+
+  const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
+  const KIVDocument* const edited = editor ? editor->GetDocument() : nullptr;
+  const KIVDocument* const home = DocumentOf(product);
+  const auto record = KIVNew<KIVPrdModification>(product, notification, PrdForAllInstances, 0);
+
+  std::unordered_set<const KIVDocument*> served;
+  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+    const KIVDocument* const document = DocumentOf(instance);
+    if (!document || !served.insert(document).second || document->IsAKindOf("KIVSpecClip"))
+      continue;
+    if (document == home) record->IncrementCount();
+    if (document == edited) record->RetargetTo(KIVIProduct_var(instance));
+    Register(instance, record);
+  }
+}
+
+void Record(KIVNotification* notification, int mode) {
+  const KIVApplication* const application = KIVApplication::MainApplication();
+  if (!application || !application->IsInTransaction()) return;
+  const auto product = KIVIProduct_var::Adopt(GetModifiedProduct(notification));
+  if (!product) return;
+
+  if (mode == PrdForAllInstances) {
+    RecordForAllInstances(product, notification);
+  } else {
+    Register(product, KIVNew<KIVPrdModification>(product, notification, mode, 1));
+  }
+}
+
+}  // namespace
+
+KIV_DEFINE_CLASS(KIVPrdRootEventDispatcher, KIVCommand, KIVImplementation)
+
+KIVPrdRootEventDispatcher* KIVPrdGetRootEventDispatcher() {
+  return KIVSessionState<SessionDispatcher>().dispatcher;
+}
+
+void KIVPrdDispatchCurrentEvent(KIVCommand*, int, void*) {
+  KIVPrdGetRootEventDispatcher()->DeliverQueue();
+}
+
+KIVPrdRootEventDispatcher::KIVPrdRootEventDispatcher()
+    : KIVCommand(nullptr, "PrdRootEventDispatcher") {}
+
+void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notification, int mode) {
+  m_current = m_isDispatchOn ? notification : nullptr;
+  if (!m_isDispatchOn) return;
+  if (!notification) return EmptyQueue();
+
+  if (!m_queue) m_queue.emplace();
+  m_queue->Append(notification);
+  AddCBOnEndTransaction();
+  if (!m_isLogLocked) Record(notification, mode);
+}
+
+KIVNotification* KIVPrdRootEventDispatcher::GetCurrentNotification() { return m_current; }
+
+KIVListPtrKIVNotification* KIVPrdRootEventDispatcher::GetListOfNotification() {
+  return m_queue ? &m_queue->Items() : nullptr;
+}
+
+unsigned char KIVPrdRootEventDispatcher::GetDispatchState() { return m_isDispatchOn; }
+
+unsigned char KIVPrdRootEventDispatcher::IsStructureUnderConstruction() {
+  return m_isUnderConstruction;
+}
+
+void KIVPrdRootEventDispatcher::LockLog() { m_isLogLocked = true; }
+
+void KIVPrdRootEventDispatcher::UnlockLog() { m_isLogLocked = false; }
+
+void KIVPrdRootEventDispatcher::SetDispatch_Off() { m_isDispatchOn = false; }
+
+void KIVPrdRootEventDispatcher::SetDispatch_On() { m_isDispatchOn = true; }
+
+HRESULT KIVPrdRootEventDispatcher::StartStructureUnderConstruction(void* data) {
+  return SetUnderConstruction(true, data);
+}
+
+HRESULT KIVPrdRootEventDispatcher::EndStructureUnderConstruction(void* data) {
+  return SetUnderConstruction(false, data);
+}
+
+void KIVPrdRootEventDispatcher::FlushPrdMovedNotif() {
+  if (!m_isDispatchOn || !m_queue) return;
+
+  KIVPrdNotificationList moves, others;
+  for (KIVNotification* notification : m_queue->Items()) {
+    (dynamic_cast<KIVPrdMovedNotification*>(notification) ? moves : others).Append(notification);
+  }
+  m_queue->Swap(others);
+
+  const KIVScopedValue off(m_isDispatchOn, false);
+  for (KIVNotification* move : moves.Items()) DispatchCallbacks(this, move);
+}
+
+void KIVPrdRootEventDispatcher::ForcePersistent() {}
+
+void KIVPrdRootEventDispatcher::ResetPersistent() {}
+
+// Subscribing again is harmless. A flag that spared it would outlive the application.
+void KIVPrdRootEventDispatcher::AddCBOnEndTransaction() {
+  KIVApplication* const application = KIVApplication::MainApplication();
+  if (!application) return;
+  application->Subscribe(KIVTransactionEnd, this, this, KIVPrdDispatchCurrentEvent);
+  application->Subscribe(KIVTransactionTakenBack, this, this, [](KIVCommand*, int, void* self) {
+    static_cast<KIVPrdRootEventDispatcher*>(self)->EmptyQueue();
+  });
+}
+
+void KIVPrdRootEventDispatcher::RemoveCBOnEndTransaction() {
+  KIVApplication* const application = KIVApplication::MainApplication();
+  if (!application) return;
+  application->RemoveSubscribe(KIVTransactionEnd, this);
+  application->RemoveSubscribe(KIVTransactionTakenBack, this);
+}
+
+void KIVPrdRootEventDispatcher::DeliverQueue() {
+  if (!m_isDispatchOn || !m_queue) return;
+
+  if (!m_queue->Items().IsEmpty()) {
+    // Its list is a copy, which holds whatever a subscriber does to the queue.
+    const auto all = KIVNew<KIVPrdGlobalNotification>(&m_queue->Items());
+    try {
+      {
+        const KIVScopedValue off(m_isDispatchOn, false);
+        for (KIVNotification* each : *all->GetListOfNotification()) DispatchCallbacks(this, each);
+        KIVPrdEndDispatchNotification end;
+        DispatchCallbacks(this, &end);
+      }
+      DispatchCallbacks(this, all);
+    } catch (...) {
+      EmptyQueue();  // nothing is delivered twice
+      throw;
+    }
+    EmptyQueue();
+  }
+  __InteractiveMode = 1;
+}
+
+void KIVPrdRootEventDispatcher::EmptyQueue() {
+  m_current = nullptr;
+  if (m_queue) m_queue->Clear();
+  RemoveCBOnEndTransaction();
+}
+
+HRESULT KIVPrdRootEventDispatcher::SetUnderConstruction(bool on, void* data) {
+  m_isUnderConstruction = on;
+  KIVPrsStructureUnderConstruction notification(on, data);
+  DispatchCallbacks(this, &notification);
+  return S_OK;
+}

@@ -1,0 +1,107 @@
+// A representation is shown or hidden, or becomes the active one or stops being it.
+
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "product/events/PrdNotifications.h"
+#include "product/events/PrdRetargeting.h"
+#include "product/services/PrdBags.h"
+
+namespace {
+
+/// The same change, told of the target's representation of that name.
+template <class Notification>
+KIVNotification* Retarget(Notification& source, const KIVIProduct_var& target) {
+  const auto representation = KIVIPrdRepresentation_var::Adopt(source.GetRep());
+  if (!representation || !PrdShareReference(PrdProductOf(source), target)) return nullptr;
+
+  KIVIPrdRepresentation_var counterpart;
+  if (const KIVIProductRep_var bag = GetBagOfReps(target, KIVRep3D, 1, 0)) {
+    bag->GetRep(representation->GetName(), counterpart, 0);
+  }
+  return counterpart ? new Notification(target, counterpart) : nullptr;
+}
+
+}  // namespace
+
+KIV_DEFINE_CLASS(KIVPrsVisuNotification, KIVPrdCreate, KIVImplementation)
+
+KIVPrsVisuNotification::KIVPrsVisuNotification(KIVIProduct* product, KIVBaseUnknown* representation)
+    : KIVPrdCreate(product, representation) {}
+
+KIVIPrdRepresentation* KIVPrsVisuNotification::GetRep() {
+  return KIVIPrdRepresentation_var(GetObject()).Detach();
+}
+
+KIVModelNotification* KIVPrsVisuNotification::Clone() const {
+  return new KIVPrsVisuNotification(PrdProductOf(*this), GetObject());
+}
+
+KIVNotification* KIVPrsVisuNotification::GetUndoNotification() {
+  return new KIVPrsUnVisuNotification(PrdProductOf(*this), GetObject());
+}
+
+KIVNotification* KIVPrsVisuNotification::UpdateNotification(const KIVIProduct_var& target) {
+  return Retarget(*this, target);
+}
+
+KIV_DEFINE_CLASS(KIVPrsUnVisuNotification, KIVPrdModify, KIVImplementation)
+
+KIVPrsUnVisuNotification::KIVPrsUnVisuNotification(KIVIProduct* product,
+                                                   KIVBaseUnknown* representation)
+    : KIVPrdModify(product), m_representation(representation) {}
+
+KIVIPrdRepresentation* KIVPrsUnVisuNotification::GetRep() {
+  return KIVIPrdRepresentation_var(m_representation).Detach();
+}
+
+KIVModelNotification* KIVPrsUnVisuNotification::Clone() const {
+  return new KIVPrsUnVisuNotification(PrdProductOf(*this), m_representation);
+}
+
+KIVNotification* KIVPrsUnVisuNotification::GetUndoNotification() {
+  return new KIVPrsVisuNotification(PrdProductOf(*this), m_representation);
+}
+
+KIVNotification* KIVPrsUnVisuNotification::UpdateNotification(const KIVIProduct_var& target) {
+  return Retarget(*this, target);
+}
+
+PrdDispatchMode KIVPrsUnVisuNotification::GetMode(PrdEditionType type) {
+  return type == PrdUndo ? PrdDeferred : PrdAtOnce;
+}
+
+KIV_DEFINE_CLASS(KIVPrdRepAddedNotification, KIVPrsVisuNotification, KIVImplementation)
+
+KIVPrdRepAddedNotification::KIVPrdRepAddedNotification(KIVIProduct* product,
+                                                       KIVBaseUnknown* representation)
+    : KIVPrsVisuNotification(product, representation) {}
+
+KIVModelNotification* KIVPrdRepAddedNotification::Clone() const {
+  return new KIVPrdRepAddedNotification(PrdProductOf(*this), GetObject());
+}
+
+KIVNotification* KIVPrdRepAddedNotification::GetUndoNotification() {
+  return new KIVPrdRepRemovedNotification(PrdProductOf(*this), GetObject());
+}
+
+KIVNotification* KIVPrdRepAddedNotification::UpdateNotification(const KIVIProduct_var& target) {
+  return Retarget(*this, target);
+}
+
+KIV_DEFINE_CLASS(KIVPrdRepRemovedNotification, KIVPrsUnVisuNotification, KIVImplementation)
+
+KIVPrdRepRemovedNotification::KIVPrdRepRemovedNotification(KIVIProduct* product,
+                                                           KIVBaseUnknown* representation)
+    : KIVPrsUnVisuNotification(product, representation) {}
+
+KIVModelNotification* KIVPrdRepRemovedNotification::Clone() const {
+  return new KIVPrdRepRemovedNotification(PrdProductOf(*this), m_representation);
+}
+
+KIVNotification* KIVPrdRepRemovedNotification::GetUndoNotification() {
+  return new KIVPrdRepAddedNotification(PrdProductOf(*this), m_representation);
+}
+
+KIVNotification* KIVPrdRepRemovedNotification::UpdateNotification(const KIVIProduct_var& target) {
+  return Retarget(*this, target);
+}

@@ -1,0 +1,7 @@
+#include "product/services/KIVPrdReplayScope.h"
+
+#include "product/services/KIVPrdPrivateServices.h"
+
+unsigned char KIVPrdPrivateServices::AreWeInUndoRedoContext() {
+  return KIVPrdReplayScope::IsOpen();
+}
