@@ -1,0 +1,3 @@
+#include "platform/exchange/KIVNamingReference.h"
+
+KIV_DEFINE_CLASS(KIVNamingReference, KIVBaseUnknown, KIVImplementation)

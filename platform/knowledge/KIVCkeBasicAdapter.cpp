@@ -1,0 +1,105 @@
+#include "platform/knowledge/KIVCkeBasicAdapter.h"
+
+#include <memory>
+#include <unordered_set>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecAttrKey.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/knowledge/KIVIVisitor.h"
+#include "platform/system/KIVMetaClass.h"
+
+namespace {
+
+/// Appends the features that answer an interface.
+class Collector final : public KIVVisitorAdapter {
+ public:
+  Collector(const char* interfaceName, KIVListValKIVISpecObject_var& found)
+      : wanted_(interfaceName ? KIVMetaClass::Find(interfaceName) : nullptr), found_(found) {}
+
+  HRESULT Visit(const KIVBaseUnknown_var& object) override {
+    const KIVISpecObject_var feature(object);
+    if (feature && (!wanted_ || feature->Answers(wanted_))) found_.Append(feature);
+    return S_OK;
+  }
+
+ private:
+  const KIVMetaClass* const wanted_;
+  KIVListValKIVISpecObject_var& found_;
+};
+
+/// Visits a publisher's children and, when it may, theirs; remembers the first failure.
+class Descent final : public KIVVisitorAdapter {
+ public:
+  explicit Descent(KIVIVisitor& visitor) : visitor_(visitor) {}
+
+  HRESULT Visit(const KIVBaseUnknown_var& object) override {
+    if (SUCCEEDED(status_)) status_ = visitor_.Visit(object);
+    const KIVIParmPublisher_var publisher(object);
+    if (SUCCEEDED(status_) && publisher &&
+        SUCCEEDED(visitor_.VisitPublisherForRecursion(publisher)) &&
+        entered_.insert(object).second) {
+      publisher->VisitChildren(this, 0);
+    }
+    return status_;
+  }
+
+ private:
+  KIVIVisitor& visitor_;
+  HRESULT status_ = S_OK;
+  std::unordered_set<KIVBaseUnknown_var> entered_;
+};
+
+}  // namespace
+
+KIV_DEFINE_CLASS(KIVCkeBasicAdapter, KIVBaseUnknown, KIVCodeExtension)
+
+void KIVCkeBasicAdapter::Append(const KIVISpecObject_var& child) {
+  const KIVISpecAttrKey_var key = CompAttrKey();
+  if (!key || !child || child->GetFather()) return;
+  // Refused for what is no feature of a document; the list is then as it was.
+  (void)KIVISpecAttrAccess_var(this)->AppendSpecObject(key, child);
+}
+
+void KIVCkeBasicAdapter::RemoveChild(const KIVISpecObject_var& child) {
+  const KIVISpecAttrKey_var key = CompAttrKey();
+  if (key && child) (void)KIVISpecAttrAccess_var(this)->RemoveSpecObject(key, child);
+}
+
+void KIVCkeBasicAdapter::GetDirectChildren(const char* interfaceName,
+                                           KIVListValKIVISpecObject_var& children) {
+  Collector collector(interfaceName, children);
+  VisitChildren(&collector, 0);
+}
+
+void KIVCkeBasicAdapter::GetAllChildren(const char* interfaceName,
+                                        KIVListValKIVISpecObject_var& children) {
+  Collector collector(interfaceName, children);
+  VisitChildren(&collector, 1);
+}
+
+unsigned char KIVCkeBasicAdapter::AllowUserAppend() const { return 1; }
+
+KIVIContainer_var KIVCkeBasicAdapter::GetContainer() {
+  const KIVISpecObject_var feature(this);
+  return feature ? feature->GetFeatContainer() : nullptr;
+}
+
+void KIVCkeBasicAdapter::VisitChildren(KIVIVisitor* visitor, int recursive) {
+  const KIVISpecAttrKey_var key = CompAttrKey();
+  if (!visitor || !key) return;
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> children(
+      KIVISpecAttrAccess_var(this)->ListValues(key));
+  if (!children) return;
+
+  Descent descent(*visitor);
+  KIVIVisitor& receiver = recursive ? descent : *visitor;
+  for (const KIVBaseUnknown_var& child : *children) {
+    if (FAILED(receiver.Visit(child))) return;
+  }
+}
+
+KIVISpecAttrKey_var KIVCkeBasicAdapter::CompAttrKey() { return {}; }
+
+HRESULT KIVCkeBasicAdapter::Remove(const KIVUnicodeString&) { return E_NOTIMPL; }

@@ -1,0 +1,110 @@
+#include "platform/knowledge/KIVCke.h"
+
+#include <optional>
+#include <unordered_map>
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecAttrKey.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/knowledge/KIVCkeParm.h"
+#include "platform/system/KIVSessionState.h"
+
+namespace {
+
+/// The bound parameters that somebody holds, by feature and attribute.
+struct BoundParms {
+  using Address = std::pair<const KIVBaseUnknown*, const KIVISpecAttrKey*>;
+  struct Hash {
+    std::size_t operator()(const Address& address) const noexcept {
+      const std::hash<const void*> hash;
+      return hash(address.first) * 31 + hash(address.second);
+    }
+  };
+
+  std::unordered_map<Address, KIVICkeParm*, Hash> alive;
+};
+
+std::optional<KIVCkeType::Content> ContentOf(KIVISpecAttrKey* key) {
+  switch (key->GetType()) {
+    case tk_string:
+      return KIVCkeType::Text;
+    case tk_boolean:
+      return KIVCkeType::Boolean;
+    case tk_integer:
+      return KIVCkeType::Integer;
+    case tk_double:
+      return KIVCkeType::Real;
+    default:
+      return {};
+  }
+}
+
+}  // namespace
+
+/// A view of one attribute. It publishes through its feature, so that the subscriptions of a
+/// million products keep no parameter in memory.
+class KIVCkeBoundParm final : public KIVCkeParm {
+  KIV_CLASS(KIVCkeBoundParm)
+
+ public:
+  KIVCkeBoundParm(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key)
+      : place_{feature, key} {}
+
+  ~KIVCkeBoundParm() override {
+    BoundParms* const table = KIVExistingSessionState<BoundParms>();
+    if (!table) return;
+    const auto entry = table->alive.find({place_.feature.GetComponent(), place_.key});
+    if (entry != table->alive.end() && entry->second == this) table->alive.erase(entry);
+  }
+
+  int IsNull() const override { return place_.feature->IsNull(); }
+  KIVUnicodeString Name() override { return place_.key->GetName(); }
+  KIVBaseUnknown* GetPublisher() override { return place_.feature.GetComponent(); }
+  Place GetPlace() override { return place_; }
+  KIVISpecObject_var GetFather() override { return place_.feature; }
+
+ private:
+  KIVCkeType& GetType() override { return KIVCkeType::Basic(*ContentOf(place_.key)); }
+
+  const EventNames& Events() override {
+    // Like the keys themselves, the names last as long as the process.
+    static auto& byKey = *new std::unordered_map<const KIVISpecAttrKey*, EventNames>;
+    const auto [entry, isNew] = byKey.try_emplace(place_.key);
+    EventNames& names = entry->second;
+    if (isNew) {
+      for (KIVString* name : {&names.value, &names.rename, &names.remove}) {
+        name->append(":").append(place_.key->GetName());
+      }
+    }
+    return names;
+  }
+
+  const Place place_;
+};
+
+KIV_DEFINE_CLASS(KIVCkeBoundParm, KIVCkeParm, KIVImplementation)
+KIV_TIE(KIVICkeParm, KIVCkeBoundParm)
+KIV_TIE(KIVIParmEvents, KIVCkeBoundParm)
+
+KIVICkeParm_var KIVCke::GetParm(const KIVISpecAttrAccess_var& feature,
+                                const KIVISpecAttrKey_var& key, int create) {
+  if (!feature || !key || !ContentOf(key) || !feature->HasAttribute(key)) return {};
+  auto& alive = KIVSessionState<BoundParms>().alive;
+  const BoundParms::Address address(feature.GetComponent(), key);
+  if (const auto found = alive.find(address); found != alive.end()) return found->second;
+  if (!create) return {};
+
+  auto parameter = KIVICkeParm_var::Adopt(new KIVCkeBoundParm(feature, key));
+  alive.emplace(address, parameter);
+  return parameter;
+}
+
+KIVBaseUnknown_var KIVCke::GetFather(const KIVICkeParm_var& parameter) {
+  const KIVISpecObject_var feature(parameter);
+  return feature ? feature->GetFather() : nullptr;
+}
+
+KIVICkeParm_var KIVCke_GetParm(const KIVISpecAttrAccess_var& feature,
+                               const KIVISpecAttrKey_var& key, int create) {
+  return KIVCke::GetParm(feature, key, create);
+}

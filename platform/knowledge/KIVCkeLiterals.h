@@ -1,0 +1,21 @@
+#pragma once
+
+// How the factories make their objects; for the sources of this library.
+
+#include "platform/knowledge/KIVCkeParm.h"
+#include "platform/system/KIVList.h"
+
+KIV_DECLARE(KIVICkeSheet)
+KIV_DECLARE(KIVIContainer)
+
+/// A new feature of a start-up of "Literals.feat"; empty on failure.
+KIVISpecObject_var KIVCkeNewFeature(const char* startUp, const KIVUnicodeString& name,
+                                    KIVIContainer* container);
+/// An unset parameter in the container.
+KIVCkeParm_var KIVCkeNewStoredParm(KIVCkeType& type, const KIVUnicodeString& name,
+                                   KIVIContainer* container);
+/// Empty unless each operand lies in an attribute.
+KIVISpecObject_var KIVCkeNewRelation(const KIVUnicodeString& name,
+                                     const KIVListValKIVICkeParm_var& operands,
+                                     KIVIContainer* container);
+KIVICkeSheet_var KIVCkeNewSheet();

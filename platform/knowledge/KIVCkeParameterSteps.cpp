@@ -1,0 +1,122 @@
+// The steps "Parameters" and "KWSets" of techno paths. A parameter goes by its relative name.
+
+#include <deque>
+#include <memory>
+#include <unordered_set>
+
+#include "platform/document/KIVIDocRoots.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/knowledge/KIVIVisitor.h"
+#include "platform/techno/KIVTechnoRootExt.h"
+
+namespace {
+
+/// Searches level by level, so that an object's own parameters are found without a look at its
+/// components.
+class ParameterSearch final : public KIVVisitorAdapter {
+ public:
+  ParameterSearch(const KIVBaseUnknown* object, const KIVUnicodeString& name)
+      : top_(object), name_(name) {
+    if (top_) {
+      waiting_.push_back(top_);
+    } else if (const KIVIDocRoots_var document(object); document) {
+      const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(document->GiveDocRoots());
+      for (int i = 1; roots && i <= roots->Size(); ++i) Enqueue((*roots)[i]);
+    }
+  }
+
+  KIVICkeParm_var Run() {
+    for (; !found_ && !waiting_.empty(); waiting_.pop_front()) {
+      waiting_.front()->VisitChildren(this, 0);
+    }
+    return found_;
+  }
+
+  HRESULT Visit(const KIVBaseUnknown_var& child) override {
+    if (found_) return S_FALSE;
+    if (const KIVICkeParm_var parameter(child); !parameter) {
+      Enqueue(child);
+    } else if (parameter->RelativeName(top_) == name_) {
+      found_ = parameter;
+    }
+    return S_OK;
+  }
+
+ private:
+  /// All instances of a reference show the same parameters: it is searched once, in their place.
+  void Enqueue(KIVIParmPublisher_var publisher) {
+    if (const KIVISpecObject_var feature(publisher); feature) {
+      const KIVISpecObject_var reference = feature->GetStartUp();
+      if (reference && FAILED(KIVSpecIsAStartUp(reference))) publisher = reference;
+    }
+    if (publisher && seen_.insert(publisher).second) waiting_.push_back(publisher);
+  }
+
+  const KIVIParmPublisher_var top_;
+  const KIVUnicodeString name_;
+  std::deque<KIVIParmPublisher_var> waiting_;
+  std::unordered_set<KIVIParmPublisher_var> seen_;
+  KIVICkeParm_var found_;
+};
+
+}  // namespace
+
+class KIVCkeParameterStep : public KIVTechnoRootExt {
+  KIV_CLASS(KIVCkeParameterStep)
+
+ public:
+  explicit KIVCkeParameterStep(std::u16string_view protocol) : protocol_(protocol) {}
+
+  HRESULT GetProtocol(KIVWChar** protocol) override {
+    if (!protocol) return E_POINTER;
+    *protocol = KIVNewWideText(protocol_);
+    return S_OK;
+  }
+
+  HRESULT ListRootObjects(KIVListPtrIUnknown&) override { return S_OK; }
+
+  /// Fails for a name that would lead to another parameter, or to none.
+  HRESULT GetName(IUnknown* object, KIVWChar** name) override {
+    if (!name) return E_POINTER;
+    const KIVICkeParm_var parameter(object);
+    if (!parameter) return E_FAIL;
+    const KIVUnicodeString text = parameter->RelativeName(GetImpl());
+    if (text.SearchSubString("!") >= 0 || ParameterSearch(this, text).Run() != parameter) {
+      return E_FAIL;
+    }
+    *name = KIVNewWideText(text.View());
+    return S_OK;
+  }
+
+  HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
+    return HandOut(ParameterSearch(this, name).Run(), iid, object);
+  }
+
+ private:
+  const std::u16string_view protocol_;
+};
+
+KIV_DEFINE_CLASS(KIVCkeParameterStep, KIVTechnoRootExt, KIVCodeExtension)
+
+class KIVCkeParametersStep final : public KIVCkeParameterStep, public KIVITechnoLinkableParameters {
+  KIV_CLASS(KIVCkeParametersStep)
+
+ public:
+  KIVCkeParametersStep() : KIVCkeParameterStep(u"Parameters") {}
+};
+
+KIV_DEFINE_CLASS(KIVCkeParametersStep, KIVCkeParameterStep, KIVCodeExtension, "ASMPRODUCT", "SHAPE",
+                 "KIVShape")
+KIV_TIE(KIVITechnoLinkableParameters, KIVCkeParametersStep)
+
+class KIVCkeKWSetsStep final : public KIVCkeParameterStep, public KIVITechnoLinkableKWSets {
+  KIV_CLASS(KIVCkeKWSetsStep)
+
+ public:
+  KIVCkeKWSetsStep() : KIVCkeParameterStep(u"KWSets") {}
+};
+
+KIV_DEFINE_CLASS(KIVCkeKWSetsStep, KIVCkeParameterStep, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVITechnoLinkableKWSets, KIVCkeKWSetsStep)

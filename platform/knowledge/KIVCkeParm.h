@@ -1,0 +1,77 @@
+#pragma once
+
+#include "platform/knowledge/KIVCkeDatum.h"
+#include "platform/knowledge/KIVCkeType.h"
+#include "platform/knowledge/KIVIParmEvents.h"
+
+KIV_DECLARE(KIVCkeParm)
+KIV_DECLARE(KIVISpecObject)
+
+/// What bound, stored and volatile parameters share: conversions, names and events. They differ in
+/// where the value lies.
+class KIVCkeParm : public KIVICkeParm, public KIVIParmEvents {
+  KIV_CLASS(KIVCkeParm)
+
+ public:
+  struct EventNames {
+    KIVString value = "KIVParmValueChanged", rename = "KIVParmRenamed", remove = "KIVParmRemoved";
+  };
+
+  /// The attribute that holds a value; both empty for a value in memory.
+  struct Place {
+    KIVISpecAttrAccess_var feature;
+    KIVISpecAttrKey* key = nullptr;
+  };
+
+  /// Empty for a parameter that another library made.
+  static KIVCkeParm_var Of(const KIVBaseUnknown* parameter);
+
+  KIVBaseUnknown_var AsObject() override;
+  KIVUnicodeString AsString() override;
+  int AsInteger() override;
+  double AsReal() override;
+
+  KIVUnicodeString RelativeName(const KIVIParmPublisher_var& publisher) override;
+  KIVICkeType_var Type() override;
+  KIVIValue_var Value() override;
+  HRESULT Valuate(const KIVUnicodeString& text) override { return Assign(text); }
+  HRESULT Valuate(int value) override { return Assign(value); }
+  HRESULT Valuate(double value) override { return Assign(value); }
+  HRESULT Valuate(const KIVIValue_var& value) override;
+  void PrepareValuation() override {}
+  void SetAccessMode(int mode) override { accessMode_ = mode; }
+  int GetAccessMode() override { return accessMode_; }
+  KIVBaseUnknown_var Driver() override;
+  HRESULT SetDriver(const KIVBaseUnknown_var& driver) override;
+
+  KIVBaseUnknown* GetPublisher() override { return GetImpl(); }
+  const char* GetRemoveEvent() override { return Events().remove.c_str(); }
+  const char* GetValueChangedEvent() override { return Events().value.c_str(); }
+  const char* GetRenameEvent() override { return Events().rename.c_str(); }
+  void SwitchEvents(int on) override { isSilent_ = !on; }
+
+  virtual Place GetPlace() = 0;
+  /// The feature that holds the attribute or owns the parameter.
+  virtual KIVISpecObject_var GetFather() = 0;
+  /// Grows with each value written.
+  virtual int GetValueStamp();
+
+  /// Converts, writes and raises the value event.
+  HRESULT Assign(const KIVCkeDatum& datum);
+  /// Tells the subscribers, unless the events are switched off.
+  void Raise(const char* event, bool changed = true);
+
+ protected:
+  virtual KIVCkeType& GetType() = 0;
+  virtual const EventNames& Events();
+  /// Here from and to the attribute of `GetPlace`.
+  virtual KIVCkeDatum Read();
+  virtual HRESULT Write(const KIVCkeDatum& datum);
+
+ private:
+  int accessMode_ = 0;
+  bool isSilent_ = false;
+};
+
+/// An unset parameter in memory.
+KIVCkeParm_var KIVCkeNewVolatileParm(KIVCkeType& type, const KIVUnicodeString& name);

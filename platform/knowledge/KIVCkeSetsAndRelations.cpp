@@ -1,0 +1,92 @@
+// The features of the start-ups "ParameterSet", "RelationSet" and "Relation".
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecUpdate.h"
+#include "platform/knowledge/KIVCkeBasicAdapter.h"
+#include "platform/knowledge/KIVCkeLiterals.h"
+#include "platform/knowledge/KIVCkeMarkers.h"
+#include "platform/knowledge/KIVKweServices.h"
+
+class KIVCkeSet final : public KIVCkeBasicAdapter {
+  KIV_CLASS(KIVCkeSet)
+
+ public:
+  KIVISpecAttrKey_var CompAttrKey() override {
+    return KIVISpecAttrAccess_var(this)->GetAttrKey("Members");
+  }
+};
+
+KIV_DEFINE_CLASS(KIVCkeSet, KIVCkeBasicAdapter, KIVCodeExtension, "ParameterSet", "RelationSet")
+KIV_TIE(KIVIParmPublisher, KIVCkeSet)
+
+class KIVCkeParameterSet final : public KIVICkeParameterSet {
+  KIV_CLASS(KIVCkeParameterSet)
+};
+
+KIV_DEFINE_CLASS(KIVCkeParameterSet, KIVBaseUnknown, KIVCodeExtension, "ParameterSet")
+KIV_TIE(KIVICkeParameterSet, KIVCkeParameterSet)
+
+class KIVCkeRelationSet final : public KIVICkeRelationSet {
+  KIV_CLASS(KIVCkeRelationSet)
+};
+
+KIV_DEFINE_CLASS(KIVCkeRelationSet, KIVBaseUnknown, KIVCodeExtension, "RelationSet")
+KIV_TIE(KIVICkeRelationSet, KIVCkeRelationSet)
+
+/// Entry i of "Operands" is used through the attribute that entry i of "Attributes" names.
+class KIVCkeRelation final : public KIVICkeRelation,
+                             public KIVICkeRelationExp,
+                             public KIVIParmRestore {
+  KIV_CLASS(KIVCkeRelation)
+
+ public:
+  /// The feature modeler knows the inputs of a feature for the session only.
+  void Restore() override {
+    const KIVISpecAttrAccess_var relation(this);
+    KIVISpecAttrKey* const operands = relation->GetAttrKey("Operands");
+    KIVISpecAttrKey* const attributes = relation->GetAttrKey("Attributes");
+    for (int i = 1; i <= relation->GetListSize(operands); ++i) {
+      const KIVISpecObject_var holder = relation->GetSpecObject(operands, i);
+      if (!holder) continue;
+      KIVISpecAttrKey* const key =
+          KIVISpecAttrAccess_var(holder)->GetAttrKey(relation->GetString(attributes, i));
+      // An attribute that the holder has lost is no input any more.
+      (void)KIVSpecAddINAttribute(KIVISpecObject_var(relation), holder, key);
+    }
+  }
+};
+
+KIV_DEFINE_CLASS(KIVCkeRelation, KIVBaseUnknown, KIVCodeExtension, "Relation")
+KIV_TIE(KIVICkeRelation, KIVCkeRelation)
+KIV_TIE(KIVICkeRelationExp, KIVCkeRelation)
+KIV_TIE(KIVIParmRestore, KIVCkeRelation)
+
+namespace {
+
+HRESULT AddOperand(KIVISpecAttrAccess& relation, const KIVICkeParm_var& operand) {
+  const KIVCkeParm_var parameter = KIVCkeParm::Of(operand);
+  if (!parameter) return E_INVALIDARG;
+  const auto [holder, key] = parameter->GetPlace();
+  if (!key) return E_INVALIDARG;
+  const HRESULT result = relation.AppendSpecObject(relation.GetAttrKey("Operands"), holder);
+  if (FAILED(result)) return result;
+  return relation.AppendString(relation.GetAttrKey("Attributes"), key->GetName());
+}
+
+}  // namespace
+
+KIVISpecObject_var KIVCkeNewRelation(const KIVUnicodeString& name,
+                                     const KIVListValKIVICkeParm_var& operands,
+                                     KIVIContainer* container) {
+  const KIVISpecObject_var relation = KIVCkeNewFeature("Relation", name, container);
+  if (!relation) return {};
+  const KIVISpecAttrAccess_var attributes(relation);
+  for (const KIVICkeParm_var& operand : operands) {
+    if (FAILED(AddOperand(*attributes.Get(), operand))) {
+      relation->remove(0);
+      return {};
+    }
+  }
+  KIVIParmRestore_var(relation)->Restore();
+  return relation;
+}

@@ -1,0 +1,83 @@
+#include "platform/knowledge/KIVCkeType.h"
+
+#include <charconv>
+
+namespace {
+
+int IsEnumerationType(KIVBaseUnknown* type) {
+  return dynamic_cast<KIVCkeType&>(*type).IsEnumeration();
+}
+
+int IsDimensionType(KIVBaseUnknown* type) {
+  return dynamic_cast<KIVCkeType&>(*type).Unit() != nullptr;
+}
+
+}  // namespace
+
+KIV_DEFINE_CLASS(KIVCkeUnit, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVICkeUnit, KIVCkeUnit)
+
+KIV_DEFINE_CLASS(KIVCkeType, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVICkeType, KIVCkeType)
+KIV_TIE(KIVIAttributesDescription, KIVCkeType)
+KIV_TIE(KIVIListenedType, KIVCkeType)
+KIV_TIE_IF(KIVIEnumereType, KIVCkeType, IsEnumerationType)
+KIV_TIE_IF(KIVICkeMagnitude, KIVCkeType, IsDimensionType)
+
+HRESULT KIVCkeType::List(KIVListValKIVAttributeInfos* attributes, unsigned char inherited) const {
+  if (!attributes) return E_POINTER;
+  if (inherited && definition_.superType) {
+    if (const HRESULT result = definition_.superType->List(attributes, 1); FAILED(result)) {
+      return result;
+    }
+  }
+  // An instance lists a type and its super types into one list: each attribute must come once.
+  const KIVListValKIVAttributeInfos& own = definition_.attributes;
+  if (!own.IsEmpty() && !attributes->Locate(own[1])) attributes->Append(own);
+  return S_OK;
+}
+
+HRESULT KIVCkeType::FindByName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const {
+  return KIVCkeFindAttribute(*this, &KIVAttributeInfos::Name, name, copy);
+}
+
+HRESULT KIVCkeType::FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const {
+  return KIVCkeFindAttribute(*this, &KIVAttributeInfos::NLSName, name, copy);
+}
+
+HRESULT KIVCkeType::AddInstanceListener(KIVIInstanceListener* listener) {
+  if (!listener) return E_POINTER;
+  if (!listeners_.Locate(listener)) listeners_.Append(listener);
+  return S_OK;
+}
+
+KIVCkeType_var KIVCkeType::Derive(Definition definition) {
+  definition.superType = this;
+  definition.content = definition_.content;
+  definition.unit = definition_.unit;
+  definition.isEnumeration = definition_.isEnumeration;
+  return KIVNew<KIVCkeType>(std::move(definition));
+}
+
+HRESULT KIVCkeFindAttribute(const KIVIAttributesDescription& description,
+                            const KIVUnicodeString& (KIVAttributeInfos::*nameOf)() const,
+                            const KIVUnicodeString& name, KIVAttributeInfos*& copy) {
+  copy = nullptr;
+  KIVListValKIVAttributeInfos attributes;
+  if (const HRESULT result = description.List(&attributes); FAILED(result)) return result;
+  for (const KIVAttributeInfos& attribute : attributes) {
+    if ((attribute.*nameOf)() != name) continue;
+    copy = new KIVAttributeInfos(attribute);
+    return S_OK;
+  }
+  return E_FAIL;
+}
+
+KIVUnicodeString KIVCkeNumbersDisplay::DoubleToString(double value, const KIVICkeUnit_var& unit,
+                                                      int mode) {
+  char digits[32];
+  char* const end =
+      std::to_chars(digits, std::end(digits), value, std::chars_format::general, 15).ptr;
+  const KIVUnicodeString number(std::string_view(digits, end - digits));
+  return unit && mode == WithSymbol ? number + unit->Symbol() : number;
+}

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "platform/knowledge/KIVIAttributesDescription.h"
+#include "platform/knowledge/KIVICkeUnit.h"
+#include "platform/knowledge/KIVIInstance.h"
+
+KIV_DECLARE(KIVCkeType)
+KIV_DECLARE(KIVCkeUnit)
+
+class KIVCkeUnit final : public KIVICkeUnit {
+  KIV_CLASS(KIVCkeUnit)
+
+ public:
+  KIVCkeUnit(const char* unitSymbol, double unitSize) : symbol(unitSymbol), size(unitSize) {}
+
+  KIVUnicodeString Symbol() override { return symbol; }
+  double Convert(double internal) override { return internal / size; }
+
+  const KIVString symbol;
+  const double size;  ///< In internal units.
+};
+
+/// The class of every type of the dictionary.
+class KIVCkeType final : public KIVICkeType,
+                         public KIVIAttributesDescription,
+                         public KIVIListenedType,
+                         public KIVIEnumereType,
+                         public KIVICkeMagnitude {
+  KIV_CLASS(KIVCkeType)
+
+ public:
+  /// What the parameters of a type hold.
+  enum Content { Text, Boolean, Integer, Real, Object };
+
+  /// A type takes over content, unit and the mark "enumeration" from its super type.
+  struct Definition {
+    KIVUnicodeString name, nlsName;
+    KIVCkeType_var superType;
+    KIVListValKIVAttributeInfos attributes;
+    Content content = Object;
+    KIVCkeUnit_var unit;
+    bool isEnumeration = false;
+  };
+
+  explicit KIVCkeType(Definition definition) : definition_(std::move(definition)) {}
+
+  /// The session's "String", "Boolean", "Integer", "Real" or "Object"; borrowed.
+  static KIVCkeType& Basic(Content content);
+  /// Null for an unknown name; borrowed.
+  static KIVCkeType* Find(const KIVUnicodeString& name);
+
+  KIVUnicodeString Name() override { return definition_.name; }
+  KIVUnicodeString NLSName() override { return definition_.nlsName; }
+  KIVCkeType* SuperType() override { return definition_.superType; }
+  int IsKindOf(KIVCkeContext::Kind) override { return Unit() != nullptr; }
+
+  HRESULT List(KIVListValKIVAttributeInfos* attributes, unsigned char inherited) const override;
+  HRESULT FindByName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override;
+  HRESULT FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override;
+
+  HRESULT AddInstanceListener(KIVIInstanceListener* listener) override;
+
+  void SetValues(const KIVListValKIVUnicodeString& values) override { values_ = values; }
+  KIVListValKIVUnicodeString GetValues() override { return values_; }
+  void SetCatalogName(const KIVUnicodeString& catalog) override { catalog_ = catalog; }
+  KIVUnicodeString GetCatalogName() override { return catalog_; }
+
+  KIVICkeUnit_var CurrentUnit() override { return definition_.unit; }
+
+  Content Holds() const { return definition_.content; }
+  const KIVCkeUnit* Unit() const { return definition_.unit; }
+  bool IsEnumeration() const { return definition_.isEnumeration; }
+  /// An enumeration allows its values only, once it has some.
+  bool Allows(const KIVUnicodeString& text) const {
+    return values_.IsEmpty() || values_.Locate(text) != 0;
+  }
+  /// Those of this type alone.
+  const KIVListValKIVIInstanceListener_var& Listeners() const { return listeners_; }
+  /// A new type below this one.
+  KIVCkeType_var Derive(Definition definition);
+
+ private:
+  const Definition definition_;
+  KIVListValKIVUnicodeString values_;
+  KIVUnicodeString catalog_;
+  KIVListValKIVIInstanceListener_var listeners_;
+};
+
+/// `FindByName` or `FindByNLSName` over what a description lists.
+HRESULT KIVCkeFindAttribute(const KIVIAttributesDescription& description,
+                            const KIVUnicodeString& (KIVAttributeInfos::*nameOf)() const,
+                            const KIVUnicodeString& name, KIVAttributeInfos*& copy);

@@ -1,0 +1,141 @@
+#include "platform/knowledge/KIVITypeDictionary.h"
+
+#include <numbers>
+#include <unordered_map>
+
+#include "platform/knowledge/KIVCkeType.h"
+#include "platform/knowledge/KIVICkeSignature.h"
+#include "platform/system/KIVSessionState.h"
+
+class KIVCkeTypeDictionary final : public KIVITypeDictionary {
+  KIV_CLASS(KIVCkeTypeDictionary)
+
+ public:
+  KIVCkeTypeDictionary() {
+    const std::pair<const char*, KIVCkeType::Content> basics[] = {
+        {"String", KIVCkeType::Text},     {"Boolean", KIVCkeType::Boolean},
+        {"Integer", KIVCkeType::Integer}, {"Real", KIVCkeType::Real},
+        {"Object", KIVCkeType::Object},
+    };
+    for (const auto& [name, content] : basics) basic_[content] = AddBuiltIn(name, content);
+
+    KIVCkeType::Definition enumeration;
+    enumeration.isEnumeration = true;
+    AddBuiltIn("Enumere", KIVCkeType::Text, enumeration);
+
+    AddDimension("Length", "mm", 1);
+    AddDimension("Angle", "deg", std::numbers::pi / 180);
+    AddDimension("Mass", "kg", 1);
+  }
+
+  KIVListValKIVUnicodeString* ListPackages() override {
+    return new KIVListValKIVUnicodeString(packageNames_);
+  }
+
+  void DeclarePackage(const KIVUnicodeString& name,
+                      const KIVListValKIVUnicodeString& needed) override {
+    for (const KIVUnicodeString& other : needed) Package(other);
+    Package(name);
+  }
+
+  KIVICkeType_var CreateType(const KIVUnicodeString& name, const KIVUnicodeString& nlsName,
+                             const KIVIType_var& superType,
+                             const KIVListValKIVAttributeInfos* attributes) override {
+    if (name.IsEmpty() || types_.contains(name)) return {};
+    KIVCkeType::Definition definition;
+    definition.name = name;
+    definition.nlsName = nlsName;
+    if (attributes) definition.attributes = *attributes;
+    const KIVCkeType_var above(superType);
+    return types_[name] = above ? above->Derive(definition) : KIVNew<KIVCkeType>(definition);
+  }
+
+  HRESULT FindType(const KIVUnicodeString& name, const KIVUnicodeString& package,
+                   KIVIType*& type) override {
+    type = nullptr;
+    KIVIType_var found(Find(name));
+    if (!found || !(package.IsEmpty() || IsMember(found, package))) return E_FAIL;
+    type = found.Detach();
+    return S_OK;
+  }
+
+  HRESULT AddTypeToPackage(const KIVIType_var& type, const KIVUnicodeString& package) override {
+    return AddMember(type, package);
+  }
+
+  HRESULT AddSignatureToPackage(const KIVICkeSignature_var& signature,
+                                const KIVUnicodeString& package) override {
+    return AddMember(signature, package);
+  }
+
+  KIVListValKIVBaseUnknown_var* ListPackageMembers(const KIVUnicodeString& package) override {
+    const auto found = packages_.find(package);
+    return found == packages_.end() ? nullptr : new KIVListValKIVBaseUnknown_var(found->second);
+  }
+
+  KIVCkeType& Basic(KIVCkeType::Content content) const { return *basic_[content]; }
+
+  KIVCkeType* Find(const KIVUnicodeString& name) const {
+    const auto found = types_.find(name);
+    return found == types_.end() ? nullptr : found->second.Get();
+  }
+
+ private:
+  KIVCkeType* AddBuiltIn(const char* name, KIVCkeType::Content content,
+                         KIVCkeType::Definition definition = {}) {
+    definition.name = definition.nlsName = name;
+    definition.content = content;
+    const KIVCkeType_var type = types_[name] = KIVNew<KIVCkeType>(definition);
+    Package("Basic").Append(type);
+    return type;
+  }
+
+  void AddDimension(const char* name, const char* symbol, double size) {
+    KIVCkeType::Definition dimension;
+    dimension.superType = basic_[KIVCkeType::Real];
+    dimension.unit = KIVNew<KIVCkeUnit>(symbol, size);
+    AddBuiltIn(name, KIVCkeType::Real, dimension);
+  }
+
+  KIVListValKIVBaseUnknown_var& Package(const KIVUnicodeString& name) {
+    const auto [package, isNew] = packages_.try_emplace(name);
+    if (isNew) packageNames_.Append(name);
+    return package->second;
+  }
+
+  bool IsMember(const KIVBaseUnknown_var& member, const KIVUnicodeString& package) const {
+    const auto found = packages_.find(package);
+    return found != packages_.end() && found->second.Locate(member) != 0;
+  }
+
+  HRESULT AddMember(const KIVBaseUnknown_var& member, const KIVUnicodeString& package) {
+    if (!member) return E_INVALIDARG;
+    if (!IsMember(member, package)) Package(package).Append(member);
+    return S_OK;
+  }
+
+  std::unordered_map<KIVUnicodeString, KIVCkeType_var> types_;
+  KIVCkeType* basic_[KIVCkeType::Object + 1] = {};
+  std::unordered_map<KIVUnicodeString, KIVListValKIVBaseUnknown_var> packages_;
+  KIVListValKIVUnicodeString packageNames_;
+};
+
+KIV_DEFINE_CLASS(KIVCkeTypeDictionary, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVITypeDictionary, KIVCkeTypeDictionary)
+
+namespace {
+
+/// Counted, so that a handle kept by another session state may outlive this one.
+struct Session {
+  const KIV_var<KIVCkeTypeDictionary> dictionary = KIVNew<KIVCkeTypeDictionary>();
+};
+
+KIVCkeTypeDictionary* Dictionary() { return KIVSessionState<Session>().dictionary; }
+
+}  // namespace
+
+KIVITypeDictionary_var KIVGlobalFunctions::GetTypeDictionary() { return Dictionary(); }
+
+KIVCkeType& KIVCkeType::Basic(Content content) { return Dictionary()->Basic(content); }
+
+KIVCkeType* KIVCkeType::Find(const KIVUnicodeString& name) { return Dictionary()->Find(name); }

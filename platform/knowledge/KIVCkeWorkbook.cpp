@@ -1,0 +1,73 @@
+#include "platform/knowledge/KIVCkeWorkbook.h"
+
+#include <unistd.h>
+#include <xlsxwriter.h>
+
+#include <charconv>
+#include <optional>
+
+#include "platform/knowledge/KIVICkeUnit.h"
+#include "platform/system/KIVUuid.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+fs::path DraftFor(const fs::path& file) {
+  char name[40] = {};
+  KIVUuid().UUID_to_chaine(name);
+  return file.parent_path() / (std::string(name) + ".tmp");
+}
+
+/// The number of a cell, when a spreadsheet program would show exactly this text for it.
+std::optional<double> AsNumber(const KIVUnicodeString& text) {
+  const std::string_view digits = text.ToUtf8();
+  if (digits.find_first_not_of("-.0123456789") != digits.npos || digits == "-0") return {};
+  double number = 0;
+  std::from_chars(digits.data(), digits.data() + digits.size(), number);
+  if (KIVCkeNumbersDisplay::DoubleToString(number, nullptr) != text) return {};
+  return number;
+}
+
+}  // namespace
+
+KIVCkeWorkbook::KIVCkeWorkbook(const fs::path& file)
+    : file_(file), draft_(DraftFor(file)), workbook_(workbook_new(draft_.c_str())) {
+  if (workbook_) sheet_ = workbook_add_worksheet(workbook_, nullptr);
+}
+
+KIVCkeWorkbook::~KIVCkeWorkbook() {
+  if (workbook_) lxw_workbook_free(workbook_);
+}
+
+bool KIVCkeWorkbook::CanWrite(const fs::path& file) {
+  if (!file.has_filename()) return false;
+  const fs::path folder = file.has_parent_path() ? file.parent_path() : ".";
+  std::error_code ignored;
+  if (!fs::is_directory(folder, ignored) || access(folder.c_str(), W_OK | X_OK) != 0) return false;
+  return !fs::exists(file, ignored) ||
+         (fs::is_regular_file(file, ignored) && access(file.c_str(), W_OK) == 0);
+}
+
+HRESULT KIVCkeWorkbook::Write(int row, int column, const KIVUnicodeString& text) {
+  if (!sheet_) return E_FAIL;
+  if (row < 1 || row > LXW_ROW_MAX || column < 1 || column > LXW_COL_MAX) return E_INVALIDARG;
+  const auto y = static_cast<lxw_row_t>(row - 1);
+  const auto x = static_cast<lxw_col_t>(column - 1);
+  const std::optional<double> number = AsNumber(text);
+  const lxw_error error = number
+                              ? worksheet_write_number(sheet_, y, x, *number, nullptr)
+                              : worksheet_write_string(sheet_, y, x, text.ConvertToChar(), nullptr);
+  return error == LXW_NO_ERROR ? S_OK : E_FAIL;
+}
+
+HRESULT KIVCkeWorkbook::Close() {
+  if (!std::exchange(sheet_, nullptr) || !CanWrite(file_)) return E_FAIL;
+  std::error_code error;
+  if (workbook_close(std::exchange(workbook_, nullptr)) == LXW_NO_ERROR) {
+    fs::rename(draft_, file_, error);
+    if (!error) return S_OK;
+  }
+  fs::remove(draft_, error);
+  return E_FAIL;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <filesystem>
+
+#include "platform/system/KIVUnicodeString.h"
+
+struct lxw_workbook;
+struct lxw_worksheet;
+
+/// A workbook of one sheet that is being filled. The file stays as it is until `Close` succeeds.
+class KIVCkeWorkbook {
+ public:
+  explicit KIVCkeWorkbook(const std::filesystem::path& file);
+  KIVCkeWorkbook(const KIVCkeWorkbook&) = delete;
+  KIVCkeWorkbook& operator=(const KIVCkeWorkbook&) = delete;
+  ~KIVCkeWorkbook();
+
+  static bool CanWrite(const std::filesystem::path& file);
+
+  /// Rows and columns count from 1.
+  HRESULT Write(int row, int column, const KIVUnicodeString& text);
+  /// Writes the file; call it once.
+  HRESULT Close();
+
+ private:
+  const std::filesystem::path file_;
+  const std::filesystem::path draft_;  ///< Beside the file, and renamed to it when complete.
+  lxw_workbook* workbook_ = nullptr;
+  lxw_worksheet* sheet_ = nullptr;
+};

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/system/KIVBaseUnknown.h"
+
+KIV_DECLARE(KIVDocument)
+
+/// A data-management side that writes down what it is told. While one lives, every document answers
+/// `KIVIPDMLog1` (in the module's tests also `KIVIPDMLog`) and every feature is loggable.
+class RecordingDataManager {
+ public:
+  struct Entry {
+    std::string operation;  ///< "creation", "modification", "removal", "replace" or "object"
+    KIVBaseUnknown_var document;
+    KIVBaseUnknown_var object;
+    int kind = 0;                   ///< Of a modification: its `KIVPDMModType`.
+    KIVUnicodeString text{};        ///< Of a modification.
+    KIVBaseUnknown_var replaced{};  ///< Of a replace: the identifier given.
+  };
+
+  RecordingDataManager();
+  ~RecordingDataManager();
+  RecordingDataManager(const RecordingDataManager&) = delete;
+  RecordingDataManager& operator=(const RecordingDataManager&) = delete;
+
+  /// The one that lives, or null.
+  static RecordingDataManager* Current();
+
+  void Record(Entry entry) { entries_.push_back(std::move(entry)); }
+  /// What was told since the last call of either, in order.
+  std::vector<Entry> Take() { return std::exchange(entries_, {}); }
+  /// The same as lines with the present names of the features: "creation Pump.1",
+  /// "modification 12 Pump.1 text".
+  std::vector<std::string> TakeLines();
+
+  /// The documents that answer `KIVIPDMPersistency`, with their modes.
+  std::unordered_map<KIVBaseUnknown_var, int> persistencyModes;
+  /// What `KIVIPDMLog::GetState` answers for a document; 0 until set.
+  std::unordered_map<KIVBaseUnknown_var, int> logStates;
+
+ private:
+  std::vector<Entry> entries_;
+};

@@ -1,0 +1,21 @@
+#include "platform/tree/KIVINavigateObject.h"
+
+#include "platform/feature/KIVISpecObject.h"
+
+/// Sets show their members; parameters and relations are leaves.
+class KIVEKnowledgeNavigation final : public KIVINavigateObject {
+  KIV_CLASS(KIVEKnowledgeNavigation)
+
+ public:
+  KIVListValKIVUnicodeString* GetIdentificators() override {
+    return new KIVListValKIVUnicodeString{KIVISpecObject_var(this)->GetDisplayName()};
+  }
+
+  KIVListValKIVBaseUnknown_var* GetChildren() override {
+    return KIVISpecObject_var(this)->ListComponents("KIVINavigateObject");
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEKnowledgeNavigation, KIVBaseUnknown, KIVCodeExtension, "ParameterSet",
+                 "RelationSet", "Literal", "Relation")
+KIV_TIE(KIVINavigateObject, KIVEKnowledgeNavigation)
