@@ -15,4 +15,8 @@ class KIVPrdVirtualRepAssociation : public virtual KIVBaseUnknown {
   KIVPrdVirtualRepAssociation(KIVIProduct_var product, KIVIPrdRepresentation_var representation);
   KIVIProduct_var GetProduct();
   KIVIPrdRepresentation_var GetVirtualRep();
+
+ private:
+  const KIVIProduct_var m_product;
+  const KIVIPrdRepresentation_var m_representation;
 };

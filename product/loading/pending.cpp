@@ -253,15 +253,6 @@ HRESULT KIVPrdTypeListener::AttributeChanged(const KIVIInstance_var&, const KIVU
   return E_NOTIMPL;
 }
 
-KIV_DEFINE_CLASS(KIVPrdVirtualRepAssociation, KIVBaseUnknown, KIVImplementation)
-
-KIVPrdVirtualRepAssociation::KIVPrdVirtualRepAssociation(KIVIProduct_var,
-                                                         KIVIPrdRepresentation_var) {}
-
-KIVIProduct_var KIVPrdVirtualRepAssociation::GetProduct() { return {}; }
-
-KIVIPrdRepresentation_var KIVPrdVirtualRepAssociation::GetVirtualRep() { return {}; }
-
 void EvaluateGetLocation(const KIVListValKIVBaseUnknown_var&, KIVICkeParm*, KIVBaseUnknown*) {}
 
 void EvaluateHasARepresentation(const KIVListValKIVBaseUnknown_var&, KIVICkeParm*,

@@ -36,7 +36,7 @@ class KIVPrdRealPrivateServices {
   static unsigned char CyclicityTestForShapeActivation(
       const KIVIProduct_var& product, const KIVIPrdRepresentation_var& representation);
 
-  // PrdVisualization.cpp
+  // PrdVisualization.cpp and PrdVirtualReps.cpp
 
   /// Whether the product may be shown. `through` receives the product whose instances are shown
   /// with it, normally its reference.
@@ -61,7 +61,7 @@ class KIVPrdRealPrivateServices {
   /// A copy of the session's table of virtual representations; the records are shared.
   static KIVHashTabKIVPrdVirtualRepAssociation GetVirtualRepHTab();
 
-  /// Removes the product's record from that table; with `restore`, its representation is activated
+  /// Removes the product's record from that table; with `restore`, "Default" is activated
   /// again. E_FAIL when there is none.
   static HRESULT CleanPrdVirtualRepAssociation(const KIVIProduct_var& product,
                                                unsigned char restore);

@@ -17,7 +17,7 @@ class KIVSpecIterator;
 /// free functions of its theme.
 class KIVPrdServices {
  public:
-  // PrdRoots.cpp
+  // PrdIterators.cpp
 
   /// The feature itself, then its instances at every level. The caller deletes the iterator.
   /// E_INVALIDARG for null.
@@ -25,6 +25,8 @@ class KIVPrdServices {
 
   /// The same, for the stored features alone.
   static HRESULT GetAllConcreteInstances(KIVISpecObject* feature, KIVSpecIterator*& instances);
+
+  // PrdRoots.cpp
 
   static KIVDocument* GetDocumentFromContainer(KIVIContainer* container);
 
@@ -35,6 +37,8 @@ class KIVPrdServices {
   static void CheckForSplitPath(const KIVUnicodeString& path, KIVUnicodeString& result,
                                 KIVIDocId* id);
 
+  // PrdWalks.cpp
+
   /// Appends all that may be shown of the structure: components before their father, last to first,
   /// the product itself at the end.
   static void GetAllChildrenFromPrd(const KIVIProduct_var& product,
@@ -44,6 +48,8 @@ class KIVPrdServices {
   /// representation.
   static void ExpandPrdToListOfDocId(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& docIds);
+
+  // Variables
 
   /// 1 while a KIVPrdGraph exists.
   static unsigned char LockForPrdGraph;

@@ -1,7 +1,25 @@
 #pragma once
 
-#include "platform/system/KIVBasicTypes.h"
-#include "platform/system/KIVUnicodeString.h"
+#include <initializer_list>
+
+#include "platform/system/KIVError.h"
+
+inline constexpr const char* kPrdErrorCatalog = "KIVProductErrorCatalog";
+
+/// An error of the module's catalog, with the parameters of its first and of its second line.
+template <class Kind = KIVInternalError>
+KIV_var<Kind> PrdNewError(const char* key, std::initializer_list<KIVUnicodeString> request = {},
+                          std::initializer_list<KIVUnicodeString> diagnostic = {}) {
+  const KIV_var<Kind> error = KIVNew<Kind>(key, kPrdErrorCatalog);
+  error->SetNLSRequestParams(static_cast<int>(request.size()), request.begin());
+  error->SetNLSDiagnosticParams(static_cast<int>(diagnostic.size()), diagnostic.begin());
+  return error;
+}
+
+/// Tells the user of such an error, of that type (3 a warning, 4 information), about an object,
+/// which may be null. The same message is told once.
+void PrdReportError(KIVBaseUnknown* object, int type, const char* key,
+                    std::initializer_list<KIVUnicodeString> request = {});
 
 /// The message of this key in the catalog "PRDWorkshop"; empty when there is none.
 KIVUnicodeString PrdGetSearchMsg(const KIVString& key);

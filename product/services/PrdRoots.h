@@ -18,9 +18,15 @@ KIVIProduct_var PrdGiveDocRootProduct(KIVIDocRoots_var& roots);
 KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVDocument* document);
 KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVIDocRoots_var& roots);
 
+/// The document that holds a feature, a container or a shape; null for anything else.
+KIVDocument* PrdDocumentOf(const KIVBaseUnknown* object);
+
 /// The document in session at this path; with `open`, it is opened when missing. Borrowed; may be
 /// null.
 KIVDocument* PrdFindDocument(const KIVUnicodeString& path, int open, unsigned char unused);
+
+/// Whether the object, which may be null, carries a property such as "IsRoot".
+bool PrdHasProperty(const KIVBaseUnknown* object, const char* name);
 
 /// Whether it is the root reference of its document.
 unsigned char KIVPrdIsItARootProduct(const KIVIProduct_var& product);

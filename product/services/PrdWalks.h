@@ -1,6 +1,19 @@
 #pragma once
 
+#include <functional>
+#include <vector>
+
 #include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVISpecObject)
+
+/// The active components, for a range-for.
+std::vector<KIVIProduct_var> PrdListChildren(const KIVIProduct_var& product);
+
+/// Visits the feature, then its instances at every level: KIVPrdServices::GetAllInstances as a
+/// loop.
+void PrdForEachInstance(const KIVISpecObject_var& feature,
+                        const std::function<void(const KIVBaseUnknown_var&)>& visit);
 
 /// Splits at the last "."; without one, both outputs are empty.
 void ExploseFileNameToNameAndType(const KIVUnicodeString& fileName, KIVUnicodeString& name,

@@ -26,23 +26,6 @@
 #include "product/services/PrdWalks.h"
 #include "product/services/PrsServices.h"
 
-HRESULT KIVPrdServices::GetAllInstances(KIVISpecObject*, KIVSpecIterator*&) { return E_NOTIMPL; }
-
-HRESULT KIVPrdServices::GetAllConcreteInstances(KIVISpecObject*, KIVSpecIterator*&) {
-  return E_NOTIMPL;
-}
-
-KIVDocument* KIVPrdServices::GetDocumentFromContainer(KIVIContainer*) { return nullptr; }
-
-unsigned char KIVPrdServices::KIVPrdIsItAProxyProduct(const KIVIProduct_var&) { return 0; }
-
-void KIVPrdServices::CheckForSplitPath(const KIVUnicodeString&, KIVUnicodeString&, KIVIDocId*) {}
-
-void KIVPrdServices::GetAllChildrenFromPrd(const KIVIProduct_var&, KIVListValKIVBaseUnknown_var&) {}
-
-void KIVPrdServices::ExpandPrdToListOfDocId(const KIVIProduct_var&, KIVListValKIVBaseUnknown_var&) {
-}
-
 unsigned char KIVPrdServices::LockForPrdGraph = 0;
 
 unsigned char KIVPrdServices::UseFlexible = 0;
@@ -94,16 +77,6 @@ HRESULT KIVPrdServices::PrdCopyVolatileData(KIVIProduct*, KIVIProduct*, int, int
   return E_NOTIMPL;
 }
 
-void KIVPrdServices::DeclareComponentActivationCBs(const KIVIContainer_var&) {}
-
-HRESULT KIVPrdServices::CreateLinkToVisuMode(const char*, KIVILinkToVisu_var&) { return E_NOTIMPL; }
-
-KIVListValKIVBaseUnknown_var* KIVPrdServices::GetCSOList(const char*) { return nullptr; }
-
-KIVUnicodeString KIVPrdServices::GetCSOListNames(KIVListValKIVBaseUnknown_var*) { return {}; }
-
-HRESULT KIVPrdServices::ResizeDico(KIVHashDicKIVIProduct*&) { return E_NOTIMPL; }
-
 HRESULT KIVPrdServices::CheckForbiddenSymbols(const KIVUnicodeString&) { return E_NOTIMPL; }
 
 HRESULT KIVPrdServices::CheckForbiddenSymbolsAndInitialSpaces(const KIVUnicodeString&,
@@ -129,10 +102,6 @@ HRESULT KIVPrdServices::PutStorageNameFromPartNumber(const KIVIProduct_var&,
 KIVTime KIVPrdServices::GetPartInstanceTS(KIVIProduct*) { return KIVTime(0); }
 
 void KIVPrdServices::SetPartInstanceTS(KIVIProduct*, const KIVTime&) {}
-
-HRESULT KIVPrdPrivateServices::ReportError(KIVBaseUnknown*, KIVError*) { return E_NOTIMPL; }
-
-void KIVPrdPrivateServices::ReleaseError(HRESULT) {}
 
 HRESULT KIVPrdPrivateServices::IsCopyAvailable(KIVListValKIVBaseUnknown_var*,
                                                KIVPrdSafeSaveDiagnostic&) {
@@ -167,13 +136,6 @@ HRESULT KIVPrdPrivateServices::IsReplacePossible(KIVIProduct*, KIVIProduct*,
   return E_NOTIMPL;
 }
 
-HRESULT KIVPrdPrivateServices::GetKnowledgeEvent(const KIVUnicodeString&, KIVICkeSignature*&) {
-  return E_NOTIMPL;
-}
-
-void KIVPrdPrivateServices::SendKnowledgeEvent(const KIVIProduct_var&, const KIVIProduct_var&,
-                                               const KIVICkeSignature_var&) {}
-
 HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var&, int) { return E_NOTIMPL; }
 
 void KIVPrdPrivateServices::MakeSoftAssemblyForProcess(const KIVIProduct_var&) {}
@@ -203,31 +165,6 @@ HRESULT KIVPrdPrivateServices::GiveReferenceObjectName(const KIVIConnector_var&,
   return E_NOTIMPL;
 }
 
-void KIVPrdPrivateServices::KIVPrdSynchroAllInstances(KIVISpecAttrAccess*,
-                                                      KIVListValKIVBaseUnknown_var*, int) {}
-
-void KIVPrdPrivateServices::SynchronizeAllInstancesInContainer(const KIVISpecObject_var&,
-                                                               KIVListValKIVISpecAttribute_var*) {}
-
-void KIVPrdPrivateServices::Compute(const KIVIContainer_var&) {}
-
-KIVIProduct_var KIVPrdPrivateServices::PrdGiveFirstInstance(const KIVIProduct_var&) { return {}; }
-
-HRESULT KIVPrdPrivateServices::GetFrontierProducts(const KIVIProduct_var&,
-                                                   KIVListValKIVBaseUnknown_var&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdPrivateServices::ProductIsInAScene(const KIVIProduct_var&, unsigned char&) {
-  return E_NOTIMPL;
-}
-
-void KIVPrdPrivateServices::GetAllPointingDocsList(KIVListPtrKIVDocument&, KIVDocument*) {}
-
-unsigned char KIVPrdPrivateServices::IsSynchroOn() { return 0; }
-
-void KIVPrdPrivateServices::SetSynchro(unsigned char) {}
-
 HRESULT KIVPrdPrivateServices::SetConflictPartNumberCheckActivation(unsigned char) {
   return E_NOTIMPL;
 }
@@ -247,57 +184,6 @@ unsigned char KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(
   return 0;
 }
 
-unsigned char KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(
-    const KIVIProductInSession_var&) {
-  return 0;
-}
-
-unsigned char KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(
-    const KIVIProductInSession_var&, KIVIProduct_var&) {
-  return 0;
-}
-
-HRESULT KIVPrdRealPrivateServices::DisconnectVisu(KIVBaseUnknown*, KIV3DBagRep*, KIVRep*,
-                                                  const KIVI3DGeoVisu_var&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdRealPrivateServices::RefreshVisu(const KIVIProductInSession_var&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdRealPrivateServices::RedrawMyInstances(const KIVISpecObject_var&) {
-  return E_NOTIMPL;
-}
-
-KIVFrmEditor* KIVPrdRealPrivateServices::GetAssociatedEditor(const KIVIProduct_var&) {
-  return nullptr;
-}
-
-KIVHashTabKIVPrdVirtualRepAssociation KIVPrdRealPrivateServices::GetVirtualRepHTab() {
-  return {nullptr, nullptr};
-}
-
-HRESULT KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(const KIVIProduct_var&,
-                                                                 unsigned char) {
-  return E_NOTIMPL;
-}
-
-KIVUnicodeString KIVPrdRealPrivateServices::GetShapeNamePersistActivation(
-    const KIVISpecAttrAccess_var&) {
-  return {};
-}
-
-HRESULT KIVPrdRealPrivateServices::SetShapeNamePersistActivation(const KIVISpecAttrAccess_var&,
-                                                                 const KIVUnicodeString&) {
-  return E_NOTIMPL;
-}
-
-unsigned char KIVPrdRealPrivateServices::IsActivationStatePersistent(
-    const KIVISpecAttrAccess_var&) {
-  return 0;
-}
-
 HRESULT KIVPrdRealPrivateServices::FindRightConnectorForContext(const KIVIPrdContextInput_var&,
                                                                 const KIVIProduct_var&,
                                                                 KIVBaseUnknown*&) {
@@ -311,33 +197,6 @@ HRESULT KIVPrdRealPrivateServices::FindRightVirtualConnectorForContext(
 }
 
 void KIVPrdRealPrivateServices::RefreshPrdCnx(const KIVIProductInSession_var&) {}
-
-void KIVPrdRealPrivateServices::DeleteLocalRef(const KIVIProduct_var&, unsigned char) {}
-
-KIVUnicodeString KIVPrdRealPrivateServices::ComputePossiblePath(KIVDocument*,
-                                                                const KIVUnicodeString&) {
-  return {};
-}
-
-HRESULT KIVPrdRealPrivateServices::SetSpecName(const KIVISpecObject_var&, const KIVUnicodeString&) {
-  return E_NOTIMPL;
-}
-
-unsigned char KIVPrdRealPrivateServices::MustConvertBroken() { return 0; }
-
-void KIVPrdRealPrivateServices::SetConvertBroken(unsigned char) {}
-
-KIVUnicodeString PrdGetSearchMsg(const KIVString&) { return {}; }
-
-KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var&, const KIVRepMode&,
-                                        unsigned char, unsigned char, int) {
-  return {};
-}
-
-KIVIProductRep_var GetBagOfReps(const KIVIProduct_var&, const KIVRepMode&, unsigned char,
-                                unsigned char) {
-  return {};
-}
 
 void KIVPrdLogModifAllInstances(const KIVISpecObject_var&, KIVPDMModType, const KIVUnicodeString&) {
 }
@@ -368,87 +227,6 @@ void ListPubsFromConnectorsAndWarn(const KIVIProduct_var&) {}
 void WarnPubsFromProductConnectors(const KIVIProduct_var&) {}
 
 HRESULT _WarnPublicationPointingObjects(const KIVIProduct_var&) { return E_NOTIMPL; }
-
-void SynchroAfterLoad(KIVSysSimpleHashTable&) {}
-
-void RecursiveSynchroAfterLoad(const KIVIProduct_var&, KIVListValKIVBaseUnknown_var&) {}
-
-void ExploseFileNameToNameAndType(const KIVUnicodeString&, KIVUnicodeString&, KIVUnicodeString&) {}
-
-KIVUnicodeString BuildWUMBuuid(const unsigned char[8], const unsigned char[8], const char*,
-                               const char*, const char*) {
-  return {};
-}
-
-int ApplyReleaseOnKIVIProduct(KIVIProduct*) { return 0; }
-
-void KIVPrdReconciliateKIVShape::EnableKIVShape() {}
-
-void KIVPrdReconciliateKIVShape::DisableKIVShape() {}
-
-unsigned char KIVPrdReconciliateKIVShape::IsKIVShapeEnabled() { return 0; }
-
-KIVIProduct_var PrdGiveDocRootProduct(KIVDocument*) { return {}; }
-
-KIVIProduct_var PrdGiveDocRootProduct(KIVIDocRoots_var&) { return {}; }
-
-KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVDocument*) { return {}; }
-
-KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVIDocRoots_var&) { return {}; }
-
-KIVDocument* PrdFindDocument(const KIVUnicodeString&, int, unsigned char) { return nullptr; }
-
-unsigned char KIVPrdIsItARootProduct(const KIVIProduct_var&) { return 0; }
-
-unsigned char KIVPrdIsABrokenProduct(const KIVIProduct_var&) { return 0; }
-
-unsigned char KIVPrdIsAProductFromKIVPart(const KIVIProduct_var&) { return 0; }
-
-unsigned char KIVPrdIsInWritableDoc(const KIVIProduct_var&) { return 0; }
-
-HRESULT KIVPrdGetRefOrFirstInst(KIVISpecObject*, KIVISpecObject*&, unsigned char&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdGetDocIdFromRefOrFirstInst(KIVISpecObject*, unsigned char, KIVIDocId*&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdGetShortRefPathFromDocId(KIVIDocId*, KIVUnicodeString&) { return E_NOTIMPL; }
-
-KIVUnicodeString KIVPrdReferencePath(const KIVISpecObject_var&) { return {}; }
-
-HRESULT GetReferenceDoc(const KIVBaseUnknown_var&, KIVDocument*&) { return E_NOTIMPL; }
-
-HRESULT KIVPrdFindSubObjectInstance(const KIVISpecObject_var&, const KIVIProduct_var&,
-                                    KIVISpecObject_var&) {
-  return E_NOTIMPL;
-}
-
-KIVListValKIVBaseUnknown_var PrdGetAncestors(const KIVIProduct_var&) { return {}; }
-
-KIVIProduct_var PrdFindCommonAncestor(const KIVIProduct_var&, const KIVIProduct_var&) { return {}; }
-
-KIVIProduct_var PrdFindCommonAncestor(const KIVListValKIVBaseUnknown_var&,
-                                      const KIVListValKIVBaseUnknown_var&) {
-  return {};
-}
-
-KIVPrdAllInstancesIterator::KIVPrdAllInstancesIterator(const KIVBaseUnknown_var&,
-                                                       KIVSpecIterator*) {}
-
-HRESULT KIVPrdAllInstancesIterator::Next(KIVBaseUnknown_var&) { return E_NOTIMPL; }
-
-KIVPrdAllConcreteInstancesIterator::KIVPrdAllConcreteInstancesIterator(const KIVBaseUnknown_var&,
-                                                                       KIVSpecIterator*) {}
-
-HRESULT KIVPrdAllConcreteInstancesIterator::Next(KIVBaseUnknown_var&) { return E_NOTIMPL; }
-
-KIVPrdChainedSpecIterator::KIVPrdChainedSpecIterator(KIVSpecIterator*) {}
-
-HRESULT KIVPrdChainedSpecIterator::SetSecondIterator(KIVSpecIterator*) { return E_NOTIMPL; }
-
-HRESULT KIVPrdChainedSpecIterator::Next(KIVBaseUnknown_var&) { return E_NOTIMPL; }
 
 int PrdReplaceRoot(KIVDocument*, const KIVIProduct_var&) { return 0; }
 
@@ -539,26 +317,6 @@ KIVIProduct_var PrdComputeClosestCommonFather(KIVPathElement*, KIVPathElement*,
 
 KIVMathTransformation PrdNormalizeMatrix(const KIVMathTransformation&) { return {}; }
 
-HRESULT PrdInitContainerForPrdStructure(KIVIContainer*) { return E_NOTIMPL; }
-
-void ActionOnEditLinks(KIVNotification*, const KIVIProduct_var&) {}
-
-HRESULT KIVPrdActiveDefault(const KIVIProduct_var&) { return E_NOTIMPL; }
-
-int KIVPrdFileSplit(const KIVUnicodeString&, int, KIVUnicodeString&, KIVUnicodeString&,
-                    KIVUnicodeString&) {
-  return 0;
-}
-
-unsigned char Get_PrdDoRedraw() { return 0; }
-
-void Set_PrdDoRedraw(unsigned char) {}
-
-HRESULT PrdRetryOpenSession(KIVListValKIVUnicodeString*, KIVListValKIVBaseUnknown_var*,
-                            KIVIProduct*) {
-  return E_NOTIMPL;
-}
-
 HRESULT KIVPrdServicesOptimized::SetPartNumberOnOpen(const KIVIProduct_var&,
                                                      const KIVUnicodeString&, unsigned char,
                                                      unsigned char) {
@@ -646,12 +404,6 @@ unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var&, PrdDrawingUpdat
 unsigned int PrdGetUpdateStampForDrawingFromDatabase(const KIVIProduct_var&, int, unsigned char) {
   return 0;
 }
-
-KIV_DEFINE_CLASS(KIVProductLogError, KIVBaseUnknown, KIVImplementation)
-
-KIVProductLogError::KIVProductLogError() {}
-
-void KIVProductLogError::ProductLogAbend() {}
 
 KIV_DEFINE_CLASS(KIVPrsPubImpacts, KIVFrmDialog, KIVImplementation)
 

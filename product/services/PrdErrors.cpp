@@ -1,0 +1,27 @@
+#include "product/services/PrdErrors.h"
+
+#include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVIReporter.h"
+#include "platform/document/KIVSession.h"
+#include "platform/system/KIVMsgCatalog.h"
+#include "product/services/KIVPrdPrivateServices.h"
+
+HRESULT KIVPrdPrivateServices::ReportError(KIVBaseUnknown* object, KIVError* error) {
+  const KIVIReporter_var reporter(KIVSession::GetPtrSession());
+  if (!error || !reporter || reporter->IsReported(error->GetNLSMessage())) return E_FAIL;
+  const KIVIAlias_var alias(object);
+  return reporter->Report(alias ? alias->GetAlias() : "", error);
+}
+
+void KIVPrdPrivateServices::ReleaseError(HRESULT code) { (void)KIVError::KIVGetLastError(code); }
+
+void PrdReportError(KIVBaseUnknown* object, int type, const char* key,
+                    std::initializer_list<KIVUnicodeString> request) {
+  const KIVError_var error = PrdNewError(key, request);
+  error->SetInformationOnErrorType(type);
+  (void)KIVPrdPrivateServices::ReportError(object, error);  // fails when it was told before
+}
+
+KIVUnicodeString PrdGetSearchMsg(const KIVString& key) {
+  return KIVMsgCatalog::BuildMessage("PRDWorkshop", key.c_str());
+}

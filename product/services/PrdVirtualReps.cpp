@@ -1,0 +1,62 @@
+#include "product/services/PrdVirtualReps.h"
+
+#include <unordered_map>
+
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVModelNotification.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdVirtualRepAssociation.h"
+#include "product/model/PrdHash.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdBags.h"
+
+namespace {
+
+struct VirtualReps {
+  std::unordered_map<const KIVBaseUnknown*, KIVPrdVirtualRepAssociation_var> byProduct;
+};
+
+auto& Table() { return KIVSessionState<VirtualReps>().byProduct; }
+
+void ShowDefaultRep(const KIVIProduct_var& product) {
+  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  KIVIPrdRepresentation_var active;
+  if (!bag || FAILED(bag->GetActiveRep(active))) return;
+  (void)bag->SetActiveRep("Default");
+  if (const KIVIModelEvents_var events = product) {
+    events->Dispatch(KIVModify(product->GetImpl(), IID_KIVBaseUnknown, 1));
+  }
+}
+
+}  // namespace
+
+KIVIPrdRepresentation_var PrdGetVirtualRep(const KIVIProduct_var& product) {
+  const auto found = Table().find(product.GetComponent());
+  return found == Table().end() ? nullptr : found->second->GetVirtualRep();
+}
+
+void PrdSetVirtualRep(const KIVIProduct_var& product,
+                      const KIVIPrdRepresentation_var& representation) {
+  Table().emplace(product->GetImpl(), KIVNew<KIVPrdVirtualRepAssociation>(product, representation));
+}
+
+bool PrdForgetVirtualRep(const KIVBaseUnknown* product) {
+  return product && !Table().extract(product->GetImpl()).empty();
+}
+
+KIVHashTabKIVPrdVirtualRepAssociation KIVPrdRealPrivateServices::GetVirtualRepHTab() {
+  KIVHashTabKIVPrdVirtualRepAssociation copy(KIVPrdHashPrdVirtualRep, KIVPrdComparePrdVirtualRep);
+  for (const auto& [product, association] : Table()) copy.Insert(association);
+  return copy;
+}
+
+HRESULT KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(const KIVIProduct_var& product,
+                                                                 unsigned char restore) {
+  if (!Table().contains(product.GetComponent())) return E_FAIL;
+  if (restore) ShowDefaultRep(product);
+  PrdForgetVirtualRep(product);
+  return S_OK;
+}
