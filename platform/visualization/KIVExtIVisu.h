@@ -48,13 +48,19 @@ class KIVExtIVisu : public KIVI3DGeoVisu {
   /// Lets the representation go when no bag holds it.
   void UnreferenceIfUnused();
 
+ protected:
+  /// Draws a shown object anew, at its place in every bag.
+  void Rebuild();
+
  private:
   friend class KIVVisManager;
 
   KIVRep* Show();
-  void Rebuild();
   KIVRep_var BuildWithLook();
+  void ApplyLook(KIVRep* rep, const KIVVisPropertiesValues& values, KIVVisPropertyType type,
+                 int geometryType);
   void Hold(KIVRep_var fresh);
+  static void Dissolve(KIVRep& unused);
   bool AddChildRep(KIVBaseUnknown* child);
   void RemoveChildRep(KIVBaseUnknown* child);
 

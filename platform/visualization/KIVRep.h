@@ -37,6 +37,8 @@ class KIVRep : public virtual KIVBaseUnknown {
   int GetNbParents() const { return parents_.Size(); }
   /// The component that it draws, borrowed; null when no view holds it.
   KIVBaseUnknown* GetModelObject() const;
+  /// The alias of that component, else its type, else the class of the representation.
+  KIVUnicodeString GetModelName() const;
 
   enum { ImposesColor = 4, ImposesOnAllLevels = 1024 };
   /// Adds the bits to those already set.
@@ -74,6 +76,9 @@ class KIV3DBagRep : public KIVRep {
   /// Out of this bag only, in constant time; the others keep their order.
   void RemoveChild(KIVRep* child);
   int GetNbChildren() const { return children_.Size(); }
+  bool HasChild(const KIVRep& child) const { return FindEdge(child) != nullptr; }
+  /// The child of this bag that holds `grandchild`, or null.
+  const KIVRep* FindChildHolding(const KIVRep& grandchild) const;
   /// From 1, null outside the bag. Linear: walk a bag with ForEachChild.
   KIVRep* GetChild(int position) const;
   /// `visit` must not change this bag.

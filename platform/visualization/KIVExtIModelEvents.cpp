@@ -1,0 +1,116 @@
+#include "platform/visualization/KIVExtIModelEvents.h"
+
+#include <vector>
+
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVModelAudience.h"
+#include "platform/visualization/KIVModelNotification.h"
+
+KIV_DEFINE_CLASS(KIVExtIModelEvents, KIVBaseUnknown, KIVDataExtension, "KIVFeatCont")
+KIV_TIE(KIVIModelEvents, KIVExtIModelEvents)
+KIV_TIE(KIVIModelFather, KIVExtIModelEvents)
+
+namespace {
+
+// Numbers the walks upward, so that an object knows whether this one has reached it already.
+unsigned long long climbs = 0;
+
+KIVExtIModelEvents* BehaviourOf(const KIVIModelEvents_var& events) {
+  return dynamic_cast<KIVExtIModelEvents*>(events.Get());
+}
+
+bool ChangesLook(const KIVNotification& notification) {
+  return dynamic_cast<const KIVModifyShowAttribut*>(&notification) ||
+         dynamic_cast<const KIVModifyVisProperties*>(&notification);
+}
+
+// The view of an object that is not shown still hears of a new look: a reference product hands it
+// on to its instances.
+void TellView(const KIVBaseUnknown* object, const KIVNotification& notification) {
+  KIVI3DGeoVisu_var view = KIVI3DGeoVisu_var::Existing(object);
+  if (!view || !view->GiveRep()) view = ChangesLook(notification) ? object : nullptr;
+  if (view) view->ModifyRep(notification);
+}
+
+}  // namespace
+
+KIVExtIModelEvents::~KIVExtIModelEvents() { CutAll(); }
+
+void KIVExtIModelEvents::Dispatch(const KIVNotification& notification) {
+  if (KIVModelAudience == 0) return;
+  const KIVBaseUnknown_var keptAlive(this);
+  TellView(this, notification);
+  Receive(notification);
+}
+
+KIVNotificationDispatcher* KIVExtIModelEvents::GetDispatcher() {
+  if (!dispatcher_) {
+    dispatcher_ = new KIVNotificationDispatcher;
+    ++KIVModelAudience;
+  }
+  return dispatcher_;
+}
+
+void KIVExtIModelEvents::ConnectTo(KIVBaseUnknown* child) {
+  KIVExtIModelEvents* const lower = BehaviourOf(child);
+  if (!lower || lower == this || Connections::Find(this, children_, lower, lower->fathers_)) return;
+  auto* const connection = new Connections::Edge{this, lower};
+  children_.Append(connection);
+  lower->fathers_.Append(connection);
+}
+
+void KIVExtIModelEvents::DeconnectFrom(KIVBaseUnknown* child) {
+  KIVExtIModelEvents* const lower = BehaviourOf(KIVIModelEvents_var::Existing(child));
+  if (!lower) return;
+  if (auto* const connection = Connections::Find(this, children_, lower, lower->fathers_)) {
+    Cut(connection);
+  }
+}
+
+template <class Visit>
+void KIVExtIModelEvents::Climb(unsigned long long climb, const Visit& visit) {
+  if (std::exchange(lastClimb_, climb) == climb) return;
+  visit(*this);
+  for (auto* up = fathers_.First(); up; up = fathers_.Next(up)) up->upper->Climb(climb, visit);
+}
+
+void KIVExtIModelEvents::Receive(const KIVNotification& notification) {
+  // First all who listen, then the calls: these may connect, disconnect and dispatch.
+  std::vector<KIVNotificationDispatcher_var> listening;
+  Climb(++climbs, [&](const KIVExtIModelEvents& events) {
+    if (events.dispatcher_) listening.emplace_back(events.dispatcher_);
+  });
+  for (const KIVNotificationDispatcher_var& dispatcher : listening) {
+    dispatcher->Dispatch(const_cast<KIVNotification*>(&notification));
+  }
+}
+
+KIVListValKIVBaseUnknown_var* KIVExtIModelEvents::ListConnected() {
+  auto* const list = new KIVListValKIVBaseUnknown_var(fathers_.Size());
+  for (auto* up = fathers_.First(); up; up = fathers_.Next(up)) list->Append(up->upper);
+  return list;
+}
+
+HRESULT KIVExtIModelEvents::ChangeComponentState(int from, int to, const void* context) {
+  if (to == KIVComponentGone) CutAll();
+  return KIVBaseUnknown::ChangeComponentState(from, to, context);
+}
+
+void KIVExtIModelEvents::DeconnectChildren() {
+  while (children_.First()) Cut(children_.First());
+}
+
+void KIVExtIModelEvents::Cut(Connections::Edge* connection) {
+  connection->upper->children_.Remove(connection);
+  connection->lower->fathers_.Remove(connection);
+  delete connection;
+}
+
+void KIVExtIModelEvents::CutAll() {
+  DeconnectChildren();
+  while (fathers_.First()) Cut(fathers_.First());
+  if (dispatcher_) {
+    --KIVModelAudience;
+    std::exchange(dispatcher_, nullptr)->Release();
+  }
+}

@@ -1,0 +1,64 @@
+#include "platform/visualization/KIVModelNotification.h"
+
+KIV_DEFINE_CLASS(KIVModelNotification, KIVNotification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVModelEntityNotification, KIVModelNotification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVCreate, KIVModelEntityNotification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVModify, KIVModelEntityNotification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVDelete, KIVModelEntityNotification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVModifyShowAttribut, KIVModelEntityNotification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVModifyVisProperties, KIVModelEntityNotification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVResultNotification, KIVModelEntityNotification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVResultInvalidatedNotification, KIVResultNotification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVResultCompletedNotification, KIVResultNotification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVDeleteNotification, KIVModelEntityNotification, KIVImplementation)
+
+KIVModelEntityNotification::KIVModelEntityNotification(KIVBaseUnknown* object) : object_(object) {}
+
+KIVCreate::KIVCreate(KIVBaseUnknown* object, KIVBaseUnknown* father, int)
+    : KIVModelEntityNotification(object), father_(father) {}
+
+KIVModify::KIVModify(KIVBaseUnknown* object, const IID& what, int)
+    : KIVModelEntityNotification(object), what_(what) {}
+
+KIVModifyVisProperties::KIVModifyVisProperties(KIVBaseUnknown* object, const KIVPathElement& path,
+                                               int geometryType, KIVVisPropertyType type,
+                                               const KIVVisPropertiesValues& values)
+    : KIVModelEntityNotification(object),
+      path_(path),
+      geometryType_(geometryType),
+      type_(type),
+      values_(values) {}
+
+KIVModelNotification* KIVModelNotification::Clone() const {
+  return new KIVModelNotification(*this);
+}
+
+KIVModelNotification* KIVModelEntityNotification::Clone() const {
+  return new KIVModelEntityNotification(*this);
+}
+
+KIVModelNotification* KIVCreate::Clone() const { return new KIVCreate(*this); }
+
+KIVModelNotification* KIVModify::Clone() const { return new KIVModify(*this); }
+
+KIVModelNotification* KIVDelete::Clone() const { return new KIVDelete(*this); }
+
+KIVModelNotification* KIVModifyShowAttribut::Clone() const {
+  return new KIVModifyShowAttribut(*this);
+}
+
+KIVModelNotification* KIVModifyVisProperties::Clone() const {
+  return new KIVModifyVisProperties(*this);
+}
+
+KIVModelNotification* KIVResultInvalidatedNotification::Clone() const {
+  return new KIVResultInvalidatedNotification(*this);
+}
+
+KIVModelNotification* KIVResultCompletedNotification::Clone() const {
+  return new KIVResultCompletedNotification(*this);
+}
+
+KIVModelNotification* KIVDeleteNotification::Clone() const {
+  return new KIVDeleteNotification(*this);
+}

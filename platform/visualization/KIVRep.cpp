@@ -1,0 +1,152 @@
+#include "platform/visualization/KIVRep.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <string>
+
+#include "platform/document/KIVIAlias.h"
+#include "platform/visualization/KIVExtIVisu.h"
+
+KIV_DEFINE_CLASS(KIVRep, KIVBaseUnknown, KIVImplementation)
+KIV_DEFINE_CLASS(KIV3DBagRep, KIVRep, KIVImplementation)
+KIV_DEFINE_CLASS(KIV3DMeshRep, KIVRep, KIVImplementation)
+
+namespace {
+
+template <class... Arguments>
+void Format(std::string& out, const char* format, Arguments... arguments) {
+  char text[64];
+  std::snprintf(text, sizeof text, format, arguments...);
+  out += text;
+}
+
+void PrintPlace(const KIV4x4Matrix& matrix, std::string& out) {
+  const auto& at = matrix.GetCoefficients();
+  if (at[9] != 0 || at[10] != 0 || at[11] != 0) {
+    Format(out, " at(%g,%g,%g)", at[9] + 0.0, at[10] + 0.0, at[11] + 0.0);
+  }
+  if (!std::equal(at.begin(), at.begin() + 9, KIV4x4Matrix().GetCoefficients().begin())) {
+    for (int i = 0; i < 9; ++i) Format(out, i ? ",%.3g" : " axes(%.3g", at[i] + 0.0);
+    out += ')';
+  }
+}
+
+void PrintLook(const KIVRep& rep, std::string& out) {
+  static constexpr std::pair<KIVVisPropertyType, const char*> formats[] = {
+      {KIVVisColor, " color(%06X)"},       {KIVVisOpacity, " opacity(%u)"},
+      {KIVVisLineType, " line(%u)"},       {KIVVisThickness, " thickness(%u)"},
+      {KIVVisPick, " pick(%u)"}};
+  for (const auto& [type, format] : formats) {
+    if (unsigned value = 0; SUCCEEDED(rep.GetValues().GetValue(type, value))) {
+      Format(out, format, value);
+    }
+  }
+  if (rep.GetInheritanceMode() & KIVRep::ImposesColor) out += " imposed";
+  if (rep.GetValues().IsHidden()) out += " hidden";
+}
+
+void PrintRep(const KIVRep& rep, int depth, std::string& out) {
+  out.append(2 * depth, ' ').append(rep.GetModelName().ToUtf8());
+  const auto* const bag = dynamic_cast<const KIV3DBagRep*>(&rep);
+  if (bag) PrintPlace(bag->GetMatrix(), out);
+  if (const auto* const mesh = dynamic_cast<const KIV3DMeshRep*>(&rep)) {
+    Format(out, " triangles(%d)", mesh->GetNbTriangles());
+  }
+  PrintLook(rep, out);
+  out += '\n';
+  if (bag) bag->ForEachChild([&](const KIVRep& child) { PrintRep(child, depth + 1, out); });
+}
+
+}  // namespace
+
+KIV4x4Matrix::KIV4x4Matrix(const KIVMathTransformation& position) {
+  double exact[12];
+  position.GetCoef(exact);
+  std::copy(exact, exact + 12, coefficients_.begin());
+}
+
+KIVBaseUnknown* KIVRep::GetModelObject() const { return view_ ? view_->GetImpl() : nullptr; }
+
+KIVUnicodeString KIVRep::GetModelName() const {
+  const KIVBaseUnknown* const object = GetModelObject();
+  const KIVIAlias_var named(object);
+  const KIVUnicodeString alias = named ? named->GetAlias() : "";
+  return alias.IsEmpty() ? (object ? object : this)->IsA() : alias;
+}
+
+KIVUnicodeString KIVRep::Print() const {
+  std::string text;
+  PrintRep(*this, 0, text);
+  return text;
+}
+
+KIV3DBagRep::~KIV3DBagRep() {
+  while (children_.First()) Cut(children_.First());
+}
+
+void KIV3DBagRep::AddChild(KIVRep* child) {
+  if (!child || child == this || FindEdge(*child)) return;
+  auto* const edge = new Nesting::Edge{this, child};
+  children_.Append(edge);
+  child->parents_.Append(edge);
+  child->AddRef();
+}
+
+void KIV3DBagRep::RemoveChild(KIVRep* child) {
+  if (auto* const edge = child ? FindEdge(*child) : nullptr) Cut(edge);
+}
+
+const KIVRep* KIV3DBagRep::FindChildHolding(const KIVRep& grandchild) const {
+  for (auto* edge = children_.First(); edge; edge = children_.Next(edge)) {
+    const auto* const child = dynamic_cast<const KIV3DBagRep*>(edge->lower);
+    if (child && child->HasChild(grandchild)) return child;
+  }
+  return nullptr;
+}
+
+KIVRep* KIV3DBagRep::GetChild(int position) const {
+  if (position < 1 || position > GetNbChildren()) return nullptr;
+  auto* edge = children_.First();
+  while (--position) edge = children_.Next(edge);
+  return edge->lower;
+}
+
+void KIV3DBagRep::ReplaceEverywhere(KIVRep& old, KIVRep* fresh) {
+  if (fresh == &old) return;
+  const KIVRep_var keptAlive(&old);
+  while (auto* const edge = old.parents_.First()) {
+    if (!fresh || edge->upper->FindEdge(*fresh)) {
+      edge->upper->Cut(edge);
+      continue;
+    }
+    old.parents_.Remove(edge);
+    old.Release();
+    edge->lower = fresh;
+    fresh->parents_.Append(edge);
+    fresh->AddRef();
+  }
+}
+
+KIV3DBagRep::Nesting::Edge* KIV3DBagRep::FindEdge(const KIVRep& child) const {
+  return Nesting::Find(this, children_, &child, child.parents_);
+}
+
+void KIV3DBagRep::Cut(Nesting::Edge* edge) {
+  KIVRep* const child = edge->lower;
+  children_.Remove(edge);
+  child->parents_.Remove(edge);
+  delete edge;
+  child->Release();
+}
+
+KIV3DMeshRep::KIV3DMeshRep(std::vector<float> corners) : corners_(std::move(corners)) {
+  corners_.resize(corners_.size() - corners_.size() % NumbersPerTriangle);
+}
+
+void KIVRepPath::AddRep(KIVRep* rep) {
+  if (rep) reps_.emplace_back(rep);
+}
+
+KIVRep* KIVRepPath::GetRep(int position) const {
+  return position >= 1 && position <= GetSize() ? reps_[position - 1].Get() : nullptr;
+}
