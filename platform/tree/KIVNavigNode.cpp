@@ -1,0 +1,96 @@
+#include "platform/tree/KIVNavigNode.h"
+
+#include <string_view>
+#include <unordered_map>
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/system/KIVMetaClass.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/tree/KIVINavigateObject.h"
+
+KIV_DEFINE_CLASS(KIVNavigNode, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIGraphNode, KIVNavigNode)
+
+namespace {
+
+// "T_node" for the most derived type T of the object that has a node class; null when none has.
+const KIVMetaClass* FindNodeType(const KIVBaseUnknown& object) {
+  constexpr std::string_view suffix = "_node";
+  const KIVMetaClass *nodeType = nullptr, *nearest = nullptr;
+  for (const char* interface : {"KIVINavigModify", "KIVINavigElement", "KIVINavigNodeCtrl"}) {
+    for (const KIVString& name : KIVMetaClass::ListOfSupportedClass(interface)) {
+      if (!name.ends_with(suffix)) continue;
+      const KIVMetaClass* const type =
+          KIVMetaClass::Find(name.substr(0, name.size() - suffix.size()).c_str());
+      if (!type || !object.IsAKindOf(type) || (nearest && !type->IsAKindOf(nearest))) continue;
+      nearest = type;
+      nodeType = KIVMetaClass::Find(name.c_str());
+    }
+  }
+  return nodeType;
+}
+
+struct NodeTypes {
+  std::unordered_map<const KIVMetaClass*, const KIVMetaClass*> ofObjectType;
+};
+
+const KIVMetaClass* NodeTypeOf(const KIVBaseUnknown& object) {
+  const auto [entry, isNew] =
+      KIVSessionState<NodeTypes>().ofObjectType.try_emplace(object.GetMetaObject());
+  if (isNew) entry->second = FindNodeType(object);
+  return entry->second;
+}
+
+}  // namespace
+
+KIVNavigNode::KIVNavigNode(KIVNavigTree& tree, KIVNavigNode* father, KIVBaseUnknown* object)
+    : tree(&tree), father(father), instance(object) {
+  SetLateType(NodeTypeOf(*GetObject()));
+}
+
+void KIVNavigNode::Reset() {
+  icon_ = "";
+  masks_.clear();
+}
+
+void KIVNavigNode::AddMask(const KIVUnicodeString& name, int place1, int place2, int value) {
+  if (value) masks_.push_back({name, place1, place2});
+}
+
+void KIVNavigNode::Describe(std::string& line) const {
+  line += text.ToUtf8();
+  if (!icon_.IsEmpty() || !masks_.empty()) {
+    line.append(" [").append(icon_.ToUtf8());
+    for (const Mask& mask : masks_) {
+      line.append(" ").append(mask.name.ToUtf8());
+      line += '(' + std::to_string(mask.place1) + ',' + std::to_string(mask.place2) + ')';
+    }
+    line += ']';
+  }
+  if (uiActive_) line += " active(" + std::to_string(displayCode_) + ')';
+  if (selected) line += " selected";
+}
+
+KIVUnicodeString KIVNodeTextOf(KIVBaseUnknown* object) {
+  const KIVINavigateObject_var shown(object);
+  const std::unique_ptr<KIVListValKIVUnicodeString> texts(shown ? shown->GetIdentificators()
+                                                                : nullptr);
+  return texts && !texts->IsEmpty() ? (*texts)[1] : "";
+}
+
+std::unique_ptr<KIVListValKIVBaseUnknown_var> KIVNodeChildrenOf(KIVBaseUnknown* object) {
+  const KIVINavigateObject_var shown(object);
+  std::unique_ptr<KIVListValKIVBaseUnknown_var> children(shown ? shown->GetChildren() : nullptr);
+  if (children && children->IsEmpty()) children.reset();
+  return children;
+}
+
+bool KIVIsGroupingObject(const KIVBaseUnknown* object) {
+  return !object->Answers<KIVILinkableObject>();
+}
+
+int KIVGraphNode::isPixmapNameValid(const KIVUnicodeString& name, KIVUnicodeString& nameToUse) {
+  if (name.IsEmpty() || name.View().find_first_of(u" \t\r\n/\\:") != name.View().npos) return 0;
+  nameToUse = name;
+  return 1;
+}

@@ -1,0 +1,241 @@
+#include "platform/tree/KIVNavigTree.h"
+
+#include <algorithm>
+
+#include "platform/command/KIVApplication.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/tree/KIVINavigModify.h"
+#include "platform/tree/KIVINavigateObject.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVModelNotification.h"
+
+KIV_DEFINE_CLASS(KIVNavigTree, KIVCommand, KIVImplementation)
+
+namespace {
+
+// A tree belongs to its window, not to the session, and may outlive a reset.
+std::vector<KIVNavigTree*>& Trees() {
+  static auto* const trees = new std::vector<KIVNavigTree*>;
+  return *trees;
+}
+
+void DrawAtEndOfTransaction(KIVNavigTree& tree) {
+  KIVApplication* const application = KIVApplication::MainApplication();
+  if (!application) return;
+  application->Subscribe(KIVTransactionEnd, &tree, nullptr, [](KIVCommand* who, int event, void*) {
+    KIVApplication::MainApplication()->RemoveSubscribe(event, who);
+    static_cast<KIVNavigTree*>(who)->Update();
+  });
+}
+
+bool ShowsAFatherAgain(const KIVNavigNode& node) {
+  for (const KIVNavigNode* father = node.father; father; father = father->father) {
+    if (father->GetObject() == node.GetObject()) return true;
+  }
+  return false;
+}
+
+// The children that a node had, to be handed to the objects that it has now.
+class FormerChildren {
+ public:
+  explicit FormerChildren(std::vector<KIVNavigNode_var> nodes) : nodes_(std::move(nodes)) {
+    for (std::size_t i = 0; i < nodes_.size(); ++i) {
+      indexOf_.emplace(nodes_[i]->GetObject(), i);
+      if (KIVIsGroupingObject(nodes_[i]->GetObject())) groupsOfText_.emplace(nodes_[i]->text, i);
+    }
+  }
+
+  KIVNavigNode_var TakeSame(const KIVBaseUnknown* object) {
+    return Take(indexOf_.equal_range(object), object);
+  }
+
+  KIVNavigNode_var TakeEqualGroup(KIVBaseUnknown* object) {
+    if (groupsOfText_.empty() || !KIVIsGroupingObject(object)) return nullptr;
+    return Take(groupsOfText_.equal_range(KIVNodeTextOf(object)), object);
+  }
+
+  std::vector<KIVNavigNode_var> TakeRest() { return std::move(nodes_); }
+
+ private:
+  template <class Range>
+  KIVNavigNode_var Take(Range candidates, const KIVBaseUnknown* object) {
+    for (auto entry = candidates.first; entry != candidates.second; ++entry) {
+      KIVNavigNode_var& node = nodes_[entry->second];
+      if (node && node->GetObject()->GetMetaObject() == object->GetMetaObject()) {
+        return std::move(node);
+      }
+    }
+    return nullptr;
+  }
+
+  std::vector<KIVNavigNode_var> nodes_;
+  std::unordered_multimap<const KIVBaseUnknown*, std::size_t> indexOf_;
+  std::unordered_multimap<KIVUnicodeString, std::size_t> groupsOfText_;
+};
+
+}  // namespace
+
+KIVNavigTree::KIVNavigTree() { Trees().push_back(this); }
+
+KIVNavigTree::~KIVNavigTree() {
+  RemoveAllRoots();
+  std::erase(Trees(), this);
+}
+
+const std::vector<KIVNavigTree*>& KIVNavigTree::All() { return Trees(); }
+
+void KIVNavigTree::AddRoot(KIVBaseUnknown* object) {
+  if (!object || !object->Answers<KIVINavigateObject>()) return;
+  const KIVIModelEvents_var events(object);
+  KIVNotificationDispatcher* const dispatcher = events ? events->GetDispatcher() : nullptr;
+  const int subscription = dispatcher ? AddCallback(this, dispatcher, dispatcher->GetConnexion(),
+                                                    &KIVNavigTree::OnModelEvent)
+                                      : 0;
+  roots_.push_back({object, subscription});
+}
+
+void KIVNavigTree::RemoveAllRoots() {
+  for (const Root& root : std::exchange(roots_, {})) {
+    RemoveCallback(this, nullptr, root.subscription);
+  }
+  rootsShown_ = 0;
+  Drop(std::exchange(rootNodes_, {}));
+  marked_.clear();
+}
+
+KIVNavigContainer& KIVNavigTree::ContainerOf(const KIVNavigNode& node) {
+  return node.father ? *node.father->container : container_;
+}
+
+void KIVNavigTree::OnModelEvent(const char*, void*, KIVNotification* notification, void*, int) {
+  if (const auto* const modified = dynamic_cast<KIVModify*>(notification)) {
+    return Mark(modified->GetObject(), KIVNodeItself);
+  }
+  if (!container_.GetController()->GetDataCreateSubscribe()) return;
+  if (const auto* const created = dynamic_cast<KIVCreate*>(notification)) {
+    Mark(created->GetFather(), KIVNodeChildren);
+  } else if (const auto* const deleted = dynamic_cast<KIVDelete*>(notification)) {
+    for (auto [entry, end] = nodesOf_.equal_range(deleted->GetObject()); entry != end; ++entry) {
+      if (KIVNavigNode* const father = entry->second->father) Mark(*father, KIVNodeChildren);
+    }
+  }
+}
+
+void KIVNavigTree::Mark(const KIVBaseUnknown* object, unsigned marks) {
+  if (!object) return;
+  for (auto [entry, end] = nodesOf_.equal_range(object->GetImpl()); entry != end; ++entry) {
+    Mark(*entry->second, marks);
+  }
+}
+
+void KIVNavigTree::Mark(KIVNavigNode& node, unsigned marks) {
+  if (drawing_ && node.pass == pass_) marks &= ~node.drawn;
+  if (!marks) return;
+  if (!node.marked) {
+    if (marked_.empty() && !drawing_) DrawAtEndOfTransaction(*this);
+    marked_.emplace_back(&node);
+  }
+  node.marked |= marks;
+}
+
+void KIVNavigTree::Update() {
+  if (drawing_) return;
+  const KIVScopedValue drawing(drawing_, true);
+  ++pass_;
+  while (rootsShown_ < roots_.size()) {
+    if (KIVNavigNode_var node = MakeNode(nullptr, roots_[rootsShown_++].object)) {
+      rootNodes_.push_back(std::move(node));
+    }
+  }
+  while (!marked_.empty()) {
+    const KIVNavigNode_var node = std::move(marked_.front());
+    marked_.pop_front();
+    if (node->tree) Draw(*node);
+  }
+}
+
+void KIVNavigTree::Draw(KIVNavigNode& node) {
+  if (std::exchange(node.pass, pass_) != pass_) node.drawn = 0;
+  const unsigned marks = std::exchange(node.marked, 0);
+  node.drawn |= marks;
+
+  if (marks & KIVNodeText) node.text = KIVNodeTextOf(node.GetObject());
+  if (marks & KIVNodeLook) KIVINavigModify_var(&node)->UpdateElem(&node.instance);
+  if (!node.tree) return;
+  // After the look: a node class may set the depth of its container.
+  if ((marks & KIVNodeNew) && ContainerOf(node).GetController()->GetDepth() != 0 &&
+      !ShowsAFatherAgain(node)) {
+    Expand(node);
+  }
+  if ((marks & KIVNodeChildren) && node.container) ListChildren(node);
+  if (marks & KIVNodeBelow) {
+    for (const KIVNavigNode_var& child : node.children) Mark(*child, KIVNodeItself | KIVNodeBelow);
+  }
+}
+
+void KIVNavigTree::Expand(KIVNavigNode& node) {
+  if (!node.container) {
+    const int depth = ContainerOf(node).GetController()->GetDepth();
+    node.container = std::make_unique<KIVNavigContainer>();
+    node.container->GetController()->SetDepth(depth > 0 ? depth - 1 : depth);
+  }
+  Mark(node, KIVNodeChildren);
+}
+
+void KIVNavigTree::Collapse(KIVNavigNode& node) {
+  Drop(std::exchange(node.children, {}));
+  node.container.reset();
+}
+
+void KIVNavigTree::ListChildren(KIVNavigNode& node) {
+  const auto objects = KIVNodeChildrenOf(node.GetObject());
+  if (!node.container) return;
+  const int count = objects ? objects->Size() : 0;
+  std::vector<KIVNavigNode_var> children(count);
+  FormerChildren former(node.children);
+  for (int i = 0; i < count; ++i) children[i] = former.TakeSame((*objects)[i + 1]);
+  for (int i = 0; i < count; ++i) {
+    KIVBaseUnknown* const object = (*objects)[i + 1];
+    if (children[i] || !object) continue;
+    children[i] = former.TakeEqualGroup(object);
+    if (children[i]) Rebind(*children[i], object);
+  }
+  Drop(former.TakeRest());
+  for (int i = 0; i < count; ++i) {
+    if (!children[i]) children[i] = MakeNode(&node, (*objects)[i + 1]);
+  }
+  std::erase(children, nullptr);
+  node.children = std::move(children);
+}
+
+KIVNavigNode_var KIVNavigTree::MakeNode(KIVNavigNode* father, KIVBaseUnknown* object) {
+  if (!object || !object->Answers<KIVINavigateObject>()) return nullptr;
+  if (container_.GetController()->GetNoDuplicate() && nodesOf_.contains(object)) return nullptr;
+  KIVNavigNode_var node = KIVNew<KIVNavigNode>(*this, father, object);
+  nodesOf_.emplace(object, node);
+  Mark(*node, KIVNodeItself | KIVNodeNew);
+  return node;
+}
+
+// What a group holds follows from its father, so it is drawn whenever the father lists it.
+void KIVNavigTree::Rebind(KIVNavigNode& node, KIVBaseUnknown* object) {
+  Unindex(node);
+  node.instance = KIVNavigInstance(object);
+  nodesOf_.emplace(object, &node);
+  Mark(node, KIVNodeItself);
+}
+
+void KIVNavigTree::Unindex(const KIVNavigNode& node) {
+  const auto [first, end] = nodesOf_.equal_range(node.GetObject());
+  nodesOf_.erase(std::find_if(first, end, [&](const auto& entry) { return entry.second == &node; }));
+}
+
+void KIVNavigTree::Drop(std::vector<KIVNavigNode_var> nodes) {
+  for (const KIVNavigNode_var& node : nodes) {
+    if (!node) continue;
+    Collapse(*node);
+    Unindex(*node);
+    node->tree = nullptr;
+    node->father = nullptr;
+  }
+}
