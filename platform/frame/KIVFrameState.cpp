@@ -1,0 +1,27 @@
+#include "platform/frame/KIVFrameState.h"
+
+#include "platform/command/KIVApplication.h"
+#include "platform/system/KIVSessionState.h"
+
+KIVFrameState& KIVFrameState::Get() { return KIVSessionState<KIVFrameState>(); }
+
+void KIVFrameState::BeforeSessionEnds() {
+  currentEditor = nullptr;
+  ReleaseNow();
+  std::exchange(editors, {});
+}
+
+void KIVFrameState::ReleaseLater(KIVBaseUnknown_var object) {
+  toRelease_.push_back(std::move(object));
+  KIVApplication* const application = KIVApplication::MainApplication();
+  if (!application) return;
+  application->Subscribe(KIVTransactionEnd, &subscriber_, nullptr,
+                         [](KIVCommand* who, int event, void*) {
+                           if (Get().answering) return;
+                           KIVApplication::MainApplication()->RemoveSubscribe(event, who);
+                           Get().ReleaseNow();
+                         });
+}
+
+// Ending an object may add to the list.
+void KIVFrameState::ReleaseNow() { std::exchange(toRelease_, {}); }

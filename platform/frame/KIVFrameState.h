@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/command/KIVCommand.h"
+
+KIV_DECLARE(KIVApplicationFrame)
+KIV_DECLARE(KIVFrmEditor)
+KIV_DECLARE(KIVFrmLayout)
+
+/// What the session knows of its user interface. Private to this library.
+struct KIVFrameState {
+  static KIVFrameState& Get();
+  void BeforeSessionEnds();
+
+  /// Gives the reference up at the end of the transaction, once no dialog is being answered.
+  void ReleaseLater(KIVBaseUnknown_var object);
+
+  KIVApplicationFrame* frame = nullptr;
+  KIVFrmLayout* layout = nullptr;
+  KIVFrmEditor* currentEditor = nullptr;
+  std::vector<KIVFrmEditor_var> editors;  // the open ones
+  bool answering = false;
+
+ private:
+  void ReleaseNow();
+
+  KIVCommand subscriber_;
+  std::vector<KIVBaseUnknown_var> toRelease_;
+};
