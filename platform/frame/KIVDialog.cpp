@@ -30,7 +30,8 @@ struct Dialogs {
 };
 
 void Forget(KIVDialog* dialog) {
-  if (Dialogs* const dialogs = KIVExistingSessionState<Dialogs>()) std::erase(dialogs->open, dialog);
+  if (Dialogs* const dialogs = KIVExistingSessionState<Dialogs>())
+    std::erase(dialogs->open, dialog);
 }
 
 }  // namespace

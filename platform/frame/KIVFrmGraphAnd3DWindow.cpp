@@ -10,7 +10,8 @@ KIVFrmNavigGraphicWindow::KIVFrmNavigGraphicWindow(const KIVString& name, KIVFrm
 
 void KIVFrmNavigGraphicWindow::DeleteWindow() {
   box_.RemoveAllRoots();
-  if (KIVVisManager* const manager = KIVVisManager::GetVisManager()) manager->Detach(GetViewpoint());
+  if (KIVVisManager* const manager = KIVVisManager::GetVisManager())
+    manager->Detach(GetViewpoint());
   KIVFrmWindow::DeleteWindow();
 }
 

@@ -35,8 +35,7 @@ class KIVIPrdRepresentation : public virtual KIVBaseUnknown {
   virtual HRESULT Disconnect() = 0;
   /// The document of a shape; loads nothing.
   virtual HRESULT GetDocId(int shape, KIVIDocId_var& id) = 0;
-  /// S_OK: the shape's document is in session. E_PENDING: it is not, because the visualization
-  /// cache puts its load off. E_FAIL: it is not.
+  /// S_OK: the shape's document is in session, and not only its visualization file. Else E_FAIL.
   virtual HRESULT GetLoadState(int shape) = 0;
   /// As ListShapes, without visualization files.
   virtual HRESULT ListObjects(KIVListValKIVBaseUnknown_var*& list, const IID& answered) = 0;

@@ -25,6 +25,10 @@ class KIVShapeServices {
   static HRESULT SetTriangles(KIVISpecObject* element, std::span<const double> corners);
   /// Empty when the shape has no element of that name.
   static KIVISpecObject_var FindElement(KIVISpecObject* shape, const KIVUnicodeString& name);
+  /// The shapes of a document, in the order of their making; for a shape, itself.
+  static KIVListValKIVBaseUnknown_var ListShapes(KIVBaseUnknown* shapeOrDocument);
+  /// The elements of those shapes. Each answers KIVGeometry.
+  static KIVListValKIVBaseUnknown_var ListElements(KIVBaseUnknown* shapeOrDocument);
 
   /// A box from the origin to `size`, with the elements "Face.1" to "Face.6": the low and the high
   /// side along x, then along y and z. E_INVALIDARG unless all sizes are above 0.

@@ -71,7 +71,8 @@ void PutInFront(KIVPathElement& path, KIVBaseUnknown* object) {
   const auto part = KIVPathElement_var::Adopt(contributor ? contributor->GetPath(done) : nullptr);
   if (part) {
     part->InitToLeafElement();
-    while (KIVBaseUnknown* const element = part->NextFatherElement()) path.AddFatherElement(element);
+    while (KIVBaseUnknown* const element = part->NextFatherElement())
+      path.AddFatherElement(element);
   } else if (!done && !KIVIsGroupingObject(object)) {
     path.AddFatherElement(object);
   }

@@ -227,7 +227,8 @@ void KIVNavigTree::Rebind(KIVNavigNode& node, KIVBaseUnknown* object) {
 
 void KIVNavigTree::Unindex(const KIVNavigNode& node) {
   const auto [first, end] = nodesOf_.equal_range(node.GetObject());
-  nodesOf_.erase(std::find_if(first, end, [&](const auto& entry) { return entry.second == &node; }));
+  nodesOf_.erase(
+      std::find_if(first, end, [&](const auto& entry) { return entry.second == &node; }));
 }
 
 void KIVNavigTree::Drop(std::vector<KIVNavigNode_var> nodes) {

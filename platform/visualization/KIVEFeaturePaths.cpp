@@ -35,7 +35,8 @@ class KIVEFeatureBuildPath final : public KIVIBuildPath {
  public:
   HRESULT ExtractPathElement(const KIVPathElement* context, KIVPathElement** path) override {
     if (!path) return E_POINTER;
-    KIVPathElement_var result = context ? KIVNew<KIVPathElement>(*context) : KIVNew<KIVPathElement>();
+    KIVPathElement_var result =
+        context ? KIVNew<KIVPathElement>(*context) : KIVNew<KIVPathElement>();
     std::vector<KIVISpecObject_var> upward;
     for (KIVISpecObject_var feature(this); feature && !result->FindElement(feature.GetComponent());
          feature = feature->GetFather()) {

@@ -33,8 +33,10 @@ void PrintPlace(const KIV4x4Matrix& matrix, std::string& out) {
 
 void PrintLook(const KIVRep& rep, std::string& out) {
   static constexpr std::pair<KIVVisPropertyType, const char*> formats[] = {
-      {KIVVisColor, " color(%06X)"},       {KIVVisOpacity, " opacity(%u)"},
-      {KIVVisLineType, " line(%u)"},       {KIVVisThickness, " thickness(%u)"},
+      {KIVVisColor, " color(%06X)"},
+      {KIVVisOpacity, " opacity(%u)"},
+      {KIVVisLineType, " line(%u)"},
+      {KIVVisThickness, " thickness(%u)"},
       {KIVVisPick, " pick(%u)"}};
   for (const auto& [type, format] : formats) {
     if (unsigned value = 0; SUCCEEDED(rep.GetValues().GetValue(type, value))) {

@@ -87,8 +87,8 @@ TEST(KIVFrmNotify, TellsItsKindAndNeverWaits) {
     EXPECT_EQ(box.GetVisibility(), KIVDialog::KIVDlgHide);
   }
   EXPECT_THAT(KIVDialogScript::GetShown(),
-              ElementsAre("Pump: [information] Too hot -> left open", "Pump: [warning] Too hot -> OK",
-                          "Pump: [error] Too hot -> OK"));
+              ElementsAre("Pump: [information] Too hot -> left open",
+                          "Pump: [warning] Too hot -> OK", "Pump: [error] Too hot -> OK"));
 }
 
 }  // namespace

@@ -63,7 +63,8 @@ TEST_F(ModelEvents, ConnectionsEndWithEitherSide) {
   spare->Events()->ConnectTo(&bolt);
   line.Events()->ConnectTo(spare);
   const auto fathersOfBolt = [&] {
-    return *std::unique_ptr<KIVListValKIVBaseUnknown_var>(KIVIModelFather_var(&bolt)->ListConnected());
+    return *std::unique_ptr<KIVListValKIVBaseUnknown_var>(
+        KIVIModelFather_var(&bolt)->ListConnected());
   };
   EXPECT_EQ(fathersOfBolt(), (KIVListValKIVBaseUnknown_var{&left, &right, spare}));
 

@@ -31,7 +31,8 @@ void Attach(Thing& root, KIV3DViewer& viewer) {
 void SetLook(Thing& thing, KIVVisPropertyType type, unsigned value) {
   KIVVisPropertiesValues values;
   values.SetValue(type, value);
-  thing.Events()->Dispatch(KIVModifyVisProperties(&thing, KIVPathElement(), KIVVisLook, type, values));
+  thing.Events()->Dispatch(
+      KIVModifyVisProperties(&thing, KIVPathElement(), KIVVisLook, type, values));
 }
 
 // Two pumps that share a bolt; the left one also has a seal.
@@ -92,7 +93,8 @@ TEST_F(Scene, AModifiedObjectIsDrawnAnewAtItsPlace) {
 
   left.children = {&seal};
   left.Events()->Dispatch(KIVCreate(&left, &left));
-  EXPECT_THAT(viewer.Print().ConvertToChar(), HasSubstr("  pump\n    seal triangles(1)\n  pump at"));
+  EXPECT_THAT(viewer.Print().ConvertToChar(),
+              HasSubstr("  pump\n    seal triangles(1)\n  pump at"));
   EXPECT_EQ(seal.builds, 1);
   EXPECT_EQ(RepOf(bolt)->GetNbParents(), 1);
 }
@@ -167,8 +169,8 @@ TEST_F(Scene, VrmlSharesOnlyTheTrianglesOfAShapeInAnotherColor) {
 
 TEST_F(Scene, VrmlTurnsAsTheMatrixDoes) {
   const KIVMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  const KIVMath3x3Matrix turns[] = {{y, x * -1, z},      {y, z, x}, {x, y * -1, z * -1},
-                                    {y, x, z * -1},      {y, x, z}, {x * -1, y * -1, z},
+  const KIVMath3x3Matrix turns[] = {{y, x * -1, z},          {y, z, x}, {x, y * -1, z * -1},
+                                    {y, x, z * -1},          {y, x, z}, {x * -1, y * -1, z},
                                     {z * -1, y * -1, x * -1}};
   for (const KIVMath3x3Matrix& turn : turns) {
     static_cast<KIV3DBagRep*>(RepOf(right))->SetMatrix(KIV4x4Matrix({turn, {}}));

@@ -1,0 +1,6 @@
+#pragma once
+
+#include <cstddef>
+
+/// How often the program has called operator new so far.
+std::size_t AllocationCount();

@@ -1,0 +1,80 @@
+#include "platform/representation/KIVRepresentationView.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/representation/KIVIPrdLoadedMode.h"
+#include "platform/representation/KIVPrsRepModify.h"
+#include "platform/representation/KIVShapeLinks.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
+#include "platform/visualization/KIVModelNotification.h"
+#include "platform/visualization/KIVVisManager.h"
+
+KIV_DEFINE_CLASS(KIVRepresentationView, KIVExtIVisu, KIVDataExtension, "PRDREP", "KIVVirtualRep")
+KIV_TIE(KIVI3DGeoVisu, KIVRepresentationView)
+KIV_DEFINE_CLASS(KIVPrsRepModify, KIVNotification, KIVImplementation)
+
+namespace {
+
+// What the work mode of a document in session wants drawn; empty when it has no say.
+KIVBaseUnknown_var DrawnByWorkMode(const KIVShapeLinks& links, int shape, KIVIDocId* id) {
+  const KIVIPrdLoadedMode_var mode(KIVDocumentServices::GetDocumentInSession(id));
+  KIVILinkToVisu_var link;
+  unsigned char notDesign = 0;
+  if (!mode || !links.attributes ||
+      FAILED(mode->GetLinkToVisu(links.attributes, links.key, link.Out(), shape, notDesign))) {
+    return nullptr;
+  }
+  KIVI3DGeoVisu_var view;
+  return link && SUCCEEDED(link->GetVisuObject(view)) ? view : nullptr;
+}
+
+}  // namespace
+
+KIVPrsRepModify::KIVPrsRepModify(KIVBaseUnknown* representation,
+                                 const KIVListValKIVBaseUnknown_var* before,
+                                 const KIVListValKIVBaseUnknown_var* after)
+    : representation_(representation) {
+  if (before) before_ = *before;
+  if (after) after_ = *after;
+}
+
+KIVRep* KIVRepresentationView::BuildRep() {
+  auto bag = KIVNew<KIV3DBagRep>();
+  KIVVisManager* const manager = KIVVisManager::GetVisManager();
+  const KIVShapeLinks links(this);
+  for (int shape = 1; manager && shape <= links.GetCount(); ++shape) {
+    const KIVBaseUnknown_var drawn = FindDrawn(links, shape);
+    if (!drawn) continue;
+    // A part document has no view of its own.
+    const KIVListValKIVBaseUnknown_var objects = drawn->Answers<KIVI3DGeoVisu>()
+                                                     ? KIVListValKIVBaseUnknown_var{drawn}
+                                                     : KIVShapeServices::ListShapes(drawn);
+    for (const KIVBaseUnknown_var& object : objects) {
+      bag->AddChild(manager->BuildRep(KIVModelIdentificator(object)));
+    }
+  }
+  return bag.Detach();
+}
+
+int KIVRepresentationView::ModifyRep(const KIVNotification& notification) {
+  const auto* const change = dynamic_cast<const KIVPrsRepModify*>(&notification);
+  if (!change || !GiveRep()) return KIVExtIVisu::ModifyRep(notification);
+  for (const KIVBaseUnknown_var& shape : change->GetBefore()) {
+    if (shape && !change->GetAfter().Locate(shape)) KIVExtIVisu::ModifyRep(KIVDelete(shape));
+  }
+  return 1;
+}
+
+void KIVRepresentationView::SetMode(repMode mode) {
+  if (std::exchange(mode_, mode) != mode) Rebuild();
+}
+
+KIVBaseUnknown_var KIVRepresentationView::FindDrawn(const KIVShapeLinks& links, int shape) {
+  const KIVIDocId_var id = links.GetDocId(shape);
+  KIVBaseUnknown_var drawn;
+  if (mode_ == RM_VISUALIZATION) drawn = KIVVisualizationFile::Open(id);
+  if (mode_ == RM_DEFAULT) drawn = DrawnByWorkMode(links, shape, id);
+  if (!drawn) drawn = links.GetShape(shape);
+  return drawn ? drawn : KIVBaseUnknown_var(KIVVisualizationFile::Open(id));
+}

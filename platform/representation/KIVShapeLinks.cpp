@@ -1,0 +1,50 @@
+#include "platform/representation/KIVShapeLinks.h"
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/representation/KIVCacheSetting.h"
+#include "platform/representation/KIVVirtualRep.h"
+#include "platform/system/KIVSessionState.h"
+
+KIV_DEFINE_CLASS(KIVVirtualRep, KIVBaseUnknown, KIVImplementation)
+
+namespace {
+
+struct Names {
+  const KIVUnicodeString shapes = "_Shapes";
+};
+
+}  // namespace
+
+KIVVirtualRep::KIVVirtualRep(KIVBaseUnknown* product) {
+  // The link that matters is the first one that cannot be followed.
+  const KIVNoLoadScope noLoad;
+  for (KIVISpecObject_var feature(product); feature; feature = feature->GetReference()) {
+    if (_SEQUENCE_octet link; SUCCEEDED(feature->GetSequenceReference(link))) link_ = link;
+  }
+}
+
+KIVShapeLinks::KIVShapeLinks(const KIVBaseUnknown* representation)
+    : attributes(representation),
+      key(attributes ? attributes->GetAttrKey(KIVSessionState<Names>().shapes) : nullptr),
+      representation_(representation) {}
+
+int KIVShapeLinks::GetCount() const { return attributes ? attributes->GetListSize(key) : 1; }
+
+_SEQUENCE_octet KIVShapeLinks::GetLink(int shape) const {
+  if (!Has(shape)) return {};
+  return attributes ? attributes->GetLink(key, shape)
+                    : KIVVirtualRep_var(representation_)->GetReferenceLink();
+}
+
+KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
+  return KIVCreateDocIdFromNameB(GetLink(shape));
+}
+
+KIVBaseUnknown_var KIVShapeLinks::GetShape(int shape) const {
+  if (!attributes) return nullptr;
+  const bool cacheIsOn = KIVCacheSetting::CreateCacheSetting()->GetActivationMode() > 0;
+  return attributes->GetObject(key, shape, cacheIsOn ? IN_SESSION : ANYWHERE);
+}

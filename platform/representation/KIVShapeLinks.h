@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/document/KIVIDocId.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/system/KIVSequence.h"
+
+/// The links of a representation, stored or virtual, to its shapes. Private to this library.
+class KIVShapeLinks {
+ public:
+  explicit KIVShapeLinks(const KIVBaseUnknown* representation);
+
+  int GetCount() const;
+  _SEQUENCE_octet GetLink(int shape) const;
+  KIVIDocId_var GetDocId(int shape) const;
+  /// The shape by the load rule; empty when that gives none.
+  KIVBaseUnknown_var GetShape(int shape) const;
+  bool Has(int shape) const { return shape >= 1 && shape <= GetCount(); }
+
+  /// Empty and null for a virtual representation.
+  const KIVISpecAttrAccess_var attributes;
+  KIVISpecAttrKey* const key;
+
+ private:
+  const KIVBaseUnknown* const representation_;
+};

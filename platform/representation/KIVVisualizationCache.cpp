@@ -1,0 +1,149 @@
+// Where the visualization file of a document lies, and when it is made.
+
+#include <algorithm>
+#include <cstring>
+#include <ctime>
+#include <unordered_map>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVIUnload.h"
+#include "platform/representation/KIVCacheSetting.h"
+#include "platform/representation/KIVPrdRepServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVTime.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVModelNotification.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// What follows the name of the document's file; "0" stands for a digit.
+constexpr std::string_view NameEnd = ".0000-00-00-00-00-00.cgr";
+
+// A time stamp lies inside its document's file. It is read again only when that file has changed.
+struct KnownStamps {
+  struct Entry {
+    fs::file_time_type written;
+    KIVTime stamp{0};
+  };
+  std::unordered_map<KIVUnicodeString, Entry> ofDocument;
+};
+
+std::optional<fs::file_time_type> WhenWritten(const KIVUnicodeString& path) {
+  std::error_code error;
+  const fs::file_time_type time = fs::last_write_time(KIVToPath(path), error);
+  return error ? std::nullopt : std::optional(time);
+}
+
+KIVTime StampOf(KIVIDocId& id, fs::file_time_type written) {
+  KnownStamps::Entry& known = KIVSessionState<KnownStamps>().ofDocument[id.GetIdentifier()];
+  if (known.written != written || !known.stamp.GetStatus()) {
+    known.written = written;
+    if (FAILED(id.GetDocEnvironment()->GetRecord(&id, known.stamp))) known.stamp = 0;
+  }
+  return known.stamp;
+}
+
+KIVUnicodeString FileName(const KIVUnicodeString& document, const KIVTime& stamp) {
+  const std::time_t seconds = stamp.GetTimeInSeconds();
+  const bool isLocal = KIVCacheSetting::CreateCacheSetting()->GetTimeFormatW();
+  std::tm fields{};
+  isLocal ? localtime_r(&seconds, &fields) : gmtime_r(&seconds, &fields);
+  char end[64];
+  std::strftime(end, sizeof end, ".%Y-%m-%d-%H-%M-%S.cgr", &fields);
+  return document + end;
+}
+
+bool IsVisualizationFileOf(std::string_view name, std::string_view document) {
+  if (!name.starts_with(document)) return false;
+  name.remove_prefix(document.size());
+  return std::equal(name.begin(), name.end(), NameEnd.begin(), NameEnd.end(),
+                    [](char a, char b) { return b == '0' ? a >= '0' && a <= '9' : a == b; });
+}
+
+void DeleteOutdated(const fs::path& document, const fs::path& current) {
+  std::error_code error;
+  const std::string documentName = document.filename().string();
+  for (fs::directory_iterator entry(current.parent_path(), error), end; entry != end;
+       entry.increment(error)) {
+    const fs::path name = entry->path().filename();
+    if (name != current.filename() && IsVisualizationFileOf(name.string(), documentName)) {
+      fs::remove(entry->path(), error);
+    }
+  }
+}
+
+HRESULT Produce(KIVIDocId& id, const KIVUnicodeString& path) {
+  KIVDocument* document = nullptr;
+  const HRESULT opened = KIVDocumentServices::Open(&id, document);
+  if (FAILED(opened)) return E_FAIL;
+  // The file stands for the stored document, which unsaved changes hide.
+  if (opened == S_FALSE && document->GetDirty()) return E_FAIL;
+  const HRESULT written = KIVVisualizationFile::Write(*document, path);
+  // Whoever has locked the document meanwhile keeps it.
+  if (opened == S_OK) (void)KIVIUnload_var(document)->Unload();
+  if (FAILED(written)) return KIVCacheRefused;
+
+  DeleteOutdated(KIVToPath(id.GetIdentifier()), KIVToPath(path));
+  if (const auto view =
+          KIVI3DGeoVisu_var::Existing(KIVDocumentServices::GetDocumentInSession(path))) {
+    view->ModifyRep(KIVModify(view, IID_KIVBaseUnknown));
+  }
+  return S_OK;
+}
+
+HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeString& path) {
+  if (!id) return E_INVALIDARG;
+  if (id->GetType() != "KIVPart" && id->GetType() != "KIVShape") return E_NOINTERFACE;
+  const auto written = WhenWritten(id->GetIdentifier());
+  if (!written) return E_FAIL;
+  const KIVTime stamp =
+      knownStamp && knownStamp->GetStatus() ? *knownStamp : StampOf(*id, *written);
+  if (!stamp.GetStatus()) return E_FAIL;
+  path = FileName(id->GetIdentifier(), stamp);
+  // Two states of a document may share a stamp, which counts seconds.
+  if (WhenWritten(path) >= written) return S_OK;
+  return produce ? Produce(*id, path) : E_FAIL;
+}
+
+}  // namespace
+
+HRESULT KIVPrdRepServices::SeekInCache(KIVIDocId* document, const char* kind, char*& path,
+                                       int produce, const KIVUnicodeString&, const KIVTime* stamp) {
+  path = nullptr;
+  if (!kind || std::strcmp(kind, "cgr") != 0) return E_NOINTERFACE;
+  KIVUnicodeString found;
+  const HRESULT result = Seek(document, produce, stamp, found);
+  if (result == S_OK)
+    path = std::strcpy(new char[found.ToUtf8().size() + 1], found.ConvertToChar());
+  return result;
+}
+
+HRESULT KIVPrdRepServices::SeekInCacheDirectDocInfoAccess(
+    KIVIDocId* document, const char* kind, char*& path, int produce, const KIVUnicodeString& idText,
+    const KIVTime& stamp, const KIVUnicodeString&, const KIVUnicodeString&) {
+  return SeekInCache(document, kind, path, produce, idText, &stamp);
+}
+
+KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {
+  // Nobody can have opened a file that was never looked for: that answer needs no disk.
+  const auto& known = KIVSessionState<KnownStamps>().ofDocument;
+  const auto entry = document ? known.find(document->GetIdentifier()) : known.end();
+  if (entry == known.end()) return nullptr;
+  KIVDocument* const file =
+      KIVDocumentServices::GetDocumentInSession(FileName(entry->first, entry->second.stamp));
+  return file && WhenWritten(entry->first) == entry->second.written ? file : nullptr;
+}
+
+KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document) {
+  KIVDocument* file = GetInSession(document);
+  KIVUnicodeString path;
+  if (file || Seek(document, false, nullptr, path) != S_OK) return file;
+  return SUCCEEDED(KIVDocumentServices::Open(path, file, "cgr")) ? file : nullptr;
+}
