@@ -26,7 +26,10 @@ class KIVPSPlixorServices {
   static void SetSynchroStatusForPDM(unsigned char on);
   static unsigned char GetSynchroStatusForPDM();
 
-  /// In mode 1, listing the children of a product loads no document.
+  /// In mode 1, no link loads a document from the first listing of a product's children on, until
+  /// the mode is left. (KIVPSPlixorLoadMode.cpp)
   static void SetYBTLoadMode(int mode);
   static int GetYBTLoadMode();
+  /// Called by that listing; does nothing in the other modes.
+  static void ProhibitLoadInYBTMode();
 };

@@ -371,10 +371,6 @@ void KIVPSPlixorServices::SetSynchroStatusForPDM(unsigned char) {}
 
 unsigned char KIVPSPlixorServices::GetSynchroStatusForPDM() { return 0; }
 
-void KIVPSPlixorServices::SetYBTLoadMode(int) {}
-
-int KIVPSPlixorServices::GetYBTLoadMode() { return 0; }
-
 int KIVPSPlixorServicesHWD::GetNonRecursiveHWDMode() { return 0; }
 
 void KIVPSPlixorServicesHWD::SetNonRecursiveHWDMode(int) {}

@@ -9,7 +9,7 @@ class KIVVariant;
 ///
 /// Each operation runs the insertion checks, changes the structure, tells the listeners and updates
 /// the views; all of it is undoable. A failure may leave a pending error
-/// (KIVError::KIVGetLastError) that says why.
+/// (KIVError::KIVGetLastError) that says why. The product of a part document takes no components.
 KIV_INTERFACE(KIVIAProducts, "")
 class KIVIAProducts : public virtual KIVBaseUnknown {
  public:
@@ -25,11 +25,13 @@ class KIVIAProducts : public virtual KIVBaseUnknown {
   virtual HRESULT AddNewComponent(const KIVUnicodeString& documentType,
                                   const KIVUnicodeString& partNumber, KIVIAProduct*& component) = 0;
 
-  /// Makes a reference inside the father's document and inserts it.
+  /// Makes a reference inside the father's document and inserts it. A part number that is taken
+  /// gets a number.
   virtual HRESULT AddNewProduct(const KIVUnicodeString& partNumber, KIVIAProduct*& component) = 0;
 
-  /// Replaces `old` (`allInstances` 0) or every instance of its reference (-1). The new instance
-  /// keeps the old name, unless the environment variable "ChangeNameOnReplace" is "1".
+  /// Replaces `old` (`allInstances` 0) or every instance of its reference in this structure (-1).
+  /// The new instance keeps the old name, unless the environment variable "ChangeNameOnReplace" is
+  /// "1". The new reference may have the part number of the old one when no instance of that stays.
   virtual HRESULT ReplaceProduct(KIVIAProduct* old, KIVIAProduct* reference, short allInstances,
                                  KIVIAProduct*& component) = 0;
 

@@ -59,7 +59,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
                                      const KIVIContainer_var& container) = 0;
 
   /// Adds one instance of each product's reference. Makes no insertion check and no link between
-  /// documents. An empty `container` receives the one that was used.
+  /// documents. An empty `container` receives the one that was used. `created` lists the components
+  /// as this product shows them; it is null after a failure, and untouched for an empty list.
   virtual HRESULT AddProducts(const KIVListValKIVBaseUnknown_var& products,
                               KIVIContainer_var& container,
                               KIVListValKIVBaseUnknown_var*& created) = 0;
@@ -69,7 +70,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   virtual int ReplaceProduct(const KIVIProduct_var& oldInstance,
                              const KIVIProduct_var& newReference, KIVIProduct_var& newInstance) = 0;
 
-  /// The counterpart of this product below `ancestor`; empty when there is none.
+  /// The counterpart of this product below `ancestor`, at any depth; of several the first. Empty
+  /// when there is none.
   virtual KIVIProduct_var FindInstance(const KIVIProduct_var& ancestor) = 0;
 
   /// S_OK for a reference, E_FAIL for an instance, E_INVALIDARG for a catalog start-up.

@@ -16,7 +16,8 @@ class KIVIProductInSession : public KIVIProduct {
   virtual void SetActiveShapeRep(int index, unsigned char redraw, unsigned char allInstances) = 0;
 
   /// Activates the representation named; an empty name hides the shape. With `persist` the choice
-  /// is stored in the document. Undoable. A refusal leaves an error pending.
+  /// is stored in the document. Undoable. E_FAIL for an unknown name; a refusal leaves an error
+  /// pending. With `allInstances`, S_FALSE when some could not follow.
   virtual HRESULT SetActiveShapeRep(const KIVUnicodeString& name, unsigned char redraw,
                                     unsigned char allInstances, const KIVRepMode& mode,
                                     unsigned char variant, unsigned char persist) = 0;

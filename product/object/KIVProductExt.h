@@ -236,10 +236,10 @@ class KIVProductExt : public KIVSpecObjectExt,
  private:
   // KIVProductExtReference.cpp
 
-  /// The reference, or empty; as a component, since callers differ in the interface they want.
-  KIVBaseUnknown_var FindReference();
-  /// Settles m_referenceFlag, and answers the reference that it met on the way.
-  KIVBaseUnknown_var InitReferenceFlag();
+  /// What "_RefProduct" names; empty when it has no value.
+  KIVISpecObject_var GetStoredReference();
+  /// Settles m_referenceFlag where it can, and answers the reference that it met on the way.
+  KIVISpecObject_var InitReferenceFlag();
 
   // KIVProductExtCompo.cpp
 
@@ -253,8 +253,12 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   // KIVProductExtProductRep.cpp
 
-  /// The main bag, as it is stored; empty when there is none.
+  KIVPrdVersionInfo FindVersion();
+  /// Brings an instance with older bags in line with what it was made from.
+  void FollowUpgradeOfReference();
+  /// The main bag as it is stored, and the representations in it; both may be empty.
   KIVISpecAttrAccess_var MainBagFeature();
+  KIVListValKIVBaseUnknown_var StoredReps();
   /// The scene that holds the product; normally empty. It is asked before the product's own state.
   KIVITransientModel_var TransientModel();
   /// Those of the scene, else m_activeReps.
@@ -268,22 +272,27 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// The representation of that name, made when missing; empty without a main bag.
   KIVIPrdRepresentation_var GetAndSetRep(const KIVUnicodeString& name, bool& isNew);
   KIVIPrdRepresentation_var GetStoredDefaultRep();
-  /// Makes the first representation the default one when none is stored.
+  /// Ends a change of the list of representations: the first one is the default unless another is.
   void EnsureDefaultRep();
+  HRESULT RemoveAllActiveReps();
 
   // KIVProductExtInSession.cpp
 
+  /// ConnectAndVisualize for this product alone: the next three, around the redraw.
   void ConnectAndVisualizeOnElement(KIVNotification* notification, unsigned char redraw);
-  void ConnectWhatCame(KIVNotification* notification, unsigned char redraw);
+  void FollowChange(KIVNotification* notification, unsigned char redraw);
+  /// Connects the product with all below it; `total` is null for the first connection.
   void ConnectWhole(KIVNotification* total, unsigned char redraw);
   void DisconnectWhatWent(KIVNotification* notification);
   void ResetVisualization(KIVNotification* reset, unsigned char redraw);
   void i_GlobalDisconnect(bool forgetActiveReps);
   void VisualizeRepresentation(const KIVIPrdRepresentation_var& representation);
-  /// Show and hide a representation of the bag in this product's views.
-  HRESULT _AddVisuRep(const KIVIProductRep_var& bag,
-                      const KIVIPrdRepresentation_var& representation, unsigned char redraw);
-  HRESULT _RemoveVisuRep(const KIVIPrdRepresentation_var& representation, unsigned char redraw);
+  /// The active representation of the main bag, also of one with older data; may be empty.
+  KIVIPrdRepresentation_var MainActiveRep();
+  /// Show and hide a representation in this product's views, unless the session is in batch mode.
+  void _AddVisuRep(const KIVIProductRep_var& bag, const KIVIPrdRepresentation_var& representation,
+                   unsigned char redraw);
+  void _RemoveVisuRep(const KIVIPrdRepresentation_var& representation, unsigned char redraw);
   /// The product's connectors watch the geometry that is shown.
   void RestartConnectorWatches();
   void StopConnectorWatches();
@@ -293,6 +302,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT SetActiveShapeRepOnElement(const KIVUnicodeString& name, unsigned char redraw,
                                      const KIVRepMode& mode, unsigned char variant,
                                      unsigned char persist);
+  /// Announces and shows that another representation is active.
+  void ShowInstead(const KIVIProductRep_var& bag, const KIVIPrdRepresentation_var& before,
+                   const KIVIPrdRepresentation_var& after, unsigned char redraw);
 
   // KIVProductExtActivation.cpp
 

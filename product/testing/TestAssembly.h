@@ -98,7 +98,7 @@ class TestDocument {
   explicit TestDocument(KIVDocument* document) : m_document(document) {}
 
  private:
-  KIVDocument* m_document;
+  KIVDocument* m_document = nullptr;
 };
 
 /// A product document.
@@ -119,7 +119,7 @@ class TestAssembly : public TestDocument {
   static void Remove(const KIVIProduct_var& component);
 
  private:
-  using TestDocument::TestDocument;
+  explicit TestAssembly(KIVDocument* document) : TestDocument(document) {}
 };
 
 /// A part document.

@@ -1,0 +1,345 @@
+// The way of a command to a product: check, change the structure, tell the listeners and the views.
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVVariant.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVICollectionAlias.h"
+#include "product/interfaces/KIVINameServer.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/naming/KIVNameConflictError.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+/// E_FAIL, without an older error that could be taken for its reason.
+HRESULT Failure() { return KIVError::GetReturn(KIVReturnFailure); }
+
+/// Runs a clean-up after a failure, and leaves that failure's error pending.
+template <class CleanUp>
+HRESULT FailAfter(HRESULT code, CleanUp cleanUp) {
+  const KIVError_var error = KIVError::KIVGetLastError(code);
+  cleanUp();
+  KIVError::KIVCleanLastError();
+  return error ? KIVError::KIVSetLastError(error, nullptr, code) : code;
+}
+
+HRESULT HandOut(const KIVIProduct_var& product, KIVIAProduct*& out) {
+  out = KIVIAProduct_var(product).Detach();
+  return out ? S_OK : Failure();
+}
+
+/// Queues the notification for the listeners, and shows it in the views now.
+void Announce(const KIVIProductInSession_var& father, KIVNotification* notification) {
+  if (__InteractiveMode) {
+    KIVPrdGetRootEventDispatcher()->SetCurrentNotification(notification, PrdForAllInstances);
+  }
+  father->ConnectAndVisualize(notification, /*redraw=*/1, /*allInstances=*/1);
+}
+
+KIVIProduct_var ReferenceOf(const KIVIProduct_var& product) {
+  return product && !product->IsNull() ? product->GetReferenceProduct() : nullptr;
+}
+
+/// The product that stores the instance's texts: for a copy, the component of the father's
+/// reference.
+KIVIProduct_var Storing(const KIVIProduct_var& product) {
+  const KIVIProduct_var first = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
+  return first ? first : product;
+}
+
+KIVINameServer_var InstanceNamesOf(const KIVIProduct_var& father) {
+  KIVINameServer_var server;
+  if (const KIVICollectionAlias_var names{ReferenceOf(father)}) {
+    (void)names->GetNameServer(server.Out());
+  }
+  return server;
+}
+
+KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVVariant& item) {
+  if (!item.IsName()) {
+    const KIVIProduct_var product(item.GetObject());
+    return product && LiesBelow(KIVISpecObject_var(product), father) ? product : nullptr;
+  }
+  const KIVINameServer_var names = InstanceNamesOf(father);
+  KIVIAlias_var holder;
+  if (!names || FAILED(names->GetItem(item.GetName(), holder.Out()))) return nullptr;
+  return KIVIProduct_var(holder)->FindInstance(father);
+}
+
+// Insertion
+
+/// A part is a leaf of the structure, and a reference that is not loaded cannot be changed.
+bool TakesComponents(const KIVIProduct_var& father) {
+  const KIVIProduct_var reference = ReferenceOf(father);
+  return reference && !KIVPrdIsAProductFromKIVPart(reference);
+}
+
+HRESULT CheckInsertion(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
+  if (!reference || !TakesComponents(father)) return Failure();
+  const HRESULT result = KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0);
+  if (FAILED(result)) return result;
+  return KIVPrdDocServices::IsInsertPossible(father, reference, /*sameDocument=*/0);
+}
+
+HRESULT AnnounceAddition(const KIVIProduct_var& father, const KIVIProduct_var& added,
+                         KIVIAProduct*& out) {
+  if (added) Announce(father, KIVNew<KIVPrdProductAddedNotification>(father, added));
+  return HandOut(added, out);
+}
+
+HRESULT Insert(const KIVIProduct_var& father, const KIVIProduct_var& reference,
+               KIVIAProduct*& component) {
+  if (const HRESULT check = CheckInsertion(father, reference); FAILED(check)) return check;
+  return AnnounceAddition(father, father->AddProduct(reference, nullptr), component);
+}
+
+/// Hands `use` the reference that stands for a file below `father`: the file's root product or, for
+/// shapes alone, a new local one that shows them. After a failure the file is as open as before.
+template <class Use>
+HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var& father, Use use) {
+  if (!TakesComponents(father)) return Failure();
+  KIVDocument* document = nullptr;
+  const HRESULT opened = KIVDocumentServices::Open(path, document);
+  if (FAILED(opened)) return opened;
+
+  KIVIProduct_var reference = PrdGiveDocRootProduct(document);
+  const bool isLocal = !reference;
+  HRESULT result = S_OK;
+  if (isLocal) {
+    result =
+        KIVPrdServices::CreateLocalRefLinkedToDocId(document->GetDocId(), father, reference.Out());
+  }
+  if (SUCCEEDED(result)) result = use(reference);
+  if (SUCCEEDED(result)) return result;
+  return FailAfter(result, [&] {
+    const KIVISpecObject_var feature(reference);
+    if (isLocal && feature && feature->GetNumberOfInstances() == 0) feature->remove(0);
+    if (opened == S_OK) (void)KIVDocumentServices::Remove(document);
+  });
+}
+
+// Replacement
+
+/// The other instances of a component's reference in the structure that the component lies in, each
+/// as the reference of its father holds it.
+KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
+  const KIVIProduct_var root = KIVISpecObject_var(component)->GetRootFather();
+  const KIVIProduct_var own = Storing(component);
+  const std::unique_ptr<KIVSpecIterator> instances(
+      KIVSpecListInstances(KIVISpecObject_var(component->GetReferenceProduct())));
+  KIVListValKIVIProduct_var others;
+  for (KIVBaseUnknown_var instance; instances && SUCCEEDED(instances->Next(instance));) {
+    const KIVIProduct_var other(instance);
+    if (other != own && other->FindInstance(root)) others.Append(other);
+  }
+  return others;
+}
+
+/// Whether the error tells only of part numbers that this reference holds.
+bool ConflictsOnlyWith(KIVError_var error, const KIVIProduct_var& reference) {
+  if (!error || !reference) return false;
+  while (error) {
+    const KIVNameConflictError_var conflict(error);
+    if (!conflict || KIVIAlias_var::Adopt(conflict->GetExistingProduct()) != reference)
+      return false;
+    error = KIVError_var::Adopt(conflict->GetPreviousError());
+  }
+  return true;
+}
+
+/// As CheckInsertion, but a new version may take the part number of the old one, when that leaves
+/// the structure with this replace.
+HRESULT CheckReplacement(const KIVIProduct_var& old, const KIVIProduct_var& reference,
+                         bool allInstances) {
+  HRESULT result = KIVPrdDocServices::IsReplacePossibleForSafeSave(old);
+  if (SUCCEEDED(result)) result = CheckInsertion(old->GetFatherProduct(), reference);
+  if (SUCCEEDED(result)) return result;
+
+  const KIVError_var error = KIVError::KIVGetLastError(result);
+  if (ConflictsOnlyWith(error, old->GetReferenceProduct()) &&
+      (allInstances || OtherInstancesOf(old).IsEmpty())) {
+    return S_OK;
+  }
+  return error ? KIVError::KIVSetLastError(error, nullptr, result) : result;
+}
+
+bool RenamesOnReplace() {
+  const char* const wish = KIVGetEnv("ChangeNameOnReplace");
+  return wish && std::string_view(wish) == "1";
+}
+
+void NameAfterReference(const KIVIProduct_var& component) {
+  const KIVINameServer_var names = InstanceNamesOf(component->GetFatherProduct());
+  KIVUnicodeString name;
+  if (SUCCEEDED(names->CreateName(component->GetPartNumber() + ".", name))) {
+    (void)Storing(component)->SetPrdInstanceName(name);
+  }
+}
+
+/// The views let go of the old component first, and get whichever stands there afterwards.
+HRESULT ReplaceOne(const KIVIProduct_var& old, const KIVIProduct_var& reference,
+                   KIVIProduct_var& successor) {
+  const KIVIProduct_var father = old->GetFatherProduct();
+  const auto announce = [&](const auto& notification) {
+    notification->UseNotifForReplace();
+    Announce(father, notification);
+  };
+  announce(KIVNew<KIVPrdProductRemovedNotification>(father, old));
+
+  KIVError::KIVCleanLastError();
+  successor = nullptr;
+  if (!father->ReplaceProduct(old, reference, successor)) {
+    return FailAfter(E_FAIL,
+                     [&] { announce(KIVNew<KIVPrdProductAddedNotification>(father, old)); });
+  }
+  if (successor != old && RenamesOnReplace()) NameAfterReference(successor);
+  announce(KIVNew<KIVPrdProductAddedNotification>(father, successor));
+  return S_OK;
+}
+
+HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bool allInstances,
+                KIVIAProduct*& component) {
+  KIVListValKIVIProduct_var instances;
+  if (allInstances) instances = OtherInstancesOf(old);
+  instances.Append(old);
+  for (const KIVIProduct_var& instance : instances) {
+    const HRESULT check = CheckReplacement(instance, reference, allInstances);
+    if (FAILED(check)) return check;
+  }
+
+  KIVIProduct_var successor;
+  for (const KIVIProduct_var& instance : instances) {
+    const HRESULT result = ReplaceOne(instance, reference, successor);
+    if (FAILED(result)) return result;
+  }
+  return HandOut(successor, component);
+}
+
+}  // namespace
+
+class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
+  KIV_CLASS(KIVEAProducts)
+
+ public:
+  // KIVIAProducts
+
+  HRESULT Item(const KIVVariant& instanceName, KIVIAProduct*& component) override {
+    return HandOut(FindComponent(this, instanceName), component);
+  }
+
+  HRESULT AddComponent(KIVIAProduct* reference, KIVIAProduct*& component) override {
+    component = nullptr;
+    return Insert(this, ReferenceOf(reference), component);
+  }
+
+  HRESULT AddNewComponent(const KIVUnicodeString& documentType, const KIVUnicodeString& partNumber,
+                          KIVIAProduct*& component) override {
+    component = nullptr;
+    const KIVIProduct_var father(this);
+    if (!TakesComponents(father) || !IsWellFormed(partNumber)) return Failure();
+    KIVDocument* document = nullptr;
+    HRESULT result = KIVDocumentServices::New(documentType.ConvertToChar(), document);
+    if (FAILED(result)) return result;
+
+    const KIVIProduct_var root = PrdGiveDocRootProduct(document);
+    if (root) root->SetPartNumber(partNumber);
+    result = Insert(father, root, component);
+    if (SUCCEEDED(result)) return result;
+    return FailAfter(result, [&] { (void)KIVDocumentServices::Remove(document); });
+  }
+
+  HRESULT AddNewProduct(const KIVUnicodeString& partNumber, KIVIAProduct*& component) override {
+    component = nullptr;
+    const KIVIProduct_var father(this);
+    if (!TakesComponents(father) || !IsWellFormed(partNumber)) return Failure();
+    return AnnounceAddition(father, father->AddProduct(partNumber, nullptr), component);
+  }
+
+  HRESULT ReplaceProduct(KIVIAProduct* old, KIVIAProduct* reference, short allInstances,
+                         KIVIAProduct*& component) override {
+    const KIVIProduct_var replaced = FindComponent(this, old);
+    const KIVIProduct_var replacement = ReferenceOf(reference);
+    component = nullptr;
+    return replaced ? Replace(replaced, replacement, allInstances, component) : Failure();
+  }
+
+  HRESULT ReplaceComponent(KIVIAProduct* old, const KIVUnicodeString& path, short allInstances,
+                           KIVIAProduct*& component) override {
+    const KIVIProduct_var replaced = FindComponent(this, old);
+    component = nullptr;
+    if (!replaced) return Failure();
+    return WithReferenceOfFile(path, replaced->GetFatherProduct(), [&](const auto& reference) {
+      return Replace(replaced, reference, allInstances, component);
+    });
+  }
+
+  HRESULT Remove(const KIVVariant& item) override {
+    const KIVIProduct_var component = FindComponent(this, item);
+    const KIVIProduct_var father = component ? component->GetFatherProduct() : nullptr;
+    if (!ReferenceOf(father)) return Failure();
+    // Announced first: its undo record then replays while the component is there, in both ways.
+    Announce(father, KIVNew<KIVPrdProductRemovedNotification>(father, component));
+    father->RemoveProduct(component);
+    return component->IsNull() ? S_OK : Failure();
+  }
+
+  // KIVIAProduct
+
+  HRESULT GetReferenceProduct(KIVIAProduct*& reference) override {
+    return HandOut(ReferenceOf(this), reference);
+  }
+
+  HRESULT AddFile(const KIVUnicodeString& storageName) override {
+    const KIVIProduct_var father(this);
+    return WithReferenceOfFile(storageName, father, [&](const auto& reference) {
+      KIVIAProduct_var component;
+      return Insert(father, reference, component.Out());
+    });
+  }
+
+  HRESULT GetName(KIVUnicodeString& text) override {
+    return KIVIProduct_var(this)->GetPrdInstanceName(text);
+  }
+
+  HRESULT SetName(const KIVUnicodeString& text) override {
+    return Storing(this)->SetPrdInstanceName(text);
+  }
+
+  HRESULT GetDescriptionInst(KIVUnicodeString& text) override {
+    return KIVIPrdProperties_var(this)->GetDescriptionInst(text);
+  }
+
+  HRESULT SetDescriptionInst(const KIVUnicodeString& text) override {
+    return KIVIPrdProperties_var(Storing(this))->SetDescriptionInst(text);
+  }
+
+  HRESULT ActivateDefaultShape() override { return Show("Default"); }
+
+  HRESULT DeactivateDefaultShape() override { return Show(""); }
+
+ private:
+  static bool IsWellFormed(const KIVUnicodeString& partNumber) {
+    return SUCCEEDED(KIVPrdServices::CheckForbiddenSymbols(partNumber));
+  }
+
+  HRESULT Show(const KIVUnicodeString& representation) {
+    return KIVIProductInSession_var(this)->SetActiveShapeRep(
+        representation, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, /*persist=*/0);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEAProducts, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIAProducts, KIVEAProducts)
+KIV_TIE(KIVIAProduct, KIVEAProducts)

@@ -1,0 +1,187 @@
+// Choosing the representation that a product shows, as a command does: with undo and notifications.
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/representation/KIVITransientModel.h"
+#include "platform/system/KIVError.h"
+#include "platform/visualization/KIVIModelFather.h"
+#include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/loading/KIVPrdServicesUI.h"
+#include "product/loading/KIVPrdVisuModification.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/object/KIVProductExt.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdBags.h"
+
+namespace {
+
+HRESULT Refusal(KIVError* error) {
+  return KIVError::GetReturn(KIVReturnError, error, nullptr, __FILE__, __LINE__);
+}
+
+/// Takes the iterator over, which may be null.
+KIVListValKIVBaseUnknown_var ListAll(KIVSpecIterator* iterator) {
+  const std::unique_ptr<KIVSpecIterator> walk(iterator);
+  KIVListValKIVBaseUnknown_var objects;
+  for (KIVBaseUnknown_var object; walk && SUCCEEDED(walk->Next(object));) objects.Append(object);
+  return objects;
+}
+
+/// Of the product and its instances those that are shown; all of them when none is.
+KIVListValKIVBaseUnknown_var ShownInstancesOrAll(const KIVISpecObject_var& product) {
+  KIVSpecIterator* shown = nullptr;
+  (void)KIVPrdServicesUI::GetAllVisualizableInstances(product, shown);
+  if (auto instances = ListAll(shown); !instances.IsEmpty()) return instances;
+  KIVSpecIterator* all = nullptr;
+  (void)KIVPrdServices::GetAllInstances(product, all);
+  return ListAll(all);
+}
+
+/// Whether the bag stores, for the next open, another choice than `name`.
+bool StoresAnotherChoice(const KIVISpecAttrAccess_var& bag, const KIVUnicodeString& name) {
+  if (!KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) return false;
+  const KIVUnicodeString stored = KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag);
+  return name != (stored == "Shape 1" ? KIVUnicodeString("Default") : stored);
+}
+
+/// Whether showing the representation in the product once more would change nothing. One of several
+/// shapes may have been loaded meanwhile.
+bool IsShownWhole(const KIVIPrdRepresentation_var& representation, const KIVBaseUnknown* product) {
+  const KIVISpecAttrAccess_var attributes(representation);
+  if (attributes && attributes->GetListSize(Keys().PRDREP_Shapes) > 1) return false;
+  const KIVIModelFather_var above(representation);
+  return above && TakeList(above->ListConnected()).Locate(product) != 0;
+}
+
+}  // namespace
+
+HRESULT KIVProductExt::SetActiveShapeRep(const KIVUnicodeString& name, unsigned char redraw,
+                                         unsigned char allInstances, const KIVRepMode& mode,
+                                         unsigned char variant, unsigned char persist) {
+  if (!allInstances) {
+    const HRESULT available =
+        KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(this, "RepActivatation");
+    if (const KIVError_var error = KIVError::KIVGetLastError(available)) {
+      error->SetInformationOnErrorType(KIVErrorTypeWarning);
+      return Refusal(error);
+    }
+    return SetActiveShapeRepOnElement(name, redraw, mode, variant, persist);
+  }
+
+  HRESULT overall = S_OK;
+  for (const KIVBaseUnknown_var& instance : ShownInstancesOrAll(this)) {
+    const HRESULT result =
+        Of(instance)->SetActiveShapeRepOnElement(name, redraw, mode, variant, persist);
+    if (SUCCEEDED(result)) continue;
+    if (const KIVError_var error = KIVError::KIVGetLastError(result)) return Refusal(error);
+    overall = S_FALSE;
+  }
+  return overall;
+}
+
+void KIVProductExt::SetActiveShapeRep(int, unsigned char redraw, unsigned char allInstances) {
+  const KIVIProductRep_var bag = GetBagOfReps(this, KIVRep3D, 1, /*create=*/0);
+  const KIVUnicodeString name = bag ? bag->GetDefaultName() : KIVUnicodeString();
+  (void)SetActiveShapeRep(name, redraw, allInstances, KIVRep3D, 1, /*persist=*/0);
+}
+
+HRESULT KIVProductExt::SetActiveShapeRep(const KIVILinkableObject_var& shape, unsigned char redraw,
+                                         unsigned char allInstances, const KIVRepMode& mode,
+                                         unsigned char variant, const KIVUnicodeString&) {
+  if (shape) return E_FAIL;
+  return SetActiveShapeRep(KIVUnicodeString(), redraw, allInstances, mode, variant, /*persist=*/0);
+}
+
+HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
+                                                  unsigned char redraw, const KIVRepMode& mode,
+                                                  unsigned char variant, unsigned char persist) {
+  if (GetPrdVersion() != KIVPrdVersion3) return KIVError::GetReturn(KIVReturnFailure);
+  const KIVIProductRep_var bag = GetBagOfReps(this, mode, variant, /*create=*/1);
+  const KIVISpecAttrAccess_var stored = GetBagRepFeature(this, mode, variant, /*create=*/1, 0);
+  if (!bag || !stored) return KIVError::GetReturn(KIVReturnFailure);
+
+  // "Default" is a wish that also a product without shapes can hold; any other name must exist.
+  KIVIPrdRepresentation_var before, after;
+  if (!name.IsEmpty() && name != "Default" && !bag->GetRep(name, after, /*fallback=*/1)) {
+    return KIVError::GetReturn(KIVReturnFailure);
+  }
+  (void)bag->GetActiveRep(before);
+  const HRESULT activated = bag->SetActiveRep(name);
+  const KIVError_var error = KIVError::KIVGetLastError(activated);
+  if (FAILED(activated)) (void)RemoveAllActiveReps();
+  after = nullptr;
+  (void)bag->GetActiveRep(after);
+
+  if (!error) {
+    name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
+    KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(this));
+    if (transaction && before != after) {
+      (void)transaction->Register(KIVNew<KIVPrdVisuModification>(this, before, after));
+    }
+    if (persist || (StoresAnotherChoice(stored, name) && !TransientModel())) {
+      (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);
+    }
+  }
+  if (before != after || !IsShownWhole(after, this)) ShowInstead(bag, before, after, redraw);
+  return error ? Refusal(error) : S_OK;
+}
+
+void KIVProductExt::ShowInstead(const KIVIProductRep_var& bag,
+                                const KIVIPrdRepresentation_var& before,
+                                const KIVIPrdRepresentation_var& after, unsigned char redraw) {
+  if (before) {
+    PrdRaise<KIVPrdRepRemovedNotification>(PrdForThisProduct, this, before);
+    _RemoveVisuRep(before, redraw);
+  }
+  if (after) {
+    PrdRaise<KIVPrdRepAddedNotification>(PrdForThisProduct, this, after);
+    _AddVisuRep(bag, after, redraw);
+  }
+}
+
+HRESULT KIVProductExt::GetActiveShapeRep(KIVILinkableObject_var& shape, const KIVRepMode& mode,
+                                         unsigned char variant) {
+  shape = nullptr;
+  if (m_shapeStatus == PrdShapeUnset) InitShapeActivation();
+  if (GetPrdVersion() != KIVPrdVersion3) return E_FAIL;
+  const KIVIProductRep_var bag = GetBagOfReps(this, mode, variant, /*create=*/0);
+  KIVIPrdRepresentation_var active;
+  if (!bag || FAILED(bag->GetActiveRep(active))) return E_FAIL;
+
+  const auto shapes = TakeList(KIVIPrsRep_var(active)->ListShapes());
+  if (!shapes.IsEmpty()) shape = shapes[1];
+  return shape ? S_OK : E_FAIL;
+}
+
+KIVILinkableObject_var KIVProductExt::GetActiveShapeRep() {
+  KIVILinkableObject_var shape;
+  (void)GetActiveShapeRep(shape, KIVRep3D, 1);
+  return shape;
+}
+
+int KIVProductExt::GetActiveShapeIndex() { return 0; }
+
+HRESULT KIVProductExt::GetActiveShapeName(KIVUnicodeString& name, const KIVRepMode&,
+                                          unsigned char) {
+  const KIVIProductRep_var bag = GetBagOfReps(this, KIVRep3D, 1, /*create=*/0);
+  if (!bag) return E_FAIL;
+  name = bag->GetActiveName();
+  return S_OK;
+}
+
+HRESULT KIVProductExt::LoadInsideVisuMode(unsigned char) {
+  if (!KIVPrdNewVisuMode()) return E_FAIL;
+  const KIVUnicodeString needed = "ProdMode";
+  KIVIProduct_var self(this);
+  KIVUnicodeString current;
+  const bool isLoaded = KIVPrdWorkModeServices::CurrentWorkMode(current, self) == S_OK &&
+                        KIVPrdWorkModeServices::MinimumWorkMode(current, needed) == needed;
+  return isLoaded ? S_OK : KIVPrdWorkModeServices::ChangeWorkMode(needed, self);
+}

@@ -1,0 +1,342 @@
+// Listing and adding components. A component is stored once, in the list of its father's reference;
+// every instance of that reference shows a copy of it, which is made when somebody asks for it.
+
+#include <utility>
+#include <vector>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/knowledge/KIVICkeSignature.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/documents/KIVPSPlixorServices.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVICollectionAlias.h"
+#include "product/interfaces/KIVINameServer.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/loading/KIVPrdGhostCBManager.h"
+#include "product/object/KIVProductExt.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+struct ReplaceState {
+  int index = KIVProductExt::kAppend;
+};
+
+/// The knowledge events that tell rules and reactions of a new component.
+class InsertionEvents {
+ public:
+  InsertionEvents() {
+    (void)KIVPrdPrivateServices::GetKnowledgeEvent("Insert", m_insert.Out());
+    (void)KIVPrdPrivateServices::GetKnowledgeEvent("Inserted", m_inserted.Out());
+  }
+
+  void Send(const KIVIProduct_var& father, const KIVIProduct_var& inserted,
+            const KIVIProduct_var& component) const {
+    if (m_insert) KIVPrdPrivateServices::SendKnowledgeEvent(father, component, m_insert);
+    if (m_inserted) KIVPrdPrivateServices::SendKnowledgeEvent(inserted, component, m_inserted);
+  }
+
+ private:
+  KIVICkeSignature_var m_insert, m_inserted;
+};
+
+/// Where new components go: the container given, else that of the father's reference.
+KIVIContainer_var ChooseContainer(const KIVIContainer_var& given, KIVISpecObject* father) {
+  KIVIContainer_var InContainer = given ? given : father->GetFeatContainer();
+  KIV_ASSERT(InContainer != NULL_var);
+  return InContainer;
+}
+
+/// A component lies in the container of the reference that lists it.
+void AssertSameContainer(KIVISpecObject* father, const KIVISpecObject_var& instance) {
+  const KIVIContainer_var contRef = father ? father->GetFeatContainer() : nullptr;
+  const KIVIContainer_var contInst = instance->GetFeatContainer();
+  KIV_ASSERT(contRef != NULL_var);
+  KIV_ASSERT(contInst != NULL_var);
+  KIV_ASSERT(contRef->GetImpl() == contInst->GetImpl());
+}
+
+/// Whether the document is a process that works on this reference. A link from the reference's
+/// document to it would close a circle.
+bool IsProcessOn(KIVDocument* document, KIVISpecObject* reference) {
+  if (document->GetDocId()->GetType() != "KIVProcess") return false;
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(reference));
+  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+    if (PrdDocumentOf(instance) == document) return true;
+  }
+  return false;
+}
+
+/// Makes the father's document point at that of the model, unless it does already.
+void LinkDocuments(KIVISpecObject* father, KIVISpecObject* model) {
+  KIVDocument* const pointing = PrdDocumentOf(father);
+  KIVDocument* const pointed = PrdDocumentOf(model);
+  if (!pointing || !pointed || pointing == pointed) return;
+  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
+  if (IsProcessOn(pointed, father)) return;
+  const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1);
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+}
+
+/// The server of the instance names below a reference; may be empty. Ask before a nameless instance
+/// joins the list, since a server starts with the names that it finds there.
+KIVINameServer_var InstanceNamesOf(KIVISpecObject* father) {
+  KIVINameServer_var server;
+  if (const KIVICollectionAlias_var names{father}) (void)names->GetNameServer(server.Out());
+  return server;
+}
+
+/// Puts the instance into the father's list, at the rank given or, when there is none such, last.
+void ListAsComponent(KIVISpecObject* father, const KIVISpecObject_var& instance, int rank) {
+  (void)KIVISpecAttrAccess_var(instance)->InstanciateLocally(Keys().ASMPRODUCT_BagRepsList);
+
+  const KIVISpecAttrAccess_var attributes(father);
+  KIVISpecAttrKey* const components = Keys().ASMPRODUCT_Component;
+  const bool hasRank = rank >= 1 && rank <= attributes->GetListSize(components);
+  const HRESULT listed = hasRank ? attributes->InsertSpecObject(components, instance, rank)
+                                 : attributes->AppendSpecObject(components, instance);
+  KIV_ASSERT(SUCCEEDED(listed));
+}
+
+/// Enters a new component among its father's names: as `name` when that is free, else as "Valve.1",
+/// after its part number.
+void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObject* instance,
+                   KIVUnicodeString name) {
+  const KIVIPrdProperties_var properties(instance);
+  const HRESULT check = name.IsEmpty() ? E_FAIL : properties->CheckInstanceName(name);
+  if (FAILED(check)) {
+    KIVPrdPrivateServices::ReleaseError(check);
+    (void)server->CreateName(KIVIProduct_var(instance)->GetPartNumber() + ".", name);
+  }
+  const HRESULT result = properties->SetInstanceName(name);
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  (void)KIVICollectionAlias_var(father)->AddObject(KIVIAlias_var(instance));
+}
+
+/// An instance of a part has no values of its own for these attributes: it follows its reference.
+void ResetOnPartInstance(KIVISpecObject* instance, std::initializer_list<KIVISpecAttrKey*> keys) {
+  const KIVIProduct_var product(instance);
+  if (!KIVPrdIsAProductFromKIVPart(product) || SUCCEEDED(product->IsReference())) return;
+  for (KIVISpecAttrKey* const key : keys) {
+    if (KIVSpecIsLocalValue(instance, key) == S_OK) (void)KIVSpecReset(instance, key);
+  }
+}
+
+void SynchronizeComponents(const KIVISpecObject_var& father) {
+  if (KIVPrdPrivateServices::IsSynchroOn()) {
+    (void)KIVSpecSynchronizeAllInstances(father, {Keys().ASMPRODUCT_Component});
+  } else {
+    KIVListValKIVISpecAttribute_var attributes{father->GetAttribute("_Component")};
+    KIVPrdPrivateServices::SynchronizeAllInstancesInContainer(father, &attributes);
+  }
+}
+
+// The data-management log hears of a new component itself when it is instantiated.
+
+void LogProductsBelow(KIVIPDMLog* log, const KIVIProduct_var& product) {
+  const auto below = TakeList(product->GetAllChildren("KIVIProduct"));
+  for (int i = below.Size(); i >= 1; --i) (void)log->LogCreation(below[i]);
+}
+
+/// Virtual instances come without that entry. False when there are none.
+bool LogVirtualInstances(KIVISpecObject* component, bool withProductsBelow) {
+  if (!KIVOsmLevelManager::IsVirtualInstanceOn()) return false;
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(component));
+  for (KIVBaseUnknown_var instance; instances && SUCCEEDED(instances->Next(instance));) {
+    const KIVIPDMLog_var log(PrdDocumentOf(instance));
+    if (log && SUCCEEDED(log->LogCreation(instance)) && withProductsBelow) {
+      LogProductsBelow(log, instance);
+    }
+  }
+  return instances != nullptr;
+}
+
+void LogWithProductsBelow(KIVISpecObject* component) {
+  if (LogVirtualInstances(component, /*withProductsBelow=*/true)) return;
+  if (const KIVIPDMLog_var log{PrdDocumentOf(component)}) LogProductsBelow(log, component);
+}
+
+/// Takes back a new reference that found no use, with its part number.
+void Discard(const KIVISpecObject_var& reference) {
+  const KIVICollectionAlias_var partNumbers(reference->GetFeatContainer());
+  (void)partNumbers->RemoveObject(KIVIAlias_var(reference));
+  reference->remove(0);
+}
+
+}  // namespace
+
+KIVIProduct_var KIVProductExt::GetFatherProduct() { return GetFather(); }
+
+int KIVProductExt::GetChildrenCount() {
+  KIVListValKIVBaseUnknown_var* children = nullptr;
+  if (const KIVIPrdGhost_var ghost{this}) {
+    (void)ghost->ListChildren(/*includeInactive=*/0, "KIVIProduct", children);
+  }
+  return TakeList(children).Size();
+}
+
+KIVListValKIVBaseUnknown_var* KIVProductExt::GetChildren(const char* interfaceName) {
+  KIVPSPlixorServices::ProhibitLoadInYBTMode();
+  KIVListValKIVBaseUnknown_var* children = nullptr;
+  if (const KIVIPrdGhost_var ghost{this}) {
+    (void)ghost->ListChildren(/*includeInactive=*/0, interfaceName, children);
+  }
+  return children;
+}
+
+KIVListValKIVBaseUnknown_var* KIVProductExt::GetAllChildren(const char* interfaceName) {
+  KIVListValKIVBaseUnknown_var* children = nullptr;
+  if (const KIVIPrdGhost_var ghost{this}) {
+    (void)ghost->ListAllChildren(/*includeInactive=*/0, interfaceName, children);
+  }
+  return children;
+}
+
+KIVListValKIVISpecObject_var* KIVProductExt::GetChild(const char* interfaceName) {
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> children(GetChildren(interfaceName));
+  if (!children) return nullptr;
+  auto features = std::make_unique<KIVListValKIVISpecObject_var>(children->Size());
+  for (const KIVBaseUnknown_var& child : *children) features->Append(KIVISpecObject_var(child));
+  return features.release();
+}
+
+KIVIProduct_var KIVProductExt::AddProduct(const KIVUnicodeString& partNumber,
+                                          const KIVIContainer_var& container) {
+  const KIVISpecObject_var father = i_GetReferenceProduct();
+  if (!father) return nullptr;
+  KIVIAsmPiecesFactory_var factory(container);
+  if (!factory) factory = father->GetFeatContainer();
+  const KIVIProduct_var reference =
+      factory->CreateReferenceProduct(partNumber, /*uniqueName=*/1, nullptr);
+  if (!reference) return nullptr;
+
+  const HRESULT check = KIVPrdDocServices::IsInsertPossible(this, reference, /*sameDocument=*/0);
+  if (SUCCEEDED(check)) return AddProduct(reference, factory, /*asGiven=*/1);
+
+  if (const KIVError_var error = KIVError::KIVGetLastError(check)) {
+    (void)KIVPrdPrivateServices::ReportError(nullptr, error);
+  }
+  Discard(reference);
+  return nullptr;
+}
+
+KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& reference,
+                                          const KIVIContainer_var& container) {
+  return AddProduct(reference, container, /*asGiven=*/0);
+}
+
+KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
+                                          const KIVIContainer_var& container,
+                                          unsigned char asGiven) {
+  if (!product) return nullptr;
+  const KIVISpecObject_var father = i_GetReferenceProduct();
+  if (!father) return nullptr;
+  const KIVIContainer_var home = ChooseContainer(container, father);
+  const KIVISpecObject_var model(asGiven ? product : product->GetReferenceProduct());
+  const KIVListValKIVISpecObject_var flexibleFathers = ListFlexibleInstances(father);
+
+  LinkDocuments(father, model);
+  const KIVISpecObject_var instance = model->Instanciate("", home, 1);
+  (void)PlugInstance(instance);
+  KIVPrdGhostCBManager::AddGhostCB(KIVIProduct_var(instance));
+  MakeSoftBelow(flexibleFathers, instance);
+
+  const KIVIProduct_var component = AsSeenHere(instance);
+  InsertionEvents().Send(father, product, component);
+  return component;
+}
+
+HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
+                                   KIVIContainer_var& container,
+                                   KIVListValKIVBaseUnknown_var*& created) {
+  if (products.IsEmpty()) return S_OK;
+  created = nullptr;
+  const KIVISpecObject_var father = i_GetReferenceProduct();
+  const KIVINameServer_var names = InstanceNamesOf(father);
+  if (!names) return E_FAIL;
+  container = ChooseContainer(container, father);
+  const KIVListValKIVISpecObject_var flexibleFathers = ListFlexibleInstances(father);
+
+  std::vector<std::pair<KIVIProduct_var, KIVISpecObject_var>> added;
+  int rank = CurrentReplaceIndex();
+  for (const KIVIProduct_var product : products) {
+    if (!product) continue;
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    const KIVISpecObject_var model(reference ? reference : product);
+    KIVISpecObject_var instance = model->Instanciate("", container, 1);
+    if (!instance) continue;
+    ListAsComponent(father, instance, rank >= 1 ? rank++ : kAppend);
+    KIVPrdGhostCBManager::AddGhostCB(KIVIProduct_var(instance));
+    LogWithProductsBelow(instance);
+    NameComponent(father, names, instance, "");
+    ResetOnPartInstance(instance, {Keys().ASMPRODUCT_CtxRepos});
+    added.emplace_back(product, std::move(instance));
+  }
+  SynchronizeComponents(father);
+
+  const InsertionEvents events;
+  for (const auto& [product, instance] : added) events.Send(this, product, instance);
+  auto components = std::make_unique<KIVListValKIVBaseUnknown_var>(static_cast<int>(added.size()));
+  for (const auto& [product, instance] : added) {
+    MakeSoftBelow(flexibleFathers, instance);
+    components->Append(KIVBaseUnknown_var(AsSeenHere(instance)));
+  }
+  created = components.release();
+  return S_OK;
+}
+
+HRESULT KIVProductExt::PlugInstance(const KIVISpecObject_var& instance) {
+  const KIVISpecObject_var father = i_GetReferenceProduct();
+  AssertSameContainer(father, instance);
+  const KIVINameServer_var names = InstanceNamesOf(father);
+
+  ListAsComponent(father, instance, CurrentReplaceIndex());
+  LogVirtualInstances(instance, /*withProductsBelow=*/false);
+  if (const KIVIAlias_var alias{instance}; alias && names) {
+    NameComponent(father, names, instance, alias->GetAlias());
+  }
+  ResetOnPartInstance(instance, {Keys().ASMPRODUCT_CtxRepos, Keys().ASMPRODUCT_PartNumber});
+  SynchronizeComponents(father);
+  return S_OK;
+}
+
+int& KIVProductExt::CurrentReplaceIndex() { return KIVSessionState<ReplaceState>().index; }
+
+KIVIProduct_var KIVProductExt::AsSeenHere(const KIVISpecObject_var& component) {
+  if (component->GetFather() == this) return component;
+  return KIVSpecCopies::GetCopy(KIVISpecObject_var(this), component);
+}
+
+// Ask before the list changes: flexibility is told by the first component, which may be the new
+// one.
+KIVListValKIVISpecObject_var KIVProductExt::ListFlexibleInstances(KIVISpecObject* reference) {
+  KIVListValKIVISpecObject_var flexible;
+  if (reference->GetNumberOfInstances() == 0) return flexible;
+  // Positions of its own make an instance a stored one, so the other copies need not be asked.
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllConcreteInstances(reference));
+  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+    const KIVIBlockMovable_var movable(instance);
+    if (movable && movable->IsSoft()) flexible.Append(KIVISpecObject_var(instance));
+  }
+  return flexible;
+}
+
+void KIVProductExt::MakeSoftBelow(const KIVListValKIVISpecObject_var& flexibleFathers,
+                                  KIVISpecObject* component) {
+  for (const KIVISpecObject_var& father : flexibleFathers) {
+    const KIVIBlockMovable_var copy(KIVSpecCopies::GetCopy(father, component));
+    if (copy) copy->MakeSoft(nullptr);
+  }
+}

@@ -1,0 +1,117 @@
+// The work mode of a structure, the visit of its components, and design contexts. Other folders do
+// the work; the product is the door to them.
+
+#include "platform/knowledge/KIVIVisitor.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/interfaces/KIVIPrdOldContextualProduct.h"
+#include "product/loading/KIVPrdNewWorkModeServices.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/object/KIVProductExt.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/services/KIVPrdPrivateServices.h"
+
+namespace {
+
+/// What WM_DEFAULT stands for; read once.
+struct DefaultWorkMode {
+  DefaultWorkMode() {
+    const char* const wish = KIVGetEnv("PrdSetNewDefaultMode");
+    if (wish) name = wish;
+    if (name != "ProdMode" && name != "BRepMode") name = "";
+  }
+
+  KIVUnicodeString name;
+};
+
+KIVUnicodeString NameOf(workMode mode) {
+  switch (mode) {
+    case WM_DESIGN:
+      return "EditMode";
+    case WM_VISUALIZATION:
+      return "VisuMode";
+    case WM_DEFAULT:
+      return KIVSessionState<DefaultWorkMode>().name;
+  }
+  return "";
+}
+
+}  // namespace
+
+workMode KIVProductExt::GetWorkMode() {
+  if (!KIVPrdSettings::IsCacheOn()) return WM_DESIGN;
+  KIVUnicodeString lowest;
+  const bool isKnown = SUCCEEDED(KIVPrdWorkModeServices::MinimalWorkMode(lowest, this));
+  return isKnown && lowest == "EditMode" ? WM_DESIGN : WM_VISUALIZATION;
+}
+
+void KIVProductExt::SetWorkMode(workMode mode, unsigned char) {
+  if (!KIVPrdNewWorkModeServices::IsMemoryControlEnabled()) {
+    (void)KIVPrdWorkModeServices::ChangeWorkMode(NameOf(mode), this);
+    return;
+  }
+  const HRESULT result =
+      KIVPrdNewWorkModeServices::ChangeWorkModeWithMemoryControl(NameOf(mode), this);
+  if (const KIVError_var error = KIVError::KIVGetLastError(result)) {
+    (void)KIVPrdPrivateServices::ReportError(nullptr, error);
+  }
+}
+
+void KIVProductExt::VisitChildren(KIVIVisitor* visitor) {
+  if (!visitor) return;
+  for (const KIVBaseUnknown_var& child : TakeList(GetChildren("KIVIProduct"))) {
+    if (visitor->Visit(child) == E_OUTOFMEMORY) return;
+  }
+}
+
+int KIVProductExt::GetContextCount() {
+  const KIVIPrdOldContextualProduct_var contexts(this);
+  return contexts ? contexts->GetContextCount() : 0;
+}
+
+HRESULT KIVProductExt::GetContext(int index, KIVIProduct*& context) {
+  const KIVIPrdOldContextualProduct_var contexts(this);
+  return contexts ? contexts->GetContext(index, context) : E_FAIL;
+}
+
+HRESULT KIVProductExt::AddContext(KIVIProduct* context, int& index) {
+  const KIVIPrdOldContextualProduct_var contexts(this);
+  return contexts ? contexts->AddContext(context, index) : E_FAIL;
+}
+
+HRESULT KIVProductExt::RemoveContext(int index) {
+  const KIVIPrdOldContextualProduct_var contexts(this);
+  return contexts ? contexts->RemoveContext(index) : E_FAIL;
+}
+
+HRESULT KIVProductExt::AddObjectToContext(int index, KIVBaseUnknown* object) {
+  const KIVIPrdOldContextualProduct_var contexts(this);
+  return contexts ? contexts->AddObjectToContext(index, object) : E_FAIL;
+}
+
+HRESULT KIVProductExt::RemoveObjectFromContext(int index, KIVBaseUnknown* object) {
+  const KIVIPrdOldContextualProduct_var contexts(this);
+  return contexts ? contexts->RemoveObjectFromContext(index, object) : E_FAIL;
+}
+
+HRESULT KIVProductExt::GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& objects) {
+  const KIVIPrdOldContextualProduct_var contexts(this);
+  return contexts ? contexts->GetObjectsFromContext(index, objects) : E_FAIL;
+}
+
+int KIVProductExt::FindContext(KIVIProduct* context) {
+  const KIVIPrdOldContextualProduct_var contexts(this);
+  return contexts ? contexts->FindContext(context) : 0;
+}
+
+HRESULT KIVProductExt::SwapContext(int index, KIVIProduct* context) {
+  const KIVIPrdOldContextualProduct_var contexts(this);
+  return contexts ? contexts->SwapContext(index, context) : E_FAIL;
+}
+
+unsigned char KIVProductExt::IsSwapPossible(int index, KIVIProduct* context) {
+  const KIVIPrdOldContextualProduct_var contexts(this);
+  return contexts && contexts->IsSwapPossible(index, context);
+}

@@ -1,0 +1,257 @@
+// Keeps the views in step with the structure. A notification is replayed on every shown instance of
+// the product's reference; each connects what came, has itself redrawn, and lets go of what went.
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/representation/KIVConnectAndVisualizeCounter.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/loading/KIVPrdServicesUI.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/loading/PrdViews.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/object/KIVProductExt.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdConnectorEdits.h"
+#include "product/services/PrdConnectorWatch.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+/// The notification as one of this kind; null for any other.
+template <class Kind>
+Kind* As(KIVNotification* notification) {
+  return dynamic_cast<Kind*>(notification);
+}
+
+template <class Kind>
+KIVIPrdRepresentation_var RepOf(Kind* notification) {
+  return KIVIPrdRepresentation_var::Adopt(notification->GetRep());
+}
+
+/// Hands the notification to one product alone, without a redraw: its father has that done.
+void PassDown(const KIVIProductInSession_var& child, KIVNotification* notification) {
+  if (child) child->ConnectAndVisualize(notification, /*redraw=*/0, /*allInstances=*/0);
+}
+
+void i_ConnectChildren(const KIVListValKIVBaseUnknown_var& children,
+                       KIVNotification* notification) {
+  for (int i = children.Size(); i >= 1; --i) PassDown(children[i], notification);
+}
+
+/// Connections tell the views of their coming and going themselves.
+bool IsForTheViews(KIVNotification* notification) {
+  return !As<KIVPrdConnectionAddedNotification>(notification) &&
+         !As<KIVPrdConnectionRemovedNotification>(notification);
+}
+
+void ForgetVirtualRep(const KIVIProduct_var& product) {
+  if (!KIVPrdDevelFlags::VirtualRep()) return;
+  (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/0);
+}
+
+KIVIProductRep_var MainBagOf(const KIVIProduct_var& product) {
+  return GetBagOfReps(product, KIVRep3D, /*inContext=*/1, /*create=*/0);
+}
+
+}  // namespace
+
+void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned char redraw,
+                                        unsigned char allInstances) {
+  if (!notification && m_isConnected) return;
+  KIVIProduct_var reference;
+  if (!KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(this, reference)) return;
+  if (!allInstances || !reference) return ConnectAndVisualizeOnElement(notification, redraw);
+
+  KIVSpecIterator* walk = nullptr;
+  (void)KIVPrdServicesUI::GetAllVisualizableInstances(KIVISpecObject_var(reference), walk);
+  const std::unique_ptr<KIVSpecIterator> shown(walk);
+  bool isShown = false;
+  for (KIVBaseUnknown_var instance; shown && SUCCEEDED(shown->Next(instance));) {
+    if (instance == this) {
+      isShown = true;
+    } else if (const KIVIProductInSession_var other{instance}) {
+      const auto itsOwn = KIVNotification_var::Adopt(PrdUpdateNotification(other, notification));
+      other->ConnectAndVisualize(itsOwn ? itsOwn.Get() : notification, redraw, /*allInstances=*/0);
+    }
+  }
+  if (isShown) ConnectAndVisualizeOnElement(notification, redraw);
+}
+
+void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
+                                                 unsigned char redraw) {
+  const bool isFirst = !notification && !m_isConnected;
+  if (isFirst || As<KIVPrdTotalNotification>(notification)) {
+    ConnectWhole(notification, redraw);
+  } else if (notification) {
+    FollowChange(notification, redraw);
+  }
+
+  if (redraw) {
+    KIVIRedrawEvent_var(this)->Redraw();
+    const KIVIModelEvents_var events(this);
+    if (isFirst) events->Dispatch(KIVPrdTotalNotification(this));
+    if (notification && IsForTheViews(notification)) events->Dispatch(*notification);
+  }
+
+  // Only now: the views have heard of a removal through the connection that ends here.
+  if (notification) DisconnectWhatWent(notification);
+}
+
+void KIVProductExt::FollowChange(KIVNotification* notification, unsigned char redraw) {
+  if (auto* const added = As<KIVPrdProductAddedNotification>(notification)) {
+    PassDown(added->GetCreatedObject(), nullptr);
+  } else if (auto* const imported = As<KIVPrdMultiImportNotif>(notification)) {
+    if (const auto* children = imported->GetNewChildren()) i_ConnectChildren(*children, nullptr);
+  } else if (auto* const shown = As<KIVPrsVisuNotification>(notification)) {
+    const KIVIPrdRepresentation_var representation = RepOf(shown);
+    if (As<KIVPrdRepAddedNotification>(notification)) {
+      // A new representation does not push the active one out of the view.
+      if (const auto active = MainActiveRep(); active && active != representation) return;
+    }
+    i_ConnectRep(representation, this, /*connect=*/1, /*activate=*/1, redraw);
+  } else if (auto* const hidden = As<KIVPrsUnVisuNotification>(notification)) {
+    i_ConnectRep(RepOf(hidden), this, /*connect=*/0, /*activate=*/1, 1);
+  } else if (As<KIVPrdResetVisuNotification>(notification)) {
+    ResetVisualization(notification, redraw);
+  }
+}
+
+void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {
+  const KIVConnectAndVisualizeCounter nesting;
+  m_isConnected = true;
+  i_ConnectChildren(TakeList(GetChildren("KIVIProduct")), total);
+  if (!total) {
+    InitShapeActivation();
+    VisualizeRepresentation(MainActiveRep());
+    return;
+  }
+  ReinitShapeActivation();
+  const KIVIRedrawEvent_var node(this);
+  node->Refresh();
+  node->RefreshState();
+  _AddVisuRep(MainBagOf(this), MainActiveRep(), redraw);
+}
+
+void KIVProductExt::DisconnectWhatWent(KIVNotification* notification) {
+  const auto disconnect = [this](KIVBaseUnknown* object) {
+    if (object) KIVIModelEvents_var(this)->DeconnectFrom(object);
+  };
+  if (auto* const several = As<KIVPrdMultiDeleteNotif>(notification)) {
+    if (!several->GetOldChildren()) return;
+    for (const KIVBaseUnknown_var& child : *several->GetOldChildren()) {
+      if (const auto product = Of(child)) product->i_GlobalDisconnect(/*forgetActiveReps=*/false);
+      disconnect(child);
+    }
+  } else if (auto* const removed = As<KIVPrdProductRemovedNotification>(notification)) {
+    if (const auto product = Of(removed->GetDeletedObject())) {
+      product->i_GlobalDisconnect(removed->IsItAReplaceNotif() || removed->IsReinitVisuNotif());
+    }
+    disconnect(removed->GetDeletedObject());
+  } else if (auto* const deleted = As<KIVPrdDelete>(notification)) {
+    disconnect(deleted->GetDeletedObject());
+  }
+}
+
+void KIVProductExt::i_GlobalDisconnect(bool forgetActiveReps) {
+  const KIVIModelEvents_var events(this);
+  const auto children = TakeList(GetChildren("KIVIProduct"));
+  for (int i = children.Size(); i >= 1; --i) {
+    Of(children[i])->i_GlobalDisconnect(forgetActiveReps);
+    events->DeconnectFrom(children[i]);
+  }
+  i_ConnectRep(MainActiveRep(), events, /*connect=*/0, /*activate=*/1, 1);
+  ForgetVirtualRep(this);
+  if (forgetActiveReps) {
+    if (const KIVIProductRep_var bag = MainBagOf(this)) (void)bag->SetActiveRep("");
+  }
+  m_isConnected = false;
+}
+
+void KIVProductExt::ResetVisualization(KIVNotification* reset, unsigned char redraw) {
+  const KIVIModelEvents_var events(this);
+  const auto children = TakeList(GetChildren("KIVIProduct"));
+  for (int i = children.Size(); i >= 1; --i) {
+    PassDown(children[i], reset);
+    events->DeconnectFrom(children[i]);
+  }
+  if (const KIVIPrdRepresentation_var active = MainActiveRep()) {
+    i_ConnectRep(active, events, /*connect=*/0, /*activate=*/0, redraw);
+    events->Dispatch(KIVPrsUnVisuNotification(this, active));
+  }
+  m_isConnected = false;
+  m_shapeStatus = PrdShapeUnset;
+  (void)RemoveAllActiveReps();
+  ForgetVirtualRep(this);
+}
+
+void KIVProductExt::i_DisconnectActiveShape(const KIVILinkableObject_var& shape,
+                                            const KIVIModelEvents_var& events) {
+  if (!shape || !events) return;
+  KIVI3DGeoVisu_var view(shape);
+  if (!view) view = PrdGiveDocRootObject(shape->GetDocument());
+  if (view) events->DeconnectFrom(view);
+}
+
+KIVIPrdRepresentation_var KIVProductExt::MainActiveRep() {
+  KIVIPrdRepresentation_var active;
+  if (const KIVIProductRep_var bag = MainBagOf(this)) (void)bag->GetActiveRep(active);
+  return active;
+}
+
+void KIVProductExt::VisualizeRepresentation(const KIVIPrdRepresentation_var& representation) {
+  if (!representation) return;
+  KIVListValKIVBaseUnknown_var* shapes = nullptr;
+  const HRESULT listed = representation->ListShapes(shapes, IID_KIVILinkableObject);
+  delete shapes;
+  if (SUCCEEDED(listed)) {
+    PassDown(this, KIVNew<KIVPrsVisuNotification>(this, representation));
+  } else {
+    i_ConnectRep(representation, this, /*connect=*/1, /*activate=*/0, 0);  // its shapes come later
+  }
+}
+
+void KIVProductExt::_AddVisuRep(const KIVIProductRep_var& bag,
+                                const KIVIPrdRepresentation_var& representation,
+                                unsigned char redraw) {
+  if (!representation || !__InteractiveMode) return;
+  KIVIPrdRepresentation_var active;
+  if (SUCCEEDED(bag->GetActiveRep(active)) &&
+      KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, active)) {
+    (void)RemoveAllActiveReps();
+    return;
+  }
+  ConnectAndVisualize(KIVNew<KIVPrsVisuNotification>(this, representation), redraw, 0);
+  RestartConnectorWatches();
+}
+
+void KIVProductExt::_RemoveVisuRep(const KIVIPrdRepresentation_var& representation,
+                                   unsigned char redraw) {
+  if (!representation || !__InteractiveMode) return;
+  ConnectAndVisualize(KIVNew<KIVPrsUnVisuNotification>(this, representation), redraw, 0);
+  StopConnectorWatches();
+}
+
+void KIVProductExt::RestartConnectorWatches() {
+  KIVUnicodeString lowest;
+  (void)KIVPrdWorkModeServices::MinimalWorkMode(lowest, this);
+  if (lowest != "EditMode") return;  // the geometry is not loaded
+  for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(this))) {
+    (void)_RemoveCBModifGeoOncst(connector, 0, nullptr);
+    (void)_AddCBModifGeoOncst(connector, 0, nullptr);
+  }
+  (void)KIVPrdVCtorsServices::ManageVCtorsCBModifGeo(this, 2);
+}
+
+void KIVProductExt::StopConnectorWatches() {
+  for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(this))) {
+    (void)_RemoveCBModifGeoOncst(connector, 0, nullptr);
+  }
+}

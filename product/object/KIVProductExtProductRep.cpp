@@ -1,0 +1,410 @@
+// The product as its own main bag. The representations and the default one are stored in the bag's
+// feature; which of them are active is session state, kept by the product's scene or by the
+// product.
+
+#include <string>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/representation/KIVTransientModelServices.h"
+#include "platform/representation/KIVVirtualRep.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVError.h"
+#include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdUpgrade.h"
+#include "product/object/KIVProductExt.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdVirtualReps.h"
+
+namespace {
+
+/// Stands for the default representation wherever a name is expected.
+constexpr const char* kDefault = "Default";
+
+KIVUnicodeString NameOf(const KIVIPrdRepresentation_var& representation) {
+  return representation ? representation->GetName() : KIVUnicodeString();
+}
+
+/// Whether the feature is `original` or was made from it, directly or not.
+bool DerivesFrom(KIVISpecObject_var feature, const KIVISpecObject_var& original) {
+  while (feature && feature != original) feature = feature->GetReference();
+  return feature != nullptr;
+}
+
+bool HasLink(KIVIPrsRep* representation, const _SEQUENCE_octet& link) {
+  for (int i = 1, count = representation->GetCount(); i <= count; ++i) {
+    int isEqual = 0;
+    if (SUCCEEDED(KIVCompareName_B(representation->GetLink(i), link, isEqual)) && isEqual) {
+      return true;
+    }
+  }
+  return false;
+}
+
+bool HasShape(KIVIPrdRepresentation* representation, const KIVILinkableObject_var& shape) {
+  KIVListValKIVBaseUnknown_var* shapes = nullptr;
+  (void)representation->ListShapes(shapes, IID_KIVILinkableObject);
+  return TakeList(shapes).Locate(shape) != 0;
+}
+
+/// The same one each time.
+KIVIPrdRepresentation_var VirtualRepOf(const KIVIProduct_var& product) {
+  if (!PrdGetVirtualRep(product)) PrdSetVirtualRep(product, KIVNew<KIVVirtualRep>(product));
+  return PrdGetVirtualRep(product);
+}
+
+repMode ToRepMode(int mode) {
+  return mode == RM_DESIGN || mode == RM_VISUALIZATION ? static_cast<repMode>(mode) : RM_DEFAULT;
+}
+
+}  // namespace
+
+// The version of the stored data
+
+KIVPrdVersionInfo KIVProductExt::GetPrdVersion() {
+  if (m_version != KIVPrdVersionUnknown) return m_version;
+  m_version = FindVersion();
+  if (m_version == KIVPrdVersion2) FollowUpgradeOfReference();
+  return m_version;
+}
+
+KIVPrdVersionInfo KIVProductExt::FindVersion() {
+  const KIVISpecAttrAccess_var attributes(this);
+  KIVISpecAttrKey* const key = Keys().ASMPRODUCT_PrdVersion;
+  const bool isDeclared = attributes->HasAttribute(key);
+  if (KIVPrdDevelFlags::NoMorePartR1()) {
+    return isDeclared || KIVPrdNewVisuMode() ? KIVPrdVersion3 : KIVPrdVersionUnknown;
+  }
+  if (IsReference() == E_INVALIDARG) return KIVPrdVersionUnknown;  // a start-up of a catalog
+
+  if (attributes->HasValue(key)) {
+    const int stored = attributes->GetInteger(key);
+    const bool isKnown = stored >= KIVPrdVersion1 && stored <= KIVPrdVersion3;
+    return isKnown ? static_cast<KIVPrdVersionInfo>(stored) : KIVPrdVersionUnknown;
+  }
+  if (i_GetReferenceProduct()) return KIVPrdVersion1;
+  return !isDeclared && KIVPrdNewVisuMode() ? KIVPrdVersion3 : KIVPrdVersionUnknown;
+}
+
+void KIVProductExt::FollowUpgradeOfReference() {
+  const KIVISpecObject_var source = GetReference();
+  const KIVProductExtCalls_var sourceProduct(source);
+  const KIVPrdVersionInfo version =
+      sourceProduct ? sourceProduct->GetPrdVersion() : KIVPrdVersionUnknown;
+  if (version == KIVPrdVersion2) (void)PrdUpgradeBagRepLinks(this);
+  if (version != KIVPrdVersion3) return;
+
+  // Asking the source may have upgraded it, and this product with it.
+  if (KIVISpecAttrAccess_var(this)->GetInteger(Keys().ASMPRODUCT_PrdVersion) == KIVPrdVersion2) {
+    (void)(source->GetReference() ? PrdUpgradeInstanceFromRef(this)
+                                  : PrdUpgradeGeometryToBag(this));
+  }
+  m_version = KIVPrdVersion3;
+}
+
+int KIVProductExt::GetVersion() { return KIVPrdVersion3; }
+
+// Reading the bag
+
+KIVISpecAttrAccess_var KIVProductExt::MainBagFeature() {
+  return GetBagRepFeature(this, KIVRep3D, /*inContext=*/1, /*create=*/0, /*ownOnly=*/0);
+}
+
+HRESULT KIVProductExt::GetListOfRep(KIVListValKIVBaseUnknown_var*& representations) {
+  const KIVISpecAttrAccess_var bag = MainBagFeature();
+  representations = bag ? bag->ListValues(Keys().PRDBAGREP_Reps) : nullptr;
+  return representations ? S_OK : E_FAIL;
+}
+
+KIVListValKIVBaseUnknown_var KIVProductExt::StoredReps() {
+  KIVListValKIVBaseUnknown_var* representations = nullptr;
+  (void)GetListOfRep(representations);
+  return TakeList(representations);
+}
+
+bool KIVProductExt::HasVirtualRep() {
+  if (!KIVPrdDevelFlags::VirtualRep() || !KIVPrdSettings::IsCacheOn()) return false;
+  const bool isKeptUnloaded = KIVIsEnvSetOnce("VisuModeKIVProduct") && !GetReferenceProduct() &&
+                              !KIVPrdIsABrokenProduct(this);
+  return isKeptUnloaded || IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(this));
+}
+
+int KIVProductExt::GetSize() {
+  const KIVISpecAttrAccess_var bag = MainBagFeature();
+  const int stored = bag ? bag->GetListSize(Keys().PRDBAGREP_Reps) : 0;
+  return stored == 0 && HasVirtualRep() ? 1 : stored;
+}
+
+KIVListValKIVUnicodeString* KIVProductExt::ListShapeRep() {
+  auto names = std::make_unique<KIVListValKIVUnicodeString>();
+  for (const KIVBaseUnknown_var& stored : StoredReps()) names->Append(NameOf(stored));
+  return names.release();
+}
+
+KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep() {
+  const KIVISpecAttrAccess_var bag = MainBagFeature();
+  const KIVISpecObject_var chosen = bag ? bag->GetSpecObject(Keys().PRDBAGREP_DftRep) : nullptr;
+  if (!chosen) return nullptr;
+  for (const KIVBaseUnknown_var& stored : StoredReps()) {
+    if (DerivesFrom(stored, chosen)) return stored;
+  }
+  return nullptr;
+}
+
+HRESULT KIVProductExt::GetDefaultRep(KIVIPrdRepresentation_var& representation) {
+  representation = GetStoredDefaultRep();
+  if (representation) return S_OK;
+  if (const auto stored = StoredReps(); !stored.IsEmpty()) {
+    representation = stored[1];
+  } else if (HasVirtualRep()) {
+    representation = VirtualRepOf(this);
+  }
+  return representation ? S_OK : E_FAIL;
+}
+
+KIVUnicodeString KIVProductExt::GetDefaultName() {
+  KIVIPrdRepresentation_var representation;
+  (void)GetDefaultRep(representation);
+  return NameOf(representation);
+}
+
+int KIVProductExt::GetRep(const KIVUnicodeString& name, KIVIPrdRepresentation_var& representation,
+                          unsigned char fallback) {
+  representation = nullptr;
+  const KIVListValKIVBaseUnknown_var stored = StoredReps();
+  if (stored.IsEmpty()) return 0;
+  const KIVUnicodeString wanted = name == kDefault ? GetDefaultName() : name;
+
+  int position = 1;
+  while (position <= stored.Size() && NameOf(stored[position]) != wanted) ++position;
+  if (position > stored.Size()) {
+    // With the cache on, the name of a representation may be unknown until its document is loaded.
+    const bool isNameless = wanted.IsEmpty() || (stored.Size() == 1 && NameOf(stored[1]).IsEmpty());
+    const bool firstStandsIn = wanted == kDefault || (KIVPrdNewVisuMode() && isNameless);
+    if (!fallback || !firstStandsIn) return 0;
+    position = 1;
+  }
+  representation = stored[position];
+  return position;
+}
+
+HRESULT KIVProductExt::IsAssociated(const KIVUnicodeString& name) {
+  KIVIPrdRepresentation_var representation;
+  return GetRep(name, representation, !KIVPrdDevelFlags::RepModification()) ? S_OK : E_FAIL;
+}
+
+// Changing the bag
+
+KIVUnicodeString KIVProductExt::CheckName(const KIVUnicodeString& name) {
+  if (!name.IsEmpty()) return name;
+  const int size = GetSize();
+  // The bound holds where a nameless representation stands in for every name.
+  for (int number = size + 1;; ++number) {
+    const KIVUnicodeString candidate(("Shape " + std::to_string(number)).c_str());
+    if (FAILED(IsAssociated(candidate)) || number > 2 * size) return candidate;
+  }
+}
+
+KIVIPrdRepresentation_var KIVProductExt::GetAndSetRep(const KIVUnicodeString& name, bool& isNew) {
+  KIVIPrdRepresentation_var representation;
+  isNew = GetRep(name, representation, /*fallback=*/1) == 0;
+  if (!isNew) return representation;
+
+  const KIVISpecAttrAccess_var bag = MainBagFeature();
+  if (!bag) return nullptr;
+  const KIVISpecObject_var feature = KIVIAsmPiecesFactory_var(GetFeatContainer())->CreateRep(name);
+  KIVIPrsRep_var(feature)->SetName(name);
+  if (FAILED(bag->AppendSpecObject(Keys().PRDBAGREP_Reps, feature))) return nullptr;
+  return feature;
+}
+
+void KIVProductExt::EnsureDefaultRep() {
+  DeclareListChange(MainBagFeature(), Keys().PRDBAGREP_Reps);
+  if (GetStoredDefaultRep()) return;
+  const KIVListValKIVBaseUnknown_var stored = StoredReps();
+  if (!stored.IsEmpty()) (void)SetDefaultRep(NameOf(stored[1]));  // a part keeps none
+}
+
+HRESULT KIVProductExt::AddShape(const _SEQUENCE_octet& link, const KIVUnicodeString& name) {
+  bool isNew = false;
+  const KIVIPrsRep_var representation(GetAndSetRep(CheckName(name), isNew));
+  if (!representation) return E_FAIL;
+  const HRESULT result = HasLink(representation, link) ? S_OK : representation->AddLink(link);
+  if (FAILED(result) && isNew) KIVISpecObject_var(representation)->remove(0);
+  EnsureDefaultRep();
+  return result;
+}
+
+HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeString& type,
+                                const KIVUnicodeString& path, const KIVUnicodeString& name,
+                                unsigned char force) {
+  bool isNew = false;
+  const KIVIPrdRepresentation_var representation = GetAndSetRep(CheckName(name), isNew);
+  if (!representation) return E_FAIL;
+
+  HRESULT result = E_FAIL;
+  if (isNew || force) {
+    const bool isThere = HasShape(representation, shape);
+    if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, representation)) {
+      (void)RemoveAllActiveReps();
+    }
+    result = isThere ? S_OK : KIVIPrsRep_var(representation)->AddShape(shape, type, path);
+  }
+  if (isNew && FAILED(result)) {
+    KIVISpecObject_var(representation)->remove(0);
+  } else if (const KIVIPDMLog_var log{PrdDocumentOf(representation)}; log && isNew) {
+    (void)log->LogCreation(representation.GetComponent());
+  }
+  EnsureDefaultRep();
+  return result;
+}
+
+HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
+  KIVIPrdRepresentation_var representation;
+  const int position = GetRep(name, representation, /*fallback=*/1);
+  if (position == 0) return E_FAIL;
+  if (const KIVIPDMLog_var log{PrdDocumentOf(representation)}) {
+    (void)log->LogRemoval(representation.GetComponent());
+  }
+  const KIVISpecAttrAccess_var bag = MainBagFeature();
+  const HRESULT result = bag->RemoveElement(Keys().PRDBAGREP_Reps, position);
+  if (FAILED(result)) return result;
+
+  if (GetDefaultName() == name) (void)bag->Unset(Keys().PRDBAGREP_DftRep);
+  DeclareListChange(bag, Keys().PRDBAGREP_DftRep);
+  EnsureDefaultRep();
+  return S_OK;
+}
+
+HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name) {
+  return SetDefaultRep(name, KIVRep3D, 1);
+}
+
+HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeString& newName) {
+  KIVIPrdRepresentation_var representation;
+  if (GetRep(oldName, representation, /*fallback=*/1) == 0) return E_FAIL;
+  const bool wasDefault = GetDefaultName() == oldName;
+  KIVUnicodeString activeName;
+  const bool wasActive = SUCCEEDED(GetActiveName(activeName)) && activeName == oldName;
+
+  KIVIPrsRep_var(representation)->SetName(newName);
+  if (wasDefault) {
+    if (const HRESULT result = SetDefaultRep(newName); FAILED(result)) return result;
+  }
+  return wasActive ? SetActiveRep(newName) : S_OK;
+}
+
+HRESULT KIVProductExt::SwapActiveShapeRep(KIVListValKIVBaseUnknown_var*& in,
+                                          KIVListValKIVBaseUnknown_var*& out, int mode,
+                                          unsigned char flag) {
+  for (const KIVIPrdRepresentation_var representation : StoredReps()) {
+    if (!representation) continue;
+    (void)(in ? representation->SwapShape(ToRepMode(mode), in, out, flag)
+              : representation->SwapShape(ToRepMode(mode)));
+  }
+  return S_OK;
+}
+
+HRESULT KIVProductExt::SwapActiveShapeRep(int mode) {
+  KIVListValKIVBaseUnknown_var* none = nullptr;
+  return SwapActiveShapeRep(none, none, mode, 0);
+}
+
+// The active representations
+
+KIVITransientModel_var KIVProductExt::TransientModel() {
+  KIVITransientModelManager_var manager;
+  KIVITransientModel_var scene;
+  if (SUCCEEDED(KIVTransientModelServices::GetTransientModelManager(GetImpl(), manager))) {
+    (void)manager->GetTransientModel(scene);
+  }
+  return scene;
+}
+
+KIVListValKIVBaseUnknown_var KIVProductExt::ActiveReps() {
+  const KIVITransientModel_var scene = TransientModel();
+  KIVListValKIVBaseUnknown_var ofScene;
+  if (scene && SUCCEEDED(scene->ListActiveReps(GetImpl(), ofScene))) return ofScene;
+  return m_activeReps;
+}
+
+HRESULT KIVProductExt::AddActiveRep(const KIVIPrdRepresentation_var& representation) {
+  if (const KIVITransientModel_var scene = TransientModel()) {
+    KIVListValKIVBaseUnknown_var active;
+    (void)scene->ListActiveReps(GetImpl(), active);
+    return active.Locate(representation) ? S_FALSE : scene->AddActiveRep(GetImpl(), representation);
+  }
+  if (m_activeReps.Locate(representation)) return S_FALSE;
+  m_activeReps.Append(KIVBaseUnknown_var(representation));
+  return S_OK;
+}
+
+HRESULT KIVProductExt::RemoveAllActiveReps() {
+  if (const KIVITransientModel_var scene = TransientModel()) {
+    return scene->RemoveAllActiveReps(GetImpl());
+  }
+  m_activeReps.RemoveAll();
+  return S_OK;
+}
+
+HRESULT KIVProductExt::SetActiveRep(const KIVUnicodeString& name) {
+  if (name.IsEmpty()) return RemoveAllActiveReps();
+  const bool allowsSeveral = KIVPrdDevelFlags::MultiActivation() ||
+                             KIVPSCmdAvailabilityService::IsValidProdForMultiRep(this);
+  if (!allowsSeveral) (void)RemoveAllActiveReps();
+
+  KIVIPrdRepresentation_var representation;
+  if (name == kDefault) {
+    (void)GetDefaultRep(representation);
+  } else {
+    GetRep(name, representation, /*fallback=*/1);
+  }
+  if (!representation) return KIVError::GetReturn(KIVReturnFailure);
+
+  if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, representation)) {
+    SetShapeInactivated();
+    return KIVError::KIVSetLastError(PrdNewError<KIVInputError>("ProductERR_37"));
+  }
+  return AddActiveRep(representation);
+}
+
+void KIVProductExt::RestoreActiveRep(KIVIPrdRepresentation* representation) {
+  if (representation) (void)AddActiveRep(representation);
+}
+
+HRESULT KIVProductExt::GetActiveRep(KIVIPrdRepresentation_var& representation) {
+  const KIVListValKIVBaseUnknown_var active = ActiveReps();
+  representation = active.IsEmpty() ? nullptr : active[1];
+  return representation ? S_OK : E_FAIL;
+}
+
+HRESULT KIVProductExt::GetActiveName(KIVUnicodeString& name) {
+  KIVIPrdRepresentation_var representation;
+  const HRESULT result = GetActiveRep(representation);
+  name = NameOf(representation);
+  return result;
+}
+
+KIVUnicodeString KIVProductExt::GetActiveName() {
+  KIVUnicodeString name;
+  (void)GetActiveName(name);
+  return name;
+}
+
+HRESULT KIVProductExt::IsActive(const KIVUnicodeString& name) {
+  for (const KIVBaseUnknown_var& active : ActiveReps()) {
+    if (NameOf(active) == name) return S_OK;
+  }
+  return E_FAIL;
+}

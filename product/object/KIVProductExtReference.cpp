@@ -1,0 +1,166 @@
+// Whether a product is a reference or an instance, where its counterparts are, and its names.
+
+#include <unordered_set>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/exchange/KIVNamingReference.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "product/interfaces/KIVICollectionAlias.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/object/KIVProductExt.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+bool IsCatalog(const KIVDocument* document) {
+  if (!document) return false;
+  const std::string_view type = document->IsA();
+  return type == "feat" || type == "KIVfct";
+}
+
+/// The first occurrence of a feature below `ancestor`, at any depth. Climbs from the reference that
+/// holds the feature through its instances, so that only the copies on the way to the answer are
+/// made. `tried` are the references that have been climbed from.
+KIVISpecObject_var FindOccurrence(KIVISpecObject* feature, KIVISpecObject* ancestor,
+                                  std::unordered_set<KIVBaseUnknown*>& tried) {
+  if (auto found = KIVSpecCopies::GetCounterpart(ancestor, feature)) {
+    return found != ancestor ? found : nullptr;
+  }
+  const KIVISpecObject_var top = feature->GetRootFather();
+  if (!top || !tried.insert(top.GetComponent()).second) return nullptr;
+
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(top));
+  for (KIVBaseUnknown_var instance; instances && SUCCEEDED(instances->Next(instance));) {
+    if (const auto placed = FindOccurrence(KIVISpecObject_var(instance), ancestor, tried)) {
+      return top == feature ? placed : KIVSpecCopies::GetCounterpart(placed, feature);
+    }
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+KIVISpecObject_var KIVProductExt::GetStoredReference() {
+  return KIVISpecAttrAccess_var(this)->GetSpecObject(Keys().ASMPRODUCT_RefProduct);
+}
+
+KIVISpecObject_var KIVProductExt::InitReferenceFlag() {
+  KIVISpecObject_var candidate = GetStoredReference();
+  if (!candidate) candidate = GetStartUp();
+  if (!candidate) {
+    // With the cache on, it is normal for a reference not to be loaded. Else ask again next time.
+    if (KIVPrdNewVisuMode() && !IsNull()) m_referenceFlag = PrdFlagInstance;
+    return nullptr;
+  }
+  if (candidate == this) {
+    m_referenceFlag = IsCatalog(PrdDocumentOf(this)) ? PrdFlagCatalogReference : PrdFlagReference;
+    return candidate;
+  }
+
+  // Set before the candidate is asked: in a damaged file, two products may name each other.
+  m_referenceFlag = PrdFlagInstanceWithoutReference;
+  const KIVIProduct_var product(candidate);
+  if (!product || candidate->GetStartUp() != candidate || FAILED(product->IsReference())) {
+    return nullptr;
+  }
+  m_referenceFlag = PrdFlagInstance;
+  return candidate;
+}
+
+KIVISpecObject_var KIVProductExt::i_GetReferenceProduct() {
+  switch (m_referenceFlag) {
+    case PrdFlagNotComputed:
+      return InitReferenceFlag();
+    case PrdFlagInstance:
+      return GetStartUp();
+    case PrdFlagInstanceWithoutReference:
+      return GetStoredReference();
+    case PrdFlagReference:
+    case PrdFlagCatalogReference:
+      break;
+  }
+  return this;
+}
+
+KIVIProduct_var KIVProductExt::GetReferenceProduct() { return i_GetReferenceProduct(); }
+
+HRESULT KIVProductExt::IsReference() {
+  if (m_referenceFlag == PrdFlagNotComputed) InitReferenceFlag();
+  if (m_referenceFlag == PrdFlagReference) return S_OK;
+  return m_referenceFlag == PrdFlagCatalogReference ? E_INVALIDARG : E_FAIL;
+}
+
+int KIVProductExt::GetReferenceFlag() { return m_referenceFlag; }
+
+void KIVProductExt::ResetReferenceFlag() { m_referenceFlag = PrdFlagNotComputed; }
+
+KIVDocument* KIVProductExt::GetDocument() { return PrdDocumentOf(i_GetReferenceProduct()); }
+
+KIVIProduct_var KIVProductExt::FindInstance(const KIVIProduct_var& ancestor) {
+  const KIVIProduct_var design = ancestor ? ancestor->GetReferenceProduct() : nullptr;
+  if (!design) return nullptr;
+  const KIVISpecObject_var self(this), top(ancestor);
+
+  // Mostly this product is, or is a copy of, one that lies in the ancestor's reference.
+  for (KIVISpecObject_var feature = self; feature; feature = feature->GetReference()) {
+    if (LiesBelow(feature, design)) return KIVSpecCopies::GetCounterpart(top, feature);
+  }
+  std::unordered_set<KIVBaseUnknown*> tried;
+  return FindOccurrence(self, top, tried);
+}
+
+KIVUnicodeString KIVProductExt::GetPartNumber() {
+  KIVUnicodeString partNumber;
+  (void)KIVIPrdProperties_var(this)->GetPartNumber(partNumber);  // stays empty when there is none
+  return partNumber;
+}
+
+void KIVProductExt::SetPartNumber(const KIVUnicodeString& partNumber) {
+  if (partNumber.IsEmpty()) return;
+  const KIVISpecObject_var reference = i_GetReferenceProduct();
+  const KIVIAlias_var alias(reference);
+  if (!alias) return;
+  const KIVICollectionAlias_var partNumbers(reference->GetFeatContainer());
+  if (!partNumbers) return;
+
+  // The name moves first: the callback on the part number reads it from the server.
+  const KIVUnicodeString before = GetPartNumber();
+  const bool changes = before != partNumber;
+  (void)partNumbers->ModifyAlias(alias, before, partNumber, changes);
+  const HRESULT result = KIVIPrdProperties_var(reference)->SetPartNumber(partNumber);
+  if (SUCCEEDED(result)) return;
+
+  KIVPrdPrivateServices::ReleaseError(result);
+  if (changes && GetPartNumber() == before) {
+    (void)partNumbers->ModifyAlias(alias, partNumber, before, changes);
+  }
+}
+
+HRESULT KIVProductExt::GetPrdInstanceName(KIVUnicodeString& name) {
+  const KIVIPrdProperties_var properties(this);
+  return properties ? properties->GetInstanceName(name) : E_FAIL;
+}
+
+HRESULT KIVProductExt::SetPrdInstanceName(const KIVUnicodeString& name) {
+  const KIVIPrdProperties_var properties(this);
+  if (!properties) return E_FAIL;
+  if (const HRESULT check = properties->CheckInstanceName(name); FAILED(check)) return check;
+  const HRESULT result = properties->SetInstanceName(name);
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  return result;
+}
+
+KIVNamingReference* KIVProductExt::GetNamingReference() const {
+  KIVUnicodeString path;
+  for (KIVIProduct_var product(this); product; product = product->GetFatherProduct()) {
+    KIVUnicodeString name;
+    (void)product->GetPrdInstanceName(name);
+    path = name + "/" + path;
+  }
+  return KIVNamingPrintable(path).BuildReference();
+}

@@ -1,0 +1,123 @@
+// Removing a component. What points at it is told by the life cycle of the feature, which the
+// feature modeler enters for the component and for each of its copies.
+
+#include <unordered_map>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentLock.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/knowledge/KIVICkeSignature.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/documents/KIVPSPlixorServices.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/loading/KIVPrdGhostCBManager.h"
+#include "product/object/KIVProductExt.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+/// The references of a product's components, active or not; each once, in order.
+KIVListValKIVIProduct_var ReferencesBelow(const KIVIProduct_var& product) {
+  const KIVISpecAttrAccess_var attributes(product);
+  KIVListValKIVIProduct_var references;
+  for (const KIVIProduct_var component :
+       TakeList(attributes->ListValues(Keys().ASMPRODUCT_Component, "KIVIProduct"))) {
+    if (auto reference = component->GetReferenceProduct()) references.Append(std::move(reference));
+  }
+  references.RemoveDuplicates();
+  return references;
+}
+
+/// Keeps in session the documents that a component brought along, while their last link may go.
+class ComponentLocks {
+ public:
+  ComponentLocks(const KIVIProduct_var& reference, KIVDocument* ofFather) {
+    if (!reference) return;
+    if (KIVDocument* const own = PrdDocumentOf(reference); own != ofFather) Lock(own);
+    for (const KIVIProduct_var& below : ReferencesBelow(reference)) Lock(PrdDocumentOf(below));
+  }
+
+ private:
+  void Lock(KIVDocument* document) { m_locks.try_emplace(document, document); }
+
+  std::unordered_map<KIVDocument*, KIVDocumentLock> m_locks;
+};
+
+void DropActivationCallback(const KIVIProduct_var& component) {
+  KIVPrdGhostCBManager::RemoveGhostCB(component);
+  if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(component))) {
+    (void)transaction->Register(KIVNew<KIVPrdLifeCycleModification>(component.Get()));
+  }
+}
+
+void SendRemoveEvent(const KIVIProduct_var& father, const KIVIProduct_var& component) {
+  KIVICkeSignature_var signature;
+  if (SUCCEEDED(KIVPrdPrivateServices::GetKnowledgeEvent("Remove", signature.Out()))) {
+    KIVPrdPrivateServices::SendKnowledgeEvent(father, component, signature);
+  }
+}
+
+void LogRemovalOfInstances(KIVISpecObject* component) {
+  const KIVIPDMLog_var log(PrdDocumentOf(component));
+  if (!log) return;
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(component));
+  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+    if (KIVPSPlixorServices::IsValidProdPDMLog(instance)) (void)log->LogRemoval(instance);
+  }
+}
+
+/// Deletes the component from the list of its father's reference, and so from all its instances.
+void Unlist(const KIVIProduct_var& component) {
+  const KIVIProduct_var father = component->GetFatherProduct();
+  const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
+  if (!reference) return;
+
+  // The rank is asked in the reference: below an instance that is out of step it may be another.
+  const KIVISpecAttrAccess_var attributes(reference);
+  const KIVISpecAttrKey_var& components = Keys().ASMPRODUCT_Component;
+  const int rank = attributes->GetPosition(components, component->FindInstance(reference));
+  if (rank == 0) return;
+  (void)attributes->RemoveElement(components, rank);
+  int& replaceIndex = KIVProductExt::CurrentReplaceIndex();
+  if (replaceIndex == KIVProductExt::kRankWanted) replaceIndex = rank;
+  DeclareListChange(attributes, components);
+}
+
+/// Deletes a reference that is no root and has no instance left, then those that only it used. The
+/// walk ends at a reference that stays: its components keep their references in use.
+void RemoveIfUnused(const KIVIProduct_var& reference) {
+  if (!reference || reference->IsNull() || FAILED(reference->IsReference())) return;
+  if (PrdHasProperty(reference, "IsRoot")) return;
+  if (KIVISpecObject_var(reference)->GetNumberOfInstances() > 0) return;
+
+  const KIVListValKIVIProduct_var below = ReferencesBelow(reference);
+  LifeCycleObject_var(reference)->remove(0);
+  for (const KIVIProduct_var& next : below) RemoveIfUnused(next);
+}
+
+}  // namespace
+
+void KIVProductExt::RemoveProduct(const KIVIProduct_var& child) {
+  const KIVIProduct_var component = child;  // `child` may be a handle that the removal ends
+  const KIVISpecObject_var feature(component);
+  if (!feature || !LiesBelow(feature, this)) return;
+
+  DropActivationCallback(component);
+  SendRemoveEvent(GetReferenceProduct(), component);
+  if (component->IsNull()) return;  // a reaction to the event has removed it
+  {
+    const KIVIProduct_var reference = component->GetReferenceProduct();
+    const ComponentLocks locks(reference, GetDocument());
+    if (CurrentReplaceIndex() != kRankWanted) LogRemovalOfInstances(feature);
+    Unlist(component);
+    RemoveIfUnused(reference);
+  }
+  if (KIVConnectorEventDispatcher* const dispatcher = KIVGetConnectorEventDispatcher()) {
+    dispatcher->DispatchEvent(PrdReconnectOrGo);
+  }
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+// Short forms that the sources of this folder share.
+
+#include <memory>
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "product/model/KIVPrdModelAccess.h"
+
+/// The attribute keys of the product model.
+inline const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
+
+/// Takes over a new list. Null gives an empty one, so the result can always be walked.
+template <class List>
+List TakeList(List* list) {
+  const std::unique_ptr<List> owner(list);
+  return owner ? std::move(*owner) : List();
+}
+
+/// Whether `ancestor` owns the feature, directly or not. Nothing lies below itself.
+inline bool LiesBelow(KIVISpecObject* feature, const KIVBaseUnknown* ancestor) {
+  KIVISpecObject_var father = feature->GetFather();
+  while (father && father != ancestor) father = father->GetFather();
+  return father != nullptr;
+}
+
+/// Tells the feature modeler that a list attribute of the feature has changed.
+inline void DeclareListChange(KIVISpecAttrAccess* feature, const KIVISpecAttrKey_var& key) {
+  const KIVListValKIVISpecAttrKey_var keys{key};
+  (void)feature->NotifyListChange(&keys);
+}
