@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVILinkableObject.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVAsmDocumentCalls.h"
@@ -12,12 +11,9 @@
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdReplayScope.h"
+#include "product/services/PrdRoots.h"
 
 namespace {
-
-KIVDocument* DocumentOf(const KIVILinkableObject_var& object) {
-  return object ? object->GetDocument() : nullptr;
-}
 
 /// A process draws the components of its rigid assemblies without listening to their moves.
 void RefreshInProcesses(const KIVISpecObject_var& moved) {
@@ -26,7 +22,7 @@ void RefreshInProcesses(const KIVISpecObject_var& moved) {
   const std::unique_ptr<KIVSpecIterator> instances(walk);
 
   for (KIVBaseUnknown_var each; SUCCEEDED(instances->Next(each));) {
-    const KIVDocument* const document = DocumentOf(each);
+    const KIVDocument* const document = PrdDocumentOf(each);
     if (!document || !document->IsAKindOf("KIVProcess")) continue;
     const KIVIProductInSession_var instance(each);
     const KIVIBlockMovable_var father = instance ? instance->GetFatherProduct() : nullptr;
@@ -83,7 +79,7 @@ void KIVPrdModification::RetargetTo(KIVIProduct* instance) {
 }
 
 KIVAsmDocumentCalls_var KIVPrdModification::ExtractDocument() const {
-  return DocumentOf(m_product);
+  return PrdDocumentOf(m_product);
 }
 
 void KIVPrdModification::AddModificationToDocument(int listType) {

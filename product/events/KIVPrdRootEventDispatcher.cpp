@@ -5,7 +5,6 @@
 
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "product/events/KIVPrdModification.h"
@@ -13,6 +12,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/links/KIVPrdObjectServices.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdRoots.h"
 
 unsigned char __InteractiveMode = 1;
 
@@ -23,10 +23,6 @@ struct SessionDispatcher {
 
   ~SessionDispatcher() { __InteractiveMode = 1; }
 };
-
-KIVDocument* DocumentOf(const KIVILinkableObject_var& object) {
-  return object ? object->GetDocument() : nullptr;
-}
 
 void Register(const KIVISpecObject_var& feature, KIVPrdModification* record) {
   if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {
@@ -51,12 +47,12 @@ void RecordForAllInstances(const KIVIProduct_var& product, KIVNotification* noti
 
   const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
   const KIVDocument* const edited = editor ? editor->GetDocument() : nullptr;
-  const KIVDocument* const home = DocumentOf(product);
+  const KIVDocument* const home = PrdDocumentOf(product);
   const auto record = KIVNew<KIVPrdModification>(product, notification, PrdForAllInstances, 0);
 
   std::unordered_set<const KIVDocument*> served;
   for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
-    const KIVDocument* const document = DocumentOf(instance);
+    const KIVDocument* const document = PrdDocumentOf(instance);
     if (!document || !served.insert(document).second || document->IsAKindOf("KIVSpecClip"))
       continue;
     if (document == home) record->IncrementCount();

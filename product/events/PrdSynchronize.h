@@ -1,7 +1,9 @@
 #pragma once
 
 // Brings instances in line with references that changed while the instances were not loaded. A
-// product is synchronized once, unless `force` is set.
+// product is synchronized once, after what it is made from. An instance that is out of step gets
+// all its lists synchronized, and so does every instance with `force`; any other only its bags and
+// connections. Copies that nobody has asked for are in step by nature: none is made here.
 
 #include "product/interfaces/KIVIPrdSynchronization.h"
 #include "product/interfaces/KIVPrdForward.h"
@@ -23,30 +25,51 @@ class KIVPrdSynchronizationAdapter : public KIVIPrdSynchronization {
   HRESULT GetListKeysCompleteWithReset(KIVListValKIVISpecAttrKey_var& keys) override;
 };
 
-/// All products of a document that was just opened.
+// PrdSynchronize.cpp
+
+/// All products of a document that was just opened, once. While synchronization is switched off,
+/// only has their references found.
 void PrdSynchroDocumentOnOpen(KIVAsmDocumentCalls* document);
 
-/// Each product, then the publications of those that changed. `release` has no effect.
+/// Each product, then the publications of the instances that were synchronized. `release` has no
+/// effect. Answers 0.
 int PrdSynchroProductList(const KIVListValKIVBaseUnknown_var& products, unsigned char release);
 
-/// A product and its instances; with `allChildren`, everything below it too.
+/// A product and its instances; with `allChildren`, everything active below them too. `work` is not
+/// used.
 void PrdSynchroProductAndInstances(const KIVIProduct_var& product, KIVISpecObject_var& work,
                                    unsigned char allChildren, unsigned char force);
 
-/// One product, after what it is made from. `visited` holds the products under way: meeting one
-/// again is a cycle, and a KIVSaveLoadError. Those that changed are appended to `synchronised`.
+/// One product. `visited` holds the products under way: to meet one again is a ring, which puts
+/// "ProductERR_907" among the session's load errors. The instances that were synchronized are
+/// appended to `synchronised`.
 void PrdSynchroProduct(const KIVIProduct_var& product, KIVListValKIVBaseUnknown_var& visited,
                        KIVListValKIVBaseUnknown_var& synchronised, unsigned char force);
 
+/// The instance shows the representations of its reference again; its positions stay.
 void PrdSynchroBagsOfReps(const KIVISpecObject_var& instance);
 
-/// An instance whose reference product is not loaded.
-void PrdSynchroOrphanInstance(const KIVIProduct_var& product, unsigned char repairPosition);
-
-/// Lets the product's publications point where those of its reference do.
+/// Lets the product's publications point where those of its reference do. Answers 0.
 int PrdSynchroPublications(const KIVIProduct_var& product);
 
-/// These three mend an instance whose list no longer matches that of its reference.
+// PrdRepair.cpp
+
+/// The bags of an instance whose reference product is not loaded. With `repairPosition` a position
+/// of its own is written back afterwards.
+void PrdSynchroOrphanInstance(const KIVIProduct_var& product, unsigned char repairPosition);
+
+/// Whether an open runs the three repairs below: "SYNCHRO_REPAIR_ON_OPEN" is set, and
+/// KIVPrdDevelFlags::ForceSynchroOnOpen is on.
+bool PrdRepairsOnOpen();
+
+/// Resets the components of an instance unless they match those of its reference one to one.
 void PrdRepairComponents(const KIVIProduct_var& product);
+
+/// Resets the only bag of an instance unless it stems from that of its reference. A position of its
+/// own stays.
 void PrdRepairBagOfReps(const KIVIProduct_var& product);
+
+/// Removes the connectors that stem neither from the catalog nor from the product's own reference.
+/// For a product inside another instance; E_FAIL for any other, and when it has no connectors or
+/// one is missing from the list.
 HRESULT PrdRepairConnectors(const KIVIProduct_var& product);

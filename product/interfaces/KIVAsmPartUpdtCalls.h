@@ -2,14 +2,22 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// What the update of a product offers to the rest of the module.
+/// The inputs of a product's update, for the rest of the module: an instance may have its reference
+/// as input, a reference has its shapes. They are found at the first test or update.
 KIV_INTERFACE(KIVAsmPartUpdtCalls, "")
 class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
  public:
   /// An instance that follows its reference is out of date whenever the reference is.
   virtual void SetFollowingItsRef(bool follow) = 0;
+  virtual void GetFollowingItsRef(bool& follows) = 0;
+
+  /// Whether it should: it is active and rigid, and its father is a reference or flexible.
+  virtual bool NeedToFollowItsRef() = 0;
 
   /// Finds again what an instance depends on, after it became rigid or flexible or got another
   /// reference.
   virtual void ReinitModelForIsUpToDate() = 0;
+
+  /// Drops all inputs. The next test or update finds them again.
+  virtual void CleanUp() = 0;
 };

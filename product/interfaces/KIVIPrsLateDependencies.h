@@ -4,8 +4,8 @@
 #include "product/interfaces/KIVPrdTypes.h"
 
 /// What a link, an input or a publication depends on: the products whose moves put it out of date
-/// (its modifiers), and the product through which it sees them (its relay). `action` must be 1; any
-/// other gives E_FAIL.
+/// (its modifiers), and the product through which it sees them (its relay). `action` must be 1:
+/// with any other nothing is appended, and GetDependencies answers E_FAIL.
 KIV_INTERFACE(KIVIPrsLateDependencies, "{0E0F48B2-D307-4FA2-87D9-9828F89B66CA}")
 class KIVIPrsLateDependencies : public virtual KIVBaseUnknown {
  public:

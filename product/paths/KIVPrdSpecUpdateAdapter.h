@@ -11,7 +11,10 @@ class KIVPrdSpecUpdateAdapter : public KIVSpecObjectExt, public KIVISpecUpdate {
   KIV_CLASS(KIVPrdSpecUpdateAdapter)
 
  public:
+  /// Brings the feature's virtual link (KIVIVirtualLinkUpdate), if it has one, up to date first.
   int Update(const KIVBaseUnknown_var& domain = nullptr) override;
+
+  /// The feature is also out of date while its virtual link is.
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
 
   // KIVISpecUpdate shares these with KIVISpecObject.

@@ -3,13 +3,21 @@
 #include "platform/feature/KIVSpecModification.h"
 
 KIV_DECLARE(KIVISpecObject)
-
 KIV_DECLARE(KIVPrdUndoUpdateCache)
 
-/// Undo record: restores the mark that says whether a relay's update is prepared.
+/// Undo record: a feature of KIVPrdRelayUserUpdate has started to watch its modifiers. After an
+/// undo it starts afresh at its next test.
 class KIVPrdUndoUpdateCache : public KIVSpecModification {
   KIV_CLASS(KIVPrdUndoUpdateCache)
 
  public:
-  explicit KIVPrdUndoUpdateCache(KIVISpecObject_var relay);
+  explicit KIVPrdUndoUpdateCache(const KIVISpecObject_var& relay);
+
+  void mRedo(int, KIVSetSpec&) override { SetWatching(true); }
+  void mRefuse(KIVSetSpec&) override { SetWatching(false); }
+
+ private:
+  void SetWatching(bool watching);
+
+  KIVISpecObject_var m_relay;
 };

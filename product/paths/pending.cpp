@@ -3,24 +3,10 @@
 #include "product/paths/KIVGeoSynchronizeAdapter.h"
 #include "product/paths/KIVPrdGeoSynchronizeServices.h"
 #include "product/paths/KIVPrdProxyConnector.h"
-#include "product/paths/KIVPrdSpecUpdateAdapter.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
-#include "product/paths/KIVPrdUndoUpdateCache.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
 #include "product/paths/KIVProdUndoConnector.h"
-
-KIV_DEFINE_CLASS(KIVPrdSpecUpdateAdapter, KIVSpecObjectExt, KIVDataExtension)
-
-int KIVPrdSpecUpdateAdapter::Update(const KIVBaseUnknown_var&) { return 0; }
-
-unsigned char KIVPrdSpecUpdateAdapter::IsUpToDate(const KIVBaseUnknown_var&) { return 0; }
-
-int KIVPrdSpecUpdateAdapter::IsInactive() { return 0; }
-
-KIV_DEFINE_CLASS(KIVPrdUndoUpdateCache, KIVSpecModification, KIVImplementation)
-
-KIVPrdUndoUpdateCache::KIVPrdUndoUpdateCache(KIVISpecObject_var) {}
 
 KIV_DEFINE_CLASS(KIVPrdVirtualLinkAdapter, KIVBaseUnknown, KIVDataExtension)
 

@@ -1,0 +1,148 @@
+#include "product/events/KIVPrdUpdateInputs.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/representation/KIVPrdRepServices.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/services/PrdBags.h"
+
+namespace {
+
+/// With the cache on, shapes are loaded in edit mode only.
+bool AreShapesLoaded(KIVIProduct_var reference) {
+  if (KIVPrdSettings::IsCacheOn() == 0) return true;
+  KIVUnicodeString mode;
+  return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, reference)) && mode == "EditMode";
+}
+
+/// Appends the shapes within reach, and answers how many there should be.
+int ListShapes(const KIVIPrdRepresentation_var& representation,
+               KIVListValKIVBaseUnknown_var& shapes) {
+  if (!representation || FAILED(KIVPrdRepServices::ListShapeAndRoots(representation, shapes))) {
+    return 1;
+  }
+  const KIVIPrsRep_var stored(representation);
+  return stored ? std::max(stored->GetCount(), 1) : 1;
+}
+
+}  // namespace
+
+KIV_DEFINE_CLASS(KIVPrdUpdateInputs, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
+KIV_TIE(KIVAsmPartUpdtCalls, KIVPrdUpdateInputs)
+
+KIVPrdUpdateInputs_var KIVPrdUpdateInputs::Of(const KIVIProduct_var& product) {
+  const KIVPrdUpdateInputs_var inputs = KIVAsmPartUpdtCalls_var(product);
+  if (!inputs->m_isComplete) inputs->InitiateModelForIsUpToDate();
+  return inputs;
+}
+
+void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
+  if (follow == m_isFollowing) return;
+  if (follow) {
+    if (!m_reference) m_reference = KIVIProduct_var(this)->GetReferenceProduct();
+    if (!m_reference) return;
+    StrongAddINObject(m_reference);
+  } else {
+    KIVISpecObject_var(this)->RemoveINObject(m_reference);
+  }
+  m_isFollowing = follow;
+}
+
+bool KIVPrdUpdateInputs::NeedToFollowItsRef() {
+  const KIVIPrdGhost_var ghost(this);
+  if (!ghost || !ghost->IsActive()) return false;
+  const KIVIBlockMovable_var movable(this);
+  if (!movable || movable->IsSoft()) return false;
+
+  const KIVIProduct_var father = KIVIProduct_var(this)->GetFatherProduct();
+  if (!father) return false;
+  if (SUCCEEDED(father->IsReference())) return true;
+  const KIVIBlockMovable_var movableFather(father);
+  return movableFather && movableFather->IsSoft();
+}
+
+void KIVPrdUpdateInputs::ReinitModelForIsUpToDate() {
+  const KIVIProduct_var iProd(this);
+  KIV_ASSERT(NULL_var != iProd);
+  if (!m_isComplete || SUCCEEDED(iProd->IsReference())) return;
+
+  const bool wasFollowing = m_isFollowing;
+  CleanUp();
+  InitiateModelForIsUpToDate();
+  if (!wasFollowing || m_isFollowing) return;
+
+  // The product has become flexible, and with it its father.
+  if (const auto father = KIVAsmPartUpdtCalls_var::Existing(iProd->GetFatherProduct())) {
+    father->ReinitModelForIsUpToDate();
+  }
+}
+
+void KIVPrdUpdateInputs::CleanUp() {
+  SetFollowingItsRef(false);
+  m_reference = nullptr;
+  for (const KIVISpecObject_var& shape : std::exchange(m_shapes, {})) {
+    KIVISpecObject_var(this)->RemoveINObject(shape);
+  }
+  m_isComplete = false;
+}
+
+HRESULT KIVPrdUpdateInputs::ChangeComponentState(int from, int to, const void* context) {
+  if (to == KIVComponentGone) CleanUp();
+  return KIVAsmPartUpdtCalls::ChangeComponentState(from, to, context);
+}
+
+void KIVPrdUpdateInputs::InitiateModelForIsUpToDate() {
+  m_isComplete = true;  // already now, for an input whose test leads back here
+  const KIVIProduct_var product(this);
+  m_isComplete = SUCCEEDED(product->IsReference()) ? InitiateReferenceForIsUpToDate(product)
+                                                   : InitiateInstanceForIsUpToDate(product);
+}
+
+// This and the next answer false when something is out of reach: the next test tries again.
+bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& instance) {
+  const KIVISpecObject_var reference = instance->GetReferenceProduct();
+  if (reference != m_reference) {
+    SetFollowingItsRef(false);
+    m_reference = reference;
+  }
+  if (reference && NeedToFollowItsRef()) SetFollowingItsRef(true);
+  return reference != nullptr;
+}
+
+bool KIVPrdUpdateInputs::InitiateReferenceForIsUpToDate(const KIVIProduct_var& reference) {
+  if (!reference->IsAssociatedToShape(-1)) return true;
+  if (!AreShapesLoaded(reference)) return false;
+
+  const KIVIProductRep_var bag = GetBagOfReps(reference, KIVRep3D, 1, 0);
+  KIVListValKIVBaseUnknown_var* list = nullptr;
+  if (!bag || FAILED(bag->GetListOfRep(list)) || !list) return true;
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> representations(list);
+
+  int expected = 0;
+  KIVListValKIVBaseUnknown_var shapes;
+  for (const KIVBaseUnknown_var& each : *representations) expected += ListShapes(each, shapes);
+  for (const KIVISpecObject_var shape : shapes) {
+    if (!shape || m_shapes.Locate(shape)) continue;
+    m_shapes.Append(shape);
+    StrongAddINObject(shape);
+  }
+  return expected == m_shapes.Size();
+}
+
+void KIVPrdUpdateInputs::StrongAddINObject(const KIVISpecObject_var& input) {
+  const KIVISpecObject_var feature(this);
+  if (!input->IsUpToDate()) {
+    feature->ActiveUpdate();
+    feature->SetUpToDate(0);
+  }
+  feature->AddINObject(input);
+}

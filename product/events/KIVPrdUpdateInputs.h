@@ -1,0 +1,43 @@
+#pragma once
+
+#include "product/interfaces/KIVAsmPartUpdtCalls.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVISpecObject)
+KIV_DECLARE(KIVPrdUpdateInputs)
+
+/// What a product has registered as inputs of its update. Kept apart from KIVAsmPartUpdt, so that
+/// only products that somebody has tested or updated pay for it.
+class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
+  KIV_CLASS(KIVPrdUpdateInputs)
+
+ public:
+  /// Those of the product, found as far as they are within reach.
+  static KIVPrdUpdateInputs_var Of(const KIVIProduct_var& product);
+
+  void SetFollowingItsRef(bool follow) override;
+  void GetFollowingItsRef(bool& follows) override { follows = m_isFollowing; }
+  bool NeedToFollowItsRef() override;
+  void ReinitModelForIsUpToDate() override;
+  void CleanUp() override;
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+  /// Of an instance, whether it follows it or not; empty while it is out of reach.
+  const KIVISpecObject_var& Reference() const { return m_reference; }
+  bool IsFollowing() const { return m_isFollowing; }
+
+  /// Of a reference.
+  const KIVListValKIVISpecObject_var& Shapes() const { return m_shapes; }
+
+ private:
+  void InitiateModelForIsUpToDate();
+  bool InitiateInstanceForIsUpToDate(const KIVIProduct_var& instance);
+  bool InitiateReferenceForIsUpToDate(const KIVIProduct_var& reference);
+  void StrongAddINObject(const KIVISpecObject_var& input);
+
+  KIVISpecObject_var m_reference;
+  KIVListValKIVISpecObject_var m_shapes;
+  bool m_isComplete = false;
+  bool m_isFollowing = false;
+};

@@ -1,0 +1,118 @@
+// Instances that an ordinary synchronization does not put right. A repair is an attempt: what the
+// platform refuses stays as it was.
+
+#include <memory>
+#include <unordered_set>
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/math/KIVMathTransformation.h"
+#include "platform/system/KIVEnvironment.h"
+#include "product/events/PrdSynchronize.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+const KIVPrdModelAccess& kKeys = KIVPrdModelAccess::_MA;
+
+KIVListValKIVBaseUnknown_var ElementsOf(const KIVISpecAttrAccess_var& feature,
+                                        KIVISpecAttrKey* key) {
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> list(feature->ListValues(key));
+  return list ? std::move(*list) : KIVListValKIVBaseUnknown_var();
+}
+
+/// What the product was made from; empty for an empty handle, a start-up and a reference.
+KIVISpecObject_var FeatureReferenceOf(const KIVISpecObject_var& product) {
+  return product ? product->GetReference() : nullptr;
+}
+
+/// Runs a change of the product's bags, then gives it back the position that it had of its own.
+template <class Change>
+void KeepingOwnPosition(const KIVIProduct_var& product, Change change) {
+  const KIVIMovable_var movable(product);
+  const KIVIBlockMovable_var block(product);
+  if (!movable || !block || !block->IsLocal()) return change();
+
+  const KIVMathTransformation position = movable->GetPosition(nullptr);
+  change();
+  static_cast<void>(movable->SetPosition(position, nullptr));
+}
+
+bool ComponentsMatch(const KIVISpecObject_var& instance, const KIVISpecObject_var& reference) {
+  const auto originals = ElementsOf(reference, kKeys.ASMPRODUCT_Component);
+  std::unordered_multiset<KIVBaseUnknown_var> unmatched(originals.begin(), originals.end());
+  for (const KIVBaseUnknown_var& component : ElementsOf(instance, kKeys.ASMPRODUCT_Component)) {
+    const auto match = unmatched.find(FeatureReferenceOf(component));
+    if (match == unmatched.end()) return false;
+    unmatched.erase(match);
+  }
+  return unmatched.empty();
+}
+
+bool BelongsThere(const KIVISpecObject_var& connector, const KIVISpecObject_var& productReference) {
+  const KIVISpecObject_var original = connector->GetReference();
+  return original &&
+         (SUCCEEDED(KIVSpecIsAStartUp(original)) || original->GetFather() == productReference);
+}
+
+}  // namespace
+
+void PrdSynchroOrphanInstance(const KIVIProduct_var& product, unsigned char repairPosition) {
+  if (KIVPrdIsABrokenProduct(product)) return;
+  const KIVISpecObject_var feature(product);
+  const KIVISpecObject_var reference = feature->GetReference();
+  if (!reference || KIVSpecGetSyncTimeStamp(feature) >= reference->GetTimeStamp()) return;
+
+  const auto synchronize = [&] {
+    static_cast<void>(KIVSpecSynchronizeAttribute(feature, kKeys.ASMPRODUCT_BagRepsList));
+  };
+  repairPosition ? KeepingOwnPosition(product, synchronize) : synchronize();
+}
+
+bool PrdRepairsOnOpen() {
+  return KIVPrdDevelFlags::ForceSynchroOnOpen() && KIVIsEnvSetOnce("SYNCHRO_REPAIR_ON_OPEN");
+}
+
+void PrdRepairComponents(const KIVIProduct_var& product) {
+  const KIVISpecObject_var feature(product);
+  const KIVISpecObject_var reference = FeatureReferenceOf(feature);
+  if (!reference || SUCCEEDED(product->IsReference()) || ComponentsMatch(feature, reference))
+    return;
+  static_cast<void>(KIVSpecReset(feature, kKeys.ASMPRODUCT_Component));
+}
+
+void PrdRepairBagOfReps(const KIVIProduct_var& product) {
+  KIVISpecAttrKey* const bags = kKeys.ASMPRODUCT_BagRepsList;
+  const KIVISpecAttrAccess_var attributes(product);
+  const KIVISpecAttrAccess_var reference = FeatureReferenceOf(product);
+  if (!reference || attributes->GetListSize(bags) != 1) return;
+
+  const KIVISpecObject_var bag = attributes->GetSpecObject(bags, 1);
+  const KIVISpecObject_var original = reference->GetSpecObject(bags, 1);
+  if (!bag || bag->GetFather() != product || !original || bag->GetReference() == original) return;
+  KeepingOwnPosition(product,
+                     [&] { static_cast<void>(KIVSpecReset(KIVISpecObject_var(product), bags)); });
+}
+
+HRESULT PrdRepairConnectors(const KIVIProduct_var& product) {
+  KIVISpecAttrKey* const key = kKeys.ASMPRODUCT_Connectors;
+  const KIVISpecObject_var feature(product);
+  const KIVISpecObject_var reference = FeatureReferenceOf(feature);
+  if (!reference || reference == feature->GetStartUp()) return E_FAIL;
+
+  const KIVISpecAttrAccess_var attributes(product);
+  const KIVListValKIVBaseUnknown_var connectors = ElementsOf(attributes, key);
+  if (connectors.IsEmpty() || connectors.Size() != attributes->GetListSize(key)) return E_FAIL;
+
+  for (int i = connectors.Size(); i >= 1; --i) {
+    if (BelongsThere(connectors[i], reference)) continue;
+    if (const HRESULT result = attributes->RemoveElement(key, i); FAILED(result)) return result;
+  }
+  return S_OK;
+}

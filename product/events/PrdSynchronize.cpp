@@ -1,0 +1,307 @@
+// The platform's synchronization fails only for an instance that is gone or has asked to be passed
+// over. Either way the others go on, so its results are not read.
+
+#include "product/events/PrdSynchronize.h"
+
+#include <memory>
+#include <unordered_set>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVISaveLoadError.h"
+#include "platform/document/KIVSession.h"
+#include "platform/exchange/KIVDataManagement.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecObjServices.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVError.h"
+#include "product/interfaces/KIVAsmDocumentCalls.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+using ObjectList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
+
+const KIVPrdModelAccess& kKeys = KIVPrdModelAccess::_MA;
+
+enum OwnValues { kKeepOwnValues = 0, kResetOwnValues = 1 };
+
+void SynchronizeKeys(const KIVISpecObject_var& instance, const KIVListValKIVISpecAttrKey_var& keys,
+                     OwnValues own = kKeepOwnValues) {
+  static_cast<void>(KIVSpecSynchronize(instance, keys, 1, own));
+}
+
+/// The copies that exist in one attribute of an instance. Its own elements are none of them: they
+/// have no reference to be in step with.
+KIVListValKIVISpecObject_var ExistingCopies(const KIVISpecObject_var& instance,
+                                            KIVISpecAttrKey* key) {
+  KIVListValKIVISpecObject_var copies;
+  const KIVISpecAttrAccess_var attributes(instance);
+  if (!attributes || attributes->GetListSize(key) == 0) return copies;
+  for (const KIVISpecObject_var& copy : KIVSpecCopies::ListExisting(instance)) {
+    if (attributes->GetPosition(key, copy) != 0) copies.Append(copy);
+  }
+  return copies;
+}
+
+bool IsSynchronized(const KIVIProduct_var& product) {
+  const KIVProductExtCalls_var prodExt(product);
+  KIV_ASSERT(prodExt);
+  return prodExt->GetStatus();
+}
+
+void ReportRing(const KIVIProduct_var& product) {
+  const KIVIProduct_var reference = product->GetReferenceProduct();
+  const KIVDocument* const document = PrdDocumentOf(reference ? reference : product);
+  const auto error = KIVNew<KIVSaveLoadError>(0, "ProductERR_907", "KIVProductErrorCatalog");
+  error->SetNLSRequestParams({document ? document->StorageName() : ""});
+  KIVISaveLoadError_var(KIVSession::GetPtrSession())->AddError(error);
+}
+
+bool IsOutOfStep(const KIVISpecObject_var& instance, const KIVISpecObject_var& reference) {
+  if (KIVPrdDevelFlags::ForceSynchroOnOpen() || KIVOsmLevelManager::IsVirtualInstanceOn()) {
+    return true;
+  }
+  const int seen = KIVSpecGetSyncTimeStamp(instance);
+  const int present = reference->GetTimeStamp();
+  return seen < present || (seen == present && KIVPrdWorkModeServices::AreWeChangingMode() &&
+                            KIVSpecIsObjectSynchronised(instance) != 0);
+}
+
+/// A relation that switches a component in its reference rules over that component's copies too.
+void FollowDrivenActivation(const KIVIProduct_var& product) {
+  const KIVIPrdGhost_var own(product);
+  const KIVIPrdGhost_var first = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
+  if (!own || !first || own->IsActive() == first->IsActive()) return;
+
+  const ObjectList relations(KIVISpecAttrAccess_var(first)->ListPointingObjects(
+      "KIVICkeRelationExp", kKeys.ASMPRODUCT_ComponentActivationState));
+  if (relations) static_cast<void>(first->IsActive() ? own->Activate() : own->Deactivate());
+}
+
+void SynchronizeFully(const KIVIPrdSynchronization_var& lists) {
+  const KIVISpecObject_var instance(lists);
+  KIVListValKIVISpecAttrKey_var light, complete, reset;
+  if (SUCCEEDED(lists->GetListKeysLight(light))) SynchronizeKeys(instance, light);
+  PrdSynchroBagsOfReps(instance);
+  if (SUCCEEDED(lists->GetListKeysComplete(complete))) SynchronizeKeys(instance, complete);
+  if (SUCCEEDED(lists->GetListKeysCompleteWithReset(reset))) {
+    SynchronizeKeys(instance, reset, kResetOwnValues);
+  }
+}
+
+time_t LastWritten(const KIVISpecObject_var& feature) {
+  time_t time = 0;
+  return SUCCEEDED(KIVSpecObjServices::GetTimeStamps(feature, nullptr, &time)) ? time : 0;
+}
+
+void SynchronizeLightly(const KIVISpecObject_var& instance, const KIVISpecObject_var& reference) {
+  if (LastWritten(reference) > LastWritten(instance)) PrdSynchroBagsOfReps(instance);
+  const auto disciplines = ExistingCopies(instance, kKeys.ASMPRODUCT_RepresentedBy);
+  for (int i = disciplines.Size(); i >= 1; --i) {
+    SynchronizeKeys(disciplines[i], {kKeys.ASMDISCIPLINE_hasConnections});
+  }
+}
+
+/// A document whose structure the data-management system stores has no other extension to follow.
+bool KeepsOnlyPDMData(KIVDocument* document) {
+  const KIVIDocEnvironment* const environment = document->GetDocEnvironment();
+  const KIVIPDMPersistency_var persistency(document);
+  int mode = 0;
+  return persistency && environment && environment->IsAKindOf("LOQ1") &&
+         SUCCEEDED(persistency->GetPersistencyMode(mode)) && mode == 1;
+}
+
+void SynchronizeExtensions(const KIVISpecObject_var& instance) {
+  KIVDocument* const document = PrdDocumentOf(instance);
+  if (!document) return;
+  static_cast<void>(
+      SynchronizeExtensionsOn(instance, KeepsOnlyPDMData(document) ? "PDMData" : nullptr));
+}
+
+/// One run over some products and all that they are made from.
+class Walk {
+ public:
+  Walk() = default;
+  explicit Walk(const KIVListValKIVBaseUnknown_var& underWay) : m_underWay(underWay) {}
+
+  void Visit(const KIVIProduct_var& product, bool force) {
+    if (!product) return;
+    if (m_underWay.Locate(product)) return ReportRing(product);
+
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    if (!reference) {
+      return PrdSynchroOrphanInstance(product, KIVIsEnvSetOnce("PS_SYNCHRO_REPAIR_POSITION"));
+    }
+    if (IsSynchronized(product)) return;
+
+    m_underWay.Append(product);
+    const bool isDone =
+        reference == product ? VisitReference(product) : VisitInstance(product, force);
+    m_underWay.RemovePosition(m_underWay.Size());
+    if (isDone) KIVProductExtCalls_var(product)->SetStatus(1);
+  }
+
+  void VisitUnlessDone(const KIVIProduct_var& product, bool force = false) {
+    if (product && !IsSynchronized(product)) Visit(product, force);
+  }
+
+  /// The active products at every level. What an instance shows without a copy is visited where it
+  /// is stored, once for all its occurrences.
+  void VisitAllBelow(const KIVIProduct_var& product, bool force) {
+    if (!m_expanded.insert(product).second) return;
+    for (const KIVIProduct_var child : ChildrenInMemory(product)) {
+      VisitUnlessDone(child, force);
+      VisitAllBelow(child, force);
+    }
+    if (const KIVIProduct_var reference = KIVISpecObject_var(product)->GetReference()) {
+      VisitAllBelow(reference, false);
+    }
+  }
+
+  /// The instances that were synchronized since the last call.
+  KIVListValKIVBaseUnknown_var TakeSynchronized() { return std::exchange(m_synchronized, {}); }
+
+  /// Publications come last, since they may point at any of the other products.
+  void SynchronizePublications() {
+    for (const KIVBaseUnknown_var& each : TakeSynchronized()) PrdSynchroPublications(each);
+  }
+
+ private:
+  static KIVListValKIVBaseUnknown_var ChildrenInMemory(const KIVIProduct_var& product) {
+    KIVListValKIVBaseUnknown_var children;
+    if (SUCCEEDED(product->IsReference())) {
+      const ObjectList stored(product->GetChildren("KIVIProduct"));
+      if (stored) children = std::move(*stored);
+      return children;
+    }
+    for (const KIVISpecObject_var& copy : ExistingCopies(product, kKeys.ASMPRODUCT_Component)) {
+      const KIVIPrdGhost_var ghost(copy);
+      if (!ghost || ghost->IsActive()) children.Append(copy);
+    }
+    return children;
+  }
+
+  bool VisitReference(const KIVISpecAttrAccess_var& reference) {
+    const ObjectList children(reference->ListValues(kKeys.ASMPRODUCT_Component, "KIVIProduct"));
+    if (children) {
+      for (const KIVBaseUnknown_var& child : *children) VisitUnlessDone(child);
+    }
+    return true;
+  }
+
+  bool VisitInstance(const KIVISpecObject_var& instance, bool force) {
+    const KIVISpecObject_var reference = instance->GetReference();
+    const KIVIProduct_var madeFrom(reference);
+    if (!madeFrom) return false;
+    VisitUnlessDone(madeFrom);
+
+    if (!force && !IsOutOfStep(instance, reference)) {
+      SynchronizeLightly(instance, reference);
+      m_synchronized.Append(instance);
+    } else if (const KIVIPrdSynchronization_var lists{instance}) {
+      SynchronizeFully(lists);
+      m_synchronized.Append(instance);
+      FollowDrivenActivation(instance);
+    }
+    SynchronizeExtensions(instance);
+    return true;
+  }
+
+  KIVListValKIVBaseUnknown_var m_underWay;  ///< As long as the structure is deep.
+  KIVListValKIVBaseUnknown_var m_synchronized;
+  std::unordered_set<KIVIProduct_var> m_expanded;
+};
+
+void Repair(const KIVIProduct_var& product) {
+  PrdRepairComponents(product);
+  if (KIVPrdNewVisuMode()) PrdRepairBagOfReps(product);
+  static_cast<void>(PrdRepairConnectors(product));  // E_FAIL: it does not apply
+}
+
+}  // namespace
+
+void PrdSynchroDocumentOnOpen(KIVAsmDocumentCalls* document) {
+  const KIVDocument_var opened(document);
+  const KIVIContainer_var container = opened ? opened->GetRootContainer("KIVIContainer") : nullptr;
+  if (!container) return;
+
+  if (!KIVPrdPrivateServices::IsSynchroOn()) {
+    for (const KIVISpecObject_var product : container->ListMembersHere("KIVIProduct")) {
+      product->GetReference();
+    }
+  } else if (!document->GetStatus()) {
+    PrdSynchroProductList(container->ListMembersHere("KIVIProduct"), 1);
+    document->SetStatus(1);
+  }
+}
+
+int PrdSynchroProductList(const KIVListValKIVBaseUnknown_var& products, unsigned char) {
+  const bool repairs = PrdRepairsOnOpen();
+  Walk walk;
+  for (const KIVIProduct_var product : products) {
+    walk.VisitUnlessDone(product);
+    if (repairs && product) Repair(product);
+  }
+  walk.SynchronizePublications();
+  return 0;
+}
+
+void PrdSynchroProductAndInstances(const KIVIProduct_var& product, KIVISpecObject_var&,
+                                   unsigned char allChildren, unsigned char force) {
+  if (!product) return;
+  Walk walk;
+  const auto synchronize = [&](const KIVIProduct_var& each) {
+    walk.VisitUnlessDone(each, force);
+    if (allChildren) walk.VisitAllBelow(each, force);
+    walk.SynchronizePublications();
+  };
+
+  synchronize(product);
+  const std::unique_ptr<KIVSpecIterator> instances(
+      KIVSpecListAllInstances(KIVISpecObject_var(product)));
+  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) synchronize(instance);
+}
+
+void PrdSynchroProduct(const KIVIProduct_var& product, KIVListValKIVBaseUnknown_var& visited,
+                       KIVListValKIVBaseUnknown_var& synchronised, unsigned char force) {
+  Walk walk(visited);
+  walk.Visit(product, force);
+  synchronised.Append(walk.TakeSynchronized());
+}
+
+void PrdSynchroBagsOfReps(const KIVISpecObject_var& instance) {
+  if (!instance || !kKeys.ASMPRODUCT_BagRepsList) return;
+  SynchronizeKeys(instance, {kKeys.ASMPRODUCT_BagRepsList});
+  for (const KIVISpecObject_var& bag : ExistingCopies(instance, kKeys.ASMPRODUCT_BagRepsList)) {
+    SynchronizeKeys(bag, {kKeys.PRDBAGREP_Reps, kKeys.PRDBAGREP_DftRep}, kResetOwnValues);
+  }
+}
+
+int PrdSynchroPublications(const KIVIProduct_var& product) {
+  KIVISpecAttrKey* const target = kKeys.PUBLISHING_Pointage;
+  for (const KIVISpecObject_var& copy : ExistingCopies(product, kKeys.ASMPRODUCT_PubConnectors)) {
+    const KIVISpecAttrAccess_var publication(copy);
+    const KIVISpecAttrAccess_var original = copy->GetReference();
+    if (original && original->HasValue(target)) {
+      const KIVListValKIVISpecAttribute_var pointers{publication->GetAttribute("_Pointage")};
+      static_cast<void>(KIVSpecSmartSynchro(copy, nullptr, 1, &pointers, 1, -1));
+    } else if (original && publication->HasValue(target)) {
+      static_cast<void>(KIVSpecReset(copy, target));
+    }
+  }
+  return 0;
+}

@@ -1,0 +1,106 @@
+#include <memory>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecLifeCycleObjectExt.h"
+#include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVAsmPartUpdtCalls.h"
+#include "product/interfaces/KIVICollectionAlias.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdGhostCBManager.h"
+#include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVProductLogError.h"
+#include "product/services/PrdRemoval.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+/// The other document whose root the product places in its own; null when there is none. A copy
+/// places nothing: it only shows what its father's reference has placed.
+KIVDocument* DocumentPlacedBy(const KIVIProduct_var& product) {
+  if (SUCCEEDED(product->IsReference()) || KIVSpecCopies::IsCopy(KIVISpecObject_var(product))) {
+    return nullptr;
+  }
+  const KIVIProduct_var reference = product->GetReferenceProduct();
+  KIVDocument* const document = PrdDocumentOf(reference);
+  const bool isOther = document && document != PrdDocumentOf(product);
+  return isOther && KIVPrdIsItARootProduct(reference) ? document : nullptr;
+}
+
+/// Whatever points at the product finds another target at the end of the transaction, or goes too.
+void WarnPointingObjects(const KIVIProduct_var& product) {
+  const auto links = KIVIPrdInverseLink_var::Existing(product);
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> pointing(links ? links->GetInverseLinks()
+                                                                     : nullptr);
+  for (int i = pointing ? pointing->Size() : 0; i >= 1; --i) {
+    KIVGetConnectorEventDispatcher()->AddConnection((*pointing)[i], PrdReconnectOrGo, nullptr);
+  }
+}
+
+void UnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed) {
+  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
+  const HRESULT result = KIVPrdDocServices::RemoveProductLink(pointing, pointed, 1);
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+}
+
+}  // namespace
+
+/// The one way out for a product, whether it is deleted or its document closes. It runs for each
+/// occurrence in memory, so it makes no extension only to find it empty.
+class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
+  KIV_CLASS(KIVAsmPartLifeCycleExt)
+
+ public:
+  void remove(int mode) override {
+    const KIVIProduct_var product(this);
+    if (mode != 0) {
+      Close(product, mode);
+    } else if (!IsNull()) {
+      Delete(product);
+    }
+  }
+
+ private:
+  void Delete(const KIVIProduct_var& product) {
+    if (!KIVPrdRootReplacement::IsOpen() && KIVPrdIsItARootProduct(product)) {
+      return KIVProductLogError().ProductLogAbend();
+    }
+    KIVDocument* const document = PrdDocumentOf(product);
+    KIVDocument* const placed = DocumentPlacedBy(product);
+
+    StopListening(product);
+    if (const KIVIPDMLog_var log{document}) static_cast<void>(log->LogRemoval(GetImpl()));
+    WarnPointingObjects(product);
+    static_cast<void>(KIVPrdVCtorsServices::BreakVirtualLinks(product, 0, 1, 1));
+    RemoveFeature(0);
+    if (document && placed) UnlinkWhenUnused(document, placed);
+  }
+
+  void Close(const KIVIProduct_var& product, int mode) {
+    StopListening(product);
+    static_cast<void>(KIVPrdVCtorsServices::RemoveVCtors(product));
+    if (const auto links = KIVIPrdInverseLink_var::Existing(this)) {
+      static_cast<void>(links->RemoveAllInverseLinks());
+    }
+    RemoveFeature(mode);
+  }
+
+  static void StopListening(const KIVIProduct_var& product) {
+    KIVPrdGhostCBManager::RemoveGhostCB(product);
+    if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product)) inputs->CleanUp();
+  }
+
+  void RemoveFeature(int mode) {
+    KIVSpecLifeCycleObjectExt::remove(mode);
+    if (const auto names = KIVICollectionAlias_var::Existing(this)) {
+      static_cast<void>(names->RemoveNameServer());
+    }
+  }
+};
+
+KIV_DEFINE_CLASS(KIVAsmPartLifeCycleExt, KIVSpecLifeCycleObjectExt, KIVCodeExtension, "ASMPRODUCT")
+KIV_BOA(LifeCycleObject, KIVAsmPartLifeCycleExt)
