@@ -50,9 +50,7 @@ class KIVContainer final : public KIVIContainer,
 
   KIVUnicodeString GetName(int) override { return m_description.identifier; }
   _SEQUENCE_octet GetName_B(int) override;
-  HRESULT GetIdentifier(_SEQUENCE_octet& identifier, unsigned char& foreign) override;
   KIVDocument* GetDocument() override { return m_document; }
-  _SEQUENCE_octet GetLastModificationId() override;
 
  private:
   void VisitApplicativeContainers(const char* interfaceName,

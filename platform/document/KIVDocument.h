@@ -32,7 +32,8 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// The full path. A bare file name is a proposal for the first save; empty: no name yet.
   KIVUnicodeString StorageName() const;
   /// Renames the document in the session; no file is touched. Open documents that point here count
-  /// as changed. Nothing happens when another open document has that name.
+  /// as changed, and so does this one, which has no file of its own any more. Nothing happens when
+  /// another open document has that full path.
   void SetStorageName(const KIVUnicodeString& name);
   /// The file name for the user; type and number ("KIVProduct2") while there is none.
   KIVUnicodeString displayName() const;

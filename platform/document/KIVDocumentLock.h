@@ -18,5 +18,18 @@ class KIVDocumentLock {
   KIVDocumentLock& operator=(const KIVDocumentLock&) = delete;
 
  private:
-  KIVDocument* m_locked;
+  KIVDocument_var m_locked;
+};
+
+/// While one lives, a document that was loaded for a link does not leave with the last document
+/// that points at it. Unlike a lock it hinders neither Remove nor Unload. An editor holds one.
+class KIVDocumentInUse {
+ public:
+  explicit KIVDocumentInUse(KIVDocument* document);
+  ~KIVDocumentInUse();
+  KIVDocumentInUse(const KIVDocumentInUse&) = delete;
+  KIVDocumentInUse& operator=(const KIVDocumentInUse&) = delete;
+
+ private:
+  KIVDocument_var m_document;
 };

@@ -10,16 +10,16 @@ KIV_DECLARE(KIVIDocId)
 /// Makes, opens, saves and closes documents. Documents are borrowed from the session: no pointer
 /// handed out here carries a reference.
 ///
-/// A document stays in session by its own New or Open, a lock, unsaved changes, or an open document
-/// that points at it. One that was opened by following a link leaves when a document is removed
-/// and none of these is left.
+/// A document stays in session by its own New or Open, a lock, an editor, unsaved changes, or an
+/// open document that points at it. One that was opened by following a link leaves with the last
+/// document that points at it, unless one of these holds it then.
 ///
 /// Sources: KIVDocumentOpen.cpp, KIVDocumentSave.cpp, KIVDocumentClose.cpp.
 class KIVDocumentServices {
  public:
   /// A new document, never saved and started up. "Product" and "Part" stand for "KIVProduct" and
   /// "KIVPart". The name becomes the storage name, from which a root product takes its part number.
-  /// Fails for an unknown type and for a name that an open document has.
+  /// Fails for an unknown type and for a full path that an open document has.
   static HRESULT New(const char* type, KIVDocument*& document, const KIVUnicodeString& name = "");
   /// A new, unnamed document with the content and the identifiers of a template file.
   static HRESULT NewFrom(const KIVUnicodeString& path, KIVDocument*& document);
@@ -43,6 +43,9 @@ class KIVDocumentServices {
   /// format ("txt", "wrl" ...) an export is written and the document stays what it was.
   static HRESULT SaveAs(KIVDocument* document, const KIVUnicodeString& path,
                         const char* format = "");
+  /// Writes a copy, replacing what is there. The document stays what it was, and no other one is
+  /// saved: links of the copy to documents without a file hold for this session only.
+  static HRESULT SaveCopy(KIVDocument* document, const KIVUnicodeString& path);
 
   /// The user's unload: KIVIUnload on each, between two KIVSession::UNLOAD events. E_FAIL when one
   /// of them stayed.

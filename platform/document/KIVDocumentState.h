@@ -16,7 +16,7 @@
 struct KIVDocumentState final : KIVFeatureHost {
   enum class Stage { Reading, StartingUp, Open, Closing, Closed };
 
-  KIVDocumentState(KIVDocument& document, const char* lateType);
+  KIVDocumentState(KIVDocument& owner, const char* lateType);
 
   /// Adds a container without running its KIVInit. The root container goes first and gives the
   /// document its UUID.
@@ -46,7 +46,7 @@ struct KIVDocumentState final : KIVFeatureHost {
   // Identity
   KIVDocId_var id;
   KIVUuid uuid;                    ///< Nil for a foreign file.
-  KIVBaseUnknown_var environment;  ///< Empty: the file environment.
+  KIVIDocEnvironment_var environment;  ///< Empty: the file environment.
 
   // The file
   KIVDocumentFile file;

@@ -3,7 +3,7 @@
 #include "platform/document/KIVILinkableObject.h"
 
 /// KIVILinkableObject for an object without geometry name or data-management side. A derived class
-/// gives the names, the identifier and the document.
+/// gives the names and the document.
 class KIVLinkableAdapter : public KIVILinkableObject {
  public:
   /// The inverse links lie with the component, so this class has no data.
@@ -13,6 +13,10 @@ class KIVLinkableAdapter : public KIVILinkableObject {
   _SEQUENCE_octet GetSymbolicLink() override;
   /// The component's own KIVINamingContext.
   KIVINamingContext* GetNamingContext(const char* name) override;
+  /// The bytes of the component's KIVIUuid.
+  HRESULT GetIdentifier(_SEQUENCE_octet& identifier, unsigned char& foreign) override;
+  /// The time stamp of the document.
+  _SEQUENCE_octet GetLastModificationId() override;
   _SEQUENCE_octet GetLocatorType() override;
   _SEQUENCE_octet GetAdditionalInfos() override;
   int ListSupportedAreasIdentifier(KIVListValKIVUnicodeString& areas, int& flag) override;

@@ -10,7 +10,6 @@ class KIVLinkablePDMAdapter : public KIVLinkableAdapter {
  public:
   KIVUnicodeString GetName(int kind) override;
   _SEQUENCE_octet GetName_B(int kind) override;
-  HRESULT GetIdentifier(_SEQUENCE_octet& identifier, unsigned char& foreign) override;
   KIVDocument* GetDocument() override;
   _SEQUENCE_octet GetLastModificationId() override;
 };

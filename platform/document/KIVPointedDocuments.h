@@ -57,7 +57,6 @@ class KIVPointedDocument {
   void Wait();
   void Withdraw();
   bool Locate();
-  void MoveTo(const KIVUnicodeString& path);
   bool Accepts(KIVDocument& document) const;
   std::vector<KIVUnicodeString> Places() const;
 

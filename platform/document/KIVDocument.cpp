@@ -1,0 +1,201 @@
+#include "platform/document/KIVDocument.h"
+
+#include <unistd.h>
+
+#include "platform/document/KIVDocEnvManager.h"
+#include "platform/document/KIVDocumentLock.h"
+#include "platform/document/KIVDocumentState.h"
+#include "platform/document/KIVDocumentTable.h"
+#include "platform/system/KIVTime.h"
+
+using Stage = KIVDocumentState::Stage;
+
+const char* const KIVDocument::BEFORE_UNDO_REDO = "KIVDocumentBeforeUndoRedo";
+const char* const KIVDocument::UNDO_REDO = "KIVDocumentUndoRedo";
+
+KIV_DEFINE_CLASS(KIVDocument, KIVBaseUnknown, KIVImplementation)
+
+KIVDocument::KIVDocument(const char* type)
+    : m_state(std::make_unique<KIVDocumentState>(*this, type)) {
+  SetLateType(type);
+}
+
+KIVDocument::~KIVDocument() = default;
+
+int KIVDocument::IsNull() const { return m_state->stage == Stage::Closed; }
+
+// Names
+
+KIVUnicodeString KIVDocument::StorageName() const { return m_state->id->Name(); }
+
+void KIVDocument::SetStorageName(const KIVUnicodeString& name) {
+  if (m_state->IsLeaving() || m_state->IsClipboard()) return;
+  const bool isBare = KIVDocId::IsBareName(name);
+  const KIVUnicodeString newName = isBare ? name : KIVDocId::FullPath(name);
+  KIVDocumentTable& table = KIVDocumentTable::Get();
+  if (newName == StorageName() || (!isBare && table.Find(newName, false))) return;
+
+  table.Rename(*this, newName);
+  if (SaveOperationAllowed()) {
+    // No file has this name yet, and a link to it will need one.
+    m_state->isSaved = false;
+    m_state->isDirty = true;
+  }
+}
+
+KIVUnicodeString KIVDocument::displayName() const { return m_state->id->GetDisplayName(); }
+
+KIVIDocId_var KIVDocument::GetDocId() const { return m_state->id; }
+
+KIVIDocEnvironment* KIVDocument::GetDocEnvironment() const {
+  return m_state->environment ? m_state->environment.Get() : KIVDocEnvManager::GetEnvironment("File");
+}
+
+void KIVDocument::SetDocEnvironment(KIVIDocEnvironment* environment) {
+  m_state->environment = environment;
+}
+
+// State
+
+int KIVDocument::GetDirty() const { return m_state->isDirty; }
+void KIVDocument::SetDirty(int dirty) { m_state->isDirty = dirty && !IsNull(); }
+int KIVDocument::IsSaved() const { return m_state->isSaved; }
+void KIVDocument::SetSaveFlag(int saved) { m_state->isSaved = saved; }
+int KIVDocument::IsReadOnly() const { return m_state->isReadOnly; }
+void KIVDocument::SetReadOnly(int readOnly) { m_state->isReadOnly = readOnly; }
+
+int KIVDocument::ComputeReadOnly() {
+  const KIVUnicodeString path = StorageName();
+  m_state->isReadOnly = IsSaved() && access(path.ConvertToChar(), F_OK) == 0 &&
+                        access(path.ConvertToChar(), W_OK) != 0;
+  return IsReadOnly();
+}
+
+int KIVDocument::SaveOperationAllowed() const {
+  return m_state->type.HasFile() && !m_state->IsLeaving();
+}
+
+int KIVDocument::IsOpenElsewhere() const { return 0; }
+
+int KIVDocument::IsReadyForSynchronize() const {
+  return m_state->stage == Stage::Open && !m_state->isOpening && !IsReadOnly();
+}
+
+HRESULT KIVDocument::GetTimeStamp(KIVTime& time) const {
+  if (IsNull()) return E_FAIL;
+  time = KIVTime(m_state->modified);
+  return S_OK;
+}
+
+void KIVDocument::SetModificationTimer(const KIVTime& time) {
+  m_state->modified = time.GetTimeInSeconds();
+}
+
+// Containers
+
+KIVBaseUnknown_var KIVDocument::GetRootContainer(const char* interfaceName) const {
+  KIVContainer* const root = m_state->RootContainer();
+  return root && root->Answers(interfaceName) ? root : nullptr;
+}
+
+KIVIContainer_var KIVDocument::GetCompoundContainer() const {
+  if (!m_state->compound && !m_state->IsLeaving()) {
+    m_state->compound = KIVNew<KIVContainer>(
+        m_state->document, KIVContainer::Description{"KIVCompoundCont", "KIVCompoundCont", "",
+                                                     m_state->uuid.MixedWith(0)});
+  }
+  return m_state->compound;
+}
+
+// Neighbours
+
+KIVListPtrKIVDocument KIVDocument::IsPointedBy(int) const {
+  KIVListPtrKIVDocument holders;
+  for (const KIVPointedDocument* const entry : m_state->pointedBy) {
+    const KIVDocumentState& holder = entry->Holder();
+    if (entry->LinkCount() > 0 && !entry->IsHolder() && !holder.IsClipboard()) {
+      holders.Append(&holder.document);
+    }
+  }
+  holders.RemoveDuplicates();
+  return holders;
+}
+
+KIVListPtrKIVDocument KIVDocument::IsPointingAt() const {
+  KIVListPtrKIVDocument targets;
+  for (const KIVPointedDocument& entry : m_state->pointed) {
+    if (entry.LinkCount() > 0 && entry.Target() && !entry.IsHolder()) targets.Append(entry.Target());
+  }
+  targets.RemoveDuplicates();
+  return targets;
+}
+
+KIVListPtrKIVDocument KIVDocument::GetListDocumentToSave() const { return IsPointingAt(); }
+
+// Undo
+
+void KIVDocument::AddDocForUndo(KIVDocument* other) {
+  if (!other || other == this || m_state->IsLeaving() || other->m_state->IsLeaving()) return;
+  m_state->store.JoinHistory(other->m_state->store);
+}
+
+void KIVDocument::RemoveDocForUndo(KIVDocument* other) {
+  if (other && other != this) m_state->store.PartHistory(other->m_state->store);
+}
+
+int KIVDocument::IsDocForUndo(KIVDocument* other) const {
+  const std::vector<KIVFeatureStore*>& joined = m_state->store.GetJoinedHistories();
+  return other && std::find(joined.begin(), joined.end(), &other->m_state->store) != joined.end();
+}
+
+KIVListPtrKIVDocument KIVDocument::GetDocsForUndo() const {
+  KIVListPtrKIVDocument documents;
+  for (const KIVFeatureStore* const store : m_state->store.GetJoinedHistories()) {
+    documents.Append(store->GetDocument());
+  }
+  return documents;
+}
+
+void KIVDocument::AddTransactionsOnNewContainers(KIVIContainer*) {}
+
+HRESULT KIVDocument::Undo() { return m_state->IsLeaving() ? E_FAIL : m_state->store.Undo(); }
+
+HRESULT KIVDocument::Redo() { return m_state->IsLeaving() ? E_FAIL : m_state->store.Redo(); }
+
+void KIVDocument::EmptyUndo() {
+  if (!m_state->IsLeaving()) m_state->store.EmptyUndo();
+}
+
+// Removal and locks
+
+HRESULT KIVDocument::IsRemovable() const {
+  return m_state->locks == 0 && IsPointedBy().IsEmpty() ? S_OK : E_FAIL;
+}
+
+void KIVDocument::RemoveBase(int force) {
+  if (force || IsRemovable() == S_OK) KIVDocumentTable::Get().Close(*this);
+}
+
+HRESULT KIVLockDocument(KIVDocument* document) {
+  if (!document || document->IsNull()) return E_FAIL;
+  ++document->State().locks;
+  return S_OK;
+}
+
+void KIVUnLockDocument(KIVDocument* document) {
+  if (document && document->State().locks > 0) --document->State().locks;
+}
+
+KIVDocumentLock::KIVDocumentLock(KIVDocument* document) {
+  if (SUCCEEDED(KIVLockDocument(document))) m_locked = document;
+}
+
+KIVDocumentLock::~KIVDocumentLock() { KIVUnLockDocument(m_locked); }
+
+KIVDocumentInUse::KIVDocumentInUse(KIVDocument* document) : m_document(document) {
+  if (m_document) ++m_document->State().keeps;
+}
+
+KIVDocumentInUse::~KIVDocumentInUse() {
+  if (m_document) --m_document->State().keeps;
+}

@@ -1,0 +1,35 @@
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVDocumentState.h"
+#include "platform/document/KIVDocumentTable.h"
+#include "platform/document/KIVIUnload.h"
+#include "platform/document/KIVSession.h"
+#include "platform/system/LifeCycleObject.h"
+
+HRESULT KIVDocumentServices::Unload(const KIVListPtrKIVDocument& documents) {
+  KIVListPtrKIVDocument loaded;
+  for (KIVDocument* const document : documents) {
+    if (document && !document->IsNull()) loaded.Append(document);
+  }
+  loaded.RemoveDuplicates();
+  if (loaded.IsEmpty()) return S_OK;
+
+  KIVSession* const session = KIVSession::GetPtrSession();
+  DispatchCallbacks(session, KIVSession::UNLOAD, KIVNew<KIVBeginDocUnloadNotif>(loaded));
+  bool failed = false;
+  KIVDocumentTable::Get().CloseTogether([&] {
+    for (KIVDocument* const document : loaded) {
+      const KIVIUnload_var unload(document);
+      if (!unload || FAILED(unload->Unload())) failed = true;
+    }
+  });
+  DispatchCallbacks(session, KIVSession::UNLOAD, KIVNew<KIVEndDocUnloadNotif>(failed));
+  return failed ? E_FAIL : S_OK;
+}
+
+HRESULT KIVDocumentServices::Remove(KIVDocument* document, int force) {
+  if (!document) return E_INVALIDARG;
+  if (document->IsNull()) return S_FALSE;
+  document->State().isWanted = false;
+  KIVDocumentTable::Get().CloseTogether([&] { LifeCycleObject_var(document)->remove(force); });
+  return document->IsNull() ? S_OK : E_FAIL;
+}

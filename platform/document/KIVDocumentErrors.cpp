@@ -1,0 +1,68 @@
+#include "platform/document/KIVDocumentErrors.h"
+
+#include <unordered_set>
+
+#include "platform/document/KIVISaveLoadError.h"
+#include "platform/document/KIVSession.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVLog.h"
+#include "platform/system/KIVSessionState.h"
+
+namespace kiv_document {
+namespace {
+
+struct Reported {
+  std::unordered_set<KIVUnicodeString> paths;
+};
+
+bool IsFirstReport(const KIVUnicodeString& path) {
+  return KIVSessionState<Reported>().paths.insert(path).second;
+}
+
+KIVError_var MakeError(const char* key, const KIVUnicodeString& path) {
+  const auto error = KIVNew<KIVSaveLoadError>(0, key, "KIVFMSaveLoadError");
+  error->SetNLSRequestParams(1, &path);
+  return error;
+}
+
+void List(KIVError* error) { KIVISaveLoadError_var(KIVSession::GetPtrSession())->AddError(error); }
+
+}  // namespace
+
+HRESULT Fail(const char* key, const KIVUnicodeString& path) {
+  return KIVError::KIVSetLastError(MakeError(key, path));
+}
+
+HRESULT Listed(HRESULT result) {
+  if (SUCCEEDED(result)) return result;
+  const KIVError_var error = KIVError::KIVGetLastError(result);
+  if (!error) return result;
+  List(error);
+  return KIVError::KIVSetLastError(error, nullptr, result);
+}
+
+void ReportMissing(const KIVUnicodeString& path) {
+  if (IsFirstReport(path)) List(MakeError(kMissing, path));
+}
+
+void ReportNotOpened(const KIVUnicodeString& path, HRESULT result) {
+  const KIVError_var error = KIVError::KIVGetLastError(result);
+  if (IsFirstReport(path)) List(error);
+}
+
+void ForgetReports(const KIVUnicodeString& path) { KIVSessionState<Reported>().paths.erase(path); }
+
+HRESULT Guarded(const std::function<void()>& work) {
+  try {
+    work();
+    return S_OK;
+  } catch (const KIVThrownError& thrown) {
+    return KIVError::KIVSetLastError(thrown.Error());
+  } catch (const std::exception& exception) {
+    KIVSysLogAbend(exception.what());
+    KIVError::KIVCleanLastError();
+    return E_UNEXPECTED;
+  }
+}
+
+}  // namespace kiv_document

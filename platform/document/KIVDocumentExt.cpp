@@ -1,0 +1,141 @@
+// What every document answers, unless an application extends its type with the same interface.
+
+#include "platform/document/KIVDocumentState.h"
+#include "platform/document/KIVDocumentTable.h"
+#include "platform/document/KIVIDocRoots.h"
+#include "platform/document/KIVILoadMode.h"
+#include "platform/document/KIVIUnload.h"
+#include "platform/document/KIVInit.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/system/LifeCycleObject.h"
+
+namespace {
+
+using Content = KIVDocumentType::Content;
+
+KIVUnicodeString RootPartNumber(const KIVDocument& document) {
+  if (document.StorageName().IsEmpty()) return document.IsAKindOf("KIVPart") ? "Part1" : "Product1";
+  return KIVFromPath(KIVToPath(document.StorageName()).stem());
+}
+
+/// The least that makes a root product: a reference with a part number.
+void MakeRootProduct(const KIVDocument& document, KIVIContainer* container) {
+  const KIVUnicodeString partNumber = RootPartNumber(document);
+  const KIVISpecObject_var root =
+      KIVOsmSUHandler("ASMPRODUCT", "", "ProductModel.feat").Instanciate(partNumber, container);
+  const KIVISpecAttrAccess_var access(root);
+  KIV_ASSERT(access && SUCCEEDED(access->SetSpecObject(access->GetAttrKey("_RefProduct"), root)) &&
+             SUCCEEDED(access->SetString(access->GetAttrKey("_PartNumber"), partNumber)) &&
+             SUCCEEDED(access->SetInteger(access->GetAttrKey("_PrdVersion"), 3)));
+
+  const KIVIProperty_var properties(root);
+  properties->define_property("IsRoot", 1);
+  if (document.IsAKindOf("KIVPart")) properties->define_property("FromKIVPart", 1);
+}
+
+int IsNoClipboard(KIVBaseUnknown* document) { return !document->IsAKindOf("KIVSpecClip"); }
+
+}  // namespace
+
+class KIVDocumentExt final : public KIVInit,
+                             public KIVIDocRoots,
+                             public KIVIUnload,
+                             public KIVIUuid,
+                             public LifeCycleObject {
+  KIV_CLASS(KIVDocumentExt)
+
+ public:
+  void Init(unsigned char) override {
+    KIVDocument& document = Document();
+    const KIVDocumentType& type = document.State().type;
+    if (!type.rootContainer) return;
+    const KIVIContainer_var made =
+        KIVIACreateRootContainer(&document, type.rootContainer, "KIVIContainer", "KIVFeatCont");
+    if (made && type.content == Content::Product) MakeRootProduct(document, made);
+  }
+
+  KIVBaseUnknown_var GetRootContainer(const char* interfaceName) override {
+    return Document().GetRootContainer(interfaceName);
+  }
+
+  KIVListValKIVBaseUnknown_var* GiveDocRoots() override {
+    const KIVDocumentState& state = Document().State();
+    KIVListValKIVBaseUnknown_var roots;
+    if (state.drawableRoot) roots.Append(state.drawableRoot);
+    if (const KIVContainer* const container = state.RootContainer()) {
+      const bool hasRootProduct = state.type.content == Content::Product;
+      container->VisitMembers("KIVISpecObject", [&](KIVBaseUnknown* member) {
+        const bool isRoot = hasRootProduct ? KIVIProperty_var(member)->is_property_defined("IsRoot")
+                                           : !KIVISpecObject_var(member)->GetFather();
+        if (isRoot) roots.Append(member);
+        return !(isRoot && hasRootProduct);
+      });
+    }
+    return roots.IsEmpty() ? nullptr : new KIVListValKIVBaseUnknown_var(std::move(roots));
+  }
+
+  void FeedDocRoots(KIVBaseUnknown*) override {}
+
+  HRESULT Unload() override {
+    KIVDocument& document = Document();
+    if (document.IsNull()) return S_OK;
+    if (document.State().locks > 0) return E_FAIL;
+    KIVDocumentTable::Get().CloseByForce(document);
+    return S_OK;
+  }
+
+  HRESULT GetUuid(KIVUuid& out) override {
+    out = Document().State().uuid;
+    return out.IsNil() ? E_FAIL : S_OK;
+  }
+
+  void remove(int mode) override { Document().RemoveBase(mode); }
+
+ private:
+  KIVDocument& Document() const { return dynamic_cast<KIVDocument&>(*GetImpl()); }
+};
+
+KIV_DEFINE_CLASS(KIVDocumentExt, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")
+KIV_TIE(KIVInit, KIVDocumentExt)
+KIV_TIE(KIVIDocRoots, KIVDocumentExt)
+KIV_TIE(KIVIUuid, KIVDocumentExt)
+KIV_TIE(LifeCycleObject, KIVDocumentExt)
+KIV_TIE_IF(KIVIUnload, KIVDocumentExt, IsNoClipboard)
+
+class KIVDocumentLoadMode final : public KIVILoadMode {
+  KIV_CLASS(KIVDocumentLoadMode)
+
+ public:
+  HRESULT GetLoadMode(KIVUnicodeString& mode) override {
+    if (IsNull()) return E_FAIL;
+    mode = m_mode;
+    return S_OK;
+  }
+
+  HRESULT SetLoadMode(const KIVUnicodeString& mode, int) override {
+    if (IsNull()) return E_FAIL;
+    m_mode = mode;
+    return S_OK;
+  }
+
+ private:
+  KIVUnicodeString m_mode = "EditMode";
+};
+
+KIV_DEFINE_CLASS(KIVDocumentLoadMode, KIVBaseUnknown, KIVDataExtension, "KIVPart", "KIVShape")
+KIV_TIE(KIVILoadMode, KIVDocumentLoadMode)
+
+namespace {
+
+struct BRepMode {
+  int isActive = 0;
+};
+
+}  // namespace
+
+int KIVBRepModeActive() { return KIVSessionState<BRepMode>().isActive; }
+
+void KIVSetBRepModeActive(int active) { KIVSessionState<BRepMode>().isActive = active; }

@@ -1,0 +1,150 @@
+#include "platform/document/KIVDocumentName.h"
+
+#include <charconv>
+
+#include "platform/document/KIVDocLocatorManager.h"
+#include "platform/document/KIVDocumentState.h"
+#include "platform/document/KIVDocumentTable.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/system/KIVFiles.h"
+
+namespace {
+
+struct NoLoad {
+  int scopes = 0;
+};
+
+KIVString AddressText(const KIVFeatureAddress& address) {
+  KIVString text;
+  for (const KIVFeatureId& id : address) {
+    if (!text.empty()) text += '/';
+    text += std::to_string(id.number) + ':' + std::to_string(id.birth);
+  }
+  return text;
+}
+
+/// Takes a number and the separator behind it, which the end of the text may replace.
+bool TakeNumber(std::string_view& text, std::uint32_t& number, char separator) {
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc()) return false;
+  text.remove_prefix(end - text.data());
+  if (text.empty()) return true;
+  const bool fits = text.front() == separator && text.size() > 1;
+  text.remove_prefix(1);
+  return fits;
+}
+
+bool ParseAddress(std::string_view text, KIVFeatureAddress& address) {
+  while (!text.empty()) {
+    KIVFeatureId& id = address.emplace_back();
+    if (!TakeNumber(text, id.number, ':') || !TakeNumber(text, id.birth, '/')) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+KIVNoLoadScope::KIVNoLoadScope() { ++KIVSessionState<NoLoad>().scopes; }
+
+KIVNoLoadScope::~KIVNoLoadScope() {
+  // A scope that a session state holds may outlast the counter.
+  NoLoad* const state = KIVExistingSessionState<NoLoad>();
+  if (state && state->scopes > 0) --state->scopes;
+}
+
+int KIVNoLoadScope::IsActive() { return KIVSessionState<NoLoad>().scopes > 0; }
+
+KIVDocumentName KIVDocumentName::Of(KIVDocument& document) {
+  const KIVDocumentState& state = document.State();
+  return {document.IsA(), document.GetDocEnvironment()->GetName().ConvertToChar(), state.uuid,
+          state.id->LinkName()};
+}
+
+KIVDocumentName KIVDocumentName::Of(const KIVIDocId& id) {
+  const KIVDocId& own = *KIVDocId::Of(&id);
+  if (own.Document()) return Of(*own.Document());
+  return {.type = own.GetType().ConvertToChar(), .path = own.LinkName()};
+}
+
+KIVDocument* KIVDocumentName::InSession() const {
+  KIVDocument* const document = KIVDocId::ForName(path, type).Document();
+  return document && Fits(document->State().uuid) ? document : nullptr;
+}
+
+std::vector<KIVUnicodeString> KIVDocumentName::Places(const KIVUnicodeString& first) const {
+  std::vector<KIVUnicodeString> places;
+  const auto add = [&](const KIVUnicodeString& place) {
+    if (KIVDocId::IsBareName(place)) return;
+    const KIVUnicodeString fullPath = KIVDocId::FullPath(place);
+    if (std::ranges::find(places, fullPath) == places.end()) places.push_back(fullPath);
+  };
+  add(first);
+  add(path);
+  for (const KIVUnicodeString& directory : KIVGetSearchOrderDirectories()) {
+    add(KIVMakePath(directory, KIVDocId::FileOf(path)));
+  }
+  return places;
+}
+
+KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>& places) const {
+  KIVUnicodeString unreadable;
+  for (const KIVUnicodeString& place : places) {
+    if (const KIVDocument* const open = KIVDocumentTable::Get().Find(place, false)) {
+      if (Fits(open->State().uuid)) return place;
+      continue;
+    }
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(KIVToPath(place), error)) continue;
+    if (uuid.IsNil()) return place;
+
+    KIVDocumentFileHeader header;
+    if (SUCCEEDED(KIVDocumentFile::ReadHeader(place, header))) {
+      if (Fits(header.uuid)) return place;
+    } else if (unreadable.IsEmpty()) {
+      unreadable = place;
+    }
+  }
+  return unreadable;
+}
+
+bool KIVDocumentName::MayLoad(KIVFlavorParam flavor) const {
+  if (KIVNoLoadScope::IsActive()) return false;
+  if (flavor == DEFAULT_PRIORITY) return type != "KIVPart" || !KIVPrdNewVisuMode();
+  return flavor == ANYWHERE || flavor == LINK_PRIORITY;
+}
+
+_SEQUENCE_octet KIVLinkName::Encode() const {
+  KIVString bytes;
+  const auto put = [&](std::string_view field) { (bytes += field) += '\0'; };
+  put(document.type);
+  put(document.environment);
+  put(document.uuid.IsNil() ? "" : document.uuid.ToString());
+  put(document.path.ToUtf8());
+  put(AddressText(object));
+  for (const KIVString& element : elements) put(element);
+  return KIVBytesOf(bytes);
+}
+
+std::optional<KIVLinkName> KIVLinkName::Decode(const _SEQUENCE_octet& bytes) {
+  enum Field { kType, kEnvironment, kUuid, kPath, kObject, kElements };
+  std::string_view rest = KIVViewOf(bytes);
+  if (!rest.ends_with('\0')) return std::nullopt;
+  std::vector<std::string_view> fields;
+  while (!rest.empty()) {
+    fields.push_back(rest.substr(0, rest.find('\0')));
+    rest.remove_prefix(fields.back().size() + 1);
+  }
+  if (fields.size() < kElements || fields[kPath].empty()) return std::nullopt;
+
+  KIVLinkName link{{.type = KIVString(fields[kType]),
+                    .environment = KIVString(fields[kEnvironment]),
+                    .path = KIVUnicodeString(fields[kPath])}};
+  if (!fields[kUuid].empty() && FAILED(KIVUuid::FromString(fields[kUuid], link.document.uuid))) {
+    return std::nullopt;
+  }
+  if (!ParseAddress(fields[kObject], link.object)) return std::nullopt;
+  link.elements.assign(fields.begin() + kElements, fields.end());
+  return link;
+}

@@ -1,0 +1,238 @@
+#include <unistd.h>
+
+#include "platform/document/KIVDocumentErrors.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVDocumentState.h"
+#include "platform/document/KIVDocumentTable.h"
+#include "platform/document/KIVDrawableRoot.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVIDocPersistencyExits.h"
+#include "platform/document/KIVInit.h"
+#include "platform/document/KIVSession.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVTime.h"
+
+using namespace kiv_document;
+
+namespace {
+
+using Content = KIVDocumentType::Content;
+using Stage = KIVDocumentState::Stage;
+
+struct OpenUnderWay {
+  int depth = 0;
+  std::vector<KIVDocument*> arrived;
+};
+
+struct OpenScope {
+  OpenScope() { KIVStartOpen(); }
+  ~OpenScope() { KIVEndOpen(); }
+};
+
+/// What a subscriber throws is listed, and does not change the outcome of the open.
+void Announce(const char* event, KIVNotification* notification) {
+  const KIVError_var pending = KIVError::KIVGetLastError(E_FAIL);
+  (void)Listed(Guarded([&] { DispatchCallbacks(KIVSession::GetPtrSession(), event, notification); }));
+  (void)KIVError::GetReturn(pending ? KIVReturnError : KIVReturnFailure, pending);
+}
+
+/// The type of the document at this path; empty, with the last error set, when there is none.
+KIVString TypeToOpen(const KIVUnicodeString& path, const char* given) {
+  const KIVString type = KIVDocumentType::Resolve(given, path);
+  const KIVDocumentType* const known = KIVDocumentType::Find(type.c_str());
+  if (known && known->content != Content::Clipboard) return type;
+
+  KIVDocumentFileHeader header;
+  if (!(given && *given) && SUCCEEDED(KIVDocumentFile::ReadHeader(path, header))) {
+    const KIVDocumentType* const stored = KIVDocumentType::Find(header.type.c_str());
+    if (stored && stored->HasFile()) return header.type;
+  }
+  (void)Fail(access(path.ConvertToChar(), R_OK) == 0 ? kNoDocument : kUnreadable, path);
+  return {};
+}
+
+HRESULT ReadForeign(KIVDocument& document, const KIVUnicodeString& path) {
+  KIVTime time;
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(KIVToPath(path), error) ||
+      access(path.ConvertToChar(), R_OK) != 0 ||
+      FAILED(document.GetDocEnvironment()->GetRecord(&KIVDocId::ForName(path, document.IsA()), time))) {
+    return Fail(kUnreadable, path);
+  }
+  document.SetModificationTimer(time);
+  document.State().drawableRoot = KIVNew<KIVDrawableRoot>(document);
+  return S_OK;
+}
+
+HRESULT Read(KIVDocument& document, const KIVUnicodeString& path) {
+  KIVDocumentState& state = document.State();
+  const KIVIDocPersistencyExits_var exits(&document);
+  if (exits) (void)exits->ExecuteBeforeLoad(&document);
+  state.readFrom = path;
+  const HRESULT result =
+      state.type.HasFile() ? state.file.Read(path, document) : ReadForeign(document, path);
+  if (exits && SUCCEEDED(result)) (void)exits->ExecuteAfterLoad(&document);
+  return result;
+}
+
+void StartUp(KIVDocument& document, bool isNew) {
+  KIVDocumentState& state = document.State();
+  KIVDocumentTable::Get().Enter(document);
+  if (const KIVInit_var root = state.RootContainer()) root->Init(isNew);
+  KIVInit_var(&document)->Init(isNew);
+  if (state.IsLeaving()) return;
+  state.stage = Stage::Open;
+  state.store.SetRecording(true);
+}
+
+/// Runs the steps that bring a document into the session. After a failure it is gone again.
+HRESULT Bring(KIVDocument& document, const std::function<HRESULT()>& steps) {
+  HRESULT result = S_OK;
+  if (const HRESULT thrown = Guarded([&] { result = steps(); }); FAILED(thrown)) result = thrown;
+  if (SUCCEEDED(result) && document.State().stage != Stage::Open) {
+    result = KIVError::GetReturn(KIVReturnFailure);
+  }
+  if (FAILED(result)) KIVDocumentTable::Get().CloseByForce(document);
+  return result;
+}
+
+enum class Purpose { Link, Edit, View, Template };
+
+/// The open of a document that is not in session.
+HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpose,
+             KIVDocument*& loaded) {
+  const OpenScope scope;
+  KIVDocumentTable& table = KIVDocumentTable::Get();
+  // A subscriber of START_OPEN may have opened it.
+  if (purpose != Purpose::Template && (loaded = table.Find(path, false))) return S_FALSE;
+  const KIVString type = TypeToOpen(path, givenType);
+  if (type.empty()) return E_FAIL;
+
+  KIVDocument& document = table.Make(type.c_str());
+  KIVDocumentState& state = document.State();
+  state.id = purpose == Purpose::Template ? KIVDocId::MakeUnnamed(type)
+                                          : KIVDocId_var(&KIVDocId::ForName(path, type));
+  state.isWanted = purpose != Purpose::Link;
+  state.isOpening = true;
+  const HRESULT result = Bring(document, [&] {
+    if (const HRESULT read = Read(document, path); FAILED(read)) return read;
+    if (purpose == Purpose::Template) {
+      state.file.Forget();
+      state.isDirty = true;
+    } else {
+      state.isSaved = true;
+      state.isReadOnly = purpose == Purpose::View || document.ComputeReadOnly();
+    }
+    KIVSessionState<OpenUnderWay>().arrived.push_back(&document);
+    StartUp(document, false);
+    return S_OK;
+  });
+  // A start-up that trips over the content has met a file that it cannot use.
+  if (result == E_UNEXPECTED) return Fail(kDamaged, path);
+  if (FAILED(result)) return result;
+
+  if (purpose != Purpose::Template) ForgetReports(path);
+  loaded = &document;
+  return S_OK;
+}
+
+}  // namespace
+
+void KIVStartOpen() {
+  if (KIVSessionState<OpenUnderWay>().depth++ == 0) Announce(KIVSession::START_OPEN, nullptr);
+}
+
+void KIVEndOpen() {
+  OpenUnderWay& open = KIVSessionState<OpenUnderWay>();
+  if (open.depth == 0 || --open.depth > 0) return;
+
+  KIVListPtrKIVDocument opened;
+  for (KIVDocument* const document : std::exchange(open.arrived, {})) {
+    document->State().isOpening = false;
+    if (!document->IsNull()) opened.Append(document);
+  }
+  Announce(KIVSession::END_OPEN, KIVNew<KIVEndOpenNotification>(opened));
+}
+
+HRESULT KIVIsOpenStarted() { return KIVSessionState<OpenUnderWay>().depth > 0 ? S_OK : E_FAIL; }
+
+HRESULT KIVDocumentServices::New(const char* type, KIVDocument*& document,
+                                 const KIVUnicodeString& name) {
+  document = nullptr;
+  const KIVString lateType = KIVDocumentType::Resolve(type, "");
+  const KIVDocumentType* const known = KIVDocumentType::Find(lateType.c_str());
+  const bool isBare = KIVDocId::IsBareName(name);
+  KIVDocumentTable& table = KIVDocumentTable::Get();
+  if (!known || !known->HasFile() || (!isBare && table.Find(KIVDocId::FullPath(name), false))) {
+    return KIVError::GetReturn(KIVReturnFailure);
+  }
+
+  KIVDocument& made = table.Make(lateType.c_str());
+  KIVDocumentState& state = made.State();
+  if (isBare) {
+    state.id = KIVDocId::MakeUnnamed(lateType);
+    state.id->Rename(name);
+  } else {
+    state.id = &KIVDocId::ForName(name, lateType);
+  }
+  state.isWanted = true;
+  state.isDirty = true;
+  made.SetModificationTimer(KIVTime());
+  const HRESULT result = Bring(made, [&] {
+    StartUp(made, true);
+    return S_OK;
+  });
+  if (SUCCEEDED(result)) document = &made;
+  return result;
+}
+
+HRESULT KIVDocumentServices::NewFrom(const KIVUnicodeString& path, KIVDocument*& document) {
+  document = nullptr;
+  const KIVUnicodeString fullPath = KIVDocId::FullPath(path);
+  const KIVDocumentType* const type =
+      KIVDocumentType::Find(KIVDocumentType::Resolve("", path).c_str());
+  if (type && !type->HasFile()) return Listed(Fail(kNoDocument, fullPath));
+  return Listed(Load(fullPath, "", Purpose::Template, document));
+}
+
+HRESULT KIVDocumentServices::Open(const KIVUnicodeString& path, KIVDocument*& document,
+                                  const char* type, int readOnly) {
+  document = nullptr;
+  if (path.IsEmpty()) return Listed(Fail(kUnreadable, path));
+  const KIVDocId& id = KIVDocId::ForName(path, KIVDocumentType::Resolve(type, path));
+  if ((document = id.Document())) return S_FALSE;
+  if (KIVDocId::IsBareName(id.Name())) return Listed(Fail(kUnreadable, path));
+  const KIVUnicodeString fullPath = id.Name();
+  return Listed(Load(fullPath, type, readOnly ? Purpose::View : Purpose::Edit, document));
+}
+
+HRESULT KIVDocumentServices::Open(KIVIDocId* id, KIVDocument*& document) {
+  if ((document = GetDocumentInSession(id))) return S_FALSE;
+  if (!id) return KIVError::GetReturn(KIVReturnFailure);
+  // Without a type that is known the file is asked.
+  const KIVString type = id->GetType().ConvertToChar();
+  return Open(id->GetIdentifier(), document, KIVDocumentType::Find(type.c_str()) ? type.c_str() : "");
+}
+
+KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type) {
+  KIVDocument* document = KIVDocumentTable::Get().Find(path, false);
+  if (document) return document;
+  const HRESULT result = Load(path, type.c_str(), Purpose::Link, document);
+  if (FAILED(result)) ReportNotOpened(path, result);
+  return document;
+}
+
+KIVDocument* KIVDocumentServices::GetDocumentInSession(const KIVUnicodeString& storageName) {
+  if (storageName.IsEmpty()) return nullptr;
+  const KIVDocumentTable& table = KIVDocumentTable::Get();
+  if (KIVDocument* const exact = table.Find(storageName, false)) return exact;
+  const KIVUnicodeString fullPath = KIVDocId::FullPath(storageName);
+  if (KIVDocument* const exact = table.Find(fullPath, false)) return exact;
+  if (KIVDocument* const similar = table.Find(storageName, true)) return similar;
+  return table.Find(fullPath, true);
+}
+
+KIVDocument* KIVDocumentServices::GetDocumentInSession(const KIVIDocId* id) {
+  return id ? KIVDocId::Of(id)->Document() : nullptr;
+}

@@ -1,0 +1,177 @@
+#include <sstream>
+#include <unordered_set>
+
+#include "platform/document/KIVDocumentErrors.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVDocumentState.h"
+#include "platform/document/KIVDocumentTable.h"
+#include "platform/document/KIVIDataObject.h"
+#include "platform/document/KIVIDocPersistencyExits.h"
+#include "platform/document/KIVIExportTypeManager.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVObject.h"
+
+using namespace kiv_document;
+
+namespace {
+
+using OtherFile = KIVDocumentFile::OtherFile;
+
+/// Where a document goes when it is saved under the name it has, a bare one into `folder`.
+KIVUnicodeString ProposedPath(const KIVDocument& document, const KIVUnicodeString& folder) {
+  if (!KIVDocId::IsBareName(document.StorageName())) return document.StorageName();
+  KIVUnicodeString file = document.displayName();
+  if (KIVDocumentType::Resolve("", file) != document.IsA()) {
+    file += KIVUnicodeString(".") + document.IsA();
+  }
+  return KIVDocId::FullPath(KIVMakePath(folder, file));
+}
+
+/// Runs `write` between the document's two save exits.
+HRESULT BetweenExits(KIVDocument& document, const std::function<HRESULT()>& write) {
+  const KIVIDocPersistencyExits_var exits(&document);
+  if (!exits) return write();
+  const HRESULT before = Guarded([&] { (void)exits->ExecuteBeforeSave(&document); });
+  const HRESULT result = FAILED(before) ? before : write();
+  const KIVError_var error = KIVError::KIVGetLastError(result);
+  (void)Listed(Guarded([&] { (void)exits->ExecuteAfterSave(&document); }));
+  KIVError::KIVCleanLastError();
+  return error ? KIVError::KIVSetLastError(error, nullptr, result) : result;
+}
+
+/// One save: a document and, before it, those that its links need a file for. All get their paths
+/// first, because they may point at each other; each takes its path as its name once it is written.
+class SaveRun {
+ public:
+  SaveRun(KIVDocument& document, const KIVUnicodeString& path) {
+    Add(document, path);
+    const KIVUnicodeString folder = KIVDocId::FolderOf(path);
+    for (std::size_t i = 0; i < m_documents.size(); ++i) {
+      for (KIVDocument* const pointed : m_documents[i]->IsPointingAt()) {
+        if (NeedsFile(*pointed)) Add(*pointed, ProposedPath(*pointed, folder));
+      }
+    }
+  }
+
+  ~SaveRun() {
+    for (KIVDocument* const document : m_documents) document->State().savingAs = "";
+  }
+
+  HRESULT Run(OtherFile otherFile) {
+    if (const HRESULT result = CheckPaths(); FAILED(result)) return result;
+    for (std::size_t i = m_documents.size(); i-- > 0;) {
+      const HRESULT result = Write(*m_documents[i], i == 0 ? otherFile : OtherFile::Refuse);
+      if (FAILED(result)) {
+        MarkHoldersOfUnwritten(i);
+        return result;
+      }
+    }
+    return S_OK;
+  }
+
+ private:
+  static bool NeedsFile(const KIVDocument& document) {
+    const bool hasFile = document.IsSaved() && !KIVDocId::IsBareName(document.StorageName());
+    return !hasFile && document.SaveOperationAllowed() && document.State().savingAs.IsEmpty();
+  }
+
+  void Add(KIVDocument& document, const KIVUnicodeString& path) {
+    document.State().savingAs = path;
+    m_documents.push_back(&document);
+  }
+
+  /// No two open documents may come to share a file.
+  HRESULT CheckPaths() const {
+    std::unordered_set<KIVUnicodeString> paths;
+    for (const KIVDocument* const document : m_documents) {
+      const KIVUnicodeString& path = document->State().savingAs;
+      const KIVDocument* const owner = KIVDocumentTable::Get().Find(path, false);
+      if ((owner && owner != document) || !paths.insert(path).second) return Fail(kOtherFile, path);
+    }
+    return S_OK;
+  }
+
+  HRESULT Write(KIVDocument& document, OtherFile otherFile) {
+    return BetweenExits(document, [&] {
+      KIVDocumentState& state = document.State();
+      const HRESULT result = state.file.Save(document, state.savingAs, otherFile);
+      if (FAILED(result)) return result;
+
+      if (state.savingAs != document.StorageName()) {
+        KIVDocumentTable::Get().Rename(document, state.savingAs);
+        // These were written with the new path already.
+        for (KIVDocument* const holder : document.IsPointedBy()) {
+          if (m_written.contains(holder)) holder->SetDirty(0);
+        }
+      }
+      state.isSaved = true;
+      state.isDirty = state.isReadOnly = false;
+      m_written.insert(&document);
+      return S_OK;
+    });
+  }
+
+  /// The files written so far may name a path that never came to be.
+  void MarkHoldersOfUnwritten(std::size_t failed) {
+    for (std::size_t i = 0; i <= failed; ++i) {
+      for (KIVDocument* const holder : m_documents[i]->IsPointedBy()) {
+        if (m_written.contains(holder)) holder->SetDirty(1);
+      }
+    }
+  }
+
+  std::vector<KIVDocument*> m_documents;  // Written from the last to the first.
+  std::unordered_set<const KIVDocument*> m_written;
+};
+
+bool CanSave(const KIVDocument* document) {
+  return document && document->SaveOperationAllowed() && document->State().savingAs.IsEmpty();
+}
+
+HRESULT Export(KIVDocument& document, const KIVUnicodeString& path, const KIVString& format) {
+  const KIVString managerType = document.IsA() + ("_" + format);
+  if (const auto manager = KIVInstantiate<KIVIExportTypeManager>(managerType.c_str())) {
+    return manager->ExportData(&document, path);
+  }
+  const KIVIDataObject_var data(&document);
+  if (!data || !data->QueryGetData(format)) return KIVError::GetReturn(KIVReturnFailure);
+
+  std::ostringstream text;
+  data->ExportData(format, static_cast<std::ostream*>(&text));
+  // A format that is listed but has no converter writes nothing.
+  if (text.view().empty()) return KIVError::GetReturn(KIVReturnFailure);
+  return SUCCEEDED(KIVWriteFile(KIVToPath(path), text.view())) ? S_OK
+                                                               : Listed(Fail(kUnwritable, path));
+}
+
+}  // namespace
+
+HRESULT KIVDocumentServices::Save(KIVDocument* document) {
+  if (!CanSave(document) || document->StorageName().IsEmpty()) {
+    return KIVError::GetReturn(KIVReturnFailure);
+  }
+  const KIVUnicodeString path = ProposedPath(*document, "");
+  if (document->IsReadOnly() && document->IsSaved()) return Listed(Fail(kUnwritable, path));
+  return Listed(SaveRun(*document, path).Run(OtherFile::Refuse));
+}
+
+HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeString& path,
+                                    const char* format) {
+  if (!document || document->IsNull() || path.IsEmpty()) {
+    return KIVError::GetReturn(KIVReturnFailure);
+  }
+  if (format && *format && KIVDocumentType::Resolve(format, "") != document->IsA()) {
+    return Export(*document, path, format);
+  }
+  if (!CanSave(document)) return KIVError::GetReturn(KIVReturnFailure);
+  return Listed(SaveRun(*document, KIVDocId::FullPath(path)).Run(OtherFile::Replace));
+}
+
+HRESULT KIVDocumentServices::SaveCopy(KIVDocument* document, const KIVUnicodeString& path) {
+  if (!CanSave(document) || path.IsEmpty()) return KIVError::GetReturn(KIVReturnFailure);
+  const KIVUnicodeString fullPath = KIVDocId::FullPath(path);
+  if (KIVDocumentTable::Get().Find(fullPath, false)) return Listed(Fail(kOtherFile, fullPath));
+  return Listed(
+      BetweenExits(*document, [&] { return KIVDocumentFile::SaveCopy(*document, fullPath); }));
+}

@@ -1,0 +1,70 @@
+#include "platform/document/KIVDocumentState.h"
+
+#include "platform/document/KIVDocumentErrors.h"
+#include "platform/system/KIVTime.h"
+
+KIVDocumentState::KIVDocumentState(KIVDocument& owner, const char* lateType)
+    : document(owner), type(*KIVDocumentType::Find(lateType)) {
+  if (type.content == KIVDocumentType::Content::Foreign) uuid = KIVUuid::Nil();
+}
+
+KIVContainer& KIVDocumentState::AddContainer(const KIVContainer::Description& description,
+                                             bool isRoot) {
+  const KIVContainer_var container = KIVNew<KIVContainer>(document, description);
+  containers.insert(isRoot ? containers.begin() : containers.end(), container);
+  if (isRoot) {
+    hasRoot = true;
+    uuid = description.uuid;
+  }
+  store.AddContainer(container);
+  return *container;
+}
+
+KIVContainer* KIVDocumentState::FindContainer(const KIVUnicodeString& identifier) const {
+  for (const KIVContainer_var& container : containers) {
+    if (container->Describe().identifier == identifier) return container;
+  }
+  return nullptr;
+}
+
+void KIVDocumentState::MarkChanged() {
+  // What a start-up writes it writes again at the next open, so nobody need be asked to save it.
+  if (stage != Stage::Open) return;
+  isDirty = true;
+  modified = KIVTime().GetTimeInSeconds();
+}
+
+KIVPointedDocument* KIVDocumentState::GetEntry(KIVDocument* target) {
+  return &pointed.For(*target);
+}
+
+KIVIDocId* KIVDocumentState::GetId(KIVPointedDocument* entry) { return &entry->Id(); }
+
+void KIVDocumentState::CountLinks(KIVPointedDocument* entry, int change) {
+  entry->CountLinks(change);
+}
+
+KIVDocument* KIVDocumentState::Follow(KIVPointedDocument* entry, int flavor) {
+  return entry->Follow(static_cast<KIVFlavorParam>(flavor));
+}
+
+bool KIVDocumentState::CanFollow(KIVPointedDocument* entry) { return entry->CanFollow(); }
+
+void KIVDocumentState::ForgetFailure(KIVPointedDocument* entry) { entry->ForgetFailure(); }
+
+void KIVDocumentState::ReportLostObject(KIVPointedDocument* entry) {
+  const bool isClosing = IsLeaving() || (entry->Target() && entry->Target()->State().IsLeaving());
+  if (!isClosing && !IsClipboard()) kiv_document::ReportMissing(entry->Id().GetIdentifier());
+}
+
+_SEQUENCE_octet KIVDocumentState::Encode(const KIVFeatureLink& link) {
+  if (!link.document) return {};
+  return KIVLinkName{link.document->Name(), link.object, link.elements}.Encode();
+}
+
+bool KIVDocumentState::Decode(const _SEQUENCE_octet& bytes, KIVFeatureLink& link) {
+  std::optional<KIVLinkName> name = KIVLinkName::Decode(bytes);
+  if (!name) return false;
+  link = {&pointed.For(name->document), std::move(name->object), std::move(name->elements)};
+  return true;
+}

@@ -1,0 +1,179 @@
+#include "platform/document/KIVDocumentTable.h"
+
+#include <unordered_set>
+
+#include "platform/document/KIVDocumentErrors.h"
+#include "platform/document/KIVDocumentState.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/LifeCycleObject.h"
+
+namespace {
+
+using Stage = KIVDocumentState::Stage;
+
+KIVUnicodeString LowerCase(KIVUnicodeString name) {
+  name.ToLower();
+  return name;
+}
+
+/// Whether nothing but the links of other documents keeps it in session.
+bool HangsOnLinks(const KIVDocument& document) {
+  const KIVDocumentState& state = document.State();
+  return state.stage == Stage::Open && !state.isWanted && !state.isDirty && state.locks == 0 &&
+         state.keeps == 0;
+}
+
+/// Calls `visit` for the documents that are reached from `pending`, and goes on through those for
+/// which it answers true. An entry without links counts too: undo may bring them back.
+template <class Visit>
+void WalkLinks(std::vector<KIVDocument*> pending, Visit visit) {
+  for (std::size_t i = 0; i < pending.size(); ++i) {
+    if (!visit(*pending[i])) continue;
+    for (const KIVPointedDocument& entry : pending[i]->State().pointed) {
+      if (entry.Target()) pending.push_back(entry.Target());
+    }
+  }
+}
+
+/// Of the documents that are reached from `abandoned`, those that nothing keeps, in the order in
+/// which they are reached. Documents that point at each other in a ring do not keep each other.
+std::vector<KIVDocument*> FindOrphans(std::vector<KIVDocument*> abandoned) {
+  std::vector<KIVDocument*> orphans;
+  std::unordered_set<const KIVDocument*> suspects;
+  WalkLinks(std::move(abandoned), [&](KIVDocument& document) {
+    if (!HangsOnLinks(document) || !suspects.insert(&document).second) return false;
+    orphans.push_back(&document);
+    return true;
+  });
+
+  const auto isKeeper = [&](const KIVPointedDocument* entry) {
+    return !suspects.contains(&entry->Holder().document) && !entry->Holder().IsClipboard();
+  };
+  std::vector<KIVDocument*> kept;
+  for (KIVDocument* const document : orphans) {
+    if (std::ranges::any_of(document->State().pointedBy, isKeeper)) kept.push_back(document);
+  }
+  WalkLinks(std::move(kept), [&](KIVDocument& document) { return suspects.erase(&document) > 0; });
+
+  std::erase_if(orphans, [&](const KIVDocument* document) { return !suspects.contains(document); });
+  return orphans;
+}
+
+void EndContainers(KIVDocumentState& state) {
+  state.hasRoot = false;
+  if (state.compound) state.containers.push_back(std::move(state.compound));
+  for (const KIVContainer_var& container : std::exchange(state.containers, {})) container->Detach();
+}
+
+}  // namespace
+
+KIVDocumentTable::~KIVDocumentTable() { BeforeSessionEnds(); }
+
+void KIVDocumentTable::BeforeSessionEnds() {
+  CloseTogether([this] {
+    for (std::size_t i = 0; i < m_all.size(); ++i) CloseByForce(*m_all[i]);
+  });
+}
+
+KIVDocument& KIVDocumentTable::Make(const char* lateType) {
+  return *m_all.emplace_back(KIVDocument_var::Adopt(new KIVDocument(lateType)));
+}
+
+void KIVDocumentTable::Enter(KIVDocument& document) {
+  KIVDocumentState& state = document.State();
+  state.stage = Stage::StartingUp;
+  state.id->SetDocument(&document);
+  if (state.IsClipboard()) return;
+
+  m_open.push_back(&document);
+  Index(document);
+  state.store.BindLinks();
+  KIVPointedDocument::BindAllTo(document);
+}
+
+void KIVDocumentTable::Rename(KIVDocument& document, const KIVUnicodeString& name) {
+  Unindex(document);
+  document.State().id->Rename(name);
+  Index(document);
+  for (KIVDocument* const holder : document.IsPointedBy()) holder->SetDirty(1);
+  KIVPointedDocument::BindAllTo(document);
+}
+
+void KIVDocumentTable::Index(KIVDocument& document) {
+  const KIVUnicodeString name = document.StorageName();
+  if (!name.IsEmpty()) m_byLowerCaseName[LowerCase(name)].push_back(&document);
+}
+
+void KIVDocumentTable::Unindex(KIVDocument& document) {
+  const auto namesakes = m_byLowerCaseName.find(LowerCase(document.StorageName()));
+  if (namesakes == m_byLowerCaseName.end()) return;
+  std::erase(namesakes->second, &document);
+  if (namesakes->second.empty()) m_byLowerCaseName.erase(namesakes);
+}
+
+KIVDocument* KIVDocumentTable::Find(const KIVUnicodeString& name, bool anyCase) const {
+  const auto namesakes = m_byLowerCaseName.find(LowerCase(name));
+  if (namesakes == m_byLowerCaseName.end()) return nullptr;
+  for (KIVDocument* const document : namesakes->second) {
+    if (document->StorageName() == name) return document;
+  }
+  return anyCase ? namesakes->second.front() : nullptr;
+}
+
+void KIVDocumentTable::CloseByForce(KIVDocument& document) {
+  if (document.State().IsLeaving()) return;
+  CloseTogether([&] {
+    // The error that made the caller close it must outlast whatever the closing does.
+    const KIVError_var pending = KIVError::KIVGetLastError(E_FAIL);
+    if (document.State().stage != Stage::Reading) {
+      (void)kiv_document::Guarded([&] { LifeCycleObject_var(&document)->remove(1); });
+    }
+    Close(document);
+    (void)KIVError::GetReturn(pending ? KIVReturnError : KIVReturnFailure, pending);
+  });
+}
+
+void KIVDocumentTable::Close(KIVDocument& document) {
+  KIVDocumentState& state = document.State();
+  if (state.IsLeaving()) return;
+  CloseTogether([&] {
+    const KIVNoLoadScope noLoad;
+    state.stage = Stage::Closing;
+    // A document is never left half closed, whatever the extensions of its features throw.
+    (void)kiv_document::Guarded([&] { state.store.Close(); });
+
+    for (const KIVPointedDocument& entry : state.pointed) {
+      if (entry.Target() && !state.IsClipboard()) m_abandoned.push_back(entry.Target());
+    }
+    state.pointed.Withdraw();
+    KIVPointedDocument::UnbindAllFrom(document);
+    Unindex(document);
+    std::erase(m_open, &document);
+    if (state.id->Document() == &document) state.id->SetDocument(nullptr);
+    state.file.Forget();
+    state.isDirty = false;
+    state.stage = Stage::Closed;
+
+    EndContainers(state);
+    for (const KIVBaseUnknown_var& part : {std::move(state.drawableRoot), {&document}}) {
+      if (part) (void)part->ChangeComponentState(KIVComponentLive, KIVComponentGone, nullptr);
+    }
+  });
+}
+
+void KIVDocumentTable::CloseTogether(const std::function<void()>& closings) {
+  if (m_isClosing) return closings();
+  const KIVScopedValue closing(m_isClosing, true);
+  closings();
+  CloseOrphans();
+}
+
+void KIVDocumentTable::CloseOrphans() {
+  // Closing one may free the lock that an undo record held on another, hence the loop.
+  while (!m_abandoned.empty()) {
+    for (KIVDocument* const orphan : FindOrphans(std::exchange(m_abandoned, {}))) {
+      CloseByForce(*orphan);
+    }
+  }
+}

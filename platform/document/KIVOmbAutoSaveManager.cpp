@@ -1,0 +1,133 @@
+#include "platform/document/KIVOmbAutoSaveManager.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cstring>
+
+#include "platform/document/KIVDocumentErrors.h"
+#include "platform/feature/KIVSpecModification.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVMarshalArchive.h"
+#include "platform/system/KIVSessionState.h"
+
+// The log is a heading and then one frame for each record: its length, its sum, its archive. A
+// crash can tear the last frame only, and its sum tells.
+
+namespace {
+
+constexpr std::string_view kHeading = "KIV auto-save log 1\n";
+
+struct Frame {
+  std::uint32_t length;
+  std::uint32_t sum;
+};
+
+std::uint32_t SumOf(std::string_view bytes) {
+  std::uint32_t sum = 0x811C9DC5;
+  for (const unsigned char byte : bytes) sum = (sum ^ byte) * 0x01000193;
+  return sum;
+}
+
+struct AutoSave {
+  KIVOmbAutoSaveManager manager;
+  std::filesystem::path path;
+  int file = -1;
+  off_t size = 0;  // Of the heading and the whole frames.
+  bool isReplaying = false;
+
+  ~AutoSave() { Discard(); }
+
+  void Discard() {
+    if (file < 0) return;
+    close(std::exchange(file, -1));
+    unlink(path.c_str());
+  }
+
+  /// After a failure the log is as it was.
+  bool Append(std::string_view bytes) {
+    if (pwrite(file, bytes.data(), bytes.size(), size) != std::ssize(bytes) || fdatasync(file) != 0) {
+      [[maybe_unused]] const int ignored = ftruncate(file, size);
+      return false;
+    }
+    size += std::ssize(bytes);
+    return true;
+  }
+};
+
+/// A program that exits has not crashed, although its session is not ended.
+const struct DiscardAtExit {
+  ~DiscardAtExit() {
+    if (AutoSave* const autoSave = KIVExistingSessionState<AutoSave>()) autoSave->Discard();
+  }
+} discardAtExit;
+
+/// The archives of the whole frames at the start of `frames`, which keeps what is left.
+std::vector<std::string_view> TakeArchives(std::string_view& frames) {
+  std::vector<std::string_view> archives;
+  for (Frame frame{}; frames.size() >= sizeof frame;) {
+    std::memcpy(&frame, frames.data(), sizeof frame);
+    const std::string_view archive = frames.substr(sizeof frame, frame.length);
+    if (archive.size() != frame.length || SumOf(archive) != frame.sum) break;
+    archives.push_back(archive);
+    frames.remove_prefix(sizeof frame + archive.size());
+  }
+  return archives;
+}
+
+void Replay(std::string_view bytes) {
+  KIVMarshalArchive archive(KIVBytesOf(bytes));
+  const KIVSpecModification_var record(archive.ReadRecord());
+  if (!record) return;
+  KIVSetSpec touched;
+  record->mRefuse(touched);  // A record repeats only what it believes undone.
+  record->mRedo(0, touched);
+}
+
+}  // namespace
+
+KIVOmbAutoSaveManager* KIVOmbAutoSaveManager::GetAutoSaveManager() {
+  return KIVAutoSaveRunning() ? &KIVSessionState<AutoSave>().manager : nullptr;
+}
+
+int KIVOmbAutoSaveManager::KIVAutoSaveRunning() { return KIVSessionState<AutoSave>().file >= 0; }
+
+int KIVOmbAutoSaveManager::KIVWarmStartRunning() { return KIVSessionState<AutoSave>().isReplaying; }
+
+void KIVOmbAutoSaveManager::Start(const KIVUnicodeString& logPath) {
+  AutoSave& autoSave = KIVSessionState<AutoSave>();
+  if (autoSave.file >= 0) return;
+  std::error_code error;
+  autoSave.path = std::filesystem::absolute(KIVToPath(logPath), error);
+  const std::string log = KIVReadFile(autoSave.path).value_or("");
+  const bool hasHeading = log.starts_with(kHeading);
+  if (!hasHeading && !kHeading.starts_with(log)) return;  // Some other file, not ours to replace.
+
+  std::string_view rest = std::string_view(log).substr(hasHeading ? kHeading.size() : log.size());
+  const std::vector<std::string_view> archives = TakeArchives(rest);
+  autoSave.size = hasHeading ? std::ssize(log) - std::ssize(rest) : 0;
+  autoSave.file = open(autoSave.path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (autoSave.file < 0) return;
+  if (ftruncate(autoSave.file, autoSave.size) != 0 || (!hasHeading && !autoSave.Append(kHeading))) {
+    close(std::exchange(autoSave.file, -1));
+    return;
+  }
+
+  const KIVScopedValue replaying(autoSave.isReplaying, true);
+  for (const std::string_view archive : archives) {
+    (void)kiv_document::Listed(kiv_document::Guarded([&] { Replay(archive); }));
+  }
+}
+
+HRESULT KIVOmbAutoSaveManager::SaveToLogFile(KIVSpecModification* record, int) {
+  if (!record) return E_INVALIDARG;
+  AutoSave& autoSave = KIVSessionState<AutoSave>();
+  if (!m_active || autoSave.isReplaying) return S_FALSE;
+
+  KIVMarshalArchive archive;
+  if (const HRESULT result = archive.WriteRecord(record); FAILED(result)) return result;
+  const std::string_view bytes = KIVViewOf(archive.GetBytes());
+  const Frame frame{static_cast<std::uint32_t>(bytes.size()), SumOf(bytes)};
+  std::string framed(reinterpret_cast<const char*>(&frame), sizeof frame);
+  return autoSave.Append(framed += bytes) ? S_OK : E_FAIL;
+}

@@ -1,0 +1,189 @@
+#include "platform/document/KIVPointedDocuments.h"
+
+#include "platform/document/KIVDocumentErrors.h"
+#include "platform/document/KIVDocumentState.h"
+#include "platform/document/KIVDocumentTable.h"
+#include "platform/system/KIVFiles.h"
+
+namespace {
+
+/// The entries of all documents that wait, by file name: wherever a document is looked for, that
+/// stays the same.
+struct WaitingEntries {
+  std::unordered_map<KIVUnicodeString, std::vector<KIVPointedDocument*>> byFile;
+};
+
+auto& WaitingByFile() { return KIVSessionState<WaitingEntries>().byFile; }
+
+}  // namespace
+
+KIVPointedDocument::KIVPointedDocument(KIVDocumentState& holder, KIVDocumentName name)
+    : m_holder(holder), m_name(std::move(name)) {}
+
+bool KIVPointedDocument::IsHolder() const { return m_target == &m_holder.document; }
+
+KIVDocumentName KIVPointedDocument::Name() const {
+  if (!m_target) return m_name;
+  KIVDocumentName name = KIVDocumentName::Of(*m_target);
+  if (!m_target->State().savingAs.IsEmpty()) name.path = m_target->State().savingAs;
+  return name;
+}
+
+KIVDocId& KIVPointedDocument::Id() const {
+  return m_target ? *m_target->State().id : KIVDocId::ForName(m_name.path, m_name.type);
+}
+
+// Bound, or waiting
+
+void KIVPointedDocument::Bind(KIVDocument& target) {
+  m_target = &target;
+  m_storedNear = m_nearPath = "";
+  ForgetFailure();
+  target.State().pointedBy.push_back(this);
+  m_holder.pointed.m_bound.emplace(&target, this);
+}
+
+void KIVPointedDocument::Wait() {
+  m_holder.pointed.m_waiting.emplace(m_name.path, this);
+  WaitingByFile()[KIVDocId::FileOf(m_name.path)].push_back(this);
+}
+
+void KIVPointedDocument::Withdraw() {
+  KIVPointedDocuments& siblings = m_holder.pointed;
+  if (m_target) {
+    std::erase(m_target->State().pointedBy, this);
+    siblings.m_bound.erase(std::exchange(m_target, nullptr));
+    return;
+  }
+  const auto [first, last] = siblings.m_waiting.equal_range(m_name.path);
+  const auto own = std::find_if(first, last, [&](const auto& row) { return row.second == this; });
+  if (own == last) return;
+  siblings.m_waiting.erase(own);
+  const auto namesakes = WaitingByFile().find(KIVDocId::FileOf(m_name.path));
+  if (namesakes == WaitingByFile().end()) return;
+  std::erase(namesakes->second, this);
+  if (namesakes->second.empty()) WaitingByFile().erase(namesakes);
+}
+
+bool KIVPointedDocument::Accepts(KIVDocument& document) const {
+  if (!m_name.Fits(document.State().uuid)) return false;
+  const KIVUnicodeString path = document.StorageName();
+  // From another place it is taken only when following the link would lead there.
+  return path == m_name.path || m_name.FindAmong(Places()) == path;
+}
+
+void KIVPointedDocument::BindAllTo(KIVDocument& document) {
+  const auto namesakes = WaitingByFile().find(KIVDocId::FileOf(document.StorageName()));
+  if (namesakes == WaitingByFile().end()) return;
+  std::vector<KIVPointedDocument*> accepting;
+  std::erase_if(namesakes->second, [&](KIVPointedDocument* entry) {
+    if (!entry->Accepts(document)) return false;
+    accepting.push_back(entry);
+    return true;
+  });
+  for (KIVPointedDocument* const entry : accepting) {
+    entry->Withdraw();
+    entry->Bind(document);
+  }
+  for (KIVPointedDocument* const entry : accepting) entry->m_holder.store.BindLinks(entry);
+}
+
+void KIVPointedDocument::UnbindAllFrom(KIVDocument& document) {
+  for (KIVPointedDocument* const entry : std::exchange(document.State().pointedBy, {})) {
+    entry->m_name = KIVDocumentName::Of(document);
+    entry->m_name.path = document.GetDocId()->GetIdentifier();
+    entry->Withdraw();
+    entry->Wait();
+    // Who unloads a document does not want the next read to bring it back. The clipboard has only
+    // lost sight of it.
+    entry->m_isGivenUp = !entry->m_holder.IsClipboard();
+  }
+}
+
+// Following
+
+std::vector<KIVUnicodeString> KIVPointedDocument::Places() const {
+  return m_name.Places(m_nearPath);
+}
+
+bool KIVPointedDocument::Locate() {
+  const KIVUnicodeString path = m_name.FindAmong(Places());
+  m_search = path.IsEmpty() ? Search::Missing : Search::Found;
+  if (path.IsEmpty()) return false;
+
+  Withdraw();
+  m_name.path = path;
+  m_storedNear = m_nearPath = "";
+  if (KIVDocument* const open = m_name.InSession()) {
+    Bind(*open);
+    if (m_holder.stage != KIVDocumentState::Stage::Reading) m_holder.store.BindLinks(this);
+  } else {
+    Wait();
+  }
+  return true;
+}
+
+KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
+  if (flavor == DONT_BIND || flavor == DONT_SOLVE) return nullptr;
+  if (m_target) return m_target;
+  if (m_isGivenUp && flavor == DEFAULT_PRIORITY) return nullptr;
+  if (m_holder.IsLeaving() || !m_name.MayLoad(flavor)) return nullptr;
+
+  const bool isFound = Locate();
+  if (isFound && !m_target) KIVOpenForLink(KIVUnicodeString(m_name.path), KIVString(m_name.type));
+  if (!isFound) kiv_document::ReportMissing(m_name.path);
+  m_isGivenUp = !m_target;
+  return m_target;
+}
+
+bool KIVPointedDocument::CanFollow() {
+  if (!m_target && m_search == Search::NotTried && !m_holder.IsLeaving()) Locate();
+  return m_target || m_search == Search::Found;
+}
+
+void KIVPointedDocument::ForgetFailure() {
+  m_search = Search::NotTried;
+  m_isGivenUp = false;
+}
+
+// The entries of one holder
+
+KIVPointedDocument& KIVPointedDocuments::For(KIVDocument& target) {
+  if (const auto bound = m_bound.find(&target); bound != m_bound.end()) return *bound->second;
+  KIVPointedDocument& entry = m_entries.emplace_back(m_holder, KIVDocumentName::Of(target));
+  if (!m_holder.document.IsNull()) target.IsNull() ? entry.Wait() : entry.Bind(target);
+  return entry;
+}
+
+KIVPointedDocument& KIVPointedDocuments::For(const KIVDocumentName& name) {
+  if (KIVDocument* const open = name.InSession()) return For(*open);
+  const auto [first, last] = m_waiting.equal_range(name.path);
+  for (auto row = first; row != last; ++row) {
+    if (name.uuid.IsNil() || name.uuid == row->second->m_name.uuid) return *row->second;
+  }
+  KIVPointedDocument& entry = m_entries.emplace_back(m_holder, name);
+  if (!m_holder.document.IsNull()) entry.Wait();
+  return entry;
+}
+
+KIVPointedDocument& KIVPointedDocuments::AddStored(const KIVDocumentName& name,
+                                                   const KIVUnicodeString& near) {
+  if (name.path.IsEmpty()) return For(m_holder.document);
+  KIVPointedDocument& entry = m_entries.emplace_back(m_holder, name);
+  const KIVUnicodeString nearPath =
+      near.IsEmpty() ? name.path
+                     : KIVFromPath((KIVToPath(m_holder.readFrom).parent_path() / KIVToPath(near))
+                                       .lexically_normal());
+  if (nearPath != name.path) {
+    entry.m_storedNear = near;
+    entry.m_nearPath = nearPath;
+    if (entry.Locate()) return entry;
+  }
+  KIVDocument* const open = name.InSession();
+  open ? entry.Bind(*open) : entry.Wait();
+  return entry;
+}
+
+void KIVPointedDocuments::Withdraw() {
+  for (KIVPointedDocument& entry : m_entries) entry.Withdraw();
+}

@@ -1,0 +1,95 @@
+#include "platform/document/KIVStoredLinks.h"
+
+#include "platform/document/KIVDocumentErrors.h"
+#include "platform/document/KIVDocumentState.h"
+#include "platform/document/KIVDocumentTable.h"
+#include "platform/document/KIVIDocRoots.h"
+#include "platform/document/KIVINamingContext.h"
+
+namespace {
+
+KIVDocument* FindDocument(const KIVDocumentName& name, KIVFlavorParam flavor) {
+  if (flavor == DONT_BIND || flavor == DONT_SOLVE) return nullptr;
+  if (KIVDocument* const open = name.InSession()) return open;
+  if (!name.MayLoad(flavor)) return nullptr;
+  const KIVUnicodeString path = name.FindAmong(name.Places(""));
+  if (!path.IsEmpty()) return KIVOpenForLink(path, name.type);
+  kiv_document::ReportMissing(name.path);
+  return nullptr;
+}
+
+KIVBaseUnknown_var FirstRoot(KIVDocument& document) {
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(
+      KIVIDocRoots_var(&document)->GiveDocRoots());
+  return roots && !roots->IsEmpty() ? (*roots)[1] : nullptr;
+}
+
+/// Below a document, a name is that of a container or else one that its first root knows.
+KIVBaseUnknown_var FindBelow(KIVBaseUnknown_var object, const KIVString& element,
+                             const KIVBindParameters& parameters, const char* interfaceName) {
+  if (const KIVDocument_var document = object) {
+    if (KIVContainer* const container = document->State().FindContainer(element)) return container;
+    object = FirstRoot(*document);
+  }
+  const KIVINamingContext_var context(object);
+  return context ? context->GetObject_B(KIVBytesOf(element), parameters, interfaceName) : nullptr;
+}
+
+KIVDocId& IdOf(const KIVLinkName& link) {
+  return KIVDocId::ForName(link.document.path, link.document.type);
+}
+
+}  // namespace
+
+_SEQUENCE_octet KIVCreateLink(KIVIDocId* document) {
+  return document ? KIVLinkName{KIVDocumentName::Of(*document)}.Encode() : _SEQUENCE_octet();
+}
+
+_SEQUENCE_octet KIVAppendName_B(const _SEQUENCE_octet& link, const char* element) {
+  std::optional<KIVLinkName> name = KIVLinkName::Decode(link);
+  if (!name || !element) return {};
+  name->elements.push_back(element);
+  return name->Encode();
+}
+
+KIVIDocId_var KIVCreateDocIdFromNameB(const _SEQUENCE_octet& link) {
+  const std::optional<KIVLinkName> name = KIVLinkName::Decode(link);
+  return name ? &IdOf(*name) : nullptr;
+}
+
+HRESULT KIVReplaceDocInfo(_SEQUENCE_octet& link, const _SEQUENCE_octet& old, KIVIDocId* document) {
+  std::optional<KIVLinkName> name = KIVLinkName::Decode(old);
+  if (!name || !document) return E_INVALIDARG;
+  name->document = KIVDocumentName::Of(*document);
+  link = name->Encode();
+  return S_OK;
+}
+
+HRESULT KIVCompareName_B(const _SEQUENCE_octet& a, const _SEQUENCE_octet& b, int& equal) {
+  equal = 0;
+  const std::optional<KIVLinkName> first = KIVLinkName::Decode(a), second = KIVLinkName::Decode(b);
+  if (!first || !second) return E_INVALIDARG;
+  equal = first->object == second->object && first->elements == second->elements &&
+          first->document.Fits(second->document.uuid) && &IdOf(*first) == &IdOf(*second);
+  return S_OK;
+}
+
+HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
+                         const KIVBindParameters& parameters, KIVBaseUnknown_var& object) {
+  object = nullptr;
+  const std::optional<KIVLinkName> name = KIVLinkName::Decode(link);
+  KIVDocument* const document = name ? FindDocument(name->document, parameters.GetFlavor()) : nullptr;
+  if (!document) return E_FAIL;
+
+  const char* const wanted = interfaceName ? interfaceName : "KIVBaseUnknown";
+  KIVBaseUnknown_var found = document;
+  if (!name->object.empty()) found = document->State().store.Find(name->object, parameters.GetFlavor());
+  for (const KIVString& element : name->elements) {
+    const bool isLast = &element == &name->elements.back();
+    found = FindBelow(found, element, parameters, isLast ? wanted : "KIVINamingContext");
+  }
+  if (found == document && !found->Answers(wanted)) found = FirstRoot(*document);
+  if (!found || !found->Answers(wanted)) return E_FAIL;
+  object = found;
+  return S_OK;
+}
