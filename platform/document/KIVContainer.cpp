@@ -71,7 +71,8 @@ void KIVContainer::VisitApplicativeContainers(
   const KIVDocumentState& state = m_document->State();
   for (std::size_t i = state.hasRoot ? 1 : 0; i < state.containers.size(); ++i) {
     const KIVContainer_var container = state.containers[i];
-    if ((!interfaceName || container->Answers(interfaceName)) && !visit(container->GetImpl())) return;
+    if ((!interfaceName || container->Answers(interfaceName)) && !visit(container->GetImpl()))
+      return;
   }
 }
 
@@ -93,7 +94,8 @@ HRESULT KIVContainer::GetStoredFlags(KIVListValKIVUnicodeString& flags) {
 
 _SEQUENCE_octet KIVContainer::GetName_B(int) {
   if (!m_document) return {};
-  return KIVLinkName{KIVDocumentName::Of(*m_document), {}, {m_description.identifier.ConvertToChar()}}
+  return KIVLinkName{
+      KIVDocumentName::Of(*m_document), {}, {m_description.identifier.ConvertToChar()}}
       .Encode();
 }
 

@@ -48,7 +48,8 @@ KIVUnicodeString KIVDocument::displayName() const { return m_state->id->GetDispl
 KIVIDocId_var KIVDocument::GetDocId() const { return m_state->id; }
 
 KIVIDocEnvironment* KIVDocument::GetDocEnvironment() const {
-  return m_state->environment ? m_state->environment.Get() : KIVDocEnvManager::GetEnvironment("File");
+  return m_state->environment ? m_state->environment.Get()
+                              : KIVDocEnvManager::GetEnvironment("File");
 }
 
 void KIVDocument::SetDocEnvironment(KIVIDocEnvironment* environment) {
@@ -124,7 +125,8 @@ KIVListPtrKIVDocument KIVDocument::IsPointedBy(int) const {
 KIVListPtrKIVDocument KIVDocument::IsPointingAt() const {
   KIVListPtrKIVDocument targets;
   for (const KIVPointedDocument& entry : m_state->pointed) {
-    if (entry.LinkCount() > 0 && entry.Target() && !entry.IsHolder()) targets.Append(entry.Target());
+    if (entry.LinkCount() > 0 && entry.Target() && !entry.IsHolder())
+      targets.Append(entry.Target());
   }
   targets.RemoveDuplicates();
   return targets;

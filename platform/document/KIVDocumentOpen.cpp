@@ -33,7 +33,8 @@ struct OpenScope {
 /// What a subscriber throws is listed, and does not change the outcome of the open.
 void Announce(const char* event, KIVNotification* notification) {
   const KIVError_var pending = KIVError::KIVGetLastError(E_FAIL);
-  (void)Listed(Guarded([&] { DispatchCallbacks(KIVSession::GetPtrSession(), event, notification); }));
+  (void)Listed(
+      Guarded([&] { DispatchCallbacks(KIVSession::GetPtrSession(), event, notification); }));
   (void)KIVError::GetReturn(pending ? KIVReturnError : KIVReturnFailure, pending);
 }
 
@@ -57,7 +58,8 @@ HRESULT ReadForeign(KIVDocument& document, const KIVUnicodeString& path) {
   std::error_code error;
   if (!std::filesystem::is_regular_file(KIVToPath(path), error) ||
       access(path.ConvertToChar(), R_OK) != 0 ||
-      FAILED(document.GetDocEnvironment()->GetRecord(&KIVDocId::ForName(path, document.IsA()), time))) {
+      FAILED(document.GetDocEnvironment()->GetRecord(&KIVDocId::ForName(path, document.IsA()),
+                                                     time))) {
     return Fail(kUnreadable, path);
   }
   document.SetModificationTimer(time);
@@ -212,7 +214,8 @@ HRESULT KIVDocumentServices::Open(KIVIDocId* id, KIVDocument*& document) {
   if (!id) return KIVError::GetReturn(KIVReturnFailure);
   // Without a type that is known the file is asked.
   const KIVString type = id->GetType().ConvertToChar();
-  return Open(id->GetIdentifier(), document, KIVDocumentType::Find(type.c_str()) ? type.c_str() : "");
+  return Open(id->GetIdentifier(), document,
+              KIVDocumentType::Find(type.c_str()) ? type.c_str() : "");
 }
 
 KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type) {

@@ -45,7 +45,7 @@ struct KIVDocumentState final : KIVFeatureHost {
 
   // Identity
   KIVDocId_var id;
-  KIVUuid uuid;                    ///< Nil for a foreign file.
+  KIVUuid uuid;                        ///< Nil for a foreign file.
   KIVIDocEnvironment_var environment;  ///< Empty: the file environment.
 
   // The file

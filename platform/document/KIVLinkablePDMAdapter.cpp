@@ -16,7 +16,8 @@ KIVUnicodeString KIVLinkablePDMAdapter::GetName(int) { return KIVISpecObject_var
 _SEQUENCE_octet KIVLinkablePDMAdapter::GetName_B(int) {
   KIVDocument* const document = KIVLinkablePDMAdapter::GetDocument();
   if (!document || IsNull()) return {};
-  return KIVLinkName{KIVDocumentName::Of(*document), KIVFeatureStore::AddressOf(GetImpl())}.Encode();
+  return KIVLinkName{KIVDocumentName::Of(*document), KIVFeatureStore::AddressOf(GetImpl())}
+      .Encode();
 }
 
 KIVDocument* KIVLinkablePDMAdapter::GetDocument() { return KIVFeatureStore::DocumentOf(GetImpl()); }

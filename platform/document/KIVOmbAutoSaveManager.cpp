@@ -46,7 +46,8 @@ struct AutoSave {
 
   /// After a failure the log is as it was.
   bool Append(std::string_view bytes) {
-    if (pwrite(file, bytes.data(), bytes.size(), size) != std::ssize(bytes) || fdatasync(file) != 0) {
+    if (pwrite(file, bytes.data(), bytes.size(), size) != std::ssize(bytes) ||
+        fdatasync(file) != 0) {
       [[maybe_unused]] const int ignored = ftruncate(file, size);
       return false;
     }

@@ -171,9 +171,10 @@ KIVPointedDocument& KIVPointedDocuments::AddStored(const KIVDocumentName& name,
   if (name.path.IsEmpty()) return For(m_holder.document);
   KIVPointedDocument& entry = m_entries.emplace_back(m_holder, name);
   const KIVUnicodeString nearPath =
-      near.IsEmpty() ? name.path
-                     : KIVFromPath((KIVToPath(m_holder.readFrom).parent_path() / KIVToPath(near))
-                                       .lexically_normal());
+      near.IsEmpty()
+          ? name.path
+          : KIVFromPath(
+                (KIVToPath(m_holder.readFrom).parent_path() / KIVToPath(near)).lexically_normal());
   if (nearPath != name.path) {
     entry.m_storedNear = near;
     entry.m_nearPath = nearPath;

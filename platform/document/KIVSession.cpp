@@ -27,7 +27,8 @@ KIVSession* KIVSession::GetPtrSession() {
 
 KIVListPtrKIVDocument KIVSession::GetDocuments() const {
   KIVListPtrKIVDocument documents;
-  for (KIVDocument* const document : KIVDocumentTable::Get().Documents()) documents.Append(document);
+  for (KIVDocument* const document : KIVDocumentTable::Get().Documents())
+    documents.Append(document);
   return documents;
 }
 

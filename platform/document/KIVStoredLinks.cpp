@@ -78,12 +78,14 @@ HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
                          const KIVBindParameters& parameters, KIVBaseUnknown_var& object) {
   object = nullptr;
   const std::optional<KIVLinkName> name = KIVLinkName::Decode(link);
-  KIVDocument* const document = name ? FindDocument(name->document, parameters.GetFlavor()) : nullptr;
+  KIVDocument* const document =
+      name ? FindDocument(name->document, parameters.GetFlavor()) : nullptr;
   if (!document) return E_FAIL;
 
   const char* const wanted = interfaceName ? interfaceName : "KIVBaseUnknown";
   KIVBaseUnknown_var found = document;
-  if (!name->object.empty()) found = document->State().store.Find(name->object, parameters.GetFlavor());
+  if (!name->object.empty())
+    found = document->State().store.Find(name->object, parameters.GetFlavor());
   for (const KIVString& element : name->elements) {
     const bool isLast = &element == &name->elements.back();
     found = FindBelow(found, element, parameters, isLast ? wanted : "KIVINamingContext");

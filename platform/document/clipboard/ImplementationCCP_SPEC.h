@@ -20,15 +20,16 @@ class ImplementationCCP_SPEC : public KIVICutAndPastable {
                              const KIVFormat* format) override;
 
   KIVListPtrKIVFormat ListPasteFormats() override;
-  /// Hands the copies to each target feature. Without one, those that have no father count as
-  /// pasted.
+  /// This container's Create, then Paste of each target feature with the copies, then this
+  /// container's Update. Without a target the copies stay without a father. Copies that no target
+  /// takes are deleted again.
   KIVListValKIVBaseUnknown_var Paste(KIVListValKIVBaseUnknown_var& objects,
                                      KIVListValKIVBaseUnknown_var* targets,
                                      const KIVFormat* format) override;
   /// Create of each source feature that has no copy yet. Source containers that have no associated
   /// container get this one.
   int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
-  /// Update of each copy.
+  /// Update of each copy that is stored.
   int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
              KIVListValKIVBaseUnknown_var* targets) override;
 
@@ -47,7 +48,7 @@ class ImplementationCCP_SPEC : public KIVICutAndPastable {
   int BoundaryExtractLight(KIVListValKIVBaseUnknown_var& boundary,
                            const KIVListValKIVBaseUnknown_var* selection,
                            const KIVFormat* format) const;
-  /// Takes the objects as they are: no target is asked.
+  /// A paste in which no target is asked.
   KIVListValKIVBaseUnknown_var PasteLight(KIVListValKIVBaseUnknown_var& objects,
                                           KIVListValKIVBaseUnknown_var* targets,
                                           const KIVFormat* format);

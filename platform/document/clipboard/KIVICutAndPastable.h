@@ -23,7 +23,8 @@ class KIVICutAndPastable : public virtual KIVBaseUnknown {
 
   /// The formats that can be pasted here, the preferred one first.
   virtual KIVListPtrKIVFormat ListPasteFormats() = 0;
-  /// Puts the new copies `objects` in their place below the targets; gives those that were placed.
+  /// Of a container: the whole paste of `objects`, a boundary of the clipboard. Of a target
+  /// feature: puts `objects`, the new copies, in their place. Gives the copies that were placed.
   virtual KIVListValKIVBaseUnknown_var Paste(KIVListValKIVBaseUnknown_var& objects,
                                              KIVListValKIVBaseUnknown_var* targets,
                                              const KIVFormat* format) = 0;

@@ -12,11 +12,11 @@ KIV_DECLARE(KIVIContainer)
 /// inside another transaction the exception passes on to it.
 class KIVSpecClipboard {
  public:
-  /// Replaces the content of the clipboard, in every format that the selection's container offers.
-  /// E_FAIL, and the old content stays, when no format gives a boundary.
+  /// Replaces the content of the clipboard, in every format that the selection's container can
+  /// both extract and paste. E_FAIL, and the old content stays, when no format gives a boundary.
   static HRESULT Copy(const KIVListValKIVBaseUnknown_var& selection);
   /// Pastes into a feature, a path or a container. No format: the first one of the receiver's that
-  /// the clipboard holds. E_FAIL when none fits.
+  /// the clipboard holds. E_FAIL when none fits, or the target takes nothing.
   static HRESULT Paste(KIVBaseUnknown* target, const char* format,
                        KIVListValKIVBaseUnknown_var& pasted);
   /// Copy, then Delete.

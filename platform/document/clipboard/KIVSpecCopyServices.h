@@ -12,14 +12,14 @@ KIV_DECLARE(KIVISpecObject)
 /// 1 when the feature has a reference.
 int KIVSpecInstRefSaveLink(KIVISpecObject* feature);
 
-/// Associates, level by level, the source's components that are listed in the associations with
-/// what stands for them below the copy. `mapped` is the number of these pairs; the result counts
-/// the pair of source and copy too, and is 0 when one of them is missing.
+/// Associates, level by level, all that the source shows with what stands in the same place below
+/// the copy. `mapped` is the number of new pairs; the result counts the pair of source and copy
+/// too, and is 0 when one of them is missing.
 int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
                          KIVBaseUnknown_Associations& associations, int& mapped);
 
-/// A new instance of `reference` with the own plain values, pointers and properties of `model`, and
-/// with what the model shows through features that lie between the two. Empty on failure.
+/// A new instance of `reference` with all that `model` has of its own, and with what it shows
+/// through features that lie between the two. Without a name it has the model's. Empty on failure.
 KIVISpecObject_var InstanciateAs(KIVISpecObject* reference, KIVISpecObject* model,
                                  const KIVUnicodeString& name, KIVIContainer* container);
 

@@ -1,0 +1,37 @@
+#pragma once
+
+// Internal to the clipboard engine.
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/feature/KIVISpecObject.h"
+
+namespace kiv_clipboard {
+
+using Objects = KIVListValKIVBaseUnknown_var;
+
+// KIVSpecClipboard.cpp
+
+/// A new container in the clipboard document, which from now on is its content in that format.
+KIVIContainer_var AddContainer(const char* lateType, const KIVFormat& format);
+/// The leaf of a path, any other object itself.
+KIVBaseUnknown_var LeafOf(KIVBaseUnknown* selected);
+
+// KIVSpecCopyServices.cpp
+
+/// The list that holds the format named after the container's type; registers that when needed.
+KIVListPtrKIVFormat OwnFormatOf(const KIVBaseUnknown* container);
+/// Whether it has a row in the file, unlike a copy that has nothing of its own.
+bool IsStored(KIVISpecObject* feature);
+/// Gives what the source owns directly, unless it has a copy already, what stands in the same
+/// place below the copy.
+void MapDirectComponents(KIVISpecObject* source, KIVISpecObject* copy,
+                         KIVBaseUnknown_Associations& associations);
+/// Puts a copy that has no father below the copy of its source's father, when there is one.
+void AttachToCopiedFather(KIVISpecObject* source, KIVISpecObject* copy,
+                          const KIVBaseUnknown_Associations& associations);
+/// Makes a copy whose reference was cloned along with it an instance of that clone.
+void FollowClonedReference(KIVISpecObject* copy, const KIVBaseUnknown_Associations& associations);
+
+}  // namespace kiv_clipboard

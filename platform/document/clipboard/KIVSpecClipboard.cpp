@@ -1,0 +1,211 @@
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+
+#include "platform/command/KIVApplication.h"
+#include "platform/document/KIVDocumentErrors.h"
+#include "platform/document/KIVDocumentState.h"
+#include "platform/document/KIVDocumentTable.h"
+#include "platform/document/KIVIDocRoots.h"
+#include "platform/document/clipboard/KIVCCP_Actor.h"
+#include "platform/document/clipboard/KIVClipboardInternals.h"
+#include "platform/document/clipboard/KIVICCPUpgradeCSO.h"
+#include "platform/document/clipboard/KIVICutAndPastable.h"
+#include "platform/document/clipboard/KIVISelectionPaths.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVObject.h"
+
+using namespace kiv_clipboard;
+
+namespace {
+
+struct Clipboard {
+  KIVDocument_var document;  // Made at the first copy.
+  std::unordered_map<const KIVFormat*, KIVIContainer_var> contents;
+};
+
+struct Paths {
+  const KIVISelectionPaths_var services = KIVInstantiate<KIVISelectionPaths>("KIVSelectionPaths");
+};
+
+KIVDocument& MakeClipboardDocument() {
+  KIVDocumentTable& table = KIVDocumentTable::Get();
+  KIVDocument& document = table.Make("KIVSpecClip");
+  KIVDocumentState& state = document.State();
+  state.id = KIVDocId::MakeUnnamed("KIVSpecClip");
+  state.isWanted = true;
+  table.Enter(document);
+  state.stage = KIVDocumentState::Stage::Open;
+  return document;
+}
+
+HRESULT Refuse() { return KIVError::GetReturn(KIVReturnFailure); }
+
+HRESULT RunCommand(KIVCCPType type, const std::function<HRESULT()>& command) {
+  const KIVCCPTypeScope action(KIVCCP_Actor::GetCCPType() | type);
+  HRESULT result = S_OK;
+  const auto work = [&] { result = command(); };
+  KIVApplication* const application = KIVApplication::MainApplication();
+  const HRESULT outcome =
+      application ? application->Transaction(work) : kiv_document::Guarded(work);
+  return FAILED(outcome) ? outcome : result;
+}
+
+/// The container of a selected feature or path; empty for anything else.
+KIVIContainer_var ContainerOf(KIVBaseUnknown* selected) {
+  const KIVISpecObject_var feature = LeafOf(selected);
+  return feature && !feature->IsNull() ? feature->GetFeatContainer() : nullptr;
+}
+
+HRESULT CopySelection(Objects selection) {
+  const auto first = std::ranges::find_if(selection, [](auto& one) { return !!ContainerOf(one); });
+  if (first == selection.end()) return Refuse();
+  const KIVICutAndPastable_var source(ContainerOf(*first));
+  if (!source) return Refuse();
+  if (const KIVICCPUpgradeCSO_var upgrade = source) {
+    Objects upgraded;
+    if (SUCCEEDED(upgrade->UpgradeSelection(selection, upgraded)) && !upgraded.IsEmpty()) {
+      selection = std::move(upgraded);
+    }
+  }
+
+  // The source may be gone by the time of the paste, so each format gets its copy now; but only a
+  // format that such a container can take in again.
+  KIVListPtrKIVFormat formats;
+  KIVListPtrKIVFormat::Intersection(source->ListExtractFormats(), source->ListPasteFormats(),
+                                    formats);
+  std::vector<std::pair<const KIVFormat*, Objects>> boundaries;
+  for (const KIVFormat* const format : formats) {
+    Objects boundary;
+    if (source->BoundaryExtract(boundary, &selection, format) != 0 && !boundary.IsEmpty()) {
+      boundaries.emplace_back(format, std::move(boundary));
+    }
+  }
+  if (boundaries.empty()) return Refuse();
+
+  KIVOpenClipboard();
+  try {
+    for (auto& [format, boundary] : boundaries) source->Extract(boundary, format);
+  } catch (...) {
+    KIVOpenClipboard();  // Half a copy must not be pasted.
+    throw;
+  }
+  return S_OK;
+}
+
+HRESULT DeleteSelection(const Objects& selection) {
+  std::vector<std::pair<KIVICutAndPastable_var, Objects>> byContainer;
+  for (const KIVBaseUnknown_var& selected : selection) {
+    const KIVICutAndPastable_var container(ContainerOf(selected));
+    if (!container) continue;
+    auto group =
+        std::ranges::find_if(byContainer, [&](auto& one) { return one.first == container; });
+    if (group == byContainer.end()) group = byContainer.insert(group, {container, {}});
+    group->second.Append(selected);
+  }
+
+  int removed = 0;
+  for (const auto& [container, objects] : byContainer) {
+    const KIVListPtrKIVFormat formats = container->ListRemoveFormats();
+    Objects boundary;
+    if (!formats.IsEmpty() && container->BoundaryRemove(boundary, &objects, formats[1]) != 0) {
+      removed += container->Remove(boundary, formats[1]);
+    }
+  }
+  return removed > 0 ? S_OK : Refuse();
+}
+
+/// What the adapters get as the targets of a paste: a path, as after a click in the tree, because
+/// they check a paste only there. A root container stands for its root product.
+Objects TargetsFor(KIVBaseUnknown* target) {
+  KIVISpecObject_var feature(target);
+  if (const KIVContainer_var container = target) {
+    const KIVDocumentState& state = container->GetDocument()->State();
+    if (state.type.content != KIVDocumentType::Content::Product ||
+        container != state.RootContainer()) {
+      return {};
+    }
+    const std::unique_ptr<Objects> roots(KIVIDocRoots_var(&state.document)->GiveDocRoots());
+    if (!roots) return {};
+    feature = (*roots)[1];
+  }
+  if (!feature) return {target};
+  const KIVISelectionPaths_var& paths = KIVSessionState<Paths>().services;
+  return {paths ? paths->MakePath(feature) : KIVBaseUnknown_var(feature)};
+}
+
+HRESULT PasteInto(KIVBaseUnknown* target, const char* formatName, Objects& pasted) {
+  KIVIContainer_var container(target);
+  if (!container) container = ContainerOf(target);
+  const KIVICutAndPastable_var receiver(container);
+  if (!receiver || receiver->IsNull()) return Refuse();
+
+  const auto& contents = KIVSessionState<Clipboard>().contents;
+  for (const KIVFormat* const format : receiver->ListPasteFormats()) {
+    const auto content = contents.find(format);
+    if (content == contents.end() || (formatName && !format->IsNamed(formatName))) continue;
+    Objects objects;
+    if (KIVICutAndPastable_var(content->second)->BoundaryExtract(objects, nullptr, format) == 0) {
+      continue;
+    }
+    Objects targets = TargetsFor(target);
+    pasted = receiver->Paste(objects, targets.IsEmpty() ? nullptr : &targets, format);
+    return pasted.IsEmpty() ? Refuse() : S_OK;
+  }
+  return Refuse();
+}
+
+}  // namespace
+
+namespace kiv_clipboard {
+
+KIVIContainer_var AddContainer(const char* lateType, const KIVFormat& format) {
+  Clipboard& clipboard = KIVSessionState<Clipboard>();
+  if (!clipboard.document || clipboard.document->IsNull()) {
+    clipboard.document = &MakeClipboardDocument();
+  }
+  return clipboard.contents[&format] =
+             &clipboard.document->State().AddContainer({lateType, lateType, "KIVFeatCont"}, false);
+}
+
+KIVBaseUnknown_var LeafOf(KIVBaseUnknown* selected) {
+  const KIVISelectionPaths_var& paths = KIVSessionState<Paths>().services;
+  return paths && selected ? paths->GetLeaf(selected) : KIVBaseUnknown_var(selected);
+}
+
+}  // namespace kiv_clipboard
+
+HRESULT KIVSpecClipboard::Copy(const Objects& selection) {
+  return RunCommand(KIVCCPCopy, [&] { return CopySelection(selection); });
+}
+
+HRESULT KIVSpecClipboard::Paste(KIVBaseUnknown* target, const char* format, Objects& pasted) {
+  pasted.RemoveAll();
+  return RunCommand(KIVCCPPaste, [&] { return PasteInto(target, format, pasted); });
+}
+
+HRESULT KIVSpecClipboard::Cut(const Objects& selection) {
+  return RunCommand(KIVCCPCut, [&] {
+    const HRESULT copied = CopySelection(selection);
+    return FAILED(copied) ? copied : DeleteSelection(selection);
+  });
+}
+
+HRESULT KIVSpecClipboard::Delete(const Objects& selection) {
+  return RunCommand(KIVCCPDelete, [&] { return DeleteSelection(selection); });
+}
+
+void KIVOpenClipboard() {
+  Clipboard& clipboard = KIVSessionState<Clipboard>();
+  clipboard.contents.clear();
+  if (const KIVDocument_var old = std::move(clipboard.document)) {
+    KIVDocumentTable::Get().CloseByForce(*old);
+  }
+}
+
+void KIVCloseClipboard() {}
+
+int KIVSpecIsClipSource(KIVIContainer* container) {
+  const KIVContainer_var own(container);
+  return own && own->GetDocument() && own->GetDocument()->State().IsClipboard();
+}
+
+int KIVSpecWithoutCCPBreakLink() { return 0; }

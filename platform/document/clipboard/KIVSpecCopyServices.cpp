@@ -1,0 +1,120 @@
+#include "platform/document/clipboard/KIVSpecCopyServices.h"
+
+#include <memory>
+
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/clipboard/KIVClipboardInternals.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCloning.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecObjServices.h"
+
+namespace {
+
+KIVListPtrKIVISpecAttrKey OwningKeysOf(KIVISpecAttrAccess& access) {
+  KIVListPtrKIVISpecAttrKey owning;
+  const std::unique_ptr<KIVListValKIVISpecAttrKey_var> keys(access.ListAttrKeys());
+  if (!keys) return owning;
+  for (const KIVISpecAttrKey_var& key : *keys) {
+    if (key->GetType() == tk_specobject || key->GetListType() == tk_specobject) owning.Append(key);
+  }
+  return owning;
+}
+
+/// An instance and a clone alike show their elements in the order of the source's.
+template <class Visit>
+void ForEachComponentPair(KIVISpecObject* source, KIVISpecObject* copy, Visit visit) {
+  const KIVISpecAttrAccess_var from(source), to(copy);
+  if (!from || !to) return;
+  for (KIVISpecAttrKey* const key : OwningKeysOf(*from)) {
+    const int size = from->GetListSize(key);
+    KIVISpecAttrKey* const copyKey = size > 0 ? to->GetAttrKey(key->GetName()) : nullptr;
+    if (!copyKey || to->GetListSize(copyKey) != size) continue;
+    for (int position = 1; position <= size; ++position) {
+      const KIVISpecObject_var element = from->GetSpecObject(key, position);
+      const KIVISpecObject_var counterpart = to->GetSpecObject(copyKey, position);
+      // Both may show one and the same feature of their reference.
+      if (element && counterpart && element != counterpart) visit(element, counterpart);
+    }
+  }
+}
+
+}  // namespace
+
+namespace kiv_clipboard {
+
+KIVListPtrKIVFormat OwnFormatOf(const KIVBaseUnknown* container) {
+  if (!container) return {};
+  const char* const type = container->GetImpl()->IsA();
+  if (!KIVFormat::GetRegisteredFormat(type)) SpecBindNativeFormat(type, type);
+  return {KIVFormat::GetRegisteredFormat(type)};
+}
+
+bool IsStored(KIVISpecObject* feature) { return KIVSpecObjServices::GetTag(feature) != 0; }
+
+void MapDirectComponents(KIVISpecObject* source, KIVISpecObject* copy,
+                         KIVBaseUnknown_Associations& associations) {
+  ForEachComponentPair(source, copy, [&](KIVISpecObject* element, KIVISpecObject* counterpart) {
+    if (!associations.IsAssociatedTo(element)) associations.AddAssociation(element, counterpart);
+  });
+}
+
+void AttachToCopiedFather(KIVISpecObject* source, KIVISpecObject* copy,
+                          const KIVBaseUnknown_Associations& associations) {
+  if (copy->GetFather()) return;
+  const KIVISpecAttrAccess_var father(source->GetFather());
+  const KIVISpecAttrAccess_var copiedFather(associations.IsAssociatedTo(father));
+  if (!copiedFather) return;
+  for (KIVISpecAttrKey* const key : OwningKeysOf(*father)) {
+    if (father->GetPosition(key, source) == 0) continue;
+    (void)copiedFather->SetSpecObject(copiedFather->GetAttrKey(key->GetName()), copy);
+    return;
+  }
+}
+
+void FollowClonedReference(KIVISpecObject* copy, const KIVBaseUnknown_Associations& associations) {
+  if (KIVSpecCopies::IsCopy(copy)) return;  // It follows its father.
+  const KIVNoLoadScope noLoad;              // What is not loaded was not cloned.
+  const KIVISpecObject_var reference = copy->GetReference();
+  const KIVISpecObject_var clone = associations.IsAssociatedTo(reference);
+  if (!clone || clone->GetReference() == reference) return;
+  (void)KIVSpecRebase(copy, clone, [&](KIVISpecObject* element) -> KIVISpecObject_var {
+    return associations.IsAssociatedTo(element);
+  });
+}
+
+}  // namespace kiv_clipboard
+
+int KIVSpecInstRefSaveLink(KIVISpecObject* feature) { return feature && feature->GetReference(); }
+
+int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
+                         KIVBaseUnknown_Associations& associations, int& mapped) {
+  mapped = 0;
+  if (!source || !copy) return 0;
+  std::vector<std::pair<KIVISpecObject_var, KIVISpecObject_var>> pairs = {{source, copy}};
+  for (std::size_t i = 0; i < pairs.size(); ++i) {
+    const auto [father, copiedFather] = std::move(pairs[i]);
+    ForEachComponentPair(father, copiedFather, [&](const auto& element, const auto& counterpart) {
+      if (associations.IsAssociatedTo(element)) return;
+      associations.AddAssociation(element, counterpart);
+      pairs.emplace_back(element, counterpart);
+      ++mapped;
+    });
+  }
+  return mapped + 1;
+}
+
+KIVISpecObject_var InstanciateAs(KIVISpecObject* reference, KIVISpecObject* model,
+                                 const KIVUnicodeString& name, KIVIContainer* container) {
+  if (!model) return nullptr;
+  if (model->IsEqual(reference)) return reference->Instanciate(name, container);
+  const KIVISpecObject_var instance = KIVSpecClone(model, reference, container);
+  if (instance && !name.IsEmpty() && FAILED(instance->SetName(name))) return nullptr;
+  return instance;
+}
+
+int CloneWithData(KIVISpecObject* newReference, KIVIContainer* container, KIVISpecObject* source,
+                  KIVISpecObject*& clone) {
+  clone = newReference ? InstanciateAs(newReference, source, "", container).Detach() : nullptr;
+  return clone != nullptr;
+}
