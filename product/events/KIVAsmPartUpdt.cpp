@@ -31,6 +31,7 @@
 #include "product/model/KIVPrdVersioningServices.h"
 #include "product/model/PrdReadSetting.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdErrors.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -93,16 +94,16 @@ void CheckPlacement(const KIVIProduct_var& product, const KIVIContainer_var& con
   if (!IsProductDocument(from) || !IsProductDocument(to)) return;
 
   if (KIVPrdDevelFlags::IsLOQAcceptAddInProductFileEnabled()) {
-    KIVInputError("ProductERR_2981", "KIVProductErrorCatalog").raise();
+    PrdNewError<KIVInputError>("ProductERR_2981")->raise();
   }
   KIVInputError("ProductERR_411159", "KIVProductError").raise();
 }
 
 void RefuseShapeOfProductDocument(const KIVISpecObject_var& shape) {
   if (!IsProductDocument(PrdDocumentOf(shape))) return;
-  KIVInputError error("ProductERR_8590", "KIVProductErrorCatalog");
-  error.SetInformationOnErrorType(KIVErrorTypeWarning);
-  error.raise();
+  const auto error = PrdNewError<KIVInputError>("ProductERR_8590");
+  error->SetInformationOnErrorType(KIVErrorTypeWarning);
+  error->raise();
 }
 
 void AnnounceUpdatedShape(const KIVISpecObject_var& shape) {
@@ -166,11 +167,10 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
 
     if (!KIVPrdDevelFlags::NewGraphicProperties()) {
       const KIVPrdInstantiationScope scope;
-      static_cast<void>(
-          KIVPrdServices::PrdCopyVolatileData(product, KIVIProduct_var(instance), 0, 1));
+      (void)KIVPrdServices::PrdCopyVolatileData(product, KIVIProduct_var(instance), 0, 1);
     }
     if (const KIVIPDMLog_var log = PrdDocumentOf(instance)) {
-      static_cast<void>(log->LogCreation(instance.GetComponent()));
+      (void)log->LogCreation(instance.GetComponent());
     }
     return instance;
   }
@@ -273,7 +273,7 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
 
   // A ring of prerequisites is no reason to leave the product itself out of date.
   void UpdatePrerequisites(const KIVBaseUnknown_var& domain) {
-    static_cast<void>(KIVPrdUpdatePrereqsServices::KIVPrdUpdatePrereqs(this, domain));
+    (void)KIVPrdUpdatePrereqsServices::KIVPrdUpdatePrereqs(this, domain);
   }
 };
 

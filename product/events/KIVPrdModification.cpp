@@ -27,7 +27,7 @@ void RefreshInProcesses(const KIVISpecObject_var& moved) {
     const KIVIProductInSession_var instance(each);
     const KIVIBlockMovable_var father = instance ? instance->GetFatherProduct() : nullptr;
     if (father && !father->IsSoft()) {
-      static_cast<void>(KIVPrdRealPrivateServices::RefreshVisu(instance));
+      (void)KIVPrdRealPrivateServices::RefreshVisu(instance);
     }
   }
 }

@@ -99,7 +99,7 @@ int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
     if (dependencies.result != S_OK) {
       while (present.Size() < stored.Size()) present.Append(stored[present.Size() + 1]);
     }
-    if (present != stored) static_cast<void>(SetStamps(present));
+    if (present != stored) (void)SetStamps(present);
   }
   m_isListSynchro = true;  // again: the update of the relay may have had this feature tested
   return result;
@@ -166,7 +166,7 @@ HRESULT KIVPrdRelayUserUpdate::GetRelayStamp(KIVBaseUnknown* product, int& stamp
   // Older data has no stamp: writing the position back gives it one.
   if (position->GetStamp() == 0 && KIVPrdDevelFlags::UpdatePositionTS()) {
     const KIVIMovable_var movable(modifier);
-    static_cast<void>(movable->SetPosition(movable->GetPosition(nullptr), nullptr));
+    (void)movable->SetPosition(movable->GetPosition(nullptr), nullptr);
   }
   stamp = position->GetStamp();
   return S_OK;
@@ -226,9 +226,9 @@ HRESULT KIVPrdRelayUserUpdate::BindToRelay(KIVBaseUnknown* product, int knownSta
     bound = SUCCEEDED(modifier->IsReference());
   } else if (bind) {
     matched = StillHasStamp(position, knownStamp);
-    static_cast<void>(KIVSpecAddINAttribute(this, position->GetHolder(), position->GetKey()));
+    (void)KIVSpecAddINAttribute(this, position->GetHolder(), position->GetKey());
   } else {
-    static_cast<void>(KIVPrdModelServices::RemoveOldObservablePositionAttr(modifier, this));
+    (void)KIVPrdModelServices::RemoveOldObservablePositionAttr(modifier, this);
   }
   return S_OK;
 }
@@ -244,7 +244,7 @@ KIVPrdRelayUserUpdate::Dependencies KIVPrdRelayUserUpdate::AskDependencies() {
 
 void KIVPrdRelayUserUpdate::ManageUpdate(Dependencies dependencies, Watch watch) {
   KIVRawCollint known;
-  static_cast<void>(GetStamps(known, 0));  // fails only to create
+  (void)GetStamps(known, 0);  // fails only to create
   m_isListSynchro = true;
   if (known.IsEmpty() && dependencies.IsEmpty()) return MarkWatching(watch != Watch::Stop);
 
@@ -302,7 +302,7 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay, const KI
 void KIVPrdRelayUserUpdate::MarkWatching(bool watching) {
   if (watching && !m_isUpdInited) {
     if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(this)) {
-      static_cast<void>(transaction->Register(KIVNew<KIVPrdUndoUpdateCache>(this)));
+      (void)transaction->Register(KIVNew<KIVPrdUndoUpdateCache>(this));
     }
   }
   m_isUpdInited = watching;

@@ -1,6 +1,5 @@
 #include "product/events/KIVPrdRootEventDispatcher.h"
 
-#include <memory>
 #include <unordered_set>
 
 #include "platform/command/KIVApplication.h"
@@ -11,8 +10,8 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/links/KIVPrdObjectServices.h"
-#include "product/services/KIVPrdServices.h"
 #include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
 
 unsigned char __InteractiveMode = 1;
 
@@ -26,7 +25,7 @@ struct SessionDispatcher {
 
 void Register(const KIVISpecObject_var& feature, KIVPrdModification* record) {
   if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {
-    static_cast<void>(transaction->Register(record));  // refused only when there is no step to join
+    (void)transaction->Register(record);  // refused only when there is no step to join
   }
 }
 
@@ -41,9 +40,7 @@ KIVISpecObject_var NearestToReference(const KIVIProduct_var& product) {
 // that document holds.
 void RecordForAllInstances(const KIVIProduct_var& product, KIVNotification* notification) {
   const KIVISpecObject_var reference = NearestToReference(product);
-  KIVSpecIterator* walk = nullptr;
-  if (!reference || FAILED(KIVPrdServices::GetAllInstances(reference, walk))) return;
-  const std::unique_ptr<KIVSpecIterator> instances(walk);
+  if (!reference) return;
 
   const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
   const KIVDocument* const edited = editor ? editor->GetDocument() : nullptr;
@@ -51,14 +48,14 @@ void RecordForAllInstances(const KIVIProduct_var& product, KIVNotification* noti
   const auto record = KIVNew<KIVPrdModification>(product, notification, PrdForAllInstances, 0);
 
   std::unordered_set<const KIVDocument*> served;
-  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+  PrdForEachInstance(reference, [&](const KIVBaseUnknown_var& instance) {
     const KIVDocument* const document = PrdDocumentOf(instance);
-    if (!document || !served.insert(document).second || document->IsAKindOf("KIVSpecClip"))
-      continue;
+    if (!document || !served.insert(document).second) return;
+    if (document->IsAKindOf("KIVSpecClip")) return;
     if (document == home) record->IncrementCount();
     if (document == edited) record->RetargetTo(KIVIProduct_var(instance));
     Register(instance, record);
-  }
+  });
 }
 
 void Record(KIVNotification* notification, int mode) {

@@ -27,7 +27,7 @@ void KIVRedrawModification::Refuse() { Redraw(true); }
 
 void KIVRedrawModification::Redraw(bool undone) {
   if (!m_product || std::exchange(m_isUndone, undone) == undone) return;
-  static_cast<void>(KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(m_product));
+  (void)KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(m_product);
 }
 
 KIV_DEFINE_CLASS(KIVRenamePubModification, KIVSpecModification, KIVImplementation)

@@ -41,7 +41,7 @@ void KeepingOwnPosition(const KIVIProduct_var& product, Change change) {
 
   const KIVMathTransformation position = movable->GetPosition(nullptr);
   change();
-  static_cast<void>(movable->SetPosition(position, nullptr));
+  (void)movable->SetPosition(position, nullptr);
 }
 
 bool ComponentsMatch(const KIVISpecObject_var& instance, const KIVISpecObject_var& reference) {
@@ -70,7 +70,7 @@ void PrdSynchroOrphanInstance(const KIVIProduct_var& product, unsigned char repa
   if (!reference || KIVSpecGetSyncTimeStamp(feature) >= reference->GetTimeStamp()) return;
 
   const auto synchronize = [&] {
-    static_cast<void>(KIVSpecSynchronizeAttribute(feature, kKeys.ASMPRODUCT_BagRepsList));
+    (void)KIVSpecSynchronizeAttribute(feature, kKeys.ASMPRODUCT_BagRepsList);
   };
   repairPosition ? KeepingOwnPosition(product, synchronize) : synchronize();
 }
@@ -84,7 +84,7 @@ void PrdRepairComponents(const KIVIProduct_var& product) {
   const KIVISpecObject_var reference = FeatureReferenceOf(feature);
   if (!reference || SUCCEEDED(product->IsReference()) || ComponentsMatch(feature, reference))
     return;
-  static_cast<void>(KIVSpecReset(feature, kKeys.ASMPRODUCT_Component));
+  (void)KIVSpecReset(feature, kKeys.ASMPRODUCT_Component);
 }
 
 void PrdRepairBagOfReps(const KIVIProduct_var& product) {
@@ -96,8 +96,7 @@ void PrdRepairBagOfReps(const KIVIProduct_var& product) {
   const KIVISpecObject_var bag = attributes->GetSpecObject(bags, 1);
   const KIVISpecObject_var original = reference->GetSpecObject(bags, 1);
   if (!bag || bag->GetFather() != product || !original || bag->GetReference() == original) return;
-  KeepingOwnPosition(product,
-                     [&] { static_cast<void>(KIVSpecReset(KIVISpecObject_var(product), bags)); });
+  KeepingOwnPosition(product, [&] { (void)KIVSpecReset(KIVISpecObject_var(product), bags); });
 }
 
 HRESULT PrdRepairConnectors(const KIVIProduct_var& product) {

@@ -29,6 +29,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdErrors.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -41,7 +42,7 @@ enum OwnValues { kKeepOwnValues = 0, kResetOwnValues = 1 };
 
 void SynchronizeKeys(const KIVISpecObject_var& instance, const KIVListValKIVISpecAttrKey_var& keys,
                      OwnValues own = kKeepOwnValues) {
-  static_cast<void>(KIVSpecSynchronize(instance, keys, 1, own));
+  (void)KIVSpecSynchronize(instance, keys, 1, own);
 }
 
 /// The copies that exist in one attribute of an instance. Its own elements are none of them: they
@@ -66,7 +67,7 @@ bool IsSynchronized(const KIVIProduct_var& product) {
 void ReportRing(const KIVIProduct_var& product) {
   const KIVIProduct_var reference = product->GetReferenceProduct();
   const KIVDocument* const document = PrdDocumentOf(reference ? reference : product);
-  const auto error = KIVNew<KIVSaveLoadError>(0, "ProductERR_907", "KIVProductErrorCatalog");
+  const auto error = KIVNew<KIVSaveLoadError>(0, "ProductERR_907", kPrdErrorCatalog);
   error->SetNLSRequestParams({document ? document->StorageName() : ""});
   KIVISaveLoadError_var(KIVSession::GetPtrSession())->AddError(error);
 }
@@ -89,7 +90,7 @@ void FollowDrivenActivation(const KIVIProduct_var& product) {
 
   const ObjectList relations(KIVISpecAttrAccess_var(first)->ListPointingObjects(
       "KIVICkeRelationExp", kKeys.ASMPRODUCT_ComponentActivationState));
-  if (relations) static_cast<void>(first->IsActive() ? own->Activate() : own->Deactivate());
+  if (relations) (void)first->IsActive() ? own->Activate() : own->Deactivate();
 }
 
 void SynchronizeFully(const KIVIPrdSynchronization_var& lists) {
@@ -128,8 +129,7 @@ bool KeepsOnlyPDMData(KIVDocument* document) {
 void SynchronizeExtensions(const KIVISpecObject_var& instance) {
   KIVDocument* const document = PrdDocumentOf(instance);
   if (!document) return;
-  static_cast<void>(
-      SynchronizeExtensionsOn(instance, KeepsOnlyPDMData(document) ? "PDMData" : nullptr));
+  (void)SynchronizeExtensionsOn(instance, KeepsOnlyPDMData(document) ? "PDMData" : nullptr);
 }
 
 /// One run over some products and all that they are made from.
@@ -229,7 +229,7 @@ class Walk {
 void Repair(const KIVIProduct_var& product) {
   PrdRepairComponents(product);
   if (KIVPrdNewVisuMode()) PrdRepairBagOfReps(product);
-  static_cast<void>(PrdRepairConnectors(product));  // E_FAIL: it does not apply
+  (void)PrdRepairConnectors(product);  // E_FAIL: it does not apply
 }
 
 }  // namespace
@@ -298,9 +298,9 @@ int PrdSynchroPublications(const KIVIProduct_var& product) {
     const KIVISpecAttrAccess_var original = copy->GetReference();
     if (original && original->HasValue(target)) {
       const KIVListValKIVISpecAttribute_var pointers{publication->GetAttribute("_Pointage")};
-      static_cast<void>(KIVSpecSmartSynchro(copy, nullptr, 1, &pointers, 1, -1));
+      (void)KIVSpecSmartSynchro(copy, nullptr, 1, &pointers, 1, -1);
     } else if (original && publication->HasValue(target)) {
-      static_cast<void>(KIVSpecReset(copy, target));
+      (void)KIVSpecReset(copy, target);
     }
   }
   return 0;

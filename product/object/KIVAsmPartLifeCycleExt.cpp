@@ -73,18 +73,18 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     KIVDocument* const placed = DocumentPlacedBy(product);
 
     StopListening(product);
-    if (const KIVIPDMLog_var log{document}) static_cast<void>(log->LogRemoval(GetImpl()));
+    if (const KIVIPDMLog_var log{document}) (void)log->LogRemoval(GetImpl());
     WarnPointingObjects(product);
-    static_cast<void>(KIVPrdVCtorsServices::BreakVirtualLinks(product, 0, 1, 1));
+    (void)KIVPrdVCtorsServices::BreakVirtualLinks(product, 0, 1, 1);
     RemoveFeature(0);
     if (document && placed) UnlinkWhenUnused(document, placed);
   }
 
   void Close(const KIVIProduct_var& product, int mode) {
     StopListening(product);
-    static_cast<void>(KIVPrdVCtorsServices::RemoveVCtors(product));
+    (void)KIVPrdVCtorsServices::RemoveVCtors(product);
     if (const auto links = KIVIPrdInverseLink_var::Existing(this)) {
-      static_cast<void>(links->RemoveAllInverseLinks());
+      (void)links->RemoveAllInverseLinks();
     }
     RemoveFeature(mode);
   }
@@ -97,7 +97,7 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
   void RemoveFeature(int mode) {
     KIVSpecLifeCycleObjectExt::remove(mode);
     if (const auto names = KIVICollectionAlias_var::Existing(this)) {
-      static_cast<void>(names->RemoveNameServer());
+      (void)names->RemoveNameServer();
     }
   }
 };

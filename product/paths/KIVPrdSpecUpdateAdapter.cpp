@@ -8,7 +8,7 @@ KIV_TIE(KIVISpecUpdate, KIVPrdSpecUpdateAdapter)
 
 int KIVPrdSpecUpdateAdapter::Update(const KIVBaseUnknown_var& domain) {
   // A link that finds no target does not keep the feature from its own update.
-  if (const KIVIVirtualLinkUpdate_var link{this}) static_cast<void>(link->UpdateVirtualLink());
+  if (const KIVIVirtualLinkUpdate_var link{this}) (void)link->UpdateVirtualLink();
   return KIVSpecObjectExt::Update(domain);
 }
 
