@@ -90,7 +90,7 @@ void FollowDrivenActivation(const KIVIProduct_var& product) {
 
   const ObjectList relations(KIVISpecAttrAccess_var(first)->ListPointingObjects(
       "KIVICkeRelationExp", kKeys.ASMPRODUCT_ComponentActivationState));
-  if (relations) (void)first->IsActive() ? own->Activate() : own->Deactivate();
+  if (relations) (void)(first->IsActive() ? own->Activate() : own->Deactivate());
 }
 
 void SynchronizeFully(const KIVIPrdSynchronization_var& lists) {
