@@ -1,6 +1,8 @@
 #pragma once
 
-#include "platform/system/KIVBaseUnknown.h"
+#include <unordered_map>
+
+#include "platform/system/KIVCallbacks.h"
 
 KIV_DECLARE(KIVPrdDocListener)
 
@@ -12,6 +14,8 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
  public:
   /// What a representation waits for: to be shown, or a change to design or to visualization mode.
   enum PrdRepState { PrdRepVisualize = -1, PrdRepToDesign = 0, PrdRepToVisu = 1 };
+
+  KIVPrdDocListener();
 
   /// Watches a product container; each is kept once.
   void AddPrdContainer(KIVBaseUnknown_var container);
@@ -40,6 +44,23 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   /// Takes products whose reference is known off the waiting lists without connecting them. The
   /// table may be null.
   void ConnectProductsWithListRef(KIVSysSimpleHashTable* references);
+
+ private:
+  void StartOpen(const char*, void*, KIVNotification*, void*, int);
+  void ConnectProductsCB(const char*, void*, KIVNotification* end, void*, int);
+  void UnloadCB(const char*, void*, KIVNotification* unload, void*, int);
+  void OnEndOpenYUF(const char*, void*, KIVNotification*, void*, int);
+  void ValidateDocs(KIVNotification* notification);
+  void ChangeWorkModeOnEndOpen();
+  bool IsIdle() const { return m_containers.IsEmpty() && m_reps.IsEmpty(); }
+
+  KIVListValKIVBaseUnknown_var m_containers;
+  KIVListValKIVBaseUnknown_var m_reps;
+  std::unordered_map<KIVBaseUnknown_var, PrdRepState> m_repStates;
+  int m_startOpenCallback = 0;
+  int m_endOpenCallback = 0;
+  bool m_holdsOpen = false;     ///< From its KIVStartOpen to its KIVEndOpen.
+  bool m_openedModels = false;  ///< The last open brought more than visualization files.
 };
 
 /// The session's listener (borrowed); null when there is none and `create` is 0.

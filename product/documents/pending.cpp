@@ -19,32 +19,6 @@
 #include "product/documents/PrdDocumentConditions.h"
 #include "product/documents/PrdLegacyImport.h"
 
-HRESULT KIVPrdDocServices::AddProductLink(KIVDocument*, KIVDocument*, unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdDocServices::RemoveProductLink(KIVDocument*, KIVDocument*, unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdDocServices::AddSaveShapeLink(KIVDocument*, KIVDocument*, unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdDocServices::RemoveSaveShapeLink(KIVDocument*, KIVDocument*, unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdDocServices::ProductLinkVerify(KIVDocument*, KIVDocument*) { return E_NOTIMPL; }
-
-HRESULT KIVPrdDocServices::IsDocUsedAsProduct(KIVDocument*, KIVDocument*) { return E_NOTIMPL; }
-
-HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument*) { return E_NOTIMPL; }
-
-HRESULT KIVPrdDocServices::HandleUndoLink(KIVDocument*, KIVDocument*) { return E_NOTIMPL; }
-
-unsigned char KIVPrdDocServices::IsDisableMultiEditorUndoActive() { return 0; }
-
 HRESULT KIVPrdDocServices::IsInsertPossible(KIVIProduct*, KIVIProduct*, unsigned char) {
   return E_NOTIMPL;
 }
@@ -75,40 +49,6 @@ HRESULT KIVPrdDocServices::IsInsertPossibleForSafeSave(KIVDocument*, KIVDocument
 HRESULT KIVPrdDocServices::IsReplacePossibleForSafeSave(KIVIProduct*) { return E_NOTIMPL; }
 
 HRESULT KIVPrdDocServices::IsInsertAvailableInContext(KIVIProduct*) { return E_NOTIMPL; }
-
-KIV_DEFINE_CLASS(KIVPrdDocListener, KIVBaseUnknown, KIVImplementation)
-
-void KIVPrdDocListener::AddPrdContainer(KIVBaseUnknown_var) {}
-
-void KIVPrdDocListener::RemPrdContainer(KIVBaseUnknown_var) {}
-
-void KIVPrdDocListener::AddPrdRep(KIVBaseUnknown_var, PrdRepState) {}
-
-void KIVPrdDocListener::RemPrdRep(KIVBaseUnknown_var) {}
-
-void KIVPrdDocListener::SetProductKOList(KIVListValKIVBaseUnknown_var&) {}
-
-void KIVPrdDocListener::AddCBOnEndOpen() {}
-
-void KIVPrdDocListener::RemoveCBOnEndOpen() {}
-
-void KIVPrdDocListener::AddCBOnStartOpen() {}
-
-void KIVPrdDocListener::RemoveCBOnStartOpen() {}
-
-void KIVPrdDocListener::AddCBOnEndOpenYUF() {}
-
-void KIVPrdDocListener::RemoveCBOnEndOpenYUF() {}
-
-void KIVPrdDocListener::AddUnloadCB() {}
-
-void KIVPrdDocListener::RemoveUnloadCB() {}
-
-void KIVPrdDocListener::ConnectProducts() {}
-
-void KIVPrdDocListener::ConnectProductsWithListRef(KIVSysSimpleHashTable*) {}
-
-KIVPrdDocListener* KIVPrdGetDocListener(unsigned char) { return nullptr; }
 
 KIV_DEFINE_CLASS(KIVPrdVirtualController, KIVBaseUnknown, KIVImplementation)
 

@@ -21,6 +21,8 @@ class KIVPrdModelAccess {
   /// Fills `_MA` unless it is filled. The catalog must be open; the container is not consulted.
   static void StaticExtract(const KIVIContainer_var& container);
 
+  static bool IsFilled() { return _MA.m_filled; }
+
   /// Count the users of a filled cache. The last release lets go of the product start-up; the keys
   /// stay, and the next StaticExtract takes it again.
   static void AddRef();

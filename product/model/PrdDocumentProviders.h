@@ -1,6 +1,6 @@
 #pragma once
 
-// New objects of the providers that each product container registers with its document. Each
+// New objects of the providers that each product document registers. Each
 // function stands beside the class that it makes.
 
 #include "platform/system/KIVBaseUnknown.h"
@@ -10,3 +10,9 @@ KIVBaseUnknown_var PrdNewUpdateProvider();
 
 /// A KIVPrdStepAttrProvider (naming/), which answers KIVIParmProvider.
 KIVBaseUnknown_var PrdNewStepAttrProvider();
+
+/// A KIVPrdGhostParmProvider (loading/), which answers KIVIParmProvider.
+KIVBaseUnknown_var PrdNewGhostParmProvider();
+
+/// A KIVPrd3DClusterProvider (loading/), which answers KIVI3DVisuProvider.
+KIVBaseUnknown_var PrdNew3DClusterProvider();

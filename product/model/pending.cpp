@@ -211,3 +211,7 @@ KIVPrdObjectFunctorBase::~KIVPrdObjectFunctorBase() {}
 KIVPrdShowAttributFunctor::KIVPrdShowAttributFunctor(const KIVModifyShowAttribut*, const GUID*) {}
 
 HRESULT KIVPrdShowAttributFunctor::operator()(KIVBaseUnknown*) { return E_NOTIMPL; }
+
+KIVBaseUnknown_var PrdNewGhostParmProvider() { return {}; }
+
+KIVBaseUnknown_var PrdNew3DClusterProvider() { return {}; }

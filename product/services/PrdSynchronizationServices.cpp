@@ -37,7 +37,9 @@ void SynchronizeBottomUp(const KIVIProduct_var& product, KIVListValKIVBaseUnknow
   SynchronizeWithAllBelow(reference);
 }
 
-void AddNavigateProviders(const KIVIProviders_var& providers) {
+}  // namespace
+
+void PrdAddNavigateProviders(const KIVIProviders_var& providers) {
   const auto add = [&](const KIVBaseUnknown_var& provider) {
     (void)providers->AddProvider(IID_KIVINavigateProvider, provider);  // it may have one already
   };
@@ -53,8 +55,6 @@ void AddNavigateProviders(const KIVIProviders_var& providers) {
   add(KIVNew<KIVPrdParametersProvider>());
   add(KIVNew<KIVPrdRelationsProvider>());
 }
-
-}  // namespace
 
 void KIVPrdPrivateServices::KIVPrdSynchroAllInstances(KIVISpecAttrAccess* feature,
                                                       KIVListValKIVBaseUnknown_var* keys,
@@ -83,7 +83,8 @@ void KIVPrdPrivateServices::Compute(const KIVIContainer_var& container) {
   if (!container) return;
   const KIVListValKIVBaseUnknown_var products = container->ListMembersHere("KIVIProduct");
   if (products.Size() > 0) PrdSynchroProductList(products, 1);
-  if (const KIVIProviders_var providers = PrdDocumentOf(container)) AddNavigateProviders(providers);
+  if (const KIVIProviders_var providers = PrdDocumentOf(container))
+    PrdAddNavigateProviders(providers);
 }
 
 void SynchroAfterLoad(KIVSysSimpleHashTable& products) {

@@ -2,6 +2,11 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
+KIV_DECLARE(KIVIProviders)
+
+/// Registers the providers of the nodes that every product has in the tree.
+void PrdAddNavigateProviders(const KIVIProviders_var& providers);
+
 /// Brings the instances of products that were just loaded in line with them. The table holds
 /// each as its KIVBaseUnknown*.
 void SynchroAfterLoad(KIVSysSimpleHashTable& products);

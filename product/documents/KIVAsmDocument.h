@@ -1,0 +1,83 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIDataObject.h"
+#include "platform/document/KIVIDocPersistencyExits.h"
+#include "platform/document/KIVIDocRoots.h"
+#include "platform/document/KIVInit.h"
+#include "platform/frame/KIVIEditor.h"
+#include "platform/system/KIVCallbacks.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/interfaces/KIVAsmDocumentCalls.h"
+#include "product/interfaces/KIVIPrdDocRoot.h"
+
+/// What makes a document of the type "KIVProduct" an assembly. For this folder alone.
+class KIVAsmDocument final : public KIVInit,
+                             public KIVIDocRoots,
+                             public KIVIPrdDocRoot,
+                             public KIVIDataObject,
+                             public KIVIEditor,
+                             public KIVIDocPersistencyExits,
+                             public LifeCycleObject,
+                             public KIVAsmDocumentCalls {
+  KIV_CLASS(KIVAsmDocument)
+
+ public:
+  // KIVAsmDocumentStartUp.cpp
+
+  void Init(unsigned char creation) override;
+
+  // KIVAsmDocument.cpp
+
+  KIVBaseUnknown_var GetRootContainer(const char* interfaceName) override;
+  KIVListValKIVBaseUnknown_var* GiveDocRoots() override;
+  void FeedDocRoots(KIVBaseUnknown*) override {}
+  void SetRootProduct(const KIVIProduct_var& root) override { m_root = root; }
+  unsigned char GetStatus() override { return m_isSynchronized; }
+  void SetStatus(unsigned char synchronised) override { m_isSynchronized = synchronised; }
+
+  void ExportData(const KIVUnicodeString& format, void* stream) override;
+  KIVListValKIVUnicodeString ListFormats() override;
+  unsigned char QueryGetData(const KIVUnicodeString& format) override;
+  KIVFrmEditor* GetEditor() override;
+
+  HRESULT ExecuteBeforeLoad(KIVDocument*) override;
+  HRESULT ExecuteAfterLoad(KIVDocument*) override { return E_FAIL; }
+  HRESULT ExecuteBeforeSave(KIVDocument* document) override;
+  HRESULT ExecuteAfterSave(KIVDocument* document) override;
+
+  void remove(int force) override;
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+  // KIVAsmDocumentUndo.cpp
+
+  void AddUndoRedoModification(KIVPrdModification* record, int listType) override;
+  /// The end of every undo and redo replays what is queued, so there is nothing to announce.
+  void LockUndoRedo() override {}
+
+ private:
+  KIVDocument* Document() const { return dynamic_cast<KIVDocument*>(GetImpl()); }
+  /// Looked for in the root container when it is not known. Empty when there is none.
+  KIVIProduct_var Root();
+
+  void StartUp(unsigned char creation);
+  void CreateRoot(const KIVIContainer_var& container);
+  /// False after an error, which has been reported.
+  bool Synchronize(const KIVIContainer_var& container, unsigned char creation);
+  void EndStartUp();
+
+  void WatchUndoRedo();
+  void _OnBeforeUndoRedo(const char*, void*, KIVNotification* step, void*, int);
+  void _OnUndoRedo(const char*, void*, KIVNotification* step, void*, int);
+  void ApplyUndoRedo();
+
+  KIVIProduct_var m_root;
+  unsigned char m_isSynchronized = 0;
+  /// Records whose replay needs the whole result of the undo or redo under way.
+  std::vector<KIV_var<KIVPrdModification>> m_toUndo, m_toRedo;
+  /// Of the components that this undo or redo touches, as they were before it.
+  std::unordered_map<KIVBaseUnknown_var, bool> m_wasHidden;
+};

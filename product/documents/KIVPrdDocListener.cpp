@@ -1,0 +1,332 @@
+#include "product/documents/KIVPrdDocListener.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVSession.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/events/PrdSynchronize.h"
+#include "product/interfaces/KIVIPrdCachedValues.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVProdContImplCalls.h"
+#include "product/loading/KIVPrdLoadServices.h"
+#include "product/loading/KIVPrdServicesUI.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/loading/PrdModeChangeVisitors.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdConnectorEdits.h"
+#include "product/services/PrdConnectorWatch.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+KIV_DEFINE_CLASS(KIVPrdDocListener, KIVBaseUnknown, KIVImplementation)
+
+namespace {
+
+struct TheListener {
+  KIVPrdDocListener_var listener;
+};
+
+constexpr const char* kEndOfManagedOpen = "KIVPrdEndOpenYUFNotification";
+
+bool LiesInAPart(const KIVIProduct_var& reference) {
+  const KIVDocument* const document = PrdDocumentOf(reference);
+  return document && document->IsAKindOf("KIVPart");
+}
+
+std::vector<KIVIProduct_var> VisualizableInstances(const KIVISpecObject_var& feature) {
+  KIVSpecIterator* iterator = nullptr;
+  if (feature) (void)KIVPrdServicesUI::GetAllVisualizableInstances(feature, iterator);
+  const std::unique_ptr<KIVSpecIterator> instances(iterator);
+  std::vector<KIVIProduct_var> products;
+  for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) {
+    if (KIVIProduct_var product = next) products.push_back(std::move(product));
+  }
+  return products;
+}
+
+/// Empty while it is still out of reach.
+KIVIProduct_var ReferenceAfterAnotherTry(const KIVIProduct_var& product) {
+  if (KIVIProduct_var reference = product->GetReferenceProduct()) return reference;
+  KIVSpecAfterUpdateStartUp nothingAfter;
+  (void)KIVSpecUpdateStartUpFromReference(KIVISpecObject_var(product), &nothingAfter);
+  return product->GetReferenceProduct();
+}
+
+/// Brings the instances of a reference that has arrived in line, and what points at them.
+void SynchronizeAndWatch(const KIVIProduct_var& reference) {
+  KIVISpecObject_var work;
+  PrdSynchroProductAndInstances(reference, work, /*allChildren=*/1, /*force=*/1);
+  PrdForEachInstance(reference, [](const KIVIProduct_var& instance) {
+    if (FAILED(instance->IsReference())) (void)_WarnPublicationPointingObjects(instance);
+  });
+
+  KIVSpecIterator* iterator = nullptr;
+  _GetProdListOfAllInstances(reference, iterator);
+  const std::unique_ptr<KIVSpecIterator> instances(iterator);
+  (void)_ManageCBModifGeoByProducts(iterator, /*direction=*/1, /*dispatchNow=*/1, nullptr);
+}
+
+void RevisualizeAllInstances(const KIVIProduct_var& reference) {
+  const std::vector<KIVIProduct_var> products = VisualizableInstances(reference);
+  if (products.empty()) return;
+
+  KIVPrdUnvisualizeVisitor unvisualize;
+  for (const KIVIProduct_var& product : products) {
+    if (const KIVIProductInSession_var father = product->GetFatherProduct()) {
+      father->ConnectAndVisualize(KIVNew<KIVPrdProductAddedNotification>(father, product), 1, 0);
+    }
+    (void)unvisualize.Visit(product);
+  }
+
+  KIVPrdReVisualizeVisitor revisualize(static_cast<unsigned>(products.size()));
+  for (const KIVIProduct_var& product : products) {
+    if (KIVPrdDevelFlags::VirtualRep()) {
+      (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/1);
+    }
+    (void)revisualize.Visit(product);
+  }
+}
+
+/// Connects those of `waiting` whose reference is there now, and leaves the others in the list.
+/// Answers whether there was one.
+bool InternalConnectProduct(KIVListValKIVBaseUnknown_var& waiting, KIVDocument* document) {
+  KIVListValKIVBaseUnknown_var stillWaiting;
+  std::vector<KIVIProduct_var> references;
+  std::unordered_set<KIVIProduct_var> known;
+  for (const KIVIProduct_var product : waiting) {
+    if (!product || product->IsNull()) continue;
+    const KIVIProduct_var reference = ReferenceAfterAnotherTry(product);
+    if (!reference) {
+      stillWaiting.Append(product);
+      continue;
+    }
+    if (known.insert(reference).second) {
+      references.push_back(reference);
+      KIVPrdPrivateServices::ReleaseError(
+          KIVPrdDocServices::AddProductLink(document, PrdDocumentOf(reference), 0));
+    }
+    if (LiesInAPart(reference) && KIVPrdNewVisuMode()) {
+      SetBindParameter_rec(KIVISpecObject_var(product));
+    }
+    if (const KIVIPrdCachedValues_var cache = product) (void)cache->RemoveAll(2);
+  }
+
+  if (!KIVPrdWorkModeServices::AreWeChangingMode()) {
+    for (const KIVIProduct_var& reference : references) SynchronizeAndWatch(reference);
+  }
+  for (const KIVIProduct_var& reference : references) RevisualizeAllInstances(reference);
+  waiting = stillWaiting;
+  return !references.empty();
+}
+
+/// The document of a representation's first shape; empty when it names none.
+KIVIDocId_var FirstDocumentOf(const KIVIPrsRep_var& representation) {
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> ids(
+      representation ? representation->ListDocIds() : nullptr);
+  return ids && !ids->IsEmpty() ? (*ids)[1] : nullptr;
+}
+
+/// The first that is shown of the product that owns the representation's bag, and its instances.
+KIVIProduct_var FirstShownOwner(const KIVISpecObject_var& representation) {
+  const KIVISpecObject_var bag = representation ? representation->GetFather() : nullptr;
+  const std::vector<KIVIProduct_var> shown =
+      VisualizableInstances(bag ? bag->GetFather() : nullptr);
+  return shown.empty() ? nullptr : shown.front();
+}
+
+void SwitchPrdReps(const KIVListValKIVBaseUnknown_var& representations, const char* mode) {
+  for (const KIVBaseUnknown_var& representation : representations) {
+    if (const KIVIProduct_var owner = FirstShownOwner(representation)) {
+      (void)KIVPrdWorkModeServices::ChangeWorkMode(mode, owner);
+    }
+  }
+}
+
+void VisualizePrdReps(const KIVListValKIVBaseUnknown_var& representations) {
+  for (const KIVBaseUnknown_var& representation : representations) {
+    if (const KIVIPrdRepresentation_var shown = representation) (void)shown->Visualize();
+    if (const KIVIRedrawEvent_var node = FirstShownOwner(representation)) node->Redraw();
+  }
+}
+
+}  // namespace
+
+KIVPrdDocListener* KIVPrdGetDocListener(unsigned char create) {
+  KIVPrdDocListener_var& listener = KIVSessionState<TheListener>().listener;
+  if (!listener && create) listener = KIVNew<KIVPrdDocListener>();
+  return listener;
+}
+
+KIVPrdDocListener::KIVPrdDocListener() {
+  AddUnloadCB();
+  AddCBOnEndOpenYUF();
+}
+
+void KIVPrdDocListener::AddPrdContainer(KIVBaseUnknown_var container) {
+  if (container && !m_containers.Locate(container)) m_containers.Append(container);
+}
+
+void KIVPrdDocListener::RemPrdContainer(KIVBaseUnknown_var container) {
+  m_containers.RemoveValue(container);
+  if (IsIdle()) RemoveCBOnEndOpen();
+}
+
+void KIVPrdDocListener::AddPrdRep(KIVBaseUnknown_var representation, PrdRepState state) {
+  if (!representation) return;
+  if (m_repStates.insert_or_assign(representation, state).second) m_reps.Append(representation);
+}
+
+void KIVPrdDocListener::RemPrdRep(KIVBaseUnknown_var representation) {
+  if (m_repStates.erase(representation)) m_reps.RemoveValue(representation);
+  if (IsIdle()) RemoveCBOnEndOpen();
+}
+
+void KIVPrdDocListener::SetProductKOList(KIVListValKIVBaseUnknown_var& products) {
+  for (int position = products.Size(); position >= 1; --position) {
+    const KIVISpecObject_var product(products[position]);
+    const KIVProdContImplCalls_var container = product ? product->GetFeatContainer() : nullptr;
+    if (!container) continue;
+    AddPrdContainer(container);
+    container->AppendToProductKOList(product);
+  }
+}
+
+void KIVPrdDocListener::AddCBOnEndOpen() {
+  if (IsIdle() || m_endOpenCallback) return;
+  m_endOpenCallback = AddCallback(this, KIVSession::GetPtrSession(), KIVSession::END_OPEN,
+                                  &KIVPrdDocListener::ConnectProductsCB);
+}
+
+void KIVPrdDocListener::RemoveCBOnEndOpen() {
+  RemoveCallback(this, nullptr, std::exchange(m_endOpenCallback, 0));
+}
+
+void KIVPrdDocListener::AddCBOnStartOpen() {
+  if (m_startOpenCallback || m_holdsOpen) return;
+  m_startOpenCallback = AddCallback(this, KIVSession::GetPtrSession(), KIVSession::START_OPEN,
+                                    &KIVPrdDocListener::StartOpen);
+}
+
+void KIVPrdDocListener::RemoveCBOnStartOpen() {
+  RemoveCallback(this, nullptr, std::exchange(m_startOpenCallback, 0));
+  if (std::exchange(m_holdsOpen, false)) KIVEndOpen();
+}
+
+void KIVPrdDocListener::AddCBOnEndOpenYUF() {
+  RemoveCBOnEndOpenYUF();
+  AddCallback(this, KIVPrdGetRootEventDispatcher(), kEndOfManagedOpen,
+              &KIVPrdDocListener::OnEndOpenYUF);
+}
+
+void KIVPrdDocListener::RemoveCBOnEndOpenYUF() {
+  RemoveCallbacksOn(this, KIVPrdGetRootEventDispatcher(), kEndOfManagedOpen);
+}
+
+void KIVPrdDocListener::AddUnloadCB() {
+  RemoveUnloadCB();
+  AddCallback(this, KIVSession::GetPtrSession(), KIVSession::UNLOAD, &KIVPrdDocListener::UnloadCB);
+}
+
+void KIVPrdDocListener::RemoveUnloadCB() {
+  RemoveCallbacksOn(this, KIVSession::GetPtrSession(), KIVSession::UNLOAD);
+}
+
+void KIVPrdDocListener::ConnectProducts() {
+  bool lastConnected = false;
+  // A copy, for connecting opens documents, whose containers may join the list.
+  const KIVListValKIVBaseUnknown_var containers = m_containers;
+  for (int position = m_openedModels ? containers.Size() : 0; position >= 1; --position) {
+    const KIVProdContImplCalls_var container(containers[position]);
+    if (!container) continue;
+    KIVListValKIVBaseUnknown_var waiting;
+    container->GetProductKOList(waiting);
+    lastConnected = InternalConnectProduct(waiting, PrdDocumentOf(container));
+    container->SetProductKOList(waiting);
+    if (waiting.IsEmpty()) m_containers.RemoveValue(container);
+  }
+  if (!lastConnected) ChangeWorkModeOnEndOpen();
+}
+
+void KIVPrdDocListener::ConnectProductsWithListRef(KIVSysSimpleHashTable* references) {
+  const KIVListValKIVBaseUnknown_var containers = m_containers;
+  for (int position = containers.Size(); position >= 1; --position) {
+    const KIVProdContImplCalls_var container(containers[position]);
+    if (!container) continue;
+    KIVListValKIVBaseUnknown_var waiting, stillWaiting;
+    container->GetProductKOList(waiting);
+    for (const KIVIProduct_var product : waiting) {
+      if (!product || product->IsNull()) continue;
+      const KIVIProduct_var reference = product->GetReferenceProduct();
+      if (LiesInAPart(reference)) SetBindParameter_rec(KIVISpecObject_var(product));
+      if (!reference || (references && !references->Locate(reference->GetImpl()))) {
+        stillWaiting.Append(product);
+      }
+    }
+    container->SetProductKOList(stillWaiting);
+    if (waiting.IsEmpty()) m_containers.RemoveValue(container);
+  }
+}
+
+void KIVPrdDocListener::StartOpen(const char*, void*, KIVNotification*, void*, int) {
+  KIVStartOpen();
+  m_holdsOpen = true;
+  RemoveCallback(this, nullptr, std::exchange(m_startOpenCallback, 0));
+}
+
+// Not subscribed meanwhile: the documents that connecting opens end opens of their own.
+void KIVPrdDocListener::ConnectProductsCB(const char*, void*, KIVNotification* end, void*, int) {
+  RemoveCBOnEndOpen();
+  ValidateDocs(end);
+  ConnectProducts();
+  AddCBOnEndOpen();
+}
+
+void KIVPrdDocListener::UnloadCB(const char*, void*, KIVNotification* unload, void*, int) {
+  if (auto* const begin = dynamic_cast<KIVBeginDocUnloadNotif*>(unload)) {
+    KIVHashTabKIVDocument documents = *begin->GetDocToUnloadHTabOnAddr();
+    KIVPrdLoadServices::PrepareUnload(&documents);
+  } else if (auto* const end = dynamic_cast<KIVEndDocUnloadNotif*>(unload)) {
+    KIVPrdLoadServices::ProcessAfterUnload(!end->UnloadFailed());
+  }
+}
+
+void KIVPrdDocListener::OnEndOpenYUF(const char*, void*, KIVNotification*, void*, int) {
+  RestoreBindParameters();
+}
+
+void KIVPrdDocListener::ValidateDocs(KIVNotification* notification) {
+  const auto* const end = dynamic_cast<KIVEndOpenNotification*>(notification);
+  const KIVListPtrKIVDocument opened = end ? end->GetOpenedDocList() : KIVListPtrKIVDocument();
+  m_openedModels = std::any_of(opened.begin(), opened.end(), [](const KIVDocument* document) {
+    return document && !document->IsAKindOf("cgr");
+  });
+}
+
+void KIVPrdDocListener::ChangeWorkModeOnEndOpen() {
+  KIVListValKIVBaseUnknown_var toVisu, toDesign, toShow;
+  for (const KIVBaseUnknown_var& representation : m_reps) {
+    const KIVIDocId_var id = FirstDocumentOf(representation);
+    if (!id) continue;
+    const bool isLoaded = KIVDocumentServices::GetDocumentInSession(id.Get()) != nullptr;
+    const PrdRepState state = m_repStates.at(representation);
+    if (state == PrdRepToVisu && !isLoaded) toVisu.Append(representation);
+    if (state == PrdRepToDesign && isLoaded) toDesign.Append(representation);
+    if (state == PrdRepVisualize && isLoaded) toShow.Append(representation);
+  }
+  SwitchPrdReps(toVisu, "VisuMode");
+  SwitchPrdReps(toDesign, "EditMode");
+  VisualizePrdReps(toShow);
+}

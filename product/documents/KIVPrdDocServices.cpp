@@ -1,0 +1,172 @@
+// A product link between two documents is no feature. It is what follows from one using the root of
+// the other: they are undone together, share providers, and keep their part numbers unique.
+
+#include "product/documents/KIVPrdDocServices.h"
+
+#include <cstdio>
+
+#include "platform/command/KIVRecord.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/system/KIVEnvironment.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/interfaces/KIVEPrdProvidersCalls.h"
+#include "product/interfaces/KIVICollectionAlias.h"
+#include "product/interfaces/KIVINameServerAccess.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVProdLinksModif.h"
+#include "product/naming/KIVHybridNameServer.h"
+#include "product/naming/KIVNameConflictError.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdPartNumbers.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+HRESULT PlainFailure() { return KIVError::GetReturn(KIVReturnFailure); }
+
+/// Empty for a document without a root product.
+KIVIContainer_var RootContainerOf(KIVDocument* document) {
+  const KIVISpecObject_var root = PrdGiveDocRootProduct(document);
+  return root ? root->GetFeatContainer() : nullptr;
+}
+
+KIVINameServer_var ServerOf(const KIVICollectionAlias_var& collection) {
+  KIVINameServer_var server;
+  if (collection) (void)collection->GetNameServer(server.Out());
+  return server;
+}
+
+template <class Record>
+void RecordLink(KIVDocument* pointing, KIVDocument* pointed, bool added) {
+  const KIVISpecObject_var root = PrdGiveDocRootProduct(pointing);
+  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(root)) {
+    (void)transaction->Register(KIVNew<Record>(pointing, pointed, added));
+  }
+}
+
+/// Frees the part numbers of `pointed` in `pointing`. False when they were not joined.
+bool PartPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
+  const KIV_var<KIVHybridNameServer> included = ServerOf(RootContainerOf(pointed));
+  KIVListPtrKIVIAlias names;
+  if (!included || FAILED(included->Dump(names)) || names.IsEmpty()) return false;
+
+  const KIVICollectionAlias_var collection = RootContainerOf(pointing);
+  const KIVINameServer_var including = ServerOf(collection);
+  if (!including || FAILED(included->RemoveSuperSet(including))) return false;
+  for (KIVIAlias* const name : names) (void)collection->RemoveObject(name);
+  return true;
+}
+
+void ReportConflict(const KIVUnicodeString& partNumber) {
+  if (KIVIsEnvSet("PS_DISABLE_PN_WARNING")) {
+    std::printf("%s part number already exist. It must be unique in an assembly",
+                partNumber.ConvertToChar());
+    return;
+  }
+  (void)KIVPrdPrivateServices::ReportError(
+      nullptr, KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, partNumber));
+}
+
+}  // namespace
+
+HRESULT KIVPrdDocServices::AddProductLink(KIVDocument* pointing, KIVDocument* pointed,
+                                          unsigned char recordUndo) {
+  if (pointing == pointed) return S_OK;
+  if (!pointing) return E_FAIL;
+  pointing->AddDocForUndo(pointed);
+  if (const KIVEPrdProvidersCalls_var providers = pointed) {
+    providers->DeclareAllProvidersToPointingDocument(pointing);
+  }
+
+  const KIVIContainer_var included = RootContainerOf(pointed);
+  const KIVIContainer_var including = RootContainerOf(pointing);
+  if (!included || !including) return S_OK;
+  const KIVICollectionAlias_var partNumbers(including);
+  const HRESULT result =
+      partNumbers ? partNumbers->AddSubset(KIVICollectionAlias_var(included)) : E_NOINTERFACE;
+  if (recordUndo) RecordLink<KIVProdLinksModif>(pointing, pointed, true);
+  return result;
+}
+
+HRESULT KIVPrdDocServices::RemoveProductLink(KIVDocument* pointing, KIVDocument* pointed,
+                                             unsigned char recordUndo) {
+  if (!pointing) return E_FAIL;
+  pointing->RemoveDocForUndo(pointed);
+  if (!PartPartNumbers(pointing, pointed)) return PlainFailure();
+  if (recordUndo) RecordLink<KIVProdLinksModif>(pointing, pointed, false);
+  return S_OK;
+}
+
+HRESULT KIVPrdDocServices::AddSaveShapeLink(KIVDocument* pointing, KIVDocument* pointed,
+                                            unsigned char recordUndo) {
+  if (pointing == pointed) return S_OK;
+  if (!pointing) return E_FAIL;
+  pointing->AddDocForUndo(pointed);
+  if (recordUndo) RecordLink<KIVShapeLinksModif>(pointing, pointed, true);
+  return S_OK;
+}
+
+HRESULT KIVPrdDocServices::RemoveSaveShapeLink(KIVDocument* pointing, KIVDocument* pointed,
+                                               unsigned char recordUndo) {
+  if (!pointing) return E_FAIL;
+  pointing->RemoveDocForUndo(pointed);
+  if (recordUndo) RecordLink<KIVShapeLinksModif>(pointing, pointed, false);
+  return S_OK;
+}
+
+HRESULT KIVPrdDocServices::ProductLinkVerify(KIVDocument* pointing, KIVDocument* pointed) {
+  if (!PrdGiveDocRootProduct(pointed)) return S_FALSE;
+  if (pointing == pointed) return PlainFailure();
+
+  const bool isUsed = SUCCEEDED(IsDocUsedAsProduct(pointing, pointed));
+  const HRESULT result =
+      isUsed ? AddProductLink(pointing, pointed, 0) : RemoveProductLink(pointing, pointed, 0);
+  if (SUCCEEDED(result)) return S_OK;
+  KIVPrdPrivateServices::ReleaseError(result);
+  return isUsed ? result : S_OK;
+}
+
+// What a sub-assembly brings along does not count: it has a link of its own, and its copies exist
+// only where somebody has looked.
+HRESULT KIVPrdDocServices::IsDocUsedAsProduct(KIVDocument* pointing, KIVDocument* pointed) {
+  if (!pointing || !pointed) return E_UNEXPECTED;
+  const KIVISpecObject_var root = PrdGiveDocRootProduct(pointed);
+  if (!root || pointing == pointed) return S_OK;
+
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(root));
+  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+    if (PrdDocumentOf(instance) == pointing) return S_OK;
+  }
+  return E_UNEXPECTED;
+}
+
+HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument* document) {
+  if (!PrdPartNumberCheck() || KIVScriptIsReplaying()) return S_OK;
+  const KIVINameServerAccess_var names = PrdGiveDocRootProduct(document);
+  if (!names) return E_NOINTERFACE;
+  KIVINameServer_var server;
+  const HRESULT result = names->GetPartNumberServer(server.Out());
+  if (!server) return result;
+
+  KIVListPtrKIVIAlias* conflicts = nullptr;
+  if (FAILED(server->GetConflict(conflicts)) || !conflicts || conflicts->IsEmpty()) return S_OK;
+  for (KIVIAlias* const conflict : *conflicts) ReportConflict(conflict->GetAlias());
+  return E_FAIL;
+}
+
+HRESULT KIVPrdDocServices::HandleUndoLink(KIVDocument* pointing, KIVDocument* pointed) {
+  if (!IsDisableMultiEditorUndoActive() || !pointing || !pointed) return S_OK;
+  const auto warning = PrdNewError<KIVInputError>("ProductERR_666", {}, {pointed->displayName()});
+  warning->SetInformationOnErrorType(3);
+  (void)KIVError::KIVSetLastError(warning);
+  pointing->RemoveDocForUndo(pointed);
+  return S_OK;
+}
+
+unsigned char KIVPrdDocServices::IsDisableMultiEditorUndoActive() {
+  return KIVIsEnvSetOnce("PS_DisableMultiEditorUndo");
+}
