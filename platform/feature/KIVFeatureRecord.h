@@ -65,7 +65,7 @@ struct KIVFeatureRecord {
   std::int32_t timeStamp = 0;
   std::int32_t updateStamp = 0;
 
-  /// Written in an order that depends on the attributes alone.
+  /// In the order in which the feature got them.
   std::vector<KIVRecordValue> values;
   std::vector<double> reals;               ///< tk_double
   std::vector<std::int32_t> integers;      ///< tk_integer, tk_boolean

@@ -1,0 +1,151 @@
+#include "platform/feature/KIVFeatureRecord.h"
+#include "platform/feature/store/Links.h"
+
+using namespace kiv_feature;
+
+namespace {
+
+KIVRecordAttribute Describe(const Key& key) { return {key.name, key.kind, key.isList}; }
+
+std::uint8_t FlagsOf(const Feature& feature) {
+  std::uint8_t flags = 0;
+  if (feature.isCopy) flags |= KIVFeatureRecord::kCopy;
+  if (feature.isCopy && feature.hasOwnName) flags |= KIVFeatureRecord::kOwnName;
+  if (feature.isCopy && feature.isRemoved) flags |= KIVFeatureRecord::kRemoved;
+  if (feature.mark == Mark::OutOfDate) flags |= KIVFeatureRecord::kOutOfDate;
+  if (feature.mark == Mark::UpToDate) flags |= KIVFeatureRecord::kUpToDate;
+  if (feature.isLeftOver) flags |= KIVFeatureRecord::kLeftOver;
+  return flags;
+}
+
+template <class T>
+std::uint32_t Append(std::vector<T>& values, const Slot& slot) {
+  const auto first = std::uint32_t(values.size());
+  const std::span<const T> added = slot.Plain<T>();
+  values.insert(values.end(), added.begin(), added.end());
+  return first;
+}
+
+}  // namespace
+
+void KIVFeatureRecord::Clear() {
+  id = origin = {};
+  container = nullptr;
+  type = catalog = {};
+  flags = 0;
+  reference = {};
+  father = 0;
+  role = {};
+  name = {};
+  timeStamp = updateStamp = 0;
+  values.clear();
+  reals.clear();
+  integers.clear();
+  texts.clear();
+  pointers.clear();
+}
+
+struct KIVRecordWriter::State {
+  KIVRecordPointer PointerTo(const Feature* target) {
+    if (!target) return {};
+    if (StoreOf(*target) == &store) return {target->isStored ? target->id.number : 0, nullptr};
+    const auto [known, isNew] = links.try_emplace(target);
+    if (isNew) known->second = LinkTo(store, *target);
+    return {0, known->second.document ? &known->second : nullptr};
+  }
+
+  void WriteReference(const Feature& feature, KIVFeatureRecord& record) {
+    if (!feature.reference) return;
+    if (feature.reference->IsStartUp()) {
+      record.flags |= KIVFeatureRecord::kFromStartUp;
+      return;
+    }
+    record.reference = PointerTo(feature.reference);
+    if (!record.reference.number && !record.reference.link) {
+      record.flags |= KIVFeatureRecord::kReferenceLost;
+    }
+  }
+
+  void WriteValue(const Slot& slot, KIVFeatureRecord& record) {
+    const Key& key = *slot.key;
+    KIVRecordValue value{Describe(key), slot.state, slot.stamp, 0, std::uint32_t(slot.Size())};
+    if (key.HoldsTexts()) {
+      value.first = Append(record.texts, slot);
+    } else if (key.HoldsIntegers()) {
+      value.first = Append(record.integers, slot);
+    } else if (key.kind == tk_double) {
+      value.first = Append(record.reals, slot);
+    } else {
+      value.first = std::uint32_t(record.pointers.size());
+    }
+    if (const PointerList* const pointers = slot.Pointers()) {
+      pointers->ForEach([&](Pointer& each) { record.pointers.push_back(PointerTo(each.target)); });
+    }
+    if (const ElementList* const elements = slot.Elements()) {
+      elements->ForEach([&](Feature& each) {
+        if (each.isStored) record.pointers.push_back({each.id.number, nullptr});
+      });
+      value.count = std::uint32_t(record.pointers.size()) - value.first;
+    }
+    record.values.push_back(value);
+  }
+
+  void Write(const Feature& feature, KIVFeatureRecord& record) {
+    record.Clear();
+    record.id = feature.id;
+    record.container = feature.container->component;
+    record.type = feature.type->name;
+    record.catalog = feature.type->catalog;
+    record.flags = FlagsOf(feature);
+    record.father = feature.father ? feature.father->id.number : 0;
+    record.timeStamp = feature.timeStamp;
+    record.updateStamp = feature.updateStamp;
+    // A copy that is shown without its element needs the name, to be found by it.
+    if (!feature.isCopy || feature.hasOwnName || feature.role->isKept) record.name = feature.Name();
+    if (feature.isCopy) {
+      record.role = Describe(*feature.role);
+      record.origin = feature.Origin();
+    } else {
+      WriteReference(feature, record);
+    }
+    for (const Slot& slot : feature.Slots()) {
+      if (!slot.IsBlank()) WriteValue(slot, record);
+    }
+  }
+
+  Store& store;
+  MemberList::Hint hint;
+  std::unordered_map<const Feature*, KIVFeatureLink> links;
+};
+
+KIVRecordWriter::KIVRecordWriter(KIVFeatureStore& store)
+    : m_state(new State{store.State(), {}, {}}) {}
+
+KIVRecordWriter::~KIVRecordWriter() = default;
+
+std::uint32_t KIVRecordWriter::GetNextNumber() const { return m_state->store.nextNumber; }
+
+bool KIVRecordWriter::WriteFrom(std::uint32_t number, KIVFeatureRecord& record) {
+  const MemberList& members = m_state->store.members;
+  const Feature* feature = members.From(number, m_state->hint);
+  while (feature && !feature->isStored) {
+    feature = members.From(feature->id.number + std::int64_t(1), m_state->hint);
+  }
+  if (feature) m_state->Write(*feature, record);
+  return feature != nullptr;
+}
+
+std::vector<std::uint32_t> KIVRecordWriter::ListChanged() const {
+  std::vector<std::uint32_t> changed = m_state->store.changed;
+  std::sort(changed.begin(), changed.end());
+  return changed;
+}
+
+void KIVRecordWriter::MarkSaved() {
+  Store& store = m_state->store;
+  for (const std::uint32_t number : std::exchange(store.changed, {})) {
+    if (Feature* const feature = store.members.Find(number)) feature->isChanged = false;
+  }
+  store.keepsChanges = true;
+  ++store.saveCount;
+}

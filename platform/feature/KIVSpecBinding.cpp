@@ -1,0 +1,148 @@
+#include "platform/feature/KIVSpecBinding.h"
+
+#include <unordered_set>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentLock.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVISpecAttrCountExternal.h"
+#include "platform/feature/store/Values.h"
+#include "platform/system/KIVSettingRepository.h"
+
+using namespace kiv_feature;
+
+namespace {
+
+/// The feature of the chain whose reference is known only by a link; null when there is none.
+const Feature* UnboundEnd(Feature& feature) {
+  const Feature& end = EndOfChain(feature, IN_SESSION);
+  const bool isUnbound = end.reference && end.reference->IsStandIn();
+  return isUnbound && StandInOf(*end.reference).link.document ? &end : nullptr;
+}
+
+KIVIDocId_var DocumentIdOf(Store& holder, const Feature& target) {
+  if (target.IsStartUp()) return KIVCreateDocIdFromNameB(StartUpLink(*target.type));
+  if (const Store* const store = StoreOf(target)) return store->owner.GetDocument()->GetDocId();
+  KIVPointedDocument* const entry = StandInOf(target).link.document;
+  return entry ? holder.host->GetId(entry) : nullptr;
+}
+
+}  // namespace
+
+void SetBindParameter_rec(KIVISpecObject* object) {
+  std::unordered_set<const Feature*> seen;
+  for (HeldList waiting = {AsLiveFeature(object)}; !waiting.empty();) {
+    const Held feature = std::move(waiting.back());
+    waiting.pop_back();
+    if (!feature || !feature->IsWritable() || !seen.insert(feature).second) continue;
+    SetFlavor(*feature, LINK_PRIORITY);
+    waiting.emplace_back(feature->reference);
+    for (Held& child : ChildrenOf(*feature)) waiting.push_back(std::move(child));
+  }
+}
+
+void RestoreBindParameters() {
+  for (const auto& [serial, feature] : std::exchange(World::Get().flavored, {})) {
+    feature->flavorCode = DEFAULT_PRIORITY;
+  }
+}
+
+KIVBindFlavorScope::KIVBindFlavorScope(KIVISpecObject* feature, int flavor) : m_feature(feature) {
+  if (!m_feature) return;
+  m_before = m_feature->GetBindParameter();
+  (void)m_feature->SetBindParameter(flavor);
+}
+
+KIVBindFlavorScope::~KIVBindFlavorScope() {
+  if (m_feature) (void)m_feature.Get()->SetBindParameter(m_before);
+}
+
+HRESULT KIVSpecUpdateStartUpFromReference(KIVISpecObject* object, KIVSpecAfterUpdateStartUp* hook) {
+  Feature* const instance = AsLiveFeature(object);
+  if (!instance) return E_FAIL;
+  const Feature& end = EndOfChain(*instance, LINK_PRIORITY);
+  if (end.reference || end.isCopy || !instance->IsAlive()) return E_FAIL;
+  if (hook) (void)hook->AfterUpdate(instance);
+  return S_OK;
+}
+
+int KIVPrdNewVisuMode() {
+  int mode = 0;
+  if (const auto* const settings = KIVSettingRepository::GetRepository("KIVCacheSetting")) {
+    settings->ReadSetting("ActivationMode", &mode);
+  }
+  return mode != 0;
+}
+
+int IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject* object, void*) {
+  Feature* const feature = AsLiveFeature(object);
+  const Feature* const end = feature ? UnboundEnd(*feature) : nullptr;
+  if (!end || !KIVPrdNewVisuMode()) return 0;
+  KIVFeatureHost& host = *StoreOf(*end)->host;
+  KIVPointedDocument* const entry = StandInOf(*end->reference).link.document;
+  return host.GetId(entry)->GetType() == "KIVPart" && !host.Follow(entry, IN_SESSION) &&
+         host.CanFollow(entry);
+}
+
+HRESULT KIVSpecLinkServices::GetReferenceDocId(KIVISpecObject* object, KIVIDocId*& id) {
+  id = nullptr;
+  const Feature* const feature = AsLiveFeature(object);
+  if (!feature || !feature->container || !feature->reference) return E_FAIL;
+  id = DocumentIdOf(*StoreOf(*feature), *feature->reference).Detach();
+  return id ? S_OK : E_FAIL;
+}
+
+HRESULT KIVSpecLinkServices::GetSameObjectInDocument(KIVISpecObject* object, KIVDocument* document,
+                                                     int, KIVISpecObject*& found) {
+  const KIVFeatureStore* const store = KIVFeatureStore::Of(document);
+  KIVBaseUnknown* const same =
+      store ? store->Find(KIVFeatureStore::AddressOf(object), DEFAULT_PRIORITY) : nullptr;
+  found = KIVISpecObject_var(same).Detach();
+  return found ? S_OK : E_FAIL;
+}
+
+HRESULT KIVSpecPubServices::DeclareDocLink(KIVISpecAttrAccess*, KIVILinkableObject*) {
+  return S_OK;
+}
+
+class KIVSpecAttrCountExternal final : public KIVISpecAttrCountExternal {
+  KIV_CLASS(KIVSpecAttrCountExternal)
+
+ public:
+  HRESULT AddExternalCount(KIVISpecAttrKey* attribute, int position) override {
+    const Key* const key = AsKey(attribute);
+    Feature* const holder = HolderOf(FeatureOf(this), key);
+    if (!holder || !key->Points()) return E_FAIL;
+    const Target target = TargetAt(*holder, *key, key->isList ? position - 1 : 0, IN_SESSION);
+    if (IsDead(target.feature)) return E_FAIL;
+    KIVDocument* document = DocumentOf(target);
+    if (document == StoreOf(*holder)->owner.GetDocument() || FAILED(KIVLockDocument(document))) {
+      document = nullptr;
+    }
+    FeatureOf(this).MakeRare().countedPointers.push_back({key, position, document});
+    return S_OK;
+  }
+
+  HRESULT RemoveExternalCount(KIVISpecAttrKey* key, int position, int) override {
+    if (!FeatureOf(this).rare) return S_OK;
+    std::vector<CountedPointer>& counted = FeatureOf(this).rare->countedPointers;
+    const auto found =
+        std::find_if(counted.begin(), counted.end(), [&](const CountedPointer& each) {
+          return each.key == AsKey(key) && each.position == position;
+        });
+    if (found == counted.end()) return S_OK;
+    KIVDocument* const locked = found->locked;
+    counted.erase(found);
+    if (locked && StoreOf(locked)) KIVUnLockDocument(locked);
+    return S_OK;
+  }
+
+ private:
+  static KIVDocument* DocumentOf(const Target& target) {
+    if (const Store* const store = StoreOf(*target.feature)) return store->owner.GetDocument();
+    return target.store->host->Follow(StandInOf(*target.feature).link.document, IN_SESSION);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVSpecAttrCountExternal, KIVBaseUnknown, KIVCodeExtension, kSoundFeature)
+KIV_TIE(KIVISpecAttrCountExternal, KIVSpecAttrCountExternal)

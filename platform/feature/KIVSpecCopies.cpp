@@ -1,0 +1,52 @@
+#include "platform/feature/KIVSpecCopies.h"
+
+#include "platform/feature/store/Elements.h"
+#include "platform/feature/store/Life.h"
+
+using namespace kiv_feature;
+
+namespace {
+
+Feature* CopyBelow(Feature& father, Feature& element, bool makes) {
+  if (element.father == &father) return &element;
+  Feature* const above = father.reference ? CopyBelow(*father.reference, element, makes) : nullptr;
+  if (!above || above->role->isShared) return above;
+  Feature* const copy = makes ? CopyOf(father, *above) : ExistingCopy(father, *above);
+  return copy && copy->IsAlive() ? copy : nullptr;
+}
+
+Feature* CopyBelow(KIVISpecObject* fatherObject, KIVISpecObject* elementObject, bool makes) {
+  Feature* const father = AsLiveFeature(fatherObject);
+  Feature* const element = AsLiveFeature(elementObject);
+  return father && element ? CopyBelow(*father, *element, makes) : nullptr;
+}
+
+}  // namespace
+
+KIVISpecObject_var KIVSpecCopies::GetCopy(KIVISpecObject* father, KIVISpecObject* element) {
+  return CopyBelow(father, element, true);
+}
+
+KIVISpecObject_var KIVSpecCopies::FindCopy(KIVISpecObject* father, KIVISpecObject* element) {
+  return CopyBelow(father, element, false);
+}
+
+KIVISpecObject_var KIVSpecCopies::GetCounterpart(KIVISpecObject* ancestor, KIVISpecObject* inner) {
+  Feature* const above = AsLiveFeature(ancestor);
+  Feature* const below = AsLiveFeature(inner);
+  return above && below ? Counterpart(*above, *below) : nullptr;
+}
+
+bool KIVSpecCopies::IsCopy(KIVISpecObject* object) {
+  const Feature* const feature = AsFeature(object);
+  return feature && feature->isCopy;
+}
+
+KIVListValKIVISpecObject_var KIVSpecCopies::ListExisting(KIVISpecObject* fatherObject) {
+  KIVListValKIVISpecObject_var copies;
+  const Feature* const father = AsLiveFeature(fatherObject);
+  for (const Held& copy : father ? CopiesBelow(*father) : HeldList()) {
+    if (copy->IsAlive()) copies.Append(copy);
+  }
+  return copies;
+}

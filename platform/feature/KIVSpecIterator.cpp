@@ -1,0 +1,71 @@
+#include "platform/feature/KIVSpecIterator.h"
+
+#include "platform/feature/store/Feature.h"
+
+using namespace kiv_feature;
+
+namespace {
+
+enum class Depth { Direct, All, AllStored };
+
+/// Remembers for each level the serial it has come to, so that no change of a list can upset it.
+class InstanceIterator final : public KIVSpecIterator {
+ public:
+  InstanceIterator(Feature& feature, Depth depth) : m_top{&feature, 0, {}}, m_depth(depth) {}
+
+  HRESULT Next(KIVBaseUnknown_var& object) override {
+    Feature* next = Step();
+    while (next && m_depth == Depth::AllStored && !next->isStored) next = Step();
+    object = next;
+    return next ? S_OK : E_FAIL;
+  }
+
+ private:
+  struct Level {
+    Held feature;
+    std::int64_t nextSerial;
+    InstanceList::Hint hint;
+  };
+
+  static Feature* NextOf(Level& level) {
+    const Feature* const feature = level.feature;
+    if (!feature || !feature->IsAlive() || !feature->instances) return nullptr;
+    Feature* const next = feature->instances->alive.From(level.nextSerial, level.hint);
+    if (next) level.nextSerial = next->serial + 1;
+    return next;
+  }
+
+  Feature* Step() {
+    // Only now: the caller may have given instances to the one that it got last.
+    if (m_last && m_last->instances) m_below.push_back({m_last, 0, {}});
+    Feature* next = nullptr;
+    while (!m_below.empty() && !(next = NextOf(m_below.back()))) m_below.pop_back();
+    if (!next && !(next = NextOf(m_top))) m_top.feature = nullptr;
+    if (m_depth != Depth::Direct) m_last = next;
+    return next;
+  }
+
+  Level m_top;
+  std::vector<Level> m_below;
+  Held m_last;
+  const Depth m_depth;
+};
+
+KIVSpecIterator* NewIterator(KIVISpecObject* object, Depth depth) {
+  Feature* const feature = AsFeature(object);
+  return feature ? new InstanceIterator(*feature, depth) : nullptr;
+}
+
+}  // namespace
+
+KIVSpecIterator* KIVSpecListInstances(KIVISpecObject* feature) {
+  return NewIterator(feature, Depth::Direct);
+}
+
+KIVSpecIterator* KIVSpecListAllInstances(KIVISpecObject* feature) {
+  return NewIterator(feature, Depth::All);
+}
+
+KIVSpecIterator* KIVSpecListAllConcreteInstances(KIVISpecObject* feature) {
+  return NewIterator(feature, Depth::AllStored);
+}

@@ -1,0 +1,97 @@
+#pragma once
+
+// Catalogs, their start-ups and the keys of attributes. All of them live until the process ends.
+
+#include <optional>
+#include <unordered_map>
+
+#include "platform/feature/KIVISpecAttrKey.h"
+#include "platform/feature/store/Slot.h"
+
+namespace kiv_feature {
+
+struct StartUp;
+
+/// The late types above those of the start-ups.
+inline constexpr char kAnyFeature[] = "KIVSpecObject";
+inline constexpr char kSoundFeature[] = "KIVSpecObject_Sound";
+inline constexpr char kBrokenFeature[] = "KIVSpecObject_Broken";
+
+/// What the names of properties, and of the store's own attributes, begin with.
+inline constexpr char kPropertyPrefix = '$';
+inline constexpr char kInternalPrefix = '#';
+
+struct Key final : KIVISpecAttrKey {
+  Key(std::string_view name, int kind, bool isList) : name(name), kind(kind), isList(isList) {}
+
+  const char* GetName() override { return name.c_str(); }
+  int GetType() override { return isList ? tk_list : kind; }
+  int GetListType() override { return isList ? kind : 0; }
+
+  bool Owns() const { return kind == tk_specobject; }
+  bool Points() const { return kind == tk_component || kind == tk_external; }
+  bool HoldsTexts() const { return kind == tk_string || kind == tk_techno; }
+  bool HoldsIntegers() const { return kind == tk_integer || kind == tk_boolean; }
+  bool IsReaimed() const { return kind == tk_component && !isFixed; }
+  bool IsProperty() const { return name[0] == kPropertyPrefix; }
+  /// An attribute that callers see, rather than a property or one of the store's own.
+  bool IsPublic() const { return !IsProperty() && name[0] != kInternalPrefix; }
+  KIVISpecAttrKey* Interface() const { return const_cast<Key*>(this); }
+
+  const std::string name;
+  const int kind;  ///< Of the value or of the elements.
+  const bool isList;
+
+  // The marks of the catalog
+  bool isWatched = false;
+  bool isFixed = false;
+  bool isSelf = false;
+  bool isShared = false;
+  bool isOptional = false;
+  bool isKept = false;
+  std::optional<Slot> defaultValue;
+
+  std::size_t index = SIZE_MAX;   ///< Among the keys of its start-up; none for a loose key.
+  mutable int observerCount = 0;  ///< Inputs that name this attribute, on any feature.
+};
+
+struct StartUp {
+  /// The key is one of this start-up or of a super type.
+  bool Lists(const Key& key) const { return key.index < keys.size() && keys[key.index] == &key; }
+  /// Every feature of the type has the attribute.
+  bool Declares(const Key& key) const { return Lists(key) && !key.isOptional; }
+  const Key* FindKey(const KIVUnicodeString& name) const;
+  /// The key for an attribute that a file names: its own of that name and kind, else a loose one.
+  const Key& KeyFor(std::string_view name, int kind, bool isList) const;
+
+  std::string name;
+  KIVUnicodeString displayName;  ///< The name again, as callers get it.
+  std::string catalog;
+  const StartUp* super = nullptr;
+  const KIVMetaClass* lateType = nullptr;
+  bool isMissing = false;
+  Feature* feature = nullptr;    ///< Dormant when the start-up is missing.
+  std::vector<const Key*> keys;  ///< Those of the super types first.
+  std::unordered_map<KIVUnicodeString, const Key*> keysByName;
+};
+
+inline const Key* AsKey(KIVISpecAttrKey* key) { return static_cast<const Key*>(key); }
+bool IsValueKind(int kind);
+
+/// The key of an attribute that no catalog declares: one for each name and kind.
+const Key& LooseKey(std::string_view name, int kind, bool isList);
+
+/// The store's own attributes.
+const Key& DisplayNameKey();
+const Key& SyncStampKey();
+const Key& ExtensionsKey();
+const Key& InactiveKey();
+
+/// The start-ups of a catalog, read from the data folder at first use; null for an unknown one.
+const std::vector<const StartUp*>* OpenCatalog(std::string_view catalog);
+/// Null when the catalog or the start-up is unknown.
+const StartUp* FindStartUp(std::string_view name, std::string_view catalog);
+/// What stands for such a start-up in the features of a file, which are then broken.
+const StartUp& MissingStartUp(std::string_view name, std::string_view catalog);
+
+}  // namespace kiv_feature

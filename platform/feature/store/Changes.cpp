@@ -1,0 +1,397 @@
+#include "platform/feature/store/Changes.h"
+
+#include "platform/feature/store/Links.h"
+#include "platform/feature/store/Update.h"
+
+namespace kiv_feature {
+namespace {
+
+// Something that was not recorded may have come between a change and its replay. So a swap takes
+// nothing for granted: where its feature is Gone, or its place has vanished, it does nothing.
+class Change : public Entry {
+ public:
+  void Replay(bool) final {
+    Feature& holder = *m_holder;
+    if (holder.life == Life::Gone) return;
+    std::swap(holder.timeStamp, m_timeStamp);
+    Swap(holder);
+    if (holder.life == Life::Gone) return;
+    Restate(holder);
+    NoteChanged(holder);
+    StoreOf(holder)->host->MarkChanged();
+  }
+  void ListTouched(std::vector<Feature*>& touched) const override { touched.push_back(m_holder); }
+
+  Feature& Holder() const { return *m_holder; }
+
+ protected:
+  /// With its number, a copy stays in memory for the history whatever becomes of its element.
+  Change(Feature& holder, std::int32_t timeStamp) : m_holder(&holder), m_timeStamp(timeStamp) {
+    Number(holder);
+  }
+  explicit Change(Feature& holder) : Change(holder, NextStamp(TimeStampOf(holder))) {}
+
+  virtual void Swap(Feature& holder) = 0;
+
+ private:
+  const Held m_holder;
+  std::int32_t m_timeStamp;
+};
+
+/// A change that gives one attribute a new stamp.
+class AttributeChange : public Change {
+ protected:
+  AttributeChange(Feature& holder, const Key& key) : Change(holder), m_key(key) {
+    const Slot* const slot = holder.FindSlot(key);
+    m_stamp = NextStamp(slot ? slot->stamp : 0);
+  }
+
+  /// Afterwards DropSlotIfBlank is due.
+  Slot& SwapStamp() {
+    Slot& slot = Holder().MakeSlot(m_key);
+    std::swap(slot.stamp, m_stamp);
+    return slot;
+  }
+
+  std::int32_t m_stamp;
+  const Key& m_key;
+};
+
+/// Recorded first, so that what extensions write in answer comes after it.
+template <class C, class... Arguments>
+std::unique_ptr<Entry> Perform(Arguments&&... arguments) {
+  std::unique_ptr<Entry> entry = std::make_unique<C>(std::forward<Arguments>(arguments)...);
+  C& change = static_cast<C&>(*entry);
+  Store& store = *StoreOf(change.Holder());
+  if (IsRecording(store)) Record(store, std::move(entry));
+  change.Replay(false);
+  return entry;
+}
+
+template <class C, class... Arguments>
+void PerformOn(Feature& holder, const Key& key, Arguments&&... arguments) {
+  const Held keep(&holder);
+  Perform<C>(holder, key, std::forward<Arguments>(arguments)...);
+  if (key.observerCount > 0) MarkObserversOf(holder, key);
+}
+
+class RemovalChange final : public Change {
+ public:
+  RemovalChange(Feature& feature, bool isRemoved)
+      : Change(feature, feature.timeStamp), m_isRemoved(isRemoved) {}
+
+  /// This entry was the only way back for a feature that it has removed.
+  ~RemovalChange() override {
+    Feature& feature = Holder();
+    if (!m_isRemoved && feature.isRemoved && !feature.isCopy) Purge(feature, Cause::Deletion);
+  }
+
+ private:
+  void Swap(Feature& feature) override {
+    const bool wasRemoved = feature.isRemoved;
+    ForgetRemovedCopy(feature);
+    feature.isRemoved = std::exchange(m_isRemoved, wasRemoved);
+    NoteRemovedCopy(feature);
+    Refresh(feature);
+  }
+
+  bool m_isRemoved;
+};
+
+class ValueChange final : public AttributeChange {
+ public:
+  ValueChange(Feature& holder, const Key& key, Slot&& slot)
+      : AttributeChange(holder, key), m_slot(std::move(slot)) {}
+
+ private:
+  static void Use(const Slot& slot, bool isInUse) {
+    if (const PointerList* const pointers = slot.Pointers()) {
+      pointers->ForEach([isInUse](Pointer& pointer) { SetInUse(pointer, isInUse); });
+    }
+  }
+
+  // The holder is stored throughout, so that it counts the pointers of both slots or of none.
+  void Swap(Feature& holder) override {
+    ++holder.anchors;
+    Restate(holder);
+    Slot& slot = SwapStamp();
+    m_slot.stamp = slot.stamp;
+    slot.Swap(m_slot);
+    Use(slot, true);
+    Use(m_slot, false);
+    holder.DropSlotIfBlank(m_key);
+    --holder.anchors;
+  }
+
+  Slot m_slot;
+};
+
+class StateChange final : public AttributeChange {
+ public:
+  StateChange(Feature& holder, const Key& key, std::uint8_t state)
+      : AttributeChange(holder, key), m_state(state) {}
+
+ private:
+  void Swap(Feature& holder) override {
+    Slot& slot = SwapStamp();
+    std::swap(slot.state, m_state);
+    if (slot.state & Slot::kFrozen) World::Get().unsettled[holder.serial] = &holder;
+    holder.DropSlotIfBlank(m_key);
+    if (!m_key.Owns()) return;
+    for (const Held& copy : CopiesBelow(holder)) {
+      if (copy->role == &m_key) Refresh(*copy);
+    }
+  }
+
+  std::uint8_t m_state;
+};
+
+/// Holds the entry while it is not in the list.
+class PointerChange final : public AttributeChange {
+ public:
+  PointerChange(Feature& holder, const Key& key, int index, std::unique_ptr<Pointer> pointer)
+      : AttributeChange(holder, key), m_pointer(std::move(pointer)), m_index(index) {}
+
+ private:
+  void Swap(Feature& holder) override {
+    if (!(holder.StateOf(m_key) & Slot::kHasValue)) return;
+    PointerList& list = SwapStamp().MakePointers();
+    if (m_pointer) {
+      m_index = std::min(m_index, list.Size());
+      list.InsertAt(m_index, *m_pointer);
+      SetInUse(*m_pointer.release(), true);
+    } else if (m_index < list.Size()) {
+      m_pointer.reset(&list.At(m_index));
+      list.Erase(*m_pointer);
+      SetInUse(*m_pointer, false);
+    }
+  }
+
+  std::unique_ptr<Pointer> m_pointer;
+  int m_index;
+};
+
+/// How an element stands in one attribute of the holder.
+struct Standing {
+  enum Kind : std::uint8_t { Outside, Own, LeftOver, Copy };
+
+  Kind kind = Outside;
+  int index = 0;        ///< Among the own elements.
+  KIVFeatureId origin;  ///< Of a copy.
+};
+
+class PlaceChange final : public AttributeChange {
+ public:
+  PlaceChange(Feature& holder, const Key& key, Feature& element, Standing standing)
+      : AttributeChange(holder, key), m_element(&element), m_standing(standing) {
+    Number(element);
+  }
+
+  void ListTouched(std::vector<Feature*>& touched) const override {
+    Change::ListTouched(touched);
+    touched.push_back(m_element);
+  }
+
+ private:
+  static Standing StandingOf(const Feature& element) {
+    if (!element.father) return {};
+    if (element.isCopy) return {Standing::Copy, 0, element.Origin()};
+    const int index = element.father->OwnElements(*element.role)->IndexOf(element);
+    return {element.isLeftOver ? Standing::LeftOver : Standing::Own, index, {}};
+  }
+
+  bool IsPossible(const Feature& holder, const Feature& element) const {
+    if (element.life == Life::Gone) return false;
+    if (!element.father) return !IsOrLiesBelow(holder, &element);
+    return element.father == &holder && (element.isCopy || element.role == &m_key);
+  }
+
+  /// A stored feature counts as a user of its reference, unless it is a copy.
+  static void BecomeCopy(Feature& element, const Feature& father, KIVFeatureId origin) {
+    if (!element.reference || !StoreOf(*element.reference)) SetReference(element, nullptr);
+    Feature* const reference = element.reference;
+    // Somebody may have asked for that copy while this one was away.
+    Feature* const other = reference ? ExistingCopy(father, *reference) : nullptr;
+    if (other && !other->id.number) Purge(*other, Cause::Unloading);
+    element.isCopy = true;
+    element.SetOrigin(reference ? reference->Origin() : origin);
+    if (element.isStored) CountUse(element, reference, -1);
+  }
+
+  static void CeaseToBeCopy(Feature& element) {
+    element.name = element.Name();
+    element.isCopy = false;
+    if (element.isStored) CountUse(element, element.reference, 1);
+    if (!element.reference) SetReference(element, element.type->feature);
+  }
+
+  void Swap(Feature& holder) override {
+    Feature& element = *m_element;
+    if (!IsPossible(holder, element)) return;
+    const Standing before = StandingOf(element);
+    const Standing next = std::exchange(m_standing, before);
+    const bool willBeCopy = next.kind == Standing::Copy;
+    const bool converts = element.isCopy != willBeCopy;
+
+    ++element.anchors;  // Whether it is stored must not change half-way.
+    Restate(element);
+    SwapStamp();
+    LeaveFather(element);
+    if (converts) willBeCopy ? BecomeCopy(element, holder, next.origin) : CeaseToBeCopy(element);
+    element.isLeftOver = next.kind == Standing::LeftOver;
+    if (next.kind != Standing::Outside) JoinFather(element, holder, m_key, next.index);
+    holder.DropSlotIfBlank(m_key);
+    const int fathers = (next.kind != Standing::Outside) - (before.kind != Standing::Outside);
+    if (element.isStored) CountUse(element, &holder, fathers);
+    --element.anchors;
+
+    if (converts) SpreadOrigin(element);
+    if (converts || fathers != 0) Follow(holder, element, converts);
+  }
+
+  static void Follow(Feature& holder, Feature& element, bool converts) {
+    NoteChanged(element);
+    if (converts && element.isCopy && IsDetached(element)) Reattach(holder);
+    Refresh(element);
+    RefreshCopiesOf(element);
+  }
+
+  static void RefreshCopiesOf(const Feature& element) {
+    for (const Held& instance : InstancesOf(element)) {
+      if (!instance->isCopy) continue;
+      const bool changesRole = element.role && instance->role != element.role;
+      if (changesRole) {
+        instance->role = element.role;
+        NoteChanged(*instance);
+      }
+      Refresh(*instance);
+      if (changesRole) RefreshCopiesOf(*instance);
+    }
+  }
+
+  const Held m_element;
+  Standing m_standing;
+};
+
+class ReferenceChange final : public Change {
+ public:
+  ReferenceChange(Feature& feature, Feature* reference)
+      : Change(feature), m_other(&feature, nullptr, reference), m_hasOther(reference != nullptr) {}
+
+ private:
+  void Swap(Feature& feature) override {
+    if (feature.isCopy) return;
+    Feature* next = m_other.target;
+    if (m_hasOther && (!next || IsOrDerivesFrom(*next, &feature))) {
+      next = &DeletedStandIn(*StoreOf(feature));
+    }
+    m_other.Aim(feature.reference);
+    m_hasOther = feature.reference != nullptr;
+    SetReference(feature, next);
+    Reattach(feature);
+  }
+
+  Pointer m_other;  // Follows the other reference when its document comes and goes.
+  bool m_hasOther;
+};
+
+class NameChange final : public Change {
+ public:
+  NameChange(Feature& feature, const KIVUnicodeString& name) : Change(feature), m_name(name) {}
+
+ private:
+  void Swap(Feature& feature) override {
+    const bool hadOwnName = feature.hasOwnName;
+    feature.hasOwnName = std::exchange(m_hasOwnName, hadOwnName);
+    std::swap(feature.name, m_name);
+  }
+
+  bool m_hasOwnName = true;
+  KIVUnicodeString m_name;
+};
+
+class StampChange final : public Change {
+ public:
+  StampChange(Feature& feature, std::int32_t timeStamp, Mark mark, std::int32_t updateStamp)
+      : Change(feature, timeStamp), m_updateStamp(updateStamp), m_mark(mark) {}
+
+ private:
+  void Swap(Feature& feature) override {
+    const Mark mark = feature.mark;
+    feature.mark = std::exchange(m_mark, mark);
+    std::swap(feature.updateStamp, m_updateStamp);
+  }
+
+  std::int32_t m_updateStamp;
+  Mark m_mark;
+};
+
+}  // namespace
+
+void RecordCreation(Feature& feature) {
+  Store& store = *StoreOf(feature);
+  if (IsRecording(store)) Record(store, std::make_unique<RemovalChange>(feature, true));
+  store.host->MarkChanged();
+}
+
+std::unique_ptr<Entry> SetRemoved(Feature& feature, bool isRemoved) {
+  return Perform<RemovalChange>(feature, isRemoved);
+}
+
+Slot NewSlot(const Feature& holder, const Key& key, std::uint8_t state) {
+  Slot slot(key);
+  slot.state = (holder.StateOf(key) & Slot::kDeclaration) | state;
+  return slot;
+}
+
+void WriteSlot(Feature& holder, Slot slot) {
+  const Key& key = *slot.key;
+  if (key.Owns()) return WriteState(holder, key, slot.state);
+  PerformOn<ValueChange>(holder, key, std::move(slot));
+}
+
+void WriteState(Feature& holder, const Key& key, std::uint8_t state) {
+  PerformOn<StateChange>(holder, key, state);
+}
+
+void InsertPointer(Feature& holder, const Key& key, int index, Feature* target) {
+  PerformOn<PointerChange>(holder, key, index, std::make_unique<Pointer>(&holder, &key, target));
+}
+
+void ErasePointer(Feature& holder, const Key& key, int index) {
+  PerformOn<PointerChange>(holder, key, index, nullptr);
+}
+
+void PutIn(Feature& element, Feature& father, const Key& role, int index) {
+  const bool isLeftOver = element.isCopy || element.isLeftOver;
+  const Standing standing{isLeftOver ? Standing::LeftOver : Standing::Own, index, {}};
+  PerformOn<PlaceChange>(father, role, element, standing);
+}
+
+void PutInAsCopy(Feature& element, Feature& father, const Key& role, KIVFeatureId origin) {
+  PerformOn<PlaceChange>(father, role, element, Standing{Standing::Copy, 0, origin});
+}
+
+void TakeOut(Feature& element) {
+  PerformOn<PlaceChange>(*element.father, *element.role, element, Standing{});
+}
+
+void WriteReference(Feature& feature, Feature* reference) {
+  Perform<ReferenceChange>(feature, reference);
+}
+
+void WriteName(Feature& feature, const KIVUnicodeString& name) {
+  Perform<NameChange>(feature, name);
+}
+
+void WriteUpdateState(Feature& feature, Mark mark, std::int32_t updateStamp) {
+  const bool isUpdated = updateStamp != feature.updateStamp;
+  const std::int32_t timeStamp = isUpdated ? NextStamp(TimeStampOf(feature)) : feature.timeStamp;
+  Perform<StampChange>(feature, timeStamp, mark, updateStamp);
+}
+
+void WriteTimeStamp(Feature& feature, std::int32_t stamp) {
+  Perform<StampChange>(feature, stamp, Mark(feature.mark), feature.updateStamp);
+}
+
+}  // namespace kiv_feature

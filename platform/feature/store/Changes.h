@@ -1,0 +1,43 @@
+#pragma once
+
+// The few changes of which every write consists; callers have checked that they are allowed.
+//
+// A change holds the other state of what it concerns, and swaps it with the present one. Doing,
+// undoing and redoing are the same swap, so there is no second piece of code that could disagree.
+
+#include "platform/feature/store/History.h"
+
+namespace kiv_feature {
+
+void RecordCreation(Feature& feature);
+/// Gives back the entry when nothing is recorded: a removed feature is purged at its end.
+std::unique_ptr<Entry> SetRemoved(Feature& feature, bool isRemoved);
+
+/// A slot without content, with what the feature has declared for the attribute and these bits.
+Slot NewSlot(const Feature& holder, const Key& key, std::uint8_t state);
+/// Puts the slot in the place of the present one, with a new stamp. Of an owned attribute only the
+/// state changes.
+void WriteSlot(Feature& holder, Slot slot);
+/// Changes the state alone, whatever the kind.
+void WriteState(Feature& holder, const Key& key, std::uint8_t state);
+
+/// These two need a list that is the holder's own.
+void InsertPointer(Feature& holder, const Key& key, int index, Feature* target);
+void ErasePointer(Feature& holder, const Key& key, int index);
+
+/// The element has no father, or stands in this very attribute. A copy becomes a left-over element.
+void PutIn(Feature& element, Feature& father, const Key& role, int index);
+/// The same, but it becomes the father's copy of its reference or, when that is a start-up, of an
+/// element with that origin which is out of reach.
+void PutInAsCopy(Feature& element, Feature& father, const Key& role, KIVFeatureId origin);
+/// It loses its father, and is no copy any more.
+void TakeOut(Feature& element);
+
+/// For a feature that is no copy.
+void WriteReference(Feature& feature, Feature* reference);
+
+void WriteName(Feature& feature, const KIVUnicodeString& name);
+void WriteUpdateState(Feature& feature, Mark mark, std::int32_t updateStamp);
+void WriteTimeStamp(Feature& feature, std::int32_t stamp);
+
+}  // namespace kiv_feature

@@ -1,0 +1,253 @@
+#include "platform/feature/store/Cloning.h"
+
+#include <unordered_set>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVSpecCloning.h"
+#include "platform/feature/store/Elements.h"
+#include "platform/feature/store/Plugging.h"
+#include "platform/feature/store/Values.h"
+
+namespace kiv_feature {
+namespace {
+
+using Replace = std::function<Feature*(Feature&)>;
+using Levels = std::vector<Feature*>;
+
+/// The feature and its references up to `base`, which is left out.
+Levels LevelsOf(Feature& feature, const Feature* base) {
+  Levels levels;
+  for (Feature* level = &feature; level && level != base && level->IsWritable();) {
+    levels.push_back(level);
+    level = level->reference;
+  }
+  return levels;
+}
+
+/// What `replace` gives or, for a copy, the same copy below the replacement of its father.
+Feature* Replacement(Feature& target, const Replace& replace) {
+  if (Feature* const replaced = replace(target)) return replaced;
+  Feature* const father = target.isCopy ? Replacement(*target.father, replace) : nullptr;
+  Feature* const same = father ? ElementByOrigin(*father, target.Origin()) : nullptr;
+  return same && same->IsAlive() ? same : nullptr;
+}
+
+void ReaimOwnPointers(Feature& feature, const Replace& replace) {
+  std::vector<const Key*> keys;
+  for (const Slot& slot : feature.Slots()) {
+    if (slot.Pointers()) keys.push_back(slot.key);
+  }
+  for (const Key* key : keys) {
+    std::vector<Feature*> targets = TargetsFor(feature, *key, *StoreOf(feature));
+    bool changes = false;
+    for (Feature*& target : targets) {
+      Feature* const replaced =
+          target && target->IsAlive() ? Replacement(*target, replace) : nullptr;
+      if (!replaced || replaced == target || replaced->IsStartUp()) continue;
+      target = replaced;
+      changes = true;
+    }
+    if (!changes) continue;
+    WriteTargets(feature, *key, targets);
+    if (key->isSelf && targets.front() == &feature) BecomeStartUp(feature);
+  }
+}
+
+class Cloner {
+ public:
+  /// A feature made from `reference` with what the source has more than `base`.
+  Feature& Clone(Feature& source, const Feature* base, Feature* reference, Container& container) {
+    const StartUp& type = reference && reference->type ? *reference->type : *source.type;
+    Feature& clone = Create(type, reference, container, source.Name());
+    CopyData(source, base, clone);
+    return clone;
+  }
+
+  /// `to` may be `from` itself, which then takes over what it inherits.
+  void CopyData(Feature& from, const Feature* base, Feature& to) {
+    m_pairs.emplace_back(&from, &to);
+    const Levels levels = LevelsOf(from, base);
+    CopyValues(levels, to);
+    std::unordered_map<const Key*, int> counts;
+    for (auto level = levels.rbegin(); level != levels.rend(); ++level) {
+      if (*level != &to) CloneOwnElements(from, **level, to, counts);
+    }
+    if (&from != &to) CopyDataOfCopies(levels, to);
+  }
+
+  const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
+
+ private:
+  static const Key& KeyOn(const Feature& to, const Key& key) {
+    return to.type->Lists(key) ? key : to.type->KeyFor(key.name, key.kind, key.isList);
+  }
+
+  /// Properties and the like are not inherited, but a copy stands for its element.
+  static std::vector<const Key*> KeysToCopy(const Levels& levels) {
+    std::vector<const Key*> keys;
+    std::unordered_set<const Key*> seen = {&SyncStampKey()};
+    bool standsForIt = true;
+    for (const Feature* level : levels) {
+      for (const Slot& slot : level->Slots()) {
+        const bool counts = slot.state != 0 && (standsForIt || slot.key->IsPublic());
+        if (counts && seen.insert(slot.key).second) keys.push_back(slot.key);
+      }
+      standsForIt &= level->isCopy;
+    }
+    return keys;
+  }
+
+  static void CopyValues(const Levels& levels, Feature& to) {
+    for (const Key* key : KeysToCopy(levels)) {
+      std::uint8_t declaration = 0;
+      const Slot* value = nullptr;
+      for (const Feature* level : levels) {
+        const Slot* const slot = level->FindSlot(*key);
+        if (!slot) continue;
+        declaration |=
+            slot->state & (declaration & Slot::kHasQuality ? Slot::kAdded : Slot::kDeclaration);
+        if (!value && (slot->state & (Slot::kHasValue | Slot::kUnset))) value = slot;
+      }
+      CopyValue(*levels.front(), *key, value, declaration, to);
+    }
+  }
+
+  static void CopyValue(Feature& from, const Key& key, const Slot* value, std::uint8_t declaration,
+                        Feature& to) {
+    Slot slot(KeyOn(to, key));
+    slot.state = declaration | (value ? value->state & (Slot::kHasValue | Slot::kUnset) : 0);
+    if (slot.state & Slot::kHasValue) {
+      if (key.HoldsTexts()) slot.Fill(value->Plain<KIVUnicodeString>());
+      if (key.HoldsIntegers()) slot.Fill(value->Plain<std::int32_t>());
+      if (key.kind == tk_double) slot.Fill(value->Plain<double>());
+    }
+    if ((slot.state & Slot::kHasValue) && key.Points()) {
+      for (Feature* target : TargetsFor(from, key, *StoreOf(to))) {
+        if (key.isSelf && target == &from && &from != &to) {
+          if (to.reference) return;
+          target = &to;
+        }
+        PointerList& list = slot.MakePointers();
+        list.InsertAt(list.Size(), *new Pointer(&to, slot.key, target));
+      }
+    }
+    if (slot.state != 0) WriteSlot(to, std::move(slot));
+  }
+
+  /// An element that lies apart from its father, as an extension does, stays apart.
+  static Container& ContainerFor(const Feature& element, const Feature& to) {
+    if (element.container == element.father->container) return *to.container;
+    Container* const apart = ApplicativeContainer(*StoreOf(to), NameOf(*element.container));
+    return apart ? *apart : *to.container;
+  }
+
+  void CloneOwnElements(Feature& from, Feature& level, Feature& to,
+                        std::unordered_map<const Key*, int>& counts) {
+    for (const Held& element : ChildrenOf(level)) {
+      if (element->isCopy || !element->IsAlive()) continue;
+      Feature* const shown = Counterpart(from, *element);
+      if (!shown || IndexAmongShown(from, *element->role, *shown, IN_SESSION) < 0) continue;
+      Feature* const reference = Transfer(*StoreOf(level), element->reference, *StoreOf(to));
+      Feature& clone = Clone(*shown, element->reference, reference, ContainerFor(*element, to));
+      const Key& role = KeyOn(to, *element->role);
+      PutIn(clone, to, role, counts[&role]++);
+    }
+  }
+
+  void CopyDataOfCopies(const Levels& levels, Feature& to) {
+    if (levels.empty()) return;
+    const Feature* const base = levels.back()->reference;
+    std::unordered_set<const Feature*> seen;
+    for (const Feature* level : levels) {
+      for (const Held& copy : CopiesBelow(*level)) {
+        Feature* const shown =
+            copy->isStored && copy->IsAlive() ? Counterpart(*levels.front(), *copy) : nullptr;
+        if (!shown || !seen.insert(shown).second) continue;
+        Feature* last = copy;
+        while (last->isCopy && last->reference && last->reference->father != base) {
+          last = last->reference;
+        }
+        if (last->isCopy) CopyDataOfCopy(*shown, last->reference, to);
+      }
+    }
+  }
+
+  void CopyDataOfCopy(Feature& shown, const Feature* element, Feature& to) {
+    const Key& role = KeyOn(to, *shown.role);
+    Feature* same = ElementByOrigin(to, shown.Origin());
+    if (!same && !shown.Name().IsEmpty()) same = ShownByName(to, role, shown.Name());
+    if (!same && role.isKept && ChainBreaksOff(to)) {
+      same = &Create(*shown.type, shown.type->feature, *to.container, shown.Name());
+      PutInAsCopy(*same, to, role, shown.Origin());
+    }
+    if (!same || !same->isCopy || !same->IsAlive()) return;
+    if (shown.hasOwnName) WriteName(*same, shown.name);
+    CopyData(shown, element, *same);
+  }
+
+  std::vector<std::pair<Held, Held>> m_pairs;
+};
+
+}  // namespace
+
+void BecomeStartUp(Feature& feature) {
+  if (feature.isCopy || !feature.reference) return;
+  if (feature.IsInstance()) {
+    EndOfChain(feature);
+    Cloner cloner;
+    cloner.CopyData(feature, nullptr, feature);
+    std::unordered_map<const Feature*, Feature*> clones;
+    for (const auto& [source, clone] : cloner.Pairs()) {
+      if (source != &feature) clones.emplace(source, clone);
+    }
+    const Replace cloneOf = [&](Feature& source) {
+      const auto found = clones.find(&source);
+      return found == clones.end() ? nullptr : found->second;
+    };
+    for (const auto& [source, clone] : cloner.Pairs()) ReaimOwnPointers(*clone, cloneOf);
+  }
+  WriteReference(feature, nullptr);
+}
+
+}  // namespace kiv_feature
+
+using namespace kiv_feature;
+
+KIVISpecObject_var KIVSpecClone(KIVISpecObject* sourceObject, KIVISpecObject* referenceObject,
+                                KIVIContainer* containerObject, const KIVClonedPair& onPair) {
+  Feature* const source = AsLiveFeature(sourceObject);
+  Feature* reference = AsLiveFeature(referenceObject);
+  if (!source || !source->IsWritable() || (referenceObject && !reference)) return nullptr;
+  Container* const container = containerObject ? AsContainer(containerObject) : source->container;
+  if (!container || container->store.isClosing) return nullptr;
+
+  const Feature* const base =
+      reference && IsOrDerivesFrom(*source, reference) ? reference : source->reference;
+  if (!reference) reference = Transfer(*StoreOf(*source), source->reference, container->store);
+  if (!reference && source->isCopy) reference = source->type->feature;
+  Cloner cloner;
+  const KIVISpecObject_var clone = &cloner.Clone(*source, base, reference, *container);
+  for (const auto& [from, to] : cloner.Pairs()) {
+    if (onPair) onPair(KIVISpecObject_var(from), KIVISpecObject_var(to));
+  }
+  return clone;
+}
+
+void KIVSpecReaim(KIVISpecObject* object,
+                  const std::function<KIVISpecObject_var(KIVISpecObject*)>& replace) {
+  Feature* const feature = AsLiveFeature(object);
+  if (!feature || !feature->IsWritable()) return;
+  ReaimOwnPointers(*feature, [&](Feature& target) {
+    return AsLiveFeature(replace(KIVISpecObject_var(&target)));
+  });
+}
+
+HRESULT KIVSpecRebase(KIVISpecObject* instanceObject, KIVISpecObject* referenceObject,
+                      const std::function<KIVISpecObject_var(KIVISpecObject*)>& replace) {
+  Feature* const instance = AsLiveFeature(instanceObject);
+  Feature* const reference = AsLiveFeature(referenceObject);
+  if (!instance || !reference) return E_FAIL;
+  return Rebase(*instance, *reference, [&](Feature& element) {
+    return replace ? AsLiveFeature(replace(KIVISpecObject_var(&element))) : nullptr;
+  });
+}

@@ -1,0 +1,286 @@
+#include "platform/feature/store/Elements.h"
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIUserId.h"
+#include "platform/document/KIVInit.h"
+#include "platform/feature/store/Changes.h"
+#include "platform/feature/store/Links.h"
+#include "platform/feature/store/Values.h"
+
+namespace kiv_feature {
+namespace {
+
+/// One owned attribute of one feature, as it is just now.
+class View {
+ public:
+  /// Loads what it may, so that the questions load nothing any more.
+  View(Feature& holder, const Key& key, int flavor) : m_holder(holder), m_key(key) {
+    if (Inherits()) {
+      m_source = Reference(holder, flavor);
+      if (m_source && m_source->IsStartUp()) m_source = nullptr;
+      if (m_source) m_sourceCount = CountShown(*m_source, key, flavor);
+      if (key.isKept && !holder.copies.IsEmpty() && ChainBreaksOff(holder)) FindOrphans();
+      if (m_source && holder.rare) FindGaps();
+    }
+    m_own = holder.OwnElements(key);
+  }
+
+  int InheritedCount() const { return int(m_orphans.size()) + m_sourceCount - int(m_gaps.size()); }
+  int Count() const { return InheritedCount() + (m_own ? m_own->Size() : 0); }
+
+  Feature* At(int index) const {
+    if (index < 0 || index >= Count()) return nullptr;
+    if (index >= InheritedCount()) return &m_own->At(index - InheritedCount());
+    if (index < int(m_orphans.size())) return m_orphans[index];
+    index -= int(m_orphans.size());
+    for (const int gap : m_gaps) index += gap <= index;
+    return Shown(ShownAt(*m_source, m_key, index, IN_SESSION));
+  }
+
+  int IndexOf(const Feature& element) const {
+    const bool isBelow = element.father == &m_holder && element.role == &m_key;
+    if (!element.IsAlive() || (!isBelow && !m_key.isShared)) return -1;
+    if (isBelow && !element.isCopy) return InheritedCount() + m_own->IndexOf(element);
+    if (isBelow && !element.reference) {
+      const auto orphan = std::find(m_orphans.begin(), m_orphans.end(), &element);
+      return orphan == m_orphans.end() ? -1 : int(orphan - m_orphans.begin());
+    }
+    const Feature& inSource = isBelow ? *element.reference : element;
+    const int index = m_source ? IndexAmongShown(*m_source, m_key, inSource, IN_SESSION) : -1;
+    if (index < 0) return -1;
+    const auto gapsBefore = std::lower_bound(m_gaps.begin(), m_gaps.end(), index) - m_gaps.begin();
+    return int(m_orphans.size()) + index - int(gapsBefore);
+  }
+
+  std::vector<Feature*> All() const {
+    std::vector<Feature*> shown;
+    if (m_sourceCount > 0) shown = ShownElements(*m_source, m_key, IN_SESSION);
+    for (Feature*& element : shown) element = Shown(element);
+    std::erase(shown, nullptr);
+    shown.insert(shown.begin(), m_orphans.begin(), m_orphans.end());
+    if (!m_own) return shown;
+    shown.reserve(shown.size() + m_own->Size());
+    m_own->ForEach([&](Feature& element) { shown.push_back(&element); });
+    return shown;
+  }
+
+ private:
+  bool Inherits() const {
+    const Slot* const slot = m_holder.FindSlot(m_key);
+    if (!slot) return true;
+    return !(slot->state & (Slot::kUnset | Slot::kFrozen)) && (m_key.isList || slot->Size() == 0);
+  }
+
+  Feature* Shown(Feature* element) const {
+    return !element || m_key.isShared ? element : CopyOf(m_holder, *element);
+  }
+
+  void FindOrphans() {
+    m_holder.copies.ForEach([this](Feature& copy) {
+      if (copy.role == &m_key && !copy.reference && copy.IsAlive()) m_orphans.push_back(&copy);
+    });
+    std::sort(m_orphans.begin(), m_orphans.end(),
+              [](auto* a, auto* b) { return a->Origin().number < b->Origin().number; });
+  }
+
+  void FindGaps() {
+    for (const Feature* copy : m_holder.rare->removedCopies) {
+      if (copy->IsAlive() || copy->role != &m_key || !copy->reference) continue;
+      const int index = IndexAmongShown(*m_source, m_key, *copy->reference, IN_SESSION);
+      if (index >= 0) m_gaps.push_back(index);
+    }
+    std::sort(m_gaps.begin(), m_gaps.end());
+  }
+
+  Feature& m_holder;
+  const Key& m_key;
+  Feature* m_source = nullptr;
+  int m_sourceCount = 0;
+  std::vector<Feature*> m_orphans;
+  std::vector<int> m_gaps;  // Indexes in the source's list whose copies were removed here.
+  const ElementList* m_own = nullptr;
+};
+
+/// The feature goes back to the same stored one as a feature above it.
+bool LiesWithinItself(const Feature& feature) {
+  if (!feature.isCopy) return false;
+  for (const Feature* above = feature.father; above; above = above->father) {
+    if (above->Origin() == feature.Origin()) return true;
+  }
+  return false;
+}
+
+void AppendTree(Feature& holder, std::vector<Feature*>& tree) {
+  for (Feature* element : ShownElements(holder)) {
+    tree.push_back(element);
+    if (element->father == &holder && !LiesWithinItself(*element)) AppendTree(*element, tree);
+  }
+}
+
+bool StandsIn(const Feature& element, const Feature& holder, const Key& key) {
+  return element.father == &holder && element.role == &key;
+}
+
+bool MayOwn(const Feature& holder, const Feature& element) {
+  return element.IsAlive() && !element.IsLeaving() && !element.isCopy &&
+         StoreOf(element) == StoreOf(holder) && !IsOrLiesBelow(holder, &element);
+}
+
+bool IsAdoptable(const Feature& holder, const Key& key, const Feature& element) {
+  return !(holder.StateOf(key) & (Slot::kUnset | Slot::kFrozen)) &&
+         CouldBeCopyIn(holder, key, element);
+}
+
+/// The index is among the own elements; one beyond the end is the end.
+void MakeOwn(Feature& holder, const Key& key, Feature& element, int index) {
+  if (element.father && !StandsIn(element, holder, key)) TakeOut(element);
+  const std::uint8_t state = holder.StateOf(key);
+  if (!key.isList && holder.IsInstance() && !(state & Slot::kUnset)) {
+    WriteState(holder, key, state | Slot::kUnset);
+  }
+  PutIn(element, holder, key, index);
+}
+
+}  // namespace
+
+int CountShown(Feature& holder, const Key& key, int flavor) {
+  return View(holder, key, flavor).Count();
+}
+
+Feature* ShownAt(Feature& holder, const Key& key, int index, int flavor) {
+  return View(holder, key, flavor).At(index);
+}
+
+int IndexAmongShown(Feature& holder, const Key& key, const Feature& element, int flavor) {
+  return View(holder, key, flavor).IndexOf(element);
+}
+
+std::vector<Feature*> ShownElements(Feature& holder, const Key& key, int flavor) {
+  return View(holder, key, flavor).All();
+}
+
+Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& name) {
+  for (Feature* element : ShownElements(holder, key, IN_SESSION)) {
+    if (element->Name() == name) return element;
+  }
+  return nullptr;
+}
+
+std::vector<Feature*> ShownElements(Feature& holder) {
+  std::vector<Feature*> shown;
+  for (const Key* key : AttributesOf(holder)) {
+    if (!key->Owns()) continue;
+    const std::vector<Feature*> elements = ShownElements(holder, *key);
+    shown.insert(shown.end(), elements.begin(), elements.end());
+  }
+  return shown;
+}
+
+std::vector<Feature*> ShownTree(Feature& holder) {
+  std::vector<Feature*> tree;
+  AppendTree(holder, tree);
+  return tree;
+}
+
+Feature* CounterpartBelow(Feature& top, Feature& inner) {
+  if (&inner == top.reference) return &top;
+  Feature* const father = CounterpartBelow(top, *inner.father);
+  if (!father) return nullptr;
+  return father == inner.father || inner.role->isShared ? &inner : CopyOf(*father, inner);
+}
+
+Feature* Counterpart(Feature& ancestor, Feature& inner) {
+  if (IsOrLiesBelow(inner, &ancestor)) return &inner;
+  Feature* const reference = ancestor.reference;
+  Feature* const above =
+      reference && StoreOf(*reference) ? Counterpart(*reference, inner) : nullptr;
+  return above && IsOrLiesBelow(*above, reference) ? CounterpartBelow(ancestor, *above) : above;
+}
+
+HRESULT SetElement(Feature& holder, const Key& key, Feature* element, int position) {
+  const View view(holder, key, DEFAULT_PRIORITY);
+  if (!key.isList) position = 1;
+  if (position < 0 || position > view.Count() + 1) return E_FAIL;
+  if (position == 0) position = view.Count() + 1;
+  const Held replaced = view.At(position - 1);
+  const Held keep = element;
+  if (element && replaced == element) return S_OK;
+  if (key.isShared && holder.IsInstance()) {
+    if (element && !element->father && MayOwn(holder, *element)) Remove(*element);
+    return S_OK;
+  }
+  if (!element) {
+    if (!key.isList) return Unset(holder, key);
+    return replaced && Remove(*replaced) ? S_OK : E_FAIL;
+  }
+  if (element->isCopy && StandsIn(*element, holder, key) && !replaced) return S_OK;
+  if (!MayOwn(holder, *element)) return E_FAIL;
+
+  if (IsAdoptable(holder, key, *element) &&
+      (!replaced || replaced->reference == element->reference)) {
+    AdoptAsCopy(holder, key, *element);
+    return S_OK;
+  }
+  int index = replaced ? std::max(position - 1 - view.InheritedCount(), 0) : INT32_MAX;
+  if (replaced) {
+    if (StandsIn(*element, holder, key) && view.IndexOf(*element) < position - 1) --index;
+    // The successor may lie below the one that it replaces, and must not go with it.
+    if (IsOrLiesBelow(*element, replaced)) TakeOut(*element);
+    if (!Remove(*replaced) || !element->IsAlive() || !holder.IsAlive()) return E_FAIL;
+  }
+  MakeOwn(holder, key, *element, index);
+  return S_OK;
+}
+
+HRESULT InsertElement(Feature& holder, const Key& key, Feature& element, int position) {
+  const View view(holder, key, DEFAULT_PRIORITY);
+  if (!key.isList || position < 1 || position > view.Count()) return E_FAIL;
+  if (view.IndexOf(element) == position - 1) return S_OK;
+  if (position <= view.InheritedCount() || !MayOwn(holder, element)) return E_FAIL;
+  MakeOwn(holder, key, element, position - 1 - view.InheritedCount());
+  return S_OK;
+}
+
+bool RemoveElements(const HeldList& elements) {
+  bool areGone = true;
+  for (auto each = elements.rbegin(); each != elements.rend(); ++each) areGone &= Remove(**each);
+  return areGone;
+}
+
+bool CouldBeCopyIn(const Feature& holder, const Key& key, const Feature& feature) {
+  const Feature* const element = feature.reference;
+  return !key.isShared && holder.reference && element && element->IsAlive() &&
+         StandsIn(*element, *holder.reference, key);
+}
+
+void AdoptAsCopy(Feature& holder, const Key& key, Feature& feature) {
+  const Held keep(&feature);
+  if (const Held former = ExistingCopy(holder, *feature.reference)) {
+    if (former->isRemoved) SetRemoved(*former, false);
+    TakeOut(*former);
+    Remove(*former);
+    Delete(*former);  // Its place is taken, whatever it answers.
+  }
+  if (!feature.IsAlive() || !holder.IsAlive()) return;
+  if (feature.father && !StandsIn(feature, holder, key)) TakeOut(feature);
+  PutInAsCopy(feature, holder, key, feature.reference->Origin());
+}
+
+Container* ApplicativeContainer(Store& store, const KIVUnicodeString& name) {
+  KIVDocument* const document = store.owner.GetDocument();
+  if (name.IsEmpty()) return nullptr;
+  if (const KIVIContainer_var known = KIVGetApplicativeContainer(document, name)) {
+    return AsContainer(known);
+  }
+  const KIVIContainer_var made =
+      KIVCreateApplicativeContainer(document, name.ConvertToChar(), "KIVFeatCont", name);
+  if (const KIVInit_var init(made); init) init->Init(1);
+  return AsContainer(made);
+}
+
+KIVUnicodeString NameOf(const Container& container) {
+  const KIVIUserId_var identifier(container.component);
+  return identifier ? identifier->GetUserId() : KIVUnicodeString();
+}
+
+}  // namespace kiv_feature

@@ -1,0 +1,240 @@
+#include "platform/feature/store/Feature.h"
+
+#include "platform/system/KIVMetaClass.h"
+#include "platform/system/KIVTime.h"
+
+namespace kiv_feature {
+namespace {
+
+static_assert(sizeof(Feature) <= 144, "a million of them are held in memory");
+
+std::uint64_t lastSerial = 0;
+
+/// Features are cut from slabs: no header for each, and those made together lie together. Memory
+/// that is given back serves later features.
+class FeaturePool {
+ public:
+  void* Take() {
+    if (m_free) return std::exchange(m_free, m_free->next);
+    if (m_used == kSlabSize) {
+      Slab* const slab = new Slab;
+      slab->older = std::exchange(m_slab, slab);
+      m_used = 0;
+    }
+    return &m_slab->cells[m_used++];
+  }
+  void Give(void* memory) { m_free = ::new (memory) Cell{m_free}; }
+
+ private:
+  static constexpr std::size_t kSlabSize = 450;  // Just below 64 KB.
+
+  union Cell {
+    Cell* next;
+    alignas(Feature) unsigned char bytes[sizeof(Feature)];
+  };
+  struct Slab {
+    Slab* older;
+    Cell cells[kSlabSize];
+  };
+
+  Slab* m_slab = nullptr;
+  std::size_t m_used = kSlabSize;
+  Cell* m_free = nullptr;
+};
+
+constinit FeaturePool pool;
+
+// Recycled memory would hide a use after release from the address sanitizer.
+#if defined(__SANITIZE_ADDRESS__)
+constexpr bool kUsesPool = false;
+#elif defined(__has_feature)
+constexpr bool kUsesPool = !__has_feature(address_sanitizer);
+#else
+constexpr bool kUsesPool = true;
+#endif
+
+void SortBySerial(HeldList& features) {
+  const auto isOlder = [](const Held& a, const Held& b) { return a->serial < b->serial; };
+  if (!std::is_sorted(features.begin(), features.end(), isOlder)) {
+    std::sort(features.begin(), features.end(), isOlder);
+  }
+}
+
+auto AppendTo(HeldList& list) {
+  return [&list](Feature& feature) { list.emplace_back(&feature); };
+}
+
+}  // namespace
+
+Feature::Feature(const StartUp* type, Container* container)
+    : type(type), container(container), serial(++lastSerial) {
+  if (type) SetLateType(type->lateType);
+}
+
+Feature::~Feature() { DropSlots(); }
+
+void* Feature::operator new(std::size_t size) {
+  return kUsesPool ? pool.Take() : ::operator new(size);
+}
+
+void Feature::operator delete(void* memory) {
+  kUsesPool ? pool.Give(memory) : ::operator delete(memory);
+}
+
+const KIVUnicodeString& Feature::Name() const {
+  const Feature* named = this;
+  while (named->isCopy && !named->hasOwnName && named->reference &&
+         !named->reference->IsStandIn()) {
+    named = named->reference;
+  }
+  return named->name;
+}
+
+void Feature::SetType(const StartUp& newType) {
+  type = &newType;
+  SetLateType(newType.lateType);
+}
+
+Slot& Feature::MakeSlot(const Key& key) {
+  if (Slot* const slot = FindSlot(key)) return *slot;
+  Slot added(key);
+  AddSlots({&added, 1});
+  return Slots().back();
+}
+
+void Feature::AddSlots(std::span<Slot> added) {
+  if (added.empty()) return;
+  const std::size_t count = slotCount + added.size();
+  KIV_ASSERT(count <= kMostSlots);
+  Slot* const grown = static_cast<Slot*>(::operator new(count * sizeof(Slot)));
+  std::uninitialized_move_n(slots, slotCount, grown);
+  std::uninitialized_move(added.begin(), added.end(), grown + slotCount);
+  DropSlots();
+  slots = grown;
+  slotCount = std::uint16_t(count);
+}
+
+void Feature::DropSlotIfBlank(const Key& key) {
+  Slot* slot = FindSlot(key);
+  if (!slot || !slot->IsBlank()) return;
+  for (Slot* const last = &Slots().back(); slot != last; ++slot) slot->Swap(slot[1]);
+  std::destroy_at(slot);
+  --slotCount;
+}
+
+void Feature::DropSlots() {
+  std::destroy_n(slots, std::exchange(slotCount, 0));
+  ::operator delete(std::exchange(slots, nullptr));
+}
+
+Rare& Feature::MakeRare() {
+  if (!rare) rare = std::make_unique<Rare>();
+  return *rare;
+}
+
+std::uint64_t LastSerial() { return lastSerial; }
+
+bool IsOrLiesBelow(const Feature& feature, const Feature* ancestor) {
+  for (const Feature* above = &feature; above; above = above->father) {
+    if (above == ancestor) return true;
+  }
+  return false;
+}
+
+bool IsOrDerivesFrom(const Feature& feature, const Feature* other) {
+  for (const Feature* level = &feature; level; level = level->reference) {
+    if (level == other) return true;
+  }
+  return false;
+}
+
+Feature& TopOfCopies(Feature& feature) {
+  Feature* top = &feature;
+  while (top->isCopy) top = top->father;
+  return *top;
+}
+
+bool ChainBreaksOff(const Feature& feature) {
+  const Feature* end = &feature;
+  while (end->reference) end = end->reference;
+  return end->IsStandIn() ? !end->rare->standIn->isDeleted : end->isCopy;
+}
+
+HeldList CopiesBelow(const Feature& father) {
+  HeldList copies;
+  father.copies.ForEach(AppendTo(copies));
+  SortBySerial(copies);
+  return copies;
+}
+
+HeldList InstancesOf(const Feature& reference) {
+  HeldList instances;
+  if (!reference.instances) return instances;
+  reference.instances->alive.ForEach(AppendTo(instances));
+  reference.instances->others.ForEach(AppendTo(instances));
+  SortBySerial(instances);
+  return instances;
+}
+
+HeldList OwnElementsOf(const Feature& father, const Key& key) {
+  HeldList elements;
+  if (const ElementList* const own = father.OwnElements(key)) own->ForEach(AppendTo(elements));
+  return elements;
+}
+
+HeldList ChildrenOf(const Feature& father) {
+  HeldList children;
+  for (const Slot& slot : father.Slots()) {
+    if (const ElementList* const own = slot.Elements()) own->ForEach(AppendTo(children));
+  }
+  if (children.empty()) return CopiesBelow(father);
+  for (Held& copy : CopiesBelow(father)) children.push_back(std::move(copy));
+  return children;
+}
+
+std::vector<Pointer*> PointersAt(const Feature& target) {
+  std::vector<Pointer*> pointers;
+  Pointer* const first = target.rare ? target.rare->firstPointer : nullptr;
+  for (Pointer* pointer = first; pointer;) {
+    pointers.push_back(pointer);
+    pointer = pointer->next == first ? nullptr : pointer->next;
+  }
+  return pointers;
+}
+
+std::int32_t NextStamp(std::int32_t old) {
+  const auto next = std::int32_t(std::max(KIVTime().GetTimeInSeconds(), old + 1LL));
+  return next != 0 ? next : 1;  // Stamps wrap, and 0 means none.
+}
+
+std::int32_t TimeStampOf(const Feature& feature) {
+  std::int32_t stamp = feature.timeStamp;
+  for (const Feature* level = &feature; level->isCopy && level->reference;) {
+    level = level->reference;
+    stamp = std::max(stamp, level->timeStamp);
+  }
+  return stamp;
+}
+
+InterfaceFilter::InterfaceFilter(const char* name) {
+  const std::string_view text = name ? name : "";
+  m_acceptsAll = text.empty() || text == "KIVBaseUnknown" || text == "IUnknown";
+  m_interface = m_acceptsAll ? nullptr : KIVMetaClass::Find(name);
+}
+
+bool InterfaceFilter::AcceptsSomeOf(const KIVMetaClass& lateType) const {
+  return m_acceptsAll || (m_interface && lateType.Answers(m_interface));
+}
+
+KIVListValKIVBaseUnknown_var* NewListOf(std::span<Feature* const> features,
+                                        const InterfaceFilter& filter) {
+  std::unique_ptr<KIVListValKIVBaseUnknown_var> list;
+  for (Feature* feature : features) {
+    if (!filter.Accepts(*feature)) continue;
+    if (!list) list = std::make_unique<KIVListValKIVBaseUnknown_var>(int(features.size()));
+    list->Append(feature);
+  }
+  return list.release();
+}
+
+}  // namespace kiv_feature

@@ -1,0 +1,246 @@
+#pragma once
+
+// The data of a feature. README.md tells how the parts of the store work together.
+
+#include <map>
+#include <typeinfo>
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/feature/KIVFeatureLink.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/store/Catalog.h"
+#include "platform/feature/store/CopyTable.h"
+
+KIV_DECLARE(KIVDocument)
+
+namespace kiv_feature {
+
+struct Container;
+struct Store;
+
+/// Ordered from best to worst: nothing is better off than its father, no copy than its element.
+enum class Life : std::uint8_t {
+  Alive,
+  Dormant,  ///< A copy whose element is out of reach, or something below one: unseen, but stored.
+  Removed,  ///< Neither seen nor stored, but whole: it may come back.
+  Gone      ///< An empty shell for those who still hold a handle.
+};
+
+enum class Mark : std::uint8_t {
+  None,  ///< Up to date; a copy follows its element.
+  OutOfDate,
+  UpToDate  ///< A copy, although its element is not.
+};
+
+struct BySerial {
+  static std::int64_t Of(const auto& feature) { return feature.serial; }
+};
+struct ByNumber {
+  static std::int64_t Of(const auto& feature) { return feature.id.number; }
+};
+using InstanceList = Sequence<Feature, BySerial>;
+using MemberList = Sequence<Feature, ByNumber>;
+
+struct Instances {
+  InstanceList alive;
+  InstanceList others;
+};
+
+/// Takes the place of an object that is known only by a link.
+struct StandIn {
+  KIVFeatureLink link;     ///< Without a document: a deleted feature of the holder's own.
+  bool isDeleted = false;  ///< The object was deleted in this session.
+  bool isReported = false;
+  KIVBaseUnknown_var object;   ///< What a link that names no feature led to last time.
+  KIVBaseUnknown_var feature;  ///< The same, when a feature was asked for.
+};
+
+/// One end of "goes out of date with": with a feature (null key) or with one of its attributes.
+struct Dependency {
+  Feature* feature = nullptr;
+  int seenStamp = 0;  ///< On the observer's side: the input's update stamp at the last update.
+};
+using Dependencies = std::map<std::pair<std::uint64_t, const Key*>, Dependency>;  // By serial.
+
+struct CountedPointer {
+  const Key* key;
+  int position;
+  KIVDocument* locked;
+};
+
+/// What few features need.
+struct Rare {
+  Pointer* firstPointer = nullptr;      ///< The ring of pointers at this feature.
+  std::vector<Feature*> removedCopies;  ///< Copies below it that were removed here.
+  Dependencies inputs;
+  Dependencies observers;
+  std::vector<CountedPointer> countedPointers;
+  std::unique_ptr<StandIn> standIn;
+  int highestUpdateStamp = 0;  ///< Undo takes a stamp back, but it is never given out again.
+  bool skipsUpdate = false;
+  bool thawsWhenBound = false;
+  bool isBeingWoken = false;
+};
+
+/// The component behind every feature; its interfaces are extensions of its late type.
+///
+/// Until it is Gone a feature keeps the reference it was made with, and the pointers between
+/// features are plain ones: whoever points at a feature can be found from it, and is corrected when
+/// it goes. Only the undo history and running code hold further references.
+class Feature final : public KIVBaseUnknown {
+ public:
+  /// A start-up has no container; a stand-in has no type either.
+  Feature(const StartUp* type, Container* container);
+  ~Feature() override;
+  static void* operator new(std::size_t size);
+  static void operator delete(void* memory);
+
+  int IsNull() const override { return life != Life::Alive; }
+
+  bool IsAlive() const { return life == Life::Alive; }
+  /// Its removal is under way: it still answers, but what depends on it is going already.
+  bool IsLeaving() const { return fate != life; }
+  bool IsStandIn() const { return !type; }
+  bool IsStartUp() const { return type && type->feature == this; }
+  bool IsBroken() const { return type && type->isMissing; }
+  bool IsWritable() const { return IsAlive() && container; }
+  /// It is, or may once bound be, an instance of more than a start-up.
+  bool IsInstance() const { return isCopy || (reference && !reference->IsStartUp()); }
+
+  /// What a copy goes back to, through all levels; any other feature is its own origin.
+  KIVFeatureId Origin() const { return isCopy ? std::bit_cast<KIVFeatureId>(place) : id; }
+  void SetOrigin(KIVFeatureId origin) { place = std::bit_cast<std::int64_t>(origin); }
+  const KIVUnicodeString& Name() const;
+  void SetType(const StartUp& newType);
+
+  /// A KIVFlavorParam.
+  int Flavor() const { return flavorCode > DONT_BIND ? int(DONT_SOLVE) : int(flavorCode); }
+
+  /// In the order of their making. Pointers to slots last until one is made or dropped.
+  std::span<Slot> Slots() const { return {slots, slotCount}; }
+  Slot* FindSlot(const Key& key) const {
+    for (Slot& slot : Slots()) {
+      if (slot.key == &key) return &slot;
+    }
+    return nullptr;
+  }
+  std::uint8_t StateOf(const Key& key) const {
+    const Slot* const slot = FindSlot(key);
+    return slot ? slot->state : 0;
+  }
+  ElementList* OwnElements(const Key& key) const {
+    const Slot* const slot = FindSlot(key);
+    return slot ? slot->Elements() : nullptr;
+  }
+  Slot& MakeSlot(const Key& key);
+  /// Moves the slots in behind those that it has.
+  void AddSlots(std::span<Slot> added);
+  void DropSlotIfBlank(const Key& key);
+  void DropSlots();
+
+  Rare& MakeRare();
+
+  static constexpr std::size_t kMostSlots = UINT16_MAX;
+
+  const StartUp* type;
+  Container* container;
+  Feature* father = nullptr;
+  const Key* role = nullptr;  ///< The father's attribute that holds it.
+  std::int64_t place = 0;     ///< Its number in that list; a copy keeps its origin here.
+  /// Of a copy its element, or null while that is out of reach. Otherwise what it was made from,
+  /// which may be a stand-in; null for a start-up of its own.
+  Feature* reference = nullptr;
+  std::unique_ptr<Instances> instances;
+  CopyTable copies;
+  Slot* slots = nullptr;
+  std::unique_ptr<Rare> rare;
+  KIVUnicodeString name;  ///< Of a copy: its own, or the last that was seen of its element.
+  KIVFeatureId id;        ///< A copy gets one when it first has something of its own, and keeps it.
+  std::int32_t timeStamp = 0;
+  std::int32_t updateStamp = 0;  ///< A copy has 0 until it is updated itself.
+  /// The stored features of its document that lie directly below it, point at it or are made from
+  /// it.
+  std::uint32_t anchors = 0;
+  std::uint16_t slotCount = 0;
+  Life life : 2 = Life::Alive;
+  Life fate : 2 = Life::Alive;  ///< What `life` is about to be.
+  Mark mark : 2 = Mark::None;
+
+  std::uint64_t serial : 52;  ///< Order of making in the process.
+  std::uint64_t flavorCode : 3 = DEFAULT_PRIORITY;
+  bool isCopy : 1 = false;
+  bool isRemoved : 1 = false;  ///< Itself, rather than with its father or its element.
+  bool isStored : 1 = false;
+  bool isChanged : 1 = false;  ///< Its number is on the store's list for the next save.
+  bool hasOwnName : 1 = false;
+  bool isLeftOver : 1 = false;  ///< Was a copy until its father was plugged to another reference.
+  bool isInLifeCycle : 1 = false;
+  bool knowsItIsGone : 1 = false;
+};
+
+/// Keeps the memory of a feature across calls that may run foreign code.
+using Held = KIV_var<Feature>;
+using HeldList = std::vector<Held>;
+
+/// The feature behind any of its interfaces; null for anything else.
+inline Feature* AsFeature(const KIVBaseUnknown* object) {
+  KIVBaseUnknown* const component = object ? object->GetImpl() : nullptr;
+  return component && typeid(*component) == typeid(Feature) ? static_cast<Feature*>(component)
+                                                            : nullptr;
+}
+
+/// The same, but null also for a null object.
+inline Feature* AsLiveFeature(const KIVBaseUnknown* object) {
+  Feature* const feature = AsFeature(object);
+  return feature && feature->IsAlive() ? feature : nullptr;
+}
+
+/// The feature that an extension of a feature's late type belongs to.
+inline Feature& FeatureOf(const KIVBaseUnknown* extension) {
+  return *static_cast<Feature*>(extension->GetImpl());
+}
+
+/// Grows with every feature that is made.
+std::uint64_t LastSerial();
+
+bool IsOrLiesBelow(const Feature& feature, const Feature* ancestor);
+/// The other one is this feature, or stands in its chain of references.
+bool IsOrDerivesFrom(const Feature& feature, const Feature* other);
+/// Itself when it is no copy, else the nearest feature above it that is none.
+Feature& TopOfCopies(Feature& feature);
+/// Its chain of references ends in something that is not loaded.
+bool ChainBreaksOff(const Feature& feature);
+
+// Snapshots, in the order of making, for walks that may change what they walk.
+HeldList CopiesBelow(const Feature& father);
+HeldList InstancesOf(const Feature& reference);
+HeldList OwnElementsOf(const Feature& father, const Key& key);
+/// Own elements of all attributes, then the copies below it.
+HeldList ChildrenOf(const Feature& father);
+std::vector<Pointer*> PointersAt(const Feature& target);
+
+/// The present second, or the old stamp plus 1 when that is more.
+std::int32_t NextStamp(std::int32_t old);
+/// A copy is as new as its element at least.
+std::int32_t TimeStampOf(const Feature& feature);
+
+/// Selects by the name of an interface; without a name, everything.
+class InterfaceFilter {
+ public:
+  explicit InterfaceFilter(const char* name);
+
+  bool Accepts(const KIVBaseUnknown& object) const {
+    return m_acceptsAll || object.Answers(m_interface);
+  }
+  bool AcceptsSomeOf(const KIVMetaClass& lateType) const;
+
+ private:
+  const KIVMetaClass* m_interface;
+  bool m_acceptsAll;
+};
+
+/// A new list of those that the filter accepts, or null when there are none.
+KIVListValKIVBaseUnknown_var* NewListOf(std::span<Feature* const> features,
+                                        const InterfaceFilter& filter);
+
+}  // namespace kiv_feature

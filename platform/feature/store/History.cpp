@@ -1,0 +1,338 @@
+#include "platform/feature/store/History.h"
+
+#include <unordered_set>
+
+#include "platform/command/KIVApplication.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVSpecNotification.h"
+#include "platform/feature/store/Life.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVTime.h"
+
+namespace kiv_feature {
+namespace {
+
+enum class Mode { None = 0, Undo = 1, Redo = 2 };
+
+struct Step {
+  /// A document that the step wrote in, as it was before.
+  struct Share {
+    Store* store;
+    bool wasDirty;
+    int saveCount;
+    KIVTime changed;
+  };
+
+  Step() = default;
+  Step(const Step&) = delete;
+  ~Step() {
+    for (const Share& share : shares) --share.store->stepCount;
+    while (!entries.empty()) entries.pop_back();
+  }
+
+  std::vector<std::unique_ptr<Entry>> entries;
+  std::vector<Share> shares;
+};
+
+using Stack = std::vector<std::unique_ptr<Step>>;
+
+/// Empties itself as the documents close, like the World.
+struct History {
+  static History& Get() {
+    static History& history = *new History;
+    return history;
+  }
+
+  Stack done;
+  Stack undone;
+  std::unique_ptr<Step> open;
+  Step* replayed = nullptr;
+  int openTransactions = 0;  ///< More than one only with an application inside another's command.
+  Mode mode = Mode::None;
+};
+
+/// A set of stores, marked in the stores themselves. Only the latest one is valid.
+class StoreSet {
+ public:
+  bool Has(const Store& store) const { return store.visit == m_visit; }
+  bool Meets(const Step& step) const {
+    return std::any_of(step.shares.begin(), step.shares.end(),
+                       [this](const Step::Share& share) { return Has(*share.store); });
+  }
+  void Add(Store& store) { store.visit = m_visit; }
+  void Add(const Step& step) {
+    for (const Step::Share& share : step.shares) Add(*share.store);
+  }
+  void AddWithJoined(Store& store) {
+    if (Has(store)) return;
+    Add(store);
+    for (std::vector<Store*> waiting = {&store}; !waiting.empty();) {
+      const Store* const next = waiting.back();
+      waiting.pop_back();
+      for (const KIVFeatureStore* joined : next->joined) {
+        if (Has(joined->State())) continue;
+        Add(joined->State());
+        waiting.push_back(&joined->State());
+      }
+    }
+  }
+
+ private:
+  static inline std::uint64_t s_lastVisit = 0;
+  const std::uint64_t m_visit = ++s_lastVisit;
+};
+
+/// Moves out the steps that wrote in these stores, and those below that share a store with one.
+void TakeSteps(Stack& stack, StoreSet& stores, Stack& taken) {
+  for (auto step = stack.rbegin(); step != stack.rend(); ++step) {
+    if (!stores.Meets(**step)) continue;
+    stores.Add(**step);
+    taken.push_back(std::move(*step));
+  }
+  std::erase(stack, nullptr);
+}
+
+/// Ending a step purges features, whose extensions may do anything, even close a document; so the
+/// steps first let go of their stores.
+void EndSteps(Stack steps) {
+  for (const std::unique_ptr<Step>& step : steps) {
+    for (const Step::Share& share : std::exchange(step->shares, {})) --share.store->stepCount;
+  }
+}
+
+/// The step that comes next in the history of the store. When a later one has written in one of its
+/// documents, that must go first.
+Stack::iterator NextStep(Stack& stack, Store& store) {
+  if (stack.empty()) return stack.end();
+  StoreSet alone;
+  alone.Add(store);
+  if (alone.Meets(*stack.back())) return stack.end() - 1;
+
+  StoreSet joined;
+  joined.AddWithJoined(store);
+  const auto latest = std::find_if(stack.rbegin(), stack.rend(),
+                                   [&](const auto& step) { return joined.Meets(*step); });
+  if (latest == stack.rend()) return stack.end();
+  auto next = latest.base() - 1;
+  StoreSet inTheWay;
+  inTheWay.Add(**next);
+  for (auto later = next + 1; later != stack.end(); ++later) {
+    if (!inTheWay.Meets(**later)) continue;
+    inTheWay.Add(**later);
+    next = later;
+  }
+  return next;
+}
+
+class ReplayNotification final : public KIVSpecNotification {
+ public:
+  ReplayNotification(const Step& step, Store& store)
+      : m_step(&step), m_store(&store), m_document(store.owner.GetDocument()) {}
+
+  const KIVListValKIVBaseUnknown_var* GivePath() override {
+    if (!m_step) return &m_path;
+    std::vector<Feature*> touched;
+    for (const auto& entry : std::exchange(m_step, nullptr)->entries) entry->ListTouched(touched);
+    std::unordered_set<const Feature*> listed;
+    for (Feature* feature : touched) {
+      if (StoreOf(*feature) == m_store) ListWithFathers(*feature, listed);
+    }
+    return &m_path;
+  }
+
+  bool Send(const char* event) {
+    if (m_document->IsNull()) return true;
+    return Attempt(event, [&] { DispatchCallbacks(m_document, event, this); });
+  }
+  /// For those who keep the notification.
+  void ForgetStep() { m_step = nullptr; }
+
+ private:
+  void ListWithFathers(Feature& feature, std::unordered_set<const Feature*>& listed) {
+    if (!listed.insert(&feature).second) return;
+    if (feature.father) ListWithFathers(*feature.father, listed);
+    m_path.Append(&feature);
+  }
+
+  const Step* m_step;
+  const Store* const m_store;
+  const KIVDocument_var m_document;
+  KIVListValKIVBaseUnknown_var m_path;
+};
+
+/// Replays all entries, whatever one of them throws: half a step would be worse. False when one
+/// did.
+bool Replay(Step& step, Mode mode) {
+  History& history = History::Get();
+  const KIVScopedValue replaying(history.mode, mode);
+  const KIVScopedValue replayed(history.replayed, &step);
+  std::vector<KIV_var<ReplayNotification>> notifications;
+  for (const Step::Share& share : step.shares) {
+    notifications.push_back(KIVNew<ReplayNotification>(step, *share.store));
+  }
+
+  bool isSound = true;
+  for (const auto& each : notifications) isSound &= each->Send(KIVDocument::BEFORE_UNDO_REDO);
+  const bool isUndo = mode == Mode::Undo;
+  const std::size_t count = step.entries.size();
+  for (std::size_t next = 0; next < count;) {
+    isSound &= Attempt("The replay of an undo record", [&] {
+      while (next < count) {
+        const std::size_t index = next++;
+        step.entries[isUndo ? count - 1 - index : index]->Replay(isUndo);
+      }
+    });
+  }
+  for (const auto& each : notifications) isSound &= each->Send(KIVDocument::UNDO_REDO);
+  for (const auto& each : notifications) each->ForgetStep();
+  return isSound;
+}
+
+HRESULT MoveStep(Store& store, Stack& from, Stack& to, Mode mode) {
+  const History& history = History::Get();
+  if (history.openTransactions > 0 || history.mode != Mode::None) return E_FAIL;
+  const auto next = NextStep(from, store);
+  if (next == from.end()) return S_FALSE;
+  std::unique_ptr<Step> step = std::move(*next);
+  from.erase(next);
+  bool isSound = Replay(*step, mode);
+  if (!step->shares.empty()) to.push_back(std::move(step));
+  if (KIVApplication* const application = KIVApplication::MainApplication()) {
+    isSound &= Attempt("The end of an undo or redo", [&] { application->EndTransaction(); });
+  }
+  return isSound ? S_OK : E_UNEXPECTED;
+}
+
+std::unique_ptr<Step> TakeOpenStep() {
+  std::unique_ptr<Step> step = std::move(History::Get().open);
+  if (!step) return nullptr;
+  for (const Step::Share& share : step->shares) share.store->isInOpenStep = false;
+  return step;
+}
+
+void Begin(KIVCommand*, int, void*) { ++History::Get().openTransactions; }
+
+void TakeBack(KIVCommand*, int, void*) {
+  Stack steps;
+  Step* const step = steps.emplace_back(TakeOpenStep()).get();
+  if (!step) return;
+  Replay(*step, Mode::Undo);
+  for (const Step::Share& share : step->shares) {
+    if (share.saveCount != share.store->saveCount) continue;
+    KIVDocument& document = *share.store->owner.GetDocument();
+    document.SetDirty(share.wasDirty);
+    document.SetModificationTimer(share.changed);
+  }
+  EndSteps(std::move(steps));
+}
+
+void Close(KIVCommand*, int, void*) {
+  History& history = History::Get();
+  if (--history.openTransactions > 0) return;
+  std::unique_ptr<Step> step = TakeOpenStep();
+  if (!step || step->shares.empty()) return;
+  Stack dropped;
+  if (!history.undone.empty()) {
+    StoreSet stores;
+    for (const Step::Share& share : step->shares) stores.AddWithJoined(*share.store);
+    TakeSteps(history.undone, stores, dropped);
+  }
+  history.done.push_back(std::move(step));
+  EndSteps(std::move(dropped));
+}
+
+const KIVApplication::Hook kJoinsEveryApplication([](KIVApplication& application) {
+  application.Subscribe(KIVTransactionBegin, nullptr, nullptr, Begin);
+  application.Subscribe(KIVTransactionTakenBack, nullptr, nullptr, TakeBack);
+  application.Subscribe(KIVTransactionClosed, nullptr, nullptr, Close);
+});
+
+class RecordEntry final : public Entry {
+ public:
+  explicit RecordEntry(KIVSpecModification* record) : m_record(record) {}
+
+  void Replay(bool isUndo) override {
+    KIVSetSpec touched;
+    isUndo ? m_record->mRefuse(touched) : m_record->mRedo(0, touched);
+  }
+
+ private:
+  const KIVSpecModification_var m_record;
+};
+
+KIVSpecTransaction* TransactionOf(Store* store) {
+  return store && IsRecording(*store) ? &store->owner.Transaction() : nullptr;
+}
+
+}  // namespace
+
+bool IsRecording(const Store& store) {
+  const History& history = History::Get();
+  return store.isRecording && history.openTransactions > 0 && history.mode == Mode::None;
+}
+
+void Record(Store& store, std::unique_ptr<Entry> entry) {
+  std::unique_ptr<Step>& step = History::Get().open;
+  if (!step) step = std::make_unique<Step>();
+  if (!store.isInOpenStep) {
+    const KIVDocument& document = *store.owner.GetDocument();
+    KIVTime changed(0);
+    (void)document.GetTimeStamp(changed);
+    step->shares.push_back({&store, document.GetDirty() != 0, store.saveCount, changed});
+    store.isInOpenStep = true;
+    ++store.stepCount;
+  }
+  step->entries.push_back(std::move(entry));
+}
+
+HRESULT Undo(Store& store) {
+  return MoveStep(store, History::Get().done, History::Get().undone, Mode::Undo);
+}
+
+HRESULT Redo(Store& store) {
+  return MoveStep(store, History::Get().undone, History::Get().done, Mode::Redo);
+}
+
+void DropSteps(Store& store, bool withJoined) {
+  if (store.stepCount == 0 && !withJoined) return;
+  Stack dropped;
+  for (Stack* stack : {&History::Get().undone, &History::Get().done}) {
+    if (stack->empty()) continue;
+    StoreSet stores;
+    withJoined ? stores.AddWithJoined(store) : stores.Add(store);
+    TakeSteps(*stack, stores, dropped);
+  }
+  EndSteps(std::move(dropped));
+}
+
+void LeaveHistory(Store& store) {
+  const History& history = History::Get();
+  for (Step* step : {history.open.get(), history.replayed}) {
+    if (!step) continue;
+    std::erase_if(step->shares, [&](const Step::Share& share) { return share.store == &store; });
+  }
+  store.isInOpenStep = false;
+}
+
+}  // namespace kiv_feature
+
+KIV_DEFINE_CLASS(KIVSpecModification, KIVBaseUnknown, KIVImplementation, "KIVNull")
+KIV_DEFINE_CLASS(KIVSpecNotification, KIVNotification, KIVImplementation, "KIVNull")
+
+HRESULT KIVSpecTransaction::Register(KIVSpecModification* record) {
+  if (!record) return E_INVALIDARG;
+  if (!kiv_feature::IsRecording(m_store.State())) return E_FAIL;
+  kiv_feature::Record(m_store.State(), std::make_unique<kiv_feature::RecordEntry>(record));
+  return S_OK;
+}
+
+KIVSpecTransaction* KIVSpecGetCurrentTransaction(KIVISpecObject* object) {
+  const kiv_feature::Feature* const feature = kiv_feature::AsFeature(object);
+  return feature ? kiv_feature::TransactionOf(StoreOf(*feature)) : nullptr;
+}
+
+KIVSpecTransaction* KIVSpecGetDocumentTransaction(KIVDocument* document) {
+  return kiv_feature::TransactionOf(kiv_feature::StoreOf(document));
+}
+
+int KIVSpecGetUndoRedoMode() { return int(kiv_feature::History::Get().mode); }

@@ -1,0 +1,35 @@
+#pragma once
+
+// The undo history. A step is one transaction, with its entries in one order whatever documents
+// they belong to. There is one stack of steps that are done and one of those undone; the history of
+// a document is the steps among them that wrote in it or in a document joined to it.
+
+#include <memory>
+#include <vector>
+
+#include "platform/feature/store/Store.h"
+
+namespace kiv_feature {
+
+class Entry {
+ public:
+  virtual ~Entry() = default;
+  virtual void Replay(bool isUndo) = 0;
+  /// Appends the features that it changes.
+  virtual void ListTouched(std::vector<Feature*>&) const {}
+};
+
+/// Writes in this document are recorded now.
+bool IsRecording(const Store& store);
+/// Appends the entry to the open step. Only while IsRecording.
+void Record(Store& store, std::unique_ptr<Entry> entry);
+
+HRESULT Undo(Store& store);
+HRESULT Redo(Store& store);
+/// Drops the steps that wrote in it or, if asked, in a joined document, and those that could only
+/// be replayed after them.
+void DropSteps(Store& store, bool withJoined);
+/// Takes a store that closes out of the steps that are being recorded or replayed.
+void LeaveHistory(Store& store);
+
+}  // namespace kiv_feature

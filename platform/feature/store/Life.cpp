@@ -1,0 +1,319 @@
+#include "platform/feature/store/Life.h"
+
+#include "platform/document/KIVDocumentLock.h"
+#include "platform/feature/store/Changes.h"
+#include "platform/feature/store/Links.h"
+#include "platform/feature/store/Update.h"
+#include "platform/system/KIVLog.h"
+#include "platform/system/LifeCycleObject.h"
+
+namespace kiv_feature {
+namespace {
+
+void Tell(Feature& feature, KIVComponentState from, KIVComponentState to) {
+  if (!feature.HasDataExtension()) return;
+  Attempt("A change of state", [&] { (void)feature.ChangeComponentState(from, to, nullptr); });
+}
+
+void SetLife(Feature& feature, Life life) {
+  const bool changesList = feature.reference && feature.IsAlive() != (life == Life::Alive);
+  if (changesList) ListAmongInstances(feature).Erase(feature);
+  feature.life = feature.fate = life;
+  if (changesList) ListAmongInstances(feature).Insert(feature);
+  Restate(feature);
+}
+
+/// What it owns, then its copies.
+HeldList DependentsOf(const Feature& feature) {
+  HeldList dependents = ChildrenOf(feature);
+  for (Held& instance : InstancesOf(feature)) {
+    if (instance->isCopy) dependents.push_back(std::move(instance));
+  }
+  return dependents;
+}
+
+/// One wave of features going and coming. Those that go are told while their neighbours still
+/// answer; those that come, when all of them are back.
+class Wave {
+ public:
+  Wave() = default;
+  Wave(const Wave&) = delete;
+  ~Wave() {
+    for (const Held& feature : m_back) {
+      if (feature->IsAlive()) Tell(*feature, KIVComponentRemoved, KIVComponentLive);
+    }
+  }
+
+  void Reach(Feature& feature) {
+    if (feature.life == Life::Gone || feature.IsLeaving()) return;
+    const Life next = feature.isRemoved ? Life::Removed : LifeAllowed(feature);
+    if (next == feature.life) return Restate(feature);
+    if (feature.IsAlive()) return TakeAway(feature, next);
+    SetLife(feature, next);
+    if (feature.IsAlive() && feature.HasDataExtension()) m_back.emplace_back(&feature);
+    ReachDependents(feature);
+  }
+
+  void ReachDependents(const Feature& feature) {
+    for (const Held& dependent : DependentsOf(feature)) Reach(*dependent);
+  }
+
+ private:
+  void TakeAway(Feature& feature, Life next) {
+    const Held keep(&feature);
+    feature.fate = next;
+    Tell(feature, KIVComponentLive, KIVComponentRemoved);
+    const std::uint64_t serial = LastSerial();
+    ReachDependents(feature);
+    if (feature.life == Life::Gone) return;
+    SetLife(feature, next);
+    if (LastSerial() != serial) ReachDependents(feature);  // Those told have asked for copies.
+  }
+
+  HeldList m_back;
+};
+
+/// Whether the deletion that is beginning cannot be undone.
+bool EndsForGood(const Feature& feature, bool goesWithAnother) {
+  if (!goesWithAnother) return !feature.isCopy && !IsRecording(*StoreOf(feature));
+  if (feature.father->knowsItIsGone) return true;
+  return !feature.id.number && feature.reference && feature.reference->knowsItIsGone;
+}
+
+void TakeDependentsAlong(Feature& feature) {
+  try {
+    for (const Held& dependent : DependentsOf(feature)) Remove(*dependent);
+  } catch (...) {
+    if (feature.life != Life::Gone) {
+      feature.fate = feature.life;
+      feature.knowsItIsGone = false;
+      Wave().ReachDependents(feature);
+      Tell(feature, KIVComponentRemoved, KIVComponentLive);
+    }
+    throw;
+  }
+}
+
+void ReleaseInstances(Feature& feature, Cause cause) {
+  for (const Held& instance : InstancesOf(feature)) {
+    if (instance->reference != &feature) continue;
+    Store& store = *StoreOf(*instance);
+    if (instance->life == Life::Gone) {
+      SetReference(*instance, nullptr);
+    } else if (!instance->isCopy) {
+      SetReference(*instance, &StandInFor(store, feature, cause));
+    } else if (!instance->id.number) {
+      Purge(*instance, cause);
+    } else {
+      SetReference(*instance, cause == Cause::Deletion ? &DeletedStandIn(store) : nullptr);
+      Refresh(*instance);
+    }
+  }
+}
+
+void ReleasePointers(Feature& feature, Cause cause) {
+  for (Pointer* pointer : PointersAt(feature)) {
+    Store* const store = StoreOf(*pointer->holder);
+    const bool isForeign = store && store != StoreOf(feature);
+    Retarget(*pointer, isForeign ? &StandInFor(*store, feature, cause) : nullptr);
+  }
+}
+
+void ReleaseSessionState(Feature& feature) {
+  World& world = World::Get();
+  world.unsettled.erase(feature.serial);
+  world.flavored.erase(feature.serial);
+  if (!feature.rare) return;
+  DropDependencies(feature);
+  for (const CountedPointer& counted : std::exchange(feature.rare->countedPointers, {})) {
+    if (counted.locked && StoreOf(counted.locked)) KIVUnLockDocument(counted.locked);
+  }
+}
+
+}  // namespace
+
+Feature& Create(const StartUp& type, Feature* reference, Container& container,
+                const KIVUnicodeString& name) {
+  Feature& feature = *new Feature(&type, &container);
+  feature.name = name;
+  feature.timeStamp = feature.updateStamp = NextStamp(0);
+  SetReference(feature, reference);
+  Restate(feature);
+  RecordCreation(feature);
+  return feature;
+}
+
+Feature* Instantiate(Feature& reference, Container* container, const KIVUnicodeString& name) {
+  if (!reference.IsAlive() || !container || container->store.isClosing) return nullptr;
+  return &Create(*reference.type, &reference, *container, name);
+}
+
+Feature* ExistingCopy(const Feature& father, const Feature& element) {
+  return father.copies.Find(element.Origin().number,
+                            [&](const Feature& copy) { return copy.reference == &element; });
+}
+
+Feature* CopyOf(Feature& father, Feature& element) {
+  const KIVFeatureId origin = element.Origin();
+  Feature* waiting = nullptr;
+  Feature* copy = father.copies.Find(origin.number, [&](Feature& candidate) {
+    if (candidate.reference == &element) return true;
+    if (candidate.Origin() == origin && IsDetached(candidate)) waiting = &candidate;
+    return false;
+  });
+  if (copy) return copy->IsAlive() ? copy : nullptr;
+  if (!father.IsAlive() || !element.IsAlive() || !element.role) return nullptr;
+  if (waiting) {
+    AttachCopy(*waiting, element);
+    return waiting->IsAlive() ? waiting : nullptr;
+  }
+  if (father.StateOf(*element.role) & (Slot::kUnset | Slot::kFrozen)) return nullptr;
+
+  copy = new Feature(element.type, father.container);
+  copy->isCopy = true;
+  copy->SetOrigin(origin);
+  JoinFather(*copy, father, *element.role, 0);
+  SetReference(*copy, &element);
+  return copy;
+}
+
+Life LifeAllowed(const Feature& feature) {
+  if (!feature.father) return Life::Alive;
+  const Feature& father = *feature.father;
+  const Life above = std::min(father.fate, Life::Removed);
+  if (!feature.isCopy || above == Life::Removed) return above;
+  if (father.StateOf(*feature.role) & (Slot::kUnset | Slot::kFrozen)) return Life::Removed;
+
+  const Feature* const element = feature.reference;
+  if (!element) {
+    if (above == Life::Alive && !ChainBreaksOff(father)) return Life::Removed;
+    return feature.role->isKept ? above : Life::Dormant;
+  }
+  const bool isShown = element->father && element->father == father.reference;
+  return isShown ? std::clamp<Life>(element->fate, above, Life::Removed) : Life::Removed;
+}
+
+void Refresh(Feature& feature) { Wave().Reach(feature); }
+
+void JoinFather(Feature& feature, Feature& father, const Key& role, int index) {
+  feature.father = &father;
+  feature.role = &role;
+  if (feature.isCopy) {
+    father.copies.Insert(feature);
+    NoteRemovedCopy(feature);
+  } else {
+    ElementList& elements = father.MakeSlot(role).MakeElements();
+    elements.InsertAt(std::min(index, elements.Size()), feature);
+  }
+}
+
+void LeaveFather(Feature& feature) {
+  if (!feature.father) return;
+  if (feature.isCopy) {
+    ForgetRemovedCopy(feature);
+    feature.father->copies.Erase(feature);
+  } else {
+    feature.father->OwnElements(*feature.role)->Erase(feature);
+  }
+  feature.father = nullptr;
+  feature.role = nullptr;
+}
+
+void ForgetRemovedCopy(Feature& feature) {
+  if (feature.isCopy && feature.isRemoved)
+    std::erase(feature.father->rare->removedCopies, &feature);
+}
+
+void NoteRemovedCopy(Feature& feature) {
+  if (!feature.isCopy || !feature.isRemoved) return;
+  feature.father->MakeRare().removedCopies.push_back(&feature);
+  World::Get().unsettled[feature.father->serial] = feature.father;
+}
+
+void Delete(Feature& feature) {
+  if (!feature.IsWritable() || feature.IsLeaving()) return;
+  const Held keep(&feature);
+  const bool goesWithAnother = LifeAllowed(feature) == Life::Removed;
+  feature.fate = Life::Removed;
+  if (EndsForGood(feature, goesWithAnother)) {
+    TellGone(feature);
+  } else {
+    Tell(feature, KIVComponentLive, KIVComponentRemoved);
+  }
+  TakeDependentsAlong(feature);
+  if (feature.life == Life::Gone) return;
+
+  // Recorded in this order, undo puts it back into its list before it comes alive. A removal that
+  // is not recorded purges the feature when the entry ends.
+  const std::unique_ptr<Entry> unrecorded = goesWithAnother ? nullptr : SetRemoved(feature, true);
+  Wave wave;
+  wave.ReachDependents(feature);  // Those that refused, and copies made meanwhile.
+  SetLife(feature, Life::Removed);
+  if (!goesWithAnother && feature.father && !feature.isCopy) TakeOut(feature);
+}
+
+bool Remove(Feature& feature) {
+  if (!feature.IsAlive() || feature.IsLeaving()) return true;
+  const Held keep(&feature);
+  if (feature.isInLifeCycle) {  // An override has asked the father to take it out.
+    Delete(feature);
+    return true;
+  }
+  struct InLifeCycle {
+    explicit InLifeCycle(Feature& feature) : feature(feature) { feature.isInLifeCycle = true; }
+    ~InLifeCycle() { feature.isInLifeCycle = false; }
+    Feature& feature;
+  } const scope(feature);
+  LifeCycleObject_var(&feature)->remove(0);
+  return !feature.IsAlive();
+}
+
+void TellGone(Feature& feature) {
+  if (feature.knowsItIsGone) return;
+  feature.knowsItIsGone = true;
+  Tell(feature, feature.IsAlive() ? KIVComponentLive : KIVComponentRemoved, KIVComponentGone);
+}
+
+void Purge(Feature& feature, Cause cause) {
+  if (feature.life == Life::Gone) return;
+  const Held keep(&feature);
+  TellGone(feature);
+  if (feature.life == Life::Gone) return;
+  SetLife(feature, Life::Gone);
+
+  // From the end, where lists give an entry up most cheaply. The father stays until the last: the
+  // links that others get are made from it.
+  const HeldList children = ChildrenOf(feature);
+  for (auto child = children.rbegin(); child != children.rend(); ++child) {
+    Purge(**child, cause);
+    if ((*child)->father == &feature) LeaveFather(**child);  // Its own purge has led to this one.
+  }
+  ReleaseInstances(feature, cause);
+  ReleasePointers(feature, cause);
+  ReleaseSessionState(feature);
+
+  feature.DropSlots();
+  feature.name = feature.Name();
+  SetReference(feature, nullptr);
+  if (feature.father && !feature.isCopy) NoteChanged(*feature.father);
+  LeaveFather(feature);
+  if (feature.id.number) Unlist(feature);
+  feature.isCopy = false;
+  feature.container = nullptr;
+  feature.instances.reset();
+  feature.Release();
+}
+
+bool Attempt(const char* what, const std::function<void()>& call) noexcept {
+  try {
+    call();
+    return true;
+  } catch (const std::exception& error) {
+    KIVSysLogAbend((std::string(what) + " failed: " + error.what()).c_str());
+  } catch (...) {
+    KIVSysLogAbend((std::string(what) + " failed").c_str());
+  }
+  return false;
+}
+
+}  // namespace kiv_feature

@@ -1,0 +1,50 @@
+#pragma once
+
+// How features come and go.
+//
+// Only the removal of the topmost feature is a change that the history knows of. That what it owns,
+// and its copies in all documents, go and come back with it follows from LifeAllowed.
+
+#include "platform/feature/store/Feature.h"
+
+namespace kiv_feature {
+
+/// A new feature without father; undoable. Without a reference it is a start-up of its own.
+Feature& Create(const StartUp& type, Feature* reference, Container& container,
+                const KIVUnicodeString& name);
+/// The same from a live feature or start-up. Null when one of them does not allow it.
+Feature* Instantiate(Feature& reference, Container* container, const KIVUnicodeString& name);
+
+/// The copy, in whatever state, of an element that belongs to the father's reference.
+Feature* ExistingCopy(const Feature& father, const Feature& element);
+/// The live copy of such an element, made when missing; null when the father does not show it.
+Feature* CopyOf(Feature& father, Feature& element);
+
+/// The best life that its father and, for a copy, its element leave to it.
+Life LifeAllowed(const Feature& feature);
+/// Brings its life, and that of all that depends on it, in line with what is allowed.
+void Refresh(Feature& feature);
+
+/// Puts a feature without father into its father's list at the index or, as a copy, into the table.
+void JoinFather(Feature& feature, Feature& father, const Key& role, int index);
+/// The reverse. Neither counts the father's anchors.
+void LeaveFather(Feature& feature);
+/// Call these around a change of `isRemoved`.
+void ForgetRemovedCopy(Feature& feature);
+void NoteRemovedCopy(Feature& feature);
+
+/// The deletion in which every `remove(0)` ends.
+void Delete(Feature& feature);
+/// Deletes it through its LifeCycleObject. False when that refuses.
+bool Remove(Feature& feature);
+
+enum class Cause { Deletion, Unloading };
+/// Tells its extensions that it goes for good, unless they know.
+void TellGone(Feature& feature);
+/// Makes it Gone, with what lies below it. Whoever points at it gets a stand-in or nothing.
+void Purge(Feature& feature, Cause cause);
+
+/// Runs foreign code in the middle of work that must be finished; logs what it throws.
+bool Attempt(const char* what, const std::function<void()>& call) noexcept;
+
+}  // namespace kiv_feature

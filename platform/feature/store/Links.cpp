@@ -1,0 +1,460 @@
+#include "platform/feature/store/Links.h"
+
+#include "platform/document/KIVDocEnvManager.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/store/Elements.h"
+#include "platform/feature/store/Plugging.h"
+#include "platform/system/KIVSessionState.h"
+
+namespace kiv_feature {
+namespace {
+
+Held NewStandIn(const KIVFeatureLink& link) {
+  Held standIn = KIVNew<Feature>(nullptr, nullptr);
+  standIn->life = standIn->fate = Life::Dormant;
+  standIn->MakeRare().standIn = std::make_unique<StandIn>();
+  StandInOf(*standIn).link = link;
+  return standIn;
+}
+
+std::string NameWithinDocument(const KIVFeatureLink& link) {
+  std::string name = std::to_string(link.object.size()) + ':';
+  for (const KIVFeatureId& id : link.object) {
+    name.append(reinterpret_cast<const char*>(&id), sizeof id);
+  }
+  for (const KIVString& element : link.elements) name.append(element).push_back('\0');
+  return name;
+}
+
+bool NamesFeature(const KIVFeatureLink& link) {
+  return !link.object.empty() && link.elements.empty();
+}
+
+bool HasInstances(const Feature& feature) {
+  const Instances* const instances = feature.instances.get();
+  return instances && !(instances->alive.IsEmpty() && instances->others.IsEmpty());
+}
+
+/// Makes a stand-in that nobody uses any more go.
+void Retire(Store& holder, Feature& standIn) {
+  if (standIn.life == Life::Gone || HasInstances(standIn) || standIn.rare->firstPointer) return;
+  const KIVFeatureLink& link = StandInOf(standIn).link;
+  standIn.life = standIn.fate = Life::Gone;
+  holder.standIns[link.document].erase(NameWithinDocument(link));
+}
+
+/// An instance that the target was itself made from stays behind: no chain may close to a ring.
+void MoveInstances(Feature& standIn, Feature& target) {
+  HeldList moved = InstancesOf(standIn);
+  std::erase_if(moved, [&](const Held& instance) { return IsOrDerivesFrom(target, instance); });
+  for (const Held& instance : moved) SetReference(*instance, &target);
+  for (const Held& instance : moved) Reattach(*instance);
+  for (const Held& instance : moved) ThawIfLoadedFrozen(*instance);
+}
+
+void MovePointers(Feature& standIn, Feature& target) {
+  for (Pointer* pointer : PointersAt(standIn)) Retarget(*pointer, &target);
+}
+
+void ReportIfLost(Store& holder, StandIn& standIn, const Store* target) {
+  const KIVFeatureAddress stored = {standIn.link.object.front()};
+  if (standIn.isDeleted || standIn.isReported) return;
+  if (target && FindFeature(*target, stored, IN_SESSION)) return;
+  standIn.isReported = true;
+  holder.host->ReportLostObject(standIn.link.document);
+}
+
+void Bind(Store& holder, Feature& standIn, int flavor) {
+  StandIn& state = StandInOf(standIn);
+  if (!state.link.document || !holder.host || holder.isClosing) return;
+  const Held keep(&standIn);
+  const KIVDocument* const document = holder.host->Follow(state.link.document, flavor);
+  if (!document || standIn.life == Life::Gone) return;
+  const Store* const store = StoreOf(document);
+  if (store && store->isClosing) return;
+
+  if (!NamesFeature(state.link)) {
+    if (!HasInstances(standIn)) return;
+    const KIVBaseUnknown_var object = ObjectBehind(holder, standIn, true, flavor);
+    if (Feature* const target = AsLiveFeature(object)) MoveInstances(standIn, *target);
+  } else if (const Held target = store ? FindFeature(*store, state.link.object, flavor) : nullptr) {
+    MovePointers(standIn, *target);
+    MoveInstances(standIn, *target);
+  } else if (flavor != IN_SESSION && (HasInstances(standIn) || standIn.rare->firstPointer)) {
+    ReportIfLost(holder, state, store);
+  }
+  Retire(holder, standIn);
+}
+
+/// A copy sleeps because the chain of references of one of its fathers breaks off.
+void Wake(Feature& dormant, int flavor) {
+  const Held keep(&dormant);
+  bool& isBeingWoken = dormant.MakeRare().isBeingWoken;
+  if (isBeingWoken || !dormant.father) return;
+  const KIVScopedValue waking(isBeingWoken, true);
+  if (dormant.father->life == Life::Dormant) Wake(*dormant.father, flavor);
+  if (dormant.father && dormant.father->IsAlive()) EndOfChain(*dormant.father, flavor);
+}
+
+/// The element for a copy that needs another one; null when there is none that is free.
+Feature* FindElementFor(const Feature& copy) {
+  Feature* const source = copy.father->reference;
+  if (!source || !StoreOf(*source)) return nullptr;
+  Feature* element = ElementByOrigin(*source, copy.Origin());
+  if (!element && copy.role->isKept && source->IsAlive() && !ChainBreaksOff(*source)) {
+    element = ShownByName(*source, *copy.role, copy.Name());
+  }
+  const bool isFree = element && !ExistingCopy(*copy.father, *element);
+  return isFree && !element->role->isShared && !IsOrDerivesFrom(*element, &copy) ? element
+                                                                                 : nullptr;
+}
+
+void SetOrigin(Feature& copy, KIVFeatureId origin) {
+  if (copy.Origin() == origin) return;
+  copy.father->copies.Erase(copy);
+  copy.SetOrigin(origin);
+  copy.father->copies.Insert(copy);
+  NoteChanged(copy);
+  if (KIVFeatureHost* const host = StoreOf(copy)->host; host && copy.isStored) host->MarkChanged();
+  SpreadOrigin(copy);
+}
+
+void SetElement(Feature& copy, Feature* element) {
+  SetReference(copy, element);
+  if (!element) return;
+  copy.role = element->role;
+  SetOrigin(copy, element->Origin());
+}
+
+/// A copy without data, or one whose element is merely removed, keeps the element it has: undo may
+/// make that the right one again.
+bool NeedsElement(const Feature& copy) {
+  if (IsDetached(copy)) return true;
+  const Feature* const owner = copy.reference->father;
+  return copy.id.number && owner && owner != copy.father->reference;
+}
+
+void AttachBelow(const Feature& father) {
+  for (const Held& copy : CopiesBelow(father)) {
+    if (NeedsElement(*copy)) {
+      Feature* const element = FindElementFor(*copy);
+      if (element || !IsDetached(*copy)) SetElement(*copy, element);
+    }
+    AttachBelow(*copy);
+  }
+}
+
+void RefreshBelow(const Feature& father) {
+  for (const Held& copy : CopiesBelow(father)) {
+    Refresh(*copy);
+    RefreshBelow(*copy);
+  }
+}
+
+/// The copies of the copies are reached through the instances of their father.
+void ReattachInstancesBelow(const Feature& father) {
+  for (const Held& copy : CopiesBelow(father)) {
+    for (const Held& instance : InstancesOf(*copy)) {
+      if (!instance->isCopy) Reattach(*instance);
+    }
+    ReattachInstancesBelow(*copy);
+  }
+}
+
+void DetachBelow(const Feature& father) {
+  for (const Held& copy : CopiesBelow(father)) {
+    if (!copy->id.number) {
+      Purge(*copy, Cause::Unloading);
+    } else if (copy->life != Life::Gone) {
+      SetReference(*copy, nullptr);
+      DetachBelow(*copy);
+    }
+  }
+}
+
+void ForgetEntry(Store& holder, Store& target) {
+  holder.entries.erase(&target);
+  std::erase(target.users, &holder);
+}
+
+HeldList StandInsOf(Store& holder, KIVPointedDocument* entry) {
+  HeldList found;
+  const auto collect = [&](const StandIns& standIns) {
+    for (const auto& [name, standIn] : standIns) found.push_back(standIn);
+  };
+  if (!entry) {
+    for (const auto& [each, standIns] : holder.standIns) collect(standIns);
+  } else if (const auto known = holder.standIns.find(entry); known != holder.standIns.end()) {
+    collect(known->second);
+  }
+  std::sort(found.begin(), found.end(), [](auto& a, auto& b) { return a->serial < b->serial; });
+  return found;
+}
+
+}  // namespace
+
+Feature& StandInFor(Store& holder, const KIVFeatureLink& link) {
+  if (!link.document) return DeletedStandIn(holder);
+  Held& standIn = holder.standIns[link.document][NameWithinDocument(link)];
+  if (!standIn) standIn = NewStandIn(link);
+  return *standIn;
+}
+
+Feature& StandInFor(Store& holder, Feature& target, Cause cause) {
+  if (StoreOf(target) == &holder) return DeletedStandIn(holder);
+  Feature& standIn = StandInFor(holder, LinkTo(holder, target));
+  if (cause == Cause::Deletion) StandInOf(standIn).isDeleted = true;
+  return standIn;
+}
+
+Feature& DeletedStandIn(Store& holder) {
+  if (!holder.deletedStandIn) {
+    holder.deletedStandIn = NewStandIn({});
+    StandInOf(*holder.deletedStandIn).isDeleted = true;
+  }
+  return *holder.deletedStandIn;
+}
+
+KIVFeatureAddress AddressOf(const Feature& feature) {
+  KIVFeatureAddress address;
+  for (const Feature* level = &feature; level; level = level->isCopy ? level->father : nullptr) {
+    address.push_back(level->Origin());
+  }
+  std::reverse(address.begin(), address.end());
+  return address;
+}
+
+KIVFeatureLink LinkTo(Store& holder, const Feature& target) {
+  if (target.IsStandIn()) return StandInOf(target).link;
+  Store* const store = StoreOf(target);
+  if (!store || !holder.host) return {};
+  return {EntryFor(holder, *store), AddressOf(target), {}};
+}
+
+_SEQUENCE_octet LinkBytes(Store& holder, const Feature& target) {
+  if (target.IsStartUp()) return StartUpLink(*target.type);
+  const KIVFeatureLink link = LinkTo(holder, target);
+  return link.document ? holder.host->Encode(link) : _SEQUENCE_octet();
+}
+
+_SEQUENCE_octet StartUpLink(const StartUp& type) {
+  KIVIDocId_var catalog;
+  if (FAILED(KIVDocEnvManager::GetEnvironment("File")->GetDocId(type.catalog, "feat", catalog))) {
+    return {};
+  }
+  return KIVAppendName_B(KIVCreateLink(catalog), type.name.c_str());
+}
+
+Feature* TargetOf(Store& holder, const _SEQUENCE_octet& bytes) {
+  KIVFeatureLink link;
+  if (!holder.host->Decode(bytes, link)) return nullptr;
+  if (NamesFeature(link)) {
+    const Store* const store = StoreOf(holder.host->Follow(link.document, IN_SESSION));
+    if (Feature* const found = store ? FindFeature(*store, link.object, IN_SESSION) : nullptr) {
+      return found;
+    }
+  }
+  return &StandInFor(holder, link);
+}
+
+Feature* TargetOf(Store& holder, KIVBaseUnknown& object) {
+  if (object.IsNull()) return nullptr;
+  if (Feature* const feature = AsFeature(&object)) return feature->IsStartUp() ? nullptr : feature;
+  const KIVILinkableObject_var linkable(&object);
+  Feature* const target = linkable ? TargetOf(holder, linkable->GetName_B(0)) : nullptr;
+  if (target && target->IsStandIn()) StandInOf(*target).object = &object;
+  return target;
+}
+
+Feature* Transfer(Store& from, Feature* target, Store& to) {
+  if (!target || !target->IsStandIn() || &from == &to) return target;
+  const StandIn& standIn = StandInOf(*target);
+  Feature* const same = standIn.isDeleted ? nullptr : TargetOf(to, LinkBytes(from, *target));
+  if (!same) return &DeletedStandIn(to);
+  if (same->IsStandIn() && standIn.object) StandInOf(*same).object = standIn.object;
+  return same;
+}
+
+Feature* FindFeature(const Store& store, const KIVFeatureAddress& address, int flavor) {
+  if (address.empty()) return nullptr;
+  Held found = store.members.Find(address.front().number);
+  if (!found || found->id != address.front()) return nullptr;
+  for (const KIVFeatureId origin : std::span(address).subspan(1)) {
+    if (found->IsAlive()) EndOfChain(*found, flavor);
+    found = found->life == Life::Gone ? nullptr : ElementByOrigin(*found, origin);
+    if (!found) return nullptr;
+  }
+  return found;
+}
+
+void Reach(Store& holder, Feature& target, int flavor) {
+  if (target.IsStandIn()) {
+    Bind(holder, target, flavor);
+  } else if (target.life == Life::Dormant) {
+    Wake(target, flavor);
+  }
+}
+
+KIVBaseUnknown_var ObjectBehind(Store& holder, Feature& standIn, bool asFeature, int flavor) {
+  StandIn& state = StandInOf(standIn);
+  KIVBaseUnknown_var& known = asFeature ? state.feature : state.object;
+  if (known && !known->IsNull()) return known;
+  const Held keep(&standIn);
+  known = nullptr;
+  if (!state.link.document || NamesFeature(state.link)) return nullptr;
+  if (!holder.host->Follow(state.link.document, flavor)) return nullptr;
+  KIVBaseUnknown_var found;
+  (void)KIVBindInterface(holder.host->Encode(state.link),
+                         asFeature ? "KIVISpecObject" : "KIVBaseUnknown", KIVFlavorParam(flavor),
+                         found);
+  return known = found;
+}
+
+Feature* ReachReference(Feature& feature, int flavor) {
+  const Held keep(&feature);
+  // Binding a stand-in may lead to a copy that sleeps.
+  if (feature.reference->IsStandIn()) Bind(*StoreOf(feature), *feature.reference, flavor);
+  if (feature.reference && !feature.reference->IsStandIn()) {
+    Reach(*StoreOf(feature), *feature.reference, flavor);
+  }
+  return feature.reference && feature.reference->IsAlive() ? feature.reference : nullptr;
+}
+
+void SetFlavor(Feature& feature, int flavor) {
+  feature.flavorCode = std::min(flavor, DONT_BIND + 1);
+  auto& flavored = World::Get().flavored;
+  if (flavor == DEFAULT_PRIORITY) {
+    flavored.erase(feature.serial);
+  } else {
+    flavored[feature.serial] = &feature;
+  }
+}
+
+Feature& EndOfChain(Feature& feature, int flavor) {
+  Feature* end = &feature;
+  while (Feature* const reference = Reference(*end, flavor)) end = reference;
+  return *end;
+}
+
+Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin) {
+  const Store* const store = StoreOf(holder);
+  if (!store) return nullptr;
+  Feature* const own = store->members.Find(origin.number);
+  if (own && own->id == origin && own->father == &holder) return own;
+  if (Feature* const element =
+          holder.reference ? ElementByOrigin(*holder.reference, origin) : nullptr) {
+    if (element->role->isShared) return nullptr;
+    if (Feature* const copy = CopyOf(holder, *element)) return copy;
+    if (Feature* const copy = ExistingCopy(holder, *element)) return copy;
+  }
+  return holder.copies.Find(origin.number,
+                            [&](const Feature& copy) { return copy.Origin() == origin; });
+}
+
+void AttachCopy(Feature& copy, Feature& element) {
+  if (IsOrDerivesFrom(element, &copy)) return;
+  SetElement(copy, &element);
+  AttachBelow(copy);
+  Refresh(copy);
+  RefreshBelow(copy);
+}
+
+void Reattach(Feature& feature) {
+  if (!feature.copies.IsEmpty()) {
+    AttachBelow(feature);
+    RefreshBelow(feature);
+    ReattachInstancesBelow(feature);
+  }
+  for (const Held& instance : InstancesOf(feature)) Reattach(*instance);
+}
+
+void SpreadOrigin(Feature& element) {
+  const auto noteLink = [&](Feature& user) {
+    Store* const store = StoreOf(user);
+    if (!user.isStored || store == StoreOf(element) || !store->host) return;
+    NoteChanged(user);
+    store->host->MarkChanged();
+  };
+  // The origin is part of the address of all the copies below it, too.
+  HeldList renamed = {&element};
+  for (std::size_t i = 0; i < renamed.size(); ++i) {
+    for (const Pointer* pointer : PointersAt(*renamed[i])) {
+      if (pointer->isInUse) noteLink(*pointer->holder);
+    }
+    for (const Held& instance : InstancesOf(*renamed[i])) {
+      if (!instance->isCopy) noteLink(*instance);
+    }
+    for (Held& copy : CopiesBelow(*renamed[i])) renamed.push_back(std::move(copy));
+  }
+  for (const Held& instance : InstancesOf(element)) {
+    if (instance->isCopy) SetOrigin(*instance, element.Origin());
+  }
+}
+
+void BindLinks(Store& holder, KIVPointedDocument* entry) {
+  for (const Held& standIn : StandInsOf(holder, entry)) {
+    if (standIn->life != Life::Gone) Bind(holder, *standIn, IN_SESSION);
+  }
+}
+
+void Unbind(Store& target, Store* holder) {
+  const auto userOf = [&](const Feature& feature) {
+    Store* const store = StoreOf(feature);
+    return store != &target && (!holder || store == holder) ? store : nullptr;
+  };
+  HeldList unbound;
+  for (const Held& feature : AllFeaturesOf(target)) {
+    for (Pointer* pointer : PointersAt(*feature)) {
+      Store* const user = userOf(*pointer->holder);
+      if (user) Retarget(*pointer, &StandInFor(*user, *feature, Cause::Unloading));
+    }
+    std::pair<Store*, Feature*> last;  // Most instances share their document with the one before.
+    for (Held& instance : InstancesOf(*feature)) {
+      Store* const user = userOf(*instance);
+      if (!user || instance->isCopy) continue;
+      if (user != last.first) last = {user, &StandInFor(*user, *feature, Cause::Unloading)};
+      SetReference(*instance, last.second);
+      unbound.push_back(std::move(instance));
+    }
+  }
+  for (const Held& instance : unbound) DetachBelow(*instance);
+  for (const Held& instance : unbound) Reattach(*instance);
+}
+
+void RedirectLinks(Store& holder, KIVPointedDocument* from, KIVPointedDocument* to) {
+  if (from == to) return;
+  for (const auto& [target, entry] : decltype(holder.entries)(holder.entries)) {
+    if (entry == from) Unbind(*target, &holder);
+  }
+  for (const Held& old : StandInsOf(holder, from)) {
+    KIVFeatureLink link = StandInOf(*old).link;
+    link.document = to;
+    Feature& standIn = StandInFor(holder, link);
+    for (const Pointer* pointer : PointersAt(*old)) NoteChanged(*pointer->holder);
+    MovePointers(*old, standIn);
+    for (const Held& instance : InstancesOf(*old)) {
+      SetReference(*instance, &standIn);
+      NoteChanged(*instance);
+    }
+    Retire(holder, *old);
+    holder.host->MarkChanged();
+  }
+  BindLinks(holder, to);
+}
+
+void DropLinks(Store& store) {
+  HeldList standIns = StandInsOf(store, nullptr);
+  if (store.deletedStandIn) standIns.push_back(store.deletedStandIn);
+  for (const Held& standIn : standIns) {
+    for (Pointer* pointer : PointersAt(*standIn)) pointer->Aim(nullptr);  // Left in the history.
+    standIn->life = standIn->fate = Life::Gone;
+  }
+  store.standIns.clear();
+  store.deletedStandIn = nullptr;
+  while (!store.users.empty()) ForgetEntry(*store.users.back(), store);
+  while (!store.entries.empty()) ForgetEntry(store, *store.entries.begin()->first);
+}
+
+}  // namespace kiv_feature

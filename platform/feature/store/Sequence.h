@@ -1,0 +1,238 @@
+#pragma once
+
+#include <algorithm>
+#include <bit>
+#include <cstdint>
+#include <vector>
+
+namespace kiv_feature {
+
+/// Borrowed items in the order of a distinct number that each carries, `Order::Of(item)`.
+///
+/// The items lie in chunks, so a change moves a few hundred pointers at most, and a Fenwick tree
+/// over the sizes of the chunks turns an index into an item and back. All of it is logarithmic.
+/// With an `Order` that can also `Set` the number, it serves as a list: InsertAt chooses the
+/// number.
+template <class T, class Order>
+class Sequence {
+ public:
+  /// Remembers where the last search ended. Any value is valid.
+  struct Hint {
+    std::size_t chunk = 0;
+    std::size_t offset = 0;
+  };
+
+  int Size() const { return m_size; }
+  bool IsEmpty() const { return m_size == 0; }
+  T* Last() const { return m_size ? m_chunks.back().items.back() : nullptr; }
+
+  /// `visit` must not change the sequence.
+  template <class Visit>
+  void ForEach(const Visit& visit) const {
+    for (const Chunk& chunk : m_chunks) {
+      for (T* item : chunk.items) visit(*item);
+    }
+  }
+
+  /// The first item whose number is at least this one. Constant time for a walk that passes its
+  /// hint on, whatever is changed between the steps.
+  T* From(std::int64_t number, Hint& hint) const {
+    if (!m_size || m_chunks.back().lastNumber < number) return nullptr;
+    if (!IsFirstFrom(number, hint)) {
+      const bool staysInChunk =
+          hint.chunk < m_chunks.size() && hint.offset + 1 < m_chunks[hint.chunk].items.size();
+      hint = staysInChunk ? Hint{hint.chunk, hint.offset + 1} : Hint{hint.chunk + 1, 0};
+      if (!IsFirstFrom(number, hint)) hint = Search(number);
+    }
+    return m_chunks[hint.chunk].items[hint.offset];
+  }
+
+  T* Find(std::int64_t number) const {
+    if (!m_size || m_chunks.back().lastNumber < number) return nullptr;
+    const Hint at = Search(number);
+    T* const item = m_chunks[at.chunk].items[at.offset];
+    return Order::Of(*item) == number ? item : nullptr;
+  }
+
+  /// From 0; the index must exist.
+  T& At(int index) const {
+    const Hint at = Locate(index);
+    return *m_chunks[at.chunk].items[at.offset];
+  }
+
+  /// From 0; the item must be there.
+  int IndexOf(const T& item) const {
+    const Hint at = Locate(item);
+    int index = int(at.offset);
+    if (at.chunk > 0) BuildTree();
+    for (std::size_t node = at.chunk; node > 0; node &= node - 1) index += m_tree[node - 1];
+    return index;
+  }
+
+  void Insert(T& item) {
+    const std::int64_t number = Order::Of(item);
+    if (!m_size || m_chunks.back().lastNumber < number) return Append(item);
+    Hint at = Search(number);
+    if (m_chunks[at.chunk].items.size() == kChunkSize) {
+      Split(at.chunk);
+      at = Search(number);
+    }
+    std::vector<T*>& items = m_chunks[at.chunk].items;
+    items.insert(items.begin() + at.offset, &item);
+    Count(at.chunk, 1);
+  }
+
+  /// The item must be there.
+  void Erase(const T& item) {
+    const Hint at = Locate(item);
+    Chunk& chunk = m_chunks[at.chunk];
+    chunk.items.erase(chunk.items.begin() + at.offset);
+    Count(at.chunk, -1);
+    if (!chunk.items.empty()) {
+      chunk.lastNumber = Order::Of(*chunk.items.back());
+      return;
+    }
+    m_chunks.erase(m_chunks.begin() + at.chunk);
+    if (at.chunk == m_chunks.size() && !m_tree.empty()) {
+      m_tree.pop_back();
+    } else {
+      m_tree.clear();
+    }
+  }
+
+  /// Numbers the item so that it gets the index, 0 to Size().
+  void InsertAt(int index, T& item) {
+    if (index == m_size) {
+      Order::Set(item, m_size ? m_chunks.back().lastNumber + kGap : 0);
+    } else if (index == 0) {
+      Order::Set(item, NumberAt(0) - kGap);
+    } else {
+      if (NumberAt(index) - NumberAt(index - 1) < 2) SpreadAround(index);
+      Order::Set(item, NumberAt(index - 1) + (NumberAt(index) - NumberAt(index - 1)) / 2);
+    }
+    Insert(item);
+  }
+
+ private:
+  static constexpr std::size_t kChunkSize = 256;
+  static constexpr std::int64_t kGap = 1 << 24;
+  static constexpr std::int64_t kLeastGap = 1 << 8;
+
+  struct Chunk {
+    std::int64_t lastNumber = 0;
+    std::vector<T*> items;  // Never empty.
+  };
+
+  std::int64_t NumberAt(int index) const { return Order::Of(At(index)); }
+
+  bool IsFirstFrom(std::int64_t number, Hint at) const {
+    if (at.chunk >= m_chunks.size()) return false;
+    const std::vector<T*>& items = m_chunks[at.chunk].items;
+    if (at.offset >= items.size() || Order::Of(*items[at.offset]) < number) return false;
+    if (at.offset > 0) return Order::Of(*items[at.offset - 1]) < number;
+    return at.chunk == 0 || m_chunks[at.chunk - 1].lastNumber < number;
+  }
+
+  std::size_t ChunkOf(std::int64_t number) const {
+    const auto isBefore = [number](const Chunk& chunk) { return chunk.lastNumber < number; };
+    return std::partition_point(m_chunks.begin(), m_chunks.end(), isBefore) - m_chunks.begin();
+  }
+
+  Hint Search(std::int64_t number) const {
+    const std::size_t chunk = ChunkOf(number);
+    const std::vector<T*>& items = m_chunks[chunk].items;
+    const auto isBefore = [number](const T* item) { return Order::Of(*item) < number; };
+    const auto found = std::partition_point(items.begin(), items.end(), isBefore);
+    return {chunk, std::size_t(found - items.begin())};
+  }
+
+  // Comparing addresses reads one chunk; a binary search would read eight items far apart.
+  Hint Locate(const T& item) const {
+    if (&item == Last()) return {m_chunks.size() - 1, m_chunks.back().items.size() - 1};
+    const std::size_t chunk = ChunkOf(Order::Of(item));
+    const std::vector<T*>& items = m_chunks[chunk].items;
+    return {chunk, std::size_t(std::find(items.begin(), items.end(), &item) - items.begin())};
+  }
+
+  Hint Locate(int index) const {
+    if (std::size_t(index) < m_chunks.front().items.size()) return {0, std::size_t(index)};
+    BuildTree();
+    std::size_t chunk = 0;
+    for (std::size_t step = std::bit_floor(m_tree.size()); step > 0; step /= 2) {
+      if (chunk + step > m_tree.size() || m_tree[chunk + step - 1] > index) continue;
+      chunk += step;
+      index -= m_tree[chunk - 1];
+    }
+    return {chunk, std::size_t(index)};
+  }
+
+  void Append(T& item) {
+    if (m_chunks.empty() || m_chunks.back().items.size() == kChunkSize) {
+      m_chunks.emplace_back();
+      if (m_size) m_chunks.back().items.reserve(kChunkSize);
+      if (!m_tree.empty()) ExtendTree();
+    }
+    m_chunks.back().items.push_back(&item);
+    m_chunks.back().lastNumber = Order::Of(item);
+    Count(m_chunks.size() - 1, 1);
+  }
+
+  void Split(std::size_t index) {
+    Chunk& full = m_chunks[index];
+    const auto middle = full.items.begin() + kChunkSize / 2;
+    Chunk upper{full.lastNumber, {middle, full.items.end()}};
+    full.items.erase(middle, full.items.end());
+    full.lastNumber = Order::Of(*full.items.back());
+    m_chunks.insert(m_chunks.begin() + index + 1, std::move(upper));
+    m_tree.clear();
+  }
+
+  /// Numbers a stretch anew; the longer it has to be, the more room it must leave.
+  void SpreadAround(int index) {
+    int first = index - 1;
+    int last = index;
+    const auto gap = [&] {
+      return last == m_size - 1 ? kGap : (NumberAt(last) - NumberAt(first)) / (last - first);
+    };
+    for (int reach = 1; last < m_size - 1 && gap() < kLeastGap * reach; reach *= 2) {
+      first = std::max(first - reach, 0);
+      last = std::min(last + reach, m_size - 1);
+    }
+    const std::int64_t step = gap();
+    std::int64_t number = NumberAt(first);
+    for (int i = first + 1; i <= last; ++i) {
+      const Hint at = Locate(i);
+      Chunk& chunk = m_chunks[at.chunk];
+      Order::Set(*chunk.items[at.offset], number += step);
+      chunk.lastNumber = Order::Of(*chunk.items.back());
+    }
+  }
+
+  void Count(std::size_t chunk, int change) {
+    m_size += change;
+    for (std::size_t node = chunk; node < m_tree.size(); node |= node + 1) m_tree[node] += change;
+  }
+
+  void ExtendTree() const {
+    const std::size_t node = m_tree.size();
+    int sum = int(m_chunks[node].items.size());
+    for (std::size_t bit = 1; node & bit; bit *= 2) sum += m_tree[node - bit];
+    m_tree.push_back(sum);
+  }
+
+  void BuildTree() const {
+    while (m_tree.size() < m_chunks.size()) ExtendTree();
+  }
+
+  std::vector<Chunk> m_chunks;
+  mutable std::vector<int> m_tree;  // Empty until an index is asked for, and after a split.
+  int m_size = 0;
+};
+
+/// The order of lists, whose items have a member `place`.
+struct ByPlace {
+  static std::int64_t Of(const auto& item) { return item.place; }
+  static void Set(auto& item, std::int64_t place) { item.place = place; }
+};
+
+}  // namespace kiv_feature

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "platform/feature/store/Sequence.h"
+#include "platform/system/KIVUnicodeString.h"
+
+namespace kiv_feature {
+
+class Feature;
+struct Key;
+
+/// One entry of an attribute that points. It hangs in a ring on its target, also while only the
+/// undo history holds it: so it follows the target through unloading and binding, and keeps its
+/// turn.
+struct Pointer {
+  Pointer(Feature* holder, const Key* key, Feature* target) : holder(holder), key(key) {
+    Aim(target);
+  }
+  ~Pointer() { Aim(nullptr); }
+  Pointer(const Pointer&) = delete;
+  Pointer& operator=(const Pointer&) = delete;
+
+  /// Moves it to the end of another ring. Counting the change is left to the caller.
+  void Aim(Feature* newTarget);
+
+  Feature* const holder;
+  const Key* key;
+  Feature* target = nullptr;
+  Pointer* previous = nullptr;
+  Pointer* next = nullptr;
+  std::int64_t place = 0;
+  bool isInUse = false;  ///< In a slot of its holder, rather than in the history.
+};
+
+using PointerList = Sequence<Pointer, ByPlace>;
+using ElementList = Sequence<Feature, ByPlace>;
+
+/// What one feature has of its own for one attribute. The key tells which kind of content it holds.
+class Slot {
+ public:
+  /// These bits are stored in files.
+  enum State : std::uint8_t {
+    kHasValue = 1,  ///< Not used for owned attributes: their elements speak for themselves.
+    kUnset = 2,     ///< Hides what would be inherited.
+    kAdded = 4,
+    kHasQuality = 8,
+    kIsWatched = 16,  ///< The quality is KIVAttrOut.
+    kFrozen = 32,     ///< An owned attribute waits for its synchronization, and inherits nothing.
+    kDeclaration = kAdded | kHasQuality | kIsWatched
+  };
+
+  explicit Slot(const Key& key) : key(&key) {}
+  Slot(Slot&& other) noexcept : key(other.key) { Swap(other); }
+  ~Slot();
+  void Swap(Slot& other) noexcept;
+
+  /// T is double, std::int32_t or KIVUnicodeString, as the key says.
+  template <class T>
+  std::span<const T> Plain() const {
+    if (m_content == Content::Inline) return {std::launder(reinterpret_cast<const T*>(m_bytes)), 1};
+    if (m_content == Content::None) return {};
+    const auto* const count = static_cast<const std::size_t*>(m_block);
+    return {reinterpret_cast<const T*>(count + 1), *count};
+  }
+  /// Once, on a new slot.
+  template <class T>
+  void Fill(std::span<const T> values) {
+    if (values.empty()) return;
+    if (values.size() == 1) {
+      ::new (m_bytes) T(values.front());
+      m_content = Content::Inline;
+      return;
+    }
+    m_block = ::operator new(sizeof(std::size_t) + values.size_bytes());
+    auto* const count = ::new (m_block) std::size_t(values.size());
+    std::uninitialized_copy(values.begin(), values.end(), reinterpret_cast<T*>(count + 1));
+    m_content = Content::Block;
+  }
+
+  /// The slot owns its pointers. Null while it never had any.
+  PointerList* Pointers() const {
+    return m_content == Content::Pointers ? static_cast<PointerList*>(m_block) : nullptr;
+  }
+  PointerList& MakePointers();
+  /// The feature's own elements, borrowed. Null while it never had any.
+  ElementList* Elements() const {
+    return m_content == Content::Elements ? static_cast<ElementList*>(m_block) : nullptr;
+  }
+  ElementList& MakeElements();
+
+  /// The number of entries, whatever their kind.
+  int Size() const;
+  /// Says nothing that the lack of a slot would not.
+  bool IsBlank() const { return state == 0 && stamp == 0 && Size() == 0; }
+
+  const Key* key;
+  std::int32_t stamp = 0;
+  std::uint8_t state = 0;
+
+ private:
+  enum class Content : std::uint8_t { None, Inline, Block, Pointers, Elements };
+
+  Content m_content = Content::None;
+  union {
+    void* m_block = nullptr;
+    alignas(8) unsigned char m_bytes[8];
+  };
+};
+
+}  // namespace kiv_feature

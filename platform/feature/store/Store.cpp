@@ -1,0 +1,201 @@
+#include "platform/feature/store/Store.h"
+
+#include <cstring>
+
+#include "platform/feature/store/Life.h"
+#include "platform/system/KIVUuid.h"
+
+namespace kiv_feature {
+namespace {
+
+/// Births differ from process to process. SplitMix64, seeded anew for each document.
+std::uint32_t NewBirth(bool isFirstOfDocument) {
+  static std::uint64_t state = 0;
+  if (isFirstOfDocument || state == 0) std::memcpy(&state, KIVUuid().GetBytes(), sizeof state);
+  std::uint64_t bits = state += 0x9E3779B97F4A7C15;
+  bits = (bits ^ (bits >> 30)) * 0xBF58476D1CE4E5B9;
+  return std::uint32_t((bits ^ (bits >> 27)) * 0x94D049BB133111EB >> 32);
+}
+
+bool HasOwnData(const Feature& copy) {
+  const auto saysSomething = [](const Slot& slot) { return slot.state != 0; };
+  return copy.hasOwnName || copy.mark != Mark::None || copy.updateStamp != 0 ||
+         std::any_of(copy.Slots().begin(), copy.Slots().end(), saysSomething);
+}
+
+bool ShouldBeStored(const Feature& feature) {
+  if (feature.life == Life::Gone) return false;
+  if (feature.isCopy && feature.isRemoved) return LifeAllowed(feature) < Life::Removed;
+  if (feature.life == Life::Removed) return false;
+  return !feature.isCopy || feature.anchors > 0 || HasOwnData(feature);
+}
+
+/// Records name only features that are stored, so those that name this one have changed with it.
+void NoteUsersChanged(const Feature& feature) {
+  const Store* const store = StoreOf(feature);
+  const auto note = [store](Feature& user) {
+    if (user.isStored && StoreOf(user) == store) NoteChanged(user);
+  };
+  for (const Pointer* pointer : PointersAt(feature)) {
+    if (pointer->isInUse) note(*pointer->holder);
+  }
+  if (!feature.instances) return;
+  const auto noteUnlessCopy = [&](Feature& instance) {
+    if (!instance.isCopy) note(instance);
+  };
+  feature.instances->alive.ForEach(noteUnlessCopy);
+  feature.instances->others.ForEach(noteUnlessCopy);
+}
+
+void AppendUnnumberedCopies(const Feature& father, HeldList& list) {
+  for (Held& copy : CopiesBelow(father)) {
+    if (copy->id.number) continue;
+    list.push_back(copy);
+    AppendUnnumberedCopies(*copy, list);
+  }
+}
+
+}  // namespace
+
+MemberList& Container::MembersLike(const Feature& feature) {
+  for (Kind& kind : kinds) {
+    if (kind.lateType == feature.type->lateType) return kind.members;
+  }
+  return kinds.emplace_back(Kind{feature.type->lateType, {}}).members;
+}
+
+World& World::Get() {
+  static World& world = *new World;
+  return world;
+}
+
+Store* StoreOf(const KIVDocument* document) {
+  World& world = World::Get();
+  for (Store* store : std::exchange(world.newStores, {})) {
+    store->document = store->host->GetDocument();
+    world.stores[store->document] = store;
+  }
+  const auto found = world.stores.find(document);
+  return found == world.stores.end() ? nullptr : found->second;
+}
+
+Container* AsContainer(const KIVBaseUnknown* object) {
+  const auto& containers = World::Get().containers;
+  const auto found = object ? containers.find(object->GetImpl()) : containers.end();
+  return found == containers.end() ? nullptr : found->second;
+}
+
+HeldList AllFeaturesOf(const Store& store) {
+  HeldList features;
+  features.reserve(store.members.Size());
+  store.members.ForEach([&](Feature& feature) {
+    features.emplace_back(&feature);
+    AppendUnnumberedCopies(feature, features);
+  });
+  return features;
+}
+
+void Number(Feature& feature) {
+  if (feature.id.number) return;
+  if (feature.father) Number(*feature.father);
+  Store& store = *StoreOf(feature);
+  KIV_ASSERT(store.nextNumber != UINT32_MAX);
+  feature.id = {store.nextNumber, NewBirth(store.nextNumber == 1)};
+  ++store.nextNumber;
+  Enlist(feature);
+}
+
+void Enlist(Feature& feature) {
+  StoreOf(feature)->members.Insert(feature);
+  feature.container->MembersLike(feature).Insert(feature);
+}
+
+void Unlist(Feature& feature) {
+  StoreOf(feature)->members.Erase(feature);
+  feature.container->MembersLike(feature).Erase(feature);
+}
+
+void NoteChanged(Feature& feature) {
+  Store* const store = StoreOf(feature);
+  if (!store || !store->keepsChanges || feature.isChanged || !feature.id.number) return;
+  feature.isChanged = true;
+  store->changed.push_back(feature.id.number);
+}
+
+void Restate(Feature& feature) {
+  const bool isStored = ShouldBeStored(feature);
+  if (isStored == feature.isStored) return;
+  feature.isStored = isStored;
+  if (isStored) Number(feature);
+
+  const int change = isStored ? 1 : -1;
+  CountUse(feature, feature.father, change);
+  if (!feature.isCopy) CountUse(feature, feature.reference, change);
+  for (const Slot& slot : feature.Slots()) {
+    if (const PointerList* const pointers = slot.Pointers()) {
+      pointers->ForEach([&](Pointer& pointer) { CountUse(feature, pointer.target, change); });
+    }
+  }
+  if (!StoreOf(feature)->keepsChanges) return;
+  NoteChanged(feature);
+  NoteUsersChanged(feature);
+}
+
+void CountUse(const Feature& holder, Feature* target, int change) {
+  if (!target) return;
+  Store& store = *StoreOf(holder);
+  Store* const targetStore = StoreOf(*target);
+  if (targetStore == &store) {
+    target->anchors += change;
+    if (target->isCopy) Restate(*target);
+  } else if (store.host && !target->IsStartUp()) {
+    KIVPointedDocument* const entry =
+        targetStore ? EntryFor(store, *targetStore) : target->rare->standIn->link.document;
+    if (entry) store.host->CountLinks(entry, change);
+  }
+}
+
+void SetInUse(Pointer& pointer, bool isInUse) {
+  pointer.isInUse = isInUse;
+  if (pointer.holder->isStored) CountUse(*pointer.holder, pointer.target, isInUse ? 1 : -1);
+}
+
+void Retarget(Pointer& pointer, Feature* target) {
+  Feature* const old = pointer.target;
+  pointer.Aim(target);
+  if (!pointer.isInUse || !pointer.holder->isStored) return;
+  CountUse(*pointer.holder, target, 1);
+  CountUse(*pointer.holder, old, -1);
+}
+
+void SetReference(Feature& feature, Feature* reference) {
+  Feature* const old = feature.reference;
+  if (old == reference) return;
+  if (feature.isCopy && (!reference || reference->IsStandIn())) feature.name = feature.Name();
+  if (old) ListAmongInstances(feature).Erase(feature);
+  feature.reference = reference;
+  if (reference) {
+    if (!reference->instances) reference->instances = std::make_unique<Instances>();
+    ListAmongInstances(feature).Insert(feature);
+  }
+  if (!feature.isStored || feature.isCopy) return;
+  CountUse(feature, reference, 1);
+  CountUse(feature, old, -1);
+}
+
+InstanceList& ListAmongInstances(const Feature& feature) {
+  Instances& instances = *feature.reference->instances;
+  return feature.IsAlive() ? instances.alive : instances.others;
+}
+
+KIVPointedDocument* EntryFor(Store& holder, Store& target) {
+  if (const auto known = holder.entries.find(&target); known != holder.entries.end()) {
+    return known->second;
+  }
+  KIVPointedDocument* const entry = holder.host->GetEntry(target.owner.GetDocument());
+  holder.entries.emplace(&target, entry);
+  target.users.push_back(&holder);
+  return entry;
+}
+
+}  // namespace kiv_feature

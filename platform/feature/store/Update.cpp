@@ -1,0 +1,162 @@
+#include "platform/feature/store/Update.h"
+
+#include "platform/feature/KIVSpecUpdate.h"
+#include "platform/feature/store/Values.h"
+#include "platform/system/KIVCallbacks.h"
+
+namespace kiv_feature {
+namespace {
+
+/// Through their own class, which may have more to mark.
+void MarkAll(const std::vector<Feature*>& observers) {
+  for (const Held& observer : HeldList(observers.begin(), observers.end())) {
+    KIVISpecObject_var(observer)->SetUpToDate(0);
+  }
+}
+
+/// Collects the observers of the input and of the instances that `follow` it.
+template <class Follows>
+void CollectObservers(const Feature& input, const Key* key, const Follows& follows,
+                      std::vector<Feature*>& observers) {
+  for (Feature* observer : ObserversOf(input, key)) observers.push_back(observer);
+  if (!input.instances) return;
+  input.instances->alive.ForEach([&](const Feature& instance) {
+    if (follows(instance)) CollectObservers(instance, key, follows, observers);
+  });
+}
+
+Mark MarkForUpToDate(const Feature& feature) {
+  const bool isElementMarked = feature.isCopy && feature.reference && IsMarked(*feature.reference);
+  return isElementMarked ? Mark::UpToDate : Mark::None;
+}
+
+Dependencies::key_type NameOf(const Feature& other, const Key* key) {
+  return {std::uint64_t(other.serial), key};
+}
+
+int& CountOf(const Key* key) { return key ? key->observerCount : World::Get().featureInputCount; }
+
+}  // namespace
+
+bool IsMarked(const Feature& feature) {
+  const Feature* level = &feature;
+  while (level->mark == Mark::None && level->isCopy && level->reference) level = level->reference;
+  return level->mark == Mark::OutOfDate;
+}
+
+std::int32_t UpdateStampOf(const Feature& feature) {
+  const Feature* level = &feature;
+  while (level->updateStamp == 0 && level->isCopy && level->reference) level = level->reference;
+  return level->updateStamp;
+}
+
+bool HasNewerInput(const Feature& feature) {
+  if (!feature.rare) return false;
+  for (const auto& [name, input] : feature.rare->inputs) {
+    if (name.second || !input.feature->IsAlive()) continue;
+    if (UpdateStampOf(*input.feature) > input.seenStamp) return true;
+  }
+  return false;
+}
+
+void MarkOutOfDate(Feature& feature) {
+  if (!feature.IsWritable() || IsMarked(feature)) return;
+  WriteUpdateState(feature, Mark::OutOfDate, feature.updateStamp);
+  if (CountOf(nullptr) == 0) return;
+  const auto follows = [](const Feature& each) { return each.isCopy && each.mark == Mark::None; };
+  std::vector<Feature*> observers;
+  CollectObservers(feature, nullptr, follows, observers);
+  MarkAll(observers);
+}
+
+void ClearMark(Feature& feature) {
+  if (!feature.IsWritable() || !IsMarked(feature)) return;
+  WriteUpdateState(feature, MarkForUpToDate(feature), feature.updateStamp);
+}
+
+void FinishUpdate(Feature& feature) {
+  if (!feature.IsWritable()) return;
+  Rare& rare = feature.MakeRare();
+  rare.highestUpdateStamp = NextStamp(std::max(UpdateStampOf(feature), rare.highestUpdateStamp));
+  WriteUpdateState(feature, MarkForUpToDate(feature), rare.highestUpdateStamp);
+  for (auto& [name, input] : rare.inputs) input.seenStamp = UpdateStampOf(*input.feature);
+  DispatchCallbacks(&feature, KIVSpecNewEvents::UpdateStampEvent());
+}
+
+void MarkObserversOf(Feature& holder, const Key& key) {
+  const auto follows = [&key](const Feature& instance) {
+    return !(instance.StateOf(key) & (Slot::kHasValue | Slot::kUnset));
+  };
+  std::vector<Feature*> observers;
+  CollectObservers(holder, &key, follows, observers);
+  MarkAll(observers);
+}
+
+void AddDependency(Feature& observer, Feature& input, const Key* key) {
+  const Dependency dependency{&input, UpdateStampOf(input)};
+  if (!observer.MakeRare().inputs.try_emplace(NameOf(input, key), dependency).second) return;
+  input.MakeRare().observers[NameOf(observer, key)] = {&observer};
+  ++CountOf(key);
+}
+
+void RemoveDependency(Feature& observer, Feature& input, const Key* key) {
+  if (!observer.rare || observer.rare->inputs.erase(NameOf(input, key)) == 0) return;
+  input.rare->observers.erase(NameOf(observer, key));
+  --CountOf(key);
+}
+
+void DropDependencies(Feature& feature) {
+  for (const Dependencies& inputs = feature.rare->inputs; !inputs.empty();) {
+    RemoveDependency(feature, *inputs.begin()->second.feature, inputs.begin()->first.second);
+  }
+  for (const Dependencies& observers = feature.rare->observers; !observers.empty();) {
+    RemoveDependency(*observers.begin()->second.feature, feature, observers.begin()->first.second);
+  }
+}
+
+std::vector<Feature*> ObserversOf(const Feature& input, const Key* key) {
+  std::vector<Feature*> observers;
+  if (!input.rare) return observers;
+  for (const auto& [name, observer] : input.rare->observers) {
+    if (name.second == key && observer.feature->IsAlive()) observers.push_back(observer.feature);
+  }
+  return observers;
+}
+
+}  // namespace kiv_feature
+
+using namespace kiv_feature;
+
+HRESULT KIVSpecAddINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
+                              KIVISpecAttrKey* key, int) {
+  Feature* const observing = AsLiveFeature(observer);
+  Feature* const given = AsLiveFeature(holder);
+  Feature* const input = given ? HolderOf(*given, AsKey(key)) : nullptr;
+  if (!observing || !input || !observing->IsWritable()) return E_FAIL;
+  AddDependency(*observing, *input, AsKey(key));
+  return S_OK;
+}
+
+HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
+                                 KIVISpecAttrKey* key) {
+  Feature* const observing = AsFeature(observer);
+  Feature* const given = AsFeature(holder);
+  if (!observing || !given || !key) return E_FAIL;
+  Feature* const input = HolderOf(*given, AsKey(key));
+  RemoveDependency(*observing, input ? *input : *given, AsKey(key));
+  return S_OK;
+}
+
+int KIVSpecGetTimeStampWithoutSync(KIVISpecObject* object) {
+  const Feature* const feature = AsLiveFeature(object);
+  return feature ? TimeStampOf(*feature) : 0;
+}
+
+HRESULT KIVSpecSetTimeStamp(KIVISpecObject* object, time_t stamp, int) {
+  Feature* const feature = AsFeature(object);
+  if (!feature || !feature->IsWritable()) return E_FAIL;
+  WriteTimeStamp(*feature, std::int32_t(stamp));
+  return S_OK;
+}
+
+const char* KIVSpecNewEvents::UpdateStampEvent() { return "KIVSpecUpdateStamp"; }

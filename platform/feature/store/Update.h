@@ -1,0 +1,28 @@
+#pragma once
+
+// Marks, update stamps, and who goes out of date with whom.
+
+#include "platform/feature/store/Feature.h"
+
+namespace kiv_feature {
+
+/// A copy without state of its own answers for its element.
+bool IsMarked(const Feature& feature);
+std::int32_t UpdateStampOf(const Feature& feature);
+bool HasNewerInput(const Feature& feature);
+
+void MarkOutOfDate(Feature& feature);
+void ClearMark(Feature& feature);
+/// Clears the mark, gives a new stamp and announces it.
+void FinishUpdate(Feature& feature);
+/// The attribute has been written.
+void MarkObserversOf(Feature& holder, const Key& key);
+
+/// A null key stands for the input as a whole.
+void AddDependency(Feature& observer, Feature& input, const Key* key);
+void RemoveDependency(Feature& observer, Feature& input, const Key* key);
+void DropDependencies(Feature& feature);
+/// The live ones, in the order of their making.
+std::vector<Feature*> ObserversOf(const Feature& input, const Key* key);
+
+}  // namespace kiv_feature
