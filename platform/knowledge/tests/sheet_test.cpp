@@ -1,0 +1,90 @@
+#include <gmock/gmock.h>
+
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVICkeSheet.h"
+#include "platform/system/LifeCycleObject.h"
+#include "platform/testing/ScratchDocument.h"
+#include "platform/testing/SourceDir.h"
+
+namespace {
+
+constexpr KIVCke::Boolean kYes = KIVCke::True, kNo = KIVCke::False;
+
+struct Sheet : testing::Test {
+  Sheet() { KIVICkeOleSheet_var(sheet)->SetLinkedObject(site); }
+
+  /// The cells as an independent reader (Debian's python3-openpyxl) sees them.
+  std::string ReadBack() const {
+    const std::string command = std::string("/usr/bin/python3 '") + KIV_SOURCE_DIR +
+                                "/platform/knowledge/tests/read_workbook.py' '" +
+                                path.ConvertToChar() + "' > '" +
+                                folder.File("cells.txt").ConvertToChar() + "'";
+    EXPECT_EQ(std::system(command.c_str()), 0) << command;
+    return folder.Read("cells.txt");
+  }
+
+  long CountFiles() const {
+    return std::distance(std::filesystem::directory_iterator(folder.Path()), {});
+  }
+
+  const TemporaryFolder folder;
+  const KIVUnicodeString path = folder.Write("Bill.xlsx", "older bill");
+  ScratchDocument document;
+  const KIVICkeSheet_var sheet = KIVICkeParmFactory_var(document.Container())->CreateSheet("", 1);
+  const KIVISpecObject_var site =
+      KIVCreateOleLinkedObject(path, document.Container(), "KIVOleSite", "Literals.feat", 0, 1);
+};
+
+TEST_F(Sheet, WritesAWorkbookInWhichEveryTextSurvives) {
+  const std::pair<const char*, char> cells[] = {
+      {"12", 'n'},     {"-2.5", 'n'},   {"0", 'n'},   {"123456789012345", 'n'},
+      {"007", 's'},    {"1.10", 's'},   {"=A1", 's'}, {"1234567890123456", 's'},
+      {"1e+20", 's'},  {"-0", 's'},     {"-", 's'},   {"inf", 's'},
+      {"1.2.3", 's'},  {"+1", 's'},     {" 1", 's'},  {"Geh\u00e4use <&>", 's'},
+  };
+  ASSERT_EQ(sheet->SetCell(1, 1, "Bill", kYes, kNo), S_OK);
+  std::string expected = "A1 s Bill\n";
+  int row = 2;
+  for (const auto& [text, kind] : cells) {
+    EXPECT_EQ(sheet->SetCell(++row, 2, text, kNo, kNo), S_OK);
+    expected += "B" + std::to_string(row) + ' ' + kind + ' ' + text + '\n';
+  }
+  ASSERT_EQ(sheet->SetCell(row + 1, 1, "", kNo, kYes), S_OK);
+  LifeCycleObject_var(sheet)->remove(0);
+  EXPECT_TRUE(site->IsNull());
+  EXPECT_EQ(CountFiles(), 1);
+  EXPECT_EQ(ReadBack(), expected);
+}
+
+TEST_F(Sheet, AFailedOrAbandonedOneLeavesTheOldFile) {
+  const struct {
+    int row, column, length;
+  } impossible[] = {{0, 1, 1}, {1, 65537, 1}, {1048577, 1, 1}, {1, 1, 40000}};
+  for (const auto& cell : impossible) {
+    ASSERT_EQ(sheet->SetCell(1, 1, "Bill", kYes, kNo), S_OK);
+    EXPECT_TRUE(
+        FAILED(sheet->SetCell(cell.row, cell.column, std::string(cell.length, 'x'), kNo, kNo)));
+    EXPECT_EQ(sheet->SetCell(2, 1, "", kNo, kYes), E_FAIL);
+  }
+  ASSERT_EQ(sheet->SetCell(1, 1, "Bill", kYes, kNo), S_OK);
+  LifeCycleObject_var(sheet)->remove(0);
+  EXPECT_EQ(sheet->SetCell(1, 1, "Bill", kYes, kYes), E_FAIL);
+  EXPECT_EQ(folder.Read("Bill.xlsx"), "older bill");
+  EXPECT_EQ(CountFiles(), 1);
+}
+
+TEST_F(Sheet, RefusesPathsThatCannotBeWritten) {
+  EXPECT_EQ(sheet->CheckPath(path), kYes);
+  EXPECT_EQ(sheet->CheckPath(folder.File("New.xlsx")), kYes);
+  EXPECT_EQ(sheet->CheckPath(""), kNo);
+  EXPECT_EQ(sheet->CheckPath(folder.Path().string()), kNo);
+  EXPECT_EQ(sheet->CheckPath(path + "/Below.xlsx"), kNo);
+  EXPECT_EQ(CountFiles(), 1);
+
+  ASSERT_EQ(sheet->SetCell(1, 1, "Bill", kYes, kNo), S_OK);
+  std::filesystem::remove_all(folder.Path());
+  EXPECT_EQ(sheet->SetCell(2, 1, "", kNo, kYes), E_FAIL);
+}
+
+}  // namespace
