@@ -56,7 +56,9 @@ struct Parameters : testing::Test {
   static KIVICkeParm_var Bound(const KIVISpecAttrAccess_var& feature, const char* attribute) {
     return KIVCke::GetParm(feature, feature->GetAttrKey(attribute));
   }
-  void Command(const std::function<void()>& work) { ASSERT_EQ(application.Transaction(work), S_OK); }
+  void Command(const std::function<void()>& work) {
+    ASSERT_EQ(application.Transaction(work), S_OK);
+  }
 
   static KIVListValKIVUnicodeString Names(const KIVListValKIVISpecObject_var& features) {
     KIVListValKIVUnicodeString names;

@@ -38,10 +38,10 @@ struct Sheet : testing::Test {
 
 TEST_F(Sheet, WritesAWorkbookInWhichEveryTextSurvives) {
   const std::pair<const char*, char> cells[] = {
-      {"12", 'n'},     {"-2.5", 'n'},   {"0", 'n'},   {"123456789012345", 'n'},
-      {"007", 's'},    {"1.10", 's'},   {"=A1", 's'}, {"1234567890123456", 's'},
-      {"1e+20", 's'},  {"-0", 's'},     {"-", 's'},   {"inf", 's'},
-      {"1.2.3", 's'},  {"+1", 's'},     {" 1", 's'},  {"Geh\u00e4use <&>", 's'},
+      {"12", 'n'},    {"-2.5", 'n'}, {"0", 'n'},   {"123456789012345", 'n'},
+      {"007", 's'},   {"1.10", 's'}, {"=A1", 's'}, {"1234567890123456", 's'},
+      {"1e+20", 's'}, {"-0", 's'},   {"-", 's'},   {"inf", 's'},
+      {"1.2.3", 's'}, {"+1", 's'},   {" 1", 's'},  {"Geh\u00e4use <&>", 's'},
   };
   ASSERT_EQ(sheet->SetCell(1, 1, "Bill", kYes, kNo), S_OK);
   std::string expected = "A1 s Bill\n";
