@@ -35,9 +35,12 @@ struct KnownStamps {
   std::unordered_map<KIVUnicodeString, Entry> ofDocument;
 };
 
+// Nothing for what is no file.
 std::optional<fs::file_time_type> WhenWritten(const KIVUnicodeString& path) {
   std::error_code error;
-  const fs::file_time_type time = fs::last_write_time(KIVToPath(path), error);
+  const fs::directory_entry file(KIVToPath(path), error);
+  if (!file.is_regular_file(error)) return std::nullopt;
+  const fs::file_time_type time = file.last_write_time(error);
   return error ? std::nullopt : std::optional(time);
 }
 

@@ -1,0 +1,261 @@
+// What "PRDREP" features and virtual representations answer, beside their view.
+
+#include <memory>
+
+#include "platform/document/KIVDocEnvManager.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVIDocRoots.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecModification.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/representation/KIVPrdRepServices.h"
+#include "platform/representation/KIVRepresentationView.h"
+#include "platform/representation/KIVShapeLinks.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
+#include "platform/visualization/KIVExtIModelEvents.h"
+
+/// Counts the showings of a representation; its shapes are connected below it while there is one.
+class KIVERepresentationEvents final : public KIVExtIModelEvents {
+  KIV_CLASS(KIVERepresentationEvents)
+
+ public:
+  static KIVERepresentationEvents& Of(const KIVBaseUnknown* representation) {
+    return dynamic_cast<KIVERepresentationEvents&>(*KIVIModelEvents_var(representation));
+  }
+
+  void AddShowing() { ++showings_; }
+
+  void RemoveShowing() {
+    if (showings_ > 0 && --showings_ == 0) DeconnectChildren();
+  }
+
+  void ConnectShapes() {
+    DeconnectChildren();
+    const KIVShapeLinks links(this);
+    for (int i = 1; showings_ > 0 && i <= links.GetCount(); ++i) {
+      for (const auto& shape : KIVShapeServices::ListShapes(links.GetShape(i))) ConnectTo(shape);
+    }
+  }
+
+ private:
+  int showings_ = 0;
+};
+
+KIV_DEFINE_CLASS(KIVERepresentationEvents, KIVExtIModelEvents, KIVDataExtension, "PRDREP",
+                 "KIVVirtualRep")
+KIV_TIE(KIVIModelEvents, KIVERepresentationEvents)
+KIV_TIE(KIVIModelFather, KIVERepresentationEvents)
+
+namespace {
+
+void DrawAgain(const KIVBaseUnknown* representation) {
+  const auto view = KIVI3DGeoVisu_var::Existing(representation);
+  if (auto* const own = dynamic_cast<KIVRepresentationView*>(view.Get())) own->Rebuild();
+}
+
+void ShowPresentShapes(const KIVBaseUnknown* representation) {
+  if (KIVIModelEvents_var::Existing(representation)) {
+    KIVERepresentationEvents::Of(representation).ConnectShapes();
+  }
+  DrawAgain(representation);
+}
+
+// Shows the present shapes of a stored representation and of the copies that instances have of it.
+class ShapesChanged final : public KIVSpecModification {
+ public:
+  explicit ShapesChanged(const KIVISpecObject_var& representation)
+      : representation_(representation) {}
+
+  void Show() const {
+    if (representation_->IsNull()) return;
+    ShowPresentShapes(representation_);
+    const std::unique_ptr<KIVSpecIterator> copies(KIVSpecListAllInstances(representation_));
+    for (KIVBaseUnknown_var copy; SUCCEEDED(copies->Next(copy));) ShowPresentShapes(copy);
+  }
+
+  void mRedo(int, KIVSetSpec&) override { Show(); }
+  void mRefuse(KIVSetSpec&) override { Show(); }
+
+ private:
+  const KIVISpecObject_var representation_;
+};
+
+// The record stands on both sides of the write, so that undo and redo each meet it afterwards.
+template <class Write>
+HRESULT ChangeShapes(const KIVShapeLinks& links, const Write& write) {
+  const KIVISpecObject_var representation(links.attributes);
+  if (!representation) return E_FAIL;
+  KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(representation);
+  const auto change = KIVNew<ShapesChanged>(representation);
+  HRESULT result = transaction ? transaction->Register(change) : S_OK;
+  if (SUCCEEDED(result)) result = write(*links.attributes);
+  if (FAILED(result)) return result;
+  change->Show();
+  return transaction ? transaction->Register(change) : S_OK;
+}
+
+}  // namespace
+
+class KIVERepresentation final : public KIVIPrdRepresentation, public KIVIPrsRep {
+  KIV_CLASS(KIVERepresentation)
+
+ public:
+  HRESULT SwapShape(repMode mode, KIVListValKIVBaseUnknown_var*&, KIVListValKIVBaseUnknown_var*&,
+                    unsigned char) override {
+    return SwapShape(mode);
+  }
+
+  HRESULT SwapShape(repMode mode) override {
+    dynamic_cast<KIVRepresentationView&>(*KIVExtIVisu::Of(this)).SetMode(mode);
+    return S_OK;
+  }
+
+  KIVUnicodeString GetName() override {
+    const KIVISpecAttrAccess_var attributes(this);
+    return attributes ? attributes->GetString(attributes->GetAttrKey("_Name")) : "Default";
+  }
+
+  HRESULT ListShapes(KIVListValKIVBaseUnknown_var*& list, const IID& answered) override {
+    return List(list, answered, true);
+  }
+
+  HRESULT Disconnect() override {
+    KIVERepresentationEvents::Of(this).RemoveShowing();
+    return S_OK;
+  }
+
+  HRESULT GetDocId(int shape, KIVIDocId_var& id) override {
+    id = KIVShapeLinks(this).GetDocId(shape);
+    return id ? S_OK : E_FAIL;
+  }
+
+  HRESULT GetLoadState(int shape) override {
+    const KIVIDocId_var id = KIVShapeLinks(this).GetDocId(shape);
+    return id && KIVDocumentServices::GetDocumentInSession(id.Get()) ? S_OK : E_FAIL;
+  }
+
+  HRESULT ListObjects(KIVListValKIVBaseUnknown_var*& list, const IID& answered) override {
+    return List(list, answered, false);
+  }
+
+  HRESULT Connect(unsigned char redraw) override {
+    KIVERepresentationEvents& events = KIVERepresentationEvents::Of(this);
+    events.AddShowing();
+    events.ConnectShapes();
+    if (redraw) DrawAgain(this);
+    return S_OK;
+  }
+
+  HRESULT Visualize() override {
+    ShowPresentShapes(this);
+    return S_OK;
+  }
+
+  int GetCount() override { return KIVShapeLinks(this).GetCount(); }
+
+  KIVListValKIVBaseUnknown_var* ListShapes() override {
+    return OneForEachShape(&KIVShapeLinks::GetShape);
+  }
+
+  KIVListValKIVBaseUnknown_var* ListDocIds() override {
+    return OneForEachShape(&KIVShapeLinks::GetDocId);
+  }
+
+  HRESULT ListPaths(KIVListValKIVUnicodeString*& paths,
+                    KIVListValKIVUnicodeString*& types) override {
+    paths = new KIVListValKIVUnicodeString;
+    types = new KIVListValKIVUnicodeString;
+    const KIVShapeLinks links(this);
+    for (int shape = 1; shape <= links.GetCount(); ++shape) {
+      const KIVIDocId_var id = links.GetDocId(shape);
+      paths->Append(id ? id->GetIdentifier() : "");
+      types->Append(id ? id->GetType() : "");
+    }
+    return S_OK;
+  }
+
+  _SEQUENCE_octet GetLink(int shape) override { return KIVShapeLinks(this).GetLink(shape); }
+
+  HRESULT AddLink(const _SEQUENCE_octet& link) override {
+    const KIVShapeLinks links(this);
+    return ChangeShapes(links, [&](auto& stored) { return stored.SetLink(links.key, link); });
+  }
+
+  HRESULT AddShape(const KIVILinkableObject_var& shape, const KIVUnicodeString& type,
+                   const KIVUnicodeString& path) override {
+    if (const KIVShapeLinks links(this); shape) {
+      return ChangeShapes(links,
+                          [&](auto& stored) { return stored.AppendSpecObject(links.key, shape); });
+    }
+    if (path.IsEmpty()) return E_INVALIDARG;
+    KIVIDocId_var id;
+    const HRESULT result =
+        KIVDocEnvManager::GetEnvironment("File")->GetDocId(path, type.ConvertToChar(), id);
+    return FAILED(result) ? result : AddLink(KIVCreateLink(id));
+  }
+
+  HRESULT RemoveShape(int shape) override {
+    const KIVShapeLinks links(this);
+    if (!links.Has(shape)) return E_FAIL;
+    return ChangeShapes(links,
+                        [&](auto& stored) { return stored.RemoveElement(links.key, shape); });
+  }
+
+  void SetName(const KIVUnicodeString& name) override {
+    if (const KIVISpecAttrAccess_var attributes = this) {
+      // Refused only by a feature that is gone.
+      (void)attributes->SetString(attributes->GetAttrKey("_Name"), name);
+    }
+  }
+
+  void ConnectShared() override { KIVERepresentationEvents::Of(this).AddShowing(); }
+
+ private:
+  HRESULT List(KIVListValKIVBaseUnknown_var*& list, const IID& answered, bool withFiles) {
+    const bool any = answered == IID_KIVBaseUnknown || answered == IID_IUnknown;
+    const KIVShapeLinks links(this);
+    KIVListValKIVBaseUnknown_var found;
+    for (int i = 1; links.attributes && i <= links.GetCount(); ++i) {
+      KIVBaseUnknown_var shape = links.GetShape(i);
+      if (!shape && withFiles) shape = KIVVisualizationFile::GetInSession(links.GetDocId(i));
+      if (shape && (any || shape->Answers(answered))) found.Append(std::move(shape));
+    }
+    list = found.IsEmpty() ? nullptr : new KIVListValKIVBaseUnknown_var(std::move(found));
+    return list ? S_OK : E_FAIL;
+  }
+
+  template <class Handle>
+  KIVListValKIVBaseUnknown_var* OneForEachShape(Handle (KIVShapeLinks::*get)(int) const) {
+    const KIVShapeLinks links(this);
+    KIVListValKIVBaseUnknown_var entries(links.GetCount());
+    for (int shape = 1; shape <= links.GetCount(); ++shape) entries.Append((links.*get)(shape));
+    return new KIVListValKIVBaseUnknown_var(std::move(entries));
+  }
+};
+
+KIV_DEFINE_CLASS(KIVERepresentation, KIVBaseUnknown, KIVCodeExtension, "PRDREP", "KIVVirtualRep")
+KIV_TIE(KIVIPrdRepresentation, KIVERepresentation)
+KIV_TIE(KIVIPrsRep, KIVERepresentation)
+
+HRESULT KIVPrdRepServices::ListShapeAndRoots(KIVIPrdRepresentation* representation,
+                                             KIVListValKIVBaseUnknown_var& list) {
+  if (!representation) return E_INVALIDARG;
+  const KIVShapeLinks links(representation);
+  for (int i = 1; i <= links.GetCount(); ++i) {
+    const KIVBaseUnknown_var shape = links.GetShape(i);
+    if (const KIVIDocRoots_var document = shape) {
+      const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(document->GiveDocRoots());
+      if (roots && !roots->IsEmpty()) list.Append((*roots)[1]);
+    } else if (shape) {
+      list.Append(shape);
+    }
+  }
+  return S_OK;
+}

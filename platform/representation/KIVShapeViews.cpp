@@ -1,0 +1,110 @@
+// The 3D views of elements, shapes, shape documents and visualization files.
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/representation/KIVGeometry.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
+#include "platform/system/KIVCallbacks.h"
+#include "platform/visualization/KIVExtIVisu.h"
+
+namespace {
+
+// The features stay alive in their document.
+KIVListPtrKIVBaseUnknown* Borrow(const KIVListValKIVBaseUnknown_var& features) {
+  auto* const list = new KIVListPtrKIVBaseUnknown(features.Size());
+  for (const KIVBaseUnknown_var& feature : features) list->Append(feature);
+  return list;
+}
+
+}  // namespace
+
+class KIVEShapeElementView final : public KIVExtIVisu {
+  KIV_CLASS(KIVEShapeElementView)
+
+ public:
+  KIVRep* BuildRep() override {
+    const std::vector<double> corners = KIVGeometry_var(this)->GetTriangles();
+    return new KIV3DMeshRep({corners.begin(), corners.end()});
+  }
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override {
+    if (to != KIVComponentLive) UnreferenceRep();
+    return KIVExtIVisu::ChangeComponentState(from, to, context);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEShapeElementView, KIVExtIVisu, KIVDataExtension, "SHAPEELEMENT")
+KIV_TIE(KIVI3DGeoVisu, KIVEShapeElementView)
+
+/// A removed shape stays in the bags that show it, without elements: so undo can fill it again.
+class KIVEShapeView final : public KIVExtIVisu {
+  KIV_CLASS(KIVEShapeView)
+
+ public:
+  KIVRep* BuildRep() override {
+    KIVDocument* const document = KIVILinkableObject_var(this)->GetDocument();
+    if (!subscription_) {
+      subscription_ = AddCallback(this, document, KIVDocument::UNDO_REDO, &KIVEShapeView::OnUndo);
+    }
+    return KIVExtIVisu::BuildRep();
+  }
+
+  KIVListPtrKIVBaseUnknown* GetChildrenList() override {
+    return Borrow(KIVShapeServices::ListElements(GetImpl()));
+  }
+
+ private:
+  // Undo changes triangles without a notification.
+  void OnUndo(const char*, void*, KIVNotification*, void*, int) {
+    if (!GiveRep()) return;
+    for (const KIVI3DGeoVisu_var element : KIVShapeServices::ListElements(GetImpl())) {
+      element->UnreferenceRep();
+    }
+    Rebuild();
+  }
+
+  int subscription_ = 0;
+};
+
+KIV_DEFINE_CLASS(KIVEShapeView, KIVExtIVisu, KIVDataExtension, "SHAPE")
+KIV_TIE(KIVI3DGeoVisu, KIVEShapeView)
+
+class KIVEShapeDocumentView final : public KIVExtIVisu {
+  KIV_CLASS(KIVEShapeDocumentView)
+
+ public:
+  KIVListPtrKIVBaseUnknown* GetChildrenList() override {
+    return Borrow(KIVShapeServices::ListShapes(GetImpl()));
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEShapeDocumentView, KIVExtIVisu, KIVDataExtension, "KIVShape")
+KIV_TIE(KIVI3DGeoVisu, KIVEShapeDocumentView)
+
+/// Draws nothing for a damaged file.
+class KIVEVisualizationFileView final : public KIVExtIVisu {
+  KIV_CLASS(KIVEVisualizationFileView)
+
+ public:
+  KIVRep* BuildRep() override {
+    auto corners = KIVVisualizationFile::Read(KIVDocument_var(this)->StorageName());
+    return corners ? new KIV3DMeshRep(std::move(*corners)) : nullptr;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEVisualizationFileView, KIVExtIVisu, KIVDataExtension, "cgr")
+KIV_TIE(KIVI3DGeoVisu, KIVEVisualizationFileView)
+
+/// The root of a visualization file shows what its document does.
+class KIVEVisualizationRootView final : public KIVExtIVisu {
+  KIV_CLASS(KIVEVisualizationRootView)
+
+ public:
+  KIVListPtrKIVBaseUnknown* GetChildrenList() override {
+    return new KIVListPtrKIVBaseUnknown{KIVILinkableObject_var(this)->GetDocument()};
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEVisualizationRootView, KIVExtIVisu, KIVDataExtension, "cgrRoot")
+KIV_TIE(KIVI3DGeoVisu, KIVEVisualizationRootView)

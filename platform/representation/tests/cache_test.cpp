@@ -1,0 +1,98 @@
+#include <gmock/gmock.h>
+
+#include "platform/document/KIVIDocId.h"
+#include "platform/representation/KIVPrdRepServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
+#include "platform/representation/tests/Shapes.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVTime.h"
+
+namespace {
+
+class Cache : public WithCrate {
+ protected:
+  static constexpr char First[] = "Crate.KIVShape.2040-01-01-00-00-00.cgr";
+  static constexpr char Second[] = "Crate.KIVShape.2040-01-01-00-01-05.cgr";
+
+  void SetUp() override {
+    KIVSetClock([this] { return now; });
+    WithCrate::SetUp();
+    id = document->GetDocId();
+    SaveAndClose();
+  }
+
+  HRESULT Seek(int produce) {
+    char* text = nullptr;
+    const HRESULT result = KIVPrdRepServices::SeekInCache(id, "cgr", text, produce, "", nullptr);
+    found = std::unique_ptr<char[]>(text).get();
+    return result;
+  }
+
+  long long now = KIVTime(2040, 1, 1, 0, 0, 0, 0).GetTimeInSeconds();
+  KIVIDocId_var id;
+  KIVUnicodeString found;
+};
+
+TEST_F(Cache, MakesAFileOnRequestAndFindsItAgain) {
+  EXPECT_EQ(Seek(0), E_FAIL);
+  EXPECT_EQ(found, "");
+  ASSERT_EQ(Seek(1), S_OK);
+  EXPECT_EQ(found, folder.File(First));
+  EXPECT_EQ(KIVDocumentServices::GetDocumentInSession(path), nullptr);
+  EXPECT_EQ(Seek(0), S_OK);
+  EXPECT_DOUBLE_EQ(Volume(*Draw(KIVVisualizationFile::Open(id))), 6);
+}
+
+TEST_F(Cache, AFileIsStaleOnceItsDocumentIsSavedAgain) {
+  ASSERT_EQ(Seek(1), S_OK);
+  folder.Write("Crate.KIVShape.notes.cgr", "somebody else's");
+  now += 65;
+  Reopen();
+  Resize(2, 2, 3);
+  EXPECT_EQ(Seek(0), S_OK) << "the stored document is unchanged";
+  SaveAndClose();
+
+  EXPECT_EQ(Seek(0), E_FAIL);
+  EXPECT_EQ(KIVVisualizationFile::Open(id), nullptr);
+  ASSERT_EQ(Seek(1), S_OK);
+  EXPECT_EQ(found, folder.File(Second));
+  EXPECT_FALSE(folder.Has(First));
+  EXPECT_TRUE(folder.Has("Crate.KIVShape.notes.cgr"));
+  EXPECT_DOUBLE_EQ(Volume(*Draw(KIVVisualizationFile::Open(id))), 12);
+}
+
+TEST_F(Cache, AFileOlderThanItsDocumentIsStaleWhateverItsName) {
+  ASSERT_EQ(Seek(1), S_OK);
+  namespace fs = std::filesystem;
+  fs::last_write_time(KIVToPath(found),
+                      fs::last_write_time(KIVToPath(path)) - std::chrono::seconds(1));
+  EXPECT_EQ(Seek(0), E_FAIL);
+}
+
+TEST_F(Cache, TellsWhyThereIsNoFile) {
+  Reopen();
+  Resize(2, 2, 3);
+  EXPECT_EQ(Seek(1), E_FAIL) << "unsaved changes must not pass for the stored document";
+  ASSERT_EQ(KIVDocumentServices::Remove(document), S_OK);
+
+  std::filesystem::create_directory(folder.Path() / First);
+  EXPECT_EQ(Seek(1), KIVCacheRefused);
+  EXPECT_EQ(found, "");
+
+  ASSERT_EQ(KIVDocumentServices::New("KIVProcess", document), S_OK);
+  id = document->GetDocId();
+  EXPECT_EQ(Seek(1), E_NOINTERFACE);
+}
+
+TEST_F(Cache, ADamagedFileGivesNoTriangles) {
+  ASSERT_EQ(Seek(1), S_OK);
+  const std::string whole = folder.Read(First);
+  ASSERT_TRUE(KIVVisualizationFile::Read(found));
+  for (const std::string& bytes :
+       {std::string(), whole.substr(0, 10), whole.substr(0, 100), whole + "x",
+        "x" + whole.substr(1), whole.substr(0, 8) + "\xFF\xFF\xFF\xFF"}) {
+    EXPECT_FALSE(KIVVisualizationFile::Read(folder.Write(First, bytes))) << bytes.size();
+  }
+}
+
+}  // namespace

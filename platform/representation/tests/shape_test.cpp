@@ -1,0 +1,121 @@
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "platform/document/KIVIUnload.h"
+#include "platform/feature/KIVISpecUpdate.h"
+#include "platform/representation/KIVGeometry.h"
+#include "platform/representation/tests/Shapes.h"
+#include "platform/techno/KIVTechnoRootExt.h"
+#include "platform/visualization/KIVIBuildPath.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVPathElement.h"
+
+namespace {
+
+class Shape : public WithCrate {
+ protected:
+  KIVISpecObject_var Face(const char* name) { return KIVShapeServices::FindElement(crate, name); }
+
+  void Listen(const KIVISpecObject_var& feature) {
+    KIVNotificationDispatcher* const dispatcher = KIVIModelEvents_var(feature)->GetDispatcher();
+    AddCallback(
+        &subscriber, dispatcher, dispatcher->GetConnexion(),
+        [this, name = feature->GetName()](auto, auto, KIVNotification* notification, auto...) {
+          heard.push_back(name + " " + notification->IsA());
+        });
+  }
+
+  KIVEventSubscriber subscriber;
+  std::vector<KIVUnicodeString> heard;
+};
+
+TEST_F(Shape, IsSavedAndDrawnWithItsDocument) {
+  SaveAndClose();
+  Reopen();
+  const KIVRep* const whole = Draw(document);
+  EXPECT_DOUBLE_EQ(Volume(*whole), 6);
+  EXPECT_TRUE(Face("Face.6")->IsAKindOf("KIVGeometry"));
+  EXPECT_TRUE(Face("Face.6")->Answers("KIVGeometry"));
+
+  const double size[] = {1, 1, 1};
+  KIVISpecObject_var cube;
+  ASSERT_EQ(KIVShapeServices::MakeBox(ContainerOf(document), "Cube", size, cube), S_OK);
+  EXPECT_DOUBLE_EQ(Volume(*whole), 7);
+}
+
+TEST_F(Shape, AChangeReachesStampsListenersAndViewAndIsUndone) {
+  const KIVISpecUpdate_var bottom = Face("Face.5"), top = Face("Face.6");
+  const int stamps[] = {bottom->GetUpdateStamp(), top->GetUpdateStamp(), crate->GetUpdateStamp()};
+  Listen(bottom);
+  Listen(top);
+  Draw(crate);
+  Resize(1, 2, 5);
+  EXPECT_THAT(heard,
+              testing::ElementsAre("Face.6 KIVModify", "Face.6 KIVResultCompletedNotification"));
+  EXPECT_EQ(bottom->GetUpdateStamp(), stamps[0]);
+  EXPECT_GT(top->GetUpdateStamp(), stamps[1]);
+  EXPECT_GT(crate->GetUpdateStamp(), stamps[2]);
+  EXPECT_TRUE(top->IsUpToDate(nullptr));
+  EXPECT_DOUBLE_EQ(Volume(*Draw(crate)), 10);
+
+  ASSERT_EQ(document->Undo(), S_OK);
+  EXPECT_DOUBLE_EQ(Volume(*Draw(crate)), 6);
+}
+
+TEST_F(Shape, TellsOfItsRemovalButNotOfAnUnload) {
+  Listen(Face("Face.1"));
+  const KIVRep* const whole = Draw(document);
+  ASSERT_EQ(application.Transaction([&] { crate->remove(0); }), S_OK);
+  EXPECT_THAT(heard, testing::ElementsAre("Face.1 KIVDeleteNotification"));
+  EXPECT_DOUBLE_EQ(Volume(*whole), 0);
+  ASSERT_EQ(document->Undo(), S_OK);
+  EXPECT_DOUBLE_EQ(Volume(*whole), 6);
+
+  heard.clear();
+  Listen(Face("Face.2"));
+  Face("Face.2")->remove(0);
+  ASSERT_EQ(KIVIUnload_var(document)->Unload(), S_OK);
+  EXPECT_THAT(heard, testing::ElementsAre("Face.2 KIVDeleteNotification"));
+}
+
+TEST_F(Shape, RefusesWhatNoPathCouldNameOrNoViewDraw) {
+  const std::vector<double> triangle{0, 0, 0, 1, 0, 0, 0, 1, 0};
+  const struct {
+    const char* name;
+    std::vector<double> corners;
+  } cases[] = {{"", triangle},
+               {"Face.1", triangle},
+               {"Lid!", triangle},
+               {"Lid", {0, 0, 0}},
+               {"Lid", std::vector<double>(9, NAN)}};
+  KIVISpecObject_var made;
+  for (const auto& c : cases) {
+    EXPECT_EQ(KIVShapeServices::AddElement(crate, c.name, c.corners, made), E_INVALIDARG) << c.name;
+  }
+  const double flat[] = {1, 0, 1};
+  EXPECT_EQ(KIVShapeServices::ResizeBox(crate, flat), E_INVALIDARG);
+  ASSERT_EQ(KIVShapeServices::AddElement(crate, "Lid", triangle, made), S_OK);
+  EXPECT_EQ(KIVGeometry_var(made)->GetTriangles(), triangle);
+}
+
+TEST_F(Shape, ElementsAreNamedInPaths) {
+  for (const KIVITechnoLinkableGeometry_var step : {crate.GetComponent(), document->GetImpl()}) {
+    KIVWChar* written = nullptr;
+    ASSERT_EQ(step->GetPathName({}, Face("Face.3"), &written), S_OK);
+    const KIVWideText text(written);
+    EXPECT_EQ(KIVUnicodeString(written), "Geometry:Face.3!");
+    KIVBaseUnknown_var found;
+    EXPECT_EQ(step->GetObject(written, IID_KIVISpecObject, &found.Out()), S_OK);
+    EXPECT_EQ(found, Face("Face.3"));
+    EXPECT_TRUE(FAILED(step->GetObject(u"Geometry:Face.7!", IID_KIVISpecObject, &found.Out())));
+  }
+
+  const KIVPathElement context(document);
+  KIVPathElement_var below;
+  ASSERT_EQ(KIVIBuildPath_var(Face("Face.3"))->ExtractPathElement(&context, &below.Out()), S_OK);
+  EXPECT_THAT(std::vector(below->begin(), below->end()),
+              testing::ElementsAre(document, crate, Face("Face.3")));
+}
+
+}  // namespace
