@@ -2,6 +2,7 @@
 
 #include "platform/knowledge/KIVCkeBasicAdapter.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/representation/KIVShapeServices.h"
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "platform/testing/ScratchDocument.h"
 
@@ -63,6 +64,15 @@ TEST_F(ParameterStep, TellsParametersOfTheSameNameApart) {
   EXPECT_EQ(PathTo(inSet, line), "Parameters:Set\\Size!");
   EXPECT_EQ(PathTo(ofPump, line), "Parameters:Pump\\Size!");
   EXPECT_EQ(PathTo(ofPump, pump, IID_KIVITechnoLinkableKWSets), "KWSets:Size!");
+}
+
+TEST_F(ParameterStep, AShapeDocumentNamesTheParametersOfItsShapes) {
+  const KIVIContainer_var root = document->GetRootContainer("KIVIContainer");
+  KIVISpecObject_var shape;
+  ASSERT_EQ(KIVShapeServices::MakeShape(root, "Body", shape), S_OK);
+  const auto size = Add(shape, KIVICkeParmFactory_var(root)->CreateInteger("Size", 1));
+  EXPECT_EQ(PathTo(size, shape), "Parameters:Size!");
+  EXPECT_EQ(PathTo(size, document.Get()), "Parameters:Body\\Size!");
 }
 
 TEST_F(ParameterStep, NamesNothingThatItWouldNotFindAgain) {
