@@ -1,0 +1,242 @@
+// A save loses nothing: not by a crash, a full disk, missing rights or a second user.
+
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
+
+#include "platform/document/file/KIVSqlite.h"
+#include "platform/document/file/tests/FileTestModel.h"
+
+namespace file_test {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr const char* kName = "A.KIVProduct";
+
+/// Writes one edition number all over a document of several blocks.
+void WriteEdition(KIVDocument* document, int edition) {
+  if (!Member(document, "thing")) {
+    for (int i = 0; i < 400; ++i) NewThing(document, "thing");
+  }
+  for (const KIVISpecObject_var member : RootOf(document)->ListMembersHere("KIVISpecObject")) {
+    Feature(member).SetInteger("Count", edition);
+    Feature(member).SetText("Text", std::string(50 + edition % 3 * 100, 'x'));
+  }
+}
+
+/// 0 when there is no file; -1 for a mixture.
+int EditionIn(const KIVUnicodeString& path) {
+  if (!fs::exists(path.ConvertToChar())) return 0;
+  KIVDocument* const document = Open(path);
+  const auto members = RootOf(document)->ListMembersHere("KIVISpecObject");
+  int edition = members.Size() == 400 ? Member(document, "thing").Integer("Count") : -1;
+  for (const KIVISpecObject_var member : members) {
+    if (Feature(member).Integer("Count") != edition) edition = -1;
+  }
+  Close(document);
+  return edition;
+}
+
+/// What a child process that is going to be killed has told.
+struct Progress {
+  std::atomic<int> begun, saved;
+};
+
+[[noreturn]] void SaveForEver(const KIVUnicodeString& path, Progress& progress) try {
+  KIVDocument* const document = NewDocument(path);
+  for (int edition = 1;; ++edition) {
+    WriteEdition(document, edition);
+    // A file that was touched is written whole again.
+    if (edition % 3 == 0) fs::last_write_time(path.ConvertToChar(), fs::file_time_type());
+    progress.begun = edition;
+    Save(document);
+    progress.saved = edition;
+  }
+} catch (...) {
+  _exit(1);
+}
+
+TEST(SafeSave, AKilledProcessLeavesTheOldOrTheNewDocument) {
+  void* const shared =
+      mmap(nullptr, sizeof(Progress), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  int insideASave = 0, withJournal = 0;
+  Repeat(24, [&](std::mt19937& random) {
+    const TemporaryFolder folder;
+    const KIVUnicodeString path = folder.File(kName);
+    NewThing(NewDocument(""), "defines the catalog");
+    Progress& progress = *new (shared) Progress{};
+    const pid_t child = fork();
+    if (child == 0) SaveForEver(path, progress);
+    ASSERT_GT(child, 0);
+
+    for (const int edition = 1 + random() % 4; progress.begun < edition; usleep(50)) {
+      ASSERT_EQ(waitpid(child, nullptr, WNOHANG), 0) << "a save failed";
+    }
+    usleep(random() % (1000 << random() % 5));
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+
+    insideASave += progress.begun > progress.saved;
+    withJournal += folder.Has(std::string(kName) + "-journal");
+    EXPECT_THAT(EditionIn(path), testing::AnyOf(progress.saved.load(), progress.begun.load()));
+  });
+  munmap(shared, sizeof(Progress));
+  std::printf("%d kills inside a save, %d left a journal\n", insideASave, withJournal);
+}
+
+class SavedOnce : public testing::Test {
+ protected:
+  SavedOnce() {
+    WriteEdition(m_document, 1);
+    Save(m_document);
+    fs::permissions(m_folder.Path(), fs::perms::all);
+    fs::permissions(m_file, fs::perms(0666));
+  }
+  ~SavedOnce() override { fs::permissions(m_folder.Path(), fs::perms::owner_all); }
+
+  /// Leaves the file half written, with the journal that can mend it.
+  void InterruptASave() {
+    const std::string before = m_folder.Read(kName);
+    ASSERT_TRUE(InNewProcess([&] {
+      auto* const neverClosed = new KIVSqliteDatabase(m_file);
+      neverClosed->Execute("PRAGMA cache_size = 1; BEGIN; UPDATE block SET features = zeroblob(90000)");
+    }));
+    ASSERT_NE(m_folder.Read(kName), before);
+  }
+
+  void ExpectRefusedSave(KIVDocument* document, const char* error) {
+    const std::string file = m_folder.Read(kName), content = Everything(document);
+    const auto entries = [&] { return std::distance(fs::directory_iterator(m_folder.Path()), {}); };
+    const auto entriesBefore = entries();
+    EXPECT_EQ(SaveError(document), error);
+    EXPECT_TRUE(m_folder.Read(kName) == file);
+    EXPECT_TRUE(Everything(document) == content);
+    EXPECT_TRUE(document->GetDirty());
+    EXPECT_EQ(entries(), entriesBefore);
+  }
+
+  const TemporaryFolder m_folder;
+  const KIVUnicodeString m_path = m_folder.File(kName);
+  const fs::path m_file = m_path.ConvertToChar();
+  KIVDocument* const m_document = NewDocument(m_path);
+};
+
+TEST_F(SavedOnce, AFullDiskRefusesTheSaveAndTheNextOneCatchesUp) {
+  const rlim_t size = fs::file_size(m_file);
+  // No room for anything; for part of the journal; for the journal but not for the file to grow.
+  for (const rlim_t room : {rlim_t{0}, size / 2, size + 8192}) {
+    SCOPED_TRACE(room);
+    const std::string original = m_folder.Read(kName);
+    EXPECT_TRUE(InNewProcess([&] {
+      KIVDocument* const document = Open(m_path);
+      KIVDocument* const unsaved = NewDocument(m_folder.File("B.KIVProduct"));
+      WriteEdition(document, 2);
+      WriteEdition(unsaved, 2);
+      signal(SIGXFSZ, SIG_IGN);
+      rlimit limit{room, RLIM_INFINITY};
+      ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+      ExpectRefusedSave(document, "ERR_2007");
+      ExpectRefusedSave(unsaved, "ERR_2007");
+
+      limit.rlim_cur = RLIM_INFINITY;
+      ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+      Save(document);
+    }));
+    EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(EditionIn(m_path), 2); }));
+    m_folder.Write(kName, original);
+  }
+}
+
+TEST_F(SavedOnce, MissingRightsRefuseTheSave) {
+  const struct {
+    const char* what;
+    int folder, file;
+  } cases[] = {{"the folder", 0555, 0666}, {"the file", 0777, 0444}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    EXPECT_TRUE(InNewProcess([&] {
+      KIVDocument* const document = Open(m_path);
+      WriteEdition(document, 2);
+      fs::permissions(m_file, fs::perms(c.file));
+      fs::permissions(m_folder.Path(), fs::perms(c.folder));
+      GiveUpPrivileges();
+      ExpectRefusedSave(document, "ERR_2007");
+    }));
+  }
+}
+
+TEST_F(SavedOnce, TheWorkOfSomebodyElseIsReplacedOnlyBySaveAs) {
+  ASSERT_TRUE(InNewProcess([&] {
+    WriteEdition(Open(m_path), 2);
+    Save(Open(m_path));
+  }));
+  WriteEdition(m_document, 3);
+  ExpectRefusedSave(m_document, "ERR_2006");
+  EXPECT_TRUE(InNewProcess([&] { ExpectRefusedSave(NewDocument(m_path), "ERR_2006"); }));
+  m_folder.Write(kName, "a letter");
+  ExpectRefusedSave(m_document, "ERR_2006");
+
+  ASSERT_EQ(KIVDocumentServices::SaveAs(m_document, m_path), S_OK);
+  Close(m_document);
+  EXPECT_EQ(EditionIn(m_path), 3);
+}
+
+TEST_F(SavedOnce, AFileThatSufferedMeanwhileIsWrittenWhole) {
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"deleted", [&] { fs::remove(m_file); }},
+      {"lost a block", [&] { RunSql(m_path, "DELETE FROM block WHERE no = 2"); }},
+      {"save interrupted", [&] { InterruptASave(); }},
+      {"deleted, but not its journal", [&] { InterruptASave(), fs::remove(m_file); }},
+  };
+  for (const auto& [what, harm] : cases) {
+    SCOPED_TRACE(what);
+    usleep(20'000);  // file times go in ticks
+    harm();
+    Member(m_document, "thing").SetText("Text", what);
+    Save(m_document);
+    const std::string saved = Everything(m_document);
+    EXPECT_TRUE(InNewProcess([&] { EXPECT_TRUE(Everything(Open(m_path)) == saved); }));
+  }
+}
+
+TEST_F(SavedOnce, AWholeSaveKeepsRightsAndSymbolicLinks) {
+  const fs::path real = m_folder.Path() / "real";
+  fs::rename(m_file, real);
+  fs::create_symlink(real, m_file);
+  fs::permissions(real, fs::perms(0640));
+  fs::last_write_time(real, fs::file_time_type());
+  WriteEdition(m_document, 2);
+  ASSERT_EQ(KIVDocumentServices::SaveAs(m_document, m_path), S_OK);
+  Close(m_document);
+  EXPECT_TRUE(fs::is_symlink(m_file));
+  EXPECT_EQ(fs::status(real).permissions(), fs::perms(0640));
+  EXPECT_EQ(EditionIn(m_path), 2);
+}
+
+TEST_F(SavedOnce, AnInterruptedSaveIsRolledBackAlsoWithoutWriteAccess) {
+  Close(m_document);
+  InterruptASave();
+  const std::string halfWritten = m_folder.Read(kName);
+  EXPECT_EQ(OpenError(m_folder.Write("WithoutJournal.KIVProduct", halfWritten)), "ERR_2005");
+
+  fs::permissions(m_file, fs::perms(0444));
+  fs::permissions(m_folder.Path(), fs::perms(0555));
+  EXPECT_TRUE(InNewProcess([&] {
+    GiveUpPrivileges();
+    EXPECT_EQ(EditionIn(m_path), 1);
+  }));
+  EXPECT_TRUE(m_folder.Read(kName) == halfWritten);
+
+  fs::permissions(m_folder.Path(), fs::perms::owner_all);
+  fs::permissions(m_file, fs::perms(0644));
+  EXPECT_EQ(EditionIn(m_path), 1);
+  EXPECT_FALSE(m_folder.Has(std::string(kName) + "-journal"));
+}
+
+}  // namespace
+}  // namespace file_test
