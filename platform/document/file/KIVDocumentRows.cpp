@@ -1,13 +1,13 @@
 #include "platform/document/file/KIVDocumentRows.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVIProjectFlag.h"
 #include "platform/document/file/KIVFeatureBlock.h"
 #include "platform/document/file/KIVFileFailure.h"
 #include "platform/system/KIVFiles.h"
-#include "platform/system/KIVMetaClass.h"
 
 namespace {
 
@@ -43,18 +43,10 @@ void CheckFlagsAreKnown(KIVContainer& container) {
   }
 }
 
-/// A late type is declared for the whole process, so a file must not give another meaning to one
-/// of features or documents.
-bool MayBeContainerType(const std::string& name) {
-  const KIVMetaClass* const type = KIVMetaClass::Find(name.c_str());
-  return !type || !(type->IsAKindOf(KIVMetaClass::Find("KIVSpecObject")) ||
-                    type->IsAKindOf(KIVMetaClass::Find("KIVDocument")));
-}
-
 class Loader final : public KIVBlockDecoder::Rows {
  public:
   Loader(const KIVFileRows& rows, KIVDocumentState& document)
-      : m_rows(rows), m_document(document), m_pointed(rows.pointed.size()) {}
+      : m_rows(rows), m_document(document) {}
 
   KIVPointedNumbers Load() {
     const KIVDocumentRow& row = m_rows.document;
@@ -79,12 +71,11 @@ class Loader final : public KIVBlockDecoder::Rows {
     const auto row = std::ranges::lower_bound(m_rows.pointed, number, {}, &KIVPointedRow::no);
     if (row == m_rows.pointed.end() || row->no != number) return nullptr;
     KIVRequireOfFile(number >= 1 && number <= INT32_MAX, "a pointed document is out of range");
-    KIVPointedDocument*& entry = m_pointed[row - m_rows.pointed.begin()];
+    KIVPointedDocument*& entry = m_numbers[number];
     if (!entry) {
       const KIVUuid uuid = row->uuid.empty() ? KIVUuid::Nil() : UuidFrom(row->uuid);
       entry =
           &m_document.pointed.AddStored({row->type, row->environment, uuid, row->path}, row->near);
-      KIVRequireOfFile(m_numbers.emplace(entry, number).second, "two rows name one document");
     }
     return entry;
   }
@@ -103,9 +94,7 @@ class Loader final : public KIVBlockDecoder::Rows {
         "a container is out of place");
     KIVRequireOfFile(!m_document.FindContainer(description.identifier),
                      "two containers have one identifier");
-    KIVRequireOfFile(
-        *row.type.c_str() && MayBeContainerType(row.type) && MayBeContainerType(row.superType),
-        "a container has no type that suits it");
+    KIVRequireOfFile(*row.type.c_str() != 0, "a container has no type");
     CheckFlagsAreKnown(m_document.AddContainer(description, isRoot));
   }
 
@@ -124,7 +113,6 @@ class Loader final : public KIVBlockDecoder::Rows {
 
   const KIVFileRows& m_rows;
   KIVDocumentState& m_document;
-  std::vector<KIVPointedDocument*> m_pointed;  // For each row.
   KIVPointedNumbers m_numbers;
 };
 
@@ -132,7 +120,7 @@ class Maker final : public KIVBlockEncoder::Rows {
  public:
   Maker(KIVDocumentState& document, KIVPointedNumbers& numbers)
       : m_document(document), m_numbers(numbers) {
-    for (const auto& entry : numbers) m_lastPointed = std::max(m_lastPointed, entry.second);
+    for (const auto& [number, entry] : numbers) m_pointed.emplace(entry, number);
   }
 
   KIVFileRows Make(const std::string& path, KIVBlockChoice choice) {
@@ -142,8 +130,7 @@ class Maker final : public KIVBlockEncoder::Rows {
     choice == KIVBlockChoice::All ? AddAllBlocks(writer) : AddChangedBlocks(writer);
 
     const std::filesystem::path folder = std::filesystem::path(path).parent_path();
-    for (const auto& [entry, number] : m_numbers) AddPointed(*entry, number, folder);
-    std::ranges::sort(m_rows.pointed, {}, &KIVPointedRow::no);
+    for (const auto& [number, entry] : m_numbers) AddPointed(*entry, number, folder);
 
     m_rows.document = {.type = m_document.document.IsA(),
                        .uuid = m_document.uuid.ToString(),
@@ -155,8 +142,11 @@ class Maker final : public KIVBlockEncoder::Rows {
   std::uint32_t NumberOf(KIVIContainer* container) override { return m_containers.at(container); }
 
   std::uint32_t NumberOf(KIVPointedDocument* document) override {
-    std::uint32_t& number = m_numbers[document];
-    if (number == 0) number = ++m_lastPointed;
+    std::uint32_t& number = m_pointed[document];
+    if (number == 0) {
+      number = m_numbers.empty() ? 1 : m_numbers.rbegin()->first + 1;
+      m_numbers[number] = document;
+    }
     return number;
   }
 
@@ -214,7 +204,7 @@ class Maker final : public KIVBlockEncoder::Rows {
 
   KIVDocumentState& m_document;
   KIVPointedNumbers& m_numbers;
-  std::uint32_t m_lastPointed = 0;
+  std::unordered_map<KIVPointedDocument*, std::uint32_t> m_pointed;
   std::unordered_map<KIVIContainer*, std::uint32_t> m_containers;
   KIVFeatureRecord m_record;
   KIVBlob m_bytes;

@@ -2,7 +2,7 @@
 
 // A document turned into the rows of its file, and back.
 
-#include <unordered_map>
+#include <map>
 
 #include "platform/document/file/KIVFileDatabase.h"
 
@@ -10,8 +10,9 @@ struct KIVDocumentState;
 class KIVPointedDocument;
 
 /// The numbers by which the blocks of one file name other documents. They last as long as the file
-/// is only changed, for the blocks that a save leaves alone go on using them.
-using KIVPointedNumbers = std::unordered_map<KIVPointedDocument*, std::uint32_t>;
+/// is only changed, for the blocks that a save leaves alone go on using them. Several may
+/// name one document.
+using KIVPointedNumbers = std::map<std::uint32_t, KIVPointedDocument*>;
 
 /// Fills an empty document. Throws a KIVFileFailure for rows that make none.
 KIVPointedNumbers KIVLoadRows(const KIVFileRows& rows, KIVDocumentState& document);
