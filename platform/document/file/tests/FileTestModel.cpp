@@ -86,10 +86,7 @@ void Feature::SetReals(const char* name, const std::vector<double>& values) cons
 
 KIVDocument* NewDocument(const KIVUnicodeString& path) {
   KIVDocument* document = nullptr;
-  Must(KIVDocumentServices::New("KIVProduct", document, path));
-  if (!RootOf(document)) {
-    KIVIACreateRootContainer(document, "KIVProdCont", "KIVIContainer", "KIVFeatCont");
-  }
+  Must(KIVDocumentServices::New("KIVProcess", document, path));
   return document;
 }
 

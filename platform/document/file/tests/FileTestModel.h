@@ -34,7 +34,7 @@ struct Feature : KIVISpecObject_var {
   void SetReals(const char* name, const std::vector<double>& values) const;
 };
 
-/// With an empty root container.
+/// A process document, because its root container starts out empty.
 KIVDocument* NewDocument(const KIVUnicodeString& path);
 KIVIContainer_var RootOf(KIVDocument* document);
 /// The first stored feature of that name in the root container.

@@ -61,17 +61,17 @@ class AnyBytes : public testing::Test {
  protected:
   AnyBytes() {
     KIVDocument* const document = NewDocument(m_path);
-    FillWithEverything(document, NewDocument(m_folder.File("B.KIVProduct")));
+    FillWithEverything(document, NewDocument(m_folder.File("B.KIVProcess")));
     KIVCreateApplicativeContainer(document, "FlaggedCont", "KIVFeatCont", "Flagged");
     Save(document);
     m_content = Everything(document);
     KIVResetSession();
-    m_bytes = m_folder.Read("A.KIVProduct");
+    m_bytes = m_folder.Read("A.KIVProcess");
     KIVFileSighting seen;
     m_rows = KIVReadFileRows(m_path.ConvertToChar(), seen);
   }
 
-  void Write(const std::string& bytes) { m_folder.Write("A.KIVProduct", bytes); }
+  void Write(const std::string& bytes) { m_folder.Write("A.KIVProcess", bytes); }
 
   /// A well-formed database with the right sum.
   void Write(const KIVFileRows& rows) {
@@ -91,7 +91,7 @@ class AnyBytes : public testing::Test {
     if (const KIVIContainer_var root = RootOf(document)) {
       for (const KIVISpecObject_var member : root->ListMembersHere("KIVISpecObject")) Walk(member);
     }
-    const KIVUnicodeString again = m_folder.File("Again.KIVProduct");
+    const KIVUnicodeString again = m_folder.File("Again.KIVProcess");
     ASSERT_EQ(KIVDocumentServices::SaveAs(document, again), S_OK);
     Close(document);
     EXPECT_EQ(OpenError(again), "");
@@ -114,7 +114,7 @@ class AnyBytes : public testing::Test {
   }
 
   const TemporaryFolder m_folder;
-  const KIVUnicodeString m_path = m_folder.File("A.KIVProduct");
+  const KIVUnicodeString m_path = m_folder.File("A.KIVProcess");
   std::string m_bytes, m_content;
   KIVFileRows m_rows;
   int m_opened = 0;
@@ -164,7 +164,7 @@ TEST_F(AnyBytes, EachFaultOfAFileHasItsError) {
       {"next number too large", "ERR_2005", rows([](auto& r) { r.document.next = 1LL << 40; })},
       {"block cut short", "ERR_2005", rows([](auto& r) { r.blocks[0].features.pop_back(); })},
       {"a journal that names another file", "ERR_2005",
-       [&] { m_folder.Write("A.KIVProduct-journal", "B\xd9\xd5\x05\xf9\x20\xa1\x63\xd7"); }},
+       [&] { m_folder.Write("A.KIVProcess-journal", "B\xd9\xd5\x05\xf9\x20\xa1\x63\xd7"); }},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);

@@ -49,8 +49,8 @@ class Proxy : public testing::Test {
   }
 
   const TemporaryFolder m_folder;
-  const KIVUnicodeString m_userPath = m_folder.File("User.KIVProduct");
-  const KIVUnicodeString m_farPath = m_folder.File("Far.KIVProduct");
+  const KIVUnicodeString m_userPath = m_folder.File("User.KIVProcess");
+  const KIVUnicodeString m_farPath = m_folder.File("Far.KIVProcess");
   KIVDocument* const m_user = NewDocument(m_userPath);
   KIVDocument* const m_far = NewDocument(m_farPath);
   const Feature m_target = NewThing(m_far, "target");

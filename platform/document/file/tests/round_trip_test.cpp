@@ -18,9 +18,9 @@ using testing::ElementsAre;
 
 TEST(DocumentFile, KeepsEveryKindOfValue) {
   const TemporaryFolder folder;
-  const KIVUnicodeString path = folder.File("A.KIVProduct");
+  const KIVUnicodeString path = folder.File("A.KIVProcess");
   KIVDocument* const document = NewDocument(path);
-  FillWithEverything(document, NewDocument(folder.File("B.KIVProduct")));
+  FillWithEverything(document, NewDocument(folder.File("B.KIVProcess")));
   Save(document);
   const std::string saved = Everything(document);
 
@@ -42,15 +42,15 @@ TEST(DocumentFile, KeepsEveryKindOfValue) {
 }
 
 TEST(DocumentDump, TellsTheContentAndNothingThatDiffersBetweenRuns) {
-  KIVDocument* const document = NewDocument("A.KIVProduct");
-  FillWithEverything(document, NewDocument("B.KIVProduct"));
+  KIVDocument* const document = NewDocument("A.KIVProcess");
+  FillWithEverything(document, NewDocument("B.KIVProcess"));
   Member(document, "part").SetText("Path", "to/" + KIVUuid().ToString());
   EXPECT_EQ(KIVDumpDocument(document), R"(GOLDEN)");
 }
 
 TEST(DocumentFile, KeepsWhatNoCatalogKnows) {
   const TemporaryFolder folder;
-  const KIVUnicodeString path = folder.File("A.KIVProduct");
+  const KIVUnicodeString path = folder.File("A.KIVProcess");
   const auto define = [](const char* text) { ASSERT_EQ(KIVDefineCatalog("Kept.feat", text), S_OK); };
   const char* const newer = R"(
 startup KEPTBOX
@@ -142,8 +142,8 @@ TEST(DocumentFile, LaterSavesMissNoChange) {
   Repeat(8, [](std::mt19937& random) {
     const TemporaryFolder folder;
     KIVApplication application("test");
-    const std::array documents{NewDocument(folder.File("A.KIVProduct")),
-                               NewDocument(folder.File("B.KIVProduct"))};
+    const std::array documents{NewDocument(folder.File("A.KIVProcess")),
+                               NewDocument(folder.File("B.KIVProcess"))};
     documents[0]->AddDocForUndo(documents[1]);
     RandomEditor editor(random, documents);
 
@@ -167,11 +167,11 @@ TEST(DocumentFile, LaterSavesMissNoChange) {
 
 TEST(DocumentFile, MayReturnToAnEarlierFile) {
   const TemporaryFolder folder;
-  const KIVUnicodeString first = folder.File("A.KIVProduct");
+  const KIVUnicodeString first = folder.File("A.KIVProcess");
   KIVDocument* const document = NewDocument(first);
   Save(document);
   NewThing(document, "saved elsewhere");
-  ASSERT_EQ(KIVDocumentServices::SaveAs(document, folder.File("B.KIVProduct")), S_OK);
+  ASSERT_EQ(KIVDocumentServices::SaveAs(document, folder.File("B.KIVProcess")), S_OK);
   document->SetStorageName(first);
   Save(document);
   Close(document);
@@ -180,13 +180,13 @@ TEST(DocumentFile, MayReturnToAnEarlierFile) {
 
 TEST(DocumentFile, ASmallChangeWritesLittle) {
   const TemporaryFolder folder;
-  KIVDocument* const document = NewDocument(folder.File("A.KIVProduct"));
+  KIVDocument* const document = NewDocument(folder.File("A.KIVProcess"));
   for (int i = 0; i < 5000; ++i) NewThing(document, std::to_string(i)).SetInteger("Count", i);
   Save(document);
-  const std::string before = folder.Read("A.KIVProduct");
+  const std::string before = folder.Read("A.KIVProcess");
   Member(document, "10").SetText("Text", "a text that would shift all that follows");
   Save(document);
-  const std::string after = folder.Read("A.KIVProduct");
+  const std::string after = folder.Read("A.KIVProcess");
 
   std::size_t changed = 0;
   for (std::size_t i = 0; i < std::min(before.size(), after.size()); ++i) {
@@ -210,7 +210,7 @@ class SavedLine : public testing::Test {
     for (const char* name : {"Bolt", "Pump", "Line"}) Save(Document(name));
   }
 
-  KIVUnicodeString Path(const std::string& name) { return m_folder.File(name + ".KIVProduct"); }
+  KIVUnicodeString Path(const std::string& name) { return m_folder.File(name + ".KIVProcess"); }
   KIVDocument* Document(const char* name) { return Open(Path(name)); }
   Feature Product(const char* name) { return Member(Document(name), name); }
   Feature FirstBoltOf(int pump) {

@@ -16,7 +16,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr const char* kName = "A.KIVProduct";
+constexpr const char* kName = "A.KIVProcess";
 
 /// Writes one edition number all over a document of several blocks.
 void WriteEdition(KIVDocument* document, int edition) {
@@ -134,7 +134,7 @@ TEST_F(SavedOnce, AFullDiskRefusesTheSaveAndTheNextOneCatchesUp) {
     const std::string original = m_folder.Read(kName);
     EXPECT_TRUE(InNewProcess([&] {
       KIVDocument* const document = Open(m_path);
-      KIVDocument* const unsaved = NewDocument(m_folder.File("B.KIVProduct"));
+      KIVDocument* const unsaved = NewDocument(m_folder.File("B.KIVProcess"));
       WriteEdition(document, 2);
       WriteEdition(unsaved, 2);
       signal(SIGXFSZ, SIG_IGN);
@@ -222,7 +222,7 @@ TEST_F(SavedOnce, AnInterruptedSaveIsRolledBackAlsoWithoutWriteAccess) {
   Close(m_document);
   InterruptASave();
   const std::string halfWritten = m_folder.Read(kName);
-  EXPECT_EQ(OpenError(m_folder.Write("WithoutJournal.KIVProduct", halfWritten)), "ERR_2005");
+  EXPECT_EQ(OpenError(m_folder.Write("WithoutJournal.KIVProcess", halfWritten)), "ERR_2005");
 
   fs::permissions(m_file, fs::perms(0444));
   fs::permissions(m_folder.Path(), fs::perms(0555));
