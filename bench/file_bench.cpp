@@ -44,8 +44,8 @@ class Assembly {
   void Add() {
     const KIVUnicodeString name = "Valve." + std::to_string(++m_size);
     const KIVISpecAttrAccess_var father(m_father);
-    const KIVISpecAttrAccess_var instance(
-        m_references[m_size % m_references.size()]->Instanciate(name, m_father->GetFeatContainer()));
+    const KIVISpecAttrAccess_var instance(m_references[m_size % m_references.size()]->Instanciate(
+        name, m_father->GetFeatContainer()));
     Must(father->AppendSpecObject(father->GetAttrKey("_Component"), instance));
     Must(instance->SetString(instance->GetAttrKey("_InstanceName"), name));
     Move(m_size, m_size);

@@ -136,7 +136,7 @@ class Dump {
     if (!document.IsHolder()) {
       const KIVDocumentName name = document.Name();
       KIVUnicodeString folder, file;
-      KIVSplitPath(name.path, folder, file);
+      KIVSplitPath(document.Target() ? document.Target()->displayName() : name.path, folder, file);
       text = file.ToUtf8();
       if (m_everything) text += "{" + name.uuid.ToString() + "}";
     }

@@ -153,14 +153,35 @@ void RefreshBelow(const Feature& father) {
   }
 }
 
+/// The features whose copies are being reattached, innermost first. One that is made from a copy
+/// below itself, as a file may say, would be reached again and again.
+struct UnderWay {
+  const Feature& feature;
+  const UnderWay* outer;
+};
+
+void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer);
+
 /// The copies of the copies are reached through the instances of their father.
-void ReattachInstancesBelow(const Feature& father) {
+void ReattachInstancesBelow(const Feature& father, const UnderWay& underWay) {
   for (const Held& copy : CopiesBelow(father)) {
     for (const Held& instance : InstancesOf(*copy)) {
-      if (!instance->isCopy) Reattach(*instance);
+      if (!instance->isCopy) ReattachUnlessUnderWay(*instance, &underWay);
     }
-    ReattachInstancesBelow(*copy);
+    ReattachInstancesBelow(*copy, underWay);
   }
+}
+
+void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer) {
+  if (!feature.copies.IsEmpty()) {
+    for (const UnderWay* each = outer; each; each = each->outer) {
+      if (&each->feature == &feature) return;
+    }
+    AttachBelow(feature);
+    RefreshBelow(feature);
+    ReattachInstancesBelow(feature, {feature, outer});
+  }
+  for (const Held& instance : InstancesOf(feature)) ReattachUnlessUnderWay(*instance, outer);
 }
 
 void DetachBelow(const Feature& father) {
@@ -361,14 +382,7 @@ void AttachCopy(Feature& copy, Feature& element) {
   RefreshBelow(copy);
 }
 
-void Reattach(Feature& feature) {
-  if (!feature.copies.IsEmpty()) {
-    AttachBelow(feature);
-    RefreshBelow(feature);
-    ReattachInstancesBelow(feature);
-  }
-  for (const Held& instance : InstancesOf(feature)) Reattach(*instance);
-}
+void Reattach(Feature& feature) { ReattachUnlessUnderWay(feature, nullptr); }
 
 void SpreadOrigin(Feature& element) {
   const auto noteLink = [&](Feature& user) {

@@ -205,7 +205,8 @@ TEST_F(AnyBytes, RecordsThatMakeNoSenseAreDamage) {
       {"a link is owned",
        [](Record& t, Record&, Record&) { value(t, "Part").first = value(t, "Link").first; }},
       {"unknown kind", [](Record& t, Record&, Record&) { value(t, "Pointer").attribute.kind = 3; }},
-      {"one attribute twice", [](Record& t, Record&, Record&) { t.values.push_back(value(t, "Text")); }},
+      {"one attribute twice",
+       [](Record& t, Record&, Record&) { t.values.push_back(value(t, "Text")); }},
       {"one number twice", [](Record& t, Record& p, Record&) { p.id = t.id; }},
   };
   for (const auto& c : cases) {
@@ -246,11 +247,21 @@ void Rewire(std::vector<KIVFeatureRecord>& records, std::mt19937& random) {
   const auto any = [&](auto& items) -> auto& { return items[random() % items.size()]; };
   KIVFeatureRecord &record = any(records), &other = any(records);
   switch (random() % 7) {
-    case 0: record.flags ^= 1 << random() % 8; break;
-    case 1: record.father = other.id.number; break;
-    case 2: record.reference = {other.id.number}, record.flags = 0; break;
-    case 3: record.origin = other.id; break;
-    case 4: record.type = other.type, record.container = other.container; break;
+    case 0:
+      record.flags ^= 1 << random() % 8;
+      break;
+    case 1:
+      record.father = other.id.number;
+      break;
+    case 2:
+      record.reference = {other.id.number}, record.flags = 0;
+      break;
+    case 3:
+      record.origin = other.id;
+      break;
+    case 4:
+      record.type = other.type, record.container = other.container;
+      break;
     case 5:
       if (!record.pointers.empty()) any(record.pointers) = {other.id.number};
       break;

@@ -97,7 +97,8 @@ TEST_F(Proxy, GoesWithItsLastHoldAndComesBackWithUndo) {
 TEST_F(Proxy, FollowsItsTargetByTheStampOfItsClassInAnySession) {
   Create(m_target);
   KIVIProxyObject_var made;
-  ASSERT_EQ(KIVNew<NameProxy>(m_target, RootOf(m_user), "by name")->CreateFeature(made.Out()), S_OK);
+  ASSERT_EQ(KIVNew<NameProxy>(m_target, RootOf(m_user), "by name")->CreateFeature(made.Out()),
+            S_OK);
   Save(m_user);
   const _SEQUENCE_octet link = KIVILinkableObject_var(m_target)->GetName_B(0);
 

@@ -45,13 +45,47 @@ TEST(DocumentDump, TellsTheContentAndNothingThatDiffersBetweenRuns) {
   KIVDocument* const document = NewDocument("A.KIVProcess");
   FillWithEverything(document, NewDocument("B.KIVProcess"));
   Member(document, "part").SetText("Path", "to/" + KIVUuid().ToString());
-  EXPECT_EQ(KIVDumpDocument(document), R"(GOLDEN)");
+  EXPECT_EQ(KIVDumpDocument(document), R"(document KIVProcess
+container "KIVProcessCont" KIVProcessCont : KIVFeatCont
+  #1 FILETHING "thing" from start-up
+    Real = 0.1
+    Flag = true
+    Text = "Größe \"€\"\n"
+    Count = -2147483648
+    Pointer = #2
+    Link = B.KIVProcess#1
+    Part = #3
+    Reals = [-0, 5e-324, inf]
+    Texts = ["", "half a pair: �"]
+    Counts = [-1]
+    Pointers = [B.KIVProcess#1, null, #1]
+    Parts = [#2]
+    #display = "shown"
+    Added = "later" added own-quality q1
+    $Number = 3
+    $Nothing = nothing
+    #extensions = [#4]
+  #2 FILETHING "part" from start-up in #1
+    Pointer = #8
+    Path = "to/<uuid 1>"
+  #3 FILETHING from start-up in #1
+  #5 FILETHING "instance" from #1 out-of-date
+    Text unset
+  #6 FILETHING copy of #2 in #5 Parts
+    Count = 2
+  #7 FILETHING "far instance" from B.KIVProcess#1
+  #8 FILETHING copy of #2 in #7 Parts
+container "Notes" Notes : KIVFeatCont
+  #4 FILENOTE from start-up in #1
+)");
 }
 
 TEST(DocumentFile, KeepsWhatNoCatalogKnows) {
   const TemporaryFolder folder;
   const KIVUnicodeString path = folder.File("A.KIVProcess");
-  const auto define = [](const char* text) { ASSERT_EQ(KIVDefineCatalog("Kept.feat", text), S_OK); };
+  const auto define = [](const char* text) {
+    ASSERT_EQ(KIVDefineCatalog("Kept.feat", text), S_OK);
+  };
   const char* const newer = R"(
 startup KEPTBOX
   Size   integer
@@ -111,16 +145,35 @@ class RandomEditor {
         for (int left = m_random() % 60; left > 0; --left) NewThing(document, "filler")->remove(0);
         break;
       case 1:
-      case 2: a.Set("Parts", NewThing(document, "part")); break;
-      case 3: b->Instanciate("instance", RootOf(document)); break;
-      case 4: a.SetInteger("Count", m_random()); break;
-      case 5: a.Set("Pointers", b); break;
-      case 6: a.Set("Link", b); break;
-      case 7: std::ignore = KIVSpecReset(a, a.Key(m_random() % 2 ? "Count" : "Parts")); break;
-      case 8: std::ignore = values->RemoveElement(a.Key("Parts"), 1); break;
-      case 9: std::ignore = a->ChangeFather("Parts", b, "Parts"); break;
-      case 10: KIVIProperty_var(a)->define_property("Mark", int(m_random() % 9)); break;
-      default: a->remove(0);
+      case 2:
+        a.Set("Parts", NewThing(document, "part"));
+        break;
+      case 3:
+        b->Instanciate("instance", RootOf(document));
+        break;
+      case 4:
+        a.SetInteger("Count", m_random());
+        break;
+      case 5:
+        a.Set("Pointers", b);
+        break;
+      case 6:
+        a.Set("Link", b);
+        break;
+      case 7:
+        std::ignore = KIVSpecReset(a, a.Key(m_random() % 2 ? "Count" : "Parts"));
+        break;
+      case 8:
+        std::ignore = values->RemoveElement(a.Key("Parts"), 1);
+        break;
+      case 9:
+        std::ignore = a->ChangeFather("Parts", b, "Parts");
+        break;
+      case 10:
+        KIVIProperty_var(a)->define_property("Mark", int(m_random() % 9));
+        break;
+      default:
+        a->remove(0);
     }
   }
 
@@ -150,9 +203,14 @@ TEST(DocumentFile, LaterSavesMissNoChange) {
     for (int save = 0; save < 6 && !testing::Test::HasFailure(); ++save) {
       for (int step = 0; step < 25; ++step) {
         switch (random() % 6) {
-          case 0: std::ignore = documents[0]->Undo(); break;
-          case 1: std::ignore = documents[0]->Redo(); break;
-          default: ASSERT_EQ(application.Transaction([&] { editor.Edit(); }), S_OK);
+          case 0:
+            std::ignore = documents[0]->Undo();
+            break;
+          case 1:
+            std::ignore = documents[0]->Redo();
+            break;
+          default:
+            ASSERT_EQ(application.Transaction([&] { editor.Edit(); }), S_OK);
         }
       }
       for (KIVDocument* document : documents) Save(document);
@@ -216,8 +274,10 @@ class SavedLine : public testing::Test {
   Feature FirstBoltOf(int pump) {
     return Product("Line").At("_Component", pump).At("_Component", 1);
   }
-  int StoredIn(const char* name) {
-    return RootOf(Document(name))->ListMembersHere("KIVISpecObject").Size();
+  /// With the other documents in session, so that no copy waits for its element.
+  int StoredInLine() {
+    BagOf(FirstBoltOf(2));
+    return RootOf(Document("Line"))->ListMembersHere("KIVISpecObject").Size();
   }
   static Feature BagOf(const Feature& product) { return product.At("_BagRepsList", 1); }
 
@@ -258,7 +318,7 @@ TEST_F(SavedLine, ShowsTheAssemblyTwiceAndStoresItOnce) {
     EXPECT_EQ(Count(KIVSpecListInstances(bolt)), 2);
     EXPECT_EQ(Count(KIVSpecListAllInstances(bolt)), 3);
     EXPECT_NE(FirstBoltOf(1), copy);
-    EXPECT_EQ(StoredIn("Line"), 4) << "the line, its bag and two pumps";
+    EXPECT_EQ(StoredInLine(), 4) << "the line, its bag and two pumps";
   }));
 }
 
@@ -271,7 +331,7 @@ TEST_F(SavedLine, KeepsALocalValueOnACopyAsLongAsItsElementIsThere) {
   }));
 
   EXPECT_TRUE(InNewProcess([&] {
-    EXPECT_EQ(StoredIn("Line"), 6);
+    EXPECT_EQ(StoredInLine(), 6);
     const Feature bag = BagOf(FirstBoltOf(2));
     EXPECT_EQ(bag.Reals("_Position"), kQ);
     EXPECT_EQ(BagOf(FirstBoltOf(1)).Reals("_Position"), kR);
@@ -285,7 +345,7 @@ TEST_F(SavedLine, KeepsALocalValueOnACopyAsLongAsItsElementIsThere) {
     Save(Document("Line"));
   }));
   EXPECT_TRUE(InNewProcess([&] {
-    EXPECT_EQ(StoredIn("Line"), 4);
+    EXPECT_EQ(StoredInLine(), 4);
     EXPECT_EQ(BagOf(FirstBoltOf(2)).Reals("_Position"), kR);
     BagOf(FirstBoltOf(2)).SetReals("_Position", kQ);
     Save(Document("Line"));
@@ -294,7 +354,7 @@ TEST_F(SavedLine, KeepsALocalValueOnACopyAsLongAsItsElementIsThere) {
     Save(Document("Line"));
   }));
   EXPECT_TRUE(InNewProcess([&] {
-    EXPECT_EQ(StoredIn("Line"), 4);
+    EXPECT_EQ(StoredInLine(), 4);
     EXPECT_EQ(FirstBoltOf(2).Text("_InstanceName"), "Bolt.2");
   }));
 }

@@ -104,7 +104,8 @@ class SavedOnce : public testing::Test {
     const std::string before = m_folder.Read(kName);
     ASSERT_TRUE(InNewProcess([&] {
       auto* const neverClosed = new KIVSqliteDatabase(m_file);
-      neverClosed->Execute("PRAGMA cache_size = 1; BEGIN; UPDATE block SET features = zeroblob(90000)");
+      neverClosed->Execute(
+          "PRAGMA cache_size = 1; BEGIN; UPDATE block SET features = zeroblob(90000)");
     }));
     ASSERT_NE(m_folder.Read(kName), before);
   }
