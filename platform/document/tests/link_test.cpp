@@ -1,0 +1,251 @@
+#include "platform/document/KIVDocEnvManager.h"
+#include "platform/document/KIVDocLocatorManager.h"
+#include "platform/document/KIVIExternalLink.h"
+#include "platform/document/KIVIExternalLinks.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIPointedSymbols.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/document/tests/DocumentTest.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVSettingRepository.h"
+#include "platform/system/LifeCycleObject.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class Links : public DocumentTest {
+ protected:
+  void Move(const std::string& from, const std::string& to) {
+    fs::rename(folder.Path() / from, folder.File(to).ConvertToChar());
+  }
+
+  static KIVUnicodeString FileOfReference(KIVISpecObject* instance) {
+    const KIVILinkableObject_var reference = instance->GetReference();
+    return reference ? reference->GetDocument()->StorageName() : "none";
+  }
+
+  static void SearchIn(const KIVUnicodeString& directory) {
+    KIVSettingRepository::GetRepository("DocumentSearchOrder")
+        ->StoreSetting("Directories", &directory);
+  }
+
+  static _SEQUENCE_octet LinkTo(KIVBaseUnknown* object) {
+    return KIVILinkableObject_var(object)->GetName_B(0);
+  }
+
+  static KIVBaseUnknown_var Bind(const _SEQUENCE_octet& link, const char* interfaceName,
+                                 KIVFlavorParam flavor = DEFAULT_PRIORITY) {
+    KIVBaseUnknown_var object;
+    const HRESULT result = KIVBindInterface(link, interfaceName, flavor, object);
+    EXPECT_EQ(SUCCEEDED(result), object != nullptr);
+    return object;
+  }
+
+  KIVIDocId_var IdOf(const std::string& name) {
+    KIVIDocId_var id;
+    EXPECT_EQ(KIVDocEnvManager::GetEnvironment("File")->GetDocId(PathOf(name), "", id), S_OK);
+    return id;
+  }
+};
+
+TEST_F(Links, HoldInAMovedFolderAndStayInsideACopiedOne) {
+  SaveLinePumpBolt("first/");
+  Move("first", "moved");
+  fs::copy(folder.Path() / "moved", folder.Path() / "copied");
+  KIVDocument* const moved = Open("moved/Line");
+  EXPECT_EQ(FileOfReference(PartOf(RootOf(moved))), PathOf("moved/Pump"));
+  EXPECT_FALSE(moved->GetDirty());
+  ASSERT_EQ(Services::Save(moved), S_OK);
+
+  fs::copy(folder.Path() / "moved/Line.Test", folder.Path() / "copied/Line.Test",
+           fs::copy_options::overwrite_existing);
+  EXPECT_EQ(FileOfReference(PartOf(RootOf(Open("copied/Line")))), PathOf("copied/Pump"));
+
+  // A file that moves alone finds the others where they were.
+  fs::copy(folder.Path() / "moved/Line.Test", PathOf("alone/Line").ConvertToChar());
+  EXPECT_EQ(FileOfReference(PartOf(RootOf(Open("alone/Line")))), PathOf("moved/Pump"));
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(Links, AMissingDocumentIsReportedOnceAndItsLinkSurvivesASave) {
+  SaveLinePumpBolt("first/");
+  Move("first/Pump.Test", "away");
+  Move("first", "second");
+  {
+    KIVDocument* const line = Open("second/Line");
+    const KIVISpecObject_var instance = PartOf(RootOf(line));
+    const KIVBindFlavorScope insisting(instance, ANYWHERE);
+    EXPECT_FALSE(instance->GetReference() || instance->CanGetReference());
+    EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2001"));
+    SetText(instance, "changed meanwhile");
+    ASSERT_EQ(Services::Save(line), S_OK);
+  }
+  KIVResetSession();
+
+  Move("second", "third");
+  const KIVISpecObject_var instance = PartOf(RootOf(Open("third/Line")));
+  Move("away", "third/Pump.Test");
+  EXPECT_FALSE(instance->GetReference());  // it does not look at every read
+  const KIVISpecObject_var pump = RootOf(Open("third/Pump"));
+  EXPECT_EQ(instance->GetReference(), pump);
+  EXPECT_EQ(TextOf(instance), "changed meanwhile");
+}
+
+TEST_F(Links, PassOverAnotherDocumentOfTheSameName) {
+  SaveLinePumpBolt();
+  Move("Bolt.Test", "library/Bolt.Test");
+  KIVDocument* const stranger = New("Bolt");
+  SaveAs(stranger, "Bolt");
+  const KIVISpecObject_var instance = PartOf(RootOf(Open("Pump")));
+  EXPECT_FALSE(instance->GetReference());
+  EXPECT_THAT(stranger->IsPointedBy(), IsEmpty());
+  EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2001"));
+
+  SearchIn(folder.File("library"));
+  EXPECT_EQ(KIVSpecUpdateStartUpFromReference(instance, nullptr), S_OK);
+  EXPECT_EQ(FileOfReference(instance), PathOf("library/Bolt"));
+}
+
+TEST_F(Links, ADamagedDocumentOrALostObjectDoesNotStopItsHolder) {
+  SaveLinePumpBolt();
+  const std::string whole = folder.Read("Bolt.Test");
+  folder.Write("Bolt.Test", whole.substr(0, whole.size() / 2));
+  EXPECT_FALSE(PartOf(RootOf(Open("Pump")))->GetReference());
+  EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2005"));
+  EXPECT_EQ(LastError(E_FAIL), "no error");
+  KIVResetSession();
+
+  folder.Write("Bolt.Test", whole);
+  LifeCycleObject_var(RootOf(Open("Bolt")))->remove(0);
+  EXPECT_FALSE(PartOf(RootOf(Open("Pump")))->GetReference());
+  EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2001"));
+}
+
+TEST_F(Links, LoadAsFarAsFlavorScopeAndCacheAllow) {
+  KIVDocument* part = nullptr;
+  ASSERT_EQ(Services::New("KIVPart", part), S_OK);
+  ASSERT_EQ(Services::SaveAs(part, folder.File("Bolt.KIVPart")), S_OK);
+  const _SEQUENCE_octet link = LinkTo(RootOf(part));
+  const struct {
+    KIVFlavorParam flavor;
+    int noLoad, cache;
+    bool loads;
+  } cases[] = {{DEFAULT_PRIORITY, 0, 0, true}, {DEFAULT_PRIORITY, 0, 1, false},
+               {LINK_PRIORITY, 0, 1, true},    {ANYWHERE, 1, 0, false},
+               {IN_SESSION, 0, 0, false},      {DONT_BIND, 0, 0, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    KIVResetSession();
+    KIVSettingRepository::GetRepository("KIVCacheSetting")->StoreSetting("ActivationMode", &c.cache);
+    std::optional<KIVNoLoadScope> noLoad;
+    if (c.noLoad) noLoad.emplace();
+    EXPECT_EQ(Bind(link, "KIVISpecObject", c.flavor) != nullptr, c.loads);
+    EXPECT_EQ(InSession().size(), c.loads ? 1u : 0u);
+    EXPECT_THAT(TakeErrors(), IsEmpty());
+  }
+}
+
+TEST_F(Links, NameDocumentsContainersFeaturesAndCopies) {
+  KIVDocument *pump = New("Pump"), *bolt = New("Bolt");
+  AddNode(RootOf(bolt), "head");
+  const KIVISpecObject_var copy = PartOf(Use(pump, bolt));
+  const KIVBaseUnknown_var objects[] = {pump, ContainerOf(pump), RootOf(pump), copy, RootOf(bolt)};
+  std::vector<_SEQUENCE_octet> links;
+  for (const KIVBaseUnknown_var& object : objects) links.push_back(LinkTo(object));
+
+  SaveAs(pump, "Renamed");  // a link made before the first save still holds
+  for (std::size_t i = 0; i < links.size(); ++i) {
+    EXPECT_EQ(Bind(links[i], "KIVILinkableObject"), objects[i]) << i;
+    for (std::size_t j = 0; j < links.size(); ++j) {
+      int equal = -1;
+      EXPECT_EQ(KIVCompareName_B(links[i], LinkTo(objects[j]), equal), S_OK);
+      EXPECT_EQ(equal, i == j) << i << " " << j;
+    }
+  }
+  EXPECT_EQ(KIVCreateDocIdFromNameB(links[3]), pump->GetDocId());
+  EXPECT_EQ(Bind(links[0], "KIVISpecObject"), RootOf(pump));
+  EXPECT_FALSE(Bind(links[2], "KIVIContainer"));
+  EXPECT_FALSE(Bind(KIVAppendName_B(links[2], "unknown"), "KIVILinkableObject"));
+}
+
+TEST_F(Links, DamagedBytesNameNothingElse) {
+  KIVDocument* const a = New("A");
+  const KIVISpecObject_var node = AddNode(RootOf(a), "node");
+  const _SEQUENCE_octet link = LinkTo(node);
+  for (int length = 0; length < link.length(); ++length) {
+    const _SEQUENCE_octet cut(link.data(), length);
+    EXPECT_FALSE(Bind(cut, "KIVISpecObject") || KIVCreateDocIdFromNameB(cut)) << length;
+    _SEQUENCE_octet garbled = link;
+    garbled[length] ^= 0x81;
+    const KIVBaseUnknown_var found = Bind(garbled, "KIVISpecObject");
+    EXPECT_TRUE(!found || found == node) << length;
+  }
+}
+
+TEST_F(Links, ToForeignFilesAndIntoTheirOwnDocumentMoveWithTheFolder) {
+  {
+    KIVDocument *a = New("A"), *drawing = nullptr;
+    ASSERT_EQ(Services::Open(folder.Write("first/wheel.cgr", "triangles"), drawing), S_OK);
+    const KIVISpecAttrAccess_var root(RootOf(a)), node(AddNode(RootOf(a), "node"));
+    ASSERT_EQ(root->SetSpecObject(Key("Outside"), drawing), S_OK);
+    ASSERT_EQ(node->SetSpecObject(Key("Outside"), ContainerOf(a)), S_OK);
+    SaveAs(a, "first/A");
+  }
+  KIVResetSession();
+  Move("first/A.Test", "first/B.Test");
+  Move("first", "second");
+
+  KIVDocument* const b = Open("second/B");
+  const KIVISpecAttrAccess_var root(RootOf(b)), node(PartOf(RootOf(b)));
+  EXPECT_EQ(KIVCreateDocIdFromNameB(root->GetLink(Key("Outside")))->GetIdentifier(),
+            folder.File("second/wheel.cgr"));
+  EXPECT_THAT(InSession(), ElementsAre("B"));
+  EXPECT_TRUE(root->GetObject(Key("Outside")));
+  EXPECT_EQ(node->GetObject(Key("Outside")), ContainerOf(b));
+  EXPECT_THAT(NamesOf(b->IsPointingAt()), ElementsAre("wheel"));
+}
+
+TEST_F(Links, OfADocumentCanBeListedAndRedirected) {
+  SaveLinePumpBolt();
+  fs::copy(folder.Path() / "Bolt.Test", folder.Path() / "Screw.Test");
+  KIVDocument* const pump = Open("Pump");
+  const KIVIPointedSymbols_var symbols(pump);
+  EXPECT_EQ(symbols->ReplacePointedDocument(IdOf("Line"), IdOf("Screw")), E_FAIL);
+  ASSERT_EQ(symbols->ReplacePointedDocument(IdOf("Bolt"), IdOf("Screw")), S_OK);
+  EXPECT_TRUE(pump->GetDirty());
+
+  KIVListValKIVBaseUnknown_var ids, *listed = nullptr;
+  ASSERT_EQ(symbols->ListPointedDocuments(2, ids), S_OK);
+  EXPECT_THAT(ids, ElementsAre(IdOf("Screw")));
+  EXPECT_EQ(symbols->GetLinkCount(IdOf("Bolt")), 0);
+  ASSERT_EQ(KIVIExternalLinks_var(pump)->ListLinks(listed), S_OK);
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> links(listed);
+  ASSERT_EQ(links->Size(), 1);
+  const KIVIExternalLink_var link((*links)[1]);
+  EXPECT_FALSE(link->GetPointedObject());
+
+  EXPECT_EQ(FileOfReference(PartOf(RootOf(pump))), PathOf("Screw"));
+  EXPECT_EQ(link->GetPointedObject(), Services::GetDocumentInSession(IdOf("Screw")));
+}
+
+TEST_F(Links, TheLocatorLooksBesideADocumentAndInTheSearchOrder) {
+  SaveLinePumpBolt("machine/");
+  KIVDocLocatorManager* const locator = KIVDocLocatorManager::GetDocLocatorManager();
+  KIVIDocDescriptor_var descriptor;
+  EXPECT_EQ(locator->Retrieve(IdOf("Bolt"), nullptr, descriptor), E_FAIL);
+  EXPECT_EQ(locator->Retrieve(IdOf("Bolt"), IdOf("machine/Line"), descriptor), S_OK);
+  SearchIn(folder.File("machine"));
+  ASSERT_EQ(locator->Retrieve(IdOf("Bolt"), nullptr, descriptor), S_OK);
+  EXPECT_THAT(InSession(), IsEmpty());
+
+  KIVDocument* bolt = nullptr;
+  ASSERT_EQ(descriptor->GetDocument(bolt), S_OK);
+  EXPECT_EQ(bolt->StorageName(), PathOf("machine/Bolt"));
+}
+
+}  // namespace

@@ -1,0 +1,213 @@
+#include <ostream>
+
+#include "platform/document/KIVDocEnvManager.h"
+#include "platform/document/KIVDocIdServices.h"
+#include "platform/document/KIVIDataObject.h"
+#include "platform/document/KIVIExportTypeManager.h"
+#include "platform/document/KIVIUserId.h"
+#include "platform/document/tests/DocumentTest.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVTime.h"
+#include "platform/system/KIVUuid.h"
+#include "platform/testing/NewProcess.h"
+
+class TestExports final : public KIVIDataObject {
+  KIV_CLASS(TestExports)
+
+ public:
+  void ExportData(const KIVUnicodeString& format, void* stream) override {
+    if (format == "stp") *static_cast<std::ostream*>(stream) << "converted";
+  }
+  KIVListValKIVUnicodeString ListFormats() override { return {"stp", "igs"}; }
+  unsigned char QueryGetData(const KIVUnicodeString& format) override {
+    return ListFormats().Locate(format) != 0;
+  }
+};
+KIV_DEFINE_CLASS(TestExports, KIVBaseUnknown, KIVCodeExtension, "Test")
+KIV_TIE(KIVIDataObject, TestExports)
+
+class TestTextExport final : public KIVIExportTypeManager {
+  KIV_CLASS(TestTextExport)
+
+ public:
+  HRESULT ExportData(KIVDocument* document, KIVUnicodeString path) override {
+    std::ofstream(path.ConvertToChar()) << document->displayName();
+    return S_OK;
+  }
+  HRESULT ExportData(KIVUnicodeString, KIVUnicodeString) override { return E_NOTIMPL; }
+};
+KIV_DEFINE_CLASS(TestTextExport, KIVBaseUnknown, KIVCodeExtension, "Test_txt")
+KIV_TIE(KIVIExportTypeManager, TestTextExport)
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Saving = DocumentTest;
+
+KIVUuid UuidOf(KIVBaseUnknown* object) {
+  KIVUuid uuid = KIVUuid::Nil();
+  EXPECT_EQ(KIVIUuid_var(object)->GetUuid(uuid), S_OK);
+  return uuid;
+}
+
+TEST_F(Saving, GivesPointedDocumentsTheirFilesFirst) {
+  KIVDocument *line = New("Line"), *pump = New("Pump"), *bolt = New("Bolt");
+  Use(line, pump);
+  Use(pump, bolt);
+  bolt->SetStorageName("");
+  EXPECT_EQ(LastError(Services::Save(bolt)), "no error");
+  const std::string unnamed = bolt->displayName().ConvertToChar();
+
+  Observed().calls.clear();
+  const ScopedWorkingFolder working(folder.Path());
+  ASSERT_EQ(Services::Save(line), S_OK);
+  EXPECT_THAT(Observed().calls, ElementsAre("save " + unnamed, "saved " + unnamed, "save Pump",
+                                            "saved Pump", "save Line", "saved Line"));
+  EXPECT_EQ(line->StorageName(), PathOf("Line"));
+  EXPECT_EQ(bolt->StorageName(), PathOf(unnamed));
+  for (const KIVDocument* document : {line, pump, bolt}) {
+    EXPECT_TRUE(document->IsSaved() && !document->GetDirty());
+  }
+
+  // A pointed document that has a file is the user's to save.
+  SetText(RootOf(bolt), "unsaved");
+  ASSERT_EQ(Services::Save(line), S_OK);
+  EXPECT_TRUE(bolt->GetDirty());
+  EXPECT_TRUE(InNewProcess([&] {
+    EXPECT_EQ(TextOf(PartOf(PartOf(RootOf(Open("Line"))))), "");
+    EXPECT_THAT(InSession(), ElementsAre("Line", "Pump", unnamed));
+  }));
+}
+
+TEST_F(Saving, NeverReplacesTheFileOfAnotherDocument) {
+  folder.Write("Pump.Test", "somebody's work");
+  KIVDocument *line = New("Line"), *pump = New("Pump");
+  Use(line, pump);
+  EXPECT_EQ(LastError(Services::SaveAs(line, PathOf("Line"))), "ERR_2006");
+  EXPECT_EQ(Observed().calls.back(), "saved Pump");
+  EXPECT_EQ(folder.Read("Pump.Test"), "somebody's work");
+  EXPECT_FALSE(folder.Has("Line.Test"));
+  EXPECT_EQ(line->StorageName(), "Line.Test");
+  EXPECT_EQ(pump->StorageName(), "Pump.Test");
+  EXPECT_TRUE(line->GetDirty() && !line->IsSaved() && !pump->IsSaved());
+
+  // Asked to, it replaces a file, but not that of an open document.
+  SaveAs(pump, "Pump");
+  EXPECT_EQ(LastError(Services::SaveAs(line, PathOf("Pump"))), "ERR_2006");
+  EXPECT_EQ(LastError(Services::SaveCopy(line, PathOf("Pump"))), "ERR_2006");
+
+  Use(line, New("Twin"));
+  Use(line, New("Twin"));
+  EXPECT_EQ(LastError(Services::SaveAs(line, PathOf("Line"))), "ERR_2006");
+  EXPECT_FALSE(folder.Has("Twin.Test"));
+  EXPECT_EQ(TakeErrors(), Names(4, "ERR_2006"));
+}
+
+TEST_F(Saving, AReadOnlyDocumentNeedsAnotherFile) {
+  SaveAs(New("A"), "A");
+  KIVResetSession();
+  KIVDocument* a = nullptr;
+  ASSERT_EQ(Services::Open(PathOf("A"), a, "", 1), S_OK);
+  SetText(RootOf(a), "changed");
+  EXPECT_EQ(LastError(Services::Save(a)), "ERR_2007");
+  SaveAs(a, "B");
+  EXPECT_EQ(Services::Save(a), S_OK);
+  EXPECT_EQ(TextOf(RootOf(Open("A"))), "");
+}
+
+TEST_F(Saving, LinksAndIdentifiersFollowADocumentToItsNewName) {
+  SaveLinePumpBolt();
+  KIVDocument *pump = Open("Pump"), *line = Open("Line");
+  const KIVIDocId_var id = pump->GetDocId();
+  KIVIDocId_var ofNewPath, ofOldPath;
+  KIVIDocEnvironment* const files = KIVDocEnvManager::GetEnvironment("File");
+  ASSERT_EQ(files->GetDocId(PathOf("parts/Pump2"), "", ofNewPath), S_OK);
+  const KIVUuid uuid = UuidOf(RootOf(pump));
+
+  SaveAs(pump, "parts/Pump2");
+  ASSERT_EQ(files->GetDocId(PathOf("Pump"), "", ofOldPath), S_OK);
+  EXPECT_EQ(id, pump->GetDocId());
+  EXPECT_TRUE(KIVDocIdServices::AreEqual(id, ofNewPath));
+  EXPECT_FALSE(KIVDocIdServices::AreEqual(id, ofOldPath));
+  EXPECT_EQ(Services::GetDocumentInSession(ofNewPath), pump);
+  EXPECT_EQ(Services::GetDocumentInSession(PathOf("Pump")), nullptr);
+  EXPECT_TRUE(line->GetDirty());
+  ASSERT_EQ(Services::Save(line), S_OK);
+  EXPECT_TRUE(InNewProcess([&] {
+    EXPECT_EQ(UuidOf(PartOf(RootOf(Open("Line")))->GetReference()), uuid);
+    EXPECT_THAT(InSession(), ElementsAre("Line", "Pump2", "Bolt"));
+  }));
+
+  // Back under its old name, it may write its old file; a holder's save sees to that.
+  pump->SetStorageName(PathOf("Pump"));
+  EXPECT_FALSE(KIVDocIdServices::AreEqual(id, ofNewPath));
+  SetText(RootOf(pump), "back");
+  ASSERT_EQ(Services::Save(line), S_OK);
+  EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(TextOf(PartOf(RootOf(Open("Line")))), "back"); }));
+}
+
+TEST_F(Saving, CopiesKeepTheIdentifiersAndLeaveTheOriginalAlone) {
+  KIVDocument *pump = New("Pump"), *bolt = New("Bolt");
+  Use(pump, bolt);
+  ASSERT_EQ(Services::SaveCopy(pump, PathOf("template")), S_OK);
+  EXPECT_FALSE(pump->IsSaved() || bolt->IsSaved() || folder.Has("Bolt.Test"));
+
+  KIVDocument* copy = nullptr;
+  ASSERT_EQ(Services::NewFrom(PathOf("template"), copy), S_OK);
+  EXPECT_TRUE(copy->StorageName().IsEmpty() && !copy->IsSaved() && copy->GetDirty());
+  EXPECT_EQ(UuidOf(RootOf(copy)), UuidOf(RootOf(pump)));
+  EXPECT_EQ(PartOf(RootOf(copy))->GetReference(), RootOf(bolt));
+
+  copy->SetStorageName(PathOf("template"));
+  EXPECT_EQ(LastError(Services::Save(copy)), "ERR_2006");
+}
+
+TEST_F(Saving, KeepsContainersAndTheTimeOfTheLastChange) {
+  KIVSetClock([] { return 1000; });
+  KIVDocument* const a = New("A");
+  const KIVIContainer_var extra = KIVCreateApplicativeContainer(a, "ExtraCont", "KIVFeatCont", "x");
+  KIVOsmSUHandler("Node", "", "DocumentTests.feat").Instanciate("inside", extra);
+  EXPECT_FALSE(KIVCreateApplicativeContainer(a, "OtherCont", "KIVFeatCont", "x"));
+  KIVIUserId_var(extra)->SetUserId("TestCont");  // taken
+  KIVIUserId_var(extra)->SetUserId("extra");
+  // A container cannot pose as something else.
+  EXPECT_STREQ(KIVCreateApplicativeContainer(a, "KIVProduct", "", "odd")->IsA(), "KIVFeatCont");
+  KIVSetClock([] { return 2000; });
+  SaveAs(a, "A");
+
+  const KIVUuid uuid = UuidOf(extra);
+  EXPECT_TRUE(InNewProcess([&] {
+    KIVDocument* const opened = Open("A");
+    const KIVIContainer_var found = KIVGetApplicativeContainer(opened, "extra");
+    ASSERT_TRUE(found);
+    EXPECT_TRUE(found->IsAKindOf("ExtraCont") && found->IsAKindOf("KIVFeatCont"));
+    EXPECT_EQ(UuidOf(found), uuid);
+    EXPECT_EQ(found->ListMembersHere("KIVISpecObject").Size(), 1);
+    EXPECT_EQ(ContainerOf(opened)->ListMembersHere("KIVISpecObject").Size(), 1);
+    EXPECT_EQ(KIVGetApplicativeContainer(opened, "TestCont"), ContainerOf(opened));
+    EXPECT_THAT(opened->GetCompoundContainer()->ListMembersHere("KIVIContainer"),
+                ElementsAre(found, KIVGetApplicativeContainer(opened, "odd")));
+
+    KIVTime stored;
+    ASSERT_EQ(opened->GetDocEnvironment()->GetRecord(opened->GetDocId(), stored), S_OK);
+    EXPECT_EQ(stored.GetTimeInSeconds(), 1000);
+  }));
+}
+
+TEST_F(Saving, AnExportLeavesTheDocumentWhatItWas) {
+  KIVDocument* const a = New("A");
+  const struct {
+    const char *format, *content;
+  } cases[] = {{"txt", "A.Test"}, {"stp", "converted"}, {"igs", ""}, {"unknown", ""}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.format);
+    EXPECT_EQ(Services::SaveAs(a, folder.File(c.format), c.format), *c.content ? S_OK : E_FAIL);
+    EXPECT_EQ(folder.Has(c.format), *c.content != 0);
+    EXPECT_EQ(folder.Read(c.format), c.content);
+  }
+  EXPECT_TRUE(a->StorageName() == "A.Test" && a->GetDirty() && !a->IsSaved());
+}
+
+}  // namespace
