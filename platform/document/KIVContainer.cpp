@@ -13,27 +13,40 @@ KIV_TIE(KIVILinkableObject, KIVContainer)
 
 namespace {
 
-/// Type names come from files too, and late types belong to the whole process: a name that means
-/// something else already, such as a class, a start-up or a document type, is never redefined.
+bool MayNameContainers(const KIVString& name) {
+  const KIVMetaClass* const type = KIVMetaClass::Find(name.c_str());
+  return !type || (type->GetKind() == KIVLateTypeOnly && !KIVDocumentType::Find(name.c_str()) &&
+                   !type->IsAKindOf(KIVMetaClass::Find("KIVSpecObject")));
+}
+
+/// A type of feature containers keeps the super type that it has.
 const KIVMetaClass* LateTypeOf(const KIVContainer::Description& description) {
-  const auto isContainerType = [](const KIVMetaClass* type) {
-    return type->GetKind() == KIVLateTypeOnly && !KIVDocumentType::Find(type->GetName()) &&
-           !type->IsAKindOf(KIVMetaClass::Find("KIVSpecObject"));
-  };
   const KIVMetaClass* const type = KIVMetaClass::Find(description.type.c_str());
-  const KIVMetaClass* const superType = KIVMetaClass::Find(description.superType.c_str());
-  const KIVMetaClass* const plain = KIVMetaClass::Find("KIVFeatCont");
-  if ((type && !isContainerType(type)) || (superType && !isContainerType(superType))) return plain;
-  if (type && type->IsAKindOf(plain)) return type;
+  if (type && type->IsAKindOf(KIVMetaClass::Find("KIVFeatCont"))) return type;
   return KIVMetaClass::DeclareLateType(description.type.c_str(), description.superType.c_str());
 }
 
-bool CanHoldContainers(const KIVDocument* document, const char* lateType) {
-  return document && !document->State().IsLeaving() && lateType && *lateType &&
-         document->State().type.content != KIVDocumentType::Content::Foreign;
+/// Null where the document could not be opened again with such a container.
+KIVContainer* Create(KIVDocument* document, const KIVUnicodeString& identifier, const char* type,
+                     const char* superType, bool isRoot) {
+  if (!document) return nullptr;
+  KIVDocumentState& state = document->State();
+  if (state.IsLeaving() || state.type.content == KIVDocumentType::Content::Foreign) return nullptr;
+  KIVContainer::Description description{identifier, type ? type : "", superType ? superType : ""};
+  if (identifier.IsEmpty() || state.FindContainer(identifier) || !description.HasFittingTypes() ||
+      (isRoot && state.hasRoot)) {
+    return nullptr;
+  }
+  if (isRoot) description.uuid = state.uuid;
+  state.MarkChanged();
+  return &state.AddContainer(description, isRoot);
 }
 
 }  // namespace
+
+bool KIVContainer::Description::HasFittingTypes() const {
+  return *type.c_str() && MayNameContainers(type) && MayNameContainers(superType);
+}
 
 KIVContainer::KIVContainer(KIVDocument& document, Description description)
     : m_document(&document), m_description(std::move(description)) {
@@ -101,12 +114,9 @@ _SEQUENCE_octet KIVContainer::GetName_B(int) {
 
 KIVBaseUnknown_var KIVIACreateRootContainer(KIVDocument* document, const char* lateType,
                                             const char* interfaceName, const char* superType) {
-  if (!CanHoldContainers(document, lateType) || document->State().hasRoot) return nullptr;
-  KIVDocumentState& state = document->State();
-  KIVContainer& root =
-      state.AddContainer({lateType, lateType, superType ? superType : "", state.uuid}, true);
-  state.MarkChanged();
-  if (const KIVInit_var init = &root) init->Init(1);
+  const KIVContainer* const root = Create(document, lateType, lateType, superType, true);
+  if (!root) return nullptr;
+  if (const KIVInit_var init = root) init->Init(1);
   return document->GetRootContainer(interfaceName);
 }
 
@@ -118,9 +128,5 @@ KIVIContainer_var KIVGetApplicativeContainer(KIVDocument* document,
 KIVIContainer_var KIVCreateApplicativeContainer(KIVDocument* document, const char* lateType,
                                                 const char* superType,
                                                 const KIVUnicodeString& identifier) {
-  if (!CanHoldContainers(document, lateType) || identifier.IsEmpty()) return nullptr;
-  KIVDocumentState& state = document->State();
-  if (state.FindContainer(identifier)) return nullptr;
-  state.MarkChanged();
-  return &state.AddContainer({identifier, lateType, superType ? superType : ""}, false);
+  return Create(document, identifier, lateType, superType, false);
 }

@@ -26,6 +26,10 @@ class KIVContainer final : public KIVIContainer,
     KIVString superType;
     KIVUuid uuid = {};
     KIVListValKIVUnicodeString storedFlags = {};
+
+    /// Late types belong to the whole process, so a container must not give another meaning to the
+    /// name of a class, a start-up or a document type.
+    bool HasFittingTypes() const;
   };
 
   KIVContainer(KIVDocument& document, Description description);

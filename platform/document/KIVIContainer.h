@@ -34,7 +34,8 @@ KIVIContainer_var KIVGetApplicativeContainer(KIVDocument* document,
                                              const KIVUnicodeString& identifier);
 
 /// A new container without members, saved with the document; the caller runs its KIVInit. Empty
-/// when the identifier is taken. Undo empties a container but does not take it away.
+/// when the identifier is taken, or a type is that of something else. Undo empties a container but
+/// does not take it away.
 KIVIContainer_var KIVCreateApplicativeContainer(KIVDocument* document, const char* lateType,
                                                 const char* superType,
                                                 const KIVUnicodeString& identifier);

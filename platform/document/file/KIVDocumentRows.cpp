@@ -94,7 +94,7 @@ class Loader final : public KIVBlockDecoder::Rows {
         "a container is out of place");
     KIVRequireOfFile(!m_document.FindContainer(description.identifier),
                      "two containers have one identifier");
-    KIVRequireOfFile(*row.type.c_str() != 0, "a container has no type");
+    KIVRequireOfFile(description.HasFittingTypes(), "a container has no type that suits it");
     CheckFlagsAreKnown(m_document.AddContainer(description, isRoot));
   }
 

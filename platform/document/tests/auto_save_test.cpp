@@ -16,7 +16,8 @@ class LoggedWord final : public KIVSpecModification {
 
   void mRefuse(KIVSetSpec&) override { m_isUndone = true; }
   void mRedo(int, KIVSetSpec&) override {
-    if (m_isUndone && Manager::KIVWarmStartRunning()) Observed().calls.push_back(word.ConvertToChar());
+    if (m_isUndone && Manager::KIVWarmStartRunning())
+      Observed().calls.push_back(word.ConvertToChar());
     EXPECT_EQ(Manager::GetAutoSaveManager()->SaveToLogFile(this), S_FALSE);
   }
 

@@ -141,7 +141,8 @@ TEST_F(Links, LoadAsFarAsFlavorScopeAndCacheAllow) {
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     KIVResetSession();
-    KIVSettingRepository::GetRepository("KIVCacheSetting")->StoreSetting("ActivationMode", &c.cache);
+    KIVSettingRepository::GetRepository("KIVCacheSetting")
+        ->StoreSetting("ActivationMode", &c.cache);
     std::optional<KIVNoLoadScope> noLoad;
     if (c.noLoad) noLoad.emplace();
     EXPECT_EQ(Bind(link, "KIVISpecObject", c.flavor) != nullptr, c.loads);

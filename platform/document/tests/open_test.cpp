@@ -1,7 +1,7 @@
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocumentLock.h"
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIDocRoots.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVSession.h"
@@ -41,7 +41,9 @@ class Opening : public DocumentTest {
     return !end ? "START" : end->UnloadFailed() ? "FAILED" : "UNLOADED";
   }
 
-  KIVDocument* Find(const std::string& name) { return Services::GetDocumentInSession(PathOf(name)); }
+  KIVDocument* Find(const std::string& name) {
+    return Services::GetDocumentInSession(PathOf(name));
+  }
 
   KIVEventSubscriber listener;
 };
@@ -74,7 +76,8 @@ TEST_F(Opening, NewDocumentsComeWithTheirRoots) {
   for (const char* type : {"cgr", "KIVSpecClip", "KIVDocument", "KIVProdCont", "Unknown", ""}) {
     EXPECT_EQ(Services::New(type, refused), E_FAIL) << type;
   }
-  EXPECT_EQ(Services::New("KIVProduct", refused, "/some/where/../where/Pump.v2.KIVProduct"), E_FAIL);
+  EXPECT_EQ(Services::New("KIVProduct", refused, "/some/where/../where/Pump.v2.KIVProduct"),
+            E_FAIL);
   EXPECT_EQ(InSession().size(), 3u);
 }
 
@@ -82,10 +85,9 @@ TEST_F(Opening, NestedOpensShareOneEnd) {
   SaveLinePumpBolt();
   Listen();
   KIVDocument* const line = Open("Line");
-  EXPECT_THAT(Observed().calls,
-              ElementsAre("START", "load Line", "loaded Line", "start Line", "load Pump",
-                          "loaded Pump", "start Pump", "load Bolt", "loaded Bolt", "start Bolt",
-                          "END Line Pump Bolt"));
+  EXPECT_THAT(Observed().calls, ElementsAre("START", "load Line", "loaded Line", "start Line",
+                                            "load Pump", "loaded Pump", "start Pump", "load Bolt",
+                                            "loaded Bolt", "start Bolt", "END Line Pump Bolt"));
   EXPECT_EQ(TextOf(PartOf(PartOf(RootOf(line)))), "M8");
   EXPECT_THAT(NamesOf(line->IsPointingAt()), ElementsAre("Pump"));
   EXPECT_THAT(NamesOf(Find("Bolt")->IsPointedBy()), ElementsAre("Pump"));

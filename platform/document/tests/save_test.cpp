@@ -172,8 +172,9 @@ TEST_F(Saving, KeepsContainersAndTheTimeOfTheLastChange) {
   EXPECT_FALSE(KIVCreateApplicativeContainer(a, "OtherCont", "KIVFeatCont", "x"));
   KIVIUserId_var(extra)->SetUserId("TestCont");  // taken
   KIVIUserId_var(extra)->SetUserId("extra");
-  // A container cannot pose as something else.
-  EXPECT_STREQ(KIVCreateApplicativeContainer(a, "KIVProduct", "", "odd")->IsA(), "KIVFeatCont");
+  for (const char* type : {"KIVProduct", "Node", "KIVSession", ""}) {
+    EXPECT_FALSE(KIVCreateApplicativeContainer(a, type, "KIVFeatCont", "odd")) << type;
+  }
   KIVSetClock([] { return 2000; });
   SaveAs(a, "A");
 
@@ -188,7 +189,7 @@ TEST_F(Saving, KeepsContainersAndTheTimeOfTheLastChange) {
     EXPECT_EQ(ContainerOf(opened)->ListMembersHere("KIVISpecObject").Size(), 1);
     EXPECT_EQ(KIVGetApplicativeContainer(opened, "TestCont"), ContainerOf(opened));
     EXPECT_THAT(opened->GetCompoundContainer()->ListMembersHere("KIVIContainer"),
-                ElementsAre(found, KIVGetApplicativeContainer(opened, "odd")));
+                ElementsAre(found));
 
     KIVTime stored;
     ASSERT_EQ(opened->GetDocEnvironment()->GetRecord(opened->GetDocId(), stored), S_OK);

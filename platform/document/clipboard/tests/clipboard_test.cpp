@@ -35,7 +35,8 @@ class NodeCCP final : public ObjectCCP_SPEC {
 
   int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
              Objects* targets) override {
-    if (targets && KIVSessionState<PasteRules>().throwsInUpdate) KIVError("Refused", "Test").raise();
+    if (targets && KIVSessionState<PasteRules>().throwsInUpdate)
+      KIVError("Refused", "Test").raise();
     return ObjectCCP_SPEC::Update(associations, format, targets);
   }
 
@@ -196,7 +197,8 @@ TEST_F(Clipboard, MapsAllThatAFeatureShowsOntoAnInstanceLikeIt) {
   associations.AddAssociation(PartOf(model, 2), nullptr);
   int mapped = 0;
   EXPECT_EQ(KIVSpecMapComponents(model, instance, associations, mapped), 3);
-  EXPECT_THAT(associations.GetIsAssociatedTo(), ElementsAre(PartOf(instance, 2), PartOf(instance, 1)));
+  EXPECT_THAT(associations.GetIsAssociatedTo(),
+              ElementsAre(PartOf(instance, 2), PartOf(instance, 1)));
   EXPECT_EQ(associations.WasAssociatedTo(PartOf(instance, 1)), PartOf(model, 1));
 }
 
