@@ -4,8 +4,10 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecAttrKey.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVCacheSetting.h"
+#include "platform/representation/KIVIPrdLoadedMode.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
@@ -13,8 +15,43 @@
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/representation/KIVVirtualRep.h"
 #include "platform/representation/tests/Shapes.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVIModelFather.h"
+
+/// What the work mode of shape documents wants drawn; without it they have no say.
+struct WorkMode {
+  KIVI3DGeoVisu_var drawn;
+};
+
+class TestLinkToVisu final : public KIVILinkToVisu {
+  KIV_CLASS(TestLinkToVisu)
+
+ public:
+  HRESULT GetVisuObject(KIVI3DGeoVisu_var& object) override {
+    object = KIVSessionState<WorkMode>().drawn;
+    return object ? S_OK : E_FAIL;
+  }
+  HRESULT GetLinkableObject(KIVILinkableObject_var&) override { return E_FAIL; }
+  HRESULT Lock() override { return S_OK; }
+  HRESULT Unlock() override { return S_OK; }
+  HRESULT IsDesignMode() override { return E_FAIL; }
+};
+
+class TestLoadedMode final : public KIVIPrdLoadedMode {
+  KIV_CLASS(TestLoadedMode)
+
+ public:
+  HRESULT GetLinkToVisu(const KIVBaseUnknown_var& source, const KIVBaseUnknown_var& key,
+                        KIVILinkToVisu*& link, int index, unsigned char&) override {
+    EXPECT_FALSE(KIVISpecAttrAccess_var(source)->GetLink(KIVISpecAttrKey_var(key), index).empty());
+    link = new TestLinkToVisu;
+    return S_OK;
+  }
+};
+KIV_DEFINE_CLASS(TestLoadedMode, KIVBaseUnknown, KIVCodeExtension, "KIVShape")
+KIV_TIE(KIVIPrdLoadedMode, TestLoadedMode)
 
 namespace {
 
@@ -114,6 +151,13 @@ TEST_F(Representation, WithTheCacheOnDrawsTheFileUntilTheShapeIsLoaded) {
   EXPECT_THAT(Draw(fine)->Print().ConvertToChar(), StartsWith("PRDREP\n  Crate\n"));
   ASSERT_EQ(fine->SwapShape(RM_VISUALIZATION), S_OK);
   EXPECT_EQ(Draw(fine)->Print(), "PRDREP\n  cgr triangles(12)\n");
+}
+
+TEST_F(Representation, DrawsWhatTheWorkModeOfALoadedDocumentSays) {
+  KIVSessionState<WorkMode>().drawn = KIVShapeServices::FindElement(crate, "Face.1");
+  EXPECT_EQ(Draw(fine)->Print(), "PRDREP\n  Face.1 triangles(2)\n");
+  ASSERT_EQ(fine->SwapShape(RM_DESIGN), S_OK);
+  EXPECT_DOUBLE_EQ(Volume(*Draw(fine)), 6);
 }
 
 TEST_F(Representation, AVirtualOneDrawsTheFileOfAReferenceThatIsNotLoaded) {

@@ -3,7 +3,13 @@
 #include <cmath>
 
 #include "platform/document/KIVIUnload.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecUpdate.h"
+#include "platform/feature/KIVSpecProxyManager.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVGeometry.h"
 #include "platform/representation/tests/Shapes.h"
 #include "platform/techno/KIVTechnoRootExt.h"
@@ -97,6 +103,30 @@ TEST_F(Shape, RefusesWhatNoPathCouldNameOrNoViewDraw) {
   EXPECT_EQ(KIVShapeServices::ResizeBox(crate, flat), E_INVALIDARG);
   ASSERT_EQ(KIVShapeServices::AddElement(crate, "Lid", triangle, made), S_OK);
   EXPECT_EQ(KIVGeometry_var(made)->GetTriangles(), triangle);
+}
+
+TEST_F(Shape, ProxiesNoticeAChangeOfWhatTheyHold) {
+  KIVDocument* other = nullptr;
+  ASSERT_EQ(KIVDocumentServices::New("KIVShape", other), S_OK);
+  const auto proxyOf = [&](const KIVILinkableObject_var& target) {
+    KIVIProxyObject_var proxy;
+    EXPECT_EQ(KIVSpecProxyManager::CreateProxyAndRegister(ContainerOf(other), target, proxy.Out()), S_OK);
+    return proxy;
+  };
+  const KIVIProxyObject_var bottom = proxyOf(Face("Face.5")), top = proxyOf(Face("Face.6")), whole = proxyOf(crate);
+  Resize(1, 2, 5);
+  EXPECT_EQ(bottom->IsSynchronized(), S_OK);
+  EXPECT_EQ(top->IsSynchronized(), S_FALSE);
+  EXPECT_EQ(whole->IsSynchronized(), S_FALSE);
+}
+
+TEST_F(Shape, PublishesParametersThatPathsFindAfterALoad) {
+  KIVIParmPublisher_var(crate)->Append(KIVICkeParmFactory_var(ContainerOf(document))->CreateInteger("Slats", 7));
+  SaveAndClose();
+  Reopen();
+  KIVBaseUnknown_var found;
+  ASSERT_EQ(KIVITechnoLinkableParameters_var(crate)->GetObject(u"Parameters:Slats!", IID_KIVICkeParm, &found.Out()), S_OK);
+  EXPECT_EQ(KIVISpecObject_var(found)->GetFather(), crate);
 }
 
 TEST_F(Shape, ElementsAreNamedInPaths) {
