@@ -15,6 +15,10 @@ KIV_LATE_TYPE(kiv_feature::kSoundFeature, kiv_feature::kAnyFeature)
 KIV_LATE_TYPE(kiv_feature::kBrokenFeature, kiv_feature::kAnyFeature)
 
 namespace kiv_feature {
+
+KIV_DEFINE_CLASS(KIVSpecAttrKey, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVISpecAttrKey, KIVSpecAttrKey)
+
 namespace {
 
 using Words = std::span<const std::string_view>;

@@ -21,7 +21,13 @@ inline constexpr char kBrokenFeature[] = "KIVSpecObject_Broken";
 inline constexpr char kPropertyPrefix = '$';
 inline constexpr char kInternalPrefix = '#';
 
+struct Key;
+/// The name of keys among the classes of the process.
+using KIVSpecAttrKey = Key;
+
 struct Key final : KIVISpecAttrKey {
+  KIV_CLASS(KIVSpecAttrKey)
+
   Key(std::string_view name, int kind, bool isList) : name(name), kind(kind), isList(isList) {}
 
   const char* GetName() override { return name.c_str(); }

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIUnload.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecUpdate.h"
 #include "platform/feature/KIVSpecProxyManager.h"
@@ -110,10 +110,12 @@ TEST_F(Shape, ProxiesNoticeAChangeOfWhatTheyHold) {
   ASSERT_EQ(KIVDocumentServices::New("KIVShape", other), S_OK);
   const auto proxyOf = [&](const KIVILinkableObject_var& target) {
     KIVIProxyObject_var proxy;
-    EXPECT_EQ(KIVSpecProxyManager::CreateProxyAndRegister(ContainerOf(other), target, proxy.Out()), S_OK);
+    EXPECT_EQ(KIVSpecProxyManager::CreateProxyAndRegister(ContainerOf(other), target, proxy.Out()),
+              S_OK);
     return proxy;
   };
-  const KIVIProxyObject_var bottom = proxyOf(Face("Face.5")), top = proxyOf(Face("Face.6")), whole = proxyOf(crate);
+  const KIVIProxyObject_var bottom = proxyOf(Face("Face.5")), top = proxyOf(Face("Face.6")),
+                            whole = proxyOf(crate);
   Resize(1, 2, 5);
   EXPECT_EQ(bottom->IsSynchronized(), S_OK);
   EXPECT_EQ(top->IsSynchronized(), S_FALSE);
@@ -121,11 +123,14 @@ TEST_F(Shape, ProxiesNoticeAChangeOfWhatTheyHold) {
 }
 
 TEST_F(Shape, PublishesParametersThatPathsFindAfterALoad) {
-  KIVIParmPublisher_var(crate)->Append(KIVICkeParmFactory_var(ContainerOf(document))->CreateInteger("Slats", 7));
+  KIVIParmPublisher_var(crate)->Append(
+      KIVICkeParmFactory_var(ContainerOf(document))->CreateInteger("Slats", 7));
   SaveAndClose();
   Reopen();
   KIVBaseUnknown_var found;
-  ASSERT_EQ(KIVITechnoLinkableParameters_var(crate)->GetObject(u"Parameters:Slats!", IID_KIVICkeParm, &found.Out()), S_OK);
+  ASSERT_EQ(KIVITechnoLinkableParameters_var(crate)->GetObject(u"Parameters:Slats!",
+                                                               IID_KIVICkeParm, &found.Out()),
+            S_OK);
   EXPECT_EQ(KIVISpecObject_var(found)->GetFather(), crate);
 }
 
