@@ -36,7 +36,7 @@ void RedrawNodes(const KIVPathElement& path) {
 
 }  // namespace
 
-KIVFrmEditor::KIVFrmEditor(KIVDocument* document) : document_(document) {
+KIVFrmEditor::KIVFrmEditor(KIVDocument* document) : document_(document), use_(document) {
   KIVFrameState::Get().editors.emplace_back(this);
 }
 
@@ -76,6 +76,7 @@ void KIVFrmEditor::Close() {
   if (GetCurrentEditor() == this) SetCurrent(nullptr);
   selection_.Empty();
   uiActive_ = KIVPathElement();
+  use_.reset();
   std::erase(KIVFrameState::Get().editors, keptAlive);
   PublishOnLayout(EDITOR_CLOSE_ENDED, this);
 }

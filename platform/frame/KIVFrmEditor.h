@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+
+#include "platform/document/KIVDocumentLock.h"
 #include "platform/frame/KIVCSO.h"
 #include "platform/frame/KIVDiaNoEngine.h"
 #include "platform/system/KIVUnicodeString.h"
@@ -82,6 +85,7 @@ class KIVFrmEditor : public virtual KIVBaseUnknown {
   static void SetCurrent(KIVFrmEditor* editor);
 
   KIVDocument_var document_;
+  std::optional<KIVDocumentInUse> use_;  // until it closes
   KIVListPtrKIVFrmWindow windows_;
   KIVPathElement uiActive_;
   KIVCSO selection_;

@@ -1,12 +1,14 @@
 #include "platform/command/KIVApplication.h"
 #include "platform/document/clipboard/ImplementationCCP_SPEC.h"
 #include "platform/document/clipboard/KIVCCP_Actor.h"
+#include "platform/document/clipboard/KIVISelectionPaths.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/document/clipboard/KIVSpecCopyServices.h"
 #include "platform/document/clipboard/ObjectCCP_SPEC.h"
 #include "platform/document/file/KIVDocumentDump.h"
 #include "platform/document/tests/DocumentTest.h"
 #include "platform/system/KIVError.h"
+#include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/NewProcess.h"
 
@@ -24,6 +26,7 @@ class NodeCCP final : public ObjectCCP_SPEC {
 
  public:
   Objects Paste(Objects& objects, Objects* targets, const KIVFormat* format) override {
+    EXPECT_TRUE((*targets)[1]->IsAKindOf("KIVPathElement"));
     if (KIVSessionState<PasteRules>().takesNothing) return {};
     const KIVISpecAttrAccess_var access(this);
     const Objects pasted = ObjectCCP_SPEC::Paste(objects, targets, format);
@@ -84,7 +87,8 @@ TEST_F(Clipboard, PointersInsideACopyFollowItAndOthersStay) {
   SetPartner(left, right);
   SetPartner(right, RootOf(source));
   SetText(left, "as copied");
-  ASSERT_EQ(KIVSpecClipboard::Copy({left, group}), S_OK);  // one lies below the other
+  const auto paths = KIVInstantiate<KIVISelectionPaths>("KIVSelectionPaths");
+  ASSERT_EQ(KIVSpecClipboard::Copy({left, paths->MakePath(group)}), S_OK);  // one below the other
   SetText(left, "changed since");
 
   for (int time = 1; time <= 2; ++time) {
