@@ -1,0 +1,321 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/system/KIVError.h"
+#include "platform/testing/ScopedEnv.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "product/events/KIVPrdMultiError.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPrdTransactionalEventMgt.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// "KIVPrdMovedNotification" is "Moved"; null is "".
+std::string ShortName(const KIVNotification* notification) {
+  std::string name = notification ? notification->IsA() + 6 : "";
+  return name.substr(0, name.find("Notif"));
+}
+
+/// Writes down what a publisher sends.
+class Listener : public KIVEventSubscriber {
+ public:
+  /// Listens to the root dispatcher.
+  Listener() {
+    for (const char* name : {"ProductAdded", "ProductRemoved", "Moved", "Update", "BeginDrag",
+                             "EndDrag", "EndDispatch", "Global"}) {
+      Listen(KIVPrdGetRootEventDispatcher(), "KIVPrd" + std::string(name) + "Notification");
+    }
+  }
+
+  /// Listens to the model events of a product.
+  explicit Listener(const KIVIModelEvents_var& product) {
+    Listen(product->GetDispatcher(), product->GetDispatcher()->GetConnexion());
+  }
+
+  std::vector<std::string> Take() { return std::exchange(m_heard, {}); }
+
+  std::function<void(KIVNotification*)> reaction;
+
+ private:
+  void Listen(KIVBaseUnknown* publisher, const std::string& event) {
+    AddCallback(this, publisher, event.c_str(),
+                [this](const char*, void*, KIVNotification* notification, void*, int) {
+                  m_heard.push_back(ShortName(notification));
+                  if (reaction) reaction(notification);
+                });
+  }
+
+  std::vector<std::string> m_heard;
+};
+
+/// A line with two pumps of one bolt each, and a motor.
+struct Line {
+  Line() {
+    TestAssembly::Add(pump.Root(), "Bolt");
+    TestAssembly::Add(line.Root(), pump);
+    TestAssembly::Add(line.Root(), pump);
+    TestAssembly::Add(line.Root(), "Motor");
+    KIVPrdDispatchCurrentEvent(nullptr, 0, nullptr);
+  }
+
+  TestApplication application;
+  const TestAssembly line{"Line"}, pump{"Pump"};
+};
+
+template <class Notification>
+KIV_var<Notification> Retargeted(KIVNotification* source, const KIVIProduct_var& target) {
+  return KIVNotification_var::Adopt(PrdUpdateNotification(target, source));
+}
+
+// Notifications
+
+TEST(ProductNotification, DISABLED_KnowsItsCloneItsOppositeAndWhenToReplay) {
+  const Line f;
+  const KIVIProduct_var pump = f.pump.Root(), bolt = f.pump.Find("Bolt.1");
+  const KIVListValKIVBaseUnknown_var bolts{bolt};
+  const struct {
+    KIV_var<KIVModelNotification> notification;
+    const char* opposite;
+    PrdDispatchMode undo, redo;
+  } cases[] = {
+      {KIVNew<KIVPrdProductAddedNotification>(pump, bolt), "ProductRemoved", PrdAtOnce,
+       PrdDeferredOnce},
+      {KIVNew<KIVPrdProductRemovedNotification>(pump, bolt), "ProductAdded", PrdDeferredOnce,
+       PrdAtOnce},
+      {KIVNew<KIVPrdMultiImportNotif>(pump, 0), "MultiDelete", PrdAtOnce, PrdAtOnce},
+      {KIVNew<KIVPrdMultiDeleteNotif>(pump, &bolts), "MultiImport", PrdDeferredOnce, PrdAtOnce},
+      {KIVNew<KIVPrdMultiDeleteNotif>(pump, 0), "", PrdDeferredOnce, PrdAtOnce},
+      {KIVNew<KIVPrdMovedNotification>(pump), "Moved", PrdDeferred, PrdDeferred},
+      {KIVNew<KIVPrdReorderNotification>(pump, &bolts, nullptr), "Reorder", PrdDeferred,
+       PrdDeferred},
+      {KIVNew<KIVPrdSetWorkModeNotification>(pump), "SetWorkMode", PrdDeferred, PrdDeferred},
+      {KIVNew<KIVPrsVisuNotification>(pump, nullptr), "UnVisu", PrdAtOnce, PrdDeferredOnce},
+      {KIVNew<KIVPrsUnVisuNotification>(pump, nullptr), "Visu", PrdDeferred, PrdAtOnce},
+      {KIVNew<KIVPrdRepAddedNotification>(pump, nullptr), "RepRemoved", PrdAtOnce, PrdDeferredOnce},
+      {KIVNew<KIVPrdRepRemovedNotification>(pump, nullptr), "RepAdded", PrdDeferred, PrdAtOnce},
+      {KIVNew<KIVPrdTotalNotification>(pump), "", PrdAtOnce, PrdDeferredOnce},
+      {KIVNew<KIVPrdBeginDragNotification>(pump), "BeginDrag", PrdDeferred, PrdDeferred},
+      {KIVNew<KIVPrdEndDragNotification>(pump), "", PrdDeferred, PrdDeferred},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.notification->IsA());
+    const auto clone = KIVNotification_var::Adopt(c.notification->Clone());
+    EXPECT_STREQ(clone->IsA(), c.notification->IsA());
+    EXPECT_EQ(KIVIProduct_var::Adopt(GetModifiedProduct(clone)), pump);
+    EXPECT_EQ(ShortName(KIVNotification_var::Adopt(PrdGetUndoNotification(clone))), c.opposite);
+    EXPECT_EQ(PrdGetMode(clone, PrdUndo), c.undo);
+    EXPECT_EQ(PrdGetMode(clone, PrdRedo), c.redo);
+  }
+}
+
+TEST(ProductNotification, DISABLED_TellsAnotherInstanceOfItsOwnComponents) {
+  const Line f;
+  const KIVIProduct_var second = f.line.Find("Pump.2"), motor = f.line.Find("Motor.1");
+  const auto added = KIVNew<KIVPrdProductAddedNotification>(f.pump.Root(), f.pump.Find("Bolt.1"));
+  added->UseNotifForReplace();
+
+  const auto seen = Retargeted<KIVPrdProductAddedNotification>(added, second);
+  EXPECT_EQ(second, seen->GetFather());
+  EXPECT_EQ(f.line.Find("Pump.2/Bolt.1"), seen->GetCreatedObject());
+  EXPECT_TRUE(seen->IsItAReplaceNotif());
+  EXPECT_FALSE(seen->IsReinitVisuNotif());
+  EXPECT_FALSE(Retargeted<KIVNotification>(added, motor));
+  EXPECT_FALSE(Retargeted<KIVNotification>(added, nullptr));
+
+  const KIVListValKIVBaseUnknown_var both{f.pump.Find("Bolt.1"), motor};
+  const auto many = KIVNew<KIVPrdMultiImportNotif>(f.pump.Root(), &both);
+  EXPECT_THAT(*Retargeted<KIVPrdMultiImportNotif>(many, second)->GetNewChildren(),
+              ElementsAre(f.line.Find("Pump.2/Bolt.1")));
+}
+
+TEST(ProductNotification, DISABLED_OppositeForgetsThePositionAndSwapsTheOrders) {
+  const Line f;
+  const auto moved = KIVNew<KIVPrdMovedNotification>(f.line.Root(), KIVMathTransformation());
+  EXPECT_TRUE(moved->IsSet());
+  EXPECT_EQ(KIVNotification_var::Adopt(moved->GetUndoNotification()), moved);
+  EXPECT_FALSE(moved->IsSet());
+
+  const KIVListValKIVBaseUnknown_var now{f.line.Find("Pump.2")}, before{f.line.Find("Pump.1")};
+  const auto reordered = KIVNew<KIVPrdReorderNotification>(f.line.Root(), &now, &before);
+  const KIV_var<KIVPrdReorderNotification> back =
+      KIVNotification_var::Adopt(reordered->GetUndoNotification());
+  EXPECT_EQ(*back->GetNewList(), before);
+  EXPECT_EQ(*back->GetOldList(), now);
+}
+
+// The dispatcher
+
+TEST(RootEventDispatcher, DISABLED_DeliversOnceAtTheEndOfTheTransaction) {
+  Line f;
+  Listener listener;
+  listener.reaction = [](KIVNotification* notification) {
+    if (auto* const all = dynamic_cast<KIVPrdGlobalNotification*>(notification)) {
+      EXPECT_EQ(all->GetListOfNotification()->Size(), 2);
+    }
+    PrdRaise<KIVPrdUpdateNotification>(PrdForAllInstances, nullptr);  // is never delivered
+  };
+  f.application.Do([&] {
+    TestAssembly::Add(f.pump.Root(), "Seal");
+    PrdRaise<KIVPrdMovedNotification>(PrdForThisProduct, f.line.Find("Pump.1"));
+    EXPECT_THAT(listener.Take(), IsEmpty());
+    __InteractiveMode = 0;
+  });
+  EXPECT_THAT(listener.Take(), ElementsAre("ProductAdded", "Moved", "EndDispatch", "Global"));
+  EXPECT_EQ(__InteractiveMode, 1);
+
+  f.application.EndTransaction();
+  EXPECT_THAT(listener.Take(), IsEmpty());
+}
+
+TEST(RootEventDispatcher, DISABLED_AnnouncesNothingThatWasTakenBackOrRaisedWhileOff) {
+  Line f;
+  Listener listener;
+  EXPECT_EQ(f.application.Transaction([&] {
+    TestAssembly::Add(f.pump.Root(), "Seal");
+    KIVInputError("refused", "test").raise();
+  }),
+            E_FAIL);
+  f.application.Do([] {
+    const KIVPrdDispatchOff off;
+    PrdRaise<KIVPrdUpdateNotification>(PrdForAllInstances, nullptr);
+  });
+  EXPECT_THAT(listener.Take(), IsEmpty());
+}
+
+TEST(RootEventDispatcher, GoesOnAfterASubscriberThrewAndUnderAnotherApplication) {
+  Listener listener;
+  const auto raise = [] { PrdRaise<KIVPrdUpdateNotification>(PrdForAllInstances, nullptr); };
+  {
+    TestApplication first;
+    listener.reaction = [](KIVNotification*) { KIVInputError("refused", "test").raise(); };
+    EXPECT_EQ(first.Transaction(raise), E_FAIL);
+    EXPECT_THAT(listener.Take(), ElementsAre("Update"));
+    listener.reaction = nullptr;
+    raise();
+  }
+  TestApplication().Do(raise);
+  EXPECT_THAT(listener.Take(), ElementsAre("Update", "Update", "EndDispatch", "Global"));
+}
+
+TEST(RootEventDispatcher, DISABLED_LetsDragsAndFlushedMovesPassTheQueue) {
+  Line f;
+  Listener listener;
+  const KIVIPrdTransactionalEventMgt_var dragged(f.line.Find("Pump.1"));
+  f.application.Do([&] {
+    Must(dragged->BeginDrag());
+    PrdRaise<KIVPrdMovedNotification>(PrdForThisProduct, f.line.Find("Pump.1"));
+    PrdRaise<KIVPrdUpdateNotification>(PrdForAllInstances, nullptr);
+    PrdRaise<KIVPrdMovedNotification>(PrdForThisProduct, f.line.Find("Pump.2"));
+    KIVPrdGetRootEventDispatcher()->FlushPrdMovedNotif();
+    Must(dragged->EndDrag());
+    EXPECT_THAT(listener.Take(), ElementsAre("BeginDrag", "Moved", "Moved", "EndDrag"));
+  });
+  EXPECT_THAT(listener.Take(), ElementsAre("Update", "EndDispatch", "Global"));
+}
+
+// Undo records
+
+/// Notes how many components its product has at each undo that replays it.
+class Probe : public KIVPrdModify {
+ public:
+  Probe(KIVIProduct* product, PrdDispatchMode mode) : KIVPrdModify(product), m_mode(mode) {}
+
+  PrdDispatchMode GetMode(PrdEditionType) override { return m_mode; }
+  KIVNotification* GetUndoNotification() override {
+    EXPECT_TRUE(KIVPrdPrivateServices::AreWeInUndoRedoContext());
+    counts.push_back(KIVIProduct_var(GetObject())->GetChildrenCount());
+    return nullptr;
+  }
+
+  std::vector<int> counts;
+
+ private:
+  const PrdDispatchMode m_mode;
+};
+
+TEST(ProductModification, DISABLED_ReplaysOnceForAllDocumentsInItsTurnOrWhenAllDataIsBack) {
+  Line f;
+  KIV_var<Probe> atOnce, deferred, deferredOnce, unlogged;
+  f.application.Do([&] {
+    TestAssembly::Add(f.pump.Root(), "Seal");
+    atOnce = PrdRaise<Probe>(PrdForAllInstances, f.pump.Root(), PrdAtOnce);
+    deferred = PrdRaise<Probe>(PrdForAllInstances, f.pump.Root(), PrdDeferred);
+    deferredOnce = PrdRaise<Probe>(PrdForAllInstances, f.line.Find("Pump.2"), PrdDeferredOnce);
+    const KIVPrdLogLock lock;
+    unlogged = PrdRaise<Probe>(PrdForAllInstances, f.pump.Root(), PrdAtOnce);
+  });
+  f.line.Undo();
+  f.line.Redo();
+  f.pump.Undo();
+
+  EXPECT_THAT(atOnce->counts, ElementsAre(2, 2));
+  EXPECT_THAT(deferred->counts, ElementsAre(1, 1));
+  EXPECT_THAT(deferredOnce->counts, ElementsAre(1, 1));
+  EXPECT_THAT(unlogged->counts, IsEmpty());
+  EXPECT_FALSE(KIVPrdPrivateServices::AreWeInUndoRedoContext());
+}
+
+TEST(ProductModification, DISABLED_ShowsTheViewsAComponentThatAnswers) {
+  Line f;
+  f.application.Do([&] {
+    const KIVIProduct_var pump = f.pump.Root();
+    PrdRaise<KIVPrdProductAddedNotification>(PrdForThisProduct, pump,
+                                             pump->AddProduct("Seal", f.pump.Container()));
+  });
+  Listener view(f.pump.Root());
+  view.reaction = [](KIVNotification* notification) {
+    EXPECT_FALSE(dynamic_cast<KIVModelEntityNotification&>(*notification).GetObject()->IsNull());
+  };
+  f.pump.Undo();
+  EXPECT_THAT(view.Take(), ElementsAre("ProductRemoved"));
+  f.pump.Redo();
+  EXPECT_THAT(view.Take(), ElementsAre("ProductAdded"));
+}
+
+// Model events
+
+TEST(ProductModelEvents, DISABLED_ReachTheFatherOnceAlsoAfterItHasDisconnected) {
+  for (const char* forwarding : {static_cast<const char*>(nullptr), "1"}) {
+    SCOPED_TRACE(forwarding ? "forwarded" : "connected");
+    KIVResetSession();
+    const ScopedEnv setting("PRD_PERFOS_6", forwarding);
+    const Line f;
+    const KIVIModelEvents_var father(f.line.Root()), motor(f.line.Find("Motor.1"));
+    Listener view(father);
+
+    father->ConnectTo(motor);
+    motor->Dispatch(KIVPrdUpdateNotification(nullptr));
+    father->DeconnectFrom(motor);
+    motor->Dispatch(KIVPrdMovedNotification(nullptr));
+    EXPECT_THAT(view.Take(), ElementsAre("Update", "Moved"));
+  }
+}
+
+// Errors
+
+TEST(MultiError, GrowsBehindMultiErrorsOnlyAndIsThrownWithItsChain) {
+  KIVPrdMultiError first("first", "test");
+  first.Append(KIVNew<KIVInputError>("replaced", "test"));
+  first.Append(KIVNew<KIVPrdMultiError>("second", "test"));
+  first.Append(KIVNew<KIVInputError>("third", "test"));
+
+  std::vector<std::string> keys;
+  try {
+    first.raise();
+  } catch (const KIVThrownError& thrown) {
+    for (KIVError_var error = thrown.Error(); error;) {
+      keys.push_back(error->GetMsgId());
+      const KIVPrdMultiError_var multi(error);
+      error = KIVError_var::Adopt(multi ? multi->GetPreviousError() : nullptr);
+    }
+  }
+  EXPECT_THAT(keys, ElementsAre("first", "second", "third"));
+}
+
+}  // namespace

@@ -1,0 +1,350 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVISaveLoadError.h"
+#include "platform/document/KIVSession.h"
+#include "platform/feature/KIVIBuild.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVLog.h"
+#include "platform/system/KIVSettingRepository.h"
+#include "platform/system/LifeCycleObject.h"
+#include "platform/testing/RecordingDataManager.h"
+#include "platform/testing/ScopedEnv.h"
+#include "product/events/KIVPrdRelayUserUpdate.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/events/PrdSynchronize.h"
+#include "product/interfaces/KIVAsmPartUpdtCalls.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIVirtualLinkUpdate.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdStartUps.h"
+#include "product/services/PrdRemoval.h"
+#include "product/testing/TestAssembly.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+/// A feature that depends on whatever a test tells it, and has a virtual link.
+class TestLink final : public KIVPrdRelayUserUpdate, public KIVIVirtualLinkUpdate {
+  KIV_CLASS(TestLink)
+
+ public:
+  static KIV_var<TestLink> New(const TestDocument& document) {
+    return RetrieveStartUp("ASMVIEW")->Instanciate("link", document.Container());
+  }
+
+  void GetModifiers(KIVListValKIVBaseUnknown_var*& list, KIVBaseUnknown_var& through,
+                    int&) override {
+    list = new KIVListValKIVBaseUnknown_var(modifiers);
+    through = relay;
+  }
+
+  HRESULT SetVirtualLinkToUpdate() override {
+    m_isLinkStale = true;
+    return S_OK;
+  }
+  unsigned char IsVirtualLinkUpToDate() override { return !m_isLinkStale; }
+  HRESULT UpdateVirtualLink() override {
+    m_isLinkStale = false;
+    return E_FAIL;  // which must not stop the update
+  }
+
+  KIVPrsLateDependenciesStatus Status() {
+    KIVPrsLateDependenciesStatus status{};
+    Must(GetDependenciesStatus(status));
+    return status;
+  }
+
+  KIVListValKIVBaseUnknown_var modifiers;
+  KIVBaseUnknown_var relay;
+
+ private:
+  bool m_isLinkStale = false;
+};
+
+KIV_DEFINE_CLASS(TestLink, KIVPrdRelayUserUpdate, KIVDataExtension, "ASMVIEW")
+KIV_TIE(KIVISpecObject, TestLink)
+KIV_TIE(KIVIVirtualLinkUpdate, TestLink)
+
+/// A shape whose computation is the test's.
+class TestShapeBuild final : public KIVIBuild {
+  KIV_CLASS(TestShapeBuild)
+
+ public:
+  struct Script {
+    std::function<int()> build = [] { return 0; };
+  };
+  int Build() override { return KIVSessionState<Script>().build(); }
+};
+
+KIV_DEFINE_CLASS(TestShapeBuild, KIVBaseUnknown, KIVCodeExtension, "SHAPE")
+KIV_TIE(KIVIBuild, TestShapeBuild)
+
+namespace {
+
+/// A line with two pumps. A pump has a bolt, which is a part with a shape.
+struct Line {
+  Line() {
+    TestAssembly::Add(pump.Root(), bolt);
+    TestAssembly::Add(line.Root(), pump);
+    TestAssembly::Add(line.Root(), pump);
+  }
+
+  TestApplication application;
+  const TestAssembly line{"Line"}, pump{"Pump"};
+  const TestPart bolt{"Bolt"};
+  const KIVISpecObject_var shape = bolt.AddBox(1, 1, 5);
+};
+
+bool IsUpToDate(const KIVISpecObject_var& feature) { return feature->IsUpToDate(); }
+int Update(const KIVISpecObject_var& feature) { return feature->Update(); }
+
+template <class Work>
+std::string KeyThrownBy(Work work) {
+  try {
+    work();
+  } catch (const KIVThrownError& thrown) {
+    return thrown.Error()->GetMsgId();
+  }
+  return "nothing thrown";
+}
+
+// Products
+
+TEST(ProductUpdate, DISABLED_GoesFromAnInstanceToTheShapesOfItsReference) {
+  const Line f;
+  const KIVIProduct_var instance = f.pump.Find("Bolt.1");
+  ASSERT_EQ(Update(instance), 0);
+  ASSERT_TRUE(IsUpToDate(f.bolt.Root()));
+
+  KIVEventSubscriber view;
+  int announced = 0;
+  AddCallback(&view, KIVPrdGetRootEventDispatcher(), "KIVAsmShapeRepUpdatedNotification",
+              [&](auto...) { ++announced; });
+  f.shape->SetUpToDate(0);
+  EXPECT_FALSE(IsUpToDate(instance));
+
+  EXPECT_EQ(Update(instance), 0);
+  EXPECT_TRUE(IsUpToDate(f.shape) && IsUpToDate(f.bolt.Root()) && IsUpToDate(instance));
+  EXPECT_EQ(Update(instance), 0);
+  EXPECT_EQ(announced, 1);
+}
+
+TEST(ProductUpdate, DISABLED_PassesOnWhatAShapeAnswersOrThrows) {
+  const Line f;
+  const KIVIProduct_var instance = f.pump.Find("Bolt.1");
+  auto& build = KIVSessionState<TestShapeBuild::Script>().build;
+  f.shape->SetUpToDate(0);
+
+  build = [] { return 7; };
+  EXPECT_EQ(Update(instance), 7);
+  build = []() -> int { KIVInputError("broken", "test").raise(); };
+  EXPECT_EQ(KeyThrownBy([&] { Update(instance); }), "broken");
+  EXPECT_FALSE(IsUpToDate(f.bolt.Root()) || IsUpToDate(instance));
+}
+
+TEST(ProductUpdate, DISABLED_LeavesTheReferenceAloneAtDepthZero) {
+  const Line f;
+  const int depth = 0;
+  KIVSettingRepository::GetRepository("Assembly")->StoreSetting("UpdDepth", &depth);
+  Update(f.line.Root());  // reads the setting
+  f.shape->SetUpToDate(0);
+
+  EXPECT_EQ(Update(f.pump.Find("Bolt.1")), 0);
+  EXPECT_FALSE(IsUpToDate(f.shape) || IsUpToDate(f.pump.Find("Bolt.1")));
+}
+
+TEST(ProductUpdate, DISABLED_AnInstanceFollowsItsReferenceWhenItIsActiveRigidAndFreeToMove) {
+  const Line f;
+  KIVIBlockMovable_var(f.line.Find("Pump.2"))->MakeSoftAssembly(nullptr);
+  Must(KIVIPrdGhost_var(TestAssembly::Add(f.line.Root(), "Spare"))->Deactivate());
+
+  const std::pair<const char*, bool> cases[] = {
+      {"Pump.1", true},        {"Pump.1/Bolt.1", false}, {"Pump.2", false},
+      {"Pump.2/Bolt.1", true}, {"Spare.1", false},
+  };
+  for (const auto& [path, expected] : cases) {
+    const KIVAsmPartUpdtCalls_var inputs = f.line.Find(path);
+    IsUpToDate(inputs);
+    bool follows = !expected;
+    inputs->GetFollowingItsRef(follows);
+    EXPECT_EQ(follows, expected) << path;
+  }
+}
+
+TEST(ProductUpdate, DISABLED_AnInstanceFollowsAgainAfterTheUndoOfItsRemoval) {
+  Line f;
+  const KIVIProduct_var instance = f.pump.Find("Bolt.1");
+  Update(instance);
+  f.application.Do([&] { TestAssembly::Remove(instance); });
+  f.pump.Undo();
+  Update(instance);
+
+  f.shape->SetUpToDate(0);
+  EXPECT_FALSE(IsUpToDate(instance));
+}
+
+TEST(ProductInstantiation, DISABLED_PlacesOnlyRootsInOtherDocuments) {
+  const Line f;
+  const KIVISpecObject_var seal = TestAssembly::Add(f.pump.Root(), "Seal")->GetReferenceProduct();
+  EXPECT_EQ(KeyThrownBy([&] { seal->Instanciate("", f.line.Container()); }), "ProductERR_411159");
+  EXPECT_TRUE(seal->Instanciate("", f.pump.Container()));
+}
+
+// Removal
+
+TEST(ProductRemoval, DISABLED_RefusesARootWithoutAnyOtherEffect) {
+  const TemporaryFolder folder;
+  const ScopedEnv log("KIVErrorLog", folder.File("log").ConvertToChar());
+  const Line f;
+  RecordingDataManager manager;
+  const KIVISpecObject_var root = f.line.Root();
+
+  root->remove(0);
+  LifeCycleObject_var(root)->remove(0);
+  EXPECT_EQ(f.line.Dump(), "Line\n  Pump.1\n    Bolt.1\n  Pump.2\n    Bolt.1\n");
+  EXPECT_THAT(manager.TakeLines(), IsEmpty());
+  EXPECT_THAT(KIVAbendInfo::BuildReport(), HasSubstr("Root product has been deleted abnormally"));
+
+  const KIVPrdRootReplacement replacement;
+  root->remove(0);
+  EXPECT_TRUE(root->IsNull());
+}
+
+TEST(ProductRemoval, DISABLED_IsLoggedOnceAndTheLastOnePartsTheDocuments) {
+  Line f;
+  RecordingDataManager manager;
+  const KIVISpecObject_var first = f.line.Find("Pump.1"), second = f.line.Find("Pump.2");
+  first->remove(0);
+  first->remove(0);
+  EXPECT_THAT(manager.TakeLines(), ElementsAre(testing::StartsWith("removal")));
+  EXPECT_TRUE(f.line.Document()->IsDocForUndo(f.pump.Document()));
+
+  f.application.Do([&] { second->remove(0); });
+  EXPECT_FALSE(f.line.Document()->IsDocForUndo(f.pump.Document()));
+  f.line.Undo();
+  EXPECT_TRUE(f.line.Document()->IsDocForUndo(f.pump.Document()));
+}
+
+// Synchronization
+
+TEST(Synchronization, DISABLED_BringsInstancesInStepWithoutMakingCopies) {
+  const Line f;
+  const KIVISpecObject_var instance = Place(f.line.Find("Pump.2"), 10, 0, 0);
+  const int copies = KIVSpecCopies::ListExisting(instance).Size();
+  KIVSpecSetSyncTimeStamp(instance, 0);
+  KIVProductExtCalls_var(instance)->SetStatus(0);
+  ASSERT_NE(KIVSpecIsObjectSynchronised(instance), 0);
+
+  KIVISpecObject_var work;
+  PrdSynchroProductAndInstances(f.pump.Root(), work, /*allChildren=*/1, /*force=*/0);
+  EXPECT_EQ(KIVSpecIsObjectSynchronised(instance), 0);
+  EXPECT_TRUE(KIVProductExtCalls_var(instance)->GetStatus());
+  EXPECT_EQ(KIVSpecCopies::ListExisting(instance).Size(), copies);
+  EXPECT_EQ(Dump(instance), "Pump.2 at 10 0 0\n  Bolt.1\n");
+}
+
+TEST(Synchronization, DISABLED_ReportsAProductInsideItselfAndGoesOn) {
+  const TestAssembly assembly;
+  const KIVISpecObject_var ring = TestAssembly::Add(assembly.Root(), "Ring")->GetReferenceProduct();
+  const KIVProductExtCalls_var other = TestAssembly::Add(assembly.Root(), "Other");
+  Must(KIVISpecAttrAccess_var(ring)->AppendSpecObject(KIVPrdModelAccess::_MA.ASMPRODUCT_Component,
+                                                      ring->Instanciate("Ring.1", nullptr)));
+  const auto products = assembly.Container()->ListMembersHere("KIVIProduct");
+  for (const KIVProductExtCalls_var product : products) product->SetStatus(0);
+
+  PrdSynchroProductList(products, 1);
+  const KIVISaveLoadError_var errors(KIVSession::GetPtrSession());
+  ASSERT_EQ(errors->GetCount(), 1);
+  EXPECT_EQ(errors->GetError(1)->GetMsgId(), "ProductERR_907");
+  EXPECT_TRUE(other->GetStatus());
+}
+
+TEST(Synchronization, DISABLED_AnOpenKeepsPositionsAndChangesNoDocumentAlsoWhenItRepairs) {
+  for (const char* repair : {static_cast<const char*>(nullptr), "1"}) {
+    SCOPED_TRACE(repair ? "repairing" : "ordinary");
+    KIVResetSession();
+    const ScopedEnv force("FORCE_SYNCHRO_ON_OPEN", repair), mend("SYNCHRO_REPAIR_ON_OPEN", repair);
+    ASSERT_EQ(PrdRepairsOnOpen(), repair != nullptr);
+    const TemporaryFolder folder;
+    const Line f;
+    KIVIBlockMovable_var(Place(f.line.Find("Pump.2"), 10, 0, 0))->MakeSoftAssembly(nullptr);
+    Place(f.line.Find("Pump.2/Bolt.1"), 0, 0, 5);
+    const std::string before = f.line.Dump();
+
+    f.line.Reopen(folder);
+    EXPECT_EQ(f.line.Dump(), before);
+    EXPECT_FALSE(f.line.Document()->GetDirty());
+    EXPECT_TRUE(KIVProductExtCalls_var(f.line.Find("Pump.1"))->GetStatus());
+  }
+}
+
+// Features that follow moving products
+
+TEST(RelayUpdate, DISABLED_GoesOutOfDateWhenAModifierOrTheRelayMovesOrItsReferenceChanges) {
+  const Line f;
+  const auto link = TestLink::New(f.line);
+  const KIVIProduct_var other = TestAssembly::Add(f.line.Root(), "Motor");
+  link->modifiers = {Place(f.line.Find("Pump.1"), 1, 0, 0)};
+  link->relay = Place(f.line.Find("Pump.2"), 2, 0, 0);
+
+  const std::pair<const char*, std::function<void()>> changes[] = {
+      {"modifier", [&] { Place(f.line.Find("Pump.1"), 3, 0, 0); }},
+      {"relay", [&] { Place(f.line.Find("Pump.2"), 4, 0, 0); }},
+      {"reference", [&] { KIVISpecObject_var(f.pump.Root())->SetUpToDate(0); }},
+      {"virtual link", [&] { Must(link->SetVirtualLinkToUpdate()); }},
+  };
+  ASSERT_EQ(link->Update(), 0);
+  for (const auto& [what, change] : changes) {
+    SCOPED_TRACE(what);
+    Place(other, 5, 0, 0);
+    EXPECT_TRUE(link->IsUpToDate());
+    change();
+    EXPECT_FALSE(link->IsUpToDate());
+    EXPECT_EQ(link->Update(), 0);
+  }
+  EXPECT_TRUE(link->IsUpToDate());
+  KIVRawCollint stamps;
+  Must(link->GetKnownDependenciesStamps(stamps));
+  EXPECT_EQ(stamps.Size(), 3);
+}
+
+TEST(RelayUpdate, DISABLED_NoticesFromTheStoredStampsAMoveThatItDidNotWatch) {
+  const Line f;
+  const auto link = TestLink::New(f.line);
+  link->modifiers = {Place(f.line.Find("Pump.1"), 1, 0, 0)};
+  link->Update();
+  link->ResetForUpdate();
+  EXPECT_TRUE(link->IsUpToDate());
+
+  link->ResetForUpdate();
+  Place(f.line.Find("Pump.1"), 2, 0, 0);
+  KIVPrdRelayUserUpdate::UnsetUpdTest();
+  EXPECT_TRUE(link->IsUpToDate());
+  EXPECT_EQ(link->Status(), PrsDepNotSynchronised);
+  KIVPrdRelayUserUpdate::SetUpdTest();
+  EXPECT_FALSE(link->IsUpToDate());
+}
+
+TEST(RelayUpdate, DISABLED_UndoTakesTheStartOfTheWatchBack) {
+  Line f;
+  const auto link = TestLink::New(f.line);
+  f.application.Do([&] {
+    link->modifiers = {Place(f.line.Find("Pump.1"), 1, 0, 0)};
+    link->InitForUpdate();
+  });
+  f.line.Undo();
+  EXPECT_EQ(link->Status(), PrsDepNotInitialised);
+  f.line.Redo();
+  EXPECT_EQ(link->Status(), PrsDepSynchronised);
+}
+
+}  // namespace
