@@ -20,7 +20,6 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVProdContImplCalls.h"
 #include "product/loading/KIVPrdLoadServices.h"
-#include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/model/KIVPrdDevelFlags.h"
@@ -46,17 +45,6 @@ bool LiesInAPart(const KIVIProduct_var& reference) {
   return document && document->IsAKindOf("KIVPart");
 }
 
-std::vector<KIVIProduct_var> VisualizableInstances(const KIVISpecObject_var& feature) {
-  KIVSpecIterator* iterator = nullptr;
-  if (feature) (void)KIVPrdServicesUI::GetAllVisualizableInstances(feature, iterator);
-  const std::unique_ptr<KIVSpecIterator> instances(iterator);
-  std::vector<KIVIProduct_var> products;
-  for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) {
-    if (KIVIProduct_var product = next) products.push_back(std::move(product));
-  }
-  return products;
-}
-
 /// Empty while it is still out of reach.
 KIVIProduct_var ReferenceAfterAnotherTry(const KIVIProduct_var& product) {
   if (KIVIProduct_var reference = product->GetReferenceProduct()) return reference;
@@ -80,7 +68,7 @@ void SynchronizeAndWatch(const KIVIProduct_var& reference) {
 }
 
 void RevisualizeAllInstances(const KIVIProduct_var& reference) {
-  const std::vector<KIVIProduct_var> products = VisualizableInstances(reference);
+  const std::vector<KIVIProduct_var> products = PrdListVisualizableInstances(reference);
   if (products.empty()) return;
 
   KIVPrdUnvisualizeVisitor unvisualize;
@@ -143,7 +131,7 @@ KIVIDocId_var FirstDocumentOf(const KIVIPrsRep_var& representation) {
 KIVIProduct_var FirstShownOwner(const KIVISpecObject_var& representation) {
   const KIVISpecObject_var bag = representation ? representation->GetFather() : nullptr;
   const std::vector<KIVIProduct_var> shown =
-      VisualizableInstances(bag ? bag->GetFather() : nullptr);
+      PrdListVisualizableInstances(bag ? bag->GetFather() : nullptr);
   return shown.empty() ? nullptr : shown.front();
 }
 

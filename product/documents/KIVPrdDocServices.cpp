@@ -19,6 +19,7 @@
 #include "product/model/KIVProdLinksModif.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVNameConflictError.h"
+#include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdPartNumbers.h"
@@ -34,12 +35,6 @@ KIVIContainer_var RootContainerOf(KIVDocument* document) {
   return root ? root->GetFeatContainer() : nullptr;
 }
 
-KIVINameServer_var ServerOf(const KIVICollectionAlias_var& collection) {
-  KIVINameServer_var server;
-  if (collection) (void)collection->GetNameServer(server.Out());
-  return server;
-}
-
 template <class Record>
 void RecordLink(KIVDocument* pointing, KIVDocument* pointed, bool added) {
   const KIVISpecObject_var root = PrdGiveDocRootProduct(pointing);
@@ -50,12 +45,12 @@ void RecordLink(KIVDocument* pointing, KIVDocument* pointed, bool added) {
 
 /// Frees the part numbers of `pointed` in `pointing`. False when they were not joined.
 bool PartPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
-  const KIV_var<KIVHybridNameServer> included = ServerOf(RootContainerOf(pointed));
+  const KIV_var<KIVHybridNameServer> included = PrdNameServerOf(RootContainerOf(pointed));
   KIVListPtrKIVIAlias names;
   if (!included || FAILED(included->Dump(names)) || names.IsEmpty()) return false;
 
   const KIVICollectionAlias_var collection = RootContainerOf(pointing);
-  const KIVINameServer_var including = ServerOf(collection);
+  const KIVINameServer_var including = PrdNameServerOf(collection);
   if (!including || FAILED(included->RemoveSuperSet(including))) return false;
   for (KIVIAlias* const name : names) (void)collection->RemoveObject(name);
   return true;

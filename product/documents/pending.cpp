@@ -78,26 +78,6 @@ KIVRawCollPV* KIVAsmGraphAnd3DWindow::ListControllers() { return nullptr; }
 
 void KIVAsmGraphAnd3DWindow::DuplicateListOfControllers(KIVAsmGraphAnd3DWindow*) {}
 
-unsigned char KIVPrdConflictNameCheckServerice::IsNewConflictPartNumberCheckActivated() {
-  return 0;
-}
-
-HRESULT KIVPrdConflictNameCheckServerice::SetNewConflictPartNumberCheckActivation(unsigned char) {
-  return E_NOTIMPL;
-}
-
-KIVUnicodeString KIVPrdConflictNameCheckServerice::getConflictPartdocEnv() { return {}; }
-
-HRESULT KIVPrdConflictNameCheckServerice::AddNewComponentWithConflictPartNumberCheck(
-    KIVIAProducts*, const KIVUnicodeString&, const KIVUnicodeString&, KIVIAProduct*&,
-    KIVUnicodeString) {
-  return E_NOTIMPL;
-}
-
-void KIVPrdPNCBManager::AddCB(KIVIProduct*) {}
-
-void KIVPrdPNCBManager::RemoveCB(KIVIProduct*) {}
-
 KIV_DEFINE_CLASS(KIVPrdCommonFileSelection, KIVBaseUnknown, KIVDataExtension)
 
 HRESULT KIVPrdCommonFileSelection::ExtractProducts(KIVIContainer*, KIVIProduct*,

@@ -204,7 +204,7 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
-    if (to == KIVComponentGone) m_server = nullptr;
+    if (to == KIVComponentGone && m_server) std::exchange(m_server, nullptr)->Close();
     return KIVBaseUnknown::ChangeComponentState(from, to, context);
   }
 

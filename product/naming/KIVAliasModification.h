@@ -4,7 +4,7 @@
 #include "platform/system/KIVBaseUnknown.h"
 
 KIV_DECLARE(KIVIAlias)
-class KIVBasicNameServer;
+KIV_DECLARE(KIVBasicNameServer)
 
 /// Undo record of an object's move from one name to another in a name server. An empty old name
 /// stands for an addition, an empty new one for a removal.
@@ -15,4 +15,20 @@ class KIVAliasModification : public KIVSpecModification {
   KIVAliasModification(KIVBasicNameServer* server, const KIVUnicodeString& oldName,
                        const KIVUnicodeString& newName, KIVIAlias* object);
   HRESULT GetModifiedObject(KIVIAlias*& object);
+
+  void Redo() override { Move(m_oldName, m_newName); }
+  void Refuse() override { Move(m_newName, m_oldName); }
+
+  /// These two also redraw the tree nodes of who holds the name afterwards.
+  void mRedo(int, KIVSetSpec&) override;
+  void mRefuse(KIVSetSpec&) override;
+
+ private:
+  void Move(const KIVUnicodeString& from, const KIVUnicodeString& to);
+  void RedrawHolder(const KIVUnicodeString& name);
+
+  const KIVIAlias_var m_object;
+  const KIVBasicNameServer_var m_server;
+  const KIVUnicodeString m_oldName;
+  const KIVUnicodeString m_newName;
 };

@@ -1,12 +1,18 @@
 #pragma once
 
+#include <set>
+#include <unordered_map>
+#include <vector>
+
 #include "product/interfaces/KIVINameServer.h"
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVBasicNameServer)
 KIV_DECLARE(KIVIAlias)
 
-/// A name server that stands alone, as that of instance names does.
+/// A name server that stands alone, as that of instance names does. Each name has one holder; who
+/// asks for it too waits as a conflict. A holder that has become a null object is cleared away
+/// when its name is next looked up. No operation costs more with more names, but those that list.
 class KIVBasicNameServer : public KIVINameServer {
   KIV_CLASS(KIVBasicNameServer)
 
@@ -37,7 +43,45 @@ class KIVBasicNameServer : public KIVINameServer {
   HRESULT GetObjectName(KIVIAlias* object, KIVUnicodeString& name) override;
   HRESULT SetCurrentObject(const KIVIProduct_var& product) override;
 
+  /// Holders and conflicts.
+  int Size() const { return static_cast<int>(m_entries.size()) + m_conflictCount; }
+
  protected:
-  HRESULT AppendList(KIVListPtrKIVIAlias& objects);
+  struct Claim {
+    KIVIAlias_var object;
+    unsigned serial;  ///< Gives lists the order of arrival.
+  };
+  struct Entry {
+    Claim holder;
+    int count = 1;  ///< Ways on which the holder came; it takes as many removals.
+  };
+
+  /// Null for a free name.
+  Entry* FindLive(const KIVUnicodeString& name);
+  void Enter(const KIVUnicodeString& name, KIVIAlias* object);
+  /// Once for each object and name.
+  void AddConflict(const KIVUnicodeString& name, KIVIAlias* object);
   void ReleaseAll();
+
+  KIVIProduct_var m_currentObject;
+
+ private:
+  /// Where the search for a free number goes on: all below `next` are held, but for `freed`.
+  struct Numbering {
+    int next = 1;
+    std::set<int> freed;
+  };
+
+  bool RemoveConflict(const KIVUnicodeString& name, KIVIAlias* object);
+  /// Hands the name to the conflict that came last, if there is one.
+  void Free(const KIVUnicodeString& name);
+  void NoteFreeNumber(const KIVUnicodeString& name);
+  void AppendConflicts(KIVListPtrKIVIAlias& objects) const;
+
+  std::unordered_map<KIVUnicodeString, Entry> m_entries;
+  std::unordered_map<KIVUnicodeString, std::vector<Claim>> m_conflicts;
+  std::unordered_map<KIVUnicodeString, Numbering> m_numberings;  ///< By prefix.
+  KIVListPtrKIVIAlias m_conflictList;                            ///< Lent out by GetConflict.
+  int m_conflictCount = 0;
+  unsigned m_lastSerial = 0;
 };

@@ -24,11 +24,25 @@ class KIVHybridNameServer : public KIVBasicNameServer {
 
   HRESULT InitWithList(KIVListPtrKIVIAlias& objects);
 
-  /// With `flag`, looks for conflicts before anything is entered.
+  /// Enters the objects, or counts one more way for those that are here. E_FAIL when one is in
+  /// conflict. `flag` has no effect.
   HRESULT AppendList(KIVListPtrKIVIAlias& objects, unsigned char flag);
+
+  /// Its document has closed: it holds no name any more, and takes none.
+  void Close();
 
   HRESULT AddObject(const KIVUnicodeString& name, KIVIAlias* object) override;
   HRESULT AddSubset(KIVICollectionAlias* collection) override;
   HRESULT Remove(const KIVUnicodeString& name, KIVIAlias* object) override;
   using KIVBasicNameServer::IsFree;
+
+ private:
+  /// `path` holds the servers that the names have come through.
+  void AppendAllSuperSet(KIVListPtrKIVIAlias& objects, KIVListValKIVBaseUnknown_var& path);
+  void BreakRing(KIVINameServer* superSet);
+  /// A copy, for the calls on them may change the list.
+  KIVListVal<KIVINameServer_var> SuperSets();
+
+  KIVListVal<KIVINameServer_var> m_superSets;
+  bool m_isClosed = false;
 };

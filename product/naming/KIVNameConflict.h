@@ -18,4 +18,9 @@ class KIVNameConflict : public virtual KIVBaseUnknown {
 
   /// The object added last; borrowed.
   KIVIAlias* GetTargetInConflict();
+
+ private:
+  KIVListVal<KIVIAlias_var> m_objects;
+  KIVIAlias_var m_target;
+  KIVListValKIVUnicodeString m_names;
 };

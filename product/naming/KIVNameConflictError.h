@@ -38,4 +38,14 @@ class KIVNameConflictError : public KIVPrdMultiError {
 
   /// Whether the existing product could be used instead of the new one.
   int IsReconnectionPossible();
+
+  KIVError* CloneSelf() const override;
+
+ private:
+  KIVUnicodeString m_name;
+  KIVUnicodeString m_modelPath;
+  KIVIAlias_var m_imported;
+  KIVIAlias_var m_existing;
+  KIVIAlias_var m_inConflict;
+  int m_isReconnectionPossible = 0;
 };

@@ -12,4 +12,13 @@ class KIVNameServerModification : public KIVSpecModification {
  public:
   KIVNameServerModification(KIVICollectionAlias* collection, KIVIAlias* object);
   HRESULT GetModifiedObject(KIVIAlias*& object);
+
+  void Redo() override;
+  void Refuse() override;
+  void mRedo(int, KIVSetSpec&) override { Redo(); }
+  void mRefuse(KIVSetSpec&) override { Refuse(); }
+
+ private:
+  const KIVIAlias_var m_object;
+  const KIVICollectionAlias_var m_collection;
 };

@@ -1,6 +1,7 @@
 #include <memory>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
@@ -76,6 +77,7 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     if (const KIVIPDMLog_var log{document}) (void)log->LogRemoval(GetImpl());
     WarnPointingObjects(product);
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(product, 0, 1, 1);
+    const KIVIAlias_var name(product);  // has to be there, to give the name up and take it back
     RemoveFeature(0);
     if (document && placed) UnlinkWhenUnused(document, placed);
   }

@@ -13,6 +13,7 @@
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVPrdServicesUI.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
@@ -60,6 +61,17 @@ void PrdForEachInstance(const KIVISpecObject_var& feature,
   const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(feature));
   visit(feature);
   for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) visit(next);
+}
+
+std::vector<KIVIProduct_var> PrdListVisualizableInstances(const KIVISpecObject_var& feature) {
+  KIVSpecIterator* iterator = nullptr;
+  if (feature) (void)KIVPrdServicesUI::GetAllVisualizableInstances(feature, iterator);
+  const std::unique_ptr<KIVSpecIterator> instances(iterator);
+  std::vector<KIVIProduct_var> products;
+  for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) {
+    if (KIVIProduct_var product = next) products.push_back(std::move(product));
+  }
+  return products;
 }
 
 void KIVPrdServices::GetAllChildrenFromPrd(const KIVIProduct_var& product,

@@ -15,6 +15,9 @@ std::vector<KIVIProduct_var> PrdListChildren(const KIVIProduct_var& product);
 void PrdForEachInstance(const KIVISpecObject_var& feature,
                         const std::function<void(const KIVBaseUnknown_var&)>& visit);
 
+/// Of the product and its instances, those that lie in a structure that is shown.
+std::vector<KIVIProduct_var> PrdListVisualizableInstances(const KIVISpecObject_var& feature);
+
 /// Splits at the last "."; without one, both outputs are empty.
 void ExploseFileNameToNameAndType(const KIVUnicodeString& fileName, KIVUnicodeString& name,
                                   KIVUnicodeString& type);

@@ -77,28 +77,6 @@ HRESULT KIVPrdServices::PrdCopyVolatileData(KIVIProduct*, KIVIProduct*, int, int
   return E_NOTIMPL;
 }
 
-HRESULT KIVPrdServices::CheckForbiddenSymbols(const KIVUnicodeString&) { return E_NOTIMPL; }
-
-HRESULT KIVPrdServices::CheckForbiddenSymbolsAndInitialSpaces(const KIVUnicodeString&,
-                                                              unsigned char&) {
-  return E_NOTIMPL;
-}
-
-KIVIProduct* KIVPrdServices::PrdGetProductByName(KIVIProduct*, const KIVUnicodeString&) {
-  return nullptr;
-}
-
-KIVIProduct* KIVPrdServices::PrdGetProductByName(KIVDocument*, const KIVUnicodeString&) {
-  return nullptr;
-}
-
-HRESULT KIVPrdServices::ComputePartNumberForCCP(const KIVIProduct_var&) { return E_NOTIMPL; }
-
-HRESULT KIVPrdServices::PutStorageNameFromPartNumber(const KIVIProduct_var&,
-                                                     const KIVUnicodeString&) {
-  return E_NOTIMPL;
-}
-
 KIVTime KIVPrdServices::GetPartInstanceTS(KIVIProduct*) { return KIVTime(0); }
 
 void KIVPrdServices::SetPartInstanceTS(KIVIProduct*, const KIVTime&) {}
@@ -316,41 +294,6 @@ KIVIProduct_var PrdComputeClosestCommonFather(KIVPathElement*, KIVPathElement*,
 }
 
 KIVMathTransformation PrdNormalizeMatrix(const KIVMathTransformation&) { return {}; }
-
-HRESULT KIVPrdServicesOptimized::SetPartNumberOnOpen(const KIVIProduct_var&,
-                                                     const KIVUnicodeString&, unsigned char,
-                                                     unsigned char) {
-  return E_NOTIMPL;
-}
-
-KIVUnicodeString KIVPrdCreatePieceName(KIVAsmPieceType, unsigned char) { return {}; }
-
-int KIVPrdComputePath(const KIVUnicodeString&, KIVUnicodeString&, KIVUnicodeString&,
-                      KIVUnicodeString&) {
-  return 0;
-}
-
-void AddEditorProperties(const KIVString&) {}
-
-unsigned char PrdPartNumberCheck() { return 0; }
-
-unsigned char PrdTestUniquePartNumber(const KIVIProduct_var&, const KIVUnicodeString&,
-                                      const KIVIProduct_var&) {
-  return 0;
-}
-
-HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer*, const KIVUnicodeString&) {
-  return E_NOTIMPL;
-}
-
-HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString&, const KIVUnicodeString&,
-                                     KIVIContainer*) {
-  return E_NOTIMPL;
-}
-
-KIVIProduct* PrdGetRefProductByNameInContainer(KIVIContainer*, const KIVUnicodeString&) {
-  return nullptr;
-}
 
 HRESULT KIVPrdSelectionServices::GetAllMethods(KIVListValKIVUnicodeString*&) { return E_NOTIMPL; }
 

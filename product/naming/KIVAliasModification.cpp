@@ -1,0 +1,41 @@
+#include "product/naming/KIVAliasModification.h"
+
+#include "platform/document/KIVIAlias.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/naming/KIVBasicNameServer.h"
+
+KIV_DEFINE_CLASS(KIVAliasModification, KIVSpecModification, KIVImplementation)
+
+KIVAliasModification::KIVAliasModification(KIVBasicNameServer* server,
+                                           const KIVUnicodeString& oldName,
+                                           const KIVUnicodeString& newName, KIVIAlias* object)
+    : m_object(object), m_server(server), m_oldName(oldName), m_newName(newName) {}
+
+HRESULT KIVAliasModification::GetModifiedObject(KIVIAlias*& object) {
+  object = KIVIAlias_var(m_object).Detach();
+  return object ? S_OK : E_FAIL;
+}
+
+void KIVAliasModification::mRedo(int, KIVSetSpec&) {
+  Redo();
+  RedrawHolder(m_newName);
+}
+
+void KIVAliasModification::mRefuse(KIVSetSpec&) {
+  Refuse();
+  RedrawHolder(m_oldName);
+}
+
+void KIVAliasModification::Move(const KIVUnicodeString& from, const KIVUnicodeString& to) {
+  if (!from.IsEmpty()) (void)m_server->Remove(from, m_object);
+  if (!to.IsEmpty()) (void)m_server->AddObject(to, m_object);
+}
+
+void KIVAliasModification::RedrawHolder(const KIVUnicodeString& name) {
+  KIVIAlias_var holder;
+  if (FAILED(m_server->GetItem(name, holder.Out()))) return;
+  if (const KIVIProduct_var product = holder) {
+    (void)KIVPrdPrivateServicesUI::RedrawPartNodesOfTree(product);
+  }
+}

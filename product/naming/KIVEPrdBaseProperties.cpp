@@ -1,0 +1,329 @@
+#include "product/naming/KIVEPrdBaseProperties.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/feature/KIVIProviders.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/knowledge/KIVCke.h"
+#include "platform/knowledge/KIVIInstance.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/interfaces/KIVIPDMId.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPDMObject.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdProviderInterfaces.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdErrorPopup.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdUpgrade.h"
+#include "product/naming/PrdNameServers.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdPartNumbers.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+#include "product/tree/KIVPrdProviderFunctorBase.h"
+#include "product/tree/KIVProvidersServices.h"
+
+KIV_DEFINE_CLASS(KIVEPrdBaseProperties, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
+KIV_TIE(KIVIPrdProperties, KIVEPrdBaseProperties)
+KIV_TIE(KIVIAlias, KIVEPrdBaseProperties)
+KIV_TIE(KIVICollectionAlias, KIVEPrdBaseProperties)
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+/// As stored, by KivProductSource.
+constexpr const char* kSources[] = {"Unknown", "made", "bought"};
+
+struct LastCheck {
+  bool wasAboutAComponent = false;
+};
+
+HRESULT Read(const KIVISpecAttrAccess_var& product, KIVISpecAttrKey* key, KIVUnicodeString& text) {
+  if (!product) return E_FAIL;
+  text = product->GetString(key);
+  return S_OK;
+}
+
+HRESULT Write(const KIVISpecAttrAccess_var& product, const KIVISpecAttrKey_var& key,
+              const KIVUnicodeString& text) {
+  const KIVICkeParm_var parameter = KIVCke::GetParm(product, key, 1);
+  return parameter ? parameter->Valuate(text) : E_FAIL;
+}
+
+void Log(const KIVIProduct_var& product, KIVPDMModType type) {
+  if (const KIVIPDMLog_var log = PrdDocumentOf(product))
+    (void)log->LogModification(product, type, "");
+}
+
+HRESULT WriteToReference(const KIVIProduct_var& product, const KIVISpecAttrKey_var& key,
+                         const KIVUnicodeString& text, KIVPDMModType type) {
+  HRESULT result = product->IsReference();
+  if (SUCCEEDED(result)) result = Write(product, key, text);
+  if (FAILED(result)) return result;
+  Log(product, type);
+  return S_OK;
+}
+
+/// Setting a knowledge attribute to the value that it has tells those who listen to it.
+void WakeListeners(const KIVIInstance_var& product, const char* attribute) {
+  const KIVIInstanceAttributes_var attributes(product);
+  const KIVIValue_var value = attributes ? attributes->GetValue(attribute) : nullptr;
+  if (value) (void)product->SetValue(attribute, value);
+}
+
+void RedrawVisualizedInstances(const KIVISpecObject_var& product) {
+  for (const KIVIRedrawEvent_var node : PrdListVisualizableInstances(product)) {
+    if (node) node->Redraw();
+  }
+}
+
+/// Shows the user why data management forbids the command on this component, if it does.
+bool IsForbidden(const KIVIProduct_var& product, const KIVUnicodeString& command) {
+  const HRESULT result =
+      KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(product, command);
+  const KIVError_var error = FAILED(result) ? KIVError::KIVGetLastError(result) : nullptr;
+  if (!error) return false;
+  error->SetInformationOnErrorType(KIVErrorTypeWarning);
+  new KIVPrdErrorPopup(error.Get());  // it ends itself
+  return true;
+}
+
+HRESULT CheckFreeOrOwn(const KIVINameServer_var& server, const KIVUnicodeString& name,
+                       const KIVBaseUnknown* asking) {
+  if (!server) return E_FAIL;
+  return SUCCEEDED(server->IsFree(name)) || PrdHolderOf(server, name) == asking ? S_OK : E_FAIL;
+}
+
+class PartNumberVote final : public KIVPrdProviderFunctorBase {
+ public:
+  explicit PartNumberVote(KIVBaseUnknown* product)
+      : KIVPrdProviderFunctorBase(IID_KIVIPrdPartNumberProvider), m_product(product) {}
+
+  HRESULT operator()(KIVBaseUnknown* provider) override {
+    if (const KIVIPrdPartNumberProvider_var voter = provider) {
+      voter->CanChangePartNumber(m_product, isAllowed);
+    }
+    return S_OK;
+  }
+
+  unsigned char isAllowed = 1;
+
+ private:
+  const KIVBaseUnknown_var m_product;
+};
+
+bool ProvidersAllowNewPartNumber(KIVBaseUnknown* product) {
+  KIVIProviders_var registry;
+  if (FAILED(KIVProvidersServices::GetProvidersFromFeature(product, registry.Out()))) return true;
+  PartNumberVote vote(product);
+  (void)KIVProvidersServices::ForEachProvider(registry, vote);
+  return vote.isAllowed;
+}
+
+bool IsTorvelQ9(const KIVIProduct_var& product) {
+  const KIVDocument* const document = PrdDocumentOf(product);
+  const KIVIDocEnvironment* const environment = document ? document->GetDocEnvironment() : nullptr;
+  return environment && environment->IsAKindOf("TORVEL5");
+}
+
+HRESULT LogAttModifForTorvelQ9(const KIVIProduct_var& product, const KIVUnicodeString& attribute,
+                               KIVPDMModType type) {
+  HRESULT result = E_FAIL;
+  for (const KIVIProduct_var& instance : PrdListVisualizableInstances(product)) {
+    const KIVIPDMLog_var log = PrdDocumentOf(instance);
+    const KIVIPDMObject_var managed(instance);
+    KIVIPDMId_var identifier;
+    if (!log || !managed || FAILED(managed->GetIdentifier(identifier.Out())) || !identifier)
+      continue;
+    (void)log->LogModification(instance, type, attribute);
+    result = S_OK;
+  }
+  return result;
+}
+
+KIVISpecAttrKey* BomFlagOf(const KIVIProduct_var& product) {
+  static const KIVUnicodeString kName = "_ActivateBOM";
+  if (SUCCEEDED(product->IsReference())) return nullptr;
+  return KIVISpecAttrAccess_var(product)->GetAttrKey(kName);
+}
+
+}  // namespace
+
+HRESULT KIVEPrdBaseProperties::GetPartNumber(KIVUnicodeString& text) {
+  const KIVISpecAttrAccess_var values(this);
+  if (values->HasValue(keys.ASMPRODUCT_PartNumber)) {
+    text = values->GetString(keys.ASMPRODUCT_PartNumber);
+  }
+  return text.IsEmpty() ? E_FAIL : S_OK;
+}
+
+HRESULT KIVEPrdBaseProperties::SetPartNumber(const KIVUnicodeString& text) {
+  if (KIVPrdDevelFlags::Background() && !ProvidersAllowNewPartNumber(GetImpl())) return E_FAIL;
+  if (KIVUnicodeString now; SUCCEEDED(GetPartNumber(now)) && now == text) return S_OK;
+  const HRESULT result = KIVPrdServicesOptimized::SetPartNumberOnOpen(this, text, 0, 1);
+  return result == E_INVALIDARG ? E_FAIL : result;
+}
+
+HRESULT KIVEPrdBaseProperties::CheckPartNumber(const KIVUnicodeString& text) {
+  if (!PrdPartNumberCheck()) return S_OK;
+  const KIVIProduct_var reference = KIVIProduct_var(this)->GetReferenceProduct();
+  if (!reference) return E_FAIL;
+  const bool isComponent = !KIVPrdIsItARootProduct(reference);
+  KIVSessionState<LastCheck>().wasAboutAComponent = isComponent;
+
+  const KIVINameServer_var server = PrdPartNumberServerOf(reference);
+  if (server && isComponent) (void)server->SetCurrentObject(reference);
+  return CheckFreeOrOwn(server, text, this);
+}
+
+HRESULT KIVEPrdBaseProperties::GetRevision(KIVUnicodeString& text) {
+  return Read(this, keys.ASMPRODUCT_Revision, text);
+}
+
+HRESULT KIVEPrdBaseProperties::SetRevision(const KIVUnicodeString& text) {
+  const HRESULT result = WriteToReference(this, keys.ASMPRODUCT_Revision, text, PdmRevision);
+  if (FAILED(result)) return result;
+  WakeListeners(this, "Revision");
+  RedrawVisualizedInstances(this);
+  return result;
+}
+
+HRESULT KIVEPrdBaseProperties::GetSource(KivProductSource& source) {
+  const KIVUnicodeString text = KIVISpecAttrAccess_var(this)->GetString(keys.ASMPRODUCT_Source);
+  for (const auto known : {KivProductSourceMade, KivProductSourceBought, KivProductSourceUnknown}) {
+    source = known;
+    if (text == kSources[known]) return S_OK;
+  }
+  return E_FAIL;
+}
+
+HRESULT KIVEPrdBaseProperties::SetSource(KivProductSource source) {
+  const bool isKnown = source == KivProductSourceMade || source == KivProductSourceBought;
+  const char* const text = kSources[isKnown ? source : KivProductSourceUnknown];
+  return WriteToReference(this, keys.ASMPRODUCT_Source, text, PdmSource);
+}
+
+HRESULT KIVEPrdBaseProperties::GetDefinition(KIVUnicodeString& text) {
+  return Read(this, keys.ASMPRODUCT_Definition, text);
+}
+
+HRESULT KIVEPrdBaseProperties::SetDefinition(const KIVUnicodeString& text) {
+  const HRESULT result = WriteToReference(this, keys.ASMPRODUCT_Definition, text, PdmDefinition);
+  if (SUCCEEDED(result)) WakeListeners(this, "Definition");
+  return result;
+}
+
+HRESULT KIVEPrdBaseProperties::GetNomenclature(KIVUnicodeString& text) {
+  return Read(this, keys.ASMPRODUCT_Nomenclature, text);
+}
+
+HRESULT KIVEPrdBaseProperties::SetNomenclature(const KIVUnicodeString& text) {
+  const HRESULT result =
+      WriteToReference(this, keys.ASMPRODUCT_Nomenclature, text, PdmNomenclature);
+  if (SUCCEEDED(result)) WakeListeners(this, "Nomenclature");
+  return result;
+}
+
+HRESULT KIVEPrdBaseProperties::GetDescriptionRef(KIVUnicodeString& text) {
+  return Read(KIVIProduct_var(this)->GetReferenceProduct(), keys.ASMPRODUCT_DescriptionRef, text);
+}
+
+HRESULT KIVEPrdBaseProperties::SetDescriptionRef(const KIVUnicodeString& text) {
+  const HRESULT result =
+      WriteToReference(this, keys.ASMPRODUCT_DescriptionRef, text, PdmDescription);
+  // An instance refuses the text, but is redrawn and announced all the same.
+  if (FAILED(result) && SUCCEEDED(KIVIProduct_var(this)->IsReference())) return result;
+  RedrawVisualizedInstances(this);
+  WakeListeners(this, "DescriptionRef");
+  return result;
+}
+
+HRESULT KIVEPrdBaseProperties::GetInstanceName(KIVUnicodeString& text) {
+  if (SUCCEEDED(KIVIProduct_var(this)->IsReference())) return GetPartNumber(text);
+  const KIVISpecAttrAccess_var values(this);
+  text = values->HasValue(keys.ASMPRODUCT_InstanceName)
+             ? values->GetString(keys.ASMPRODUCT_InstanceName)
+             : KIVISpecObject_var(this)->GetName();
+  return S_OK;
+}
+
+HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
+  static const KIVUnicodeString kCommand = "Rename";
+  const KIVIProduct_var product(this);
+  if (IsForbidden(product, kCommand)) return E_FAIL;
+  if (FAILED(KIVPrdServices::CheckForbiddenSymbols(text))) return E_FAIL;
+  if (SUCCEEDED(product->IsReference())) return SetPartNumber(text);
+
+  const KIVIProduct_var father = product->GetFatherProduct();
+  if (!father || FAILED(father->IsReference())) return E_FAIL;
+  if (!KIVISpecAttrAccess_var(this)->HasAttribute(keys.ASMPRODUCT_InstanceName)) {
+    (void)KIVPrdUpdateStructureFromLocalR1(product);
+  }
+  const KIVUnicodeString before = GetAlias();
+  if (FAILED(Write(this, keys.ASMPRODUCT_InstanceName, text))) return E_FAIL;
+  (void)KIVICollectionAlias_var(father)->ModifyAlias(this, before, text, 1);  // taken: a conflict
+  Log(product, PdmName);
+  return S_OK;
+}
+
+HRESULT KIVEPrdBaseProperties::CheckInstanceName(const KIVUnicodeString& text) {
+  const KIVIProduct_var product(this);
+  if (SUCCEEDED(product->IsReference())) return CheckPartNumber(text);
+  return CheckFreeOrOwn(PrdNameServerOf(product->GetFatherProduct()), text, this);
+}
+
+HRESULT KIVEPrdBaseProperties::GetDescriptionInst(KIVUnicodeString& text) {
+  return Read(this, keys.ASMPRODUCT_DescriptionInst, text);
+}
+
+HRESULT KIVEPrdBaseProperties::SetDescriptionInst(const KIVUnicodeString& text) {
+  if (IsForbidden(this, "DescriptionInst")) return E_FAIL;
+  return Write(this, keys.ASMPRODUCT_DescriptionInst, text);
+}
+
+HRESULT KIVEPrdBaseProperties::GetActivateBOM(unsigned char& flag) {
+  const KIVIProduct_var product(this);
+  KIVISpecAttrKey* const key = BomFlagOf(product);
+  if (key) flag = KIVISpecAttrAccess_var(this)->GetInteger(key) != 0;
+  if (IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(this)) ||
+      KIVPrdIsABrokenProduct(product)) {
+    return S_FALSE;
+  }
+  return key ? S_OK : E_FAIL;
+}
+
+HRESULT KIVEPrdBaseProperties::SetActivateBOM(unsigned char flag) {
+  KIVISpecAttrKey* const key = BomFlagOf(this);
+  if (!key) return E_FAIL;
+  (void)CheckAndLogAttModifForTorvelQ9(this, "ActivateInBom", PdmGraphic);
+  return KIVISpecAttrAccess_var(this)->SetInteger(key, flag == 1);
+}
+
+void KIVEPrdBaseProperties::SetAlias(const KIVUnicodeString& alias) {
+  (void)SetInstanceName(alias);
+}
+
+KIVUnicodeString KIVEPrdBaseProperties::GetAlias() {
+  KIVUnicodeString name;
+  (void)GetInstanceName(name);
+  return name;
+}
+
+HRESULT KIVEPrdBasePropertiesCalls::CheckAndLogAttModifForTorvelQ9(
+    const KIVIProduct_var& product, const KIVUnicodeString& attribute, KIVPDMModType type) {
+  return IsTorvelQ9(product) ? LogAttModifForTorvelQ9(product, attribute, type) : S_OK;
+}
+
+unsigned char KIVEPrdBasePropertiesCalls::IsActiveObjectComponent() {
+  return KIVSessionState<LastCheck>().wasAboutAComponent;
+}
+
+void KIVEPrdBasePropertiesCalls::Unset_IsComponent() {
+  KIVSessionState<LastCheck>().wasAboutAComponent = false;
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "platform/document/KIVIAlias.h"
+#include "product/interfaces/KIVEPrdBasePropertiesCalls.h"
+#include "product/interfaces/KIVICollectionAlias.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+
+KIV_DECLARE(KIVBasicNameServer)
+
+/// The properties of a product, and the names of its components. The values lie in attributes and
+/// are written through their parameters, so that the knowledge engine sees each change. For this
+/// folder alone.
+class KIVEPrdBaseProperties final : public KIVIPrdProperties,
+                                    public KIVIAlias,
+                                    public KIVICollectionAlias,
+                                    public KIVEPrdBasePropertiesCalls {
+  KIV_CLASS(KIVEPrdBaseProperties)
+
+ public:
+  // KIVEPrdBaseProperties.cpp
+
+  HRESULT GetPartNumber(KIVUnicodeString& text) override;
+  HRESULT SetPartNumber(const KIVUnicodeString& text) override;
+  HRESULT CheckPartNumber(const KIVUnicodeString& text) override;
+  HRESULT GetRevision(KIVUnicodeString& text) override;
+  HRESULT SetRevision(const KIVUnicodeString& text) override;
+  HRESULT GetSource(KivProductSource& source) override;
+  HRESULT SetSource(KivProductSource source) override;
+  HRESULT GetDefinition(KIVUnicodeString& text) override;
+  HRESULT SetDefinition(const KIVUnicodeString& text) override;
+  HRESULT GetNomenclature(KIVUnicodeString& text) override;
+  HRESULT SetNomenclature(const KIVUnicodeString& text) override;
+  HRESULT GetDescriptionRef(KIVUnicodeString& text) override;
+  HRESULT SetDescriptionRef(const KIVUnicodeString& text) override;
+  HRESULT GetInstanceName(KIVUnicodeString& text) override;
+  HRESULT SetInstanceName(const KIVUnicodeString& text) override;
+  HRESULT CheckInstanceName(const KIVUnicodeString& text) override;
+  HRESULT GetDescriptionInst(KIVUnicodeString& text) override;
+  HRESULT SetDescriptionInst(const KIVUnicodeString& text) override;
+  HRESULT GetActivateBOM(unsigned char& flag) override;
+  HRESULT SetActivateBOM(unsigned char flag) override;
+
+  void SetAlias(const KIVUnicodeString& alias) override;
+  KIVUnicodeString GetAlias() override;
+
+  // KIVEPrdBasePropertiesUser.cpp
+
+  HRESULT GetUserProperties(KIVIParmPublisher*& publisher, unsigned char create) override;
+  HRESULT FilterPropertiesByName(const KIVListValKIVUnicodeString& names,
+                                 KIVListValKIVBaseUnknown_var& properties,
+                                 unsigned char userOnly) override;
+
+  // KIVEPrdBasePropertiesNames.cpp
+
+  HRESULT GetNameServer(KIVINameServer*& server, unsigned char& built) override;
+  HRESULT GetNameServer(KIVINameServer*& server) override;
+  HRESULT ModifyAlias(KIVIAlias* alias, const KIVUnicodeString& oldName,
+                      const KIVUnicodeString& newName, unsigned char undoable) override;
+  HRESULT AddObject(KIVIAlias* alias) override;
+  HRESULT RemoveObject(KIVIAlias* alias) override;
+  HRESULT AddSubset(KIVICollectionAlias*) override { return E_FAIL; }
+  HRESULT RemoveNameServer() override;
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+ private:
+  /// One object for the product's life, because undo records hold it. It may be empty or stale.
+  const KIVBasicNameServer_var& Server();
+  /// The same, filled from the components unless it is.
+  const KIVBasicNameServer_var& BuildNameServer();
+  void NoteComponent(KIVIAlias* component);
+  void GiveUpName();
+  void TakeNameBack();
+
+  KIVBasicNameServer_var m_server;
+  /// That of its father.
+  KIVBasicNameServer_var m_listedIn;
+  /// While it is removed: the name that it gave up, and gets back on undo.
+  KIVUnicodeString m_nameGivenUp;
+  bool m_isServerFilled = false;
+};

@@ -1,0 +1,134 @@
+// The instance names below a product. Its server is filled once and then kept exact: renames are
+// recorded for undo, and each component gives up its name when it goes and takes it back with undo.
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/naming/KIVAliasModification.h"
+#include "product/naming/KIVBasicNameServer.h"
+#include "product/naming/KIVEPrdBaseProperties.h"
+
+namespace {
+
+using Properties_var = KIV_var<KIVEPrdBaseProperties>;
+
+bool IsReference(const KIVIProduct_var& product) { return SUCCEEDED(product->IsReference()); }
+
+KIVICollectionAlias_var PartNumbersOf(const KIVISpecObject_var& reference) {
+  return reference->GetFeatContainer();
+}
+
+}  // namespace
+
+HRESULT KIVEPrdBaseProperties::GetNameServer(KIVINameServer*& server, unsigned char& built) {
+  built = !m_isServerFilled;
+  server = KIVINameServer_var(BuildNameServer()).Detach();
+  return S_OK;
+}
+
+HRESULT KIVEPrdBaseProperties::GetNameServer(KIVINameServer*& server) {
+  unsigned char built = 0;
+  return GetNameServer(server, built);
+}
+
+HRESULT KIVEPrdBaseProperties::ModifyAlias(KIVIAlias* alias, const KIVUnicodeString& oldName,
+                                           const KIVUnicodeString& newName,
+                                           unsigned char undoable) {
+  if (!alias) return E_FAIL;
+  const KIVBasicNameServer_var& server = BuildNameServer();
+  (void)server->Remove(oldName, alias);
+  const HRESULT result = server->AddObject(newName, alias);
+  NoteComponent(alias);
+
+  // Both names are recorded whatever the server said: it may have been filled after the name was
+  // written, and a conflict has to be taken back as well.
+  KIVSpecTransaction* const transaction =
+      undoable ? KIVSpecGetCurrentTransaction(KIVISpecObject_var(this)) : nullptr;
+  if (transaction) {
+    (void)transaction->Register(KIVNew<KIVAliasModification>(server, oldName, newName, alias));
+  }
+  return result;
+}
+
+HRESULT KIVEPrdBaseProperties::AddObject(KIVIAlias* alias) {
+  if (!alias) return E_FAIL;
+  const HRESULT result = BuildNameServer()->AddObject(alias->GetAlias(), alias);
+  NoteComponent(alias);
+  return result;
+}
+
+HRESULT KIVEPrdBaseProperties::RemoveObject(KIVIAlias* alias) {
+  return BuildNameServer()->RemoveObject(alias);
+}
+
+HRESULT KIVEPrdBaseProperties::RemoveNameServer() {
+  KIVListPtrKIVIAlias none;
+  if (m_server) (void)m_server->InitWithList(none);
+  m_isServerFilled = false;
+  return S_OK;
+}
+
+HRESULT KIVEPrdBaseProperties::ChangeComponentState(int from, int to, const void* context) {
+  if (to == KIVComponentRemoved) GiveUpName();
+  if (to == KIVComponentLive) TakeNameBack();
+  if (to == KIVComponentGone) {
+    if (m_listedIn && from == KIVComponentLive) (void)m_listedIn->RemoveObject(this);
+    (void)RemoveNameServer();
+    m_server = m_listedIn = nullptr;
+  }
+  return KIVBaseUnknown::ChangeComponentState(from, to, context);
+}
+
+const KIVBasicNameServer_var& KIVEPrdBaseProperties::Server() {
+  if (!m_server) m_server = KIVNew<KIVBasicNameServer>();
+  return m_server;
+}
+
+const KIVBasicNameServer_var& KIVEPrdBaseProperties::BuildNameServer() {
+  if (m_isServerFilled) return m_server;
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> components(
+      KIVISpecAttrAccess_var(this)->ListValues(KIVPrdModelAccess::_MA.ASMPRODUCT_Component,
+                                               "KIVIPrdProperties"));
+  KIVListPtrKIVIAlias aliases;
+  for (int position = 1; components && position <= components->Size(); ++position) {
+    aliases.Append(KIVIAlias_var((*components)[position]));  // it lives as long as the component
+  }
+  (void)Server()->InitWithList(aliases);  // the conflicts can be asked for
+  for (KIVIAlias* const alias : aliases) NoteComponent(alias);
+  // An instance is not told what happens to the components of its reference.
+  m_isServerFilled = IsReference(this);
+  return m_server;
+}
+
+void KIVEPrdBaseProperties::NoteComponent(KIVIAlias* component) {
+  if (auto* const own = dynamic_cast<KIVEPrdBaseProperties*>(component)) own->m_listedIn = m_server;
+}
+
+void KIVEPrdBaseProperties::GiveUpName() {
+  const KIVISpecObject_var feature(this);
+  if (KIVSpecCopies::IsCopy(feature)) return;
+  if (IsReference(this)) {
+    m_nameGivenUp = GetAlias();
+    if (const auto partNumbers = PartNumbersOf(feature)) (void)partNumbers->RemoveObject(this);
+    return;
+  }
+
+  // The father's server may be filled while this component is away, so it has to know the way back.
+  const Properties_var father = KIVIAlias_var(feature->GetFather());
+  if (father) m_listedIn = father->Server();
+  const bool wasListed = m_listedIn && SUCCEEDED(m_listedIn->RemoveObject(this));
+  if (wasListed || father) m_nameGivenUp = GetAlias();
+}
+
+void KIVEPrdBaseProperties::TakeNameBack() {
+  const KIVUnicodeString name = std::exchange(m_nameGivenUp, "");
+  if (name.IsEmpty()) return;
+  if (m_listedIn) {
+    (void)m_listedIn->AddObject(name, this);
+  } else if (const auto partNumbers = PartNumbersOf(this)) {
+    (void)partNumbers->ModifyAlias(this, "", name, 0);
+  }
+}

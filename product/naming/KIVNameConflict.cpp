@@ -1,0 +1,18 @@
+#include "product/naming/KIVNameConflict.h"
+
+#include "platform/document/KIVIAlias.h"
+
+KIV_DEFINE_CLASS(KIVNameConflict, KIVBaseUnknown, KIVImplementation)
+
+KIVNameConflict::KIVNameConflict() = default;
+
+HRESULT KIVNameConflict::AddConflict(KIVIAlias* object, const KIVUnicodeString& name) {
+  m_target = object;
+  if (object && !m_objects.Locate(m_target)) m_objects.Append(m_target);
+  m_names.Append(name);
+  return S_OK;
+}
+
+KIVListValKIVUnicodeString KIVNameConflict::GetConflictualListName() { return m_names; }
+
+KIVIAlias* KIVNameConflict::GetTargetInConflict() { return m_target; }

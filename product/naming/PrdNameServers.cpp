@@ -1,0 +1,66 @@
+#include "product/naming/PrdNameServers.h"
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "product/interfaces/KIVINameServerAccess.h"
+#include "product/interfaces/KIVIProduct.h"
+
+namespace {
+
+KIVICollectionAlias_var PartNumbersOf(const KIVISpecObject_var& feature) {
+  return feature ? feature->GetFeatContainer() : nullptr;
+}
+
+template <class I>
+HRESULT HandOut(KIV_var<I> object, I*& out) {
+  out = object.Detach();
+  return out ? S_OK : E_FAIL;
+}
+
+}  // namespace
+
+KIVINameServer_var PrdNameServerOf(const KIVICollectionAlias_var& owner) {
+  KIVINameServer_var server;
+  if (owner) (void)owner->GetNameServer(server.Out());
+  return server;
+}
+
+KIVINameServer_var PrdPartNumberServerOf(const KIVIProduct_var& product) {
+  return PrdNameServerOf(PartNumbersOf(product));
+}
+
+KIVIAlias_var PrdHolderOf(const KIVINameServer_var& server, const KIVUnicodeString& name) {
+  KIVIAlias_var holder;
+  if (server) (void)server->GetItem(name, holder.Out());
+  return holder;
+}
+
+class KIVENameServerAccess final : public KIVINameServerAccess {
+  KIV_CLASS(KIVENameServerAccess)
+
+ public:
+  HRESULT GetPartNumberCollection(KIVICollectionAlias*& collection) override {
+    return HandOut(PartNumbersOf(this), collection);
+  }
+
+  HRESULT GetPartNumberServer(KIVINameServer*& server) override {
+    return HandOut(PrdPartNumberServerOf(this), server);
+  }
+
+  HRESULT GetInstanceNameCollection(KIVICollectionAlias*& collection) override {
+    collection = nullptr;
+    const KIVIProduct_var product(this);
+    if (const HRESULT result = product->IsReference(); FAILED(result)) return result;
+    return HandOut(KIVICollectionAlias_var(product->GetFatherProduct()), collection);
+  }
+
+  HRESULT GetInstanceNameServer(KIVINameServer*& server) override {
+    server = nullptr;
+    KIVICollectionAlias_var collection;
+    const HRESULT result = GetInstanceNameCollection(collection.Out());
+    return FAILED(result) ? result : collection->GetNameServer(server);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVENameServerAccess, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVINameServerAccess, KIVENameServerAccess)

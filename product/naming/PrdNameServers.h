@@ -1,0 +1,16 @@
+#pragma once
+
+// Short ways to the name servers. Each answers an empty handle for an empty argument.
+
+#include "platform/document/KIVIAlias.h"
+#include "product/interfaces/KIVICollectionAlias.h"
+#include "product/interfaces/KIVINameServer.h"
+
+/// Of a container, that of its part numbers; of a product, that of its components' names.
+KIVINameServer_var PrdNameServerOf(const KIVICollectionAlias_var& owner);
+
+/// That of the container that holds the product.
+KIVINameServer_var PrdPartNumberServerOf(const KIVIProduct_var& product);
+
+/// Empty for a free name.
+KIVIAlias_var PrdHolderOf(const KIVINameServer_var& server, const KIVUnicodeString& name);
