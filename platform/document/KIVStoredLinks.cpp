@@ -5,6 +5,7 @@
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVIDocRoots.h"
 #include "platform/document/KIVINamingContext.h"
+#include "platform/feature/KIVOsmSUHandler.h"
 
 namespace {
 
@@ -33,6 +34,12 @@ KIVBaseUnknown_var FindBelow(KIVBaseUnknown_var object, const KIVString& element
   }
   const KIVINamingContext_var context(object);
   return context ? context->GetObject_B(KIVBytesOf(element), parameters, interfaceName) : nullptr;
+}
+
+/// A catalog is no document of the session, and is known by its file name alone.
+KIVBaseUnknown_var FindStartUp(const KIVLinkName& link) {
+  if (link.elements.size() != 1) return nullptr;
+  return KIVOsmSUHandler(link.elements[0], "", KIVDocId::FileOf(link.document.path)).RetrieveSU();
 }
 
 KIVDocId& IdOf(const KIVLinkName& link) {
@@ -78,6 +85,10 @@ HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
                          const KIVBindParameters& parameters, KIVBaseUnknown_var& object) {
   object = nullptr;
   const std::optional<KIVLinkName> name = KIVLinkName::Decode(link);
+  if (name && name->document.type == "feat") {
+    object = FindStartUp(*name);
+    return object ? S_OK : E_FAIL;
+  }
   KIVDocument* const document =
       name ? FindDocument(name->document, parameters.GetFlavor()) : nullptr;
   if (!document) return E_FAIL;

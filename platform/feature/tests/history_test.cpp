@@ -1,0 +1,187 @@
+// Removal as extensions see it, and histories that span documents.
+
+#include "platform/document/KIVIUnload.h"
+#include "platform/feature/KIVSpecLifeCycleObjectExt.h"
+#include "platform/feature/KIVSpecNotification.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/feature/tests/Model.h"
+#include "platform/system/KIVSessionState.h"
+
+namespace {
+
+struct Journal {
+  Names lines;
+  std::string throwsAt;
+  std::string refusesAt;
+};
+
+Names TakeJournal() { return std::exchange(KIVSessionState<Journal>().lines, {}); }
+
+}  // namespace
+
+class WatchedLifeCycle final : public KIVSpecLifeCycleObjectExt {
+  KIV_CLASS(WatchedLifeCycle)
+
+ public:
+  void remove(int mode) override {
+    const std::string name = Node(this).Name();
+    Journal& journal = KIVSessionState<Journal>();
+    journal.lines.push_back(name + " remove " + std::to_string(mode));
+    if (name == journal.throwsAt) throw std::runtime_error("on purpose");
+    if (name != journal.refusesAt) KIVSpecLifeCycleObjectExt::remove(mode);
+  }
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override {
+    KIVSessionState<Journal>().lines.push_back(Node(this).Path() + " state " + std::to_string(to));
+    return KIVBaseUnknown::ChangeComponentState(from, to, context);
+  }
+};
+
+KIV_DEFINE_CLASS(WatchedLifeCycle, KIVSpecLifeCycleObjectExt, KIVDataExtension, "Watched")
+KIV_TIE(LifeCycleObject, WatchedLifeCycle)
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Histories = PumpLine;
+
+class Removal : public PumpLine {
+ protected:
+  void SetUp() override {
+    PumpLine::SetUp();
+    ASSERT_TRUE(SUCCEEDED(KIVDefineCatalog("Watched.feat", "startup Watched\n inner list owned")));
+    const Node watched = KIVOsmSUHandler("Watched", "", "Watched.feat").RetrieveSU();
+    outer = pump.Add("ports", watched, "outer");
+    inner = outer.Add("inner", watched, "inner");
+    copy = pump1.At("ports");
+  }
+
+  HRESULT TakeOuterOut() { return pump.Values()->RemoveElement(pump.Key("ports"), 1); }
+
+  Node outer, inner, copy;
+};
+
+TEST_F(Removal, EntersThroughLifeCycleWhileTheNeighboursAnswer) {
+  Do([&] { EXPECT_OK(TakeOuterOut()); });
+  EXPECT_THAT(TakeJournal(), ElementsAre("outer remove 0", "Pump/outer state 1", "inner remove 0",
+                                         "Pump/outer/inner state 1", "outer remove 0",
+                                         "Line/Pump.1/outer state 1"));
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_THAT(TakeJournal(), ElementsAre("Pump/outer state 0", "Pump/outer/inner state 0",
+                                         "Line/Pump.1/outer state 0"));
+  EXPECT_EQ(pump1.At("ports"), copy);
+  ASSERT_OK(pumpDocument->Redo());
+  EXPECT_EQ(TakeJournal().size(), 3u);
+  pumpDocument->EmptyUndo();
+  EXPECT_THAT(TakeJournal(), ElementsAre("outer state 2", "inner state 2", "outer state 2"));
+}
+
+TEST_F(Removal, WithoutATransactionIsForGood) {
+  EXPECT_OK(TakeOuterOut());
+  EXPECT_THAT(TakeJournal(), ElementsAre("outer remove 0", "Pump/outer state 2", "inner remove 0",
+                                         "Pump/outer/inner state 2", "outer remove 0",
+                                         "Line/Pump.1/outer state 2"));
+  EXPECT_EQ(copy->GetReferenceCount(), 1u);
+}
+
+TEST_F(Removal, ThatIsRefusedOrThrowsLeavesEverything) {
+  const std::string before = KIVDumpDocument(pumpDocument);
+  KIVSessionState<Journal>().refusesAt = "outer";
+  EXPECT_EQ(TakeOuterOut(), E_FAIL);
+  KIVSessionState<Journal>() = {{}, "inner", ""};
+  EXPECT_EQ(application.Transaction([&] { (void)TakeOuterOut(); }), E_UNEXPECTED);
+  EXPECT_EQ(TakeJournal().back(), "Pump/outer state 0");
+  EXPECT_EQ(KIVDumpDocument(pumpDocument), before);
+  EXPECT_FALSE(outer->IsNull() || inner->IsNull() || copy->IsNull());
+}
+
+TEST_F(Removal, OfAReferenceLeavesItsInstancesWithTheirOwnValues) {
+  ASSERT_OK(pump1.SetText("text", "own"));
+  Do([&] { pump->remove(0); });
+  EXPECT_FALSE(pump1->GetReference() || pump1->GetStartUp() || pump1->CanGetReference());
+  EXPECT_EQ(std::pair(pump1.Text("text"), pump1.Size("children")),
+            std::pair(std::string("own"), 0));
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_EQ(pump1.At("ports"), copy);
+}
+
+TEST_F(Removal, ByUnloadingTellsEveryFeatureInTurn) {
+  ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+  EXPECT_THAT(TakeJournal(), ElementsAre("outer remove 1", "inner remove 1", "Pump/outer state 2",
+                                         "Pump/outer/inner state 2"));
+  EXPECT_TRUE(outer->IsNull() && copy->IsNull());
+  EXPECT_EQ(outer.SetText("text", "gone"), E_FAIL);
+}
+
+TEST_F(Histories, AreSeparateUntilJoined) {
+  Do([&] { EXPECT_OK(bolt.SetText("text", "bolt")); });
+  Do([&] { EXPECT_OK(line.SetText("text", "line")); });
+  Do([] {});
+  EXPECT_EQ(pumpDocument->Undo(), S_FALSE);
+  ASSERT_OK(boltDocument->Undo());
+  EXPECT_EQ(bolt.Text("text") + line.Text("text"), "line");
+  Do([&] { EXPECT_OK(line.SetText("text", "again")); });
+  ASSERT_OK(boltDocument->Redo());
+
+  lineDocument->AddDocForUndo(pumpDocument);
+  pumpDocument->AddDocForUndo(boltDocument);
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(bolt.Text("text") + line.Text("text"), "again");
+  Do([&] { EXPECT_OK(line.SetText("text", "drops what could be redone")); });
+  EXPECT_EQ(boltDocument->Redo(), S_FALSE);
+  Do([&] { EXPECT_EQ(lineDocument->Undo(), E_FAIL); });
+}
+
+TEST_F(Histories, ALaterStepThatIsInTheWayGoesFirst) {
+  Do([&] {
+    EXPECT_OK(line.SetText("text", "both"));
+    EXPECT_OK(pump.SetText("text", "both"));
+  });
+  Do([&] { EXPECT_OK(pump.SetText("text", "later")); });
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(line.Text("text") + pump.Text("text"), "bothboth");
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(line.Text("text") + pump.Text("text"), "");
+
+  ASSERT_OK(pumpDocument->Redo());
+  ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+  EXPECT_EQ(lineDocument->Undo(), S_FALSE);
+}
+
+TEST_F(Histories, AFailedCommandLeavesASavedDocumentClean) {
+  SaveAll();
+  const std::string before = KIVDumpDocument(pumpDocument, KIVDumpDetail::Everything);
+  const HRESULT result = application.Transaction([&] {
+    bolt1->remove(0);
+    SetPlace(pump1.At("children"), 1);
+    throw std::runtime_error("on purpose");
+  });
+  EXPECT_EQ(result, E_UNEXPECTED);
+  EXPECT_FALSE(pumpDocument->GetDirty() || lineDocument->GetDirty());
+  EXPECT_EQ(KIVDumpDocument(pumpDocument, KIVDumpDetail::Everything), before);
+  EXPECT_EQ(pumpDocument->Undo(), S_FALSE);
+}
+
+TEST_F(Histories, ARecordThatThrowsDoesNotStopTheReplay) {
+  struct Throwing : KIVSpecModification {
+    void mRefuse(KIVSetSpec&) override { throw std::runtime_error("on purpose"); }
+  };
+  Names touched;
+  KIVEventSubscriber listener;
+  AddCallback(&listener, lineDocument, KIVDocument::UNDO_REDO,
+              [&](const char*, void*, KIVNotification* notification, void*, int) {
+                for (const auto& each : *KIVSpecNotification_var(notification)->GivePath()) {
+                  touched.push_back(Node(each).Name());
+                }
+              });
+  Do([&] {
+    SetPlace(pump2, 1);
+    EXPECT_OK(KIVSpecGetCurrentTransaction(line)->Register(KIVNew<Throwing>()));
+  });
+  EXPECT_EQ(lineDocument->Undo(), E_UNEXPECTED);
+  EXPECT_EQ(PlaceOf(pump2), -1);
+  EXPECT_THAT(touched, ElementsAre("Line", "Pump.2", "place"));
+}
+
+}  // namespace

@@ -1,0 +1,195 @@
+// Features while the documents that they lean on come and go, and records that make no sense.
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVIPointedSymbols.h"
+#include "platform/document/KIVIUnload.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVFeatureRecord.h"
+#include "platform/feature/KIVFeatureStore.h"
+#include "platform/feature/KIVISpecAttrCountExternal.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecDUAServices.h"
+#include "platform/feature/tests/Model.h"
+#include "platform/system/KIVSessionState.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class Links : public PumpLine {
+ protected:
+  void ReopenLineAlone() {
+    SaveAll();
+    KIVResetSession();
+    line = Member(lineDocument = OpenDocument(PathOf("Line")), "Line");
+    pump1 = line.At("children", 1);
+    pump2 = line.At("children", 2);
+  }
+  bool IsOpen(const char* name) { return KIVDocumentServices::GetDocumentInSession(PathOf(name)); }
+};
+
+TEST_F(Links, CopiesWaitForAnUnloadedReferenceButThePlaceStays) {
+  const Node copy = pump2.At("children", 2);
+  SetPlace(pump2, 1);
+  SetPlace(copy, 2);
+  ASSERT_OK(line.Put("one", copy));
+  SaveAll();
+  const std::string stored = KIVDumpDocument(lineDocument);
+  ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+
+  EXPECT_TRUE(copy->IsNull() && pump2->CanGetReference());
+  EXPECT_EQ(pump2.Size("children"), 0);
+  EXPECT_EQ(line.Size("one"), 1);
+  EXPECT_THAT(pump2.NamesIn("places"), ElementsAre("place"));
+  EXPECT_EQ(PlaceOf(pump2), 1);
+  EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
+  Do([&] { SetPlace(pump2, 3); });
+
+  pump = Member(OpenDocument(PathOf("Pump")), "Pump");
+  EXPECT_EQ(pump->GetNumberOfInstances(), 2);
+  EXPECT_EQ(line.At("one"), copy);
+  EXPECT_EQ(std::pair(PlaceOf(pump2), PlaceOf(copy)), std::pair(3.0, 2.0));
+  EXPECT_EQ(pump2.Size("places"), 1);
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
+}
+
+TEST_F(Links, AreFollowedAsFarAsTheFlavorAllows) {
+  ASSERT_OK(line.Put("one", pump1.At("children").At("places")));
+  ASSERT_OK(line.Put("outside", bolt));
+  ReopenLineAlone();
+  {
+    const KIVBindFlavorScope scope(pump1, IN_SESSION);
+    EXPECT_FALSE(pump1->GetStartUp());
+  }
+  {
+    const KIVNoLoadScope scope;
+    EXPECT_FALSE(line.At("one"));
+  }
+  EXPECT_FALSE(line.Values()->GetSpecObject(line.Key("outside"), 1, IN_SESSION));
+  const _SEQUENCE_octet link = line.Values()->GetLink(line.Key("outside"), 1);
+  EXPECT_EQ(KIVCreateDocIdFromNameB(link)->GetIdentifier(), PathOf("Bolt"));
+  ASSERT_OK(pump2.Values()->SetLink(line.Key("pinned"), link));
+  EXPECT_FALSE(IsOpen("Pump") || IsOpen("Bolt"));
+
+  EXPECT_EQ(line.At("one").Path(), "Line/Pump.1/Bolt.1/place");
+  EXPECT_THAT(line.At("outside").Pointing(), ElementsAre("Bolt", "Line", "Line/Pump.2"));
+}
+
+TEST_F(Links, NameACopyOfAnotherDocumentWithoutStoringIt) {
+  const std::string pumpBefore = KIVDumpDocument(pumpDocument);
+  ASSERT_OK(line.Put("one", bolt2.At("places")));
+  EXPECT_EQ(KIVDumpDocument(pumpDocument), pumpBefore);
+  ReopenLineAlone();
+  EXPECT_EQ(line.At("one").Path(), "Pump/Bolt.2/place");
+}
+
+TEST_F(Links, HoldObjectsThatAreNoFeaturesAndCanLockTheirDocument) {
+  ASSERT_OK(line.Put("outside", boltDocument));
+  ReopenLineAlone();
+  KIVISpecAttrKey* const outside = line.Key("outside");
+  const KIVDocument_var pointed = line.Values()->GetObject(outside, 1);
+  ASSERT_EQ(pointed->StorageName(), PathOf("Bolt"));
+  EXPECT_EQ(line.Values()->GetPosition(outside, pointed), 1);
+
+  const KIVISpecAttrCountExternal_var counter(line.Get());
+  ASSERT_OK(counter->AddExternalCount(outside, 1));
+  EXPECT_EQ(KIVIUnload_var(pointed)->Unload(), E_FAIL);
+  ASSERT_OK(counter->RemoveExternalCount(outside, 1));
+  EXPECT_OK(KIVIUnload_var(pointed)->Unload());
+}
+
+TEST_F(Links, RedirectedToACopyOfTheFileKeepTheValuesOfCopies) {
+  SetPlace(pump1.At("children"), 1);
+  SaveAll();
+  std::filesystem::copy_file(folder.Path() / "Pump.KIVProcess", folder.Path() / "Twin.KIVProcess");
+  KIVDocument* const twin = OpenDocument(PathOf("Twin"));
+  const KIVIPointedSymbols_var symbols(lineDocument);
+  ASSERT_OK(symbols->ReplacePointedDocument(pumpDocument->GetDocId(), twin->GetDocId()));
+  EXPECT_EQ(Node(pump1.At("children")->GetReference()).Document(), twin);
+  EXPECT_EQ(PlaceOf(pump1.At("children")), 1);
+  EXPECT_EQ(symbols->GetLinkCount(twin->GetDocId()), 2);
+  EXPECT_EQ(pump->GetNumberOfInstances(), 0);
+}
+
+class Records : public testing::Test {
+ protected:
+  /// A father with one element and a text.
+  std::vector<KIVFeatureRecord> Sound(KIVDocument* document) {
+    std::vector<KIVFeatureRecord> records(2);
+    for (unsigned i = 0; i < 2; ++i) {
+      records[i].id = {i + 1, 0};
+      records[i].container = ContainerOf(document);
+      records[i].type = "Joint";
+      records[i].catalog = "Nodes.feat";
+      records[i].flags = KIVFeatureRecord::kFromStartUp;
+    }
+    records[0].name = "father";
+    records[0].values = {{{"ports", tk_specobject, true}, 0, 1, 0, 1},
+                         {{"text", tk_string, false}, 1, 1, 0, 1}};
+    records[0].pointers = {{2}};
+    records[0].texts = {"kept"};
+    records[1].father = 1;
+    return records;
+  }
+
+  bool Read(KIVDocument* document, const std::vector<KIVFeatureRecord>& records) {
+    StartUp("Joint");
+    KIVRecordReader reader(*KIVFeatureStore::Of(document));
+    for (const KIVFeatureRecord& record : records) (void)reader.Add(record);
+    return reader.Finish(3);
+  }
+};
+
+TEST_F(Records, ThatMakeNoSenseAreRefused) {
+  using All = std::vector<KIVFeatureRecord>;
+  const std::pair<const char*, void (*)(All&)> cases[] = {
+      {"a number twice", [](All& r) { r[1].id.number = 1; }},
+      {"a dangling element", [](All& r) { r[0].pointers[0].number = 9; }},
+      {"an element that its father does not hold", [](All& r) { r[0].values[0].count = 0; }},
+      {"a ring of references", [](All& r) { r[0].flags = 0, r[0].reference.number = 1; }},
+      {"two references", [](All& r) { r[1].reference.number = 1; }},
+      {"a value without entry", [](All& r) { r[0].values[1].count = 0; }},
+      {"a range outside the record", [](All& r) { r[0].values[1].first = 1; }},
+      {"an attribute twice", [](All& r) { r[0].values.push_back(r[0].values[1]); }},
+      {"an unknown kind", [](All& r) { r[0].values[1].attribute.kind = 99; }},
+      {"a ring of fathers",
+       [](All& r) {
+         r[1].values = {r[0].values[0]};
+         r[1].pointers = {{1}};
+         r[0].father = 2;
+       }},
+  };
+  for (const auto& [what, spoil] : cases) {
+    KIVDocument* const document = NewDocument("");
+    All records = Sound(document);
+    spoil(records);
+    EXPECT_FALSE(Read(document, records)) << what;
+    EXPECT_OK(KIVDocumentServices::Remove(document));
+  }
+}
+
+TEST_F(Records, OfAnUnknownStartUpGiveABrokenFeatureThatCanBeMended) {
+  KIVDocument* const document = NewDocument("");
+  std::vector<KIVFeatureRecord> records = Sound(document);
+  records[0].catalog = "Lost.feat";
+  ASSERT_TRUE(Read(document, records));
+  const Node broken = Member(document, "father");
+  EXPECT_STREQ(broken->GetImpl()->IsA(), "KIVSpecObject_Broken");
+  EXPECT_FALSE(broken.Values() || broken->GetStartUp() || broken->CanGetReference());
+  EXPECT_THAT(KIVDumpDocument(document), testing::HasSubstr("kept"));
+
+  _SEQUENCE_octet stored, mended, sound;
+  ASSERT_OK(KIVSpecObjServices::GetSequenceStartUp(broken, stored));
+  ASSERT_OK(KIVSpecObjServices::GetSequenceStartUp(StartUp("Port"), sound));
+  ASSERT_OK(KIVReplaceDocInfo(mended, stored, KIVCreateDocIdFromNameB(sound)));
+  KIVBaseUnknown_var startUp;
+  EXPECT_EQ(KIVBindInterface(stored, "KIVISpecObject", {}, startUp), E_FAIL);
+  ASSERT_OK(KIVBindInterface(mended, "KIVISpecObject", {}, startUp));
+  ASSERT_OK(KIVSpecDUAServices::SetStartUpAfterLoad(broken, Node(startUp)));
+  EXPECT_EQ(broken.Text("text"), "kept");
+  EXPECT_EQ(broken.Values()->GetPosition(broken.Key("ports"), broken.At("ports")), 1);
+}
+
+}  // namespace

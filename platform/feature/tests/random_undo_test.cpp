@@ -1,0 +1,469 @@
+// Seeded random changes of every kind over three documents. KIV_SOAK_SECONDS makes each of these
+// tests go on for that long; KIV_SEED repeats one seed.
+
+#include <chrono>
+#include <map>
+#include <random>
+#include <set>
+
+#include "platform/document/KIVIPointedSymbols.h"
+#include "platform/document/KIVIUnload.h"
+#include "platform/feature/KIVFeatureRecord.h"
+#include "platform/feature/KIVFeatureStore.h"
+#include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVSpecCloning.h"
+#include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/feature/tests/Model.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/system/KIVSessionState.h"
+
+namespace {
+
+constexpr int kDocuments = 3;
+
+void ForEachSeed(int briefCount, const std::function<void(unsigned seed)>& run) {
+  const char* const seconds = std::getenv("KIV_SOAK_SECONDS");
+  const char* const only = std::getenv("KIV_SEED");
+  const auto end =
+      std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 0);
+  int count = 0;
+  for (unsigned seed = only ? std::atoi(only) : 1; !testing::Test::HasFailure(); ++seed) {
+    SCOPED_TRACE("KIV_SEED=" + std::to_string(seed));
+    run(seed);
+    KIVResetSession();
+    if ((++count >= briefCount || only) && std::chrono::steady_clock::now() >= end) break;
+  }
+  if (seconds) std::printf("%d seeds\n", count);
+}
+
+class Workshop {
+ public:
+  explicit Workshop(unsigned seed) : m_random(seed), m_looksOften(seed % 2) {
+    for (int i = 0; i < kDocuments; ++i) {
+      documents.push_back(NewDocument(PathOf(i)));
+      NewReference(i);
+    }
+  }
+
+  int Below(int count) { return int(m_random() % count); }
+  KIVUnicodeString PathOf(int index) const {
+    return m_folder.File("d" + std::to_string(index) + ".KIVProcess");
+  }
+
+  void Change() {
+    const int home = Below(kDocuments);
+    const Node node = Pick(home);
+    if (!node) return NewReference(home);
+    switch (Below(8)) {
+      case 0:
+        return ChangePlainValue(node);
+      case 1:
+      case 2:
+        return ChangePointer(node, home);
+      case 3:
+      case 4:
+        return Grow(node, home);
+      case 5:
+        return Rearrange(node, home);
+      case 6:
+        return ChangeTheRest(node);
+      default:
+        return ChangeReference(node, home);
+    }
+  }
+
+  /// Looking makes copies, which must make no difference; half of the seeds never look.
+  std::string Snapshot() const {
+    std::string text;
+    for (KIVDocument* document : documents) text += KIVDumpDocument(document);
+    return m_looksOften ? text + View() : text;
+  }
+
+  std::string View() const {
+    std::string view;
+    for (KIVDocument* document : documents) {
+      for (const Node& member : MembersOf(document)) {
+        if (!member->GetFather()) view += ViewOf(member);
+      }
+    }
+    return view;
+  }
+
+  /// What the store keeps ready against what a search finds.
+  void Recount() const {
+    for (KIVDocument* document : documents) RecountLinks(document);
+    if (!m_looksOften) return;
+    std::vector<Node> all;
+    for (KIVDocument* document : documents) CollectTrees(document, all);
+    std::map<KIVBaseUnknown*, int> instances;
+    std::map<KIVBaseUnknown*, std::set<KIVBaseUnknown*>> pointing;
+    for (const Node& node : all) {
+      if (const Node reference = node->GetReference()) ++instances[reference->GetImpl()];
+      for (const Node& target : node.All("many")) {
+        if (target) pointing[target->GetImpl()].insert(node->GetImpl());
+      }
+      if (const Node father = node->GetFather()) ExpectFatherHolds(father, node);
+    }
+    for (const Node& node : all) {
+      EXPECT_EQ(node->GetNumberOfInstances(), int(PathsOf(KIVSpecListInstances(node)).size()));
+      EXPECT_GE(node->GetNumberOfInstances(), instances[node->GetImpl()]) << node.Path();
+      ExpectPointing(node, pointing[node->GetImpl()]);
+    }
+  }
+
+  void SaveAll() const {
+    for (int i = kDocuments - 1; i >= 0; --i) ASSERT_OK(KIVDocumentServices::Save(documents[i]));
+  }
+
+  void ExpectSameAfterReopening() {
+    Settle();
+    SaveAll();
+    const std::string before = Snapshot() + View();
+    KIVResetSession();
+    const int first = Below(kDocuments);
+    for (int i = 0; i < kDocuments; ++i) {
+      const int index = (first + i) % kDocuments;
+      ASSERT_TRUE(documents[index] = OpenDocument(PathOf(index)));
+    }
+    Recount();
+    EXPECT_EQ(WithoutLostTargets(Snapshot() + View()), WithoutLostTargets(before));
+  }
+
+  std::vector<KIVDocument*> documents;
+
+ private:
+  /// A link to a deleted feature of another document counts as a value again after a load.
+  static std::string WithoutLostTargets(std::string text) {
+    for (const std::string lost : {" one=-", " pinned=-", " self=-", " extra=-"}) {
+      for (std::size_t at; (at = text.find(lost)) != text.npos;) text.erase(at, lost.size());
+    }
+    return text;
+  }
+
+  static void CollectTrees(KIVDocument* document, std::vector<Node>& all) {
+    for (const Node& member : MembersOf(document)) {
+      if (member->GetFather() || !member.Key("many")) continue;
+      all.push_back(member);
+      const std::unique_ptr<KIVListValKIVBaseUnknown_var> tree(member->ListComponentsTree(nullptr));
+      for (int i = 1; tree && i <= tree->Size(); ++i) {
+        const Node node = (*tree)[i];
+        if (std::find(all.begin(), all.end(), node) == all.end()) all.push_back(node);
+      }
+    }
+  }
+
+  static void ExpectFatherHolds(const Node& father, const Node& node) {
+    int found = 0;
+    for (const char* role : {"children", "places", "ports", "note", "notes"}) {
+      const int position = father.Values()->GetPosition(father.Key(role), node);
+      found += position > 0 && father.At(role, position) == node;
+    }
+    EXPECT_EQ(found, 1) << node.Path();
+  }
+
+  /// Of those that read a pointer at it, the list leaves out who inherits it unchanged.
+  static void ExpectPointing(const Node& node, const std::set<KIVBaseUnknown*>& readers) {
+    const std::unique_ptr<KIVListValKIVBaseUnknown_var> listed(
+        node.Values()->ListPointingObjects(nullptr, node.Key("many")));
+    for (KIVBaseUnknown* reader : readers) {
+      const Node holder = reader;
+      const Node reference = holder->GetReference();
+      const bool isItsOwn = holder.IsLocal("many") == S_OK ||
+                            reference.Values()->GetPosition(node.Key("many"), node) == 0;
+      EXPECT_TRUE(!isItsOwn || (listed && listed->Locate(reader))) << holder.Path();
+    }
+    for (int i = 1; listed && i <= listed->Size(); ++i) {
+      const Node holder = (*listed)[i];
+      EXPECT_GT(holder.Values()->GetPosition(node.Key("many"), node), 0) << holder.Path();
+    }
+  }
+
+  void RecountLinks(KIVDocument* document) const {
+    KIVRecordWriter writer(*KIVFeatureStore::Of(document));
+    int stored = 0;
+    KIVFeatureRecord record;
+    for (unsigned number = 1; writer.WriteFrom(number, record); number = record.id.number + 1) {
+      stored += record.reference.link != nullptr;
+      for (const KIVRecordPointer& pointer : record.pointers) stored += pointer.link != nullptr;
+    }
+    int counted = 0;
+    for (KIVDocument* other : documents) {
+      counted += KIVIPointedSymbols_var(document)->GetLinkCount(other->GetDocId());
+    }
+    EXPECT_EQ(counted, stored);
+  }
+
+  /// A load ends the wait of plugged instances, so it is ended before they are compared.
+  void Settle() const {
+    for (int round = 0; round < 2; ++round) {
+      for (int i = kDocuments - 1; i >= 0; --i) {
+        for (const Node& member : MembersOf(documents[i])) (void)member->Synchronize(nullptr);
+      }
+    }
+  }
+
+  std::string NewName() { return "n" + std::to_string(++m_lastName); }
+
+  void NewReference(int home) {
+    const Node assembly = NewAssembly(documents[home], NewName());
+    assembly.Add("ports", StartUp("Port"), NewName());
+  }
+
+  const char* OneOf(std::initializer_list<const char*> names) {
+    return names.begin()[Below(int(names.size()))];
+  }
+
+  /// A stored feature, or something that one shows below it.
+  Node Pick(int home) {
+    const std::vector<Node> members = MembersOf(documents[home]);
+    Node node = members.empty() ? Node() : members[Below(int(members.size()))];
+    while (node && Below(3) > 0) {
+      const char* const role = OneOf({"children", "children", "places", "ports", "note"});
+      if (node.Size(role) > 0) node = node.At(role, 1 + Below(node.Size(role)));
+    }
+    return node;
+  }
+
+  /// Instances are made only from references of later documents, or from earlier ones of the same
+  /// document, so that nothing comes to lie within itself.
+  Node PickReference(int home, const Node& user) {
+    const int other = home + Below(kDocuments - home);
+    std::vector<Node> references;
+    for (const Node& member : MembersOf(documents[other])) {
+      const bool isReference = !member->GetFather() && member->GetStartUp() == member.Get();
+      if (isReference && (other != home || member.Id() < Node(user->GetRootFather()).Id())) {
+        references.push_back(member);
+      }
+    }
+    return references.empty() ? Node() : references[Below(int(references.size()))];
+  }
+
+  void ChangePlainValue(const Node& node) {
+    const KIVISpecAttrAccess_var values = node.Values();
+    const double position[] = {double(Below(9)), 2};
+    switch (Below(7)) {
+      case 0:
+        return (void)values->SetString(node.Key(OneOf({"text", "texts", "path"})), NewName(),
+                                       Below(3));
+      case 1:
+        return (void)values->SetInteger(node.Key(OneOf({"count", "counts"})), Below(9), Below(3));
+      case 2:
+        return (void)values->SetDoubleList(node.Key("position"), position, Below(3));
+      case 3:
+        return (void)values->SetBoolean(node.Key("flag"), Below(2));
+      case 4:
+        return (void)values->RemoveElement(node.Key(OneOf({"texts", "counts"})), 1);
+      case 5:
+        return (void)values->Unset(node.Key(OneOf({"text", "count", "many", "ports", "note"})));
+      default:
+        (void)KIVSpecReset(node,
+                           node.Key(OneOf({"text", "position", "many", "ports", "children"})));
+    }
+  }
+
+  void ChangePointer(const Node& node, int home) {
+    const char* const name = OneOf({"one", "many", "many", "many", "pinned", "outside", "extra"});
+    const Node target = Pick(Below(3) ? home : Below(kDocuments));
+    switch (Below(6)) {
+      case 0:
+        return (void)node.Values()->RemoveElement(node.Key(name), 1 + Below(2));
+      case 1:
+        return (void)node.Values()->InsertSpecObject(node.Key(name), target, 1);
+      case 2:
+        return (void)node.Values()->RemoveDeadValues(node.Key(name));
+      default:
+        (void)node.Put(name, target, Below(2));
+    }
+  }
+
+  void Grow(const Node& node, int home) {
+    const char* const role = OneOf({"children", "children", "children", "ports", "note", "notes"});
+    if (Below(8) == 0) return NewReference(home);
+    const bool isChild = role == std::string("children");
+    const Node reference = isChild ? PickReference(home, node) : StartUp(OneOf({"Joint", "Note"}));
+    if (!reference || !node.Key(role)) return;
+    const Node made = reference->Instanciate(NewName(), node->GetFeatContainer());
+    if (FAILED(node.Put(role, made, Below(4) ? 0 : 1))) made->remove(0);
+  }
+
+  void Rearrange(const Node& node, int home) {
+    const char* const role = OneOf({"children", "ports"});
+    const int size = node.Size(role);
+    const Node element = size > 0 ? node.At(role, 1 + Below(size)) : Node();
+    if (Below(6) == 0) return node->remove(0);
+    if (!element) return;
+    switch (Below(5)) {
+      case 0:
+        return (void)node.Values()->RemoveSpecObject(node.Key(role), element);
+      case 1:
+        if (role == std::string("ports")) (void)element->ChangeFather(role, Pick(home), role);
+        return;
+      case 2:
+        if (!KIVSpecCopies::IsCopy(element)) return;
+        return (void)node.Put(
+            role, element->GetReference()->Instanciate(NewName(), node->GetFeatContainer()));
+      default:
+        (void)node.Values()->InsertSpecObject(node.Key(role), element, 1 + Below(size));
+    }
+  }
+
+  void ChangeTheRest(const Node& node) {
+    const KIVIProperty_var properties(node.Get());
+    const KIVIExtendable_var extendable(node.Get());
+    switch (Below(10)) {
+      case 0:
+        return (void)node->SetName(NewName());
+      case 1:
+        return node->SetDisplayName(NewName());
+      case 2:
+        return properties->define_property(OneOf({"a", "b"}), Below(2) ? CORBAAny(1) : "x");
+      case 3:
+        return properties->delete_property("a");
+      case 4:
+        return (void)node->AddAttribute("extra", tk_component, Below(2));
+      case 5:
+        return node->RemoveAttribute(node->GetAttribute("extra"));
+      case 6:
+        return (void)extendable->ActivateExtension("Tag@Nodes.feat", "Tags", 1);
+      case 7:
+        return (void)extendable->DeactivateExtension("Tag", "Tags", Below(2));
+      case 8:
+        return node->SetUpToDate(Below(3) == 0);
+      default:
+        node->Update();
+    }
+  }
+
+  void ChangeReference(const Node& node, int home) {
+    const Node reference = PickReference(home, node);
+    const Node father = node->GetFather();
+    const bool isComponent = father && node.Key("children") && !KIVSpecCopies::IsCopy(node);
+    switch (Below(6)) {
+      case 0:
+      case 1:
+        if (!isComponent || !reference) return;
+        EXPECT_OK(KIVSpecObjServices::PlugInstanceToReference(node, reference));
+        if (node.Size("ports") > 0 && reference.Size("ports") > 0) {
+          (void)KIVSpecObjServices::PlugInstanceToReference(node.At("ports"),
+                                                            reference.At("ports"));
+        }
+        if (Below(3)) {
+          EXPECT_OK(reference.Values()->NotifyListChange(nullptr));
+        }
+        return;
+      case 2:
+        if (isComponent) (void)father.Put("children", KIVSpecClone(node, nullptr, nullptr));
+        return;
+      case 3:
+        if (reference) {
+          const Node derived = reference->Instanciate(NewName(), node->GetFeatContainer());
+          EXPECT_OK(derived.Put("self", derived));
+        }
+        return;
+      case 4:
+        if (isComponent && reference) {
+          EXPECT_OK(KIVSpecRebase(node, reference, nullptr));
+        }
+        return;
+      default:
+        EXPECT_OK(node->Synchronize(nullptr));
+    }
+  }
+
+  TemporaryFolder m_folder;
+  std::mt19937 m_random;
+  const bool m_looksOften;
+  int m_lastName = 0;
+};
+
+TEST(RandomChanges, AreUndoneAndRedoneExactly) {
+  ForEachSeed(12, [](unsigned seed) {
+    KIVApplication application("test");
+    Workshop shop(seed);
+    KIVDocument& main = *shop.documents[0];
+    for (int i = 1; i < kDocuments; ++i) shop.documents[i - 1]->AddDocForUndo(shop.documents[i]);
+    std::vector<std::string> states = {shop.Snapshot()};
+    std::size_t now = 0;
+
+    for (int round = 0; round < 90 && !testing::Test::HasFailure(); ++round) {
+      SCOPED_TRACE("round " + std::to_string(round));
+      const int action = shop.Below(12);
+      if (action < 7) {
+        const bool fails = action == 0;
+        const HRESULT result = application.Transaction([&] {
+          Member(&main, "anchor")
+              ? Member(&main, "anchor")->SetDisplayName(std::to_string(round))
+              : (void)StartUp("Note")->Instanciate("anchor", ContainerOf(&main));
+          for (int changes = 1 + shop.Below(5); changes > 0; --changes) shop.Change();
+          if (fails) throw std::runtime_error("on purpose");
+        });
+        ASSERT_EQ(result, fails ? E_UNEXPECTED : S_OK);
+        if (!fails) {
+          states.resize(++now);
+          states.push_back(shop.Snapshot());
+        }
+      } else if (action < 11) {
+        const bool undoes = action < 9;
+        for (int steps = 1 + shop.Below(4); steps > 0; --steps) {
+          const bool isPossible = undoes ? now > 0 : now + 1 < states.size();
+          KIVDocument& any = *shop.documents[shop.Below(kDocuments)];
+          ASSERT_EQ(undoes ? any.Undo() : any.Redo(), isPossible ? S_OK : S_FALSE);
+          if (isPossible) now += undoes ? -1 : 1;
+          ASSERT_EQ(shop.Snapshot(), states[now]);
+        }
+      } else {
+        shop.SaveAll();
+      }
+      ASSERT_EQ(shop.Snapshot(), states[now]);
+      if (round % 10 == 0) shop.Recount();
+    }
+
+    for (; now > 0; --now) {
+      ASSERT_EQ(shop.Snapshot(), states[now]);
+      ASSERT_OK(main.Undo());
+    }
+    for (const std::string& state : states) {
+      ASSERT_EQ(shop.Snapshot(), state);
+      ASSERT_TRUE(SUCCEEDED(main.Redo()));
+    }
+    if (seed % 3 == 0) main.EmptyUndo();
+    ASSERT_EQ(shop.Snapshot(), states.back());
+    shop.ExpectSameAfterReopening();
+  });
+}
+
+// Nothing can be exact here, but the store must stay in one piece and save what it shows.
+TEST(RandomChanges, OutsideTransactionsAndAcrossUnloadsLeaveTheStoreSound) {
+  ForEachSeed(12, [](unsigned seed) {
+    KIVApplication application("test");
+    Workshop shop(seed);
+    shop.SaveAll();
+    for (int round = 0; round < 250 && !testing::Test::HasFailure(); ++round) {
+      SCOPED_TRACE("round " + std::to_string(round));
+      const int index = shop.Below(kDocuments);
+      KIVDocument*& document = shop.documents[index];
+      const int action = shop.Below(40);
+      if (action < 20) {
+        ASSERT_OK(application.Transaction([&] {
+          for (int changes = 1 + shop.Below(3); changes > 0; --changes) shop.Change();
+        }));
+      } else if (action < 28) {
+        shop.Change();
+      } else if (action < 36) {
+        ASSERT_TRUE(SUCCEEDED(action < 33 ? document->Undo() : document->Redo()));
+      } else if (action < 37) {
+        document->EmptyUndo();
+      } else {
+        if (action < 39) {
+          ASSERT_OK(KIVDocumentServices::Save(document));
+        }
+        ASSERT_OK(KIVIUnload_var(document)->Unload());
+        ASSERT_TRUE(document = OpenDocument(shop.PathOf(index)));
+      }
+      if (round % 25 == 0) shop.Recount();
+    }
+    shop.ExpectSameAfterReopening();
+  });
+}
+
+}  // namespace
