@@ -25,8 +25,7 @@ class TableWriter {
 
   void Erase(std::int64_t no) {
     if (!m_erase) {
-      m_erase.emplace(m_database,
-                      std::string("DELETE FROM ") + Row::kTable + " WHERE no = ? RETURNING *");
+      m_erase.emplace(m_database, KIVOnTable<Row>("DELETE FROM @ WHERE no = ? RETURNING *"));
     }
     for (m_erase->With(no); m_erase->Step();) m_sum -= KIVRowHash::Of(KIVReadRow<Row>(*m_erase));
   }
@@ -47,7 +46,7 @@ class TableWriter {
 
  private:
   static std::string InsertStatement() {
-    std::string sql = std::string("INSERT INTO ") + Row::kTable + " VALUES (?";
+    std::string sql = KIVOnTable<Row>("INSERT INTO @ VALUES (?");
     constexpr auto kColumns = std::tuple_size_v<decltype(Row::Columns(std::declval<Row&>()))>;
     for (std::size_t column = 1; column < kColumns; ++column) sql += ", ?";
     return sql + ")";

@@ -123,6 +123,13 @@ class KIVRowHash {
   std::uint64_t m_value = 0xCBF29CE484222325;
 };
 
+/// A statement with the name of the row's table in the place of its "@".
+template <class Row>
+std::string KIVOnTable(std::string sql) {
+  sql.replace(sql.find('@'), 1, Row::kTable);
+  return sql;
+}
+
 /// The row at which the statement stands.
 template <class Row>
 Row KIVReadRow(KIVSqliteStatement& statement) {
@@ -134,8 +141,7 @@ Row KIVReadRow(KIVSqliteStatement& statement) {
 /// The rows of a table in ascending numbers; with a limit, only the first ones.
 template <class Row>
 std::vector<Row> KIVReadTable(KIVSqliteDatabase& database, std::int64_t limit = -1) {
-  KIVSqliteStatement select(database,
-                            std::string("SELECT * FROM ") + Row::kTable + " ORDER BY no LIMIT ?");
+  KIVSqliteStatement select(database, KIVOnTable<Row>("SELECT * FROM @ ORDER BY no LIMIT ?"));
   std::vector<Row> rows;
   for (select.With(limit); select.Step();) rows.push_back(KIVReadRow<Row>(select));
   return rows;

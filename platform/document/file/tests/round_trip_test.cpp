@@ -7,6 +7,7 @@
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/system/KIVUuid.h"
@@ -133,14 +134,14 @@ startup KEPTGEM
 /// Changes two documents at random; refusals are part of the game.
 class RandomEditor {
  public:
-  RandomEditor(std::mt19937& random, std::array<KIVDocument*, 2> documents)
+  RandomEditor(std::mt19937& random, const std::array<KIVDocument*, 2>& documents)
       : m_random(random), m_documents(documents) {}
 
   void Edit() {
     KIVDocument* const document = m_documents[m_random() % 2];
     const Feature a = Pick(document), b = Pick(m_documents[m_random() % 2]);
     const KIVISpecAttrAccess_var values = a.Values();
-    switch (m_random() % 12) {
+    switch (m_random() % 13) {
       case 0:  // enough to spread over several blocks
         for (int left = m_random() % 60; left > 0; --left) NewThing(document, "filler")->remove(0);
         break;
@@ -172,6 +173,10 @@ class RandomEditor {
       case 10:
         KIVIProperty_var(a)->define_property("Mark", int(m_random() % 9));
         break;
+      case 11:
+        std::ignore = KIVSpecObjServices::PlugInstanceToReference(a, b, 0);
+        std::ignore = a->Synchronize(nullptr);  // or the open would do it
+        break;
       default:
         a->remove(0);
     }
@@ -188,14 +193,14 @@ class RandomEditor {
   }
 
   std::mt19937& m_random;
-  const std::array<KIVDocument*, 2> m_documents;
+  const std::array<KIVDocument*, 2>& m_documents;
 };
 
 TEST(DocumentFile, LaterSavesMissNoChange) {
   Repeat(8, [](std::mt19937& random) {
     const TemporaryFolder folder;
     KIVApplication application("test");
-    const std::array documents{NewDocument(folder.File("A.KIVProcess")),
+    std::array documents{NewDocument(folder.File("A.KIVProcess")),
                                NewDocument(folder.File("B.KIVProcess"))};
     documents[0]->AddDocForUndo(documents[1]);
     RandomEditor editor(random, documents);
@@ -218,6 +223,12 @@ TEST(DocumentFile, LaterSavesMissNoChange) {
         const std::string saved = Everything(document);
         const KIVUnicodeString path = document->StorageName();
         EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(Everything(Open(path)), saved); }));
+      }
+      if (random() % 3 != 0) continue;
+      for (KIVDocument*& document : documents) {
+        const KIVUnicodeString path = document->StorageName();
+        Close(document);
+        document = Open(path);
       }
     }
   });
