@@ -51,6 +51,7 @@ struct StandIn {
   KIVFeatureLink link;     ///< Without a document: a deleted feature of the holder's own.
   bool isDeleted = false;  ///< The object was deleted in this session.
   bool isReported = false;
+  bool isBeingFound = false;
   KIVBaseUnknown_var object;   ///< What a link that names no feature led to last time.
   KIVBaseUnknown_var feature;  ///< The same, when a feature was asked for.
 };

@@ -66,6 +66,13 @@ void ReportIfLost(Store& holder, StandIn& standIn, const Store* target) {
   holder.host->ReportLostObject(standIn.link.document);
 }
 
+/// The way to a copy leads over references, which across documents may lead back to this link.
+Feature* FindTarget(const Store* store, StandIn& standIn, int flavor) {
+  if (!store || standIn.isBeingFound) return nullptr;
+  const KIVScopedValue finding(standIn.isBeingFound, true);
+  return FindFeature(*store, standIn.link.object, flavor);
+}
+
 void Bind(Store& holder, Feature& standIn, int flavor) {
   StandIn& state = StandInOf(standIn);
   if (!state.link.document || !holder.host || holder.isClosing) return;
@@ -79,7 +86,7 @@ void Bind(Store& holder, Feature& standIn, int flavor) {
     if (!HasInstances(standIn)) return;
     const KIVBaseUnknown_var object = ObjectBehind(holder, standIn, true, flavor);
     if (Feature* const target = AsLiveFeature(object)) MoveInstances(standIn, *target);
-  } else if (const Held target = store ? FindFeature(*store, state.link.object, flavor) : nullptr) {
+  } else if (const Held target = FindTarget(store, state, flavor)) {
     MovePointers(standIn, *target);
     MoveInstances(standIn, *target);
   } else if (flavor != IN_SESSION && (HasInstances(standIn) || standIn.rare->firstPointer)) {
