@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIProjectFlag.h"
 #include "platform/document/file/KIVFeatureBlock.h"
 #include "platform/document/file/KIVFileDatabase.h"
@@ -220,6 +221,32 @@ TEST_F(AnyBytes, RecordsThatMakeNoSenseAreDamage) {
     });
     Write(rows);
     EXPECT_EQ(OpenError(m_path), "ERR_2005");
+  }
+}
+
+TEST_F(AnyBytes, TwoFilesWhoseLinksLeadInARingOpen) {
+  // In each, one feature is made from a copy below that of the other.
+  const KIVUnicodeString paths[] = {m_folder.File("X.KIVProcess"), m_folder.File("Y.KIVProcess")};
+  for (const KIVUnicodeString& path : paths) {
+    KIVDocument* const document = NewDocument(path);
+    const Feature model = NewThing(document, "model");
+    model.Set("Parts", NewThing(document, "part"));
+    model->Instanciate("instance", nullptr);
+  }
+  const auto linkToCopy = [](const KIVUnicodeString& path) {
+    return KIVILinkableObject_var(Member(Open(path), "instance").At("Parts", 1))->GetName_B(0);
+  };
+  const _SEQUENCE_octet links[] = {linkToCopy(paths[1]), linkToCopy(paths[0])};
+  for (const KIVUnicodeString& path : paths) Save(Open(path));
+  for (const int i : {0, 1}) {
+    KIVResetSession();
+    ASSERT_EQ(Member(Open(paths[i]), "instance")->SetSequenceReference(links[i]), S_OK);
+    Save(Open(paths[i]));
+  }
+
+  KIVResetSession();
+  for (const KIVUnicodeString& path : paths) {
+    EXPECT_FALSE(Member(Open(path), "instance")->GetReference());
   }
 }
 

@@ -201,7 +201,7 @@ TEST(DocumentFile, LaterSavesMissNoChange) {
     const TemporaryFolder folder;
     KIVApplication application("test");
     std::array documents{NewDocument(folder.File("A.KIVProcess")),
-                               NewDocument(folder.File("B.KIVProcess"))};
+                         NewDocument(folder.File("B.KIVProcess"))};
     documents[0]->AddDocForUndo(documents[1]);
     RandomEditor editor(random, documents);
 
