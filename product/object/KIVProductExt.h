@@ -81,8 +81,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// How a replace keeps the rank of a component. It sets the index to kRankWanted, RemoveProduct
   /// then stores the rank that it freed, and components are added at that rank until the index is
   /// kAppend again. One index serves the session: hold it in a KIVScopedValue.
-  static int& CurrentReplaceIndex();
-  static void ModifyCurrentReplaceIndex(int index) { CurrentReplaceIndex() = index; }
+  static int& _CurrentReplaceIndex();
+  static void ModifyCurrentReplaceIndex(int index) { _CurrentReplaceIndex() = index; }
   static constexpr int kAppend = 0;
   static constexpr int kRankWanted = -1;
 

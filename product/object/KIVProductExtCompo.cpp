@@ -270,7 +270,7 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
   const KIVListValKIVISpecObject_var flexibleFathers = ListFlexibleInstances(father);
 
   std::vector<std::pair<KIVIProduct_var, KIVISpecObject_var>> added;
-  int rank = CurrentReplaceIndex();
+  int rank = _CurrentReplaceIndex();
   for (const KIVIProduct_var product : products) {
     if (!product) continue;
     const KIVIProduct_var reference = product->GetReferenceProduct();
@@ -302,7 +302,7 @@ HRESULT KIVProductExt::PlugInstance(const KIVISpecObject_var& instance) {
   AssertSameContainer(father, instance);
   const KIVINameServer_var names = InstanceNamesOf(father);
 
-  ListAsComponent(father, instance, CurrentReplaceIndex());
+  ListAsComponent(father, instance, _CurrentReplaceIndex());
   LogVirtualInstances(instance, /*withProductsBelow=*/false);
   if (const KIVIAlias_var alias{instance}; alias && names) {
     NameComponent(father, names, instance, alias->GetAlias());
@@ -312,7 +312,7 @@ HRESULT KIVProductExt::PlugInstance(const KIVISpecObject_var& instance) {
   return S_OK;
 }
 
-int& KIVProductExt::CurrentReplaceIndex() { return KIVSessionState<ReplaceState>().index; }
+int& KIVProductExt::_CurrentReplaceIndex() { return KIVSessionState<ReplaceState>().index; }
 
 KIVIProduct_var KIVProductExt::AsSeenHere(const KIVISpecObject_var& component) {
   if (component->GetFather() == this) return component;

@@ -83,7 +83,7 @@ void Unlist(const KIVIProduct_var& component) {
   const int rank = attributes->GetPosition(components, component->FindInstance(reference));
   if (rank == 0) return;
   (void)attributes->RemoveElement(components, rank);
-  int& replaceIndex = KIVProductExt::CurrentReplaceIndex();
+  int& replaceIndex = KIVProductExt::_CurrentReplaceIndex();
   if (replaceIndex == KIVProductExt::kRankWanted) replaceIndex = rank;
   DeclareListChange(attributes, components);
 }
@@ -113,7 +113,7 @@ void KIVProductExt::RemoveProduct(const KIVIProduct_var& child) {
   {
     const KIVIProduct_var reference = component->GetReferenceProduct();
     const ComponentLocks locks(reference, GetDocument());
-    if (CurrentReplaceIndex() != kRankWanted) LogRemovalOfInstances(feature);
+    if (_CurrentReplaceIndex() != kRankWanted) LogRemovalOfInstances(feature);
     Unlist(component);
     RemoveIfUnused(reference);
   }

@@ -1,0 +1,296 @@
+// Adding, finding, replacing and removing components, the way a command does.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/KIVSession.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVVariant.h"
+#include "platform/testing/NewProcess.h"
+#include "platform/testing/ScopedEnv.h"
+#include "product/documents/KIVPSPlixorServices.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/object/KIVProductExt.h"
+#include "product/testing/NotificationLog.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// A line with two pumps, each with a bolt; three documents.
+class Components : public testing::Test {
+ protected:
+  Components() {
+    pump.Add(pump.Root(), bolt);
+    line.Add(line.Root(), pump);
+    line.Add(line.Root(), pump);
+  }
+
+  static HRESULT Insert(const KIVIProduct_var& father, const KIVIProduct_var& product) {
+    KIVIAProduct_var component;
+    return KIVIAProducts_var(father)->AddComponent(KIVIAProduct_var(product), component.Out());
+  }
+
+  static HRESULT Replace(const KIVIProduct_var& old, const TestDocument& by, short allInstances) {
+    KIVIAProduct_var successor;
+    return KIVIAProducts_var(old->GetFatherProduct())
+        ->ReplaceProduct(KIVIAProduct_var(old), KIVIAProduct_var(by.Root()), allInstances,
+                         successor.Out());
+  }
+
+  static int CountDocuments() { return KIVSession::GetPtrSession()->GetDocuments().Size(); }
+
+  static constexpr const char* kAsBuilt = "Line\n  Pump.1\n    Bolt.1\n  Pump.2\n    Bolt.1\n";
+
+  TemporaryFolder folder;
+  TestApplication application;
+  TestAssembly line{"Line"}, pump{"Pump"};
+  TestPart bolt{"Bolt"};
+};
+
+TEST_F(Components, AnAdditionThroughOneInstanceShowsInAllAndIsOneStep) {
+  const std::string withValves =
+      "Line\n  Pump.1\n    Bolt.1\n    Valve.1\n  Pump.2\n    Bolt.1\n    Valve.1\n";
+  NotificationLog log;
+  KIVIProduct_var valve;
+  application.Do([&] {
+    valve = line.Add(line.Find("Pump.2"), "Valve");
+    EXPECT_THAT(log.Lines(), IsEmpty());
+  });
+  EXPECT_EQ(valve, line.Find("Pump.2/Valve.1"));
+  EXPECT_EQ(line.Dump(), withValves);
+  EXPECT_THAT(log.Lines(), ElementsAre("KIVPrdProductAddedNotification Pump.2", "end"));
+
+  line.Undo();
+  EXPECT_EQ(line.Dump(), kAsBuilt);
+  pump.Redo();
+  EXPECT_EQ(line.Dump(), withValves);
+
+  line.Save(folder);
+  EXPECT_TRUE(InNewProcess([&, path = line.Path()] {
+    EXPECT_EQ(TestAssembly::Open(path).Dump(), withValves);
+  }));
+}
+
+TEST_F(Components, ARemovalThroughOneInstanceShowsInAllAndFreesTheDocument) {
+  NotificationLog log;
+  application.Do([&] { Must(KIVIAProducts_var(line.Find("Pump.1"))->Remove("Bolt.1")); });
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n  Pump.2\n");
+  EXPECT_THAT(log.Lines(), ElementsAre("KIVPrdProductRemovedNotification Pump.1", "end"));
+  EXPECT_FALSE(pump.Document()->IsDocForUndo(bolt.Document()));
+
+  line.Undo();
+  EXPECT_EQ(line.Dump(), kAsBuilt);
+  EXPECT_TRUE(pump.Document()->IsDocForUndo(bolt.Document()));
+}
+
+TEST_F(Components, AnAdditionMakesNoCopiesThatNobodyAskedFor) {
+  pump.Add(pump.Root(), "Valve");
+  for (const KIVISpecObject_var& copy :
+       KIVSpecCopies::ListExisting(KIVISpecObject_var(line.Find("Pump.1")))) {
+    EXPECT_FALSE(copy->Answers<KIVIProduct>() && NameOf(copy) == "Valve.1");
+  }
+}
+
+TEST_F(Components, AFreedNumberIsUsedAgainAndUndoKeepsTheNamesUnique) {
+  const auto add = [&] { application.Do([&] { line.Add(line.Root(), pump); }); };
+  const KIVIProduct_var first = line.Find("Pump.1");
+  application.Do([&] { line.Remove(first); });
+  add();
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Pump.2", "Pump.1"));
+
+  line.Undo();
+  line.Undo();
+  EXPECT_EQ(line.Find("Pump.1"), first);
+  add();
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Pump.1", "Pump.2", "Pump.3"));
+}
+
+TEST_F(Components, ARefusedInsertionChangesNothing) {
+  const TestAssembly impostor("Other");
+  impostor.Root()->SetPartNumber("Bolt");
+  const struct {
+    const char* what;
+    KIVIProduct_var father, product;
+    const char* error;
+  } cases[] = {
+      {"into itself", line.Root(), line.Root(), "ProductERR_35"},
+      {"into its own instance", line.Find("Pump.1"), pump.Root(), "ProductERR_35"},
+      {"into what it contains", pump.Root(), line.Root(), "ProductERR_35"},
+      {"a part number that is taken", line.Root(), impostor.Root(), "ProductERR_34"},
+      {"into a part", line.Find("Pump.1/Bolt.1"), impostor.Root(), "no error"},
+      {"nothing", line.Root(), nullptr, "no error"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    EXPECT_EQ(ErrorKeyOf(Insert(c.father, c.product)), c.error);
+    EXPECT_EQ(line.Dump(), kAsBuilt);
+  }
+}
+
+TEST_F(Components, ANewDocumentStaysOnlyWhenItsRootIsInserted) {
+  const KIVIAProducts_var components(line.Root());
+  KIVIAProduct_var added;
+  const int before = CountDocuments();
+  application.Do([&] {
+    EXPECT_EQ(ErrorKeyOf(components->AddNewComponent("Part", "Bolt", added.Out())), "ProductERR_34");
+    EXPECT_EQ(components->AddNewComponent("Part", "a:b", added.Out()), E_FAIL);
+    EXPECT_EQ(components->AddNewProduct("a!b", added.Out()), E_FAIL);
+    EXPECT_EQ(CountDocuments(), before);
+    Must(components->AddNewComponent("Part", "Nut", added.Out()));
+    Must(components->AddNewComponent("Product", "Frame", added.Out()));
+  });
+  EXPECT_EQ(CountDocuments(), before + 2);
+  line.Reopen(folder);
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Pump.1", "Pump.2", "Nut.1", "Frame.1"));
+  EXPECT_TRUE(folder.Has("Nut.KIVPart"));
+}
+
+TEST_F(Components, AFileIsInsertedOrLeftClosed) {
+  line.Save(folder);
+  CloseAllDocuments();
+  const TestAssembly plant("Plant"), clash("Pump");
+
+  EXPECT_EQ(ErrorKeyOf(KIVIAProduct_var(clash.Root())->AddFile(line.Path())), "ProductERR_34");
+  EXPECT_EQ(CountDocuments(), 2);
+  EXPECT_TRUE(FAILED(KIVIAProduct_var(plant.Root())->AddFile(folder.File("Gone.KIVProduct"))));
+
+  Must(KIVIAProduct_var(plant.Root())->AddFile(line.Path()));
+  EXPECT_EQ(plant.Find("Line.1/Pump.2/Bolt.1")->GetReferenceProduct(), bolt.Root());
+}
+
+TEST_F(Components, LocalReferencesGoWithTheirLastInstance) {
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  const KIVIProduct_var secondFrame = line.Add(line.Root(), frame);
+  const KIVIProduct_var beam = line.Add(frame, "Beam")->GetReferenceProduct();
+  const KIVIProduct_var foot = line.Add(frame, "Foot")->GetReferenceProduct();
+  line.Add(line.Root(), foot);
+  line.Add(frame, bolt);
+  Must(KIVIPrdGhost_var(line.Find("Frame.1/Beam.1"))->Deactivate());
+  const KIVIProduct_var design = frame->GetReferenceProduct();
+
+  line.Remove(frame);
+  EXPECT_FALSE(design->IsNull());
+  application.Do([&] { line.Remove(secondFrame); });
+  EXPECT_TRUE(design->IsNull());
+  EXPECT_TRUE(beam->IsNull());
+  EXPECT_FALSE(foot->IsNull());
+  EXPECT_FALSE(bolt.Root()->IsNull());
+
+  application.Do([&] { EXPECT_EQ(NameOf(line.Add(line.Root(), "Frame")), "Frame.1"); });
+  line.Undo();
+  line.Undo();
+  EXPECT_EQ(line.Find("Frame.2/Beam.1")->GetReferenceProduct(), beam);
+  EXPECT_NE(line.Add(line.Root(), "Frame")->GetPartNumber(), "Frame");
+}
+
+TEST_F(Components, OnlyWhatLiesBelowIsRemoved) {
+  const KIVIProduct_var first = line.Find("Pump.1");
+  application.Do([&] {
+    for (const auto& foreign : {line.Root(), first, line.Find("Pump.2/Bolt.1"), KIVIProduct_var()}) {
+      EXPECT_EQ(KIVIAProducts_var(first)->Remove(foreign), E_FAIL);
+      first->RemoveProduct(foreign);
+    }
+    EXPECT_EQ(KIVIAProducts_var(first)->Remove("Nut.1"), E_FAIL);
+  });
+  EXPECT_EQ(line.Dump(), kAsBuilt);
+  EXPECT_EQ(line.Document()->Undo(), S_FALSE);
+
+  line.Root()->RemoveProduct(line.Find("Pump.2/Bolt.1"));
+  EXPECT_EQ(pump.Dump(), "Pump\n");
+}
+
+TEST_F(Components, TheReplaceIndexKeepsTheRank) {
+  const KIVScopedValue index(KIVProductExt::_CurrentReplaceIndex(), KIVProductExt::kRankWanted);
+  line.Root()->RemoveProduct(line.Find("Pump.1"));
+  EXPECT_EQ(KIVProductExt::_CurrentReplaceIndex(), 1);
+  line.Root()->AddProduct(bolt.Root(), nullptr);
+  KIVProductExt::ModifyCurrentReplaceIndex(7);
+  line.Root()->AddProduct(bolt.Root(), nullptr);
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Bolt.1", "Pump.2", "Bolt.2"));
+}
+
+TEST_F(Components, SeveralAreAddedAtOnce) {
+  const KIVIProduct_var father = line.Find("Pump.2");
+  const KIVListValKIVBaseUnknown_var products{bolt.Root(), line.Document(), pump.Find("Bolt.1")};
+  KIVIContainer_var container;
+  KIVListValKIVBaseUnknown_var* created = nullptr;
+  ASSERT_EQ(father->AddProducts(products, container, created), S_OK);
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> owner(created);
+  EXPECT_THAT(*created, ElementsAre(line.Find("Pump.2/Bolt.2"), line.Find("Pump.2/Bolt.3")));
+  EXPECT_EQ(container, pump.Container());
+
+  line.Remove(father);
+  EXPECT_EQ(father->AddProducts(products, container, created), E_FAIL);
+  EXPECT_EQ(created, nullptr);
+}
+
+TEST_F(Components, InactiveOnesAreFoundByNameButNotListed) {
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> all(line.Root()->GetAllChildren("KIVIProduct"));
+  EXPECT_THAT(*all, ElementsAre(line.Find("Pump.1/Bolt.1"), line.Find("Pump.2/Bolt.1"),
+                                line.Find("Pump.1"), line.Find("Pump.2")));
+
+  Must(KIVIPrdGhost_var(line.Find("Pump.1"))->Deactivate());
+  EXPECT_EQ(line.Root()->GetChildrenCount(), 1);
+  const std::unique_ptr<KIVListValKIVISpecObject_var> features(line.Root()->GetChild("KIVIProduct"));
+  EXPECT_THAT(*features, ElementsAre(line.Find("Pump.2")));
+  EXPECT_TRUE(FindBelow(line.Root(), "Pump.1/Bolt.1"));
+  EXPECT_EQ(bolt.Root()->GetChildren("KIVIProduct"), nullptr);
+}
+
+TEST_F(Components, ListingInLoadModeOneStopsLoadingUntilTheModeIsLeft) {
+  KIVPSPlixorServices::SetYBTLoadMode(1);
+  EXPECT_FALSE(KIVNoLoadScope::IsActive());
+  ChildrenOf(line.Root());
+  ChildrenOf(line.Root());
+  EXPECT_TRUE(KIVNoLoadScope::IsActive());
+  KIVPSPlixorServices::SetYBTLoadMode(0);
+  EXPECT_FALSE(KIVNoLoadScope::IsActive());
+}
+
+TEST_F(Components, ANewOneIsFlexibleBelowFlexibleFathersAlsoAtTheFirstRank) {
+  KIVIBlockMovable_var(line.Find("Pump.2"))->MakeSoftAssembly(nullptr);
+  line.Reopen(folder);
+  {
+    const KIVScopedValue index(KIVProductExt::_CurrentReplaceIndex(), 1);
+    pump.Add(pump.Root(), "Valve");
+  }
+  Place(pump.Find("Valve.1"), 0, 0, 5);
+  EXPECT_EQ(line.Dump(),
+            "Line\n  Pump.1\n    Valve.1 at 0 0 5\n    Bolt.1\n"
+            "  Pump.2 flexible\n    Valve.1\n    Bolt.1\n");
+}
+
+TEST_F(Components, AReplaceKeepsNamesUnlessAskedAndStaysInItsStructure) {
+  const TestAssembly motor("Motor"), elsewhere("Elsewhere");
+  elsewhere.Add(elsewhere.Root(), pump);
+  application.Do([&] { Must(Replace(line.Find("Pump.1"), motor, 0)); });
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1 (Motor)\n  Pump.2\n    Bolt.1\n");
+  line.Undo();
+
+  const ScopedEnv rename("ChangeNameOnReplace", "1");
+  Must(Replace(line.Find("Pump.2"), motor, -1));
+  EXPECT_EQ(line.Dump(), "Line\n  Motor.1\n  Motor.2\n");
+  EXPECT_EQ(elsewhere.Dump(), "Elsewhere\n  Pump.1\n    Bolt.1\n");
+}
+
+TEST_F(Components, ANewVersionReplacesAllInstancesOfTheOldOneOrNone) {
+  const TestAssembly version2("Version2");
+  version2.Root()->SetPartNumber("Pump");
+  EXPECT_EQ(ErrorKeyOf(Replace(line.Find("Pump.1"), version2, 0)), "ProductERR_34");
+  EXPECT_EQ(ErrorKeyOf(Replace(line.Find("Pump.1"), line, -1)), "ProductERR_35");
+  EXPECT_EQ(line.Dump(), kAsBuilt);
+
+  Must(Replace(line.Find("Pump.1"), version2, -1));
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n  Pump.2\n");
+}
+
+}  // namespace

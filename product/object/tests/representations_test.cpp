@@ -1,0 +1,180 @@
+// The representations of a product: the stored ones, the active one, and what the views hear.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "platform/representation/KIVTransientModelServices.h"
+#include "platform/testing/ScopedEnv.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdBags.h"
+#include "product/testing/NotificationLog.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+/// A pump with the representations "Fine" and "Coarse", twice in a line.
+class Representations : public testing::Test {
+ protected:
+  Representations() {
+    Must(bag->AddShape(fine, "", "", "Fine", 0));
+    Must(bag->AddShape(coarse, "", "", "Coarse", 0));
+    line.Add(line.Root(), pump);
+    line.Add(line.Root(), pump);
+  }
+
+  KIVILinkableObject_var NewBox(const char* name) const {
+    const double size[] = {1, 2, 3};
+    KIVISpecObject_var box;
+    Must(KIVShapeServices::MakeBox(pump.Container(), name, size, box));
+    return box;
+  }
+
+  KIVListValKIVUnicodeString Names() const {
+    return *std::unique_ptr<KIVListValKIVUnicodeString>(bag->ListShapeRep());
+  }
+
+  int CountShapes(const char* name) const {
+    KIVIPrdRepresentation_var representation;
+    return bag->GetRep(name, representation, 0) ? KIVIPrsRep_var(representation)->GetCount() : -1;
+  }
+
+  static HRESULT Show(const KIVIProductInSession_var& product, const char* name,
+                      bool allInstances = false, bool persist = false) {
+    return product->SetActiveShapeRep(name, 1, allInstances, KIVRep3D, 1, persist);
+  }
+
+  KIVUnicodeString ActiveIn(const char* path) const {
+    return KIVIProductRep_var(line.Find(path))->GetActiveName();
+  }
+
+  TestApplication application;
+  TestAssembly line{"Line"}, pump{"Pump"};
+  const KIVIProductRep_var bag{pump.Root()};
+  KIVILinkableObject_var fine = NewBox("Fine"), coarse = NewBox("Coarse");
+};
+
+TEST_F(Representations, AShapeIsHeldOnceAndJoinsAnExistingOneOnlyByForce) {
+  EXPECT_EQ(bag->AddShape(coarse, "", "", "Fine", 0), E_FAIL);
+  EXPECT_EQ(CountShapes("Fine"), 1);
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(bag->AddShape(coarse, "", "", "Fine", 1), S_OK);
+  EXPECT_EQ(bag->AddShape(coarse->GetName_B(0), "Fine"), S_OK);
+  EXPECT_EQ(CountShapes("Fine"), 2);
+}
+
+TEST_F(Representations, ANamelessOneGetsAFreeNumber) {
+  Must(bag->Rename("Coarse", "Shape 3"));
+  Must(bag->AddShape(fine->GetName_B(0), ""));
+  EXPECT_THAT(Names(), ElementsAre("Fine", "Shape 3", "Shape 4"));
+  EXPECT_EQ(KIVIProductRep_var(line.Find("Pump.2"))->GetSize(), 3);
+}
+
+TEST_F(Representations, WhatCannotBeAddedIsAFailureAndLeavesNothing) {
+  KIVILinkableObject_var none;
+  EXPECT_TRUE(FAILED(bag->AddShape(none, "", "", "Empty", 1)));
+  EXPECT_THAT(Names(), ElementsAre("Fine", "Coarse"));
+
+  const KIVISpecAttrAccess_var attributes(pump.Root());
+  Must(attributes->RemoveAll(attributes->GetAttrKey("_BagRepsList")));
+  EXPECT_EQ(bag->AddShape(fine->GetName_B(0), "Fine"), E_FAIL);
+  EXPECT_EQ(bag->AddShape(fine, "", "", "Fine", 1), E_FAIL);
+  EXPECT_EQ(bag->GetSize(), 0);
+}
+
+TEST_F(Representations, TheFirstRemainingOneFollowsARemovedDefault) {
+  EXPECT_EQ(bag->GetDefaultName(), "Fine");
+  application.Do([&] { Must(bag->RemoveShape("Default")); });
+  EXPECT_EQ(bag->GetDefaultName(), "Coarse");
+  EXPECT_EQ(bag->RemoveShape("Fine"), E_FAIL);
+  pump.Undo();
+  EXPECT_EQ(bag->GetDefaultName(), "Fine");
+}
+
+TEST_F(Representations, ARenamedOneStaysDefaultAndActive) {
+  Must(bag->SetDefaultRep("Coarse"));
+  Must(bag->SetActiveRep("Default"));
+  Must(bag->Rename("Coarse", "Envelope"));
+  EXPECT_EQ(bag->GetActiveName(), "Envelope");
+  EXPECT_EQ(KIVIProductRep_var(line.Find("Pump.1"))->GetDefaultName(), "Envelope");
+}
+
+TEST_F(Representations, OneIsActiveAtATimeAndASceneKeepsItsOwn) {
+  const KIVIProductRep_var instance(line.Find("Pump.1"));
+  EXPECT_EQ(instance->SetActiveRep("Fine"), S_OK);
+  EXPECT_EQ(instance->SetActiveRep("Coarse"), S_OK);
+  EXPECT_EQ(instance->IsActive("Fine"), E_FAIL);
+  {
+    KIVITransientModel_var scene;
+    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    EXPECT_EQ(instance->SetActiveRep("Fine"), S_OK);
+    EXPECT_EQ(instance->IsActive("Coarse"), E_FAIL);
+  }
+  EXPECT_EQ(instance->GetActiveName(), "Coarse");
+  EXPECT_EQ(ActiveIn("Pump.2"), "");
+}
+
+TEST(SeveralRepresentations, AreActiveTogetherWhereThatIsSwitchedOn) {
+  const ScopedEnv several("PRD_ACTIVATION_MODE", "GKR");
+  const TestPart nut;
+  const KIVIProductRep_var bag(nut.Root());
+  Must(bag->AddShape(KIVILinkableObject_var(nut.AddBox(1, 1, 1))->GetName_B(0), "Second"));
+  EXPECT_EQ(bag->SetActiveRep("Second"), S_OK);
+  EXPECT_EQ(bag->SetActiveRep("Default"), S_OK);
+  EXPECT_EQ(bag->SetActiveRep("Second"), S_FALSE);
+}
+
+TEST_F(Representations, ShowingAnotherOneIsAnnouncedAndAnUnknownNameChangesNothing) {
+  application.Do([&] { Must(Show(pump.Root(), "Fine", /*allInstances=*/true)); });
+  const KIVIProductInSession_var instance(line.Find("Pump.1"));
+  NotificationLog log;
+  application.Do([&] {
+    EXPECT_EQ(Show(instance, "Coarse"), S_OK);
+    EXPECT_EQ(Show(instance, "Lost", false, /*persist=*/true), E_FAIL);
+  });
+  EXPECT_THAT(log.Lines(), ElementsAre("KIVPrdRepRemovedNotification Pump.1",
+                                       "KIVPrdRepAddedNotification Pump.1", "end"));
+  EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
+  EXPECT_EQ(ActiveIn("Pump.2"), "Fine");
+}
+
+TEST_F(Representations, UndoShowsTheFormerShapeAgain) {
+  const KIVIProductInSession_var instance(line.Find("Pump.1"));
+  application.Do([&] { Must(Show(instance, "Fine")); });
+  application.Do([&] { Must(Show(instance, "Coarse")); });
+  EXPECT_EQ(instance->GetActiveShapeRep(), coarse);
+  line.Undo();
+  EXPECT_EQ(instance->GetActiveShapeRep(), fine);
+}
+
+TEST_F(Representations, AChoiceThatWasStoredOnceFollowsTheLaterOnes) {
+  const KIVIProduct_var instance = line.Find("Pump.1");
+  const auto stored = [&] {
+    return KIVPrdRealPrivateServices::GetShapeNamePersistActivation(
+        GetBagRepFeature(instance, KIVRep3D, 1, 0, 0));
+  };
+  Must(Show(instance, "Coarse"));
+  EXPECT_EQ(stored(), "");
+  Must(Show(instance, "Coarse", false, /*persist=*/true));
+  EXPECT_EQ(stored(), "Coarse");
+  Must(Show(instance, "Fine"));
+  EXPECT_EQ(stored(), "Fine");
+}
+
+TEST_F(Representations, OnlyCurrentDataCanBeShown) {
+  const KIVISpecAttrAccess_var old(line.Add(line.Root(), "Old")->GetReferenceProduct());
+  Must(old->Unset(old->GetAttrKey("_PrdVersion")));
+  EXPECT_EQ(KIVProductExtCalls_var(old)->GetPrdVersion(), KIVPrdVersion1);
+  EXPECT_EQ(Show(old, "Default"), E_FAIL);
+  EXPECT_EQ(Show(old, "Default", /*allInstances=*/true), S_FALSE);
+}
+
+}  // namespace
