@@ -19,37 +19,6 @@
 #include "product/documents/PrdDocumentConditions.h"
 #include "product/documents/PrdLegacyImport.h"
 
-HRESULT KIVPrdDocServices::IsInsertPossible(KIVIProduct*, KIVIProduct*, unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdDocServices::IsInsertPossible(KIVDocument*, KIVDocument*, unsigned char,
-                                            KIVIProduct*) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdDocServices::IsInsertPossibleForNewPNConflictPanel(KIVIProduct*, KIVIProduct*,
-                                                                 unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdDocServices::IsInsertPossibleForNewPNConflictPanel(KIVDocument*, KIVDocument*,
-                                                                 unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdDocServices::IsInsertPossibleForSafeSave(KIVIProduct*, KIVIProduct*, unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdDocServices::IsInsertPossibleForSafeSave(KIVDocument*, KIVDocument*, unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdDocServices::IsReplacePossibleForSafeSave(KIVIProduct*) { return E_NOTIMPL; }
-
-HRESULT KIVPrdDocServices::IsInsertAvailableInContext(KIVIProduct*) { return E_NOTIMPL; }
-
 KIV_DEFINE_CLASS(KIVPrdVirtualController, KIVBaseUnknown, KIVImplementation)
 
 KIVPrdVirtualController::KIVPrdVirtualController(KIVAsmGraphAnd3DWindow*) {}

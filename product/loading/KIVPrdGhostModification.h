@@ -11,4 +11,13 @@ class KIVPrdGhostModification : public KIVSpecModification {
 
  public:
   KIVPrdGhostModification(const KIVIPrdGhostInSession_var& component, unsigned char activated);
+
+  void mRedo(int mode, KIVSetSpec& touched) override;
+  void mRefuse(KIVSetSpec& touched) override;
+
+ private:
+  void Replay(bool activate);
+
+  const KIVIPrdGhostInSession_var m_component;
+  const bool m_activated;
 };

@@ -211,10 +211,6 @@ KIVPrdVisuModification::KIVPrdVisuModification() {}
 KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct*, KIVIPrdRepresentation*,
                                                KIVIPrdRepresentation*) {}
 
-KIV_DEFINE_CLASS(KIVPrdGhostModification, KIVSpecModification, KIVImplementation)
-
-KIVPrdGhostModification::KIVPrdGhostModification(const KIVIPrdGhostInSession_var&, unsigned char) {}
-
 unsigned char KIVPrdTreeVisuModesServices::GetCommandHeaderVisibility() { return 0; }
 
 void KIVPrdTreeVisuModesServices::SetCommandHeaderVisibility(unsigned char) {}
@@ -305,9 +301,6 @@ int KIVPrdGhostServices::CheckContextAfterLoad(KIVIProduct_var&) { return 0; }
 void KIVPrdGhostServices::RunGetContextAfterActivate() {}
 
 HRESULT KIVPrdGhostServices::DoGetContextAfterActRun() { return S_FALSE; }
-
-void KIVPrdGhostServices::ManageFlagSession(const KIVIPrdGhostInSession_var&,
-                                            const KIVISpecObject_var&, int) {}
 
 HRESULT KIVPrdPrivateServicesUI::ActivateCBOnEndOpen() { return E_NOTIMPL; }
 

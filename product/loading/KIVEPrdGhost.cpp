@@ -1,0 +1,238 @@
+// Whether a component is active. The state is stored once, on the component of the father's
+// reference, and its copies inherit it; the extension caches it for those that are asked.
+
+#include <memory>
+#include <optional>
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/system/KIVEnvironment.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVAsmPartUpdtCalls.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdGhostInSession.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVPrdGhostModification.h"
+#include "product/loading/KIVPrdGhostServices.h"
+#include "product/loading/KIVPrdServicesUI.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdReadSetting.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+using Objects = KIVListValKIVBaseUnknown_var;
+
+constexpr const char* kStateAttribute = "_ComponentActivationState";
+
+/// Products of older catalogs have the attribute only once it was added to them; null before.
+KIVISpecAttrKey* StateKey(KIVISpecAttrAccess* product) {
+  KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.ASMPRODUCT_ComponentActivationState;
+  return product->HasAttribute(key) ? key : product->GetAttrKey(kStateAttribute);
+}
+
+/// Nothing when the state was never set.
+std::optional<bool> StoredState(const KIVISpecAttrAccess_var& product) {
+  KIVISpecAttrKey* const key = StateKey(product);
+  if (!product->HasValue(key)) return std::nullopt;
+  return product->GetBoolean(key) != 0;
+}
+
+HRESULT StoreState(const KIVISpecObject_var& product, bool isActive) {
+  const KIVISpecAttrAccess_var attributes(product);
+  if (!StateKey(attributes)) product->AddAttribute(kStateAttribute, tk_boolean, KIVAttrIn);
+  return attributes->SetBoolean(StateKey(attributes), isActive);
+}
+
+/// Runs for every occurrence of every walk, so it makes no extension for the question.
+bool IsActiveBelow(const KIVBaseUnknown_var& child, bool isFatherActive) {
+  if (const auto ghost = KIVIPrdGhost_var::Existing(child)) return ghost->IsActiveInStructure();
+  return isFatherActive && StoredState(child).value_or(true);
+}
+
+/// Null when the product has no component that answers the interface.
+std::unique_ptr<Objects> ListComponents(const KIVISpecAttrAccess_var& product, bool isActive,
+                                        bool includeInactive, const char* interfaceName) {
+  std::unique_ptr<Objects> children(
+      product->ListValues(KIVPrdModelAccess::_MA.ASMPRODUCT_Component, interfaceName));
+  if (!children || includeInactive) return children;
+  const auto inactive = std::remove_if(children->begin(), children->end(), [&](const auto& child) {
+    return !IsActiveBelow(child, isActive);
+  });
+  for (auto count = children->end() - inactive; count > 0; --count) {
+    children->RemovePosition(children->Size());
+  }
+  return children;
+}
+
+void AppendAllComponents(const KIVISpecAttrAccess_var& product, bool isActive, bool includeInactive,
+                         const char* interfaceName, Objects*& all) {
+  const auto children = ListComponents(product, isActive, includeInactive, interfaceName);
+  if (!children || children->IsEmpty()) return;
+  for (const KIVBaseUnknown_var& child : *children) {
+    AppendAllComponents(child, /*isActive=*/true, includeInactive, interfaceName, all);
+  }
+  if (!all) all = new Objects(children->Size());
+  all->Append(*children);
+}
+
+/// The components that exist in memory. A copy that is made later finds its state by itself.
+template <class Visit>
+void ForEachExistingChild(const KIVIProduct_var& product, Visit visit) {
+  const auto visitProduct = [&](const KIVIPrdGhostInSession_var& child) {
+    if (child && child->Answers<KIVIProduct>()) visit(child);
+  };
+  if (FAILED(product->IsReference())) {
+    for (const auto& copy : KIVSpecCopies::ListExisting(KIVISpecObject_var(product))) {
+      visitProduct(copy);
+    }
+  } else if (const auto children = ListComponents(product, true, true, "KIVIProduct")) {
+    for (const auto& child : *children) visitProduct(child);
+  }
+}
+
+/// Tells the father's views that the product came or went, then the same of what is active in it.
+void ShowOrHide(const KIVIProduct_var& product, bool show) {
+  const KIVIProductInSession_var father(product->GetFatherProduct());
+  if (!father) return;
+  KIVNotification_var notification;
+  if (show) {
+    notification = KIVNew<KIVPrdProductAddedNotification>(father, product);
+  } else {
+    notification = KIVNew<KIVPrdProductRemovedNotification>(father, product);
+  }
+  father->ConnectAndVisualize(notification, /*redraw=*/1, /*allInstances=*/0);
+
+  if (const auto children = ListComponents(product, true, true, "KIVIPrdGhost")) {
+    for (const KIVBaseUnknown_var& child : *children) {
+      if (KIVIPrdGhost_var(child)->IsActive()) ShowOrHide(child, show);
+    }
+  }
+}
+
+}  // namespace
+
+class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
+  KIV_CLASS(KIVEPrdGhost)
+
+ public:
+  // KIVIPrdGhost
+
+  HRESULT Deactivate() override { return SetState(false); }
+
+  HRESULT Activate() override { return SetState(true); }
+
+  unsigned char IsActiveInStructure() override {
+    if (m_inStructure && !m_isProvisional) return *m_inStructure;
+    const KIVIPrdGhost_var father(KIVIProduct_var(this)->GetFatherProduct());
+    const bool isActive = IsActive() && (!father || father->IsActiveInStructure());
+    // "Inactive" is not kept: it may change with a father, of which this product is not told.
+    m_inStructure = isActive && m_own ? std::optional(true) : std::nullopt;
+    return isActive;
+  }
+
+  unsigned char IsActive() override {
+    if (!m_own || m_isProvisional) ReadOwnState();
+    return m_own.value_or(true);
+  }
+
+  HRESULT ListChildren(unsigned char includeInactive, const char* interfaceName,
+                       Objects*& children) override {
+    const bool isActive = includeInactive || IsActiveInStructure();
+    children = ListComponents(this, isActive, includeInactive, interfaceName).release();
+    return children ? S_OK : E_FAIL;
+  }
+
+  HRESULT ListAllChildren(unsigned char includeInactive, const char* interfaceName,
+                          Objects*& children) override {
+    const bool isActive = includeInactive || IsActiveInStructure();
+    AppendAllComponents(this, isActive, includeInactive, interfaceName, children);
+    return children ? S_OK : E_FAIL;
+  }
+
+  // KIVIPrdGhostInSession
+
+  void Visualize(unsigned char added) override {
+    const KIVISpecObject_var storing = KIVPrdPrivateServices::PrdGiveFirstInstance(this);
+    if (!storing) return;
+    KIVSpecIterator* walk = nullptr;
+    (void)KIVPrdServicesUI::GetAllVisualizableInstances(storing, walk);
+    const std::unique_ptr<KIVSpecIterator> shown(walk);
+    for (KIVBaseUnknown_var instance; shown && SUCCEEDED(shown->Next(instance));) {
+      ShowOrHide(instance, added);
+    }
+  }
+
+  void SetActivatedInSession(int value, unsigned char recursive) override {
+    m_inStructure = value != 0;
+    if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(this)) {
+      if (!value || inputs->NeedToFollowItsRef()) inputs->SetFollowingItsRef(value != 0);
+    }
+    if (!recursive) return;
+    ForEachExistingChild(this, [&](auto& child) { child->SetActivatedInSession(value, recursive); });
+  }
+
+  // The answer is final: during an undo it comes before the stored value is back.
+  void SetStateCache(int value) override {
+    m_own = value < 0 ? std::nullopt : std::optional(value != 0);
+    m_isProvisional = false;
+  }
+
+  void PropagateInactivation() override {
+    if (!IsActive()) return SetActivatedInSession(0, /*recursive=*/1);
+    ForEachExistingChild(this, [](auto& child) { child->PropagateInactivation(); });
+  }
+
+ private:
+  void ReadOwnState() {
+    m_own = StoredState(this);
+    if (m_own) {
+      m_isProvisional = false;
+      return;
+    }
+
+    // Never set, or stored in a document that is out of reach for now.
+    const KIVIProduct_var product(this);
+    if (!KIVIsEnvSetOnce("PS_RECOMPUTE_ACTIVATION") ||
+        IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(this))) {
+      m_own = true;
+    } else if (KIVPrdIsABrokenProduct(product)) {
+      m_own = m_isProvisional = true;
+    }
+    if (!m_isProvisional && !product->GetReferenceProduct()) {
+      m_isProvisional = !KIVPrdIsABrokenProduct(product->GetFatherProduct()) &&
+                        PrdReadSetting("SymbolicLinks", "LoadLinkStatus", -1) == 0;
+    }
+  }
+
+  HRESULT SetState(bool isActive) {
+    const KIVISpecObject_var storing = KIVPrdPrivateServices::PrdGiveFirstInstance(this);
+    if (!storing) return E_FAIL;
+    const bool wasActive = IsActive();
+    const HRESULT result = StoreState(storing, isActive);
+    KIVPrdGhostServices::ManageFlagSession(this, storing, isActive);
+
+    // The record's undo gives the opposite state, which is wrong where nothing changed.
+    KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(this));
+    if (transaction && wasActive != isActive) {
+      (void)transaction->Register(KIVNew<KIVPrdGhostModification>(this, isActive));
+    }
+    KIVPrdUpdateNotification update(nullptr);
+    DispatchCallbacks(KIVPrdGetRootEventDispatcher(), &update);
+    return result;
+  }
+
+  std::optional<bool> m_inStructure;
+  std::optional<bool> m_own;
+  /// The own state is a default that a load may overturn: both are found anew at each question.
+  bool m_isProvisional = false;
+};
+
+KIV_DEFINE_CLASS(KIVEPrdGhost, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
+KIV_TIE(KIVIPrdGhost, KIVEPrdGhost)
+KIV_TIE(KIVIPrdGhostInSession, KIVEPrdGhost)

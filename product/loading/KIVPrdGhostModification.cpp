@@ -1,0 +1,73 @@
+// How a change of activation reaches the session, when it is made and when it is replayed.
+
+#include "product/loading/KIVPrdGhostModification.h"
+
+#include <memory>
+
+#include "platform/feature/KIVIStructureAnalyse.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdGhostInSession.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdGhostServices.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+KIVIPrdGhostInSession_var NearestInactiveAncestor(const KIVIProduct_var& product) {
+  KIVIProduct_var ancestor = product->GetFatherProduct();
+  while (ancestor && KIVIPrdGhost_var(ancestor)->IsActive()) ancestor = ancestor->GetFatherProduct();
+  return ancestor;
+}
+
+KIVListValKIVBaseUnknown_var DependentsOf(const KIVIStructureAnalyse_var& component) {
+  KIVListValKIVBaseUnknown_var* list = nullptr;
+  if (component) component->ListDependents("KIVIPrdGhost", list);
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> owner(list);
+  return list ? std::move(*list) : KIVListValKIVBaseUnknown_var();
+}
+
+}  // namespace
+
+void KIVPrdGhostServices::ManageFlagSession(const KIVIPrdGhostInSession_var& component,
+                                            const KIVISpecObject_var& storingInstance, int value) {
+  if (!component || !storingInstance) return;
+  const bool isActive = value != 0;
+  PrdForEachInstance(storingInstance, [&](const KIVBaseUnknown_var& instance) {
+    KIVIRedrawEvent_var(instance)->Redraw();
+    KIVIPrdGhostInSession_var(instance)->SetStateCache(isActive);
+  });
+  PrdForEachInstance(storingInstance, [&](const KIVBaseUnknown_var& instance) {
+    const KIVIPrdGhostInSession_var occurrence(instance);
+    // Below an inactive ancestor it stays out of the structure.
+    const bool isInStructure = isActive && !NearestInactiveAncestor(instance);
+    occurrence->SetActivatedInSession(isInStructure, /*recursive=*/1);
+    if (isInStructure) occurrence->PropagateInactivation();
+  });
+  component->Visualize(isActive);
+}
+
+KIV_DEFINE_CLASS(KIVPrdGhostModification, KIVSpecModification, KIVImplementation)
+
+KIVPrdGhostModification::KIVPrdGhostModification(const KIVIPrdGhostInSession_var& component,
+                                                 unsigned char activated)
+    : m_component(component), m_activated(activated) {}
+
+void KIVPrdGhostModification::mRedo(int, KIVSetSpec&) { Replay(m_activated); }
+
+void KIVPrdGhostModification::mRefuse(KIVSetSpec&) { Replay(!m_activated); }
+
+// What depends on the component can be listed only while it is active.
+void KIVPrdGhostModification::Replay(bool activate) {
+  KIVListValKIVBaseUnknown_var dependents;
+  if (!activate) dependents = DependentsOf(m_component);
+  KIVPrdGhostServices::ManageFlagSession(
+      m_component, KIVPrdPrivateServices::PrdGiveFirstInstance(m_component), activate);
+  if (activate) dependents = DependentsOf(m_component);
+
+  for (const KIVIPrdGhost_var dependent : dependents) {
+    if (dependent) (void)(activate ? dependent->Activate() : dependent->Deactivate());
+  }
+}
