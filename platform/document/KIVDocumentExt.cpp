@@ -21,7 +21,7 @@ KIVUnicodeString RootPartNumber(const KIVDocument& document) {
   return KIVFromPath(KIVToPath(document.StorageName()).stem());
 }
 
-/// The least that makes a root product: a reference with a part number.
+/// The least that makes a root product: a reference with a part number, and the main bag, which holds its shapes and the position of each instance.
 void MakeRootProduct(const KIVDocument& document, KIVIContainer* container) {
   const KIVUnicodeString partNumber = RootPartNumber(document);
   const KIVISpecObject_var root =
@@ -30,6 +30,11 @@ void MakeRootProduct(const KIVDocument& document, KIVIContainer* container) {
   KIV_ASSERT(access && SUCCEEDED(access->SetSpecObject(access->GetAttrKey("_RefProduct"), root)) &&
              SUCCEEDED(access->SetString(access->GetAttrKey("_PartNumber"), partNumber)) &&
              SUCCEEDED(access->SetInteger(access->GetAttrKey("_PrdVersion"), 3)));
+
+  const KIVISpecAttrAccess_var bag =
+      KIVOsmSUHandler("PRDBAGREP", "", "ProductModel.feat").Instanciate("8QWZ", container);
+  KIV_ASSERT(bag && SUCCEEDED(bag->SetInteger(bag->GetAttrKey("_Version"), 3)) &&
+             SUCCEEDED(access->AppendSpecObject(access->GetAttrKey("_BagRepsList"), bag)));
 
   const KIVIProperty_var properties(root);
   properties->define_property("IsRoot", 1);
