@@ -21,7 +21,8 @@ KIVUnicodeString RootPartNumber(const KIVDocument& document) {
   return KIVFromPath(KIVToPath(document.StorageName()).stem());
 }
 
-/// The least that makes a root product: a reference with a part number, and the main bag, which holds its shapes and the position of each instance.
+/// The least that makes a root product: a reference with a part number, and the main bag, which
+/// holds its shapes and the position of each instance.
 void MakeRootProduct(const KIVDocument& document, KIVIContainer* container) {
   const KIVUnicodeString partNumber = RootPartNumber(document);
   const KIVISpecObject_var root =

@@ -55,7 +55,8 @@ struct Validations {
 /// Asks the user's rules. A check that one of their reactions starts does not ask them again.
 bool RulesAllow(KIVIProduct* father, KIVIProduct* product, bool& isAsking) {
   KIVICkeSignature_var event;
-  if (isAsking || FAILED(KIVPrdPrivateServices::GetKnowledgeEvent("ValidateInsertion", event.Out()))) {
+  if (isAsking ||
+      FAILED(KIVPrdPrivateServices::GetKnowledgeEvent("ValidateInsertion", event.Out()))) {
     return true;
   }
   const KIVScopedValue asking(isAsking, true);
@@ -107,7 +108,8 @@ HRESULT CheckStructure(KIVIProduct* father, KIVIProduct* product, KIVIProduct* k
     return Refuse(PrdNewError<KIVInputError>("ProductERR_35"));
   }
   if (!IsInCollection(reference, father, kindOf)) return S_OK;
-  return RefuseWithWarning(PrdNewError<KIVInputError>("ProductERR_932", {reference->GetPartNumber()}));
+  return RefuseWithWarning(
+      PrdNewError<KIVInputError>("ProductERR_932", {reference->GetPartNumber()}));
 }
 
 KIVINameServer_var PartNumbersOf(const KIVISpecObject_var& root) {
@@ -124,7 +126,8 @@ bool HasName(KIVINameServer* server, const KIVIAlias_var& object) {
 }
 
 /// Compares the part numbers of the roots that a document brings along with those of the receiving
-/// one. With `reportsConflicts` the pending error is the last conflict, chained to the earlier ones.
+/// one. With `reportsConflicts` the pending error is the last conflict, chained to the earlier
+/// ones.
 HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted, bool reportsConflicts) {
   const KIVIAlias_var root(PrdGiveDocRootProduct(inserted));
   const KIVINameServer_var coming = PartNumbersOf(root);
@@ -145,8 +148,8 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted, bool rep
     if (const HRESULT found = present->GetItem(name, holder.Out()); FAILED(found)) {
       if (const KIVError_var error = KIVError::KIVGetLastError(found)) return Refuse(error);
     } else if (holder != alias && reportsConflicts && PrdPartNumberCheck()) {
-      const auto conflict =
-          KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, root, holder, alias, name);
+      const auto conflict = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, root,
+                                                         holder, alias, name);
       conflict->SetPreviousError(conflicts);
       conflicts = conflict;
     }
@@ -165,7 +168,8 @@ bool HoldsManagedData(KIVDocument* document) {
   const KIVIOsmExtendable_var root(PrdGiveDocRootProduct(document));
   KIVIZLCDataObject_var data;
   if (root) {
-    (void)root->GetExtension("`ZLCDataObject`@`PDMData.feat`", IID_KIVIZLCDataObject, data.OutVoid());
+    (void)root->GetExtension("`ZLCDataObject`@`PDMData.feat`", IID_KIVIZLCDataObject,
+                             data.OutVoid());
   }
   return data != nullptr;
 }

@@ -20,7 +20,8 @@ class KIVEPrdCtorGhost final : public KIVIPrdGhost {
     return !owner || owner->IsActive();
   }
 
-  HRESULT ListChildren(unsigned char, const char*, KIVListValKIVBaseUnknown_var*& children) override {
+  HRESULT ListChildren(unsigned char, const char*,
+                       KIVListValKIVBaseUnknown_var*& children) override {
     children = nullptr;
     return E_FAIL;
   }

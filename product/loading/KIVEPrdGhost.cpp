@@ -174,7 +174,8 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
       if (!value || inputs->NeedToFollowItsRef()) inputs->SetFollowingItsRef(value != 0);
     }
     if (!recursive) return;
-    ForEachExistingChild(this, [&](auto& child) { child->SetActivatedInSession(value, recursive); });
+    ForEachExistingChild(this,
+                         [&](auto& child) { child->SetActivatedInSession(value, recursive); });
   }
 
   // The answer is final: during an undo it comes before the stored value is back.

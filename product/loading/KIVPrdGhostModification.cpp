@@ -4,8 +4,8 @@
 
 #include <memory>
 
-#include "platform/feature/KIVIStructureAnalyse.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVIStructureAnalyse.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGhostInSession.h"
@@ -18,7 +18,8 @@ namespace {
 
 KIVIPrdGhostInSession_var NearestInactiveAncestor(const KIVIProduct_var& product) {
   KIVIProduct_var ancestor = product->GetFatherProduct();
-  while (ancestor && KIVIPrdGhost_var(ancestor)->IsActive()) ancestor = ancestor->GetFatherProduct();
+  while (ancestor && KIVIPrdGhost_var(ancestor)->IsActive())
+    ancestor = ancestor->GetFatherProduct();
   return ancestor;
 }
 

@@ -13,12 +13,14 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVINameServer.h"
+#include "product/interfaces/KIVINameServerAccess.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -91,6 +93,18 @@ HRESULT CheckInsertion(const KIVIProduct_var& father, const KIVIProduct_var& ref
   const HRESULT result = KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0);
   if (FAILED(result)) return result;
   return KIVPrdDocServices::IsInsertPossible(father, reference, /*sameDocument=*/0);
+}
+
+/// "Part1", "Product2": the first that the father's document does not know yet.
+KIVUnicodeString DefaultPartNumber(const KIVIProduct_var& root, const KIVIProduct_var& father) {
+  const auto type = KIVPrdIsAProductFromKIVPart(root) ? KIVAsmPartPiece : KIVAsmProductPiece;
+  KIVINameServer_var partNumbers;
+  KIVUnicodeString name;
+  if (SUCCEEDED(
+          KIVINameServerAccess_var(ReferenceOf(father))->GetPartNumberServer(partNumbers.Out()))) {
+    (void)partNumbers->CreateName(KIVPrdCreatePieceName(type, 0), name);
+  }
+  return name;
 }
 
 HRESULT AnnounceAddition(const KIVIProduct_var& father, const KIVIProduct_var& added,
@@ -254,7 +268,8 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     if (FAILED(result)) return result;
 
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
-    if (root) root->SetPartNumber(partNumber);
+    if (root)
+      root->SetPartNumber(partNumber.IsEmpty() ? DefaultPartNumber(root, father) : partNumber);
     result = Insert(father, root, component);
     if (SUCCEEDED(result)) return result;
     return FailAfter(result, [&] { (void)KIVDocumentServices::Remove(document); });

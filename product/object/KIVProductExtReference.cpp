@@ -8,6 +8,7 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecServices.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/object/KIVProductExt.h"
@@ -17,10 +18,10 @@
 
 namespace {
 
-bool IsCatalog(const KIVDocument* document) {
-  if (!document) return false;
-  const std::string_view type = document->IsA();
-  return type == "feat" || type == "KIVfct";
+bool LiesInCatalog(KIVISpecObject* feature) {
+  if (KIVSpecIsInCatalog(feature) == S_OK) return true;
+  const KIVDocument* const document = PrdDocumentOf(feature);
+  return document && (document->IsAKindOf("feat") || document->IsAKindOf("KIVfct"));
 }
 
 /// The first occurrence of a feature below `ancestor`, at any depth. Climbs from the reference that
@@ -58,7 +59,7 @@ KIVISpecObject_var KIVProductExt::InitReferenceFlag() {
     return nullptr;
   }
   if (candidate == this) {
-    m_referenceFlag = IsCatalog(PrdDocumentOf(this)) ? PrdFlagCatalogReference : PrdFlagReference;
+    m_referenceFlag = LiesInCatalog(candidate) ? PrdFlagCatalogReference : PrdFlagReference;
     return candidate;
   }
 

@@ -6,6 +6,7 @@
 #include "product/testing/TestAssembly.h"
 
 NotificationLog::NotificationLog() {
+  KIVPrdDispatchCurrentEvent(nullptr, 0, nullptr);
   AddCallback(this, KIVPrdGetRootEventDispatcher(), "KIVPrdGlobalNotification",
               [this](const char*, void*, KIVNotification* notification, void*, int) {
                 auto& all = dynamic_cast<KIVPrdGlobalNotification&>(*notification);
@@ -16,9 +17,10 @@ NotificationLog::NotificationLog() {
 
 NotificationLog::NotificationLog(const KIVIProduct_var& product) {
   KIVNotificationDispatcher* const events = KIVIModelEvents_var(product)->GetDispatcher();
-  AddCallback(
-      this, events, events->GetConnexion(),
-      [this](const char*, void*, KIVNotification* notification, void*, int) { Note(notification); });
+  AddCallback(this, events, events->GetConnexion(),
+              [this](const char*, void*, KIVNotification* notification, void*, int) {
+                Note(notification);
+              });
 }
 
 void NotificationLog::Note(KIVNotification* notification) {

@@ -10,7 +10,8 @@
 /// product that it is about: "KIVPrdProductAddedNotification Pump.1".
 class NotificationLog : public KIVEventSubscriber {
  public:
-  /// What the root dispatcher delivers; the line "end" closes each delivery.
+  /// What the root dispatcher delivers; the line "end" closes each delivery. What the test has
+  /// queued so far is delivered first, unheard.
   NotificationLog();
 
   /// The model events of one product, which its views hear.

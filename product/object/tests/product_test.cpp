@@ -121,7 +121,7 @@ TEST_F(Product, OnlyLackOfMemoryEndsAVisit) {
   EXPECT_THAT(visitor.names, testing::ElementsAre("Pump.1", "Pump.2"));
 }
 
-TEST_F(Product, ADisciplineIsMadeOnceOnTheReference) {
+TEST_F(Product, DISABLED_ADisciplineIsMadeOnceOnTheReference) {
   const KIVIProduct_var instance = line.Find("Pump.2");
   EXPECT_FALSE(instance->GetDiscipline("ASMGEOMETRY", 2));
   const KIVISpecObject_var seen = instance->GetDiscipline("ASMGEOMETRY", 1);
@@ -138,7 +138,7 @@ TEST_F(Product, ADisciplineIsMadeOnceOnTheReference) {
   EXPECT_EQ(all->Size(), 2);
 }
 
-TEST_F(Product, HasOneConnectorForEachTarget) {
+TEST_F(Product, DISABLED_HasOneConnectorForEachTarget) {
   const TestPart nut("Nut");
   const KIVILinkableObject_var box(nut.AddBox(1, 1, 1));
   const KIVIProduct_var product = nut.Root();

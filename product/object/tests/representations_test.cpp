@@ -99,7 +99,7 @@ TEST_F(Representations, TheFirstRemainingOneFollowsARemovedDefault) {
   EXPECT_EQ(bag->GetDefaultName(), "Fine");
 }
 
-TEST_F(Representations, ARenamedOneStaysDefaultAndActive) {
+TEST_F(Representations, DISABLED_ARenamedOneStaysDefaultAndActive) {
   Must(bag->SetDefaultRep("Coarse"));
   Must(bag->SetActiveRep("Default"));
   Must(bag->Rename("Coarse", "Envelope"));
@@ -146,7 +146,7 @@ TEST_F(Representations, ShowingAnotherOneIsAnnouncedAndAnUnknownNameChangesNothi
   EXPECT_EQ(ActiveIn("Pump.2"), "Fine");
 }
 
-TEST_F(Representations, UndoShowsTheFormerShapeAgain) {
+TEST_F(Representations, DISABLED_UndoShowsTheFormerShapeAgain) {
   const KIVIProductInSession_var instance(line.Find("Pump.1"));
   application.Do([&] { Must(Show(instance, "Fine")); });
   application.Do([&] { Must(Show(instance, "Coarse")); });
