@@ -41,3 +41,6 @@ endforeach()
 file(CONFIGURE OUTPUT source_dir.cpp
   CONTENT "extern const char* const KIV_SOURCE_DIR = \"${PROJECT_SOURCE_DIR}\";\n")
 add_library(source_dir OBJECT ${PROJECT_BINARY_DIR}/source_dir.cpp)
+
+find_package(Python3 REQUIRED COMPONENTS Interpreter)
+add_test(NAME layers COMMAND Python3::Interpreter ${PROJECT_SOURCE_DIR}/tools/check_includes.py)

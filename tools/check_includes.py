@@ -1,0 +1,68 @@
+#!/usr/bin/env python3
+"""Checks that every source includes only what its layer may see (docs/architecture.md, "Layers")."""
+import pathlib
+import re
+import sys
+
+ROOT = pathlib.Path(__file__).resolve().parent.parent
+
+# Each platform library sees those on its own line and above.
+PLATFORM = [
+    ["system"], ["math"], ["command"], ["feature", "document"], ["techno"], ["knowledge"],
+    ["visualization"], ["representation"], ["tree"], ["frame"], ["exchange"],
+]
+RANK = {library: rank for rank, line in enumerate(PLATFORM) for library in line}
+
+# The header of an extension class stays inside its folder, unless others derive from the class.
+SHARED_BASES = {
+    "KIVGeoSynchronizeAdapter", "KIVPrdInputAdapter", "KIVPrdManagerAdapter",
+    "KIVPrdRelayUserUpdate", "KIVPrdSpecUpdateAdapter", "KIVPrdSynchronizationAdapter",
+    "KIVPrdVirtualLinkAdapter",
+}
+
+
+def sources():
+    for layer in ("platform", "product", "examples", "bench"):
+        for path in sorted((ROOT / layer).rglob("*")):
+            if path.suffix in (".h", ".cpp"):
+                yield path.relative_to(ROOT), path.read_text(encoding="utf-8")
+
+
+def objection(source, header, extensions):
+    """Why `source` may not include `header`, or None."""
+    layer, folder = source.parts[:2]
+    its_layer, its_folder = header.parts[:2]
+    is_test = "tests" in source.parts or folder == "testing"
+    if (layer, folder) == (its_layer, its_folder) or layer == its_layer == "bench":
+        return None
+    if layer == "platform" and its_layer != "platform":
+        return "the platform does not know the module"
+    if its_folder == "testing":
+        return None if is_test else "only tests use test support"
+    if header.parts[:3] == ("platform", "feature", "store"):
+        return "the store is the feature library's own"
+    if layer == "platform":
+        return None if is_test or RANK[its_folder] <= RANK[folder] else "that library comes later"
+    if its_layer == "product" and folder == "interfaces" and not is_test:
+        return "an interface includes other interfaces and the platform"
+    if its_layer == "product" and header.stem in extensions - SHARED_BASES:
+        return "ask for an interface instead of the class behind it"
+    return None
+
+
+def main():
+    files = list(sources())
+    defines_extension = re.compile(r"KIV_DEFINE_CLASS\((\w+),\s*\w+,\s*KIV(?:Data|Code)Extension")
+    extensions = {name for _, text in files for name in defines_extension.findall(text)}
+    faults = [
+        f"{source}: {header}: {why}"
+        for source, text in files
+        for header in map(pathlib.PurePath, re.findall(r'^#include "(\w+/[^"]+)"', text, re.M))
+        if (why := objection(source, header, extensions))
+    ]
+    print("\n".join(faults) or f"{len(files)} files keep to their layers")
+    return 1 if faults else 0
+
+
+if __name__ == "__main__":
+    sys.exit(main())
