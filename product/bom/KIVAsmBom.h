@@ -1,6 +1,6 @@
 #pragma once
 
-#include "product/bom/KIVAsmBomLine.h"
+#include "product/interfaces/KIVAsmBomLine.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
 KIV_DECLARE(KIVISpecObject)

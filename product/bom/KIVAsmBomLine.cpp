@@ -1,4 +1,4 @@
-#include "product/bom/KIVAsmBomLine.h"
+#include "product/interfaces/KIVAsmBomLine.h"
 
 const KIVUnicodeString BomHeaderTag("");
 const KIVUnicodeString BomTitleTag("Title");

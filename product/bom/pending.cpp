@@ -1,7 +1,7 @@
 // What this folder declares and does not do yet. Delete a body here when you write the real one.
 
 #include "product/bom/KIVAsmBom.h"
-#include "product/bom/KIVAsmBomLine.h"
+#include "product/interfaces/KIVAsmBomLine.h"
 
 KIV_DEFINE_CLASS(KIVAsmBomLine, KIVBaseUnknown, KIVImplementation)
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/system/KIVBaseUnknown.h"
-#include "product/bom/KIVAsmBomLine.h"
+#include "product/interfaces/KIVAsmBomLine.h"
 
 /// The bill of materials of a product. Every product answers it.
 ///
