@@ -8,6 +8,9 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/knowledge/KIVICkeSignature.h"
+#include "platform/knowledge/KIVITypeDictionary.h"
+#include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVVariant.h"
 #include "platform/testing/NewProcess.h"
@@ -19,6 +22,7 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/object/KIVProductExt.h"
+#include "product/services/PrdPartNumbers.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
 
@@ -135,6 +139,18 @@ TEST_F(Components, ARefusedInsertionChangesNothing) {
     EXPECT_EQ(ErrorKeyOf(Insert(c.father, c.product)), c.error);
     EXPECT_EQ(line.Dump(), kAsBuilt);
   }
+}
+
+TEST_F(Components, AVetoedNewProductLeavesNeitherReferenceNorPartNumber) {
+  // Once the event is declared, an insertion needs a reaction that approves of it.
+  Must(KIVGlobalFunctions::GetTypeDictionary()->AddSignatureToPackage(
+      KIVParmDictionary::CreateEvent("ValidateInsertion"), "KIVPackageEvents"));
+  EXPECT_EQ(ErrorKeyOf(Insert(line.Root(), bolt.Root())), "ProductERR_60");
+
+  const int before = line.Container()->ListMembersHere("KIVISpecObject").Size();
+  EXPECT_FALSE(line.Root()->AddProduct(KIVUnicodeString("Valve"), nullptr));
+  EXPECT_EQ(line.Container()->ListMembersHere("KIVISpecObject").Size(), before);
+  EXPECT_EQ(PrdTestUniquePartNumberInContainer(line.Container(), "Valve"), S_OK);
 }
 
 TEST_F(Components, ANewDocumentStaysOnlyWhenItsRootIsInserted) {
