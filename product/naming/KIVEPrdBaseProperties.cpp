@@ -10,18 +10,17 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
-#include "product/documents/KIVPSCmdAvailabilityService.h"
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPDMObject.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/KIVPrdErrorPopup.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdErrors.h"
 #include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
@@ -81,17 +80,6 @@ void RedrawVisualizedInstances(const KIVISpecObject_var& product) {
   for (const KIVIRedrawEvent_var node : PrdListVisualizableInstances(product)) {
     if (node) node->Redraw();
   }
-}
-
-/// Shows the user why data management forbids the command on this component, if it does.
-bool IsForbidden(const KIVIProduct_var& product, const KIVUnicodeString& command) {
-  const HRESULT result =
-      KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(product, command);
-  const KIVError_var error = FAILED(result) ? KIVError::KIVGetLastError(result) : nullptr;
-  if (!error) return false;
-  error->SetInformationOnErrorType(KIVErrorTypeWarning);
-  new KIVPrdErrorPopup(error.Get());  // it ends itself
-  return true;
 }
 
 HRESULT CheckFreeOrOwn(const KIVINameServer_var& server, const KIVUnicodeString& name,
@@ -256,7 +244,7 @@ HRESULT KIVEPrdBaseProperties::GetInstanceName(KIVUnicodeString& text) {
 HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   static const KIVUnicodeString kCommand = "Rename";
   const KIVIProduct_var product(this);
-  if (IsForbidden(product, kCommand)) return E_FAIL;
+  if (PrdIsCommandForbidden(product, kCommand)) return E_FAIL;
   if (FAILED(KIVPrdServices::CheckForbiddenSymbols(text))) return E_FAIL;
   if (SUCCEEDED(product->IsReference())) return SetPartNumber(text);
 
@@ -283,7 +271,7 @@ HRESULT KIVEPrdBaseProperties::GetDescriptionInst(KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::SetDescriptionInst(const KIVUnicodeString& text) {
-  if (IsForbidden(this, "DescriptionInst")) return E_FAIL;
+  if (PrdIsCommandForbidden(this, "DescriptionInst")) return E_FAIL;
   return Write(this, keys.ASMPRODUCT_DescriptionInst, text);
 }
 

@@ -323,14 +323,7 @@ HRESULT KIVProductExt::SwapActiveShapeRep(int mode) {
 
 // The active representations
 
-KIVITransientModel_var KIVProductExt::TransientModel() {
-  KIVITransientModelManager_var manager;
-  KIVITransientModel_var scene;
-  if (SUCCEEDED(KIVTransientModelServices::GetTransientModelManager(GetImpl(), manager))) {
-    (void)manager->GetTransientModel(scene);
-  }
-  return scene;
-}
+KIVITransientModel_var KIVProductExt::TransientModel() { return SceneOf(GetImpl()); }
 
 KIVListValKIVBaseUnknown_var KIVProductExt::ActiveReps() {
   const KIVITransientModel_var scene = TransientModel();

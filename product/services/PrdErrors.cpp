@@ -4,6 +4,9 @@
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/system/KIVMsgCatalog.h"
+#include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdErrorPopup.h"
 #include "product/services/KIVPrdPrivateServices.h"
 
 HRESULT KIVPrdPrivateServices::ReportError(KIVBaseUnknown* object, KIVError* error) {
@@ -24,4 +27,14 @@ void PrdReportError(KIVBaseUnknown* object, int type, const char* key,
 
 KIVUnicodeString PrdGetSearchMsg(const KIVString& key) {
   return KIVMsgCatalog::BuildMessage("PRDWorkshop", key.c_str());
+}
+
+bool PrdIsCommandForbidden(const KIVIProduct_var& product, const KIVUnicodeString& command) {
+  const HRESULT result =
+      KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(product, command);
+  const KIVError_var error = FAILED(result) ? KIVError::KIVGetLastError(result) : nullptr;
+  if (!error) return false;
+  error->SetInformationOnErrorType(KIVErrorTypeWarning);
+  new KIVPrdErrorPopup(error.Get());  // it ends itself
+  return true;
 }

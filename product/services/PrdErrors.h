@@ -4,6 +4,8 @@
 
 #include "platform/system/KIVError.h"
 
+KIV_DECLARE(KIVIProduct)
+
 inline constexpr const char* kPrdErrorCatalog = "KIVProductErrorCatalog";
 
 /// An error of the module's catalog, with the parameters of its first and of its second line.
@@ -20,6 +22,9 @@ KIV_var<Kind> PrdNewError(const char* key, std::initializer_list<KIVUnicodeStrin
 /// which may be null. The same message is told once.
 void PrdReportError(KIVBaseUnknown* object, int type, const char* key,
                     std::initializer_list<KIVUnicodeString> request = {});
+
+/// Whether data management forbids the command on this component. If so, the user is shown why.
+bool PrdIsCommandForbidden(const KIVIProduct_var& product, const KIVUnicodeString& command);
 
 /// The message of this key in the catalog "PRDWorkshop"; empty when there is none.
 KIVUnicodeString PrdGetSearchMsg(const KIVString& key);

@@ -385,14 +385,3 @@ HRESULT KIVPrsInputServices::IsInputUpToDate(KIVBaseUnknown*) { return E_NOTIMPL
 HRESULT KIVPrsWorkModeServices::GetWorkMode(const KIVIProduct_var&, WorkMode&) { return E_NOTIMPL; }
 
 HRESULT KIVPrsWorkModeServices::SetWorkMode(const KIVIProduct_var&, WorkMode) { return E_NOTIMPL; }
-
-HRESULT KIVSetPositionForOpen::SetPositionForOpen(const KIVIMovable_var&,
-                                                  const KIVMathTransformation&,
-                                                  const KIVIMovable_var&, const KIVRepMode&,
-                                                  unsigned char) {
-  return E_NOTIMPL;
-}
-
-unsigned char KIVSetPositionForOpen::GetPositionForOpenFlag() { return 0; }
-
-int KIVSetPositionForOpen::SetPositionForOpenFlag(unsigned char) { return 0; }

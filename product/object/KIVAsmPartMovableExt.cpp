@@ -1,0 +1,414 @@
+// The position of a product, and rigid and flexible assemblies. A position is "_Position" of the
+// product's main bag. A copy inherits it until it is written; an instance whose copies have their
+// own positions is flexible.
+
+#include <utility>
+#include <vector>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIModifiedBySynchro.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "product/connectors/KIVPrdConnectionServices.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVAsmPartUpdtCalls.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIInitialPositionManager.h"
+#include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelServices.h"
+#include "product/model/PrdStartUpNames.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdConnectorEdits.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+#include "product/services/PrsServices.h"
+
+namespace {
+
+constexpr int kCoefficients = KIVMathTransformation::kCoefficients;
+
+/// The attribute that holds a product's position. A product of older data may have none.
+class StoredPosition {
+ public:
+  explicit StoredPosition(const KIVIProduct_var& product) {
+    (void)KIVPrdModelServices::GetPositionAccess(product, m_bag, m_key);
+  }
+
+  explicit operator bool() const { return m_bag != nullptr; }
+
+  /// Anything but twelve numbers is the identity.
+  KIVMathTransformation Read() const {
+    double coefficients[kCoefficients];
+    const int count = m_bag ? m_bag->GetDoubles(m_key, coefficients, kCoefficients) : 0;
+    return count == kCoefficients ? KIVMathTransformation(coefficients) : KIVMathTransformation();
+  }
+
+  HRESULT Write(const KIVMathTransformation& position) const {
+    if (!m_bag) return S_OK;
+    double coefficients[kCoefficients];
+    position.GetCoef(coefficients);
+    const HRESULT result = m_bag->SetDoubleList(m_key, coefficients, kCoefficients);
+    if (FAILED(result)) return result;
+
+    // What has the position as input goes out of date; the bag itself does not stay so.
+    const KIVISpecObject_var bag(m_bag);
+    if (bag->IsUpToDate()) {
+      (void)m_bag->NotifyChange(m_key, 1);
+      bag->SetUpToDate(0);
+    }
+    bag->Update();
+    return S_OK;
+  }
+
+  bool IsLocal() const {
+    return m_bag && KIVSpecIsLocalValue(KIVISpecObject_var(m_bag), m_key) == S_OK;
+  }
+
+  void Reset() const { KIVISpecObject_var(m_bag)->Reset(); }
+
+ private:
+  KIVISpecAttrAccess_var m_bag;
+  KIVISpecAttrKey_var m_key;
+};
+
+/// `position` in the axes of `frame`, both being told in the same axes.
+HRESULT InAxesOf(const KIVMathTransformation& frame, KIVMathTransformation& position) {
+  KIVMathTransformation inverse;
+  if (FAILED(frame.Inverse(inverse))) return E_FAIL;
+  position = inverse * position;
+  return S_OK;
+}
+
+void MakeIsometry(KIVMathTransformation& position) {
+  KIVMath3x3Matrix matrix, nearest;
+  position.GetMatrix(matrix);
+  if (!matrix.IsIsometry() && matrix.MakeIsometry(nearest) == 1) position.SetMatrix(nearest);
+}
+
+void AnnounceMove(const KIVIProduct_var& product, const KIVMathTransformation& position) {
+  const KIVIModelEvents_var events(product);
+  if (!events) return;
+  const auto moved = KIVNew<KIVPrdMovedNotification>(product.Get(), position);
+  events->Dispatch(*moved);
+  KIVPrdGetRootEventDispatcher()->SetCurrentNotification(moved, PrdForThisProduct);
+}
+
+void Redraw(const KIVIRedrawEvent_var& nodes) {
+  if (nodes) nodes->Redraw();
+}
+
+bool IsInProcess(const KIVBaseUnknown* product) {
+  const KIVDocument* const document = PrdDocumentOf(product);
+  return document && document->IsAKindOf("KIVProcess");
+}
+
+bool IsFlexible(const KIVIBlockMovable_var& product) { return product && product->IsSoft(); }
+
+/// What a connector of this product moves with: the product itself when it is flexible, else the
+/// outermost rigid block around it.
+KIVIProduct_var RigidBlockOf(KIVIProduct_var product) {
+  if (!product || IsFlexible(product)) return product;
+  for (auto father = product->GetFatherProduct(); father && !IsFlexible(father);
+       father = father->GetFatherProduct()) {
+    product = father;
+  }
+  return product;
+}
+
+}  // namespace
+
+class KIVAsmPartMovableExt final : public KIVIMovable, public KIVIBlockMovable {
+  KIV_CLASS(KIVAsmPartMovableExt)
+
+ public:
+  KIVMathTransformation GetPosition(const KIVIMovable_var& relativeTo, const KIVRepMode&,
+                                    unsigned char) override {
+    const KIVIProduct_var frame(relativeTo);
+    if (!frame || frame == Product()->GetFatherProduct()) return LocalPosition();
+
+    KIVMathTransformation ofFrame, position;
+    (void)relativeTo->GetAbsPosition(ofFrame);
+    (void)GetAbsPosition(position);
+    return SUCCEEDED(InAxesOf(ofFrame, position)) ? position : KIVMathTransformation();
+  }
+
+  HRESULT GetAbsPosition(KIVMathTransformation& position) override {
+    position = LocalPosition();
+    for (auto father = Product()->GetFatherProduct(); father; father = father->GetFatherProduct()) {
+      position = KIVIMovable_var(father)->GetPosition(nullptr) * position;
+    }
+    return S_OK;
+  }
+
+  HRESULT SetPosition(const KIVMathTransformation& position, const KIVIMovable_var& relativeTo,
+                      const KIVRepMode&, unsigned char) override {
+    const KIVIProduct_var product = Product();
+    if (product->IsNull()) return E_FAIL;
+    ComputeRights();
+    if (PrdIsCommandForbidden(product, "Position")) return E_FAIL;
+
+    KIVMathTransformation local = position;
+    if (relativeTo) {
+      const KIVIMovable_var father = product->GetFatherProduct();
+      if (!father || FAILED(InAxesOf(father->GetPosition(relativeTo), local))) return E_FAIL;
+    }
+    RecordInitialPosition();
+    MakeIsometry(local);
+
+    const KIVITransientModel_var scene = SceneOf(GetImpl());
+    const bool isStored = !scene || FAILED(scene->SetPosition(GetImpl(), local));
+    if (isStored) {
+      (void)KIVPrdModelServices::ForceInstanciateBagRep(product);
+      if (const HRESULT result = StoredPosition(product).Write(local); FAILED(result)) {
+        return result;
+      }
+    }
+    AnnounceToAllInstances(local, /*log=*/isStored && m_logsMoves);
+    return S_OK;
+  }
+
+  HRESULT SetAbsPosition(const KIVMathTransformation& position) override {
+    const KIVIProduct_var product = Product();
+    const KIVIMovable_var father = product->GetFatherProduct();
+    if (!father) return SetPosition(position, nullptr, KIVRep3D, 1);
+
+    KIVIProduct_var target;
+    if (FAILED(KIVPrdModelServices::GetRightMovableProduct(product, target.Out()))) {
+      target = product;
+    }
+    KIVMathTransformation ofFather, local = position;
+    if (const HRESULT result = father->GetAbsPosition(ofFather); FAILED(result)) return result;
+    if (FAILED(InAxesOf(ofFather, local))) return E_FAIL;
+    return KIVIMovable_var(target)->SetPosition(local, nullptr);
+  }
+
+  HRESULT ApplyTransformation(const KIVMathTransformation& transformation,
+                              const KIVIMovable_var& relativeTo, const KIVRepMode& mode,
+                              unsigned char flag) override {
+    return SetPosition(transformation * GetPosition(relativeTo, mode, flag), relativeTo, mode,
+                       flag);
+  }
+
+  void MakeSoft(KIVIProduct*) override {
+    if (!IsLocal()) {
+      const KIVScopedValue<bool> noLog(m_logsMoves, false);
+      (void)KIVSetPositionForOpen::SetPositionForOpen(KIVIMovable_var(this), LocalPosition(),
+                                                      nullptr);
+    }
+    FindUpdateInputsAgain();
+  }
+
+  void MakeRigid(KIVIProduct*) override {
+    if (IsSoft()) RecordSwitch(/*madeRigid=*/true);
+    const KIVIProduct_var product = Product();
+    if (const StoredPosition stored{product}) {
+      stored.Reset();
+      AnnounceMove(product, LocalPosition());
+    }
+    FindUpdateInputsAgain();
+  }
+
+  unsigned char IsLocal() override {
+    return SceneOf(GetImpl()) || StoredPosition(Product()).IsLocal();
+  }
+
+  // What the stored positions tell is not remembered: an undo may take them back at any time.
+  unsigned char IsSoft() override {
+    if (SUCCEEDED(Product()->IsReference())) return m_isSoft = false;
+    if (m_isSoft) return true;
+    const KIVIBlockMovable_var first = FirstActiveComponent();
+    if (!first) return false;
+    if (SceneOf(GetImpl()) || first->IsLocal()) return true;
+    return m_isSoft = FollowsFatherInProcess();
+  }
+
+  void MakeSoftAssembly(KIVIProduct* constrained) override {
+    if (SceneOf(GetImpl())) return;
+    if (!IsSoft()) RecordSwitch(/*madeRigid=*/false);
+    const std::unique_ptr<KIVListValKIVBaseUnknown_var> children(
+        Product()->GetChildren("KIVIProduct"));
+    if (children) MakeChildrenSoft(*children);
+    if (constrained) {
+      (void)KIVPrdRealPrivateServices::RecursivelyWarnAllConstraintsThatAssemblyHasBeenMadeSoft(
+          constrained, constrained);
+    }
+  }
+
+  void MakeRigidAssembly(KIVIProduct*) override {
+    if (SceneOf(GetImpl())) return;
+    const KIVIProduct_var product = Product();
+    const std::unique_ptr<KIVListValKIVBaseUnknown_var> below(
+        product->GetAllChildren("KIVIProduct"));
+    if (!below) return;
+
+    // The blocks must be found while the assembly is still flexible.
+    std::vector<std::pair<KIVIConnector_var, KIVIProduct_var>> connectors;
+    const auto collectConnectors = [&](const KIVIProduct_var& owner) {
+      for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(owner))) {
+        if (!connector) continue;
+        connectors.emplace_back(connector, RigidBlockOf(connector->GiveAssociatedConnectable()));
+      }
+    };
+    for (int i = below->Size(); i >= 1; --i) collectConnectors((*below)[i]);
+    collectConnectors(product);
+
+    if (IsSoft()) RecordSwitch(/*madeRigid=*/true);
+    for (int i = below->Size(); i >= 1; --i) {
+      const KIVIBlockMovable_var component((*below)[i]);
+      if (!component || !component->IsLocal()) continue;
+      const KIVIProduct_var father = KIVIProduct_var(component)->GetFatherProduct();
+      component->MakeRigid(nullptr);
+      KIVIBlockMovable_var(father)->SetSoft(false);
+      Redraw(father);
+    }
+    for (const auto& [connector, block] : connectors) {
+      if (const KIVICstChanged_var user{connector}) user->OnRigidState(connector, block);
+    }
+  }
+
+  void SetSoft(unsigned char soft) override { m_isSoft = soft; }
+
+  void PropagatePosition() override {
+    const KIVIProduct_var product = Product();
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    const std::vector<KIVIProduct_var> children = PrdListChildren(product);
+    for (auto child = children.rbegin(); child != children.rend(); ++child) {
+      const KIVIBlockMovable_var block(*child);
+      if (block->IsSoft()) block->PropagatePosition();
+      const KIVIMovable_var original = KIVIProduct_var::Adopt(block->FindFirstInstance(reference));
+      if (!original) continue;
+
+      const KIVMathTransformation position = KIVIMovable_var(*child)->GetPosition(nullptr);
+      KIVMathTransformation difference = original->GetPosition(nullptr);
+      if (SUCCEEDED(InAxesOf(position, difference)) && difference.IsIdentity()) continue;
+      (void)original->SetPosition(position, nullptr);  // a refusal is shown to the user
+    }
+  }
+
+  KIVIProduct* FindFirstInstance(KIVIProduct* reference) override {
+    if (!reference || FAILED(reference->IsReference())) return nullptr;
+    for (KIVISpecObject_var feature(this); feature; feature = feature->GetReference()) {
+      const KIVISpecObject_var father = feature->GetFather();
+      if (!father) break;
+      if (father == reference) return KIVIProduct_var(feature).Detach();
+    }
+    return nullptr;
+  }
+
+  /// 2 without a father; 0 for a copy in a tree that has a reference at its top; else 1. The first
+  /// answer stays.
+  int ComputeRights() {
+    if (m_rights >= 0) return m_rights;
+    KIVIProduct_var top = Product()->GetFatherProduct();
+    if (!top) return m_rights = 2;
+    if (SUCCEEDED(top->IsReference())) return m_rights = 1;
+    while (KIVIProduct_var father = top->GetFatherProduct()) top = std::move(father);
+    return m_rights = SUCCEEDED(top->IsReference()) ? 0 : 1;
+  }
+
+ private:
+  KIVIProduct_var Product() { return KIVIProduct_var(this); }
+
+  /// Against the father: where the scene has put the product, else where it is stored.
+  KIVMathTransformation LocalPosition() {
+    if (const KIVITransientModel_var scene = SceneOf(GetImpl())) {
+      KIVMathTransformation position;
+      if (SUCCEEDED(scene->GetPosition(GetImpl(), position))) return position;
+    }
+    return StoredPosition(Product()).Read();
+  }
+
+  void RecordInitialPosition() {
+    if (KIVSetPositionForOpen::GetPositionForOpenFlag()) return;
+    if (const KIVIInitialPositionManager_var manager{PrdDocumentOf(this)}) {
+      (void)manager->RecordInitialPosition(GetImpl());
+    }
+  }
+
+  /// Each is announced where it now stands: an instance with a position of its own has not moved.
+  void AnnounceToAllInstances(const KIVMathTransformation& position, bool log) {
+    const auto announce = [&](const KIVBaseUnknown_var& instance) {
+      const KIVIMovable_var movable(instance);
+      if (!movable) return;
+      AnnounceMove(instance, instance == this ? position : movable->GetPosition(nullptr));
+      if (const KIVIPDMLog_var changes{log ? PrdDocumentOf(instance) : nullptr}) {
+        (void)changes->LogModification(instance, PdmPosition, "");
+      }
+    };
+    PrdForEachInstance(KIVISpecObject_var(this), std::cref(announce));
+  }
+
+  KIVIBlockMovable_var FirstActiveComponent() {
+    const KIVISpecAttrAccess_var attributes(this);
+    const int count = attributes->GetListSize(Keys().ASMPRODUCT_Component);
+    for (int rank = 1; rank <= count; ++rank) {
+      const KIVIPrdGhost_var component =
+          attributes->GetSpecObject(Keys().ASMPRODUCT_Component, rank);
+      if (component && component->IsActiveInStructure()) return component;
+    }
+    return nullptr;
+  }
+
+  /// A process may ask that whatever lies in a flexible assembly be flexible too.
+  bool FollowsFatherInProcess() {
+    if (!IsInProcess(this) || !KIVIsEnvSet("PS_MakeSoftPrd_PPR")) return false;
+    const KIVIModifiedBySynchro_var document(PrdDocumentOf(this));
+    return document && document->IsModifiedBySynchro() && IsFlexible(Product()->GetFatherProduct());
+  }
+
+  void MakeChildrenSoft(const KIVListValKIVBaseUnknown_var& children) {
+    const KIVIProduct_var product = Product();
+    if (!IsInProcess(this)) {
+      const KIVIProduct_var root = PrdGiveDocRootProduct(PrdDocumentOf(this));
+      if (root) root->GetDiscipline(ASMGEOMETRY, /*create=*/1);
+    }
+    m_isSoft = true;
+
+    KIVListValKIVBaseUnknown_var disciplines;
+    if (KIVPrdDevelFlags::LightConnection()) {
+      (void)KIVPrdModelServices::ForceInstanciateDiscipline(product, disciplines);
+    }
+    for (const KIVIBlockMovable_var child : children) {
+      if (child) child->MakeSoft(nullptr);
+    }
+    Redraw(product);
+
+    const KIVIBlockMovable_var father = KIVISpecObject_var(this)->GetFather();
+    if (father && !father->IsSoft()) father->MakeSoftAssembly(nullptr);
+    KIVPrdConnectionServices::DisciplineConnectionUpgrade(disciplines);
+  }
+
+  void RecordSwitch(bool madeRigid) {
+    if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(this))) {
+      (void)transaction->Register(KIVNew<KIVSoftRigidModification>(this, madeRigid));
+    }
+  }
+
+  void FindUpdateInputsAgain() {
+    if (const KIVAsmPartUpdtCalls_var update{this}) update->ReinitModelForIsUpToDate();
+  }
+
+  signed char m_rights = -1;
+  /// Set when the product was made flexible in this session.
+  bool m_isSoft = false;
+  bool m_logsMoves = true;
+};
+
+KIV_DEFINE_CLASS(KIVAsmPartMovableExt, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
+KIV_TIE(KIVIMovable, KIVAsmPartMovableExt)
+KIV_TIE(KIVIBlockMovable, KIVAsmPartMovableExt)
