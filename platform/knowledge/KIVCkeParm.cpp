@@ -125,10 +125,12 @@ HRESULT KIVCkeParm::Assign(const KIVCkeDatum& datum) {
 }
 
 void KIVCkeParm::Raise(const char* event, bool changed) {
-  KIVBaseUnknown* const publisher = GetPublisher();
-  if (isSilent_ || !publisher->HasCallbacks()) return;
-  const auto notification = KIVNew<KIVParmNotification>(static_cast<KIVICkeParm*>(this), changed);
-  DispatchCallbacks(publisher, event, notification, GetImpl());
+  if (isSilent_) return;
+  for (KIVBaseUnknown* publisher : {static_cast<KIVBaseUnknown*>(GetPlace().key), GetPublisher()}) {
+    if (!publisher || !publisher->HasCallbacks()) continue;
+    const auto notification = KIVNew<KIVParmNotification>(static_cast<KIVICkeParm*>(this), changed);
+    DispatchCallbacks(publisher, event, notification, GetImpl());
+  }
 }
 
 const KIVCkeParm::EventNames& KIVCkeParm::Events() {

@@ -10,6 +10,7 @@
 /// Subscribe on `GetPublisher()`, never on the parameter. For a bound parameter that is the
 /// feature, with event names of the attribute's own, so that a subscription needs no parameter
 /// object and lasts as long as the feature. The names stay valid until the process ends.
+/// To hear one attribute of all features, subscribe on its `KIVISpecAttrKey`, which is told first.
 KIV_INTERFACE(KIVIParmEvents, "")
 class KIVIParmEvents : public virtual KIVBaseUnknown {
  public:

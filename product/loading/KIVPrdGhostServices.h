@@ -5,6 +5,9 @@
 KIV_DECLARE(KIVICkeParm)
 KIV_DECLARE(KIVISpecObject)
 
+/// The Boolean attribute that stores the state; without a value the component is active.
+inline constexpr char kPrdActivationAttribute[] = "_ComponentActivationState";
+
 /// Changes the activation of a component together with what depends on it.
 class KIVPrdGhostServices {
  public:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/system/KIVList.h"
 #include "product/interfaces/KIVIManageProgressBar.h"
 
 KIV_DECLARE(KIVPrdProgressBarOnBatchMode)
@@ -12,9 +13,12 @@ class KIVPrdProgressBarOnBatchMode : public KIVIManageProgressBar {
   explicit KIVPrdProgressBarOnBatchMode(const KIVListValKIVBaseUnknown_var& products);
 
   // KIVIManageProgressBar
-  HRESULT AddStep() override;
+  HRESULT AddStep() override { return S_OK; }
   HRESULT Finish() override;
-  HRESULT BuildListOfRepsToVisualize(int flag) override;
-  HRESULT SetListOfRepsToCreate(const KIVListValKIVBaseUnknown_var& objects) override;
-  unsigned char GetAbortBtnStatus() override;
+  HRESULT BuildListOfRepsToVisualize(int) override { return S_OK; }
+  HRESULT SetListOfRepsToCreate(const KIVListValKIVBaseUnknown_var&) override { return S_OK; }
+  unsigned char GetAbortBtnStatus() override { return 0; }
+
+ private:
+  const KIVListValKIVBaseUnknown_var m_products;
 };

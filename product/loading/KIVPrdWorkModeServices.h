@@ -2,6 +2,13 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
+inline constexpr char kPrdVisuMode[] = "VisuMode";
+inline constexpr char kPrdProdMode[] = "ProdMode";
+inline constexpr char kPrdBRepMode[] = "BRepMode";
+inline constexpr char kPrdEditMode[] = "EditMode";
+/// Never the mode of a product: no change is under way.
+inline constexpr char kPrdNoMode[] = "NoMode";
+
 /// Reads and changes how much of a product structure is loaded. The modes, in rising order:
 /// "VisuMode", "ProdMode", "BRepMode", "EditMode".
 class KIVPrdWorkModeServices {
@@ -16,7 +23,7 @@ class KIVPrdWorkModeServices {
   /// Lowers `mode` to the lowest one in the structure; pass an empty text to get that one.
   static HRESULT MinimalWorkMode(KIVUnicodeString& mode, const KIVIProduct_var& product);
 
-  /// The lower of two modes.
+  /// The lower of two modes. A text that is no mode counts as "EditMode"; of two such, the second.
   static KIVUnicodeString MinimumWorkMode(KIVUnicodeString first, KIVUnicodeString second);
 
   /// Whether every product whose mode is known is above `mode`.

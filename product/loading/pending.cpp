@@ -26,30 +26,6 @@ HRESULT KIVPrdWorkModeServices::ChangeWorkMode(KIVUnicodeString, const KIVIProdu
   return E_NOTIMPL;
 }
 
-HRESULT KIVPrdWorkModeServices::CurrentWorkMode(KIVUnicodeString&, KIVIProduct_var&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdWorkModeServices::MinimalWorkMode(KIVUnicodeString&, const KIVIProduct_var&) {
-  return E_NOTIMPL;
-}
-
-KIVUnicodeString KIVPrdWorkModeServices::MinimumWorkMode(KIVUnicodeString, KIVUnicodeString) {
-  return {};
-}
-
-HRESULT KIVPrdWorkModeServices::IsMinimalWorkModeStrictlyGreaterThan(const KIVIProduct_var&,
-                                                                     const KIVUnicodeString&,
-                                                                     unsigned char&) {
-  return E_NOTIMPL;
-}
-
-unsigned char KIVPrdWorkModeServices::AreWeChangingMode() { return 0; }
-
-unsigned char KIVPrdWorkModeServices::AreWeChangingMode(KIVUnicodeString*) { return 0; }
-
-void KIVPrdWorkModeServices::ChangingMode(const KIVUnicodeString&) {}
-
 HRESULT KIVPrdNewWorkModeServices::ChangeWorkModeWithMemoryControl(KIVUnicodeString,
                                                                    const KIVIProduct_var&) {
   return E_NOTIMPL;
@@ -61,8 +37,6 @@ HRESULT KIVPrdNewWorkModeServices::SelectivelyChangeWorkModeWithMemoryControl(
 }
 
 unsigned char KIVPrdNewWorkModeServices::IsMemoryControlEnabled() { return 0; }
-
-KIVWBSNavigMode KIVPrdNavigMode::GetWBSNavigModeService() { return {}; }
 
 KIV_DEFINE_CLASS(KIVPrdLoadEventDispatcher, KIVCommand, KIVImplementation)
 
@@ -253,54 +227,6 @@ void EvaluateGetLocation(const KIVListValKIVBaseUnknown_var&, KIVICkeParm*, KIVB
 
 void EvaluateHasARepresentation(const KIVListValKIVBaseUnknown_var&, KIVICkeParm*,
                                 KIVBaseUnknown*) {}
-
-HRESULT KIVPrdServicesUI::AddRootVisualizedProduct(KIVIProduct*) { return E_NOTIMPL; }
-
-HRESULT KIVPrdServicesUI::RemoveRootVisualizedProduct(KIVIProduct*) { return E_NOTIMPL; }
-
-HRESULT KIVPrdServicesUI::GetRootVisualizedProductRefCount(KIVIProduct*, int&) { return E_NOTIMPL; }
-
-HRESULT KIVPrdServicesUI::GetAllVisualizableInstances(KIVISpecObject*, KIVSpecIterator*&) {
-  return E_NOTIMPL;
-}
-
-KIV_DEFINE_CLASS(KIVPrdProgressBarOnBatchMode, KIVBaseUnknown, KIVImplementation)
-KIV_TIE(KIVIManageProgressBar, KIVPrdProgressBarOnBatchMode)
-
-KIVPrdProgressBarOnBatchMode::KIVPrdProgressBarOnBatchMode(const KIVListValKIVBaseUnknown_var&) {}
-
-HRESULT KIVPrdProgressBarOnBatchMode::AddStep() { return E_NOTIMPL; }
-
-HRESULT KIVPrdProgressBarOnBatchMode::Finish() { return E_NOTIMPL; }
-
-HRESULT KIVPrdProgressBarOnBatchMode::BuildListOfRepsToVisualize(int) { return E_NOTIMPL; }
-
-HRESULT KIVPrdProgressBarOnBatchMode::SetListOfRepsToCreate(const KIVListValKIVBaseUnknown_var&) {
-  return E_NOTIMPL;
-}
-
-unsigned char KIVPrdProgressBarOnBatchMode::GetAbortBtnStatus() { return 0; }
-
-void KIVPrdGhostCBManager::AddGhostCB(KIVIProduct*) {}
-
-void KIVPrdGhostCBManager::RemoveGhostCB(KIVIProduct*) {}
-
-HRESULT KIVPrdGhostServices::ChangeComponentActivation(const KIVIPrdGhost_var&, unsigned char,
-                                                       unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdGhostServices::GetComponentActivationParm(const KIVIProduct_var&, KIVICkeParm_var&) {
-  return E_NOTIMPL;
-}
-
-int KIVPrdGhostServices::GetContextAfterLoad(KIVIProduct_var&) { return 0; }
-
-int KIVPrdGhostServices::CheckContextAfterLoad(KIVIProduct_var&) { return 0; }
-
-void KIVPrdGhostServices::RunGetContextAfterActivate() {}
-
-HRESULT KIVPrdGhostServices::DoGetContextAfterActRun() { return S_FALSE; }
 
 HRESULT KIVPrdPrivateServicesUI::ActivateCBOnEndOpen() { return E_NOTIMPL; }
 

@@ -75,6 +75,12 @@ class KIVPrdSettings {
   /// lists are empty while fewer than seven providers are registered.
   static void GetCustomizedOrder(KIVListValKIVString& names, KIVRawCollint& states);
 
+  /// The position of a provider in that order, from 1; 0 for an unknown one.
+  static int GetPlaceInOrder(const KIVString& provider);
+
+  /// From 1 on; another one after each change of the order.
+  static int GetOrderStamp();
+
  private:
   /// What the older options say, which the order of the tree has replaced.
   static bool ConstraintsOption();

@@ -25,6 +25,7 @@ struct TreeOrder {
   KIVListValKIVString names;
   KIVRawCollint states;  // One for each name.
   unsigned char changed = 1;
+  int stamp = 0;
 
   void Insert(int position, const KIVString& name, int state) {
     names.Insert(position, name);
@@ -75,9 +76,19 @@ void KIVPrdSettings::GetCustomizedOrder(KIVListValKIVString& names, KIVRawCollin
   states = Order().states;
 }
 
+int KIVPrdSettings::GetPlaceInOrder(const KIVString& provider) {
+  if (OrderHasChanged()) SetCustomizedOrder();
+  return Order().names.Locate(provider);
+}
+
+int KIVPrdSettings::GetOrderStamp() {
+  if (OrderHasChanged()) SetCustomizedOrder();
+  return Order().stamp;
+}
+
 void KIVPrdSettings::SetCustomizedOrder() {
   TreeOrder& order = Order();
-  order = {.names = {}, .states = {}, .changed = 0};
+  order = {.names = {}, .states = {}, .changed = 0, .stamp = order.stamp + 1};
   const KIVListValKIVString providers = KIVMetaClass::ListOfSupportedClass("KIVINavigateProvider");
   if (providers.Size() < kDefaultProviderCount) return;
 

@@ -212,6 +212,4 @@ KIVPrdShowAttributFunctor::KIVPrdShowAttributFunctor(const KIVModifyShowAttribut
 
 HRESULT KIVPrdShowAttributFunctor::operator()(KIVBaseUnknown*) { return E_NOTIMPL; }
 
-KIVBaseUnknown_var PrdNewGhostParmProvider() { return {}; }
-
 KIVBaseUnknown_var PrdNew3DClusterProvider() { return {}; }

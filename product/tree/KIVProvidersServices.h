@@ -8,7 +8,8 @@ class KIVPrdProviderFunctorBase;
 /// Walks the providers of a registry.
 class KIVProvidersServices {
  public:
-  /// Calls the functor for each provider of its interface, in the order of the registry.
+  /// Calls the functor for each provider of its interface, in the order of the registry. Answers
+  /// the last result that was not S_OK; E_POINTER for a null registry.
   static HRESULT ForEachProvider(KIVIProviders* registry, KIVPrdProviderFunctorBase& functor);
 
   /// The same from the last to the first.

@@ -7,47 +7,6 @@
 #include "product/tree/PrdNavigateProviders.h"
 #include "product/tree/PrdProviders.h"
 
-HRESULT KIVProvidersServices::ForEachProvider(KIVIProviders*, KIVPrdProviderFunctorBase&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVProvidersServices::ReverseLoop(KIVIProviders*, KIVPrdProviderFunctorBase&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVProvidersServices::GetProvidersFromFeature(KIVBaseUnknown*, KIVIProviders*&) {
-  return E_NOTIMPL;
-}
-
-void DeclareProvidersToPointingDocuments(const GUID&, KIVBaseUnknown*, KIVDocument*) {}
-
-void DeclareProvidersToPointingDocument(const GUID&, KIVBaseUnknown*, KIVDocument*, KIVDocument*) {}
-
-HRESULT AddPointedProviders(const GUID&, KIVDocument*, KIVListPtrKIVBaseUnknown**) {
-  return E_NOTIMPL;
-}
-
-KIV_DEFINE_CLASS(KIVPrd3DGeoVisuProviderAdapter, KIVBaseUnknown, KIVImplementation)
-
-HRESULT KIVPrd3DGeoVisuProviderAdapter::DecodeGraphic(KIVBaseUnknown*, const KIVPickPath&,
-                                                      KIVPathElement&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrd3DGeoVisuProviderAdapter::GetDecodeGraphicState(KIVBaseUnknown*) { return E_NOTIMPL; }
-
-KIV_DEFINE_CLASS(KIVPrdUIActivateProviderAdapter, KIVBaseUnknown, KIVImplementation)
-
-HRESULT KIVPrdUIActivateProviderAdapter::GetUIActivationState(KIVBaseUnknown*) { return E_NOTIMPL; }
-
-HRESULT KIVPrdUIActivateProviderAdapter::GetUIDeactivationState(KIVBaseUnknown*) {
-  return E_NOTIMPL;
-}
-
-void KIVPrdUIActivateProviderAdapter::OnBeforeUIActivate(KIVBaseUnknown*) {}
-
-void KIVPrdUIActivateProviderAdapter::OnBeforeUIDeactivate(KIVBaseUnknown*) {}
-
 KIV_DEFINE_CLASS(KIVCustoIconProductAdapter, KIVBaseUnknown, KIVDataExtension)
 
 KIVCustoIconProductAdapter::KIVCustoIconProductAdapter() {}

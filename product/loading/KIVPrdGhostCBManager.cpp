@@ -1,0 +1,95 @@
+#include "product/loading/KIVPrdGhostCBManager.h"
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/knowledge/KIVCke.h"
+#include "platform/knowledge/KIVIParmEvents.h"
+#include "platform/knowledge/KIVIParmProvider.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdGhostServices.h"
+#include "product/model/PrdDocumentProviders.h"
+#include "product/services/KIVPrdPrivateServices.h"
+
+/// Nearly every component is watched, so the watch costs a component nothing: one subscription
+/// hears the attribute on all features, and it is the few that were taken out that bear a mark.
+KIV_DECLARE(KIVIPrdUnwatched)
+KIV_INTERFACE(KIVIPrdUnwatched, "")
+class KIVIPrdUnwatched : public virtual KIVBaseUnknown {
+ public:
+  bool isSet = false;
+};
+
+class KIVEPrdUnwatched final : public KIVIPrdUnwatched {
+  KIV_CLASS(KIVEPrdUnwatched)
+};
+
+KIV_DEFINE_CLASS(KIVEPrdUnwatched, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
+KIV_TIE(KIVIPrdUnwatched, KIVEPrdUnwatched)
+
+namespace {
+
+struct Watch {
+  KIVEventSubscriber_var subscriber;
+};
+
+bool IsWatched(const KIVIProduct_var& product) {
+  const auto unwatched = KIVIPrdUnwatched_var::Existing(product);
+  if (unwatched && unwatched->isSet) return false;
+  const KIVIProduct_var father = product->GetFatherProduct();
+  return father && SUCCEEDED(father->IsReference());
+}
+
+void OnValueChanged(const char*, void* sent, KIVNotification*, void*, int) {
+  const KIVICkeParm_var parameter(static_cast<KIVBaseUnknown*>(sent));
+  const KIVISpecAttrAccess_var attributes = KIVCke::GetFather(parameter);
+  const KIVIPrdGhost_var component(attributes);
+  if (!component || !IsWatched(component)) return;
+  const bool isActive = attributes->GetBoolean(attributes->GetAttrKey(kPrdActivationAttribute));
+  (void)KIVPrdGhostServices::ChangeComponentActivation(component, !isActive, 1);
+}
+
+void StartWatching(const KIVIProduct_var& sample) {
+  KIVEventSubscriber_var& subscriber = KIVSessionState<Watch>().subscriber;
+  KIVICkeParm_var parameter;
+  if (subscriber || FAILED(KIVPrdGhostServices::GetComponentActivationParm(sample, parameter))) {
+    return;
+  }
+  subscriber = KIVNew<KIVEventSubscriber>();
+  AddCallback(subscriber, KIVISpecAttrAccess_var(sample)->GetAttrKey(kPrdActivationAttribute),
+              KIVIParmEvents_var(parameter)->GetValueChangedEvent(), OnValueChanged);
+}
+
+}  // namespace
+
+void KIVPrdGhostCBManager::AddGhostCB(KIVIProduct* product) {
+  if (!product) return;
+  StartWatching(product);
+  if (const auto unwatched = KIVIPrdUnwatched_var::Existing(product)) unwatched->isSet = false;
+}
+
+void KIVPrdGhostCBManager::RemoveGhostCB(KIVIProduct* product) {
+  if (const KIVIPrdUnwatched_var unwatched = product) unwatched->isSet = true;
+}
+
+/// Shows the activation among a component's parameters, once it has been set.
+class KIVPrdGhostParmProvider final : public KIVIParmProvider {
+  KIV_CLASS(KIVPrdGhostParmProvider)
+
+ public:
+  HRESULT GetDirectChildren(const char*, KIVListValKIVBaseUnknown_var* parameters,
+                            KIVBaseUnknown* object) override {
+    const KIVISpecAttrAccess_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(object);
+    if (!stored || !parameters) return E_FAIL;
+    KIVISpecAttrKey* const key = stored->GetAttrKey(kPrdActivationAttribute);
+    const KIVICkeParm_var parameter = stored->HasValue(key) ? KIVCke_GetParm(stored, key) : nullptr;
+    if (!parameter) return E_FAIL;
+    parameters->Append(parameter);
+    return S_OK;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdGhostParmProvider, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIParmProvider, KIVPrdGhostParmProvider)
+
+KIVBaseUnknown_var PrdNewGhostParmProvider() { return KIVNew<KIVPrdGhostParmProvider>(); }

@@ -1,0 +1,161 @@
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVIProviders.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/tree/KIVINavigateProvider.h"
+#include "product/interfaces/KIVEPrdProvidersCalls.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/tree/PrdProviders.h"
+
+namespace {
+
+struct Provider {
+  KIVBaseUnknown_var object;  ///< As it was registered, which need not be the component.
+  int place = 0;              ///< In the user's order of the tree; 0 when it has none.
+};
+
+bool IsOrderedByUser(const IID& iid) {
+  return iid == IID_KIVINavigateProvider && KIVPrdDevelFlags::OrderingTree();
+}
+
+int PlaceOf(const Provider& provider) {
+  return KIVPrdSettings::GetPlaceInOrder(provider.object->GetImpl()->IsA());
+}
+
+bool AreOfOneClass(const KIVBaseUnknown* a, const KIVBaseUnknown* b) {
+  return a && b && a->GetMetaObject() == b->GetMetaObject();
+}
+
+}  // namespace
+
+/// The providers of a document. What is registered here is also registered in the documents that
+/// use this one, so that an assembly knows the providers of all its components.
+class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCalls {
+  KIV_CLASS(KIVEPrdProviders)
+
+ public:
+  HRESULT AddProvider(const IID& iid, KIVBaseUnknown* object) override {
+    if (!object) return E_FAIL;
+    if (m_isPassingOn) return S_OK;  // documents may point at each other
+    std::vector<Provider>& providers = *GetList(iid, true);
+    if (IsADuplicate(providers, object)) return S_OK;
+
+    object->AddRef();
+    Provider provider{KIVBaseUnknown_var::Adopt(object)};
+    auto position = providers.end();
+    if (IsOrderedByUser(iid)) {
+      FollowOrder(providers);
+      provider.place = PlaceOf(provider);
+      position = std::ranges::lower_bound(providers, provider.place, {}, &Provider::place);
+    }
+    providers.insert(position, std::move(provider));
+
+    const KIVScopedValue passingOn(m_isPassingOn, true);
+    DeclareProvidersToPointingDocuments(iid, object, KIVDocument_var(GetImpl()));
+    return S_OK;
+  }
+
+  HRESULT RemoveProvider(const IID& iid, KIVBaseUnknown* object) override {
+    if (!object) return E_FAIL;
+    if (std::vector<Provider>* const providers = GetList(iid, false)) {
+      std::erase_if(*providers, [&](const Provider& each) { return each.object->IsEqual(object); });
+    }
+    return S_OK;
+  }
+
+  HRESULT ListProviders(const IID& iid, KIVListPtrKIVBaseUnknown*& list) override {
+    std::vector<Provider>* const providers = GetList(iid, false);
+    if (!providers || providers->empty()) return E_FAIL;
+    if (IsOrderedByUser(iid)) FollowOrder(*providers);
+
+    if (!list) list = new KIVListPtrKIVBaseUnknown;
+    const int given = list->Size();
+    for (const Provider& provider : *providers) {
+      const auto isAlike = [&](auto* listed) { return AreOfOneClass(listed, provider.object); };
+      if (std::none_of(list->begin(), list->begin() + given, isAlike))
+        list->Append(provider.object.Get());
+    }
+    return S_OK;
+  }
+
+  void DeclareAllProvidersToPointingDocument(KIVDocument* pointing) override {
+    // By index: with documents that point at each other, a registration comes back here.
+    for (std::size_t entry = m_entries.size(); entry-- > 0;) {
+      for (std::size_t i = 0; i < m_entries[entry].providers.size(); ++i) {
+        const IID iid = m_entries[entry].iid;
+        DeclareProvidersToPointingDocument(iid, m_entries[entry].providers[i].object, nullptr,
+                                           pointing);
+      }
+    }
+  }
+
+  void RemoveAllProviders() override { std::exchange(m_entries, {}); }
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override {
+    if (to == KIVComponentGone) RemoveAllProviders();
+    return KIVBaseUnknown::ChangeComponentState(from, to, context);
+  }
+
+ private:
+  struct Entry {
+    IID iid;
+    std::vector<Provider> providers;
+  };
+
+  std::vector<Provider>* GetList(const IID& iid, bool create) {
+    const auto entry = std::ranges::find(m_entries, iid, &Entry::iid);
+    if (entry != m_entries.end()) return &entry->providers;
+    return create ? &m_entries.emplace_back(Entry{iid, {}}).providers : nullptr;
+  }
+
+  static bool IsADuplicate(const std::vector<Provider>& providers, const KIVBaseUnknown* object) {
+    return std::ranges::any_of(
+        providers, [&](const Provider& each) { return AreOfOneClass(each.object, object); });
+  }
+
+  /// Sorts once after each change of the user's order, by moving the latest to the back.
+  void FollowOrder(std::vector<Provider>& providers) {
+    const int stamp = KIVPrdSettings::GetOrderStamp();
+    if (std::exchange(m_orderStamp, stamp) == stamp) return;
+    for (Provider& provider : providers) provider.place = PlaceOf(provider);
+    for (auto end = providers.end(); end != providers.begin(); --end) {
+      const auto latest = std::ranges::max_element(providers.begin(), end, {}, &Provider::place);
+      if (latest->place > (end - 1)->place) std::rotate(latest, latest + 1, end);
+    }
+  }
+
+  std::vector<Entry> m_entries;
+  int m_orderStamp = 0;
+  bool m_isPassingOn = false;
+};
+
+KIV_DEFINE_CLASS(KIVEPrdProviders, KIVBaseUnknown, KIVDataExtension, "KIVDocument")
+KIV_TIE(KIVIProviders, KIVEPrdProviders)
+KIV_TIE(KIVEPrdProvidersCalls, KIVEPrdProviders)
+
+void DeclareProvidersToPointingDocuments(const GUID& iid, KIVBaseUnknown* provider,
+                                         KIVDocument* document) {
+  if (!document) return;
+  for (KIVDocument* const pointing : document->IsPointedBy(1)) {
+    DeclareProvidersToPointingDocument(iid, provider, document, pointing);
+  }
+}
+
+void DeclareProvidersToPointingDocument(const GUID& iid, KIVBaseUnknown* provider, KIVDocument*,
+                                        KIVDocument* pointing) {
+  if (!pointing || pointing->IsAKindOf("KIVPart") || pointing->IsAKindOf("Catalog")) return;
+  if (const KIVIProviders_var registry = pointing) (void)registry->AddProvider(iid, provider);
+}
+
+HRESULT AddPointedProviders(const GUID& iid, KIVDocument* document,
+                            KIVListPtrKIVBaseUnknown** providers) {
+  if (!document || !providers) return E_FAIL;
+  for (KIVDocument* const pointed : document->IsPointingAt()) {
+    if (const KIVIProviders_var registry = pointed) (void)registry->ListProviders(iid, *providers);
+  }
+  return S_OK;
+}

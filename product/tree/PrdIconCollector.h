@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/tree/KIVIGraphNode.h"
+#include "product/tree/KIVPrdProviderFunctorBase.h"
+
+/// Gives a node the icon and the masks that the providers of icons have for its object.
+class PrdIconCollector final : public KIVPrdProviderFunctorBase {
+ public:
+  /// `hasIcon` becomes 1 when a provider gives an icon.
+  PrdIconCollector(KIVBaseUnknown* object, const KIVIGraphNode_var& node, int* hasIcon);
+
+  HRESULT operator()(KIVBaseUnknown* provider) override;
+
+ private:
+  KIVBaseUnknown* const m_object;
+  const KIVIGraphNode_var m_node;
+  int* const m_hasIcon;
+};
