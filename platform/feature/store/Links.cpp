@@ -283,6 +283,7 @@ Feature* TargetOf(Store& holder, const _SEQUENCE_octet& bytes) {
     if (Feature* const found = store ? FindFeature(*store, link.object, IN_SESSION) : nullptr) {
       return found;
     }
+    if (store == &holder && link.object.size() == 1) return &DeletedStandIn(holder);
   }
   return &StandInFor(holder, link);
 }

@@ -8,6 +8,7 @@
 
 #include "platform/document/KIVIPointedSymbols.h"
 #include "platform/document/KIVIUnload.h"
+#include "platform/document/KIVPointedDocuments.h"
 #include "platform/feature/KIVFeatureRecord.h"
 #include "platform/feature/KIVFeatureStore.h"
 #include "platform/feature/KIVIExtendable.h"
@@ -161,16 +162,24 @@ class Workshop {
     EXPECT_EQ(found, 1) << node.Path();
   }
 
-  /// Of those that read a pointer at it, the list leaves out who inherits it unchanged.
+  /// The pointer is the holder's own, or has been re-aimed at every level on its way there.
+  static bool PointsItself(const Node& holder, const Node& target) {
+    if (!holder || !target) return false;
+    const auto reads = [&](const Node& node) {
+      return node.Values()->GetPosition(holder.Key("many"), target) > 0;
+    };
+    if (!reads(holder)) return false;
+    if (holder.IsLocal("many") == S_OK) return true;
+    const Node reference = holder->GetReference();
+    return !reads(reference) && PointsItself(reference, target->GetReference());
+  }
+
   static void ExpectPointing(const Node& node, const std::set<KIVBaseUnknown*>& readers) {
     const std::unique_ptr<KIVListValKIVBaseUnknown_var> listed(
         node.Values()->ListPointingObjects(nullptr, node.Key("many")));
     for (KIVBaseUnknown* reader : readers) {
       const Node holder = reader;
-      const Node reference = holder->GetReference();
-      const bool isItsOwn = holder.IsLocal("many") == S_OK ||
-                            reference.Values()->GetPosition(node.Key("many"), node) == 0;
-      EXPECT_TRUE(!isItsOwn || (listed && listed->Locate(reader))) << holder.Path();
+      EXPECT_TRUE(!PointsItself(holder, node) || (listed && listed->Locate(reader))) << holder.Path();
     }
     for (int i = 1; listed && i <= listed->Size(); ++i) {
       const Node holder = (*listed)[i];
@@ -180,17 +189,20 @@ class Workshop {
 
   void RecountLinks(KIVDocument* document) const {
     KIVRecordWriter writer(*KIVFeatureStore::Of(document));
+    const auto leaves = [](const KIVRecordPointer& pointer) {
+      return pointer.link && !pointer.link->document->IsHolder();
+    };
     int stored = 0;
     KIVFeatureRecord record;
     for (unsigned number = 1; writer.WriteFrom(number, record); number = record.id.number + 1) {
-      stored += record.reference.link != nullptr;
-      for (const KIVRecordPointer& pointer : record.pointers) stored += pointer.link != nullptr;
+      stored += leaves(record.reference);
+      for (const KIVRecordPointer& pointer : record.pointers) stored += leaves(pointer);
     }
     int counted = 0;
     for (KIVDocument* other : documents) {
       counted += KIVIPointedSymbols_var(document)->GetLinkCount(other->GetDocId());
     }
-    EXPECT_EQ(counted, stored);
+    EXPECT_EQ(counted, stored) << KIVDumpDocument(document);
   }
 
   /// A load ends the wait of plugged instances, so it is ended before they are compared.
