@@ -1,5 +1,5 @@
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVICatalogManager.h"
+#include "platform/feature/KIVIDescendants.h"
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVIExtension.h"
 #include "platform/feature/KIVSpecCloning.h"
@@ -43,6 +43,7 @@ TEST(Catalogs, AreReadFromTheDataFolderOnly) {
   EXPECT_OK(KIVSpecIsAStartUp(place));
   EXPECT_TRUE(place->IsSubTypeOf("Node") && place->IsAKindOf("Node"));
   EXPECT_EQ(place.Key("text"), StartUp("Port").Key("text"));
+  EXPECT_EQ(KIVISpecAttrKey_var(KIVBaseUnknown_var(place.Key("text"))).Get(), place.Key("text"));
   EXPECT_NE(StartUp("Joint").Key("ports"), StartUp("Assembly").Key("ports"));
   EXPECT_EQ(place.SetText("text", "no"), E_FAIL);
 }
@@ -230,6 +231,18 @@ TEST_F(Attributes, TheUuidOfACopyDoesNotDependOnItsBeingStored) {
   SetPlace(pump1.At("children"), 1);
   EXPECT_EQ(uuidOf(pump1.At("children")), before);
   EXPECT_NE(uuidOf(pump2.At("children")), before);
+}
+
+TEST_F(Attributes, DescendantsAreWhatAFeatureOwnsEvenWhenItLiesWithinItself) {
+  const KIVIDescendants_var descendants(pump.Get());
+  descendants->InsertChild(pump->Instanciate("Again", nullptr), 2);
+  EXPECT_THAT(pump.NamesIn("children"), ElementsAre("Bolt.1", "Again", "Bolt.2"));
+  descendants->RemoveChild(bolt1.Get());
+  EXPECT_EQ(descendants->GetChildPosition(pump.At("places").Get()), 3);
+  KIVListValKIVISpecObject_var all;
+  descendants->GetAllChildren("KIVISpecObject", all);
+  EXPECT_EQ(Node(all[2]).Path(), "Pump/Again/Again");
+  EXPECT_EQ(Node(all[3]).Path(), "Pump/Again/Bolt.2");
 }
 
 TEST_F(Attributes, InstancesMayComeAndGoDuringAWalk) {

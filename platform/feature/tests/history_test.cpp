@@ -1,6 +1,7 @@
 // Removal as extensions see it, and histories that span documents.
 
 #include "platform/document/KIVIUnload.h"
+#include "platform/feature/KIVISpecSynchronize.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecNotification.h"
 #include "platform/feature/KIVSpecTransaction.h"
@@ -40,10 +41,26 @@ class WatchedLifeCycle final : public KIVSpecLifeCycleObjectExt {
 KIV_DEFINE_CLASS(WatchedLifeCycle, KIVSpecLifeCycleObjectExt, KIVDataExtension, "Watched")
 KIV_TIE(LifeCycleObject, WatchedLifeCycle)
 
+class WatchedSynchronization final : public KIVISpecSynchronize {
+  KIV_CLASS(WatchedSynchronization)
+
+ public:
+  HRESULT OnBeforeSynchronize() override { return Note("before"); }
+  HRESULT OnAfterSynchronize() override { return Note("after"); }
+
+ private:
+  static HRESULT Note(const std::string& moment) {
+    KIVSessionState<Journal>().lines.push_back(moment);
+    return moment == KIVSessionState<Journal>().refusesAt ? E_FAIL : S_OK;
+  }
+};
+
+KIV_DEFINE_CLASS(WatchedSynchronization, KIVBaseUnknown, KIVCodeExtension, "Watched")
+KIV_TIE(KIVISpecSynchronize, WatchedSynchronization)
+
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
 using Histories = PumpLine;
 
 class Removal : public PumpLine {
@@ -94,6 +111,19 @@ TEST_F(Removal, ThatIsRefusedOrThrowsLeavesEverything) {
   EXPECT_EQ(TakeJournal().back(), "Pump/outer state 0");
   EXPECT_EQ(KIVDumpDocument(pumpDocument), before);
   EXPECT_FALSE(outer->IsNull() || inner->IsNull() || copy->IsNull());
+}
+
+TEST_F(Removal, OfACopyLastsUntilASynchronizationThatItsFatherAllows) {
+  const Node innerCopy = copy.At("inner");
+  EXPECT_OK(copy->Synchronize(nullptr));
+  innerCopy->remove(0);
+  KIVSessionState<Journal>().refusesAt = "before";
+  EXPECT_OK(outer->SynchronizeAllInstances(nullptr));
+  EXPECT_TRUE(innerCopy->IsNull());
+  KIVSessionState<Journal>().refusesAt = "";
+  EXPECT_OK(outer->SynchronizeAllInstances(nullptr));
+  EXPECT_EQ(copy.At("inner"), innerCopy);
+  EXPECT_THAT(TakeJournal(), ElementsAre("before", "before", "after"));
 }
 
 TEST_F(Removal, OfAReferenceLeavesItsInstancesWithTheirOwnValues) {

@@ -179,7 +179,8 @@ class Workshop {
         node.Values()->ListPointingObjects(nullptr, node.Key("many")));
     for (KIVBaseUnknown* reader : readers) {
       const Node holder = reader;
-      EXPECT_TRUE(!PointsItself(holder, node) || (listed && listed->Locate(reader))) << holder.Path();
+      EXPECT_TRUE(!PointsItself(holder, node) || (listed && listed->Locate(reader)))
+          << holder.Path();
     }
     for (int i = 1; listed && i <= listed->Size(); ++i) {
       const Node holder = (*listed)[i];
