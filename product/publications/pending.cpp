@@ -51,8 +51,6 @@ HRESULT FromConnectorToUpperPublications(KIVIConnector*, KIVIPrdObjectPublisher*
 
 void ActivatePubPCS(unsigned char) {}
 
-KIVListValKIVBaseUnknown_var* MakePath(KIVIProduct_var&, KIVBaseUnknown_var&) { return nullptr; }
-
 HRESULT FromElementsToPath(KIVIProduct*, KIVIConnector*, KIVListValKIVBaseUnknown_var*&, int*) {
   return E_NOTIMPL;
 }

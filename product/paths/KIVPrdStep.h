@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string_view>
+
+#include "platform/techno/KIVTechnoRootExt.h"
+
+/// Base of the steps of this folder: a step with a fixed protocol, at which no path starts.
+class KIVPrdStep : public KIVTechnoRootExt {
+  KIV_CLASS(KIVPrdStep)
+
+ public:
+  HRESULT GetProtocol(KIVWChar** protocol) override;
+  HRESULT ListRootObjects(KIVListPtrIUnknown&) override { return S_OK; }
+
+ protected:
+  virtual std::u16string_view Protocol() const = 0;
+
+  /// Ends a `GetName`: hands out a copy of the name, and answers S_OK.
+  static HRESULT HandOutName(std::u16string_view name, KIVWChar** out);
+  /// A null out argument is a fault of the caller: the fatal error with this text.
+  static void RequireOut(KIVWChar** out, const char* text = "AssertionFailed:oName != NULL");
+};
+
+/// What a pointing feature calls the product at which its path starts.
+inline constexpr KIVWChar kPrdProductName[] = u"Product";
+/// The name of a representation's only shape.
+inline constexpr KIVWChar kPrdShapeName[] = u"Shape";
+/// The name of the virtual connector that stands for its product.
+inline constexpr KIVWChar kPrdProductConnectorName[] = u"__";

@@ -1,0 +1,76 @@
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/naming/PrdNameServers.h"
+#include "product/paths/KIVPrdStep.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+KIVUnicodeString InstanceNameOf(const KIVIProduct_var& product) {
+  KIVUnicodeString name;
+  if (product) (void)product->GetPrdInstanceName(name);
+  return name;
+}
+
+bool HasConflicts(const KIVINameServer_var& names) {
+  KIVListPtrKIVIAlias* conflicts = nullptr;
+  return SUCCEEDED(names->GetConflict(conflicts));
+}
+
+/// The first active component of that name. The name server of the reference knows it without a
+/// look at its brothers, as long as no two of them claim one name.
+KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVUnicodeString& name) {
+  const KIVIProduct_var reference = father->GetReferenceProduct();
+  const KIVINameServer_var names = PrdNameServerOf(reference);
+  if (!names || HasConflicts(names)) {
+    for (const KIVIProduct_var& child : PrdListChildren(father)) {
+      if (InstanceNameOf(child) == name) return child;
+    }
+    return nullptr;
+  }
+
+  KIVISpecObject_var child = PrdHolderOf(names, name);
+  if (child && father != reference) {
+    child = KIVSpecCopies::GetCopy(KIVISpecObject_var(father), child);
+  }
+  const KIVIPrdGhost_var activation(child);
+  return activation && activation->IsActive() ? child : nullptr;
+}
+
+}  // namespace
+
+/// "Components": from a product to one of its components, by instance name.
+class KIVTechLinkComponentsExt final : public KIVPrdStep, public KIVITechnoLinkableComponents {
+  KIV_CLASS(KIVTechLinkComponentsExt)
+
+ public:
+  /// Names any product, also one that is no component of this one.
+  HRESULT GetName(IUnknown* object, KIVWChar** name) override {
+    if (!object) return E_FAIL;
+    RequireOut(name);
+    const KIVIProduct_var product(object);
+    *name = KIVNewWideText(InstanceNameOf(product).View());
+    return product ? S_OK : E_NOINTERFACE;
+  }
+
+  HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
+    const KIVUnicodeString wanted(name);
+    KIVIProduct_var found = FindComponent(this, wanted);
+    if (!found && KIVPrdDevelFlags::ProtoRefRef()) {
+      const KIVIProduct_var reference = KIVISpecObject_var(this)->GetReference();
+      if (InstanceNameOf(reference) == wanted) found = reference;
+    }
+    if (found && object && *object) (*object)->Release();
+    return HandOut(found, iid, object);
+  }
+
+ private:
+  std::u16string_view Protocol() const override { return u"Components"; }
+};
+
+KIV_DEFINE_CLASS(KIVTechLinkComponentsExt, KIVPrdStep, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVITechnoLinkableComponents, KIVTechLinkComponentsExt)

@@ -1,0 +1,64 @@
+#include "product/paths/PrdPathHelpers.h"
+
+#include "platform/techno/KIVTechnoRootExt.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/paths/KIVPrdTechnoLinks.h"
+#include "product/publications/PrdPublicationPaths.h"
+
+KIVListValKIVBaseUnknown_var PrdInstancesBetween(KIVIProduct_var context,
+                                                 KIVBaseUnknown_var target) {
+  return PrdEntriesOf(MakePath(context, target));
+}
+
+HRESULT PrdAppendNamedStep(KIVITechnoLinkable* from, const KIVUnicodeString& name, const GUID& iid,
+                           KIVListPtrKIVITechnoLinkable& steps) {
+  KIVBaseUnknown_var found;
+  const HRESULT result = from->GetNamedObject(name.ConvertToWChar(), iid, &found.Out());
+  return FAILED(result) ? result : PrdAppendStep(found, iid, steps);
+}
+
+HRESULT PrdAppendStep(const KIVBaseUnknown* object, const GUID& iid,
+                      KIVListPtrKIVITechnoLinkable& steps) {
+  KIVITechnoLinkable_var step = KIVTechnoRootExt::GetStep(object, iid);
+  if (!step) return E_NOINTERFACE;
+  steps.Append(step.Detach());
+  return S_OK;
+}
+
+HRESULT PrdAppendInstanceSteps(const KIVListValKIVBaseUnknown_var& instances, int count,
+                               const GUID& instanceStep, const GUID& lastStep,
+                               KIVListPtrKIVITechnoLinkable& steps) {
+  const int lookedUp = lastStep == instanceStep ? count - 1 : count;
+  HRESULT result = S_OK;
+  for (int level = 1; level <= lookedUp; ++level) {
+    KIVUnicodeString name;
+    if (const KIVIProduct_var instance = instances[level]) (void)instance->GetPrdInstanceName(name);
+    result = PrdAppendNamedStep(steps[steps.Size()], name, level < count ? instanceStep : lastStep,
+                                steps);
+  }
+  return result;
+}
+
+KIVISpecObject_var PrdPublicationNamed(const KIVIPrdObjectPublisher_var& publisher,
+                                       const KIVUnicodeString& name) {
+  KIVISpecObject_var publication;
+  int noHint = 0;
+  if (publisher) publisher->GetPublication(name, publication.Out(), noHint);
+  return publication;
+}
+
+KIVListValKIVBaseUnknown_var PrdListPathShapes(const KIVIPrdRepresentation_var& representation) {
+  KIVListValKIVBaseUnknown_var* shapes = nullptr;
+  if (representation) (void)representation->ListObjects(shapes, CLSID_KIVBaseUnknown);
+  return PrdEntriesOf(shapes);
+}
+
+KIVILinkableObject_var PrdShapeIdentified(const KIVListValKIVBaseUnknown_var& shapes,
+                                          const KIVUnicodeString& identifier) {
+  for (const KIVILinkableObject_var shape : shapes) {
+    KIVUnicodeString own;
+    if (SUCCEEDED(KIVPrdTechnoLinks::GetShapeUUID(shape, own)) && own == identifier) return shape;
+  }
+  return nullptr;
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+// What the writers of paths and the steps share; for the sources of this folder.
+
+#include <memory>
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/techno/KIVITechnoLinkable.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+/// The products that lead from the context down to the target; empty when the two are the same.
+KIVListValKIVBaseUnknown_var PrdInstancesBetween(KIVIProduct_var context,
+                                                 KIVBaseUnknown_var target);
+
+/// Appends the step that the object is for a step interface, with a reference.
+HRESULT PrdAppendStep(const KIVBaseUnknown* object, const GUID& iid,
+                      KIVListPtrKIVITechnoLinkable& steps);
+
+/// The same for the object that a step knows by that name.
+HRESULT PrdAppendNamedStep(KIVITechnoLinkable* from, const KIVUnicodeString& name, const GUID& iid,
+                           KIVListPtrKIVITechnoLinkable& steps);
+
+/// Goes from the last step of the list through the first `count` instances, and appends a step for
+/// each: `lastStep` for the last one, `instanceStep` before. When the two are the same, the last
+/// instance is what the path names, and no step. A name that is not found is passed over, so that a
+/// path which starts at a reference reaches what was picked through an instance of it. Answers the
+/// last look-up.
+HRESULT PrdAppendInstanceSteps(const KIVListValKIVBaseUnknown_var& instances, int count,
+                               const GUID& instanceStep, const GUID& lastStep,
+                               KIVListPtrKIVITechnoLinkable& steps);
+
+/// Empty when the name is not published.
+KIVISpecObject_var PrdPublicationNamed(const KIVIPrdObjectPublisher_var& publisher,
+                                       const KIVUnicodeString& name);
+
+/// The shapes through which a path is resolved. May load their documents.
+KIVListValKIVBaseUnknown_var PrdListPathShapes(const KIVIPrdRepresentation_var& representation);
+
+/// The first of the shapes that KIVPrdTechnoLinks::GetShapeUUID calls so, or empty.
+KIVILinkableObject_var PrdShapeIdentified(const KIVListValKIVBaseUnknown_var& shapes,
+                                          const KIVUnicodeString& identifier);
+
+/// The entries of a new list, which may be null and is deleted.
+template <class T>
+KIVListVal<T> PrdEntriesOf(KIVListVal<T>* list) {
+  const std::unique_ptr<KIVListVal<T>> owned(list);
+  return owned ? std::move(*owned) : KIVListVal<T>();
+}

@@ -1,0 +1,72 @@
+// "Publication": from a product, or from the document of a part, to a publication.
+
+#include "platform/document/KIVDocument.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdPublication.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/paths/KIVPrdStep.h"
+#include "product/paths/PrdPathHelpers.h"
+#include "product/services/PrdRoots.h"
+
+class KIVTechLinkPublicationExt final : public KIVPrdStep, public KIVITechnoLinkablePublication {
+  KIV_CLASS(KIVTechLinkPublicationExt)
+
+ public:
+  HRESULT GetName(IUnknown* object, KIVWChar** name) override {
+    if (!object) return E_FAIL;
+    RequireOut(name);
+    const KIVIPrdPublication_var publication(object);
+    if (!publication) return E_NOINTERFACE;
+    const KIVUnicodeString publicName = publication->GetName();
+    if (PrdPublicationNamed(this, publicName) != publication) return E_FAIL;
+    return HandOutName(publicName.View(), name);
+  }
+
+  HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
+    return HandOut(PrdPublicationNamed(this, name), iid, object);
+  }
+
+ private:
+  std::u16string_view Protocol() const override { return u"Publication"; }
+};
+
+KIV_DEFINE_CLASS(KIVTechLinkPublicationExt, KIVPrdStep, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVITechnoLinkablePublication, KIVTechLinkPublicationExt)
+
+/// A part document answers for its root product, so that other documents can link to what the part
+/// publishes.
+class KIVEPrdXDLDocAsTechnoLinkablePublication final : public KIVTechnoRootExt,
+                                                       public KIVITechnoLinkablePublication {
+  KIV_CLASS(KIVEPrdXDLDocAsTechnoLinkablePublication)
+
+ public:
+  HRESULT GetProtocol(KIVWChar** protocol) override {
+    const KIVITechnoLinkablePublication_var root = RootStep();
+    return root ? root->GetProtocol(protocol) : E_FAIL;
+  }
+
+  HRESULT ListRootObjects(KIVListPtrIUnknown& roots) override {
+    const KIVITechnoLinkablePublication_var root = RootStep();
+    return root ? root->ListRootObjects(roots) : E_FAIL;
+  }
+
+  HRESULT GetName(IUnknown* object, KIVWChar** name) override {
+    const KIVITechnoLinkablePublication_var root = RootStep();
+    return root ? root->GetName(object, name) : E_FAIL;
+  }
+
+  HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
+    const KIVITechnoLinkablePublication_var root = RootStep();
+    return root ? root->GetNamedObject(name, iid, object) : HandOut(nullptr, iid, object);
+  }
+
+ private:
+  KIVITechnoLinkablePublication_var RootStep() {
+    return PrdGiveDocRootProduct(dynamic_cast<KIVDocument*>(GetImpl()));
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdXDLDocAsTechnoLinkablePublication, KIVTechnoRootExt, KIVCodeExtension,
+                 "KIVPart")
+KIV_TIE(KIVITechnoLinkablePublication, KIVEPrdXDLDocAsTechnoLinkablePublication)

@@ -1,0 +1,118 @@
+// "CtorToProd", the first step of a path: from the pointing feature to the product at which the
+// path starts. The name is always the same, so the feature's present state decides where that is.
+
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnector.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/paths/KIVPrdStep.h"
+
+namespace {
+
+KIVIProduct_var ContextOf(const KIVIPrdContextInput_var& input) {
+  KIVIProduct_var context;
+  if (input && FAILED(input->GetContext(context.Out()))) return nullptr;
+  return context;
+}
+
+}  // namespace
+
+class KIVPrdSourceStep : public KIVPrdStep, public KIVITechnoLinkableCtorToProd {
+  KIV_CLASS(KIVPrdSourceStep)
+
+ public:
+  HRESULT ListRootObjects(KIVListPtrIUnknown& roots) override {
+    if (const KIVIProduct_var start = Start()) roots.Append(start.GetComponent());
+    return S_OK;
+  }
+
+  HRESULT GetName(IUnknown* object, KIVWChar** name) override {
+    if (!object) return E_POINTER;
+    RequireOut(name);
+    return Start() == object ? HandOutName(kPrdProductName, name) : E_FAIL;
+  }
+
+  HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
+    const bool isKnown = name && std::u16string_view(name) == kPrdProductName;
+    return HandOut(isKnown ? Start() : nullptr, iid, object);
+  }
+
+ protected:
+  std::u16string_view Protocol() const override { return u"CtorToProd"; }
+  /// Empty when the feature has no such product.
+  virtual KIVIProduct_var Start() = 0;
+};
+
+KIV_DEFINE_CLASS(KIVPrdSourceStep, KIVPrdStep, KIVCodeExtension)
+
+/// A contextual input starts at the root of the assembly that holds its context.
+class KIVEPrdCtxInputTechLinkCtorToProd final : public KIVPrdSourceStep {
+  KIV_CLASS(KIVEPrdCtxInputTechLinkCtorToProd)
+
+ public:
+  HRESULT ListRootObjects(KIVListPtrIUnknown&) override { return S_OK; }
+
+ private:
+  KIVIProduct_var Start() override {
+    KIVIProduct_var root;
+    for (KIVIProduct_var above = ContextOf(this); above; above = above->GetFatherProduct()) {
+      root = above;
+    }
+    return root;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdCtxInputTechLinkCtorToProd, KIVPrdSourceStep, KIVCodeExtension,
+                 "PRDCTXINPUT")
+KIV_TIE(KIVITechnoLinkableCtorToProd, KIVEPrdCtxInputTechLinkCtorToProd)
+
+/// A plain input starts at its context.
+class KIVTechInputProdExt final : public KIVPrdSourceStep {
+  KIV_CLASS(KIVTechInputProdExt)
+
+ public:
+  HRESULT GetProtocol(KIVWChar** protocol) override {
+    RequireOut(protocol, "AssertionFailed:opProtocol != NULL");
+    return KIVPrdSourceStep::GetProtocol(protocol);
+  }
+
+  HRESULT ListRootObjects(KIVListPtrIUnknown& roots) override {
+    return Start() ? KIVPrdSourceStep::ListRootObjects(roots) : E_FAIL;
+  }
+
+  HRESULT GetName(IUnknown* object, KIVWChar** name) override {
+    if (object) RequireOut(name, "AssertionFailed:opName != NULL");
+    return KIVPrdSourceStep::GetName(object, name);
+  }
+
+ private:
+  KIVIProduct_var Start() override { return ContextOf(this); }
+};
+
+KIV_DEFINE_CLASS(KIVTechInputProdExt, KIVPrdSourceStep, KIVCodeExtension, "INPUT")
+KIV_TIE(KIVITechnoLinkableCtorToProd, KIVTechInputProdExt)
+
+/// A connector starts at the product that holds it.
+class KIVTechLinkCtorProdExt final : public KIVPrdSourceStep {
+  KIV_CLASS(KIVTechLinkCtorProdExt)
+
+  KIVIProduct_var Start() override { return KIVIConnector_var(this)->GiveAssociatedConnectable(); }
+};
+
+KIV_DEFINE_CLASS(KIVTechLinkCtorProdExt, KIVPrdSourceStep, KIVCodeExtension, "CONNECTOR")
+KIV_TIE(KIVITechnoLinkableCtorToProd, KIVTechLinkCtorProdExt)
+
+/// A product link and a connector family start at their relay.
+class KIVTechLinkLinkProdExt final : public KIVPrdSourceStep {
+  KIV_CLASS(KIVTechLinkLinkProdExt)
+
+  KIVIProduct_var Start() override {
+    return KIVIProduct_var::Adopt(KIVIPrdLink_var(this)->GetRelay());
+  }
+};
+
+KIV_DEFINE_CLASS(KIVTechLinkLinkProdExt, KIVPrdSourceStep, KIVCodeExtension, "PRDLINK",
+                 "CONNECTORSFAMILY")
+KIV_TIE(KIVITechnoLinkableCtorToProd, KIVTechLinkLinkProdExt)
