@@ -9,7 +9,7 @@ class KIVIDatedInverseLinks : public virtual KIVBaseUnknown {
  public:
   virtual unsigned char HasInverseLink(const KIVBaseUnknown_var& object) = 0;
 
-  /// An object that is there already keeps its stamp. The code tells nothing: ask HasInverseLink.
+  /// S_FALSE for an object that is there already: it keeps its stamp. E_FAIL for an empty handle.
   virtual HRESULT AddInverseLink(const KIVBaseUnknown_var& object, int stamp) = 0;
   virtual HRESULT RemoveInverseLink(const KIVBaseUnknown_var& object) = 0;
   virtual HRESULT GetInverseLink(int index, KIVBaseUnknown_var& object) = 0;

@@ -1,0 +1,124 @@
+#include <memory>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIPrdConnection.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdLinks.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/links/KIVPrdObjectServices.h"
+#include "product/model/KIVPrdModelAccess.h"
+
+namespace {
+
+KIVISpecAttrKey* FamiliesKey() { return KIVPrdModelAccess::_MA.CONNECTION_ToConnectorsFamily; }
+
+template <class T>
+HRESULT Refuse(T*& out) {
+  out = nullptr;
+  return E_FAIL;
+}
+
+template <class List>
+HRESULT FailsWhenEmpty(const List* list) {
+  return list && !list->IsEmpty() ? S_OK : E_FAIL;
+}
+
+}  // namespace
+
+/// A plain connection seen as its own links manager: its connector families are the roles. They are
+/// changed through KIVIConnection, not here.
+class KIVEPrdSimpleConnection final : public KIVIPrdConnection, public KIVIPrdLinks {
+  KIV_CLASS(KIVEPrdSimpleConnection)
+
+ public:
+  HRESULT GetConnectionsManager(KIVIPrdConnections*& manager, unsigned char, const char*,
+                                const char*, const char*) override {
+    return Refuse(manager);
+  }
+
+  HRESULT GetLinksManager(KIVIPrdLinks*& manager, unsigned char, const char*, const char*,
+                          const char*) override {
+    manager = KIVIPrdLinks_var(this).Detach();
+    return S_OK;
+  }
+
+  HRESULT ListConnections(KIVListValKIVBaseUnknown_var*& connections, const IID&) override {
+    return Refuse(connections);
+  }
+
+  HRESULT GetLinksValue(KIVListValKIVBaseUnknown_var*& links) override { return Refuse(links); }
+
+  KIVIProduct* GetOwnerProduct() override {
+    const auto product =
+        KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(GetImpl()));
+    return KIVIProduct_var(product).Detach();
+  }
+
+  HRESULT GetAllPrdLinks(KIVListValKIVBaseUnknown_var*& links) override { return Refuse(links); }
+
+  /// A family that does not exist yet is made.
+  HRESULT GetPrdLink(const KIVUnicodeString& role, KIVIPrdLink*& link) override {
+    const KIVISpecAttrAccess_var attributes(this);
+    const KIVIConnection_var connection(this);
+    if (!attributes || !connection) return Refuse(link);
+
+    const std::unique_ptr<KIVListValKIVUnicodeString> families(connection->ListFamilies());
+    const int position = families ? families->Locate(role) : 0;
+    const KIVISpecObject_var family =
+        position ? attributes->GetSpecObject(FamiliesKey(), position) : AddFamily(attributes, role);
+    if (!family) return Refuse(link);
+    link = KIVIPrdLink_var(family).Detach();
+    return link ? S_OK : E_NOINTERFACE;
+  }
+
+  HRESULT ListRoles(KIVListValKIVUnicodeString*& roles) override { return Refuse(roles); }
+
+  HRESULT GetPrdLinkList(const KIVUnicodeString& role,
+                         KIVListValKIVBaseUnknown_var*& connectors) override {
+    const KIVIConnection_var connection(this);
+    KIVListValKIVUnicodeString families{role};
+    connectors = connection ? connection->ListConnectors(&families) : nullptr;
+    return FailsWhenEmpty(connectors);
+  }
+
+  HRESULT ListLinkRoles(KIVListValKIVUnicodeString*& roles) override {
+    const KIVIConnection_var connection(this);
+    roles = connection ? connection->ListFamilies() : nullptr;
+    return FailsWhenEmpty(roles);
+  }
+
+  HRESULT SetPrdLink(const KIVUnicodeString&, KIVIPrdLink*&, unsigned char) override {
+    return E_FAIL;
+  }
+
+  HRESULT UnsetLinkValue(const KIVUnicodeString&, unsigned char) override { return E_FAIL; }
+
+  HRESULT ListPrdLinks(KIVListValKIVBaseUnknown_var*& links) override {
+    const KIVISpecAttrAccess_var attributes(this);
+    links = attributes ? attributes->ListValues(FamiliesKey()) : nullptr;
+    return FailsWhenEmpty(links);
+  }
+
+  int RemovePrdLink(const KIVUnicodeString&, KIVIPrdLink*) override { return 1; }
+  void AddLinkRole(const KIVUnicodeString&, const KIVUnicodeString&, const KIVUnicodeString&,
+                   unsigned char, KIVAttrInOut) override {}
+  void RemoveLinkRole(const KIVUnicodeString&) override {}
+
+ private:
+  KIVISpecObject_var AddFamily(KIVISpecAttrAccess* attributes, const KIVUnicodeString& name) {
+    const KIVIAsmPiecesFactory_var factory(KIVISpecObject_var(this)->GetFeatContainer());
+    if (!factory || name.IsEmpty()) return nullptr;
+    const KIVISpecObject_var family = factory->CreateConnectorsFamily(name);
+    if (!family || FAILED(attributes->AppendSpecObject(FamiliesKey(), family))) return nullptr;
+    (void)attributes->NotifyListChange(nullptr);
+    return family;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdSimpleConnection, KIVBaseUnknown, KIVCodeExtension, "CONNECTION")
+KIV_TIE(KIVIPrdConnection, KIVEPrdSimpleConnection)
+KIV_TIE(KIVIPrdLinks, KIVEPrdSimpleConnection)

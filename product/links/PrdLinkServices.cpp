@@ -1,0 +1,93 @@
+#include "product/links/PrdLinkServices.h"
+
+#include <memory>
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/system/KIVLog.h"
+#include "product/interfaces/KIVIPrdConnection.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdVConnectors.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIVirtualConnector.h"
+#include "product/publications/PrdUpperPublications.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+/// Modes of KIVIPrdVConnectors::RetrieveConnector.
+enum Wanted { kExistingVirtual = 1, kNewVirtual = 4, kAny = 5 };
+
+KIVIConnector_var ConnectorOn(KIVIPrdVConnectors* connectors, KIVILinkableObject* object,
+                              Wanted wanted) {
+  KIVIConnector_var connector;
+  const HRESULT result = connectors->RetrieveConnector(connector.Out(), object, wanted);
+  return SUCCEEDED(result) ? connector : nullptr;
+}
+
+KIVBaseUnknown_var UppermostPublication(KIVIConnector* connector, KIVISpecObject* top) {
+  KIVListValKIVBaseUnknown_var* found = nullptr;
+  (void)FromConnectorToUpperPublications(connector, top, found);  // a failure leaves no list
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> publications(found);
+  return publications && !publications->IsEmpty() ? (*publications)[1] : nullptr;
+}
+
+}  // namespace
+
+HRESULT KIVPrsLinkServices::ReturnPublicationOrConnector(KIVBaseUnknown* pointing,
+                                                         KIVILinkableObject* pointed,
+                                                         KIVBaseUnknown_var& result) {
+  if (!pointing || !pointed) return E_INVALIDARG;
+  const KIVIPrdVConnectors_var connectors(pointing);
+  const KIVILinkableObject_var linkable(pointing);
+  result = nullptr;
+  if (!connectors || !linkable) {
+    KIVSysLogAbend("Unsupported case");
+    return E_FAIL;
+  }
+
+  const KIVIConnector_var connector = ConnectorOn(connectors, pointed, kAny);
+  if (!connector) return S_FALSE;
+  const KIVISpecObject_var root(PrdGiveDocRootProduct(linkable->GetDocument()));
+  if (!root) return E_FAIL;
+
+  result = UppermostPublication(connector, root);
+  if (!result && connector->Answers<KIVIVirtualConnector>()) result = connector;
+  if (!result) result = ConnectorOn(connectors, pointed, kExistingVirtual);
+  if (!result) result = ConnectorOn(connectors, pointed, kNewVirtual);
+  return result ? S_OK : S_FALSE;
+}
+
+void KIVPrsConnectServices::InvalidateTimeStampsOfDisconnectedPrdLinks(
+    KIVIPrdConnection* connection) {
+  KIVListValKIVBaseUnknown_var* held = nullptr;
+  if (!connection || FAILED(connection->GetLinksValue(held)) || !held) return;
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> links(held);
+  for (const KIVIPrdLink_var link : *links) {
+    if (link && !IsLinkConnected(link)) InvalidateModifierStamps(link);
+  }
+}
+
+bool IsLinkConnected(KIVIPrdLink_var link) {
+  KIVILinkableObject_var object;
+  KIVIProduct_var product;
+  switch (link->GetLinkType()) {
+    case PRDLinkProduct:
+      return SUCCEEDED(link->ResolveProduct(product.Out())) && product;
+    case PRDLinkGeometry:
+      return SUCCEEDED(link->Resolve(object.Out(), product.Out(), 0)) && object && product;
+    default:
+      return true;
+  }
+}
+
+void InvalidateModifierStamps(KIVIPrdLink_var link) {
+  const KIVISpecAttrAccess_var attributes(link);
+  KIVISpecAttrKey* const key = attributes->GetAttrKey("_ModifiersTS");
+  const std::unique_ptr<KIVRawCollint> stamps(attributes->GetIntegerList(key));
+  if (!stamps || stamps->IsEmpty()) return;
+  for (int& stamp : *stamps) stamp = -1;
+  (void)attributes->SetIntegerList(key, stamps.get());
+}
