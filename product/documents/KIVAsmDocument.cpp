@@ -135,7 +135,7 @@ void KIVAsmDocument::remove(int force) {
   if (document->IsNull() || (!force && document->IsRemovable() != S_OK)) return;
 
   if (m_root && !KIVPrdDevelFlags::DeactivatePSLightUpdate()) {
-    if (auto* const listener = KIVPrdGetUpdateListener()) listener->UnlockRefForUpdate(m_root);
+    KIVPrdUpdateListener_var::Adopt(KIVPrdGetUpdateListener())->UnlockRefForUpdate(m_root);
   }
   if (const KIVEPrdProvidersCalls_var providers = document) providers->RemoveAllProviders();
   if (const KIVInitialPositionManagerCalls_var positions = document) positions->Clear();

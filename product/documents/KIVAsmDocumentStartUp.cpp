@@ -75,8 +75,9 @@ constexpr const char* kApplicativeContainers[] = {
     "KIVWVMExtCont",       "KIVKRFExtCont",
     "KIVCtorProxyCont",    "NuwCont"};
 
-KIVPrdUpdateListener* UpdateListener() {
-  return KIVPrdDevelFlags::DeactivatePSLightUpdate() ? nullptr : KIVPrdGetUpdateListener();
+KIVPrdUpdateListener_var UpdateListener() {
+  if (KIVPrdDevelFlags::DeactivatePSLightUpdate()) return nullptr;
+  return KIVPrdUpdateListener_var::Adopt(KIVPrdGetUpdateListener());
 }
 
 void StartProductContainer(KIVDocument* document, const KIVIContainer_var& container) {
@@ -254,7 +255,7 @@ void KIVAsmDocument::StartUp(unsigned char creation) {
 
   StartInnerContainers(container, root);
   if (!Synchronize(container, creation)) return;
-  if (KIVPrdUpdateListener* const listener = UpdateListener()) {
+  if (const KIVPrdUpdateListener_var listener = UpdateListener()) {
     if (isNew) {
       listener->CheckUpdate(KIVISpecObject_var(root));
     } else {
@@ -323,7 +324,7 @@ void KIVAsmDocument::EndStartUp() {
   if (const KIVISpecObject_var root = m_root) root->IsUpToDate(nullptr);
 
   const std::vector<KIVIProduct_var> roots = std::exchange(startUps.rootsToLock, {});
-  KIVPrdUpdateListener* const listener = roots.empty() ? nullptr : UpdateListener();
+  const KIVPrdUpdateListener_var listener = roots.empty() ? nullptr : UpdateListener();
   for (auto root = roots.rbegin(); listener && root != roots.rend(); ++root) {
     if (!(*root)->IsNull()) listener->LockRefForUpdate(*root);
   }

@@ -4,10 +4,8 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
-#include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecSynchronize.h"
-#include "platform/feature/KIVIUpdateProvider.h"
 #include "platform/feature/KIVSpecObjectExt.h"
 #include "platform/knowledge/KIVKweServices.h"
 #include "platform/system/KIVError.h"
@@ -22,6 +20,7 @@
 #include "product/events/KIVPrdUpdateListener.h"
 #include "product/events/KIVPrdUpdatePrereqsServices.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdUpdateProviders.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -71,18 +70,6 @@ class UpdateScope {
 
 bool IsProductDocument(const KIVDocument* document) {
   return document && document->IsAKindOf("KIVProduct");
-}
-
-/// Visits the update providers of the feature's document, the last registered first.
-template <class Visit>
-void ForEachUpdateProvider(const KIVISpecObject_var& feature, Visit visit) {
-  const KIVIProviders_var registry = PrdDocumentOf(feature);
-  KIVListPtrKIVBaseUnknown* list = nullptr;
-  if (!registry || FAILED(registry->ListProviders(IID_KIVIUpdateProvider, list))) return;
-  const std::unique_ptr<KIVListPtrKIVBaseUnknown> providers(list);
-  for (int i = providers->Size(); i >= 1; --i) {
-    if (const KIVIUpdateProvider_var provider = (*providers)[i]) visit(provider);
-  }
 }
 
 /// Of a document's references, only the root may be placed in another document.
@@ -202,7 +189,7 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
     KIVPrdUpdateInputs::Of(this);
     const unsigned char isUpToDate = KIVSpecObjectExt::IsUpToDate(domain);
-    ForEachUpdateProvider(this, [&](auto& provider) { provider->IsUpToDate(this, domain); });
+    PrdForEachUpdateProvider(this, [&](auto& provider) { provider->IsUpToDate(this, domain); });
     return isUpToDate;
   }
 
@@ -266,7 +253,7 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
         scope.Listener()->UnlockRefForUpdate(product);
       }
     }
-    ForEachUpdateProvider(this, [&](auto& provider) { provider->Update(this, domain); });
+    PrdForEachUpdateProvider(this, [&](auto& provider) { provider->Update(this, domain); });
     UpdateAnnotationSets(this);
     return result;
   }

@@ -1,10 +1,14 @@
 #pragma once
 
+#include <unordered_set>
+
 #include "platform/system/KIVCallbacks.h"
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVFrmEditor)
 KIV_DECLARE(KIVISpecObject)
+KIV_DECLARE(KIVPrdPartInstanceTSAssociation)
 KIV_DECLARE(KIVPrdUpdateListener)
 class KIVTime;
 
@@ -14,7 +18,12 @@ class KIVPrdUpdateListener : public KIVEventSubscriber {
   KIV_CLASS(KIVPrdUpdateListener)
 
  public:
-  /// Start and stop listening to the root event dispatcher.
+  /// Follows the editors of the frame, if there is one by now.
+  KIVPrdUpdateListener();
+
+  /// Start and stop listening to the root event dispatcher; the host application chooses when.
+  /// While it listens, each transaction that adds or removes components or connections ends with a
+  /// CheckUpdate of the root products above them.
   void PutCBOnProductEvents();
   void RemoveCBOnProductEvents();
 
@@ -37,8 +46,34 @@ class KIVPrdUpdateListener : public KIVEventSubscriber {
   int GetUpdateScope(const KIVIProduct_var& product);
   void CleanUpdateScope();
 
-  /// Whether the feature lies in the scope.
+  /// Whether the product's reference lies in the scope; true for any other feature.
   bool MustBeUpdated(const KIVISpecObject_var& feature);
+
+ private:
+  void OnProductEvent(KIVNotification* notification);
+  void OnEndDispatchEvent();
+  void OnSleepEvent();
+  void OnWakeMeEvent(KIVNotification* notification);
+  void CheckOpenedDocument(KIVDocument* document);
+  void LockReferenceOf(const KIVIProduct_var& product);
+
+  void OnEditorActivated(KIVFrmEditor* editor);
+  void OnEditorDeactivated(KIVFrmEditor* editor);
+  void OnUIActiveObjectChanged();
+  void OnUIActiveObjectChangeCompleted();
+  void Watch(KIVFrmEditor* editor);
+  void MoveUpdateLinksTo(const KIVIProduct_var& product);
+
+  std::unordered_set<KIVIProduct_var> m_locked;
+  KIVListVal<KIVIProduct_var> m_changed;  ///< References, since the last end of a dispatch.
+  bool m_isAwake = true;
+  KIVListVal<KIVPrdPartInstanceTSAssociation_var> m_stamps;
+
+  std::unordered_set<KIVIProduct_var> m_scope;
+  bool m_isScopeOpen = false;
+
+  KIVFrmEditor_var m_editor;
+  KIVIProduct_var m_uiActive;
 };
 
 /// The session's listener, with a reference.

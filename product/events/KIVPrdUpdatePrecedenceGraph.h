@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "platform/system/KIVBaseUnknown.h"
 
 KIV_DECLARE(KIVISpecObject)
@@ -7,13 +9,22 @@ KIV_DECLARE(KIVISpecObject)
 /// Appends the objects that a feature depends on directly.
 using KIVPrdUpdateAncestry = int (*)(const KIVISpecObject_var&, KIVListValKIVBaseUnknown_var&);
 
-/// Everything that a root depends on, at any distance.
+/// Everything that a root depends on, at any distance. Each object is asked once, and held while
+/// the graph lives.
 class KIVPrdUpdatePrecedenceGraph {
  public:
   KIVPrdUpdatePrecedenceGraph(KIVPrdUpdateAncestry ancestry, KIVBaseUnknown* root);
-  ~KIVPrdUpdatePrecedenceGraph();
 
-  /// A new array in which each object follows those it depends on, the root last; none when the
-  /// root stands alone. 0, or 1 for a cycle.
-  int SortByLevel(int& count, KIVBaseUnknown**& objects);
+  /// Lists the objects by level: first those that depend on nothing, then those that depend only on
+  /// these, and so on to the root. None when the root stands alone. 0, or 1 and none for a cycle.
+  int SortByLevel(KIVListValKIVBaseUnknown_var& objects) const;
+
+ private:
+  struct KIVPrdUpdateGraphNode {
+    KIVBaseUnknown_var object;
+    int ancestryCount = 0;
+    std::vector<int> dependents = {};  ///< Positions in m_nodes.
+  };
+
+  std::vector<KIVPrdUpdateGraphNode> m_nodes;
 };

@@ -10,8 +10,6 @@
 #include "product/model/PrdLastLoggedPart.h"
 #include "product/model/PrdUpgrade.h"
 
-KIVBaseUnknown_var PrdNewUpdateProvider() { return nullptr; }
-
 KIVBaseUnknown_var PrdNewStepAttrProvider() { return nullptr; }
 
 HRESULT KIVProdContImpl::MigrateProductData(const KIVIContainer_var&) { return S_OK; }

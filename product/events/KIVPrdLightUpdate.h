@@ -1,0 +1,37 @@
+#pragma once
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVISpecObject)
+
+/// One check of a structure. A product that is out of date although its components, shapes and
+/// constraints are not has nothing to compute: it gets a *light update*, which only renews its
+/// stamp. Each reference is checked once, and no copy is made.
+class KIVPrdLightUpdate {
+ public:
+  using References = std::unordered_set<KIVIProduct_var>;
+
+  /// References in `locked` get no light update. With `isForced`, an instance that is drawn from
+  /// the cache counts as up to date.
+  KIVPrdLightUpdate(References& locked, bool isForced) : m_locked(locked), m_isForced(isForced) {}
+
+  /// Whether the feature is up to date afterwards.
+  bool CheckUpdate(const KIVISpecObject_var& feature);
+
+  /// The feature's own mark and stamps, without whatever its class adds to the test.
+  static bool IsItselfUpToDate(const KIVISpecObject_var& feature);
+
+ private:
+  bool CheckReference(const KIVIProduct_var& reference);
+  bool CheckChildrenUpdate(const KIVIProduct_var& reference);
+  bool CheckRefUpdate(const KIVISpecObject_var& instance);
+  bool CheckItself(const KIVISpecObject_var& feature, const KIVIProduct_var& product);
+  void UpdateConnectors(const KIVIProduct_var& product);
+
+  References& m_locked;
+  const bool m_isForced;
+  std::unordered_map<KIVIProduct_var, bool> m_answers;
+};
