@@ -75,7 +75,7 @@ void PerformOn(Feature& holder, const Key& key, Arguments&&... arguments) {
   if (key.observerCount > 0) MarkObserversOf(holder, key);
 }
 
-class RemovalChange final : public Change {
+class RemovalChange : public Change {
  public:
   RemovalChange(Feature& feature, bool isRemoved)
       : Change(feature, feature.timeStamp), m_isRemoved(isRemoved) {}
@@ -86,7 +86,7 @@ class RemovalChange final : public Change {
     if (!m_isRemoved && feature.isRemoved && !feature.isCopy) Purge(feature, Cause::Deletion);
   }
 
- private:
+ protected:
   void Swap(Feature& feature) override {
     const bool wasRemoved = feature.isRemoved;
     ForgetRemovedCopy(feature);
@@ -95,7 +95,21 @@ class RemovalChange final : public Change {
     Refresh(feature);
   }
 
+ private:
   bool m_isRemoved;
+};
+
+class CreationChange final : public RemovalChange {
+ public:
+  explicit CreationChange(Feature& feature) : RemovalChange(feature, true) {}
+
+ private:
+  void Swap(Feature& feature) override {
+    RemovalChange::Swap(feature);
+    if (!feature.isRemoved || !feature.father || feature.isCopy) return;
+    NoteChanged(*feature.father);  // It got that father without a record.
+    LeaveFather(feature);
+  }
 };
 
 class ValueChange final : public AttributeChange {
@@ -202,6 +216,11 @@ class PlaceChange final : public AttributeChange {
 
   bool IsPossible(const Feature& holder, const Feature& element) const {
     if (element.life == Life::Gone) return false;
+    const ElementList* const own = holder.OwnElements(m_key);
+    const bool becomesOwn =
+        m_standing.kind == Standing::Own || m_standing.kind == Standing::LeftOver;
+    if (becomesOwn && !m_key.isList && own && own->Size() > 0 && own->Last() != &element)
+      return false;
     if (!element.father) return !IsOrLiesBelow(holder, &element);
     return element.father == &holder && (element.isCopy || element.role == &m_key);
   }
@@ -330,7 +349,7 @@ class StampChange final : public Change {
 
 void RecordCreation(Feature& feature) {
   Store& store = *StoreOf(feature);
-  if (IsRecording(store)) Record(store, std::make_unique<RemovalChange>(feature, true));
+  if (IsRecording(store)) Record(store, std::make_unique<CreationChange>(feature));
   store.host->MarkChanged();
 }
 

@@ -5,7 +5,7 @@
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVSpecNotification.h"
-#include "platform/feature/store/Life.h"
+#include "platform/feature/store/Links.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVTime.h"
 
@@ -183,6 +183,7 @@ bool Replay(Step& step, Mode mode) {
       }
     });
   }
+  ReattachLostCopies();
   for (const auto& each : notifications) isSound &= each->Send(KIVDocument::UNDO_REDO);
   for (const auto& each : notifications) each->ForgetStep();
   return isSound;

@@ -122,6 +122,7 @@ void ReleasePointers(Feature& feature, Cause cause) {
 void ReleaseSessionState(Feature& feature) {
   World& world = World::Get();
   world.unsettled.erase(feature.serial);
+  world.lostCopies.erase(feature.serial);
   world.flavored.erase(feature.serial);
   if (!feature.rare) return;
   DropDependencies(feature);

@@ -148,6 +148,7 @@ void AttachBelow(const Feature& father) {
     if (NeedsElement(*copy)) {
       Feature* const element = FindElementFor(*copy);
       if (element || !IsDetached(*copy)) SetElement(*copy, element);
+      if (!element && !ChainBreaksOff(father)) World::Get().lostCopies[copy->serial] = copy;
     }
     AttachBelow(*copy);
   }
@@ -391,6 +392,15 @@ void AttachCopy(Feature& copy, Feature& element) {
 }
 
 void Reattach(Feature& feature) { ReattachUnlessUnderWay(feature, nullptr); }
+
+void ReattachLostCopies() {
+  std::map<std::uint64_t, Held> tops;
+  for (const auto& [serial, copy] : std::exchange(World::Get().lostCopies, {})) {
+    Feature& top = TopOfCopies(*copy);
+    if (copy->isCopy && IsDetached(*copy)) tops[top.serial] = &top;
+  }
+  for (const auto& [serial, top] : tops) Reattach(*top);
+}
 
 void SpreadOrigin(Feature& element) {
   const auto noteLink = [&](Feature& user) {

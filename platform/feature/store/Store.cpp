@@ -36,6 +36,7 @@ void NoteUsersChanged(const Feature& feature) {
   const auto note = [store](Feature& user) {
     if (user.isStored && StoreOf(user) == store) NoteChanged(user);
   };
+  if (feature.father && !feature.isCopy) note(*feature.father);
   for (const Pointer* pointer : PointersAt(feature)) {
     if (pointer->isInUse) note(*pointer->holder);
   }

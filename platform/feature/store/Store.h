@@ -68,6 +68,9 @@ struct World {
   std::vector<Store*> newStores;  ///< Their documents were still being made when we last looked.
   /// By serial: the features that may have a frozen attribute or a removed copy.
   std::map<std::uint64_t, Feature*> unsettled;
+  /// Copies that have looked for their element in vain, though nothing was missing on the way to
+  /// it.
+  std::map<std::uint64_t, Feature*> lostCopies;
   std::map<std::uint64_t, Feature*> flavored;
   int featureInputCount = 0;
 };

@@ -179,6 +179,26 @@ TEST_F(Histories, ALaterStepThatIsInTheWayGoesFirst) {
   EXPECT_EQ(lineDocument->Undo(), S_FALSE);
 }
 
+TEST_F(Histories, AnUndoAcrossUnrecordedChangesLeavesAFileThatOpens) {
+  Node late;
+  const Node first = line.Add("note", StartUp("Note"), "first");
+  Do([&] {
+    first->remove(0);
+    late = StartUp("Port")->Instanciate("late", ContainerOf(lineDocument));
+  });
+  line.Add("note", StartUp("Note"), "second");
+  ASSERT_OK(pump1.Put("ports", late));
+  SaveAll();
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_THAT(line.NamesIn("note"), ElementsAre("second"));
+  EXPECT_EQ(pump1.Size("ports"), 0);
+
+  SaveAll();
+  const std::string saved = KIVDumpDocument(lineDocument);
+  KIVResetSession();
+  EXPECT_EQ(KIVDumpDocument(OpenDocument(PathOf("Line"))), saved);
+}
+
 TEST_F(Histories, AFailedCommandLeavesASavedDocumentClean) {
   SaveAll();
   const std::string before = KIVDumpDocument(pumpDocument, KIVDumpDetail::Everything);

@@ -55,6 +55,18 @@ TEST_F(Links, CopiesWaitForAnUnloadedReferenceButThePlaceStays) {
   EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
 }
 
+TEST_F(Links, ACopyLoadedWhileItsElementIsRemovedComesBackWithTheUndo) {
+  SetPlace(pump2.At("children"), 1);
+  SaveAll();
+  const std::string stored = KIVDumpDocument(lineDocument);
+  ASSERT_OK(KIVDocumentServices::Remove(lineDocument));
+  Do([&] { bolt1->remove(0); });
+  lineDocument = OpenDocument(PathOf("Line"));
+  EXPECT_NE(KIVDumpDocument(lineDocument), stored);
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
+}
+
 TEST_F(Links, AreFollowedAsFarAsTheFlavorAllows) {
   ASSERT_OK(line.Put("one", pump1.At("children").At("places")));
   ASSERT_OK(line.Put("outside", bolt));
