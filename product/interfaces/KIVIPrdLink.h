@@ -8,8 +8,8 @@ class KIVILinkableObject;
 /// A stored path from a feature to a product, to geometry seen through a product, or to a
 /// publication.
 ///
-/// The path starts at the link's relay and is resolved on demand. Setting it is undoable. Objects
-/// handed out carry a reference.
+/// The path starts at the link's relay and is resolved on demand. Setting it is undoable, and a
+/// refused target leaves the link as it was. Objects handed out carry a reference.
 KIV_INTERFACE(KIVIPrdLink, "{C6C3E55A-E151-11D4-9F02-00508B675461}")
 class KIVIPrdLink : public virtual KIVBaseUnknown {
  public:
@@ -37,7 +37,7 @@ class KIVIPrdLink : public virtual KIVBaseUnknown {
   /// object may be handed out also with E_FAIL.
   virtual HRESULT GetPointedObject(KIVILinkableObject*& object, KIVIProduct*& product) = 0;
 
-  /// E_FAIL when the link does not point at a publication.
+  /// Fails when the link does not point at a publication, or that is out of reach.
   virtual HRESULT GetPublisher(KIVIPrdObjectPublisher*& publisher,
                                KIVUnicodeString& publicName) = 0;
 

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "product/interfaces/KIVIPrdPointingProperties.h"
+#include "product/links/KIVEPrdLink.h"
+
+KIV_DECLARE(KIVEPLMPrdLink)
+
+/// The product link of applications (KIVIPrdAppFactory). It goes out of date with any change of an
+/// instance on its path, not only with a move; and not at all while its father holds it.
+class KIVEPLMPrdLink final : public KIVEPrdLink, public KIVIPrdPointingProperties {
+  KIV_CLASS(KIVEPLMPrdLink)
+
+ public:
+  /// Whether its father owns it in an attribute that takes no part in the update.
+  unsigned char IsHeldByFather();
+
+  HRESULT GetPointingProperties(unsigned mask, unsigned& value) override;
+  HRESULT SetPointingProperties(unsigned mask, unsigned value) override;
+
+  int Update(const KIVBaseUnknown_var& domain = nullptr) override;
+  unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
+  HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& target,
+                         int& index) override;
+  HRESULT BindToRelay(KIVBaseUnknown* product, int knownStamp, unsigned char bind,
+                      unsigned char& matched, unsigned char& bound) override;
+  HRESULT GetRelayStamp(KIVBaseUnknown* product, int& stamp) override;
+  HRESULT GetDependenciesStatus(KIVPrsLateDependenciesStatus& status) override;
+
+ private:
+  bool IsUpdateSuspended();
+};

@@ -1,0 +1,377 @@
+#include "product/links/KIVEPrdLink.h"
+
+#include <memory>
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/system/KIVLog.h"
+#include "platform/techno/KIVISpecAttrTechno.h"
+#include "product/interfaces/KIVIPrdConnection.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdPublication.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/links/KIVPrdObjectServices.h"
+#include "product/links/PrdLinkHelpers.h"
+#include "product/paths/KIVPrdTechnoLinks.h"
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/publications/PrdPublisher.h"
+#include "product/services/PrdConnectors.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+template <class I>
+bool IsAlive(const KIV_var<I>& handle) {
+  return handle && !handle->IsNull();
+}
+
+/// A reference for the caller; the handle keeps its own.
+template <class I>
+I* HandOut(KIV_var<I> handle) {
+  return handle.Detach();
+}
+
+/// What a publication shows: of a connector its geometry and its product, else the object itself.
+/// True when both were found.
+bool Unwrap(const KIVBaseUnknown_var& published, KIVILinkableObject*& object,
+            KIVIProduct*& product) {
+  if (const KIVIConnector_var connector{published}) {
+    product = HandOut<KIVIProduct>(connector->GiveAssociatedConnectable());
+    object = HandOut(connector->GiveReferenceObject());
+  } else {
+    object = HandOut<KIVILinkableObject>(published);
+  }
+  return object && product;
+}
+
+/// The uppermost publication of a connector of `product` that a link at `relay` can use.
+bool FindPublication(KIVIConnector* connector, const KIVIProduct_var& relay,
+                     const KIVIProduct_var& product, KIVIPrdObjectPublisher_var& publisher,
+                     KIVUnicodeString& name) {
+  const KIVIPrdObjectPublisher_var top(PrdFindCxCtorCommonAncestor(relay, product));
+  KIVListValKIVBaseUnknown_var* oPublishers = nullptr;
+  KIVListValKIVUnicodeString* oPublicNames = nullptr;
+  const HRESULT result =
+      FromConnectorToUpperPublications(connector, top, oPublishers, oPublicNames);
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> publishers(oPublishers);
+  const std::unique_ptr<KIVListValKIVUnicodeString> names(oPublicNames);
+  if (FAILED(result)) {
+    // clang-format off
+    KIV_ASSERT(oPublishers==NULL && oPublicNames==NULL);
+    // clang-format on
+    return false;
+  }
+  KIV_ASSERT(oPublishers && oPublicNames);
+  publisher = (*publishers)[1];
+  name = (*names)[1];
+  return true;
+}
+
+}  // namespace
+
+KIV_DEFINE_CLASS(KIVEPrdLink, KIVPrdRelayUserUpdate, KIVDataExtension, "PRDLINK")
+KIV_TIE(KIVICstChanged, KIVEPrdLink)
+KIV_TIE(KIVIPrdLink, KIVEPrdLink)
+KIV_TIE(KIVIPrsLateDependencies, KIVEPrdLink)
+KIV_TIE(KIVIPublicationImpacts, KIVEPrdLink)
+KIV_TIE(KIVISpecObject, KIVEPrdLink)
+KIV_TIE(KIVISpecUpdate, KIVEPrdLink)
+
+// Surroundings
+
+KIVIProduct* KIVEPrdLink::GetRelay() {
+  const KIVISpecObject_var father = GetFather();
+  if (!father) return HandOut(PrdGiveDocRootProduct(PrdDocumentOf(GetImpl())));
+
+  KIVBaseUnknown_var relay;
+  if (const KIVITechnoLinkableCtorToProd_var step{father}) {
+    if (FAILED(step->GetNamedObject(u"Product", IID_KIVIProduct, &relay.Out()))) return nullptr;
+  } else if (father->Answers<KIVIPrdConnection>()) {
+    relay = KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(GetImpl()));
+  }
+  return HandOut<KIVIProduct>(relay);
+}
+
+KIVIPrdConnection* KIVEPrdLink::GetConnection() { return HandOut<KIVIPrdConnection>(GetFather()); }
+
+// The stored path
+
+KIVISpecAttrKey* KIVEPrdLink::PathKey() {
+  const KIVISpecAttrAccess_var hAcc(this);
+  const bool techno = Answers<KIVISpecAttrTechno>();
+  KIV_ASSERT(!!hAcc && !!techno);
+  return hAcc->GetAttrKey(PrdLinkPathAttribute());
+}
+
+KIVUnicodeString KIVEPrdLink::StoredPath() {
+  KIVISpecAttrKey* const key = PathKey();
+  KIVUnicodeString path;
+  (void)KIVISpecAttrTechno_var(this)->GetPath(key, path);  // fails when there is none
+  return path;
+}
+
+PRDLinkType KIVEPrdLink::GetLinkType() {
+  if (m_type == PRDLinkNone) {
+    KIVUnicodeString path = StoredPath();
+    IdentifyTechnoPath(path, m_type);
+  }
+  return m_type;
+}
+
+/// A refused target leaves the link as it was.
+HRESULT KIVEPrdLink::StorePath(const PathWriter& write, PRDLinkType type, int& depth) {
+  KIVISpecAttrKey* const key = PathKey();
+  const auto relay = KIVIProduct_var::Adopt(GetRelay());
+  if (!key || !relay) return E_FAIL;
+
+  KIVWChar* text = nullptr;
+  const HRESULT written = write(relay, &text, depth);
+  const KIVWideText path(text);
+  if (FAILED(written)) return written;
+
+  if (GetUpdInited()) ResetForUpdate();  // while the path still names what is watched
+  const HRESULT result = KIVISpecAttrTechno_var(this)->SetPath(key, path.get());
+  if (FAILED(result)) return result;
+  ForEachInstance(&KIVEPrdLink::Forget);
+  RecordLinkChange();
+  m_type = type;
+  return result;
+}
+
+HRESULT KIVEPrdLink::SetProductValue(KIVIProduct* product) {
+  const auto write = [&](KIVIProduct* relay, KIVWChar** path, int& depth) {
+    return KIVPrdTechnoLinks::ComputeProductString(this, relay, product, path, depth);
+  };
+  int depth = 0;
+  const HRESULT result = StorePath(write, PRDLinkProduct, depth);
+  if (SUCCEEDED(result)) PointAtProduct(product, depth);
+  return result;
+}
+
+HRESULT KIVEPrdLink::SetValue(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName) {
+  if (!publisher) {
+    KIVSysLogAbend("KIVEPrdLink::SetValue called with a NULL argument");
+    return E_INVALIDARG;
+  }
+  const auto write = [&](KIVIProduct* relay, KIVWChar** path, int& depth) {
+    return KIVPrdTechnoLinks::ComputeRelayLinkString(GetImpl(), relay, publisher, publicName, path,
+                                                     depth);
+  };
+  int depth = 0;
+  const HRESULT result = StorePath(write, PRDLinkPublication, depth);
+  if (SUCCEEDED(result)) PointAtPublication(publisher, publicName, depth);
+  return result;
+}
+
+HRESULT KIVEPrdLink::SetGeometryValue(KIVIProduct* product, KIVUnicodeString& repName,
+                                      KIVILinkableObject* object) {
+  if (const KIVIConnector_var connector = product ? product->GetConnector(object) : nullptr) {
+    KIVIPrdObjectPublisher_var publisher;
+    KIVUnicodeString name;
+    if (FindPublication(connector, KIVIProduct_var::Adopt(GetRelay()), product, publisher, name)) {
+      return SetValue(publisher, name);
+    }
+  }
+  const auto write = [&](KIVIProduct* relay, KIVWChar** path, int& depth) {
+    return KIVPrdTechnoLinks::Compute3DLinkString(GetImpl(), relay, product, repName, object, path,
+                                                  depth);
+  };
+  int depth = 0;
+  const HRESULT result = StorePath(write, PRDLinkGeometry, depth);
+  if (SUCCEEDED(result)) PointAtGeometry(product, object, depth);
+  return result;
+}
+
+void KIVEPrdLink::UnsetValue() {
+  const KIVISpecAttrAccess_var hAcc(this);
+  KIV_ASSERT(!!hAcc);
+  if (GetUpdInited()) ResetForUpdate();
+  for (const char* name : {"_TechnoPath", "_ModifiersTS"}) {
+    KIVISpecAttrKey* const key = hAcc->GetAttrKey(name);
+    if (hAcc->HasValue(key) && SUCCEEDED(hAcc->Unset(key))) RecordLinkChange();
+  }
+  ForEachInstance(&KIVEPrdLink::FlushCache);
+}
+
+// Resolving
+
+KIVEPrdLink::Walk::Walk(KIVEPrdLink& link) {
+  KIVISpecAttrKey* const key = link.PathKey();
+  const KIVISpecAttrTechno_var techno(&link);
+  if (!techno->HasPath(key)) return;
+  result = techno->Resolve(key, &pointed.Out(), steps, nullptr);
+  for (const KIVITechnoLinkable* step : steps) {
+    if (KIVIProduct_var product{step}) {
+      deepest = std::move(product);
+      ++products;
+    }
+  }
+}
+
+void KIVEPrdLink::Walk::ListInstances(KIVListValKIVBaseUnknown_var*& instances) const {
+  if (!instances) instances = new KIVListValKIVBaseUnknown_var(steps.Size() + 1);
+  for (const KIVIProduct_var product : steps) {
+    if (product && FAILED(product->IsReference())) instances->Append(product);
+  }
+}
+
+HRESULT KIVEPrdLink::Resolve(KIVILinkableObject*& object, KIVIProduct*& product, int) {
+  object = nullptr;
+  product = nullptr;
+  if (!IsAlive(m_object) || !IsAlive(m_product)) {
+    FlushCache();
+    const Walk walk(*this);
+    const int depth = walk.products - 1;
+    if (!walk.pointed) {
+      RegisterWith(walk.deepest, depth);
+      WaitAt(walk.deepest);
+      if (walk.deepest) RecordLinkChange();
+      return walk.result;
+    }
+    if (const KIVIPrdPublication_var publication{walk.pointed}) {
+      PointAtPublication(PrdPublisherOf(publication), publication->GetName(), depth);
+      return GetPointedObject(object, product);
+    }
+    const KIVILinkableObject_var found(walk.pointed);
+    if (!found) return E_NOINTERFACE;
+    m_type = PRDLinkGeometry;
+    if (!walk.deepest) {
+      object = HandOut(found);
+      return S_OK;
+    }
+    PointAtGeometry(walk.deepest, found, depth);
+    RecordLinkChange();
+  }
+  object = HandOut(m_object);
+  product = HandOut(m_product);
+  return S_OK;
+}
+
+HRESULT KIVEPrdLink::ResolveProduct(KIVIProduct*& product) {
+  product = nullptr;
+  if (!IsAlive(m_product)) {
+    FlushCache();
+    const Walk walk(*this);
+    if (!walk.pointed) return E_FAIL;
+    const KIVIProduct_var found(walk.pointed);
+    if (!found) return E_NOINTERFACE;
+    PointAtProduct(found, walk.products);
+    if (!found->GetReferenceProduct()) WaitAt(found);
+    RecordLinkChange();
+    m_type = PRDLinkProduct;
+  }
+  product = HandOut(m_product);
+  return S_OK;
+}
+
+HRESULT KIVEPrdLink::GetPublisher(KIVIPrdObjectPublisher*& publisher,
+                                  KIVUnicodeString& publicName) {
+  publisher = nullptr;
+  if (IsAlive(m_publication)) {
+    publisher = HandOut(PrdPublisherOf(m_publication));
+    if (!publisher) return E_FAIL;
+    publicName = m_publication->GetName();
+    return publicName.IsEmpty() ? E_FAIL : S_OK;
+  }
+
+  FlushCache();
+  const Walk walk(*this);
+  if (!walk.pointed) {
+    WaitAt(walk.deepest);
+    if (walk.deepest) RecordLinkChange();
+    return walk.result;
+  }
+  const KIVIPrdPublication_var publication(walk.pointed);
+  if (!publication) return E_NOINTERFACE;
+  publicName = publication->GetName();
+
+  const KIVIPrdObjectPublisher_var owner(walk.steps.IsEmpty() ? nullptr
+                                                              : walk.steps[walk.steps.Size()]);
+  if (const KIVIPrdPublication_var named = PrdPublicationNamed(owner, publicName)) {
+    if (named != publication) return E_FAIL;
+    PointAtPublication(owner, publicName, walk.steps.Size() - 1);
+  }
+  m_type = PRDLinkPublication;
+  publisher = HandOut(owner);
+  return S_OK;
+}
+
+HRESULT KIVEPrdLink::GetPointedObject(KIVILinkableObject*& object, KIVIProduct*& product) {
+  object = nullptr;
+  product = nullptr;
+  if (IsAlive(m_object) && IsAlive(m_product)) return Resolve(object, product, 0);
+  if (IsAlive(m_publication)) {
+    const auto published = KIVBaseUnknown_var::Adopt(m_publication->GetObject());
+    return Unwrap(published, object, product) ? S_OK : E_FAIL;
+  }
+
+  KIVIPrdObjectPublisher_var publisher;
+  KIVUnicodeString name;
+  if (const HRESULT result = GetPublisher(publisher.Out(), name); FAILED(result)) return result;
+  const auto published = KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(name));
+  if (Unwrap(published, object, product)) return S_OK;
+  return object && !published->Answers<KIVIConnector>() ? S_OK : E_FAIL;
+}
+
+// The cache, and the link's place on the pointed side
+
+void KIVEPrdLink::PointAtProduct(const KIVIProduct_var& product, int depth) {
+  m_product = product;
+  RegisterWith(product, depth);
+}
+
+void KIVEPrdLink::PointAtGeometry(const KIVIProduct_var& product,
+                                  const KIVILinkableObject_var& object, int depth) {
+  m_product = product;
+  m_object = object;
+  const KIVIPrdInverseLink_var connector(product->GetConnector(object));
+  RegisterWith(connector ? connector : KIVIPrdInverseLink_var(product), depth);
+}
+
+void KIVEPrdLink::PointAtPublication(const KIVIPrdObjectPublisher_var& publisher,
+                                     const KIVUnicodeString& name, int depth) {
+  if (!publisher) return;
+  publisher->AddPointingObject(GetImpl(), name, depth);
+  m_publication = PrdPublicationNamed(publisher, name);
+  if (!m_publication) m_waitsAt = publisher;  // where the publisher has put it
+}
+
+void KIVEPrdLink::RegisterWith(const KIVIPrdInverseLink_var& target, int depth) {
+  m_registeredWith = target;
+  if (!target) return;
+  target->RemoveInverseLink(GetImpl());  // somebody else may have entered it
+  target->AddInverseLink(GetImpl(), depth);
+}
+
+void KIVEPrdLink::WaitAt(const KIVIProduct_var& product) {
+  m_waitsAt = product;
+  if (m_waitsAt) (void)m_waitsAt->AddTempoInverseLink(GetImpl());
+}
+
+void KIVEPrdLink::RemoveInverseLinks() {
+  if (IsAlive(m_publication)) {
+    if (const KIVIPrdObjectPublisher_var publisher = PrdPublisherOf(m_publication)) {
+      publisher->RemovePointingObject(GetImpl(), m_publication->GetName());
+    }
+  } else if (const auto removed = KIVIPrdInverseLink_var::Existing(m_publication)) {
+    removed->RemoveInverseLink(GetImpl());  // an undo may bring it back
+  }
+  if (const auto target = std::exchange(m_registeredWith, nullptr)) {
+    target->RemoveInverseLink(GetImpl());
+  }
+  if (const auto product = std::exchange(m_waitsAt, nullptr)) {
+    (void)product->RemoveTempoInverseLink(GetImpl());
+  }
+}
+
+void KIVEPrdLink::FlushCache() {
+  RemoveInverseLinks();
+  m_publication = nullptr;
+  m_product = nullptr;
+  m_object = nullptr;
+}

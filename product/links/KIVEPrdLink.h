@@ -1,0 +1,124 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/techno/KIVTechnoRootExt.h"
+#include "product/events/KIVPrdRelayUserUpdate.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+
+KIV_DECLARE(KIVEPrdLink)
+KIV_DECLARE(KIVILinkableObject)
+KIV_DECLARE(KIVISpecAttrKey)
+
+/// A product link. All that is stored is its path and the stamps of its last update. What the path
+/// leads to is cached, and while it is, the link stands among the inverse links of its target: that
+/// is how it hears of a rename, a replacement or a removal.
+///
+/// KIVEPrdLink.cpp sets and resolves; KIVEPrdLinkImpacts.cpp has update, events and undo.
+class KIVEPrdLink : public KIVPrdRelayUserUpdate,
+                    public KIVIPrdLink,
+                    public KIVICstChanged,
+                    public KIVIPublicationImpacts {
+  KIV_CLASS(KIVEPrdLink)
+
+ public:
+  /// For an undo or redo under way: forgets the target now, and looks for it at the end.
+  void ResolveAfterReplay();
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+  // KIVIPrdLink
+  KIVIProduct* GetRelay() override;
+  KIVIPrdConnection* GetConnection() override;
+  void UnsetValue() override;
+  PRDLinkType GetLinkType() override;
+  HRESULT SetGeometryValue(KIVIProduct* product, KIVUnicodeString& repName,
+                           KIVILinkableObject* object) override;
+  HRESULT SetProductValue(KIVIProduct* product) override;
+  HRESULT SetValue(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName) override;
+  HRESULT GetPointedObject(KIVILinkableObject*& object, KIVIProduct*& product) override;
+  HRESULT GetPublisher(KIVIPrdObjectPublisher*& publisher, KIVUnicodeString& publicName) override;
+  HRESULT Resolve(KIVILinkableObject*& object, KIVIProduct*& product, int) override;
+  HRESULT ResolveProduct(KIVIProduct*& product) override;
+
+  // KIVPrdRelayUserUpdate: the modifiers are the instances on the path.
+  int Update(const KIVBaseUnknown_var& domain = nullptr) override;
+  void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& target,
+                    int& index) override;
+  HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& target,
+                         int& index) override;
+
+  // KIVICstChanged: each drops the cache and tells the connection that holds the link.
+  void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
+  void OnConnectorRemoved(KIVIConnector* connector) override;
+  void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
+  void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override;
+  void OnInit(KIVIConnector* connector) override;
+
+  // KIVIPublicationImpacts
+  void WarnOrDelete(KIVBaseUnknown* target) override;
+  void ChangePath(const KIVBaseUnknown_var& product, int level) override;
+  void Reconnect() override;
+  void GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
+                      KIVUnicodeString& path) override;
+  void ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var& product,
+                     const KIVUnicodeString& oldName) override;
+  KIVBaseUnknown* GetPublication() override { return nullptr; }
+
+ protected:
+  /// How far the path leads.
+  struct Walk {
+    explicit Walk(KIVEPrdLink& link);
+
+    /// Appends the instances passed; makes the list when it is null.
+    void ListInstances(KIVListValKIVBaseUnknown_var*& instances) const;
+    int CountOtherSteps() const { return steps.Size() - products; }
+
+    KIVTechnoSteps steps;
+    HRESULT result = E_FAIL;
+    KIVBaseUnknown_var pointed;  ///< Empty when the target is missing.
+    KIVIProduct_var deepest;     ///< The last product passed.
+    int products = 0;
+  };
+
+  /// Null when the feature lacks the attribute.
+  KIVISpecAttrKey* PathKey();
+
+  /// Empty when there is none.
+  KIVUnicodeString StoredPath();
+
+ private:
+  using PathWriter = std::function<HRESULT(KIVIProduct* relay, KIVWChar** path, int& depth)>;
+
+  HRESULT StorePath(const PathWriter& write, PRDLinkType type, int& depth);
+  void RewritePath(const KIVUnicodeString& path);
+
+  void PointAtProduct(const KIVIProduct_var& product, int depth);
+  void PointAtGeometry(const KIVIProduct_var& product, const KIVILinkableObject_var& object,
+                       int depth);
+  void PointAtPublication(const KIVIPrdObjectPublisher_var& publisher, const KIVUnicodeString& name,
+                          int depth);
+  void RegisterWith(const KIVIPrdInverseLink_var& target, int depth);
+  void WaitAt(const KIVIProduct_var& product);
+  void RemoveInverseLinks();
+  void FlushCache();
+
+  void Forget();
+  void ForEachInstance(void (KIVEPrdLink::*action)());
+  void ResolveByType();
+  void RecordLinkChange();
+  void OnReplayed(const char*, void*, KIVNotification*, void*, int);
+  KIVICstChanged_var FlushForEvent();
+
+  PRDLinkType m_type = PRDLinkNone;  // Also: not read from the path yet.
+  int m_replaySubscription = 0;
+
+  KIVIProduct_var m_product;  // The target, or the product through which m_object is seen.
+  KIVILinkableObject_var m_object;
+  KIVIPrdPublication_var m_publication;
+
+  KIVIPrdInverseLink_var m_registeredWith;  // A product or a connector.
+  KIVIPrdTempoInverseLink_var m_waitsAt;    // The product beyond which the path is out of reach.
+};

@@ -1,0 +1,232 @@
+// What happens to a product link: update, events of connectors, changes along its path, undo.
+
+#include <memory>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVMsgCatalog.h"
+#include "platform/techno/KIVISpecAttrTechno.h"
+#include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/interfaces/KIVIPrdConnection.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/links/KIVEPrdLink.h"
+#include "product/links/KIVPrdLinkUndoRedo.h"
+#include "product/links/PrdLinkServices.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+/// Whether the step at that position, counted from 0, names an instance.
+bool IsInstanceStep(std::u16string_view path, int position) {
+  for (; position > 0; --position) {
+    const std::size_t end = path.find(u'!');
+    if (end == path.npos || path.starts_with(u"VirtualCtor:")) return false;
+    path.remove_prefix(end + 1);
+  }
+  return path.starts_with(u"Components:");
+}
+
+}  // namespace
+
+// Update
+
+int KIVEPrdLink::Update(const KIVBaseUnknown_var& domain) {
+  const int result = KIVPrdRelayUserUpdate::Update(domain);
+  if (!KIVPrdDevelFlags::NoNewUpdOfDisconnectedPrdLink() && !IsLinkConnected(this)) {
+    InvalidateModifierStamps(this);
+  }
+  return result;
+}
+
+void KIVEPrdLink::GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& target,
+                               int& index) {
+  (void)GetModifiersHR(modifiers, target, index);
+}
+
+HRESULT KIVEPrdLink::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
+                                    KIVBaseUnknown_var& target, int&) {
+  if (StoredPath().IsEmpty()) return S_OK;
+  const Walk walk(*this);
+  if (!walk.pointed) return walk.result;
+  walk.ListInstances(modifiers);
+  if (walk.CountOtherSteps() < 2) target = walk.pointed;  // else it is geometry in a shape
+  return walk.result;
+}
+
+// Events of connectors
+
+/// Answers who is to be told, if anybody.
+KIVICstChanged_var KIVEPrdLink::FlushForEvent() {
+  FlushCache();
+  const auto connection = KIVIPrdConnection_var::Adopt(GetConnection());
+  if (!connection) return nullptr;
+  const KIVICstChanged_var cst(connection);
+  KIV_ASSERT(!!cst);
+  return cst;
+}
+
+void KIVEPrdLink::OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) {
+  if (const auto connection = FlushForEvent()) {
+    connection->OnGeometryChanged(connector, notification);
+  }
+}
+
+void KIVEPrdLink::OnConnectorRemoved(KIVIConnector* connector) {
+  RecordLinkChange();
+  SetUpToDate(0);
+  if (const KIVIVirtualLink_var link{this}) (void)link->SetState(KIVVirtualLinkUnresolved);
+  ResetForUpdate();
+  if (const auto connection = FlushForEvent()) connection->OnConnectorRemoved(connector);
+}
+
+void KIVEPrdLink::OnSoftState(KIVIConnector* connector, KIVIProduct* product) {
+  if (const auto connection = FlushForEvent()) connection->OnSoftState(connector, product);
+}
+
+void KIVEPrdLink::OnRigidState(KIVIConnector* connector, KIVIProduct* product) {
+  if (const auto connection = FlushForEvent()) connection->OnRigidState(connector, product);
+}
+
+void KIVEPrdLink::OnInit(KIVIConnector*) {
+  if (const auto connection = FlushForEvent()) connection->OnInit(nullptr);
+}
+
+// Changes along the path
+
+void KIVEPrdLink::WarnOrDelete(KIVBaseUnknown*) {
+  if (KIVConnectorEventDispatcher* const dispatcher = KIVGetConnectorEventDispatcher()) {
+    dispatcher->AddConnection(GetImpl(), PrdReconnectOrGo, nullptr);
+  }
+}
+
+void KIVEPrdLink::ChangePath(const KIVBaseUnknown_var& product, int level) {
+  KIVUnicodeString path = StoredPath();
+  if (path.IsEmpty()) return;
+  const KIVIProduct_var instance(product);
+  KIVUnicodeString name, newPath = path;
+  const int position = level + path.View().starts_with(u"TimeStamp:");
+  if (instance && SUCCEEDED(instance->GetPrdInstanceName(name)) && !name.IsEmpty() &&
+      IsInstanceStep(path.View(), position)) {
+    FromOldPathToNewPath(path, name, newPath, position, 1);
+  }
+  RewritePath(newPath);
+}
+
+void KIVEPrdLink::ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var&,
+                                const KIVUnicodeString&) {
+  KIVUnicodeString path = StoredPath();
+  if (path.IsEmpty()) return;
+  KIVUnicodeString name = newName, newPath = path;
+  if (!name.IsEmpty()) ChangePubNameInOldPath(path, name, newPath, 1);
+  RewritePath(newPath);
+}
+
+/// An instance of a link that shows the path already goes on inheriting it.
+void KIVEPrdLink::RewritePath(const KIVUnicodeString& path) {
+  if (path != StoredPath() && FAILED(KIVISpecAttrTechno_var(this)->SetPath(PathKey(), path)))
+    return;
+  OnConnectorRemoved(nullptr);
+  ResolveByType();
+}
+
+void KIVEPrdLink::Reconnect() {
+  if (!m_waitsAt) {
+    if (!m_product) FlushCache();
+    return;
+  }
+  FlushCache();
+  ResolveByType();
+  if (GetLinkType() == PRDLinkProduct) IsUpToDate();  // for its effect: the watch starts
+}
+
+void KIVEPrdLink::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
+                                 KIVUnicodeString& path) {
+  type = KIVMsgCatalog::BuildMessage(
+      "KIVWarningCatalog", "KIVWarningCatalog.Information.Connection.Type", nullptr, 0, type);
+  if (const KIVIAlias_var alias{KIVIPrdConnection_var::Adopt(GetConnection())}) {
+    name = alias->GetAlias();
+  }
+
+  path = "";
+  auto relay = KIVIProduct_var::Adopt(GetRelay());
+  if (!relay) return;
+  if (PrdMakePathFromRootToProduct(relay, path) && !path.IsEmpty()) {
+    path = path.SubString(0, path.GetLengthInChar() - 1);
+  } else {
+    (void)relay->GetPrdInstanceName(path);
+  }
+}
+
+/// Has the link stand among the inverse links of its target.
+void KIVEPrdLink::ResolveByType() {
+  KIVILinkableObject_var object;
+  KIVIProduct_var product;
+  const PRDLinkType type = GetLinkType();
+  if (type == PRDLinkProduct) {
+    (void)ResolveProduct(product.Out());
+  } else if (type == PRDLinkGeometry || type == PRDLinkPublication) {
+    (void)Resolve(object.Out(), product.Out(), 0);
+  }
+}
+
+// Removal and undo
+
+HRESULT KIVEPrdLink::ChangeComponentState(int from, int to, const void* context) {
+  if (to == KIVComponentLive) {
+    ResolveAfterReplay();
+  } else {
+    FlushCache();
+  }
+  return KIVPrdRelayUserUpdate::ChangeComponentState(from, to, context);
+}
+
+void KIVEPrdLink::RecordLinkChange() {
+  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(this)) {
+    (void)transaction->Register(KIVNew<KIVPrdLinkUndoRedo>(this));
+  }
+}
+
+/// For a path that has changed.
+void KIVEPrdLink::Forget() {
+  FlushCache();
+  m_type = PRDLinkNone;
+  SetUpdInited(0);
+}
+
+/// The link itself, and those of its instances that are in use: they show its path.
+void KIVEPrdLink::ForEachInstance(void (KIVEPrdLink::*action)()) {
+  (this->*action)();
+  if (GetNumberOfInstances() == 0) return;
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(this));
+  for (KIVBaseUnknown_var each; SUCCEEDED(instances->Next(each));) {
+    if (const KIVEPrdLink_var link{each}) (link.Get()->*action)();
+  }
+}
+
+// The names on the path may come back later in the step than the path itself.
+void KIVEPrdLink::ResolveAfterReplay() {
+  ForEachInstance(&KIVEPrdLink::Forget);
+  if (m_replaySubscription != 0 || IsNull()) return;
+  m_replaySubscription =
+      AddCallback(this, PrdDocumentOf(GetImpl()), KIVDocument::UNDO_REDO, &KIVEPrdLink::OnReplayed);
+}
+
+void KIVEPrdLink::OnReplayed(const char*, void*, KIVNotification*, void*, int) {
+  RemoveCallback(this, nullptr, std::exchange(m_replaySubscription, 0));
+  if (IsNull()) return;
+  const KIVNoLoadScope noLoad;
+  ForEachInstance(&KIVEPrdLink::ResolveByType);
+  if (GetLinkType() == PRDLinkVirtualConnector) {
+    KIVIConnector_var connector;
+    (void)KIVIVirtualLink_var(this)->GetVirtualConnector(connector.Out(), 0);
+  }
+}

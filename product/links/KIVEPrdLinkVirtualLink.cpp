@@ -1,0 +1,70 @@
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIVirtualLinkUpdateStamps.h"
+#include "product/links/PrdLinkHelpers.h"
+#include "product/paths/KIVPrdVirtualLinkAdapter.h"
+
+/// A product link as a virtual link. It declines while the link holds a plain path.
+class KIVEPrdLinkVirtualLink final : public KIVPrdVirtualLinkAdapter,
+                                     public KIVIVirtualLinkUpdateStamps {
+  KIV_CLASS(KIVEPrdLinkVirtualLink)
+  using Base = KIVPrdVirtualLinkAdapter;
+
+ public:
+  HRESULT GetPointingAttributeKey(KIVISpecAttrKey*& key) override {
+    const KIVISpecAttrAccess_var attributes(this);
+    key = attributes ? attributes->GetAttrKey(PrdLinkPathAttribute()) : nullptr;
+    return key ? S_OK : E_FAIL;
+  }
+
+  HRESULT GetUpdateStamp(int& stamp) override { return Base::GetUpdateStamp(stamp); }
+
+  HRESULT SetVirtualConnector(KIVILinkableObject* target, KIVIConnectable* seenThrough,
+                              unsigned char makeProxy, KIVIContainer* container,
+                              KIVIProduct* product, KIVIProxyObject* proxy) override {
+    if (!IsVirtualLinkUsable()) return E_FAIL;
+    return Base::SetVirtualConnector(target, seenThrough, makeProxy, container, product, proxy);
+  }
+
+  HRESULT SetVirtualConnector(KIVIConnector* connector, unsigned char makeProxy,
+                              KIVIContainer* container, KIVIProduct* product,
+                              KIVIProxyObject* proxy) override {
+    if (!IsVirtualLinkUsable()) return E_FAIL;
+    return Base::SetVirtualConnector(connector, makeProxy, container, product, proxy);
+  }
+
+  HRESULT GetVirtualConnector(KIVIConnector*& connector, unsigned char substituteProxies) override {
+    return IsVirtualLinkUsable() ? Base::GetVirtualConnector(connector, substituteProxies) : E_FAIL;
+  }
+
+  /// Keeps the connector's plain inverse links in step with its dated ones.
+  HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
+                                   unsigned char add) override {
+    if (!connector) return E_INVALIDARG;
+    if (!IsVirtualLinkUsable()) return E_FAIL;
+    const HRESULT result = Base::ManagePointedInverseLink(connector, stamp, add);
+    if (const KIVIPrdInverseLink_var inverseLinks{connector}) {
+      int depth = -1;
+      if (!add) {
+        inverseLinks->RemoveInverseLink(GetImpl());
+      } else if (GetDepth(depth) == S_OK && depth >= 0) {
+        inverseLinks->AddInverseLink(GetImpl(), depth);
+      }
+    }
+    return result;
+  }
+
+ private:
+  bool IsVirtualLinkUsable() {
+    KIVISpecAttrKey* key = nullptr;
+    if (FAILED(GetPointingAttributeKey(key))) return false;
+    const KIVISpecAttrAccess_var attributes(this);
+    return !attributes->HasValue(key) ||
+           attributes->GetString(key).SearchSubString("TimeStamp") >= 0;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdLinkVirtualLink, KIVPrdVirtualLinkAdapter, KIVCodeExtension, "PRDLINK")
+KIV_TIE(KIVIVirtualLink, KIVEPrdLinkVirtualLink)
+KIV_TIE(KIVIVirtualLinkUpdateStamps, KIVEPrdLinkVirtualLink)
