@@ -1,8 +1,12 @@
 #pragma once
 
+#include <unordered_map>
+#include <unordered_set>
+
 #include "product/interfaces/KIVAsmBomLine.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
+KIV_DECLARE(KIVICkeSheet)
 KIV_DECLARE(KIVISpecObject)
 
 /// Builds a bill of materials row by row and turns it into text, HTML or a sheet. KIVIAsmBom drives
@@ -10,9 +14,6 @@ KIV_DECLARE(KIVISpecObject)
 class KIVAsmBom {
  public:
   explicit KIVAsmBom(const KIVUnicodeString& title);
-  KIVAsmBom(const KIVAsmBom&);
-  KIVAsmBom& operator=(const KIVAsmBom&);
-  ~KIVAsmBom();
 
   // Building, in this order (KIVAsmBom.cpp).
 
@@ -75,9 +76,10 @@ class KIVAsmBom {
   /// Writes the lines, or the sheet. After E_FAIL, GetBomError tells why.
   HRESULT PrintBom(const KIVUnicodeString& path, KIVBaseUnknown* productFeature);
 
-  // Settings of the session, shared with the listing report.
+  // Settings of the session, shared with the listing report (PrdBomSettings.cpp).
 
-  /// The columns of the frames, of the recapitulation and of the report.
+  /// The columns of the frames, of the recapitulation and of the report, by the names that the
+  /// user sees. Setting one of the first two ends the defaults of both: set both.
   static KIVListValKIVUnicodeString GetProperties();
   static KIVListValKIVUnicodeString GetPropertiesRecap();
   static KIVListValKIVUnicodeString GetPropertiesReport();
@@ -96,7 +98,52 @@ class KIVAsmBom {
   static void SetBomOption(int option);
   static void SetReportOption(int option);
 
-  /// The outcome of the last print.
+  /// Why a print failed. One that succeeds leaves it as it is.
   static KIVBomError GetBomError();
   static void SetBomError(KIVBomError error);
+
+ private:
+  /// How the frames, or the recapitulation, are drawn as text or in HTML.
+  struct Layout {
+    KIVRawCollint lengths;
+    int width = 1;
+    KIVUnicodeString border, rule, columnTitles;
+  };
+
+  /// `first` is the occurrence whose number the row shows; empty: any that has one.
+  void AddRow(const KIVUnicodeString& type, const KIVIProduct_var& product,
+              const KIVListValKIVUnicodeString& columns, int quantity,
+              const KIVBaseUnknown_var& first);
+  KIVUnicodeString NumberOf(const KIVIProduct_var& product, const KIVBaseUnknown_var& first) const;
+
+  /// As the leading rows name them; none in a bill without those.
+  KIVListValKIVUnicodeString FrameColumnNames() const;
+  KIVListValKIVUnicodeString RecapColumnNames() const;
+
+  static Layout LayOutText(const KIVListValKIVUnicodeString& names, const KIVRawCollint& lengths);
+  void GenerateRecapHeaderTxt(const KIVAsmBomLine& row);
+  HRESULT PrintSheet(const KIVUnicodeString& path, const KIVISpecObject_var& product);
+  void WriteColumnNames(const KIVListValKIVUnicodeString& names, int row);
+  void WriteCell(int row, int column, const KIVUnicodeString& text);
+
+  /// The title and the two rows of column names come first.
+  static constexpr int kFirstBodyRow = 4;
+
+  KIVUnicodeString m_title;
+  KIVUnicodeString m_date;
+  KIVListValKIVUnicodeString m_searchOrder;
+  KIVListValKIVAsmBomLine m_rows;
+  int m_frameCount = 0;
+  std::unordered_set<KIVBaseUnknown_var> m_noNumber;
+  KIVListValKIVISpecObject_var m_firstInstances;
+
+  KIVListValKIVAsmBomLine m_listedRows;
+  KIVListValKIVUnicodeString m_text;
+  Layout m_frame, m_recap;
+
+  bool m_isXls = false;
+  // While a sheet is printed
+  KIVICkeSheet_var m_sheet;
+  std::unordered_map<KIVUnicodeString, KIVUnicodeString> m_unitOfColumn;
+  HRESULT m_sheetResult = S_OK;
 };

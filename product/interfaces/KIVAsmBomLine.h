@@ -10,28 +10,40 @@ class KIVAsmBomLine : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVAsmBomLine)
 
  public:
-  KIVAsmBomLine();
+  KIVAsmBomLine() = default;
 
-  /// `lineType` is one of the tags below.
-  explicit KIVAsmBomLine(const KIVUnicodeString& lineType);
-  KIVAsmBomLine(const KIVAsmBomLine&);
+  /// `lineType` is one of the tags below. `product` is the one that the row tells of, if any.
+  explicit KIVAsmBomLine(const KIVUnicodeString& lineType, const KIVBaseUnknown_var& product = {})
+      : m_type(lineType), m_product(product) {}
 
-  KIVAsmBomLine& operator=(const KIVAsmBomLine&);
-  int operator!=(const KIVAsmBomLine&) const;
+  /// Copies share their elements. Rows differ unless they have the same type and the very same
+  /// elements.
+  int operator!=(const KIVAsmBomLine& other) const;
+
+  /// Appends a text parameter.
   void AddOneElement(const KIVUnicodeString& text);
-  void Append(const KIVBaseUnknown_var& element);
+  void Append(const KIVBaseUnknown_var& element) { m_elements.Append(element); }
 
   /// Appends all elements of the other row.
-  void AddOneLine(const KIVAsmBomLine& line);
+  void AddOneLine(const KIVAsmBomLine& line) { m_elements.Append(line.m_elements); }
+  void RemoveOneElement(int position) { m_elements.RemovePosition(position); }
 
-  void RemoveOneElement(int position);
-  KIVUnicodeString GetElement(int position);
-  KIVBaseUnknown_var operator[](int position);
-  KIVUnicodeString GetLineType();
-  int Size();
+  /// Empty for an element that is no parameter.
+  KIVUnicodeString GetElement(int position) const;
+  KIVBaseUnknown_var operator[](int position) const { return m_elements[position]; }
+  const KIVUnicodeString& GetLineType() const { return m_type; }
+  const KIVBaseUnknown_var& GetProduct() const { return m_product; }
+  /// Whether it is a row of a frame or of the recapitulation, with one element for each column.
+  bool IsData() const;
+  int Size() const { return m_elements.Size(); }
 
   /// The texts of all elements, joined without a separator.
-  KIVUnicodeString ConvertToString();
+  KIVUnicodeString ConvertToString() const;
+
+ private:
+  KIVUnicodeString m_type;
+  KIVListValKIVBaseUnknown_var m_elements;
+  KIVBaseUnknown_var m_product;
 };
 
 using KIVListValKIVAsmBomLine = KIVListVal<KIVAsmBomLine>;

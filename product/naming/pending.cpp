@@ -96,14 +96,6 @@ KIVPrdRecursiveVisitor::KIVPrdRecursiveVisitor(KIVIVisitor*, int) {}
 
 HRESULT KIVPrdRecursiveVisitor::Visit(const KIVBaseUnknown_var&) { return E_NOTIMPL; }
 
-HRESULT CheckThatLabelIsAuthorized(const KIVUnicodeString&) { return E_NOTIMPL; }
-
-int ComputeIndexFromLabel(const KIVUnicodeString&) { return 0; }
-
-void ComputeLabelFromIndex(int, KIVUnicodeString&) {}
-
-int IsInIntegerMode(const KIVICkeParm_var&) { return 0; }
-
 HRESULT KIVEPrdBaseProperties::GetUserProperties(KIVIParmPublisher*&, unsigned char) {
   return E_NOTIMPL;
 }

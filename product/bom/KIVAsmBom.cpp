@@ -1,0 +1,202 @@
+#include "product/bom/KIVAsmBom.h"
+
+#include <charconv>
+
+#include "platform/document/KIVDocLocatorManager.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/knowledge/KIVIInstance.h"
+#include "platform/knowledge/KIVIType.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVTime.h"
+#include "product/bom/PrdBomSettings.h"
+#include "product/bom/PrdBomValues.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/services/PrdIterators.h"
+#include "product/services/PrdTextFile.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+KIVAsmBomLine Row(const KIVUnicodeString& type, const KIVListValKIVUnicodeString& texts) {
+  KIVAsmBomLine row(type);
+  for (const KIVUnicodeString& text : texts) row.AddOneElement(text);
+  return row;
+}
+
+/// "12.5mm" three times is "37.5mm". Nothing for a text that does not begin with a number.
+std::optional<KIVUnicodeString> Multiplied(const KIVUnicodeString& measure, int times) {
+  const std::string_view text = measure.ConvertToChar();
+  double value = 0;
+  const auto read =
+      std::from_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed);
+  if (read.ec != std::errc() || !std::isfinite(value)) return {};
+  KIVUnicodeString product;
+  product.BuildFromNum(value * times, "%.15g");
+  return product + read.ptr;
+}
+
+/// Of material that is bought by length, the length in all.
+KIVUnicodeString QuantityText(const KIVIInstanceAttributes_var& product, int quantity) {
+  if (!product || !KIVIsEnvSetOnce("SetQuantityToLength")) return PrdDecimal(quantity);
+  for (const KIVUnicodeString& name : KIVAsmBom::GetQuantityFormat()) {
+    const KIVIValue_var value = product->GetValue(name);
+    const KIVUnicodeString measure = value ? value->AsString() : "";
+    if (!measure.IsEmpty()) return Multiplied(measure, quantity).value_or(PrdDecimal(quantity));
+  }
+  return PrdDecimal(quantity);
+}
+
+/// Empty when the product has nothing to say there.
+KIVUnicodeString PropertyText(const KIVIProduct_var& product, const KIVUnicodeString& column) {
+  const PrdBomTexts& texts = PrdBomTexts::Get();
+  if (column == texts.type) {
+    const KIVIInstance_var instance(product);
+    const KIVIType_var type = instance ? instance->Type() : nullptr;
+    return type ? type->NLSName() : "";
+  }
+  if (column == texts.source) {
+    KivProductSource source = KivProductSourceUnknown;
+    (void)KIVIPrdProperties_var(product)->GetSource(source);  // not set: unknown
+    return texts.sources[source];
+  }
+  return PrdAttributeOf(product, column, /*definitionOfReference=*/true).value_or("");
+}
+
+KIVListValKIVUnicodeString ColumnNames(const KIVListValKIVAsmBomLine& rows, int position,
+                                       const KIVUnicodeString& type, int count) {
+  KIVListValKIVUnicodeString names;
+  if (rows.Size() < position) return names;
+  const KIVAsmBomLine& row = rows[position];
+  if (row.GetLineType() != type || row.Size() < count) return names;
+  for (int column = 1; column <= count; ++column) names.Append(row.GetElement(column));
+  return names;
+}
+
+}  // namespace
+
+KIVAsmBom::KIVAsmBom(const KIVUnicodeString& title)
+    : m_title(title),
+      m_date(KIVTime().ConvertToString("%c")),
+      m_searchOrder(KIVGetSearchOrderDirectories()) {}
+
+void KIVAsmBom::InitMotif() {
+  m_rows.Append(Row(BomHeaderTag, {m_title}));
+  m_rows.Append(Row(BomTitleTag, GetProperties()));
+  m_rows.Append(Row(BomRecapTitleTag, GetPropertiesRecap()));
+}
+
+void KIVAsmBom::SetNoNumber(KIVListValKIVBaseUnknown_var& products) {
+  m_noNumber = std::unordered_set<KIVBaseUnknown_var>(products.begin(), products.end());
+}
+
+void KIVAsmBom::GenerateFrameHeader(const KIVUnicodeString& title) {
+  ++m_frameCount;
+  m_rows.Append(Row(BomFrameHeaderTag, {PrdBomTexts::Get().title + title}));
+}
+
+void KIVAsmBom::AddOneLineInFrame(KIVIProduct_var product, int kind, int quantity) {
+  if (!product) return;
+  AddRow(kind == 1 ? BomFrameLineWithHrefTag : BomFrameLineTag, product, GetProperties(), quantity,
+         nullptr);
+}
+
+void KIVAsmBom::AppendBom(const KIVListValKIVAsmBomLine& lines) {
+  const int last = lines.Size();
+  if (last > 0 && lines[last].GetLineType() == BomEndTag && lines[last].Size() > 0) {
+    int frames = 0;
+    lines[last].GetElement(1).ConvertToNum(&frames);
+    m_frameCount += frames;
+  }
+  for (int position = 1; position < last; ++position) m_rows.Append(lines[position]);
+}
+
+void KIVAsmBom::GenerateInstanceList(KIVListValKIVISpecObject_var& instances) {
+  m_firstInstances = instances;
+}
+
+void KIVAsmBom::GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRawCollint counts) {
+  const bool followsOneFrame = ++m_frameCount == 2;
+  const int known = std::min(parts.Size(), counts.Size());
+  long long total = 0;
+  for (int part = 1; part <= known; ++part) total += counts[part];
+  const PrdBomTexts& texts = PrdBomTexts::Get();
+  m_rows.Append(Row(BomRecapHeaderTag,
+                    {texts.recap + m_title, texts.differentParts + PrdDecimal(parts.Size()),
+                     texts.totalParts + PrdDecimal(total)}));
+
+  const KIVListValKIVUnicodeString columns = GetPropertiesRecap();
+  for (int part = 1; part <= known && !columns.IsEmpty(); ++part) {
+    const KIVIProduct_var product(parts[part]);
+    if (!product) continue;
+    const bool hasFirst = followsOneFrame && part <= m_firstInstances.Size();
+    AddRow(PrdListChildren(product).empty() ? BomRecapLineTag : BomFrameLineWithHrefTag, product,
+           columns, counts[part], hasFirst ? m_firstInstances[part] : nullptr);
+  }
+}
+
+void KIVAsmBom::EndBom() { m_rows.Append(Row(BomEndTag, {PrdDecimal(m_frameCount)})); }
+
+KIVListValKIVUnicodeString KIVAsmBom::GetBom() { return m_text; }
+
+KIVListValKIVAsmBomLine KIVAsmBom::GetBomLine() { return m_listedRows; }
+
+void KIVAsmBom::ConvertFromGenericToMotif() {
+  m_listedRows = m_rows;
+  m_text.RemoveAll();
+  for (const KIVAsmBomLine& row : m_rows) m_text.Append(row.ConvertToString());
+}
+
+HRESULT KIVAsmBom::PrintBom(const KIVUnicodeString& path, KIVBaseUnknown* productFeature) {
+  KIVBomError error = BomNoPath;
+  if (!path.IsEmpty()) {
+    if (std::exchange(m_isXls, false)) return PrintSheet(path, productFeature);
+    if (!m_text.IsEmpty() && SUCCEEDED(PrdWriteLines(path, m_text))) return S_OK;
+    error = m_text.IsEmpty() ? BomNoLines : BomNotWritten;
+  }
+  SetBomError(error);
+  return E_FAIL;
+}
+
+void KIVAsmBom::AddRow(const KIVUnicodeString& type, const KIVIProduct_var& product,
+                       const KIVListValKIVUnicodeString& columns, int quantity,
+                       const KIVBaseUnknown_var& first) {
+  const PrdBomTexts& texts = PrdBomTexts::Get();
+  KIVAsmBomLine row(type, product);
+  for (const KIVUnicodeString& column : columns) {
+    if (column == texts.quantity) {
+      row.AddOneElement(QuantityText(product, quantity));
+    } else if (column == texts.number) {
+      row.AddOneElement(NumberOf(product, first));
+    } else {
+      const KIVUnicodeString text = PropertyText(product, column);
+      row.AddOneElement(text.IsEmpty() ? texts.blank : text);
+    }
+  }
+  m_rows.Append(row);
+}
+
+// Numbers lie in the document of the assembly, so only an occurrence there knows its number.
+KIVUnicodeString KIVAsmBom::NumberOf(const KIVIProduct_var& product,
+                                     const KIVBaseUnknown_var& first) const {
+  const auto numberOf = [&](const KIVBaseUnknown_var& occurrence) {
+    return m_noNumber.contains(occurrence) ? " " : PrdNumberOf(occurrence);
+  };
+  if (first) return numberOf(first).value_or("");
+  if (!product->GetReferenceProduct()) return "";
+
+  KIVPrdAllInstancesIterator instances(product,
+                                       KIVSpecListAllInstances(KIVISpecObject_var(product)));
+  for (KIVBaseUnknown_var next; SUCCEEDED(instances.Next(next));) {
+    if (const auto number = numberOf(next)) return *number;
+  }
+  return "";
+}
+
+KIVListValKIVUnicodeString KIVAsmBom::FrameColumnNames() const {
+  return ColumnNames(m_rows, 2, BomTitleTag, GetPropertiesLength().Size());
+}
+
+KIVListValKIVUnicodeString KIVAsmBom::RecapColumnNames() const {
+  return ColumnNames(m_rows, 3, BomRecapTitleTag, GetPropertiesRecapLength().Size());
+}

@@ -1,0 +1,101 @@
+// A bill as a page: one table for each frame, with links from sub-assemblies to their frames. Other
+// programs read these pages, so their markup stays as it is, odd as it is in places.
+
+#include "product/bom/KIVAsmBom.h"
+#include "product/bom/PrdBomSettings.h"
+#include "product/services/PrdTextFile.h"
+
+namespace {
+
+KIVUnicodeString Escaped(KIVUnicodeString text) {
+  text.ReplaceAll("&", "&amp;");
+  text.ReplaceAll("<", "&lt;");
+  text.ReplaceAll(">", "&gt;");
+  text.ReplaceAll("\"", "&quot;");
+  return text;
+}
+
+KIVUnicodeString TwoDigits(int number) {
+  return PrdResized(PrdDecimal(number), 2, PrdBomTexts::Get().blank.ConvertToWChar()[0]);
+}
+
+KIVUnicodeString ColumnTitles(const KIVListValKIVUnicodeString& names) {
+  KIVUnicodeString line = "<tr> ";
+  for (const KIVUnicodeString& name : names) line += "<th>" + Escaped(name) + "</th>";
+  return line + "</tr>";
+}
+
+/// The cell of `linkColumn` leads to the frame of the part number that it holds.
+KIVUnicodeString Cells(const KIVAsmBomLine& row, int linkColumn) {
+  const PrdBomTexts& t = PrdBomTexts::Get();
+  KIVUnicodeString cells;
+  for (int column = 1; column <= row.Size(); ++column) {
+    const KIVUnicodeString element = row.GetElement(column);
+    KIVUnicodeString text = element == t.blank ? "&nbsp;" : Escaped(element);
+    if (column == linkColumn)
+      text = "<A HREF=\"#" + Escaped(t.title) + text + "\">" + text + "</A>";
+    cells += "<td>" + text + "</td>";
+  }
+  return cells;
+}
+
+}  // namespace
+
+void KIVAsmBom::InitHtml() {
+  const PrdBomTexts& t = PrdBomTexts::Get();
+  m_text = {"<html> <head> <title>  " + Escaped(t.title + m_title) + " </title> </head>", "<dl>",
+            Escaped(t.generated + m_date), "<p>"};
+  if (GetBomOption() == 1) {
+    const KIVUnicodeString none = m_searchOrder.IsEmpty() ? "[" + t.none + "]" : "";
+    m_text.Append(Escaped(t.searchOrder + none) + "<br>");
+    for (int rank = 1; rank <= m_searchOrder.Size(); ++rank) {
+      const KIVUnicodeString folder = Escaped(m_searchOrder[rank]);
+      m_text.Append(TwoDigits(rank) + ": <A HREF=\"file://" + folder + "\">" + folder + "</A><br>");
+    }
+    m_text.Append("<p>");
+  }
+
+  m_frame.lengths = GetPropertiesLength();
+  m_frame.border = "<TABLE border=3 width=\"100%\" cellpadding=5 >";
+  m_frame.columnTitles = ColumnTitles(FrameColumnNames());
+  m_recap.border = "<table border=3 WIDTH=\"100%\" CELLPADDING=5 >";
+  m_recap.columnTitles = ColumnTitles(RecapColumnNames());
+}
+
+void KIVAsmBom::ConvertFromGenericToHtml() {
+  const KIVUnicodeString& partNumber = PrdBomTexts::Get().partNumber;
+  int linkColumn = GetProperties().Locate(partNumber);
+  for (int position = kFirstBodyRow; position <= m_rows.Size(); ++position) {
+    const KIVAsmBomLine& row = m_rows[position];
+    const KIVUnicodeString& type = row.GetLineType();
+    KIVUnicodeString line = "  <tr>";
+    if (type == BomFrameHeaderTag) {
+      if (position > kFirstBodyRow) GenerateFrameEndHtml();
+      if (row.Size() > 0) {
+        GenerateFrameHeaderHtml(row.GetElement(1));
+        line = m_frame.columnTitles;
+      }
+    } else if (type == BomRecapHeaderTag) {
+      linkColumn = GetPropertiesRecap().Locate(partNumber);
+      GenerateFrameEndHtml();
+      m_text.Append({"<hr><h1>" + Escaped(row.GetElement(1)) + " </h1>",
+                     "<b>" + Escaped(row.GetElement(2)) + "  <br>",
+                     "<b>" + Escaped(row.GetElement(3)) + "  <br>", m_recap.border});
+      line = m_recap.columnTitles;
+    } else if (type == BomEndTag) {
+      m_text.Append("</table>");
+      line = "</html> ";
+    } else if (row.IsData()) {
+      line += Cells(row, type == BomFrameLineWithHrefTag ? linkColumn : 0);
+    }
+    m_text.Append(line + " </tr>");
+  }
+}
+
+void KIVAsmBom::GenerateFrameHeaderHtml(const KIVUnicodeString& title) {
+  m_text.Append({"<a name=\"" + Escaped(title) + "\" ></A>", m_frame.border,
+                 "  <tr><th colspan=" + TwoDigits(m_frame.lengths.Size()) + "> <b>" +
+                     Escaped(title) + " </tr></th>"});
+}
+
+void KIVAsmBom::GenerateFrameEndHtml() { m_text.Append("</table> <p> <p>"); }

@@ -1,0 +1,162 @@
+// A bill as a sheet. A user property with a unit shows its number in the cell and its unit in the
+// name of the column, so that the sheet can compute with it.
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVICkeSheet.h"
+#include "platform/knowledge/KIVICkeUnit.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/knowledge/KIVIType.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/bom/KIVAsmBom.h"
+#include "product/bom/PrdBomSettings.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+
+namespace {
+
+struct Dimension {
+  KIVICkeParm_var parameter;
+  KIVICkeUnit_var unit;  ///< may be empty
+};
+
+/// Those among the user properties of the row's product. Printing makes no set of properties.
+std::vector<Dimension> DimensionsOf(const KIVAsmBomLine& row) {
+  const KIVIProduct_var product(row.GetProduct());
+  const KIVIPrdProperties_var properties = product ? product->GetReferenceProduct() : nullptr;
+  KIVIParmPublisher_var publisher;
+  if (!properties || FAILED(properties->GetUserProperties(publisher.Out(), 0)) || !publisher) {
+    return {};
+  }
+
+  KIVListValKIVISpecObject_var parameters;
+  publisher->GetDirectChildren("KIVICkeParm", parameters);
+  std::vector<Dimension> dimensions;
+  for (const KIVICkeParm_var parameter : parameters) {
+    const KIVICkeType_var type = parameter->Type();
+    if (!type || !type->IsKindOf(KIVCkeContext::DimensionType)) continue;
+    const KIVICkeMagnitude_var magnitude(type);
+    dimensions.push_back({parameter, magnitude ? magnitude->CurrentUnit() : nullptr});
+  }
+  return dimensions;
+}
+
+KIVUnicodeString WithoutUnit(const KIVUnicodeString& cell,
+                             const std::vector<Dimension>& dimensions) {
+  for (const auto& [parameter, unit] : dimensions) {
+    if (parameter->AsString() != cell) continue;
+    const double value = parameter->AsReal();
+    return KIVCkeNumbersDisplay::DoubleToString(unit ? unit->Convert(value) : value, unit,
+                                                KIVCkeNumbersDisplay::NumberOnly);
+  }
+  return cell;
+}
+
+HRESULT Fail(KIVBomError error) {
+  KIVAsmBom::SetBomError(error);
+  return E_FAIL;
+}
+
+class SheetScope {
+ public:
+  SheetScope(KIVICkeSheet_var& sheet, const KIVICkeParmFactory_var& factory) : m_sheet(sheet) {
+    m_sheet = factory->CreateSheet("", 1);
+  }
+  ~SheetScope() {
+    if (const LifeCycleObject_var sheet = std::exchange(m_sheet, nullptr)) sheet->remove(0);
+  }
+
+ private:
+  KIVICkeSheet_var& m_sheet;
+};
+
+}  // namespace
+
+void KIVAsmBom::InitXls() { m_isXls = true; }
+
+HRESULT KIVAsmBom::PrintSheet(const KIVUnicodeString& path, const KIVISpecObject_var& product) {
+  if (!product) return Fail(BomNoFeature);
+  const KIVIContainer_var container = product->GetFeatContainer();
+  const KIVICkeParmFactory_var factory(container);
+  if (!factory) return E_FAIL;
+
+  const SheetScope scope(m_sheet, factory);
+  if (!m_sheet) return Fail(BomNoSheet);
+  if (m_sheet->CheckPath(path) != KIVCke::True) return Fail(BomSheetRefused);
+  const KIVICkeOleSheet_var linked(m_sheet);
+  const KIVISpecObject_var file =
+      linked ? KIVCreateOleLinkedObject(path, container, "KIVOleSite", "Literals.feat", 0, 1)
+             : nullptr;
+  if (!file) return Fail(BomNoSheet);
+  linked->SetLinkedObject(file);
+
+  m_sheetResult = E_FAIL;  // until the closing cell has written the file
+  (void)m_sheet->SetCell(1, 1, m_date, KIVCke::True, KIVCke::False);
+  int row = 3;
+  if (GetBomOption() == 1) {
+    WriteCell(row++, 1, PrdBomTexts::Get().searchOrder);
+    for (const KIVUnicodeString& folder : m_searchOrder) WriteCell(row++, 1, folder);
+    ++row;
+  }
+  ConvertFromGenericToXls(row);
+  return SUCCEEDED(m_sheetResult) ? S_OK : Fail(BomNotWritten);
+}
+
+void KIVAsmBom::ConvertFromGenericToXls(int& row) {
+  m_unitOfColumn.clear();
+  for (const KIVAsmBomLine& line : m_rows) {
+    for (const auto& [parameter, unit] : DimensionsOf(line)) {
+      if (unit)
+        m_unitOfColumn.try_emplace(KIVISpecObject_var(parameter)->GetName(), unit->Symbol());
+    }
+  }
+
+  const int recapColumns = GetPropertiesRecapLength().Size();
+  int columns = GetPropertiesLength().IsEmpty() ? recapColumns : GetPropertiesLength().Size();
+  for (int position = kFirstBodyRow; position <= m_rows.Size(); ++position, ++row) {
+    const KIVAsmBomLine& line = m_rows[position];
+    const KIVUnicodeString& type = line.GetLineType();
+    if (type == BomFrameHeaderTag) {
+      if (position > kFirstBodyRow) GenerateFrameEndXls(row);
+      if (line.Size() > 0) GenerateFrameHeaderXls(line.GetElement(1), row);
+    } else if (type == BomRecapHeaderTag) {
+      columns = recapColumns;
+      GenerateFrameEndXls(row);
+      for (int element = 1; element <= line.Size(); ++element) {
+        WriteCell(row++, 1, line.GetElement(element));
+      }
+      GenerateRecapXls(row);
+    } else if (type == BomEndTag) {
+      if (m_sheet) m_sheetResult = m_sheet->SetCell(row, 1, "", KIVCke::False, KIVCke::True);
+    } else if (line.IsData()) {
+      const std::vector<Dimension> dimensions = DimensionsOf(line);
+      for (int column = 1; column <= std::min(line.Size(), columns); ++column) {
+        WriteCell(row, column, WithoutUnit(line.GetElement(column), dimensions));
+      }
+    }
+  }
+}
+
+void KIVAsmBom::GenerateFrameHeaderXls(const KIVUnicodeString& title, int& row) {
+  WriteCell(row, 1, title);
+  WriteColumnNames(FrameColumnNames(), ++row);
+}
+
+void KIVAsmBom::GenerateRecapXls(int& row) { WriteColumnNames(RecapColumnNames(), ++row); }
+
+void KIVAsmBom::GenerateFrameEndXls(int& row) { ++row; }
+
+void KIVAsmBom::WriteColumnNames(const KIVListValKIVUnicodeString& names, int row) {
+  for (int column = 1; column <= names.Size(); ++column) {
+    const auto unit = m_unitOfColumn.find(names[column]);
+    const bool hasUnit = unit != m_unitOfColumn.end() && !unit->second.IsEmpty();
+    WriteCell(row, column, hasUnit ? names[column] + " (" + unit->second + ")" : names[column]);
+  }
+}
+
+// A cell that fails makes the closing one fail.
+void KIVAsmBom::WriteCell(int row, int column, const KIVUnicodeString& text) {
+  if (m_sheet) (void)m_sheet->SetCell(row, column, text, KIVCke::False, KIVCke::False);
+}

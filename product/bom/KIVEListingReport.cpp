@@ -1,0 +1,149 @@
+#include "platform/document/KIVDocLocatorManager.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/system/KIVTime.h"
+#include "product/bom/KIVAsmBom.h"
+#include "product/bom/PrdBomSettings.h"
+#include "product/bom/PrdBomValues.h"
+#include "product/interfaces/KIVIAsmListingReport.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdTextFile.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+KIVUnicodeString Indent(int depth) { return PrdResized("", 4 * depth); }
+
+/// Empty unless the user wants model files named and the reference shows one.
+KIVUnicodeString ShownModelFile(const KIVIProduct_var& product) {
+  if (!KIVPrdSettings::ModelInBOM()) return "";
+  return PrdModelFileOf(product->GetReferenceProduct()).value_or("");
+}
+
+KIVUnicodeString PathOfReference(const KIVIProduct_var& product) {
+  const KIVUnicodeString model = ShownModelFile(product);
+  const KIVDocument* const document = PrdDocumentOf(product->GetReferenceProduct());
+  return model.IsEmpty() && document ? document->StorageName() : model;
+}
+
+/// One block of lines for each product, indented by its depth.
+class ReportWriter {
+ public:
+  ReportWriter(KIVListValKIVUnicodeString& lines, bool listAll)
+      : m_lines(lines), m_listAll(listAll) {}
+
+  void WriteReportHeader() {
+    m_lines.Append(
+        {PrdBomMessage("GeneratedDate", "Generated: ") + KIVTime().ConvertToString("%c"), ""});
+    if (KIVAsmBom::GetReportOption() != 1) return;
+
+    const KIVUnicodeString label = PrdBomMessage("UsedSearchOrder", "Search order: ");
+    const KIVUnicodeString none = PrdBomMessage("None", "none");
+    const KIVListValKIVUnicodeString folders = KIVGetSearchOrderDirectories();
+    m_lines.Append(folders.IsEmpty() ? label + "[" + none + "]" : label);
+    for (int rank = 1; rank <= folders.Size(); ++rank) {
+      const KIVUnicodeString number = PrdDecimal(rank) + (rank < 10 ? " " : "");
+      m_lines.Append(number + (folders[rank].IsEmpty() ? none : folders[rank]));
+    }
+    m_lines.Append("");
+  }
+
+  void Write(const KIVIProduct_var& product, int depth) {
+    PrdLoadStructureOf(product);
+    const std::vector<KIVIProduct_var> components = PrdListChildren(product);
+    WriteProductLines(product, !components.empty(), depth);
+    for (const KIVIProduct_var& component : components) {
+      if (KIVPrdIsABrokenProduct(component) ||
+          !AreModelDocumentsRetrievable(component, PrdDocumentOf(product))) {
+        WriteUnretrievedLines(component, depth + 1);
+      } else if (const auto counts = PrdBomFlagOf(component); counts && (*counts || m_listAll)) {
+        Write(component, depth + 1);
+      }
+    }
+  }
+
+ private:
+  void WriteProductLines(const KIVIProduct_var& product, bool isAssembly, int depth) {
+    m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " + product->GetPartNumber() + "  ");
+    for (const KIVUnicodeString& column : m_columns) {
+      const KIVUnicodeString value = ValueOf(product, isAssembly, column);
+      if (!value.IsEmpty()) m_lines.Append(Indent(depth + 1) + column + ": " + value);
+    }
+    m_lines.Append(Indent(depth + 1));
+  }
+
+  void WriteUnretrievedLines(const KIVIProduct_var& component, int depth) {
+    KIVUnicodeString path = ShownModelFile(component);
+    if (path.IsEmpty()) path = KIVPrdReferencePath(component);
+    m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " + m_unretrieved + path);
+    m_lines.Append(Indent(depth + 1));
+  }
+
+  KIVUnicodeString ValueOf(const KIVIProduct_var& product, bool isAssembly,
+                           const KIVUnicodeString& column) const {
+    if (column == m_path) return PathOfReference(product);
+    if (column == m_type) return isAssembly ? m_assembly : m_part;
+    if (column == m_source) {
+      KivProductSource source = KivProductSourceUnknown;
+      (void)KIVIPrdProperties_var(product)->GetSource(source);  // not set: unknown
+      return PrdSourceName(source);
+    }
+    if (column == m_instanceName) {
+      KIVUnicodeString name;
+      if (FAILED(product->IsReference())) (void)product->GetPrdInstanceName(name);
+      return name;
+    }
+    if (column == m_number) return PrdNumberOf(product).value_or("");
+    return PrdAttributeOf(product, column, /*definitionOfReference=*/false).value_or("");
+  }
+
+  KIVListValKIVUnicodeString& m_lines;
+  const bool m_listAll;
+  const KIVListValKIVUnicodeString m_columns = KIVAsmBom::GetPropertiesReport();
+  const KIVUnicodeString m_path = PrdBomMessage("PathName", "Path name");
+  const KIVUnicodeString m_type = PrdBomMessage("TypeName", "Type");
+  const KIVUnicodeString m_assembly = PrdBomMessage("TypeAssy", "Assembly");
+  const KIVUnicodeString m_part = PrdBomMessage("TypePart", "Part");
+  const KIVUnicodeString m_unretrieved = PrdBomMessage("Unretrieved", "Not found: ");
+  const KIVUnicodeString m_source = PrdPropertyName("_Source", "Source");
+  const KIVUnicodeString m_instanceName = PrdPropertyName("_Name", "Instance name");
+  const KIVUnicodeString m_number = PrdPropertyName("_Number", "Number");
+};
+
+}  // namespace
+
+/// Keeps the report that was computed last on its product.
+class KIVEListingReport final : public KIVIAsmListingReport {
+  KIV_CLASS(KIVEListingReport)
+
+ public:
+  int ComputeListingReport(unsigned char listAll,
+                           KIVListValKIVBaseUnknown_var* selection) override {
+    m_lines.RemoveAll();
+    ReportWriter writer(m_lines, listAll);
+    const KIVListValKIVBaseUnknown_var self{GetImpl()};
+    for (const KIVIProduct_var product : selection ? *selection : self) {
+      if (!product) return BomNotAProduct;
+      if (m_lines.IsEmpty()) writer.WriteReportHeader();
+      writer.Write(product, 0);
+    }
+    return BomComputed;
+  }
+
+  KIVListValKIVUnicodeString GetListingReport() override { return m_lines; }
+
+  HRESULT PrintListingReport(const KIVUnicodeString& path) override {
+    if (!path.IsEmpty() && !m_lines.IsEmpty()) return PrdWriteLines(path, m_lines);
+    KIVAsmBom::SetBomError(path.IsEmpty() ? BomReportNoPath : BomReportNoLines);
+    return E_FAIL;
+  }
+
+ private:
+  KIVListValKIVUnicodeString m_lines;
+};
+
+KIV_DEFINE_CLASS(KIVEListingReport, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
+KIV_TIE(KIVIAsmListingReport, KIVEListingReport)

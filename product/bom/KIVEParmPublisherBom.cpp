@@ -1,0 +1,50 @@
+#include "platform/document/KIVIAlias.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/knowledge/KIVCkeInstanceAdapter.h"
+#include "platform/knowledge/KIVCkeMarkers.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/system/KIVMetaClass.h"
+#include "product/services/PrdErrors.h"
+
+/// The set of a reference's user properties. It holds parameters only, and has no deeper level.
+class KIVEParmPublisherBom final : public KIVCkeInstanceAdapter,
+                                   public KIVICkeLocalSet,
+                                   public KIVIAlias {
+  KIV_CLASS(KIVEParmPublisherBom)
+
+ public:
+  void Append(const KIVISpecObject_var& child) override {
+    if (!child || child->GetFather()) return;
+    if (child->Answers<KIVICkeParm>()) return KIVCkeInstanceAdapter::Append(child);
+    if (const KIVIParmPublisher_var product = KIVISpecObject_var(this)->GetFather()) {
+      product->Append(child);
+    }
+  }
+
+  void GetDirectChildren(const char* interfaceName,
+                         KIVListValKIVISpecObject_var& children) override {
+    const bool isKnown = KIVMetaClass::Find(interfaceName) != nullptr;
+    const std::unique_ptr<KIVListValKIVBaseUnknown_var> found(
+        KIVISpecAttrAccess_var(this)->ListValues(CompAttrKey(),
+                                                 isKnown ? interfaceName : "KIVISpecObject"));
+    if (!found) return;
+    for (const KIVBaseUnknown_var& child : *found) children.Append(child);
+  }
+
+  void GetAllChildren(const char* interfaceName, KIVListValKIVISpecObject_var& children) override {
+    GetDirectChildren(interfaceName, children);
+  }
+
+  KIVISpecAttrKey_var CompAttrKey() override {
+    return KIVISpecAttrAccess_var(this)->GetAttrKey("Components");
+  }
+
+  void SetAlias(const KIVUnicodeString&) override {}
+  KIVUnicodeString GetAlias() override { return PrdGetSearchMsg("BOM_PROPERTIES_ALIAS"); }
+};
+
+KIV_DEFINE_CLASS(KIVEParmPublisherBom, KIVCkeInstanceAdapter, KIVDataExtension, "BOMManager")
+KIV_TIE(KIVIParmPublisher, KIVEParmPublisherBom)
+KIV_TIE(KIVICkeLocalSet, KIVEParmPublisherBom)
+KIV_TIE(KIVIAlias, KIVEParmPublisherBom)

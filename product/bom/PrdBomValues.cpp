@@ -1,0 +1,86 @@
+#include "product/bom/PrdBomValues.h"
+
+#include "platform/document/KIVDocLocatorManager.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/knowledge/KIVIAttributesDescription.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVIInstance.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "product/interfaces/KIVIAccessNumbering.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/services/PrdBags.h"
+
+namespace {
+
+KIVIPrsRep_var DefaultRepOf(const KIVIProduct_var& product) {
+  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  KIVIPrdRepresentation_var representation;
+  if (bag) (void)bag->GetDefaultRep(representation);
+  return representation;
+}
+
+std::optional<KIVUnicodeString> ModelFileOf(const KIVIPrsRep_var& representation) {
+  KIVListValKIVUnicodeString *pathList = nullptr, *typeList = nullptr;
+  if (representation) (void)representation->ListPaths(pathList, typeList);
+  const std::unique_ptr<KIVListValKIVUnicodeString> paths(pathList), types(typeList);
+  if (!paths || !types || paths->IsEmpty() || types->IsEmpty() || (*types)[1] != "model") return {};
+  return (*paths)[1];
+}
+
+}  // namespace
+
+std::optional<bool> PrdBomFlagOf(const KIVIProduct_var& component) {
+  const KIVIPrdProperties_var properties(component);
+  unsigned char flag = 0;
+  if (!properties || FAILED(properties->GetActivateBOM(flag))) return {};
+  return flag == 1;
+}
+
+std::optional<KIVUnicodeString> PrdNumberOf(const KIVBaseUnknown_var& product) {
+  const KIVIAccessNumbering_var numbering(product);
+  KIVICkeParm_var number;
+  if (!numbering || FAILED(numbering->GetNumber(number))) return {};
+  return number->AsString();
+}
+
+std::optional<KIVUnicodeString> PrdAttributeOf(const KIVIProduct_var& product,
+                                               const KIVUnicodeString& displayName,
+                                               bool definitionOfReference) {
+  const KIVIAttributesDescription_var description(product);
+  KIVListValKIVAttributeInfos attributes;
+  if (!description || FAILED(description->List(&attributes, 1))) return {};
+  for (const KIVAttributeInfos& attribute : attributes) {
+    if (attribute.NLSName() != displayName) continue;
+    const bool ofReference = definitionOfReference && attribute.Name() == "Definition";
+    const KIVIInstanceAttributes_var values =
+        ofReference ? product->GetReferenceProduct() : product;
+    if (const KIVIValue_var value = values ? values->GetValue(attribute.Name()) : nullptr) {
+      return value->AsString();
+    }
+  }
+  return {};
+}
+
+std::optional<KIVUnicodeString> PrdModelFileOf(const KIVIProduct_var& product) {
+  return ModelFileOf(DefaultRepOf(product));
+}
+
+bool AreModelDocumentsRetrievable(const KIVIProduct_var& product, const KIVDocument* from) {
+  const KIVIPrsRep_var representation = DefaultRepOf(product);
+  if (!ModelFileOf(representation)) return true;
+
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> files(representation->ListDocIds());
+  const KIVIDocId_var origin = from ? from->GetDocId() : nullptr;
+  return !files || std::all_of(files->begin(), files->end(), [&](const KIVIDocId_var& file) {
+    KIVIDocDescriptor_var found;
+    return file &&
+           SUCCEEDED(KIVDocLocatorManager::GetDocLocatorManager()->Retrieve(file, origin, found));
+  });
+}
+
+void PrdLoadStructureOf(const KIVBaseUnknown_var& product) {
+  if (const KIVIProductInSession_var shown = product) (void)shown->LoadInsideVisuMode(1);
+}

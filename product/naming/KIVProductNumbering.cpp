@@ -1,0 +1,223 @@
+// The numbers of an assembly's components lie in a container of its document: one "NUMBERING"
+// feature for each reference, and one without a reference, the counter, with the last label given.
+
+#include <unordered_set>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVInit.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/interfaces/KIVIAccessNumbering.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductNumbering.h"
+#include "product/naming/PrdNumberingLabels.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdTextFile.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+const KIVUnicodeString kContainer = "KIVProdNumberingCont";
+const KIVUnicodeString kNumber = "_Number";
+const KIVUnicodeString kProduct = "_RefProduct";
+
+KIVOsmSUHandler NumberingType() { return {"NUMBERING", "", "Numbering.feat"}; }
+
+KIVISpecObject_var ValueOf(const KIVISpecAttrAccess_var& numbering, const KIVUnicodeString& name) {
+  return numbering ? numbering->GetSpecObject(numbering->GetAttrKey(name)) : nullptr;
+}
+
+/// Found from the reference, so the cost does not grow with the number of products.
+KIVISpecObject_var NumberingOf(const KIVISpecAttrAccess_var& reference,
+                               const KIVIContainer_var& container) {
+  const KIVISpecAttrAccess_var type = container ? NumberingType().RetrieveSU() : nullptr;
+  if (!reference || !type) return nullptr;
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> pointing(
+      reference->ListPointingObjects("KIVISpecObject", type->GetAttrKey(kProduct)));
+  for (int position = 1; pointing && position <= pointing->Size(); ++position) {
+    const KIVISpecObject_var numbering((*pointing)[position]);
+    if (numbering->GetFeatContainer() == container) return numbering;
+  }
+  return nullptr;
+}
+
+/// An assembly, then its parts, then its sub-assemblies in the same way.
+void CollectProducts(const KIVIProduct_var& assembly,
+                     const std::vector<KIVIProduct_var>& components,
+                     std::vector<KIVIProduct_var>& all) {
+  all.push_back(assembly);
+  std::vector<std::pair<KIVIProduct_var, std::vector<KIVIProduct_var>>> below;
+  for (const KIVIProduct_var& component : components) {
+    std::vector<KIVIProduct_var> children = PrdListChildren(component);
+    if (children.empty()) {
+      all.push_back(component);
+    } else {
+      below.emplace_back(component, std::move(children));
+    }
+  }
+  for (const auto& [component, children] : below) CollectProducts(component, children, all);
+}
+
+/// Each reference once, those that the bill of materials leaves out last.
+KIVListValKIVIProduct_var ReferencesInOrder(const KIVIProduct_var& root) {
+  std::vector<KIVIProduct_var> all;
+  if (const auto components = PrdListChildren(root); !components.empty()) {
+    CollectProducts(root, components, all);
+  }
+
+  KIVListValKIVIProduct_var references, leftOut;
+  for (const KIVIProduct_var& occurrence : all) {
+    const KIVIProduct_var reference = occurrence->GetReferenceProduct();
+    unsigned char counts = 1;
+    (void)KIVIPrdProperties_var(occurrence)->GetActivateBOM(counts);
+    if (reference) (counts ? references : leftOut).Append(reference);
+  }
+  references.Append(leftOut);
+  references.RemoveDuplicates();
+  return references;
+}
+
+class Numberer {
+ public:
+  Numberer(const KIVIContainer_var& container, bool useIntegers)
+      : m_container(container), m_useIntegers(useIntegers) {}
+
+  void Run(const KIVListValKIVIProduct_var& references, bool keepExisting) {
+    const KIVListValKIVUnicodeString labels = DropUnused(references);
+    const bool modeStays = !m_counter || (IsInIntegerMode(m_counter) != 0) == m_useIntegers;
+    const bool keeps = keepExisting && modeStays;
+    if (!m_counter) {
+      m_counter = AddNumber(CreateNumberingObject(nullptr), Highest(keeps ? labels : Labels()));
+    } else if (!keeps) {
+      (void)m_counter->Valuate(Highest({}));
+    }
+
+    for (const KIVIProduct_var& reference : references) {
+      if (FAILED(reference->IsAssociatedToShape("Any"))) continue;
+      const KIVISpecObject_var numbering = NumberingOf(reference, m_container);
+      const KIVICkeParm_var number = ValueOf(numbering, kNumber);
+      if (!number) {
+        AddNumber(numbering ? numbering : CreateNumberingObject(reference), NextLabel());
+      } else if (!keeps) {
+        number->PrepareValuation();
+        (void)number->Valuate(NextLabel());
+      }
+    }
+  }
+
+ private:
+  using Labels = KIVListValKIVUnicodeString;
+
+  /// Removes the numbers of references that have left the structure, finds the counter, and answers
+  /// the labels that stay.
+  Labels DropUnused(const KIVListValKIVIProduct_var& references) {
+    const std::unordered_set<KIVIProduct_var> used(references.begin(), references.end());
+    Labels labels;
+    for (const KIVISpecObject_var member : m_container->ListMembersHere("KIVISpecObject")) {
+      if (member->GetType() != "NUMBERING") continue;
+      const KIVISpecAttrAccess_var values(member);
+      const KIVICkeParm_var number = ValueOf(values, kNumber);
+      if (!m_counter && !values->HasValue(values->GetAttrKey(kProduct))) {
+        m_counter = number;
+      } else if (!used.contains(ValueOf(values, kProduct))) {
+        LifeCycleObject_var(member)->remove(0);
+      } else if (number) {
+        labels.Append(number->AsString());
+      }
+    }
+    return labels;
+  }
+
+  /// -1 for letters and 0 for integers when the text is no label of this mode.
+  int IndexOf(const KIVUnicodeString& label) const {
+    int number = 0;
+    label.ConvertToNum(&number);
+    return m_useIntegers ? number : ComputeIndexFromLabel(label);
+  }
+
+  KIVUnicodeString Highest(const Labels& labels) const {
+    KIVUnicodeString highest = m_useIntegers ? "0" : "";
+    for (const KIVUnicodeString& label : labels) {
+      if (IndexOf(label) > IndexOf(highest)) highest = label;
+    }
+    return highest;
+  }
+
+  KIVUnicodeString NextLabel() {
+    const int next = IndexOf(m_counter->AsString()) + 1;
+    KIVUnicodeString label = PrdDecimal(next);
+    if (!m_useIntegers) ComputeLabelFromIndex(next, label);
+    (void)m_counter->Valuate(label);
+    return label;
+  }
+
+  KIVISpecObject_var CreateNumberingObject(const KIVIProduct_var& reference) {
+    const KIVISpecAttrAccess_var values =
+        NumberingType().Instanciate("NumberingObject", m_container);
+    if (reference) (void)values->SetSpecObject(values->GetAttrKey(kProduct), reference);
+    return values;
+  }
+
+  KIVICkeParm_var AddNumber(const KIVISpecAttrAccess_var& numbering,
+                            const KIVUnicodeString& label) {
+    const KIVICkeParm_var number =
+        KIVICkeParmFactory_var(m_container)->CreateString("lit_number", label);
+    (void)numbering->SetSpecObject(numbering->GetAttrKey(kNumber), number);
+    return number;
+  }
+
+  const KIVIContainer_var m_container;
+  const bool m_useIntegers;
+  KIVICkeParm_var m_counter;
+};
+
+KIVIContainer_var MakeNumberingContainer(KIVDocument* document) {
+  if (KIVIContainer_var container = KIVGetApplicativeContainer(document, kContainer)) {
+    return container;
+  }
+  KIVIContainer_var container =
+      KIVCreateApplicativeContainer(document, "KIVProdCont", "KIVFeatCont", kContainer);
+  if (const KIVInit_var init = container) init->Init(1);
+  return container;
+}
+
+}  // namespace
+
+class KIVAccessNumbering final : public KIVIAccessNumbering {
+  KIV_CLASS(KIVAccessNumbering)
+
+ public:
+  HRESULT GetNumber(KIVICkeParm_var& number) override {
+    const KIVIContainer_var container = KIVGetApplicativeContainer(PrdDocumentOf(this), kContainer);
+    number = ValueOf(NumberingOf(KIVIProduct_var(this)->GetReferenceProduct(), container), kNumber);
+    return number ? S_OK : E_FAIL;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVAccessNumbering, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIAccessNumbering, KIVAccessNumbering)
+
+class KIVProductNumbering final : public KIVIProductNumbering {
+  KIV_CLASS(KIVProductNumbering)
+
+ public:
+  HRESULT NumberProducts(int integerMode, int keepExisting) override {
+    const KIVIProduct_var root(this);
+    KIVDocument* const document = PrdDocumentOf(root);
+    if (!document || root->GetFatherProduct()) return E_FAIL;
+    const KIVListValKIVIProduct_var references = ReferencesInOrder(root);
+    const KIVIContainer_var container = MakeNumberingContainer(document);
+    if (!container) return E_FAIL;
+    document->AddTransactionsOnNewContainers(container);
+    Numberer(container, integerMode).Run(references, keepExisting);
+    return S_OK;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVProductNumbering, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIProductNumbering, KIVProductNumbering)

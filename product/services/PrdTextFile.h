@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+/// Writes the lines of a bill, a report or an export in UTF-8, each with a blank before its end.
+/// E_FAIL leaves the earlier file as it was.
+HRESULT PrdWriteLines(const KIVUnicodeString& path, const KIVListValKIVUnicodeString& lines);
+
+/// In decimal.
+KIVUnicodeString PrdDecimal(long long number);
+
+/// The text cut to that many characters, or filled up to them.
+KIVUnicodeString PrdResized(KIVUnicodeString text, int width, KIVWChar fill = ' ');
