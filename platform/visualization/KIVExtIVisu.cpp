@@ -45,6 +45,16 @@ KIVExtIVisu* SkippedByPath(const KIVPathElement& model, const KIV3DBagRep& bag) 
   return nullptr;
 }
 
+// A change of one property that names no value takes the property away, as after an undo.
+void TakeLook(KIVVisPropertiesValues& look, const KIVVisPropertiesValues& change,
+              KIVVisPropertyType type, int geometryType) {
+  if (look.Take(change, type, geometryType) || type == KIVVisAll) return;
+  const KIVVisPropertiesValues before = std::exchange(look, {});
+  for (int other = 0; other < KIVVisAll; ++other) {
+    if (other != type) look.Take(before, KIVVisPropertyType{other}, geometryType);
+  }
+}
+
 }  // namespace
 
 KIVExtIVisu::~KIVExtIVisu() { Hold(nullptr); }
@@ -124,15 +134,14 @@ HRESULT KIVExtIVisu::DecodeGraphic(const KIVPickPath& pick, KIVPathElement& mode
 void KIVExtIVisu::SetAsmGraphicAttribute(KIVRep* rep, KIVVisPropertyType type,
                                          const KIVVisPropertiesValues& values) {
   if (!rep) return;
-  rep->values_.Take(values, type, KIVVisLook);
+  TakeLook(rep->values_, values, type, KIVVisLook);
   int imposed = 0;
-  if (SUCCEEDED(rep->values_.GetInheritance(KIVVisColor, imposed)) && !imposed) {
-    rep->inheritanceMode_ = 0;
-  }
+  const bool isKnown = SUCCEEDED(rep->values_.GetInheritance(KIVVisColor, imposed));
+  if (!imposed && (isKnown || type == KIVVisInheritance)) rep->inheritanceMode_ = 0;
 }
 
 void KIVExtIVisu::SetShowGraphicAttribute(KIVRep* rep, const KIVVisPropertiesValues& values) {
-  if (rep) rep->values_.Take(values, KIVVisShow, KIVVisGlobal);
+  if (rep) TakeLook(rep->values_, values, KIVVisShow, KIVVisGlobal);
 }
 
 HRESULT KIVExtIVisu::ChangeComponentState(int from, int to, const void* context) {

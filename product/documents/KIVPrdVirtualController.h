@@ -11,12 +11,20 @@ class KIVPrdVirtualController : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdVirtualController)
 
  public:
-  explicit KIVPrdVirtualController(KIVAsmGraphAnd3DWindow* window);
-  KIVPrdVirtualController(const KIVPrdVirtualController&);
+  explicit KIVPrdVirtualController(KIVAsmGraphAnd3DWindow* window) : m_window(window) {}
+  KIVPrdVirtualController(const KIVPrdVirtualController&) = default;
 
   /// A new controller for a copy of the window; the default answers null.
-  virtual KIVPrdVirtualController* DuplicateFor(KIVAsmGraphAnd3DWindow* window);
+  virtual KIVPrdVirtualController* DuplicateFor(KIVAsmGraphAnd3DWindow* /*window*/) {
+    return nullptr;
+  }
 
   /// Called when the window lets all its controllers go; the default does nothing.
-  virtual void BeforeRelease();
+  virtual void BeforeRelease() {}
+
+ protected:
+  KIVAsmGraphAnd3DWindow* GetWindow() const { return m_window; }
+
+ private:
+  KIVAsmGraphAnd3DWindow* const m_window;
 };

@@ -19,34 +19,6 @@
 #include "product/documents/PrdDocumentConditions.h"
 #include "product/documents/PrdLegacyImport.h"
 
-KIV_DEFINE_CLASS(KIVPrdVirtualController, KIVBaseUnknown, KIVImplementation)
-
-KIVPrdVirtualController::KIVPrdVirtualController(KIVAsmGraphAnd3DWindow*) {}
-
-KIVPrdVirtualController::KIVPrdVirtualController(const KIVPrdVirtualController&) = default;
-
-KIVPrdVirtualController* KIVPrdVirtualController::DuplicateFor(KIVAsmGraphAnd3DWindow*) {
-  return nullptr;
-}
-
-void KIVPrdVirtualController::BeforeRelease() {}
-
-KIV_DEFINE_CLASS(KIVAsmGraphAnd3DWindow, KIVFrmGraphAnd3DWindow, KIVImplementation)
-
-KIVAsmGraphAnd3DWindow::KIVAsmGraphAnd3DWindow(const KIVString& name, KIVBaseUnknown_var model,
-                                               KIVFrmEditor* editor)
-    : KIVFrmGraphAnd3DWindow(name, model, editor) {}
-
-void KIVAsmGraphAnd3DWindow::AddController(KIVPrdVirtualController*) {}
-
-void KIVAsmGraphAnd3DWindow::RemoveController(KIVPrdVirtualController*) {}
-
-void KIVAsmGraphAnd3DWindow::RemoveAllControllers() {}
-
-KIVRawCollPV* KIVAsmGraphAnd3DWindow::ListControllers() { return nullptr; }
-
-void KIVAsmGraphAnd3DWindow::DuplicateListOfControllers(KIVAsmGraphAnd3DWindow*) {}
-
 KIV_DEFINE_CLASS(KIVPrdCommonFileSelection, KIVBaseUnknown, KIVDataExtension)
 
 HRESULT KIVPrdCommonFileSelection::ExtractProducts(KIVIContainer*, KIVIProduct*,

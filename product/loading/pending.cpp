@@ -270,31 +270,3 @@ HRESULT KIVPrdPrivateServicesUI::VisualizeAfterAdd(KIVListValKIVBaseUnknown_var&
 }
 
 HRESULT KIVPrdPrivateServicesUI::VisualizeAfterAdd(KIVIProduct*) { return E_NOTIMPL; }
-
-KIVAsmGraphAnd3DWindow* CreateWJM(KIVFrmEditor*, KIVUnicodeString, KIVBaseUnknown_var,
-                                  KIVISpecObject_var) {
-  return nullptr;
-}
-
-KIVAsmGraphAnd3DWindow* CreateLWX(KIVFrmEditor*, KIVUnicodeString, KIVBaseUnknown_var,
-                                  KIVISpecObject_var) {
-  return nullptr;
-}
-
-KIVAsmGraphAnd3DWindow* CreateWBS(KIVFrmEditor*, KIVUnicodeString, KIVBaseUnknown_var,
-                                  KIVISpecObject_var) {
-  return nullptr;
-}
-
-void FeedWJM(KIVIProduct_var, KIVNavigBox*) {}
-
-void KIVProdListAllVisualizableInstances(const KIVSpecIterator*, KIVSpecIterator*&) {}
-
-KIVListValKIVBaseUnknown_var* PrdGiveVisualChildren(KIVIProduct_var&) { return nullptr; }
-
-void PrdForceCompoundVisualization(KIVDocument*, unsigned char) {}
-
-void i_ConnectActiveShape(KIVILinkableObject_var&, KIVIModelEvents_var&, unsigned char) {}
-
-void i_ConnectRep(const KIVIPrdRepresentation_var&, const KIVIModelEvents_var&, unsigned char,
-                  unsigned char, unsigned char) {}

@@ -7,7 +7,7 @@ class KIVModifyShowAttribut;
 /// Something to do to each object that providers attach below a product.
 class KIVPrdObjectFunctorBase {
  public:
-  virtual ~KIVPrdObjectFunctorBase();
+  virtual ~KIVPrdObjectFunctorBase() = default;
   virtual HRESULT operator()(KIVBaseUnknown* object) = 0;
 };
 
@@ -15,8 +15,13 @@ class KIVPrdObjectFunctorBase {
 class KIVPrdShowAttributFunctor : public KIVPrdObjectFunctorBase {
  public:
   /// `interfaceId` names the visualization interface to ask for. Both arguments are borrowed.
-  KIVPrdShowAttributFunctor(const KIVModifyShowAttribut* change, const GUID* interfaceId);
+  KIVPrdShowAttributFunctor(const KIVModifyShowAttribut* change, const GUID* interfaceId)
+      : m_change(change), m_interfaceId(interfaceId) {}
 
   /// E_POINTER for null; the code of the query for an object without that interface.
   HRESULT operator()(KIVBaseUnknown* object) override;
+
+ private:
+  const KIVModifyShowAttribut* const m_change;
+  const GUID* const m_interfaceId;
 };

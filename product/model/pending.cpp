@@ -1,7 +1,6 @@
 // Bodies for what this folder declares and nobody has written yet. Whoever writes one deletes it
 // here; the file goes with the last.
 
-#include "product/model/KIVPrdObjectFunctors.h"
 #include "product/model/KIVPrdSettingsServices.h"
 #include "product/model/KIVPrdTraceServices.h"
 #include "product/model/KIVProdContImpl.h"
@@ -203,11 +202,3 @@ int PrdDumpPublications(const KIVIPrdObjectPublisher_var&, KIVListValKIVUnicodeS
 int PrdDumpIsUptoDate(KIVBaseUnknown*, KIVUnicodeString&) { return 0; }
 
 int PrdDumpUpdateStamp(KIVBaseUnknown*, KIVUnicodeString&) { return 0; }
-
-KIVPrdObjectFunctorBase::~KIVPrdObjectFunctorBase() {}
-
-KIVPrdShowAttributFunctor::KIVPrdShowAttributFunctor(const KIVModifyShowAttribut*, const GUID*) {}
-
-HRESULT KIVPrdShowAttributFunctor::operator()(KIVBaseUnknown*) { return E_NOTIMPL; }
-
-KIVBaseUnknown_var PrdNew3DClusterProvider() { return {}; }

@@ -20,6 +20,7 @@
 #include "product/model/PrdUpgrade.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdAttributeLog.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdRoots.h"
@@ -112,27 +113,6 @@ bool ProvidersAllowNewPartNumber(KIVBaseUnknown* product) {
   PartNumberVote vote(product);
   (void)KIVProvidersServices::ForEachProvider(registry, vote);
   return vote.isAllowed;
-}
-
-bool IsTorvelQ9(const KIVIProduct_var& product) {
-  const KIVDocument* const document = PrdDocumentOf(product);
-  const KIVIDocEnvironment* const environment = document ? document->GetDocEnvironment() : nullptr;
-  return environment && environment->IsAKindOf("TORVEL5");
-}
-
-HRESULT LogAttModifForTorvelQ9(const KIVIProduct_var& product, const KIVUnicodeString& attribute,
-                               KIVPDMModType type) {
-  HRESULT result = E_FAIL;
-  for (const KIVIProduct_var& instance : PrdListVisualizableInstances(product)) {
-    const KIVIPDMLog_var log = PrdDocumentOf(instance);
-    const KIVIPDMObject_var managed(instance);
-    KIVIPDMId_var identifier;
-    if (!log || !managed || FAILED(managed->GetIdentifier(identifier.Out())) || !identifier)
-      continue;
-    (void)log->LogModification(instance, type, attribute);
-    result = S_OK;
-  }
-  return result;
 }
 
 KIVISpecAttrKey* BomFlagOf(const KIVIProduct_var& product) {

@@ -5,9 +5,8 @@
 #include <memory>
 
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/representation/KIVITransientModel.h"
-#include "platform/representation/KIVTransientModelServices.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdScenes.h"
 
 /// The attribute keys of the product model.
 inline const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
@@ -30,14 +29,4 @@ inline bool LiesBelow(KIVISpecObject* feature, const KIVBaseUnknown* ancestor) {
 inline void DeclareListChange(KIVISpecAttrAccess* feature, const KIVISpecAttrKey_var& key) {
   const KIVListValKIVISpecAttrKey_var keys{key};
   (void)feature->NotifyListChange(&keys);
-}
-
-/// The scene that holds the product; normally empty.
-inline KIVITransientModel_var SceneOf(KIVBaseUnknown* product) {
-  KIVITransientModelManager_var manager;
-  KIVITransientModel_var scene;
-  if (SUCCEEDED(KIVTransientModelServices::GetTransientModelManager(product, manager))) {
-    (void)manager->GetTransientModel(scene);
-  }
-  return scene;
 }

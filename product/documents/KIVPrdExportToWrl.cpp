@@ -1,0 +1,44 @@
+#include "platform/frame/KIVFrmLayout.h"
+#include "platform/frame/KIVFrmWindow.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/visualization/KIV3DViewer.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "platform/visualization/KIVVisManager.h"
+#include "platform/visualization/KIVWriteVrml.h"
+#include "product/documents/KIVPrdExportBase.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/services/PrdRoots.h"
+
+/// Writes what the 3D view of a product document shows as VRML.
+class KIVPrdExportToWrl final : public KIVPrdExportBase {
+  KIV_CLASS(KIVPrdExportToWrl)
+
+ public:
+  using KIVPrdExportBase::ExportData;
+
+  HRESULT ExportData(KIVDocument* document, KIVUnicodeString path) override {
+    const KIVI3DGeoVisu_var root = PrdGiveDocRootProduct(document);
+    if (!root) return E_FAIL;
+
+    // In batch the view is built for this export alone: nobody would keep it up to date.
+    KIV3DViewpoint batchViewpoint;
+    KIV3DViewer_var viewer;
+    if (const KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout()) {
+      if (KIVFrmWindow* const window = layout->GetCurrentWindow()) {
+        viewer = window->GetGraphicViewer();
+      }
+    } else if (KIVVisManager* const manager = KIVVisManager::GetVisManager()) {
+      KIVPathElement rootPath(root);
+      (void)manager->AttachTo(&rootPath, &batchViewpoint);
+    }
+    if (!root->GetRep()) return E_FAIL;
+
+    KIVUnicodeString target = path;
+    (void)KIVGetRealPath(path, target);
+    return KIVWriteVrml(root->GetRep(), viewer, target, 1) == 0 ? S_OK : E_FAIL;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdExportToWrl, KIVPrdExportBase, KIVCodeExtension, "KIVProduct_wrl")
+KIV_TIE(KIVIExportTypeManager, KIVPrdExportToWrl)

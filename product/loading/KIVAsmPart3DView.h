@@ -1,0 +1,47 @@
+#pragma once
+
+#include "platform/visualization/KIVExtIVisu.h"
+
+class KIVModifyShowAttribut;
+class KIVModifyVisProperties;
+class KIVPrdObjectFunctorBase;
+
+/// The 3D view of a product: a bag at the product's position that holds its active components, its
+/// active representations and what the providers of its document add. Each occurrence has a bag of
+/// its own; the triangles of a shape are shared by all.
+///
+/// KIVAsmPart3DView.cpp builds and picks, KIVAsmPart3DViewChanges.cpp follows notifications.
+class KIVAsmPart3DView : public KIVExtIVisu {
+  KIV_CLASS(KIVAsmPart3DView)
+
+ public:
+  /// Null for a product that is inactive, unresolved, or left out by its scene.
+  KIVRep* BuildRep() override;
+  HRESULT BuildRepPath(const KIVPathElement& model, KIVRepPath& path) override;
+  /// E_FAIL for an inactive product, and for a path that ends at a reference.
+  HRESULT BuildHighlightLook(const KIVPathElement& selected, KIVRepPath& path) override;
+  HRESULT DecodeGraphic(const KIVPickPath& pick, KIVPathElement& model) override;
+  /// PrdGiveVisualChildren, each once.
+  KIVListPtrKIVBaseUnknown* GetChildrenList() override;
+
+  /// Changes the bag in place. A new look also reaches the instances that take theirs from here.
+  int ModifyRep(const KIVNotification& notification) override;
+  void SetAsmGraphicAttribute(KIVRep* rep, KIVVisPropertyType type,
+                              const KIVVisPropertiesValues& values) override;
+  void SetShowGraphicAttribute(KIVRep* rep, const KIVVisPropertiesValues& values) override;
+
+ protected:
+  /// A new bag for any product; null when it may not be shown.
+  KIVRep* BuildProductRep(KIVBaseUnknown* object, int = 0);
+
+ private:
+  static void Draw(KIV3DBagRep& bag, KIVBaseUnknown* object);
+  static void Place(KIV3DBagRep& bag, const KIVBaseUnknown* product);
+  static void DrawComponents(KIV3DBagRep& bag, KIVBaseUnknown* object);
+  static void DrawShapes(KIV3DBagRep& bag, KIVBaseUnknown* object);
+
+  bool FollowStructure(const KIVNotification& notification);
+  int FollowShow(const KIVModifyShowAttribut& change);
+  int FollowLook(const KIVModifyVisProperties& change);
+  void PushDown(KIVPrdObjectFunctorBase& toComponent, KIVPrdObjectFunctorBase& toProvided);
+};

@@ -1,0 +1,195 @@
+// How the bag of a product follows the changes of the structure and of its look.
+
+#include <memory>
+#include <vector>
+
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/visualization/KIVIAsmGraphicProperties.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVAsmPart3DView.h"
+#include "product/loading/PrdVisualChildren.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdObjectFunctors.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdScenes.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+/// The notification as one of this kind; null for any other.
+template <class Kind>
+Kind* As(const KIVNotification& notification) {
+  return dynamic_cast<Kind*>(const_cast<KIVNotification*>(&notification));
+}
+
+/// Empty for an object that is not drawn at present.
+KIVI3DGeoVisu_var ShownViewOf(const KIVBaseUnknown* object) {
+  const auto view = KIVI3DGeoVisu_var::Existing(object);
+  return view && view->GiveRep() ? view : nullptr;
+}
+
+void RemoveRepresentation(KIV3DBagRep& bag, KIVPrsUnVisuNotification& change) {
+  const auto representation = KIVIPrdRepresentation_var::Adopt(change.GetRep());
+  const KIVI3DGeoVisu_var view = ShownViewOf(representation);
+  if (!view) return;
+  bag.RemoveChild(view->GiveRep());
+  if (view->GiveRep()->GetNbParents() > 0) return;
+  if (const KIVIModelEvents_var events = KIVIProduct_var::Adopt(change.GetModifiedProduct())) {
+    events->Dispatch(KIVDelete(representation));
+  }
+}
+
+void RemoveComponents(KIVBaseUnknown* father, KIV3DBagRep& bag,
+                      const KIVListValKIVBaseUnknown_var& components) {
+  for (const KIVBaseUnknown_var& component : components) {
+    const KIVI3DGeoVisu_var view = ShownViewOf(component);
+    if (!view) continue;
+    if (KIVIsEnvSetOnce("KIVPrd_MlkVisuRep")) {
+      bag.RemoveChild(view->GiveRep());
+    } else {
+      (void)KIVPrdRealPrivateServices::DisconnectVisu(father, &bag, view->GiveRep(), view);
+    }
+  }
+}
+
+bool InheritsLook(const KIVIPrdLocalGraphicProperties_var& instance, KIVVisPropertyType type,
+                  int geometryType) {
+  KIVVisPropertiesValues values;
+  return instance && !SceneOf(instance.GetComponent()) &&
+         instance->GetLocalPropertiesAtt(values, type, geometryType, 0, 0) == KIVVisNotSet;
+}
+
+/// Hands the change of one property to the instances of the product, at every level, up to those
+/// that set the property themselves.
+void ReplayOnInstances(const KIVISpecObject_var& product, const KIVNotification& change,
+                       KIVVisPropertyType type, int geometryType) {
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(product));
+  for (KIVBaseUnknown_var instance; instances && SUCCEEDED(instances->Next(instance));) {
+    if (!InheritsLook(instance, type, geometryType)) continue;
+    if (const KIVI3DGeoVisu_var view = ShownViewOf(instance)) {
+      view->ModifyRep(change);  // which goes on with its own instances
+    } else {
+      ReplayOnInstances(instance, change, type, geometryType);
+    }
+  }
+}
+
+/// Tells the view of each object that it is shown or hidden, as the values say.
+class KIVPrdShowPropertyFunctor final : public KIVPrdObjectFunctorBase {
+ public:
+  explicit KIVPrdShowPropertyFunctor(const KIVVisPropertiesValues& values) : m_values(values) {}
+
+  HRESULT operator()(KIVBaseUnknown* object) override {
+    const KIVI3DGeoVisu_var view(object);
+    if (!view) return E_NOINTERFACE;
+    view->ModifyRep(
+        KIVModifyVisProperties(object, KIVPathElement(object), KIVVisGlobal, KIVVisShow, m_values));
+    return S_OK;
+  }
+
+ private:
+  const KIVVisPropertiesValues m_values;
+};
+
+}  // namespace
+
+int KIVAsmPart3DView::ModifyRep(const KIVNotification& notification) {
+  if (FollowStructure(notification)) return 1;
+  if (const auto* show = As<KIVModifyShowAttribut>(notification)) return FollowShow(*show);
+  if (const auto* look = As<KIVModifyVisProperties>(notification)) return FollowLook(*look);
+  return KIVExtIVisu::ModifyRep(notification);
+}
+
+/// False when the notification is left to the base.
+bool KIVAsmPart3DView::FollowStructure(const KIVNotification& notification) {
+  const KIV3DBagRep_var bag(GiveRep());
+  if (As<KIVPrdMovedNotification>(notification)) {
+    if (bag) Place(*bag, this);
+  } else if (auto* const hidden = As<KIVPrsUnVisuNotification>(notification)) {
+    if (bag) RemoveRepresentation(*bag, *hidden);
+  } else if (auto* const imported = As<KIVPrdMultiImportNotif>(notification)) {
+    if (!bag || !imported->GetNewChildren()) return true;
+    for (const KIVBaseUnknown_var& component : *imported->GetNewChildren()) {
+      if (!component) break;
+      Draw(*bag, component);
+    }
+  } else if (auto* const deleted = As<KIVPrdMultiDeleteNotif>(notification)) {
+    if (bag && deleted->GetOldChildren()) RemoveComponents(this, *bag, *deleted->GetOldChildren());
+  } else if (auto* const drag = As<KIVPrdBeginDragNotification>(notification)) {
+    if (bag) Place(*bag, KIVIProduct_var::Adopt(drag->GetModifiedProduct()));
+    return false;
+  } else {
+    return As<KIVPrdUpdateNotification>(notification) != nullptr;
+  }
+  return true;
+}
+
+int KIVAsmPart3DView::FollowShow(const KIVModifyShowAttribut& change) {
+  KIVExtIVisu::ModifyRep(change);
+  if (KIVPrdDevelFlags::NewGraphicProperties()) {
+    ReplayOnInstances(this, change, KIVVisShow, KIVVisGlobal);
+    return 1;
+  }
+  KIVVisPropertiesValues values;
+  values.SetShowAttr(change.GetShowAttribut());
+  KIVPrdShowPropertyFunctor toComponent(values);
+  KIVPrdShowAttributFunctor toProvided(&change, &IID_KIVI3DGeoVisu);
+  PushDown(toComponent, toProvided);
+  return 1;
+}
+
+int KIVAsmPart3DView::FollowLook(const KIVModifyVisProperties& change) {
+  const KIVVisPropertyType type = change.GetPropertyType();
+  const int geometryType = change.GetGeometryType();
+  if (!KIVPrdDevelFlags::NewGraphicProperties()) {
+    if (type != KIVVisShow) return KIVExtIVisu::ModifyRep(change);
+    KIVPrdShowPropertyFunctor toChild(change.GetValues());
+    PushDown(toChild, toChild);
+    KIVExtIVisu::ModifyRep(change);
+    return 1;
+  }
+
+  KIVExtIVisu::ModifyRep(change);
+  if (type != KIVVisAll) {
+    ReplayOnInstances(this, change, type, geometryType);
+    return 1;
+  }
+  for (const KIVVisPropertyType one : KIVVisTypesOf(geometryType)) {
+    if (!change.GetValues().Has(one)) continue;
+    const KIVModifyVisProperties part(change.GetObject(), change.GetPath(), geometryType, one,
+                                      change.GetValues());
+    ReplayOnInstances(this, part, one, geometryType);
+  }
+  return 1;
+}
+
+/// With the older graphic properties, an assembly without a shape hides by hiding its children.
+void KIVAsmPart3DView::PushDown(KIVPrdObjectFunctorBase& toComponent,
+                                KIVPrdObjectFunctorBase& toProvided) {
+  const KIVIAsmGraphicProperties_var properties(this);
+  if (!properties || properties->ShowsShape()) return;
+  for (const KIVIProduct_var& component : PrdListChildren(this)) {
+    (void)toComponent(component.GetComponent());
+  }
+  PrdForEachProvidedChild(GetImpl(), [&](KIVBaseUnknown* child) { (void)toProvided(child); });
+}
+
+void KIVAsmPart3DView::SetAsmGraphicAttribute(KIVRep* rep, KIVVisPropertyType type,
+                                              const KIVVisPropertiesValues& values) {
+  if (!rep) return;
+  KIVExtIVisu::SetAsmGraphicAttribute(rep, type, values);
+  int isImposed = 0;
+  if ((type == KIVVisAll || type == KIVVisInheritance) &&
+      SUCCEEDED(values.GetInheritance(KIVVisColor, isImposed)) && isImposed) {
+    rep->SetInheritanceMode(KIVRep::ImposesColor | KIVRep::ImposesOnAllLevels);
+  }
+}
+
+void KIVAsmPart3DView::SetShowGraphicAttribute(KIVRep* rep, const KIVVisPropertiesValues& values) {
+  const KIVIAsmGraphicProperties_var older(this);
+  if (!older || older->ShowsShape()) KIVExtIVisu::SetShowGraphicAttribute(rep, values);
+}

@@ -1,0 +1,162 @@
+// Colour, visibility and the like. A product has the properties of its scene, else its own, else
+// those of what it was made from.
+
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecObjServices.h"
+#include "platform/visualization/KIVExtIVisProperties.h"
+#include "platform/visualization/KIVIAsmGraphicProperties.h"
+#include "product/documents/KIVPSPlixorServicesHWD.h"
+#include "product/events/KIVPrdInstantiationScope.h"
+#include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/services/PrdAttributeLog.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdScenes.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+bool UsesOlderProperties() { return !KIVPrdDevelFlags::NewGraphicProperties(); }
+
+int AnswersOlderProperties(KIVBaseUnknown*) { return UsesOlderProperties(); }
+
+bool IsNonRecursive() { return KIVPSPlixorServicesHWD::GetNonRecursiveHWDMode() == 1; }
+
+HRESULT ReadScene(KIVBaseUnknown* product, KIVVisPropertiesValues& values, KIVVisPropertyType type,
+                  int geometryType, unsigned sub, int flag) {
+  const KIVITransientModel_var scene = SceneOf(product);
+  return scene ? scene->GetPropertiesAtt(product, values, type, geometryType, sub, flag) : E_FAIL;
+}
+
+HRESULT ReadReference(const KIVISpecObject_var& product, KIVVisPropertiesValues& values,
+                      KIVVisPropertyType type, int geometryType, unsigned sub, int flag) {
+  const KIVIVisProperties_var reference = KIVSpecObjServices::GetConcreteReference(product);
+  return reference ? reference->GetPropertiesAtt(values, type, geometryType, sub, flag)
+                   : KIVVisNotSet;
+}
+
+}  // namespace
+
+class KIVPrdGraphicProperties final : public KIVExtIVisProperties {
+  KIV_CLASS(KIVPrdGraphicProperties)
+
+ public:
+  HRESULT GetPropertiesAtt(KIVVisPropertiesValues& values, KIVVisPropertyType type,
+                           int geometryType, unsigned sub, int flag) override {
+    const HRESULT ofScene = ReadScene(GetImpl(), values, type, geometryType, sub, flag);
+    if (SUCCEEDED(ofScene)) return ofScene;
+
+    const bool inherits =
+        !UsesOlderProperties() && (type == KIVVisInheritance || !IsNonRecursive());
+    if (inherits && type == KIVVisAll) {
+      if (KIVVisTypesOf(geometryType).empty()) return ofScene;
+      return ReadGroup(values, geometryType, sub, flag);
+    }
+    const HRESULT own =
+        KIVExtIVisProperties::GetPropertiesAtt(values, type, geometryType, sub, flag);
+    if (!inherits || own != KIVVisNotSet) return own;
+    return ReadReference(this, values, type, geometryType, sub, flag);
+  }
+
+  HRESULT SetPropertiesAtt(const KIVVisPropertiesValues& values, KIVVisPropertyType type,
+                           int geometryType, unsigned sub, int flag) override {
+    const bool isCopy = KIVPrdInstantiationScope::IsOpen();
+    const bool isShowChange = type == KIVVisShow && !isCopy;
+    HRESULT result = E_FAIL;
+    if (const KIVITransientModel_var scene = SceneOf(GetImpl())) {
+      result = scene->SetPropertiesAtt(GetImpl(), values, type, geometryType, sub, flag);
+      if (isShowChange && PushDownShow(values, geometryType, sub, flag)) result = S_OK;
+      if (SUCCEEDED(result)) return result;
+    }
+
+    if (!UsesOlderProperties()) {
+      if (isCopy) return result;  // an instance inherits its look: nothing is copied into it
+      if (IsTorvelQ9(this)) {
+        (void)LogAttModifForTorvelQ9(this, std::to_string(type).c_str(), PdmGraphic);
+      }
+    }
+    result = KIVExtIVisProperties::SetPropertiesAtt(values, type, geometryType, sub, flag);
+    if (!isShowChange) return result;
+    KIVSpecObjServices::ChronoTop(KIVISpecObject_var(this), 1);
+    return PushDownShow(values, geometryType, sub, flag) ? S_OK : result;
+  }
+
+  HRESULT IsPropertyDefined(int geometryType, KIVVisPropertyType type) override {
+    const bool isLeftOut = type == KIVVisPropertyType{6} || type == KIVVisPropertyType{10};
+    return geometryType == KIVVisGlobal && isLeftOut ? E_FAIL : S_OK;
+  }
+
+  /// 1 when the product has a representation.
+  static int ShowsShape(const KIVIProduct_var& product) {
+    return product->GetReferenceProduct() && SUCCEEDED(product->IsAssociatedToShape("Any"));
+  }
+
+ private:
+  /// Each source overwrites the weaker ones, so that a group takes one read of each feature.
+  HRESULT ReadGroup(KIVVisPropertiesValues& values, int geometryType, unsigned sub, int flag) {
+    HRESULT result = ReadReference(this, values, KIVVisAll, geometryType, sub, flag);
+    if (FAILED(result)) return E_FAIL;
+    if (KIVExtIVisProperties::GetPropertiesAtt(values, KIVVisAll, geometryType, sub, flag) ==
+        S_OK) {
+      result = S_OK;
+    }
+    for (const KIVVisPropertyType type : KIVVisTypesOf(geometryType)) {
+      if (ReadScene(GetImpl(), values, type, geometryType, sub, flag) == S_OK) result = S_OK;
+    }
+    return result;
+  }
+
+  /// With the older properties, an assembly without a shape hides by hiding its components. False
+  /// when there is none to hide.
+  bool PushDownShow(const KIVVisPropertiesValues& values, int geometryType, unsigned sub,
+                    int flag) {
+    const KIVIAsmGraphicProperties_var older(this);
+    if (!older || older->ShowsShape()) return false;
+    const std::vector<KIVIProduct_var> components = PrdListChildren(this);
+    for (const KIVIVisProperties_var component : components) {
+      (void)component->SetPropertiesAtt(values, KIVVisShow, geometryType, sub, flag);
+    }
+    return !components.empty();
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdGraphicProperties, KIVExtIVisProperties, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIVisProperties, KIVPrdGraphicProperties)
+
+class KIVPrdGraphicPropertiesOld final : public KIVExtIAsmGraphicProperties {
+  KIV_CLASS(KIVPrdGraphicPropertiesOld)
+
+ public:
+  int ShowsShape() override {
+    const KIVIProduct_var product(this);
+    if (product->GetReferenceProduct()) return KIVPrdGraphicProperties::ShowsShape(product);
+    return KIVPrdNewVisuMode() && !KIVPrdIsABrokenProduct(product);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdGraphicPropertiesOld, KIVExtIAsmGraphicProperties, KIVCodeExtension,
+                 "ASMPRODUCT")
+KIV_TIE_IF(KIVIAsmGraphicProperties, KIVPrdGraphicPropertiesOld, AnswersOlderProperties)
+
+class KIVPrdLocalGraphicProperties final : public KIVExtIVisProperties,
+                                           public KIVIPrdLocalGraphicProperties {
+  KIV_CLASS(KIVPrdLocalGraphicProperties)
+
+ public:
+  HRESULT GetLocalPropertiesAtt(KIVVisPropertiesValues& values, KIVVisPropertyType type,
+                                int geometryType, unsigned sub, int flag) override {
+    const HRESULT ofScene = ReadScene(GetImpl(), values, type, geometryType, sub, flag);
+    if (SUCCEEDED(ofScene)) return ofScene;
+
+    const HRESULT own = GetPropertiesAtt(values, type, geometryType, sub, flag);
+    if (UsesOlderProperties() || IsNonRecursive()) return own;
+    if (type == KIVVisAll) return KIVVisTypesOf(geometryType).empty() ? ofScene : own;
+    if (own == KIVVisNotSet) (void)ReadReference(this, values, type, geometryType, sub, flag);
+    return own;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdLocalGraphicProperties, KIVExtIVisProperties, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIPrdLocalGraphicProperties, KIVPrdLocalGraphicProperties)

@@ -1,0 +1,32 @@
+#include "product/services/PrdAttributeLog.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "product/interfaces/KIVIPDMId.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPDMObject.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+bool IsTorvelQ9(const KIVIProduct_var& product) {
+  const KIVDocument* const document = PrdDocumentOf(product);
+  const KIVIDocEnvironment* const environment = document ? document->GetDocEnvironment() : nullptr;
+  return environment && environment->IsAKindOf("TORVEL5");
+}
+
+HRESULT LogAttModifForTorvelQ9(const KIVIProduct_var& product, const KIVUnicodeString& attribute,
+                               KIVPDMModType type) {
+  HRESULT result = E_FAIL;
+  for (const KIVIProduct_var& instance : PrdListVisualizableInstances(product)) {
+    const KIVIPDMLog_var log = PrdDocumentOf(instance);
+    const KIVIPDMObject_var managed(instance);
+    KIVIPDMId_var identifier;
+    if (!log || !managed || FAILED(managed->GetIdentifier(identifier.Out())) || !identifier)
+      continue;
+    (void)log->LogModification(instance, type, attribute);
+    result = S_OK;
+  }
+  return result;
+}
