@@ -15,4 +15,7 @@ class KIVPrdInputProxy : public KIVSpecProxy {
   /// An empty one, which only computes stamps.
   KIVPrdInputProxy();
   KIVPrdInputProxy(KIVILinkableObject_var target, KIVIContainer_var container);
+
+  /// A target that is seen through an instance is stamped like the object behind it.
+  _SEQUENCE_octet ComputeTimeStampOnLinkable(const KIVILinkableObject_var& target) override;
 };

@@ -45,7 +45,7 @@ class KIVPrdProxyServices {
   /// Lets go of the proxies whose release was put off.
   static void ClearProxies();
 
-  /// Deletes the proxy feature itself.
+  /// Gives up the use of the single proxy and unsets "_ToProxy", whatever it holds.
   static void TotallyRemoveProxyForCtxInput(KIVISpecAttrAccess_var owner);
 
   // Proxy connectors (KIVPrdProxyServicesConnectors.cpp).

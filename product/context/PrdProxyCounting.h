@@ -1,6 +1,7 @@
 #pragma once
 
-// Counts the module's uses of a proxy. E_FAIL for a null proxy or owner.
+// Counts the module's uses of a proxy, which removes itself with the last one. Undoable. E_FAIL for
+// a null proxy or owner. After a release the caller takes the proxy out of the attribute.
 
 #include "platform/system/KIVBaseUnknown.h"
 

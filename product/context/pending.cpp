@@ -45,36 +45,6 @@ void KIVPrdInputAdapter::Reconnect() {}
 
 void KIVPrdInputAdapter::GetInformation(KIVUnicodeString&, KIVUnicodeString&, KIVUnicodeString&) {}
 
-HRESULT KIVPrdProxyServices::CreateProxy(KIVILinkableObject_var, KIVIProduct*, KIVIContainer_var,
-                                         KIVILinkableObject**) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdProxyServices::AddProxyToFeature(KIVILinkableObject_var, KIVIProduct*,
-                                               KIVIContainer_var, KIVISpecAttrAccess_var,
-                                               KIVISpecAttrKey*, unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdProxyServices::StoreProxy(KIVISpecAttrAccess*, KIVILinkableObject_var,
-                                        KIVISpecAttrKey*, unsigned char) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdProxyServices::StoreHasProxy(KIVISpecAttrAccess*) { return E_NOTIMPL; }
-
-HRESULT KIVPrdProxyServices::GetProxyReferenceObject(KIVISpecAttrAccess*, KIVIProxyObject*&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess*, unsigned char) { return E_NOTIMPL; }
-
-HRESULT KIVPrdProxyServices::RemoveAProxyInList(KIVISpecAttrAccess*, int) { return E_NOTIMPL; }
-
-void KIVPrdProxyServices::ClearProxies() {}
-
-void KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(KIVISpecAttrAccess_var) {}
-
 HRESULT KIVPrdProxyServices::GetCtorFromProxyCtor(KIVIConnector*, KIVIConnector*&) {
   return E_NOTIMPL;
 }
@@ -96,53 +66,10 @@ HRESULT KIVPrdProxyServices::CreateCtorProxyForPublication(KIVISpecObject*, KIVI
 void KIVPrdProxyServices::AddProxyAndContainer(KIVIConnector_var, const KIVIContainer_var&,
                                                KIVISpecObject_var) {}
 
-int KIVPrdProxyServices::CheckConsistencyOfProxyAndConnector(KIVISpecAttrAccess_var,
-                                                             KIVListValKIVBaseUnknown_var&) {
-  return 2;
-}
-
-int KIVPrdProxyServices::CheckAndCleanProxy(KIVISpecAttrAccess_var) { return 2; }
-
-void KIVPrdProxyServices::GetImpactedCFForReprox(KIVIProduct*, KIVIProduct*,
-                                                 KIVListValKIVBaseUnknown_var&) {}
-
-void KIVPrdProxyServices::ReproxAfterReplace(KIVIProduct*, KIVIProduct*,
-                                             KIVListValKIVBaseUnknown_var&) {}
-
-HRESULT KIVPrdProxyServices::ProxifyOnTheFly_ConnectorsFamily(KIVISpecAttrAccess*, KIVIProduct*) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdProxyServices::ProxifyOnTheFly_Product(KIVIProduct*) { return E_NOTIMPL; }
-
-HRESULT KIVPrsProxyServices::GetCtorProxyCont(KIVIProduct*, unsigned char, KIVIContainer*&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrsProxyServices::GetProxyLinkCount(const KIVDocument*, const KIVIDocId*, int&) {
-  return E_NOTIMPL;
-}
-
-HRESULT AddRefAProxy(KIVIProxyObject*) { return E_NOTIMPL; }
-
-HRESULT ReleaseAProxy(const KIVISpecAttrAccess_var&, const KIVISpecAttrKey_var&, const int&) {
-  return E_NOTIMPL;
-}
-
-HRESULT ReleaseAllProxies(const KIVISpecAttrAccess_var&, const KIVISpecAttrKey_var&) {
-  return E_NOTIMPL;
-}
-
 HRESULT KIVPrdCtxLinkServices::ChangeContext(KIVIProduct_var&) { return E_NOTIMPL; }
 
 KIV_DEFINE_CLASS(KIVPrdCxModification, KIVSpecModification, KIVImplementation)
 
 KIVPrdCxModification::KIVPrdCxModification(KIVBaseUnknown*, int) {}
-
-KIV_DEFINE_CLASS(KIVPrdInputProxy, KIVSpecProxy, KIVImplementation)
-
-KIVPrdInputProxy::KIVPrdInputProxy() {}
-
-KIVPrdInputProxy::KIVPrdInputProxy(KIVILinkableObject_var, KIVIContainer_var) {}
 
 KIVDocument* GetDocumentPointedByNthCtxRepo(int, KIVBaseUnknown*) { return nullptr; }

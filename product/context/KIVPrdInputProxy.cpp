@@ -1,0 +1,64 @@
+#include "product/context/KIVPrdInputProxy.h"
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/exchange/KIVIAccessReferenceObject.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIProxyFactory.h"
+#include "platform/feature/KIVSpecProxyManager.h"
+#include "platform/system/KIVObject.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
+
+KIV_DEFINE_CLASS(KIVPrdInputProxy, KIVSpecProxy, KIVImplementation)
+
+KIVPrdInputProxy::KIVPrdInputProxy() = default;
+
+KIVPrdInputProxy::KIVPrdInputProxy(KIVILinkableObject_var target, KIVIContainer_var container)
+    : KIVSpecProxy(target, container, "PrdInputProxy") {}
+
+_SEQUENCE_octet KIVPrdInputProxy::ComputeTimeStampOnLinkable(const KIVILinkableObject_var& target) {
+  KIVBaseUnknown_var behind;
+  if (const KIVIAccessReferenceObject_var access = target) {
+    std::ignore = access->GetReferenceObject(behind);
+  }
+  const KIVILinkableObject_var reference(behind);
+  return KIVSpecProxy::ComputeTimeStampOnLinkable(reference ? reference : target);
+}
+
+/// Gives stored proxies the object that computes their stamps.
+class KIVPrdInputProxyExt final : public KIVICreateInstance {
+  KIV_CLASS(KIVPrdInputProxyExt)
+
+ public:
+  HRESULT CreateInstance(void** out) override {
+    if (!out) return E_FAIL;
+    *out = static_cast<KIVBaseUnknown*>(new KIVPrdInputProxy());
+    return S_OK;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdInputProxyExt, KIVBaseUnknown, KIVCodeExtension, "KIVPrdInputProxy")
+KIV_TIE(KIVICreateInstance, KIVPrdInputProxyExt)
+
+/// The proxy of a contextual input stands for the object behind the input's connector.
+class KIVPrdCtxInputProxyFactory final : public KIVIProxyFactory {
+  KIV_CLASS(KIVPrdCtxInputProxyFactory)
+
+ public:
+  HRESULT Reserved() override { return E_NOTIMPL; }
+
+  HRESULT CreateProxy(const KIVIContainer_var& container, KIVIProxyObject*& proxy) override {
+    if (!container) return E_POINTER;
+    const KIVIPrdContextInput_var input(this);
+    KIVBaseUnknown_var object;
+    if (!input || FAILED(input->GetObject(object.Out()))) return E_FAIL;
+    const KIVIConnector_var connector(object);
+    const KIVILinkableObject_var target = connector ? connector->GiveReferenceObject() : nullptr;
+    if (!target) return E_FAIL;
+    if (SUCCEEDED(IsProxyAlreadyThere(container, target, proxy))) return S_FALSE;
+    return KIVNew<KIVPrdInputProxy>(target, container)->CreateFeature(proxy);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdCtxInputProxyFactory, KIVBaseUnknown, KIVCodeExtension, "PRDCTXINPUT")
+KIV_TIE(KIVIProxyFactory, KIVPrdCtxInputProxyFactory)
