@@ -45,27 +45,6 @@ void KIVPrdInputAdapter::Reconnect() {}
 
 void KIVPrdInputAdapter::GetInformation(KIVUnicodeString&, KIVUnicodeString&, KIVUnicodeString&) {}
 
-HRESULT KIVPrdProxyServices::GetCtorFromProxyCtor(KIVIConnector*, KIVIConnector*&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdProxyServices::GetProxyObjectFromCtor(KIVIConnector*, KIVIProxyObject*&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdProxyServices::CreateProxyForConnector(KIVISpecAttrAccess*, KIVISpecAttrKey*, int,
-                                                     KIVBaseUnknown**) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdProxyServices::CreateCtorProxyForPublication(KIVISpecObject*, KIVIPrdObjectPublisher*,
-                                                           KIVUnicodeString, KIVIConnector*&) {
-  return E_NOTIMPL;
-}
-
-void KIVPrdProxyServices::AddProxyAndContainer(KIVIConnector_var, const KIVIContainer_var&,
-                                               KIVISpecObject_var) {}
-
 HRESULT KIVPrdCtxLinkServices::ChangeContext(KIVIProduct_var&) { return E_NOTIMPL; }
 
 KIV_DEFINE_CLASS(KIVPrdCxModification, KIVSpecModification, KIVImplementation)

@@ -13,6 +13,10 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   KIV_CLASS(KIVGeoSynchronizeAdapter)
 
  public:
+  /// Modes of UnsetSynchronizationStatus. After an undo or redo nothing is known any more.
+  static constexpr int kGeometryChanged = 0;
+  static constexpr int kAfterReplay = 17;
+
   /// The geometry, with a reference; the default asks the connector. E_FAIL when there is none.
   virtual HRESULT RetrievePointedObject(KIVILinkableObject*& object);
 
@@ -35,6 +39,9 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   /// False after the last one.
   virtual unsigned char NextStamp() = 0;
 
+  /// The result of the last check.
+  KIVPrsGeoInternalState GetCheckState() const { return m_state; }
+
   /// Forgets the result of the last check.
   void ResetGeoWasChecked(int unused);
 
@@ -47,4 +54,24 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   HRESULT ManageSynchronizationWhenBroken(KIVILinkableObject* pointed) override;
   void UnsetSynchronizationStatus(unsigned char geometryAvailable, int mode) override;
   unsigned char GetGeometryAvailably() override;
+
+ protected:
+  /// Reads the last answer, takes the geometry's stamp over, checks the stored stamps against it,
+  /// or marks them all. Once there is an answer, only taking over does more than give it.
+  HRESULT SynchroGeo(KIVPrsSynchroOperation operation, KIVPrsGeoSynchroState& answer);
+
+  /// Marks every stored stamp as out of step, except during an undo or redo.
+  void ResetGeomStatus(int mode);
+
+  KIVPrsGeoInternalState m_state = PrsGeoNotChecked;
+  int m_cursor = 0;  ///< For the derived class alone.
+
+ private:
+  HRESULT VisitStamps(KIVPrsSynchroOperation operation, int current, KIVPrsGeoSynchroState& answer);
+  void CheckAfresh(KIVPrsSynchroOperation operation);
+  void MarkStamp();
+  /// 0 for none.
+  int StampOf(KIVILinkableObject* pointed);
+
+  bool m_isGeometryAvailable = true;
 };

@@ -5,16 +5,19 @@
 #include "product/interfaces/KIVPrdTypes.h"
 
 class KIVIConnectable;
-class KIVIConnector;
 class KIVIContainer;
 class KIVILinkableObject;
 class KIVIProxyObject;
 class KIVISpecAttrKey;
 
+KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVPrdVirtualLinkAdapter)
 
 /// Base of the features that keep a virtual link in one of their attributes. A derived class is
-/// tied to the interfaces it answers.
+/// tied to the interfaces it answers. Keys are borrowed.
+///
+/// Resolving the path enters the link among the inverse links of its virtual connector. It leaves
+/// them when its path changes, in whichever way, and when it is removed or unloaded.
 class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLink {
   KIV_CLASS(KIVPrdVirtualLinkAdapter)
 
@@ -55,4 +58,22 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
  protected:
   /// The number of instance steps; -1 and E_FAIL without a path.
   HRESULT GetDepth(int& depth);
+
+  /// E_FAIL without a path.
+  HRESULT GetPointingAttributeValue(KIVISpecAttrKey* key, KIVUnicodeString& path);
+
+  /// Stores the path, for the link's instances too, and resolves it.
+  HRESULT SetPointingAttributeValue(KIVISpecAttrKey* key, const KIVUnicodeString& path,
+                                    KIVIProduct* relay);
+
+ private:
+  // Null or empty when there is none.
+  KIVISpecAttrKey* PointingKey();
+  KIVISpecAttrKey* ProxyKey() const;
+  KIVUnicodeString Path();
+  KIVIConnector_var Resolve();
+
+  void LeaveConnector();
+  HRESULT KeepProxyOf(KIVILinkableObject* target, KIVIContainer* container, KIVIProduct* product);
+  void TrySubstituteProxyCtorToVCtor(KIVIConnector_var& connector);
 };

@@ -2,14 +2,22 @@
 
 #include "platform/feature/KIVSpecModification.h"
 
-class KIVIConnector;
-
+KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVProdUndoConnector)
 
-/// Undo record: restores the synchronisation state of a connector.
+/// Undo record: after an undo or a redo the connector checks its geometry afresh, whatever its
+/// state was when the record was made.
 class KIVProdUndoConnector : public KIVSpecModification {
   KIV_CLASS(KIVProdUndoConnector)
 
  public:
   KIVProdUndoConnector(KIVIConnector* connector, int state);
+
+  void mRedo(int, KIVSetSpec&) override { UnsetStatus(); }
+  void mRefuse(KIVSetSpec&) override { UnsetStatus(); }
+
+ private:
+  void UnsetStatus();
+
+  KIVIConnector_var m_connector;
 };

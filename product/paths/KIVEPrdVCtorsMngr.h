@@ -1,0 +1,55 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "product/interfaces/KIVIPrdVCtorsMngr.h"
+#include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/paths/KIVPrdStep.h"
+#include "product/paths/KIVPrdVConnector.h"
+
+/// Keeps the virtual connectors of a product by name, and is its "VirtualCtor" step. Any name that
+/// a path brings gets a connector, whether its target can be reached or not.
+class KIVEPrdVCtorsMngr final : public KIVPrdStep,
+                                public KIVITechnoLinkableVirtualCtor,
+                                public KIVIPrdVCtorsMngr {
+  KIV_CLASS(KIVEPrdVCtorsMngr)
+
+ public:
+  /// Also rewrites the paths that end at the connector. One whose new name does not resolve is
+  /// dropped instead, and the paths stay.
+  HRESULT RenameVirtualConnector(KIVPrdVConnector* connector, const KIVUnicodeString& name);
+
+  // KIVIPrdVConnectors
+  HRESULT RetrieveConnector(KIVIConnector*& connector, KIVILinkableObject* object,
+                            int mode) override;
+  HRESULT ListConnectors(KIVListValKIVBaseUnknown_var& list, int kind) override;
+  HRESULT RemoveVirtualConnectors() override;
+  HRESULT ManageCBModifGeo(int mode) override;
+
+  // The step. All the rest of a path is one name.
+  HRESULT GetName(IUnknown* object, KIVWChar** name) override;
+  HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override;
+  HRESULT GetObject(const KIVWChar* text, GUID iid, IUnknown** object) override {
+    return GetNamedObject(text, iid, object);
+  }
+  HRESULT GetPathObject(const KIVWChar* text, GUID iid, KIVListPtrKIVITechnoLinkable&,
+                        IUnknown** object) override {
+    return GetNamedObject(text, iid, object);
+  }
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+ private:
+  std::u16string_view Protocol() const override { return u"VirtualCtor"; }
+
+  KIVPrdVConnector_var Find(const KIVUnicodeString& name) const;
+  /// The newest one whose target is the object.
+  KIVPrdVConnector_var FindOn(KIVILinkableObject* object) const;
+  KIVPrdVConnector_var Make(const KIVUnicodeString& name);
+  /// Does nothing when its name is taken.
+  void Insert(const KIVPrdVConnector_var& connector);
+  void TakeOut(const KIVPrdVConnector_var& connector);
+
+  KIVListValKIVPrdVConnector_var m_connectors;  ///< Oldest first.
+  std::unordered_map<KIVUnicodeString, KIVPrdVConnector*> m_byName;
+};

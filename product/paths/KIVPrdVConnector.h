@@ -1,0 +1,108 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnector.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIPrsConnectorAdv.h"
+#include "product/interfaces/KIVIVirtualConnector.h"
+
+KIV_DECLARE(KIVPrdVConnector)
+
+/// Stands, inside a product, for geometry, a parameter or the product itself, also while the
+/// target is not loaded. Its name is the path from the product to the target; it resolves that
+/// again whenever the target is missing, and passes the target's changes on to the links that end
+/// here. Made and kept by the product's KIVEPrdVCtorsMngr; never stored.
+class KIVPrdVConnector final : public KIVIConnector,
+                               public KIVICstChanged,
+                               public KIVIPrdGhost,
+                               public KIVIPrsConnectorAdv,
+                               public KIVIVirtualConnector {
+  KIV_CLASS(KIVPrdVConnector)
+
+ public:
+  KIVPrdVConnector(KIVIProduct_var product, KIVUnicodeString name, int number);
+
+  /// It is a null object when its product is.
+  int IsNull() const override { return m_product->IsNull(); }
+  bool IsAlive() { return IsActiveInStructure(); }
+
+  const KIVUnicodeString& GetName() const { return m_name; }
+  /// For the manager alone. Answers how the new name resolves.
+  HRESULT SetName(const KIVUnicodeString& name);
+  /// As last resolved, also while it counts as lost; may be empty.
+  const KIVILinkableObject_var& GetTarget() const { return m_target; }
+
+  /// Start and stop watching the target, and warn the users. E_UNEXPECTED when there is nothing to
+  /// watch.
+  HRESULT AddCBModifGeo();
+  void RemoveCBModifGeo();
+  /// Stops watching without a warning.
+  void Unsubscribe();
+
+  // KIVIVirtualConnector
+  unsigned char IsTargetLost() override { return m_isTargetLost; }
+  HRESULT SetTargetLost(unsigned char lost) override;
+  HRESULT ResolveTarget() override;
+  void Reserved() override {}
+  int GetNumber() override { return m_number; }
+
+  // KIVIConnector
+  KIVIConnectable_var GiveAssociatedConnectable() override;
+  void SetConnectorElement(const KIVILinkableObject_var& element) override;
+  KIVUnicodeString GiveConnectorType() override { return {}; }
+  KIVListValKIVBaseUnknown_var* ListConnections() override;
+  KIVListValKIVUnicodeString* ListFamilies() override { return nullptr; }
+  KIVMathTransformation* GiveContext() override;
+  KIVListValKIVBaseUnknown_var Evaluate(const char* interfaceName,
+                                        KIVMathTransformation* context) override;
+  KIVILinkableObject_var GiveReferenceObject() override;
+
+  // KIVICstChanged: each is passed on to the connections, inputs and links that end here.
+  void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
+  void OnConnectorRemoved(KIVIConnector* connector) override;
+  void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
+  void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override;
+  void OnInit(KIVIConnector*) override;
+
+  // KIVIPrdGhost: it follows its product.
+  unsigned char IsActiveInStructure() override;
+  unsigned char IsActive() override;
+  HRESULT Deactivate() override { return E_NOTIMPL; }
+  HRESULT Activate() override { return E_NOTIMPL; }
+  HRESULT ListChildren(unsigned char, const char*, KIVListValKIVBaseUnknown_var*&) override {
+    return E_NOTIMPL;
+  }
+  HRESULT ListAllChildren(unsigned char, const char*, KIVListValKIVBaseUnknown_var*&) override {
+    return E_NOTIMPL;
+  }
+
+  // KIVIPrsConnectorAdv
+  void SetFrozen(unsigned char frozen) override { m_isFrozen = frozen; }
+  unsigned char IsFrozen() override { return m_isFrozen; }
+  unsigned char IsWatchful() override { return m_subscription != 0; }
+  HRESULT WatchGeometry(KIVILinkableObject*, unsigned char watch) override;
+  void SendCBWarning() override;
+
+ private:
+  void SetTarget(const KIVILinkableObject_var& target);
+  /// Whether the work mode lets geometry be reached.
+  bool IsInDesignMode() const;
+  HRESULT Subscribe();
+  void OnTargetEvent(KIVNotification* notification);
+  void TellUsers(const std::function<void(KIVICstChanged&)>& tell);
+
+  const KIVIProduct_var m_product;
+  KIVUnicodeString m_name;
+  KIVILinkableObject_var m_target;
+  const int m_number;
+  int m_subscription = 0;
+  bool m_isTargetLost = true;
+  bool m_isFrozen = false;
+};
+
+/// The objects in the dated inverse links of a connector, as a list of the caller's own.
+KIVListValKIVBaseUnknown_var PrdListDatedLinks(const KIVBaseUnknown* connector);

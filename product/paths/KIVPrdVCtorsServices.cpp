@@ -1,0 +1,100 @@
+#include "product/paths/KIVPrdVCtorsServices.h"
+
+#include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/interfaces/KIVIDatedInverseLinks.h"
+#include "product/interfaces/KIVIPrdVCtorsMngr.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/paths/KIVPrdVConnector.h"
+
+namespace {
+
+/// Empty for a product that never had a virtual connector, as most have not. These services run
+/// for whole structures, and must not give each product a manager.
+KIVIPrdVCtorsMngr_var ManagerOf(KIVIProduct* product) {
+  return KIVIPrdVCtorsMngr_var::Existing(product);
+}
+
+HRESULT BreakLinksTo(KIVIConnector* connector) {
+  HRESULT result = S_OK;
+  for (const KIVIVirtualLink_var link : PrdListDatedLinks(connector)) {
+    if (link && link->SetState(KIVVirtualLinkUnresolved) != S_OK) result = E_FAIL;
+  }
+  return result;
+}
+
+}  // namespace
+
+HRESULT KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct* product, unsigned char breakLinks,
+                                                unsigned char removeProxies,
+                                                unsigned char clearManager) {
+  if (!product) return E_INVALIDARG;
+  const KIVIPrdVCtorsMngr_var manager = ManagerOf(product);
+  if (!manager) return clearManager ? S_OK : S_FALSE;
+
+  KIVListValKIVBaseUnknown_var connectors;
+  HRESULT result = manager->ListConnectors(connectors, /*kind=*/1);
+  for (const KIVPrdVConnector_var connector : connectors) {
+    result = connector->SetTargetLost(1);
+    connector->OnConnectorRemoved(nullptr);
+    if (removeProxies) result = RemoveProxyForVCtor(connector);
+    if (breakLinks) result = BreakLinksTo(connector);
+    connector->OnConnectorRemoved(nullptr);  // again, for users that looked at their proxies
+  }
+  return clearManager ? manager->RemoveVirtualConnectors() : result;
+}
+
+HRESULT KIVPrdVCtorsServices::GetListConnectors(KIVISpecAttrAccess* link,
+                                                KIVListValKIVBaseUnknown_var*& connectors) {
+  if (!link) return E_INVALIDARG;
+  if (!connectors) connectors = new KIVListValKIVBaseUnknown_var;
+  const KIVIVirtualLink_var virtualLink(link);
+  if (!virtualLink) return E_NOINTERFACE;
+  KIVIConnector_var connector;
+  const HRESULT result = virtualLink->GetVirtualConnector(connector.Out(), /*substituteProxies=*/1);
+  if (connector) connectors->Append(connector);
+  return result;
+}
+
+HRESULT KIVPrdVCtorsServices::ManageVCtorsCBModifGeo(KIVIProduct* product, int mode) {
+  if (!product) return E_INVALIDARG;
+  const KIVIPrdVCtorsMngr_var manager = ManagerOf(product);
+  if (manager && mode >= 0 && mode <= 2) (void)manager->ManageCBModifGeo(mode + 1);
+  return S_OK;
+}
+
+HRESULT KIVPrdVCtorsServices::RemoveProxyForVCtor(KIVIConnector* connector) {
+  if (!connector) return E_INVALIDARG;
+  if (!connector->Answers<KIVIDatedInverseLinks>()) return E_NOINTERFACE;
+  HRESULT result = S_OK;
+  for (const KIVISpecAttrAccess_var owner : PrdListDatedLinks(connector)) {
+    result = KIVPrdProxyServices::RemoveProxy(owner, /*list=*/1);
+    if (FAILED(result)) result = KIVPrdProxyServices::RemoveProxy(owner, /*list=*/0);
+  }
+  return result;
+}
+
+HRESULT KIVPrdVCtorsServices::RemoveVCtors(KIVIProduct* product) {
+  if (!product) return E_INVALIDARG;
+  if (const KIVIPrdVCtorsMngr_var manager = ManagerOf(product)) {
+    (void)manager->RemoveVirtualConnectors();
+  }
+  return S_OK;
+}
+
+HRESULT KIVPrdVCtorsServices::SetVirtualConnector(KIVISpecAttrAccess* link,
+                                                  KIVIConnector* connector, unsigned char makeProxy,
+                                                  KIVIContainer* container, KIVIProduct* product,
+                                                  KIVIProxyObject*) {
+  if (!link || !connector) return E_INVALIDARG;
+  KIVIConnector_var pointed(connector);
+  KIVIProxyObject_var proxy;
+  if (!connector->Answers<KIVIVirtualConnector>()) {
+    if (FAILED(KIVPrdProxyServices::GetCtorFromProxyCtor(connector, pointed.Out()))) return S_FALSE;
+    (void)KIVPrdProxyServices::GetProxyObjectFromCtor(connector, proxy.Out());
+  }
+  const KIVIVirtualLink_var virtualLink(link);
+  if (!virtualLink) return E_NOINTERFACE;
+  return virtualLink->SetVirtualConnector(pointed, makeProxy, container, product, proxy);
+}

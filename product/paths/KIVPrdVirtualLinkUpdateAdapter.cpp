@@ -1,0 +1,59 @@
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecUpdate.h"
+#include "product/interfaces/KIVIDatedInverseLinks.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/interfaces/KIVIVirtualLinkUpdate.h"
+
+/// A virtual link is up to date while the stamp under which its connector knows it is that of the
+/// target.
+class KIVPrdVirtualLinkUpdateAdapter final : public KIVIVirtualLinkUpdate {
+  KIV_CLASS(KIVPrdVirtualLinkUpdateAdapter)
+
+ public:
+  HRESULT SetVirtualLinkToUpdate() override {
+    const KIVISpecUpdate_var update(this);
+    if (!update) return E_FAIL;
+    update->SetUpToDate(0);
+    return S_OK;
+  }
+
+  unsigned char IsVirtualLinkUpToDate() override {
+    KIVIConnector_var connector;
+    if (const KIVIVirtualLink_var link{this}) (void)link->GetVirtualConnector(connector.Out(), 0);
+    const KIVISpecUpdate_var target(connector);
+    if (!target) return 1;
+    target->Update(nullptr);
+    const int stamp = target->GetUpdateStamp();
+
+    int known = 0;
+    if (const KIVIDatedInverseLinks_var pointing{connector}) {
+      (void)pointing->GetStamp(KIVBaseUnknown_var(this), known);
+    }
+    return stamp == known || stamp == kNoStamp;
+  }
+
+  HRESULT UpdateVirtualLink() override {
+    const KIVIVirtualLink_var link(this);
+    if (!link) return E_NOINTERFACE;
+    KIVIConnector_var connector;
+    if (const HRESULT result = link->GetVirtualConnector(connector.Out(), 0); !connector) {
+      return result;
+    }
+    const KIVISpecUpdate_var target(connector);
+    const int stamp = target ? target->GetUpdateStamp() : 0;
+    KIVUnicodeString text;
+    text.BuildFromNum(stamp, "%d");
+    const HRESULT result = link->ReplaceConnectorSubPath("", text, /*firstName=*/1, 0);
+    const KIVIDatedInverseLinks_var pointing(connector);
+    if (FAILED(result) || !pointing) return result;
+    return pointing->SetStamp(KIVBaseUnknown_var(this), stamp);
+  }
+
+ private:
+  /// Of a target that is out of reach, or is never updated.
+  static constexpr int kNoStamp = -1;
+};
+
+KIV_DEFINE_CLASS(KIVPrdVirtualLinkUpdateAdapter, KIVBaseUnknown, KIVCodeExtension,
+                 "CONNECTORSFAMILY", "PRDCTXINPUT", "PRDLINK")
+KIV_TIE(KIVIVirtualLinkUpdate, KIVPrdVirtualLinkUpdateAdapter)

@@ -1,0 +1,74 @@
+// Features that keep proxies give them back when they are removed, and show them on request.
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecAttrKey.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecLifeCycleObjectExt.h"
+#include "product/context/PrdProxyCounting.h"
+#include "product/interfaces/KIVIObjectCacheAccess.h"
+#include "product/links/KIVPrdObjectServices.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/paths/PrdLinkRegistration.h"
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+void GiveBackProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key) {
+  if (!owner->HasValue(key)) return;
+  (void)ReleaseAllProxies(owner, key);  // a bad entry does not stop the removal
+  (void)owner->Unset(key);
+}
+
+}  // namespace
+
+class KIVPrdConnectorsFamilyRemove final : public KIVSpecLifeCycleObjectExt {
+  KIV_CLASS(KIVPrdConnectorsFamilyRemove)
+
+ public:
+  /// The proxies that a family shows through an instance belong to its reference.
+  void remove(int mode) override {
+    if (mode == 0 && KIVPrdObjectServices::IAmTheReference(KIVISpecObject_var(this))) {
+      GiveBackProxies(this, keys.CONNECTORSFAMILY_ToProxies);
+    }
+    KIVSpecLifeCycleObjectExt::remove(mode);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdConnectorsFamilyRemove, KIVSpecLifeCycleObjectExt, KIVCodeExtension,
+                 "CONNECTORSFAMILY")
+KIV_TIE(LifeCycleObject, KIVPrdConnectorsFamilyRemove)
+
+class KIVPrdInputProxyRemove final : public KIVSpecLifeCycleObjectExt {
+  KIV_CLASS(KIVPrdInputProxyRemove)
+
+ public:
+  void remove(int mode) override {
+    if (const auto registration = KIVIPrdLinkRegistration_var::Existing(this)) {
+      registration->Leave();
+    }
+    if (mode == 0) GiveBackProxies(this, keys.PRDCTXINPUT_ToProxy);
+    KIVSpecLifeCycleObjectExt::remove(mode);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdInputProxyRemove, KIVSpecLifeCycleObjectExt, KIVCodeExtension, "PRDCTXINPUT")
+KIV_TIE(LifeCycleObject, KIVPrdInputProxyRemove)
+
+class KIVEPubObjectCacheAccess final : public KIVIObjectCacheAccess {
+  KIV_CLASS(KIVEPubObjectCacheAccess)
+
+ public:
+  HRESULT GetCachedObject(KIVBaseUnknown_var& proxy, int, int) override {
+    const KIVISpecAttrAccess_var publication(this);
+    if (!publication->HasAttribute(keys.PUBLISHING_ToProxy)) return E_FAIL;
+    if (!publication->HasValue(keys.PUBLISHING_ToProxy)) return S_FALSE;
+    const KIVBaseUnknown_var kept = publication->GetObject(keys.PUBLISHING_ToProxy);
+    if (!kept) return E_FAIL;
+    proxy = kept;
+    return S_OK;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPubObjectCacheAccess, KIVBaseUnknown, KIVCodeExtension, "PUBLISHING")
+KIV_TIE(KIVIObjectCacheAccess, KIVEPubObjectCacheAccess)
