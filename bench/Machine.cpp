@@ -46,7 +46,8 @@ void Machine::Fill(const std::vector<KIVIProduct_var>& references, int component
 
 std::vector<KIVIProduct_var> Machine::NewParts(int count) {
   std::vector<KIVIProduct_var> parts;
-  for (int i = 1; i <= count; ++i) parts.push_back(NewReference("KIVPart", "Part" + std::to_string(i)));
+  for (int i = 1; i <= count; ++i)
+    parts.push_back(NewReference("KIVPart", "Part" + std::to_string(i)));
   return parts;
 }
 

@@ -1,5 +1,5 @@
-// What an engineer does all day, through the public interfaces, on two machines. The argument is the
-// number of components under the root.
+// What an engineer does all day, through the public interfaces, on two machines. The argument is
+// the number of components under the root.
 //
 //   Flat: components of 100 parts, each part in a document of its own.
 //   Deep: instances of ten sub-assemblies of those parts; 10,000 of them are 1,010,000 occurrences.
@@ -160,7 +160,11 @@ BENCHMARK(FirstSave<Flat>)->Name("Assembly/Flat/FirstSave")->Apply(Sizes<100'000
 BENCHMARK(Open<Flat>)->Name("Assembly/Flat/Open")->Apply(Sizes<100'000>);
 BENCHMARK(OneMoreComponent<false>)->Name("Assembly/Flat/AddOne")->Apply(Sizes<100'000, 200>);
 BENCHMARK(OneMoreComponent<true>)->Name("Assembly/Flat/UndoOne")->Apply(Sizes<100'000, 200>);
-BENCHMARK(FindByName)->Name("Assembly/Flat/FindByName")->Arg(10'000)->Arg(100'000)->Iterations(100'000);
+BENCHMARK(FindByName)
+    ->Name("Assembly/Flat/FindByName")
+    ->Arg(10'000)
+    ->Arg(100'000)
+    ->Iterations(100'000);
 BENCHMARK(BillOfManyParts)->Name("Assembly/Flat/Bill")->Apply(Sizes<100'000>);
 
 BENCHMARK(Build<Deep>)->Name("Assembly/Deep/Build")->Apply(Sizes<10'000>);

@@ -99,7 +99,8 @@ std::vector<double> CylinderTriangles(const KIVMathVector& size, Form form) {
   const auto add = [&](int side, double radius, double height) {
     const double angle = 2 * std::numbers::pi * side / kSides;
     const double u = 0.5 + radius * std::cos(angle), v = 0.5 + radius * std::sin(angle);
-    const KIVMathVector p = form == kCylinderZ ? KIVMathVector(u, v, height) : KIVMathVector(v, height, u);
+    const KIVMathVector p =
+        form == kCylinderZ ? KIVMathVector(u, v, height) : KIVMathVector(v, height, u);
     corners.insert(corners.end(),
                    {p.GetX() * size.GetX(), p.GetY() * size.GetY(), p.GetZ() * size.GetZ()});
   };
@@ -120,13 +121,14 @@ void GiveShape(const KIVIProduct_var& product, const Part& part) {
     Must(KIVShapeServices::MakeBox(container, "Body", size, shape));
   } else {
     Must(KIVShapeServices::MakeShape(container, "Body", shape));
-    Must(KIVShapeServices::AddElement(shape, "Skin", CylinderTriangles(part.size, part.form), skin));
+    Must(
+        KIVShapeServices::AddElement(shape, "Skin", CylinderTriangles(part.size, part.form), skin));
   }
   product->AddShapeRepresentation(KIVILinkableObject_var(shape), "Default");
 
   KIVVisPropertiesValues look;
   look.SetValue(KIVVisColor, part.colour);
-  Must(KIVIVisProperties_var(shape)->SetPropertiesAtt(look, KIVVisColor, KIVVisLook));
+  Must(KIVIVisProperties_var(product)->SetPropertiesAtt(look, KIVVisColor, KIVVisLook));
 }
 
 class Designer {
@@ -155,7 +157,9 @@ class Designer {
     });
   }
 
-  std::filesystem::path LastFile() const { return m_documents.back()->StorageName().ConvertToChar(); }
+  std::filesystem::path LastFile() const {
+    return m_documents.back()->StorageName().ConvertToChar();
+  }
 
  private:
   /// A new document, whose root takes its name; `fill` is one command, and one step of undo.

@@ -14,7 +14,8 @@ namespace fs = std::filesystem;
 KIVDocument* Open(const fs::path& file) {
   KIVDocument* document = nullptr;
   Must(KIVDocumentServices::Open(file.c_str(), document), "cannot open " + file.string());
-  if (!PrdGiveDocRootProduct(document)) throw std::runtime_error(file.string() + " holds no product");
+  if (!PrdGiveDocRootProduct(document))
+    throw std::runtime_error(file.string() + " holds no product");
   return document;
 }
 
@@ -63,10 +64,13 @@ void Demonstrate(KIVApplication& application) {
   KIVDocument* const conveyor = Open(DesignConveyor(application, folder));
   Bill(conveyor, "");
 
-  std::printf("\nWritten to %s/: Conveyor.KIVProduct with a document for each product in it,\n", folder.c_str());
+  std::printf("\nWritten to %s/: Conveyor.KIVProduct with a document for each product in it,\n",
+              folder.c_str());
   for (const char* name : {"bill.txt", "bill.html", "bill.xlsx"}) Bill(conveyor, folder / name);
   for (const char* name : {"structure.txt", "Conveyor.wrl"}) Export(conveyor, folder / name);
-  std::puts("the bill as bill.txt, bill.html and bill.xlsx, structure.txt, and the 3D view Conveyor.wrl.");
+  std::puts(
+      "the bill as bill.txt, bill.html and bill.xlsx, structure.txt, and the 3D view "
+      "Conveyor.wrl.");
 }
 
 void Complain(std::string message) {
@@ -86,7 +90,8 @@ void TellOfProblems() {
 
 int main(int argc, char** argv) {
   CLI::App program(
-      "Shows what is in an assembly. Without a command it designs a conveyor in out/ and shows that.",
+      "Shows what is in an assembly. Without a command it designs a conveyor in out/ and shows "
+      "that.",
       "assembly");
   program.require_subcommand(0, 1);
   std::string file, out;
@@ -98,7 +103,8 @@ int main(int argc, char** argv) {
   CLI::App* const bill = command("bom", "Print the bill of materials");
   bill->add_option("-o,--output", out, "Write it to this .txt, .html or .xlsx file");
   CLI::App* const listing = command("listing", "List every component with its properties");
-  CLI::App* const exporting = command("export", "Write the structure as text, or the 3D view as VRML");
+  CLI::App* const exporting =
+      command("export", "Write the structure as text, or the 3D view as VRML");
   exporting->add_option("OUT", out, "A .txt or .wrl file")->required();
 
   try {
