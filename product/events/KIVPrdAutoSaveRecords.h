@@ -4,32 +4,90 @@
 // constructors serve the reading of the log.
 
 #include "platform/feature/KIVSpecModification.h"
+#include "platform/system/KIVUnicodeString.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-/// A component was replaced, by a product or by a file.
-class KIVPrdModReplace : public KIVSpecModification {
+class KIVMarshalArchive;
+
+/// A record that takes nothing back: its undo only marks it, and its redo runs the operation once
+/// more. One that was read from the log is marked. What cannot be run again is skipped in silence.
+class KIVPrdAutoSaveRecord : public KIVSpecModification {
+ public:
+  void mRedo(int, KIVSetSpec&) override { Redo(); }
+  void mRefuse(KIVSetSpec&) final { Refuse(); }
+  void Redo() final;
+  void Refuse() final { m_isUndone = true; }
+
+  /// The fields in the log. A product that cannot be found again is read as none.
+  virtual void WriteFields(KIVMarshalArchive& archive) const;
+  virtual void ReadFields(KIVMarshalArchive& archive);
+
+ protected:
+  explicit KIVPrdAutoSaveRecord(KIVIProduct* product);
+  ~KIVPrdAutoSaveRecord() override;
+
+  /// Called only with a product.
+  virtual void RunAgain() = 0;
+
+  KIVIProduct_var m_product;
+  bool m_isUndone = false;
+};
+
+/// A component was replaced, by a product or by a file. Log it before the replace, while the
+/// component is there to be named.
+class KIVPrdModReplace : public KIVPrdAutoSaveRecord {
   KIV_CLASS(KIVPrdModReplace)
 
  public:
   KIVPrdModReplace();
+  /// `allInstances` above 0: every instance of the component's reference.
   KIVPrdModReplace(const KIVIProduct_var& old, const KIVIProduct_var& product, int allInstances);
   KIVPrdModReplace(const KIVIProduct_var& old, const KIVUnicodeString& path, int allInstances);
+
+  void WriteFields(KIVMarshalArchive& archive) const override;
+  void ReadFields(KIVMarshalArchive& archive) override;
+
+ private:
+  /// Stored. Any other number is read as ByPath.
+  enum Form : int { Unread = -1, ByProduct = 0, ByPath = 1 };
+
+  void RunAgain() override;
+
+  KIVIProduct_var m_replacement;
+  KIVUnicodeString m_path;
+  int m_form = Unread;
+  int m_allInstances = -1;
 };
 
 /// A new part was made.
-class KIVPrdModStartup : public KIVSpecModification {
+class KIVPrdModStartup : public KIVPrdAutoSaveRecord {
   KIV_CLASS(KIVPrdModStartup)
 
  public:
   KIVPrdModStartup();
   explicit KIVPrdModStartup(KIVIProduct* product);
+
+ private:
+  void RunAgain() override;
 };
 
 /// A component was unloaded.
-class KIVPrdModUnload : public KIVSpecModification {
+class KIVPrdModUnload : public KIVPrdAutoSaveRecord {
   KIV_CLASS(KIVPrdModUnload)
 
  public:
   KIVPrdModUnload();
   explicit KIVPrdModUnload(const KIVIProduct_var& product);
+
+  /// During a warm start the component's document is unlocked first.
+  void mRedo(int, KIVSetSpec&) override;
+
+ private:
+  void RunAgain() override;
 };
+
+/// A feature as a field of the log: a length, and that many bytes that name it. None has length 0.
+void PrdWriteFeature(KIVMarshalArchive& archive, const KIVBaseUnknown* feature);
+
+/// Opens the feature's document when need be. Empty for none, and for one that is not to be found.
+KIVBaseUnknown_var PrdReadFeature(KIVMarshalArchive& archive);

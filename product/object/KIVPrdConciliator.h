@@ -1,12 +1,19 @@
 #pragma once
 
-#include "platform/system/KIVBaseUnknown.h"
+#include <vector>
+
+#include "platform/feature/KIVISpecAttrKey.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "product/interfaces/KIVIProduct.h"
 
 KIV_DECLARE(KIVPrdConciliator)
 
 /// Moves a component over to another reference while it keeps its identity, and brings what it
-/// holds into line with that reference. Attributes are reconciled in
-/// KIVPrdConciliatorAttributes.cpp, connectors in KIVPrdConciliatorConnectors.cpp.
+/// holds into line with that reference. Undoable. One object serves one replace.
+///
+/// The feature modeler does the bulk: once an instance is plugged to its new reference and
+/// synchronized, it shows that reference's elements and has lost the copies of the old ones. What
+/// is left to do here is to save the copies that have a successor, by plugging them to it first.
 class KIVPrdConciliator : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdConciliator)
 
@@ -15,10 +22,50 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   KIVPrdConciliator(KIVBaseUnknown* oldReference, KIVBaseUnknown* newReference,
                     KIVBaseUnknown* component);
 
-  /// S_OK when the two references are related closely enough for what they hold to be matched.
+  /// S_OK when the two references are roots of versions of one document, so that what they hold can
+  /// be matched; also without an old reference.
   HRESULT CheckRelation();
 
-  /// With `full` the features that the component holds are matched with those of the new reference;
-  /// without, they are rebuilt.
+  /// With `full` the features that the component holds are matched with those of the new reference
+  /// and keep their own values; without, they are rebuilt. Without an old reference they are paired
+  /// by position. No step that fails holds up the others.
   HRESULT Conciliate(unsigned char full);
+
+ private:
+  /// An instance on its way from one reference to another: the component, or something below it.
+  struct Move {
+    KIVISpecObject_var instance;
+    /// Empty when unknown.
+    KIVISpecObject_var from;
+    KIVISpecObject_var to;
+  };
+
+  // KIVPrdConciliator.cpp
+
+  static void PlugToReference(const Move& move);
+  /// Takes away the extension features that other applications hung on the instance.
+  static void RemoveExtensions(const Move& move);
+  static void WarnPointingObjects(const KIVISpecObject_var& object);
+  void RemoveUnusedLink() const;
+  void Redraw(bool full) const;
+
+  // KIVPrdConciliatorAttributes.cpp; each plugs the instance and leaves it in step
+
+  /// Elements of equal identifier and activation succeed one another.
+  static void ConciliateAttributes(const Move& move);
+  static void ConciliatePair(const Move& move);
+  /// Only the main bag, and so the position, has a successor.
+  static void RebuildAttributes(const Move& move);
+  /// Elements of equal rank succeed one another.
+  static void ConciliateByPosition(const Move& move);
+
+  // KIVPrdConciliatorConnectors.cpp; each for an instance that is in step, and for its instances
+
+  /// Aims the connectors at the same geometry in the new reference's document.
+  static void RetargetInstanceConnectors(const Move& move);
+  static void RetargetConnectorsByPosition(const Move& move);
+  /// Cuts them from their geometry.
+  static void ReleaseOldConnectors(const Move& move);
+
+  const Move m_component;
 };

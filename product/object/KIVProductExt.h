@@ -94,6 +94,8 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   int ReplaceProduct(const KIVIProduct_var& oldInstance, const KIVIProduct_var& newReference,
                      KIVIProduct_var& newInstance) override;
+  /// The reference that a replace is putting in place, else null. It stays while it has no instance.
+  static const KIVBaseUnknown*& IncomingReference();
 
   // KIVProductExtDisciplines.cpp: disciplines and connectors
 
@@ -181,6 +183,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT GetRepresentation(KIVUnicodeString& name, KIVIPrdRepresentation_var& representation,
                             const KIVRepMode& mode, unsigned char variant) override;
   KIVListValKIVUnicodeString* ListAlternateShapeRep() override;
+  /// The storage name of the representation's first shape; loads nothing.
+  HRESULT GetShapeRepPathName(KIVUnicodeString& path, const KIVUnicodeString& name,
+                              const KIVRepMode& mode, unsigned char variant);
 
   // KIVProductExtInSession.cpp: the connection to the views
 
@@ -251,6 +256,20 @@ class KIVProductExt : public KIVSpecObjectExt,
   static void MakeSoftBelow(const KIVListValKIVISpecObject_var& flexibleFathers,
                             KIVISpecObject* component);
 
+  // KIVProductExtReplace.cpp
+
+  struct Replacement;
+  /// The two ways of a replace: the component stays, or it gives way to the one answered.
+  void Reconcile(const Replacement& replacement, const KIVIProduct_var& asSeen);
+  KIVIProduct_var Exchange(const Replacement& replacement);
+
+  // KIVProductExtShape.cpp
+
+  /// Adds `shape` or, when that is empty, the file at `path`.
+  int _AddShapeRepresentation(KIVILinkableObject_var shape, const KIVUnicodeString& type,
+                              const KIVUnicodeString& path, const KIVUnicodeString& name,
+                              KIVRepMode mode, unsigned char variant);
+
   // KIVProductExtProductRep.cpp
 
   KIVPrdVersionInfo FindVersion();
@@ -312,6 +331,11 @@ class KIVProductExt : public KIVSpecObjectExt,
   void InitShapeActivation();
   /// The same, whatever their state.
   void ReinitShapeActivation();
+  void ActivateAsOnOpen(const KIVIProductRep_var& bag);
+  void RecordShapeStatus(PrdShapeStatus status);
+  /// Announce that a representation has joined or left the active ones, and show or hide it.
+  void VisualizeRepLink(const KIVIPrdRepresentation_var& representation);
+  void UnvisualizeRepLink(const KIVIPrdRepresentation_var& representation);
 
   /// The representations that are active while no scene holds the product.
   KIVListValKIVBaseUnknown_var m_activeReps;

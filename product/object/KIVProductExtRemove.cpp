@@ -93,6 +93,7 @@ void Unlist(const KIVIProduct_var& component) {
 void RemoveIfUnused(const KIVIProduct_var& reference) {
   if (!reference || reference->IsNull() || FAILED(reference->IsReference())) return;
   if (PrdHasProperty(reference, "IsRoot")) return;
+  if (reference.GetComponent() == KIVProductExt::IncomingReference()) return;
   if (KIVISpecObject_var(reference)->GetNumberOfInstances() > 0) return;
 
   const KIVListValKIVIProduct_var below = ReferencesBelow(reference);

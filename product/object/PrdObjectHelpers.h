@@ -4,6 +4,8 @@
 
 #include <memory>
 
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIDocEnvironment.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdScenes.h"
@@ -29,4 +31,10 @@ inline bool LiesBelow(KIVISpecObject* feature, const KIVBaseUnknown* ancestor) {
 inline void DeclareListChange(KIVISpecAttrAccess* feature, const KIVISpecAttrKey_var& key) {
   const KIVListValKIVISpecAttrKey_var keys{key};
   (void)feature->NotifyListChange(&keys);
+}
+
+/// Whether the document, which may be null, is kept by the data-management system.
+inline bool IsTorvelQ9(const KIVDocument* document) {
+  KIVIDocEnvironment* const environment = document ? document->GetDocEnvironment() : nullptr;
+  return environment && environment->GetImpl()->IsAKindOf("TORVEL5");
 }

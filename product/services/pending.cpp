@@ -152,16 +152,6 @@ HRESULT KIVPrdRealPrivateServices::RecursivelyWarnAllConstraintsThatAssemblyHasB
   return E_NOTIMPL;
 }
 
-unsigned char KIVPrdRealPrivateServices::CyclicityBetweenProducts(KIVListValKIVBaseUnknown_var*,
-                                                                  const KIVIProduct_var&) {
-  return 0;
-}
-
-unsigned char KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(
-    const KIVIProduct_var&, const KIVIPrdRepresentation_var&) {
-  return 0;
-}
-
 HRESULT KIVPrdRealPrivateServices::FindRightConnectorForContext(const KIVIPrdContextInput_var&,
                                                                 const KIVIProduct_var&,
                                                                 KIVBaseUnknown*&) {

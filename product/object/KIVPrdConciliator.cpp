@@ -1,0 +1,204 @@
+#include "product/object/KIVPrdConciliator.h"
+
+#include <optional>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentLock.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIUserId.h"
+#include "platform/exchange/KIVDataManagement.h"
+#include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVIExtension.h"
+#include "platform/feature/KIVISpecLocalExtension.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecObjServices.h"
+#include "platform/system/KIVObject.h"
+#include "platform/system/KIVUuid.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/interfaces/KIVIExitConciliator.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdPublication.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdConnectorEdits.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+/// That of the document's root container, which a copy of the file keeps.
+std::optional<KIVUuid> LineageOf(const KIVDocument* document) {
+  const KIVIUuid_var container = document ? document->GetRootContainer("KIVIContainer") : nullptr;
+  KIVUuid uuid = KIVUuid::Nil();
+  if (!container || FAILED(container->GetUuid(uuid))) return std::nullopt;
+  return uuid;
+}
+
+KIVUnicodeString ManagedIdentifierOf(KIVIQVEDataServices* services, KIVBaseUnknown* reference) {
+  std::vector<_SEQUENCE_octet> identifiers;
+  (void)services->GetIdentifiers({KIVBaseUnknown_var(reference)}, identifiers);
+  return identifiers.empty() ? KIVUnicodeString() : SequenceToUnicode(identifiers.back());
+}
+
+/// Tells the listeners, while it lives, not to trust the structure.
+class UnderConstruction {
+ public:
+  UnderConstruction() {
+    (void)KIVPrdGetRootEventDispatcher()->StartStructureUnderConstruction(nullptr);
+  }
+  ~UnderConstruction() {
+    (void)KIVPrdGetRootEventDispatcher()->EndStructureUnderConstruction(nullptr);
+  }
+};
+
+/// Makes the name the component's own, so that it outlives the old reference.
+void KeepName(const KIVIProduct_var& component) {
+  KIVUnicodeString name;
+  if (!component || FAILED(component->GetPrdInstanceName(name))) return;
+  const HRESULT result = component->SetPrdInstanceName(name);
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+}
+
+std::vector<KIVISpecObject_var> ExtensionsOf(const KIVIExtendable_var& feature) {
+  KIVListPtrKIVBaseUnknown* list = nullptr;
+  if (feature) (void)feature->QueryAllExtensions(IID_KIVIExtension, list);
+  std::vector<KIVISpecObject_var> extensions;
+  for (KIVBaseUnknown* const extension : TakeList(list)) {
+    extensions.emplace_back(KIVBaseUnknown_var::Adopt(extension));
+  }
+  return extensions;
+}
+
+/// An instance keeps its extensions when its old reference had none. When that one belongs to data
+/// management, it loses only those of the reference.
+std::vector<KIVISpecObject_var> ExtensionsToRemove(const KIVISpecObject_var& instance,
+                                                   const KIVISpecObject_var& oldReference) {
+  if (!oldReference) return ExtensionsOf(instance);
+  std::vector<KIVISpecObject_var> ofReference = ExtensionsOf(oldReference);
+  const bool isManaged = std::any_of(ofReference.begin(), ofReference.end(), [](const auto& each) {
+    return each.GetComponent()->IsAKindOf("QVEDataObject");
+  });
+  return ofReference.empty() || isManaged ? ofReference : ExtensionsOf(instance);
+}
+
+/// On request the data of an inherited extension stay; it is only switched off.
+bool KeepsData(const KIVISpecObject_var& extension) {
+  if (!KIVPrdDevelFlags::IsPrdKeepExtensionInReplaceEnabled()) return false;
+  const KIVISpecObject_var reference = extension->GetReference();
+  return reference && reference != extension->GetStartUp();
+}
+
+void Warn(const KIVIPublicationImpacts_var& user) {
+  if (user) user->WarnOrDelete(nullptr);
+}
+
+}  // namespace
+
+KIV_DEFINE_CLASS(KIVPrdConciliator, KIVBaseUnknown, KIVImplementation)
+
+KIVPrdConciliator::KIVPrdConciliator(KIVBaseUnknown* oldReference, KIVBaseUnknown* newReference,
+                                     KIVBaseUnknown* component)
+    : m_component{component, oldReference, newReference} {}
+
+HRESULT KIVPrdConciliator::CheckRelation() {
+  const auto& [component, from, to] = m_component;
+  if (!KIVIProduct_var(from)) return S_OK;
+  if (!KIVPrdIsItARootProduct(from) || !KIVPrdIsItARootProduct(to)) return E_FAIL;
+  const std::optional<KIVUuid> lineage = LineageOf(PrdDocumentOf(from));
+  if (!lineage || lineage != LineageOf(PrdDocumentOf(to))) return E_FAIL;
+  if (KIVPrdIsABrokenProduct(component)) return E_FAIL;
+
+  if (!IsTorvelQ9(PrdDocumentOf(from)) || !IsTorvelQ9(PrdDocumentOf(to))) return S_OK;
+  const auto services = KIVInstantiate<KIVIQVEDataServices>("QVEDataServices");
+  if (!services) return S_OK;
+  return ManagedIdentifierOf(services, from) == ManagedIdentifierOf(services, to) ? E_FAIL : S_OK;
+}
+
+HRESULT KIVPrdConciliator::Conciliate(unsigned char full) {
+  const auto& [component, from, to] = m_component;
+  if (!component || !to) return E_FAIL;
+  {
+    const UnderConstruction scope;
+    const KIVIExitConciliator_var exit(component);
+    if (exit) (void)exit->StartConciliation();
+    KeepName(component);
+
+    const KIVDocumentLock lock(PrdDocumentOf(from));
+    WarnPointingObjects(component);
+    if (!from) {
+      ConciliateByPosition(m_component);
+    } else {
+      full ? ConciliateAttributes(m_component) : RebuildAttributes(m_component);
+      RemoveUnusedLink();
+    }
+
+    if (exit) (void)exit->EndConciliation();
+    (void)KIVSpecPubServices::DeclareDocLink(KIVISpecAttrAccess_var(component),
+                                             KIVILinkableObject_var(to));
+  }
+  Redraw(full);
+  return _WarnPublicationPointingObjects(component);
+}
+
+void KIVPrdConciliator::PlugToReference(const Move& move) {
+  (void)KIVSpecObjServices::PlugInstanceToReference(move.instance, move.to, 1);
+  // A product whose reference was out of reach may have one now.
+  PrdForEachInstance(move.instance, [](const KIVBaseUnknown_var& instance) {
+    if (const auto product = KIVProductExtCalls_var::Existing(instance)) {
+      product->ResetReferenceFlag();
+    }
+  });
+}
+
+void KIVPrdConciliator::RemoveExtensions(const Move& move) {
+  for (const KIVISpecObject_var& extension : ExtensionsToRemove(move.instance, move.from)) {
+    const KIVIUserId_var container = extension ? extension->GetFeatContainer() : nullptr;
+    if (!container) continue;
+    const KIVUnicodeString type = extension->GetType(), home = container->GetUserId();
+    const bool removesData = !KeepsData(extension);
+    PrdForEachInstance(move.instance, [&](const KIVBaseUnknown_var& instance) {
+      const KIVISpecLocalExtension_var local(instance);
+      if (!move.from && local && local->HasLocalExtensions()) return;
+      (void)KIVIExtendable_var(instance)->DeactivateExtension(type.ConvertToChar(), home,
+                                                              removesData);
+    });
+  }
+}
+
+void KIVPrdConciliator::WarnPointingObjects(const KIVISpecObject_var& object) {
+  if (object->Answers<KIVIPrdPublication>()) return PrdForEachInstance(object, Warn);
+  if (!object->Answers<KIVIProduct>()) return;
+  PrdForEachInstance(object, [](const KIVBaseUnknown_var& instance) {
+    const auto links = KIVIPrdInverseLink_var::Existing(instance);
+    const auto pointing = TakeList(links ? links->GetInverseLinks() : nullptr);
+    for (int i = pointing.Size(); i >= 1; --i) Warn(KIVISpecObject_var(pointing[i]));
+  });
+}
+
+void KIVPrdConciliator::RemoveUnusedLink() const {
+  KIVDocument* const pointing = PrdDocumentOf(m_component.instance);
+  KIVDocument* const pointed = PrdDocumentOf(m_component.from);
+  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
+  const HRESULT result = KIVPrdDocServices::RemoveProductLink(pointing, pointed, /*recordUndo=*/1);
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+}
+
+void KIVPrdConciliator::Redraw(bool full) const {
+  for (const KIVIProduct_var& shown : PrdListVisualizableInstances(m_component.instance)) {
+    const KIVIRedrawEvent_var node(shown);
+    node->Redraw();
+    if (!full) {
+      node->RefreshState();
+      continue;
+    }
+    for (const KIVIRedrawEvent_var below : TakeList(shown->GetAllChildren("KIVIProduct"))) {
+      below->Redraw();
+    }
+  }
+}

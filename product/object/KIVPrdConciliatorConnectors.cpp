@@ -1,0 +1,218 @@
+// The connectors of a product that has got another reference. Its list shows those of the reference
+// first, which need no care. Those that follow were made on the product or on its instances, and
+// still point into the old reference's document.
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/techno/KIVISpecAttrTechno.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/object/KIVPrdConciliator.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+KIVISpecAttrKey* ShapeKey() { return Keys().CONNECTOR_ShapeConnector; }
+
+KIVDocument* ReferenceDocumentOf(const KIVIProduct_var& product) {
+  return product ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
+}
+
+int CountConnectors(const KIVISpecAttrAccess_var& product) {
+  return product ? product->GetListSize(Keys().ASMPRODUCT_Connectors) : 0;
+}
+
+/// One connector, and the steps that the three ways of reconciling put together.
+class Connector {
+ public:
+  enum Kind {
+    Shape,               ///< Has a link to its geometry.
+    ShapeWithTechnoKey,  ///< The same, though it could hold a path.
+    Techno               ///< Has a path.
+  };
+
+  explicit Connector(KIVISpecAttrAccess_var feature) : m_feature(std::move(feature)) {}
+
+  Kind GetKind() const {
+    KIVISpecAttrKey* const key = m_feature->GetAttrKey("_TechnoLinkAttr");
+    if (!key) return Shape;
+    return KIVISpecAttrTechno_var(m_feature)->HasPath(key) ? Techno : ShapeWithTechnoKey;
+  }
+
+  bool PointsAtProduct() const {
+    return KIVIProduct_var(m_feature->GetObject(ShapeKey(), 0, IN_SESSION)) != nullptr;
+  }
+
+  bool HasOwnLink() const { return KIVSpecIsLocalValue(Feature(), ShapeKey()) == S_OK; }
+
+  /// An inherited link is left to the connector that it comes from.
+  void SetOwnLink(const _SEQUENCE_octet& link) const {
+    if (!HasOwnLink()) return;
+    (void)m_feature->Unset(ShapeKey());
+    (void)m_feature->SetLink(ShapeKey(), link);
+  }
+
+  /// Aims at the object of the same name in `to`. When `from` is known, a link into a third
+  /// document stays as it is. False when there is no link.
+  bool Retarget(const KIVDocument* from, const KIVDocument* to) const {
+    const _SEQUENCE_octet link = m_feature->GetLink(ShapeKey());
+    _SEQUENCE_octet moved;
+    if (!to || FAILED(KIVReplaceDocInfo(moved, link, to->GetDocId()))) return false;
+    if (HasOwnLink() && !LeadsInto(link, to) && (!from || LeadsInto(link, from))) {
+      SetOwnLink(moved);
+      MarkOutOfDate();
+    }
+    return true;
+  }
+
+  void Cut() const {
+    if (HasOwnLink()) (void)m_feature->Unset(ShapeKey());
+    RemoveConnectorProxies();
+    UnsetPublicationPointers();
+  }
+
+  void MarkOutOfDate() const { Feature()->SetUpToDate(0); }
+
+  /// Has its users let go of the geometry and look for it again.
+  void TellUsers() const {
+    if (const KIVICstChanged_var users{m_feature}) users->OnConnectorRemoved(nullptr);
+  }
+
+  void RemoveConnectorProxies() const {
+    for (const KIVISpecObject_var publication : Pointing("KIVIPrdPublication", nullptr)) {
+      const KIVISpecObject_var reference = publication->GetReference();
+      if (reference && reference == publication->GetStartUp()) RemoveProxy(publication, 0);
+    }
+    for (const auto& family : Pointing(nullptr, Keys().CONNECTORSFAMILY_ToConnectors)) {
+      RemoveProxy(family, 1);
+    }
+    for (const auto& input : Pointing(nullptr, Keys().PRDCTXINPUT_CntrPtr)) RemoveProxy(input, 0);
+  }
+
+ private:
+  static bool LeadsInto(const _SEQUENCE_octet& link, const KIVDocument* document) {
+    _SEQUENCE_octet there;
+    int isEqual = 0;
+    return SUCCEEDED(KIVReplaceDocInfo(there, link, document->GetDocId())) &&
+           SUCCEEDED(KIVCompareName_B(link, there, isEqual)) && isEqual;
+  }
+
+  static void RemoveProxy(const KIVISpecAttrAccess_var& owner, unsigned char isList) {
+    (void)KIVPrdProxyServices::RemoveProxy(owner, isList);
+  }
+
+  void UnsetPublicationPointers() const {
+    for (const KIVISpecAttrAccess_var publication : Pointing("KIVIPrdPublication", nullptr)) {
+      (void)publication->Unset(Keys().PUBLISHING_Pointage);
+    }
+  }
+
+  KIVListValKIVBaseUnknown_var Pointing(const char* interfaceName, KIVISpecAttrKey* key) const {
+    return TakeList(m_feature->ListPointingObjects(interfaceName ? interfaceName : "KIVISpecObject",
+                                                   key));
+  }
+
+  KIVISpecObject_var Feature() const { return m_feature; }
+
+  const KIVISpecAttrAccess_var m_feature;
+};
+
+/// Visits the connectors behind the first `inherited`, from the last one, with their position.
+template <class Visit>
+void ForEachConnector(const KIVISpecAttrAccess_var& product, int inherited, Visit visit) {
+  for (int position = CountConnectors(product); position > inherited; --position) {
+    if (const auto connector = product->GetSpecObject(Keys().ASMPRODUCT_Connectors, position)) {
+      visit(Connector(connector), position);
+    }
+  }
+}
+
+}  // namespace
+
+void KIVPrdConciliator::RetargetInstanceConnectors(const Move& move) {
+  const KIVIProduct_var reference(move.to);
+  if (!reference) return;
+  const KIVDocument* const from = ReferenceDocumentOf(move.from);
+  const KIVDocument* const to = ReferenceDocumentOf(reference);
+  const int inherited = CountConnectors(reference->GetReferenceProduct());
+
+  const auto retarget = [&](const Connector& connector, int) {
+    const Connector::Kind kind = connector.GetKind();
+    if (kind == Connector::Techno) {
+      connector.TellUsers();
+      connector.MarkOutOfDate();
+      connector.RemoveConnectorProxies();
+    } else if (connector.PointsAtProduct()) {
+      connector.Retarget(from, to);  // it may be the old reference itself
+      if (kind == Connector::ShapeWithTechnoKey) connector.TellUsers();
+    } else if (connector.Retarget(from, to)) {
+      if (kind == Connector::ShapeWithTechnoKey) connector.MarkOutOfDate();
+      connector.TellUsers();
+    }
+  };
+  PrdForEachInstance(move.instance, [&](const KIVBaseUnknown_var& instance) {
+    (void)KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct_var(instance), 1, 1, 0);
+    ForEachConnector(instance, inherited, retarget);
+  });
+}
+
+void KIVPrdConciliator::RetargetConnectorsByPosition(const Move& move) {
+  const KIVISpecAttrAccess_var reference(move.to), component(move.instance);
+  KIVISpecAttrKey* const connectors = Keys().ASMPRODUCT_Connectors;
+  const KIVDocument* const to = ReferenceDocumentOf(move.to);
+  const int inherited = CountConnectors(reference);
+
+  const auto retarget = [&](const Connector& connector, int position) {
+    if (position <= inherited) {
+      const KIVISpecAttrAccess_var original = reference->GetSpecObject(connectors, position);
+      if (original) connector.SetOwnLink(original->GetLink(ShapeKey()));
+      connector.TellUsers();
+    } else if (const Connector::Kind kind = connector.GetKind(); kind == Connector::Techno) {
+      connector.TellUsers();
+      connector.MarkOutOfDate();
+    } else if (kind == Connector::ShapeWithTechnoKey && !connector.PointsAtProduct() &&
+               connector.Retarget(nullptr, to)) {
+      connector.TellUsers();
+    }
+    connector.RemoveConnectorProxies();
+  };
+  PrdForEachInstance(move.instance, [&](const KIVBaseUnknown_var& instance) {
+    (void)KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct_var(instance), 1, 0, 0);
+    ForEachConnector(instance, 0, retarget);
+  });
+
+  for (int position = CountConnectors(component); position > inherited; --position) {
+    const KIVISpecObject_var connector = component->GetSpecObject(connectors, position);
+    if (!connector || !connector->GetReference()) {
+      (void)component->RemoveElement(connectors, position);
+    }
+  }
+}
+
+void KIVPrdConciliator::ReleaseOldConnectors(const Move& move) {
+  const auto release = [](const Connector& connector, int) {
+    const Connector::Kind kind = connector.GetKind();
+    if (kind == Connector::Shape) {
+      if (!connector.PointsAtProduct()) connector.Cut();
+      return;
+    }
+    if (kind == Connector::Techno) {
+      connector.RemoveConnectorProxies();
+    } else if (connector.HasOwnLink() && !connector.PointsAtProduct()) {
+      connector.Cut();
+    } else {
+      return;
+    }
+    connector.MarkOutOfDate();
+    connector.TellUsers();
+  };
+  const int inherited = CountConnectors(move.to);
+  PrdForEachInstance(move.instance, [&](const KIVBaseUnknown_var& instance) {
+    (void)KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct_var(instance), 0, 1, 1);
+    ForEachConnector(instance, inherited, release);
+  });
+}

@@ -1,0 +1,210 @@
+// Whether a product and its shape are shown in this session, and through which representations.
+// A scene that holds the product keeps that state in its place.
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/documents/KIVPSPlixorServices.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/object/KIVProductExt.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+constexpr const char* kDefault = "Default";
+
+void TellViewsOf(const KIVIProduct_var& father, const KIVNotification& notification) {
+  KIVIModelEvents_var(father)->Dispatch(notification);
+  KIVIRedrawEvent_var(father)->RefreshState();
+}
+
+/// Its reference is loaded, or it can be drawn from the cache without.
+bool CanBeDrawn(const KIVIProduct_var& product) {
+  if (product->GetReferenceProduct()) return true;
+  if (!KIVPrdNewVisuMode()) return false;
+  return IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(product)) ||
+         (KIVPrdDevelFlags::VirtualRep() && KIVIsEnvSetOnce("VisuModeKIVProduct") &&
+          !KIVPrdIsABrokenProduct(product));
+}
+
+bool WaitsForItsShapes(const KIVIProduct_var& product) {
+  if (!CanBeDrawn(product)) return true;
+  if (!KIVPrdSettings::NoDefaultShapesOnOpen()) return false;
+  unsigned char isInScene = 0;
+  (void)KIVPrdPrivateServices::ProductIsInAScene(product, isInScene);
+  return !isInScene;
+}
+
+}  // namespace
+
+// The product
+
+unsigned char KIVProductExt::IsActive() { return m_isActive; }
+
+HRESULT KIVProductExt::SetActive() {
+  if (m_isActive) return E_FAIL;
+  m_isActive = true;
+  const KIVIPrdActivation_var father = GetFatherProduct();
+  // A father that comes back itself brings this product along.
+  if (father && FAILED(father->SetActive()) && m_isConnected) {
+    TellViewsOf(father, KIVCreate(GetImpl(), father.GetComponent()));
+  }
+  return S_OK;
+}
+
+HRESULT KIVProductExt::SetInactive() {
+  if (!m_isActive) return E_FAIL;
+  m_isActive = false;
+  const KIVIPrdActivation_var father = GetFatherProduct();
+  if (father && father->IsActive() && m_isConnected) TellViewsOf(father, KIVDelete(GetImpl()));
+  return S_OK;
+}
+
+// Its shape
+
+unsigned char KIVProductExt::ShapeActivated() {
+  if (GetShapeActivated() == 0 && m_isActive && !TransientModel()) ReinitShapeActivation();
+  return GetShapeActivated() == 1;
+}
+
+void KIVProductExt::SetShapeActivated() { RecordShapeStatus(PrdShapeActive); }
+
+void KIVProductExt::SetShapeInactivated() { RecordShapeStatus(PrdShapeInactive); }
+
+void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
+  const KIVITransientModel_var scene = TransientModel();
+  if (scene && SUCCEEDED(scene->SetActivationState(GetImpl(), status == PrdShapeActive))) return;
+  m_shapeStatus = status;
+}
+
+int KIVProductExt::GetShapeActivated() {
+  const KIVITransientModel_var scene = TransientModel();
+  if (int state = -1; scene && SUCCEEDED(scene->GetActivationState(GetImpl(), state))) {
+    return state == 1 ? 1 : state == 0 ? -1 : 0;
+  }
+  return m_shapeStatus == PrdShapeActive ? 1 : m_shapeStatus == PrdShapeInactive ? -1 : 0;
+}
+
+void KIVProductExt::InitShapeActivation() {
+  if (m_shapeStatus != PrdShapeInactive && m_isActive) ReinitShapeActivation();
+}
+
+void KIVProductExt::ReinitShapeActivation() {
+  if (FAILED(IsAssociatedToShape("Any", KIVRep3D, 1))) return;
+  const KIVIProductRep_var bag = GetBagOfReps(this, KIVRep3D, 1, /*create=*/0);
+  if (WaitsForItsShapes(this)) {
+    KIVPSPlixorServices::ShapeActivationforYBT(bag);
+  } else if (bag && GetPrdVersion() == KIVPrdVersion3) {
+    ActivateAsOnOpen(bag);
+  }
+
+  if (const KIVITransientModel_var scene = TransientModel()) {
+    (void)scene->InitActivation(GetImpl());
+  } else {
+    m_shapeStatus = MainActiveRep() ? PrdShapeActive : PrdShapeInactive;
+  }
+}
+
+void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag) {
+  const auto activate = [&](const KIVUnicodeString& name) {
+    const HRESULT result = bag->SetActiveRep(name);
+    if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  };
+  const KIVISpecAttrAccess_var stored = MainBagFeature();
+  const bool hasChoice = KIVPrdRealPrivateServices::IsActivationStatePersistent(stored);
+  if (hasChoice) {
+    // An empty name is the choice to show nothing.
+    const KIVUnicodeString name = KIVPrdRealPrivateServices::GetShapeNamePersistActivation(stored);
+    if (!name.IsEmpty()) {
+      const bool isCached = name == kDefault || bag->GetSize() <= 1;
+      if (KIVPrdNewVisuMode() && !isCached) (void)LoadInsideVisuMode(0);
+      activate(name);
+    }
+  }
+  const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(this) &&
+                        KIVPSPlixorServices::ActivateMultiReps(this);
+  if (!hasChoice && !showsAll) activate(kDefault);
+}
+
+// Several representations at once
+
+HRESULT KIVProductExt::ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) {
+  links = ActiveReps();
+  return S_OK;
+}
+
+HRESULT KIVProductExt::ListActiveRepLinksNames(KIVListValKIVUnicodeString& names) {
+  names.RemoveAll();
+  for (const KIVIPrdRepresentation_var representation : ActiveReps()) {
+    const KIVUnicodeString name = representation->GetName();
+    names.Append(name.IsEmpty() ? KIVUnicodeString(kDefault) : name);
+  }
+  return S_OK;
+}
+
+HRESULT KIVProductExt::ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes) {
+  shapes.RemoveAll();
+  for (const KIVIPrdRepresentation_var representation : ActiveReps()) {
+    KIVListValKIVBaseUnknown_var* ofOne = nullptr;
+    (void)representation->ListShapes(ofOne, IID_KIVBaseUnknown);
+    for (const KIVBaseUnknown_var& shape : TakeList(ofOne)) shapes.Append(shape);
+  }
+  return S_OK;
+}
+
+HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
+                                       unsigned char deactivateOthers) {
+  if (deactivateOthers) (void)DeactivateAllLinks();
+  const KIVIProductRep_var bag = MainBagFeature();
+  KIVIPrdRepresentation_var representation;
+  if (!bag || !bag->GetRep(name, representation, /*fallback=*/1)) {
+    return KIVError::GetReturn(KIVReturnFailure);
+  }
+  if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, representation)) {
+    return KIVError::KIVSetLastError(PrdNewError<KIVInputError>("ProductERR_37"));
+  }
+  const HRESULT result = AddActiveRep(representation);
+  if (result == S_OK) VisualizeRepLink(representation);
+  return result;
+}
+
+HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& representation) {
+  if (!representation) return S_OK;
+  const KIVITransientModel_var scene = TransientModel();
+  if (!scene || FAILED(scene->RemoveActiveRep(GetImpl(), representation))) {
+    m_activeReps.RemoveValue(KIVBaseUnknown_var(representation));
+  }
+  UnvisualizeRepLink(representation);
+  return S_OK;
+}
+
+HRESULT KIVProductExt::DeactivateAllLinks() {
+  const KIVListValKIVBaseUnknown_var active = ActiveReps();
+  for (int i = active.Size(); i >= 1; --i) (void)DeactivateRepLink(active[i]);
+  return S_OK;
+}
+
+void KIVProductExt::VisualizeRepLink(const KIVIPrdRepresentation_var& representation) {
+  const auto shown = PrdRaise<KIVPrsVisuNotification>(PrdForThisProduct, this, representation);
+  ConnectAndVisualize(shown, /*redraw=*/1, /*allInstances=*/0);
+  RestartConnectorWatches();
+}
+
+void KIVProductExt::UnvisualizeRepLink(const KIVIPrdRepresentation_var& representation) {
+  const auto hidden = KIVNew<KIVPrsUnVisuNotification>(this, representation);
+  ConnectAndVisualize(hidden, /*redraw=*/1, /*allInstances=*/0);
+  KIVPrdGetRootEventDispatcher()->SetCurrentNotification(hidden, PrdForThisProduct);
+  StopConnectorWatches();
+}

@@ -1,0 +1,296 @@
+// Putting another reference in the place of a component. Normally the component is exchanged for a
+// new one, which takes over its rank, position and texts. One that is to keep its identity is
+// reconciled with the reference instead (KIVPrdConciliator).
+
+#include <utility>
+#include <vector>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentLock.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/frame/KIVApplicationFrame.h"
+#include "platform/frame/KIVDialog.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIPDMId.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPDMObject.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/object/KIVPrdConciliator.h"
+#include "product/object/KIVProductExt.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/publications/PrdPublicationImpacts.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+struct ExchangeState {
+  const KIVBaseUnknown* incoming = nullptr;
+};
+
+// Data management
+
+KIVIPDMId_var IdentifierOf(const KIVIPDMObject_var& object) {
+  KIVIPDMId_var identifier;
+  if (object) (void)object->GetIdentifier(identifier.Out());
+  return identifier;
+}
+
+bool IsInBatch() {
+  KIVApplicationFrame* const frame = KIVApplicationFrame::GetFrame();
+  return !frame || frame->GetDocumentWindow()->GetVisibility() == KIVDialog::KIVDlgHide;
+}
+
+/// Writes the replace to the log of each document in which the component is seen.
+void LogReplaceForTorvelQ9(const KIVISpecObject_var& component) {
+  const auto write = [](const KIVBaseUnknown_var& instance) {
+    if (const KIVIPDMLog_var log{PrdDocumentOf(instance)}) {
+      (void)log->LogReplace(IdentifierOf(instance), instance.GetComponent());
+    }
+  };
+  if (KIVIsEnvSet("PS_BatchTQLog") && IsInBatch()) return PrdForEachInstance(component, write);
+  for (const KIVIProduct_var& shown : PrdListVisualizableInstances(component)) write(shown);
+}
+
+/// Data that the data-management side keeps on the component would be lost with it.
+bool CarriesManagedData(const KIVIExtendable_var& component) {
+  return component->IsExtensionActive("QVEDataObject", "PDMData") ||
+         component->IsExtensionActive("LOQ1_PDMExtension", "PDMData");
+}
+
+void RefuseExchange(const KIVIProduct_var& component) {
+  KIVUnicodeString name;
+  (void)component->GetPrdInstanceName(name);
+  const auto error = PrdNewError<KIVInputError>("ProductERR_888", {}, {name});
+  error->SetInformationOnErrorType(KIVErrorTypeWarning);
+  (void)KIVError::KIVSetLastError(error);
+}
+
+/// While one lives the log, if any, takes no entries: an exchange is no removal and creation.
+class LogPause {
+ public:
+  explicit LogPause(KIVIPDMLog_var log) : m_log(std::move(log)) {
+    if (!m_log) return;
+    (void)m_log->GetState(m_state);
+    (void)m_log->SetState(0);
+  }
+  ~LogPause() {
+    if (m_log) (void)m_log->SetState(m_state);
+  }
+
+ private:
+  const KIVIPDMLog_var m_log;
+  int m_state = 0;
+};
+
+/// Has the connections that the replace touches look for their connectors again.
+void RebindImpactedConnections(KIVIProduct_var component) {
+  KIVListValKIVBaseUnknown_var* impacted = nullptr;
+  KIVRawCollint* deltas = nullptr;
+  CheckImpactsForPublication(component, /*allInstances=*/1, impacted, deltas);
+  delete deltas;
+  for (const KIVIConnection_var connection : TakeList(impacted)) {
+    if (connection) delete connection->ListConnectors(nullptr);
+  }
+}
+
+// Links and connectors
+
+/// Joins the documents, undoably, unless the father's uses the other already.
+void LinkBeforeUse(KIVDocument* ofFather, KIVDocument* document) {
+  if (!ofFather || !document) return;
+  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(ofFather, document))) return;
+  const HRESULT result = KIVPrdDocServices::AddProductLink(ofFather, document, /*recordUndo=*/1);
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+}
+
+void VerifyLink(KIVDocument* ofFather, KIVDocument* document) {
+  if (ofFather && document && ofFather != document) {
+    (void)KIVPrdDocServices::ProductLinkVerify(ofFather, document);
+  }
+}
+
+void DeliverConnectorEvents() {
+  if (auto* const dispatcher = KIVGetConnectorEventDispatcher()) {
+    dispatcher->DispatchEvent(PrdReconnectOrGo);
+  }
+}
+
+/// Connections whose component goes are not given up before its successor is there. Should the
+/// exchange throw, the end of the transaction deals with what is held.
+void HoldConnectorEvents() {
+  if (auto* const dispatcher = KIVGetConnectorEventDispatcher()) {
+    dispatcher->AddRef(PrdReconnectOrGo);
+  }
+}
+
+/// What a component hands on to its successor.
+class Legacy {
+ public:
+  Legacy(const KIVISpecObject_var& component, const KIVListValKIVISpecObject_var& flexibleFathers)
+      : m_position(KIVIMovable_var(component)->GetPosition(nullptr)) {
+    const KIVIAProduct_var texts(component);
+    (void)texts->GetName(m_name);
+    (void)texts->GetDescriptionInst(m_description);
+    for (const KIVISpecObject_var& father : flexibleFathers) {
+      if (const KIVIMovable_var copy = KIVSpecCopies::GetCopy(father, component)) {
+        m_ownPositions.emplace_back(father, copy->GetPosition(nullptr));
+      }
+    }
+  }
+
+  void HandTo(const KIVISpecObject_var& component) const {
+    (void)KIVIMovable_var(component)->SetPosition(m_position, nullptr);
+    for (const auto& [father, position] : m_ownPositions) {
+      if (const KIVIMovable_var copy = KIVSpecCopies::GetCopy(father, component)) {
+        (void)copy->SetPosition(position, nullptr);
+      }
+    }
+    const KIVIAProduct_var texts(component);
+    (void)texts->SetName(m_name);
+    if (!m_description.IsEmpty()) (void)texts->SetDescriptionInst(m_description);
+  }
+
+ private:
+  KIVMathTransformation m_position;
+  /// Where it stands in each flexible instance of its father.
+  std::vector<std::pair<KIVISpecObject_var, KIVMathTransformation>> m_ownPositions;
+  KIVUnicodeString m_name, m_description;
+};
+
+/// The component and those of its instances that are flexible.
+std::vector<KIVIProduct_var> ListFlexible(const KIVISpecObject_var& component) {
+  std::vector<KIVIProduct_var> flexible;
+  PrdForEachInstance(component, [&](const KIVBaseUnknown_var& instance) {
+    const KIVIBlockMovable_var block(instance);
+    if (block && block->IsSoft()) flexible.emplace_back(instance);
+  });
+  return flexible;
+}
+
+void Conciliate(const KIVIProduct_var& component, const KIVIProduct_var& reference) {
+  const KIVIProduct_var former =
+      KIVPrdDevelFlags::ForceConciliation() ? nullptr : component->GetReferenceProduct();
+  const auto conciliator = KIVNew<KIVPrdConciliator>(former, reference, component);
+  if (SUCCEEDED(conciliator->CheckRelation())) {
+    (void)conciliator->Conciliate(/*full=*/1);
+    return;
+  }
+
+  // Rebuilt components have no positions of their own, and those alone make an assembly flexible.
+  const std::vector<KIVIProduct_var> flexible = ListFlexible(component);
+  (void)conciliator->Conciliate(/*full=*/0);
+  for (const KIVIProduct_var& father : flexible) {
+    for (const KIVIBlockMovable_var child : PrdListChildren(father)) child->MakeSoft(nullptr);
+  }
+}
+
+}  // namespace
+
+struct KIVProductExt::Replacement {
+  /// As the father's reference holds it.
+  KIVIProduct_var component;
+  KIVIProduct_var reference;
+  /// What the data-management side knows the component by; normally empty.
+  KIVIPDMId_var identifier;
+  /// That of the father's reference.
+  KIVDocument* document = nullptr;
+};
+
+int KIVProductExt::ReplaceProduct(const KIVIProduct_var& oldInstance,
+                                  const KIVIProduct_var& newReference,
+                                  KIVIProduct_var& newInstance) {
+  const KIVIProduct_var old = oldInstance, given = newReference;  // either may be `newInstance`
+  const KIVIProduct_var father = GetReferenceProduct();
+  Replacement replacement;
+  if (old && !old->IsNull() && father) replacement.component = old->FindInstance(father);
+  if (given && !given->IsNull()) replacement.reference = given->GetReferenceProduct();
+
+  const bool isPossible = replacement.component && replacement.reference &&
+                          replacement.component->GetFatherProduct() == father;
+  if (isPossible) {
+    replacement.identifier = IdentifierOf(replacement.component);
+    if (!replacement.identifier) replacement.identifier = IdentifierOf(old);
+    replacement.document = PrdDocumentOf(father);
+
+    if (newInstance == old || KIVISpecObject_var(old)->GetStartUp() == replacement.reference) {
+      newInstance = old;
+      Reconcile(replacement, old);
+    } else if (CarriesManagedData(old)) {
+      RefuseExchange(old);
+      return 0;
+    } else {
+      newInstance = Exchange(replacement);
+    }
+  }
+  if (given && KIVPrdDevelFlags::IsPrdKeepExtensionInReplaceEnabled()) {
+    (void)KIVISpecAttrAccess_var(given)->NotifyListChange(nullptr);
+  }
+  return isPossible && newInstance;
+}
+
+const KIVBaseUnknown*& KIVProductExt::IncomingReference() {
+  return KIVSessionState<ExchangeState>().incoming;
+}
+
+void KIVProductExt::Reconcile(const Replacement& replacement, const KIVIProduct_var& asSeen) {
+  const auto& [component, reference, identifier, document] = replacement;
+  const bool isManaged = IsTorvelQ9(document);
+  if (isManaged) LogReplaceForTorvelQ9(component);
+
+  const bool renewsProxies = !KIVPrdDevelFlags::NoReproxAfterReplace();
+  KIVListValKIVBaseUnknown_var families;
+  if (renewsProxies) KIVPrdProxyServices::GetImpactedCFForReprox(this, asSeen, families);
+
+  KIVDocument* const formerDocument = PrdDocumentOf(component->GetReferenceProduct());
+  const KIVDocumentLock lock(formerDocument);
+  LinkBeforeUse(document, PrdDocumentOf(reference));
+  Conciliate(component, reference);
+  VerifyLink(document, PrdDocumentOf(reference));
+  VerifyLink(document, formerDocument);
+  DeliverConnectorEvents();
+
+  if (const KIVIPDMLog_var log{document}; log && identifier && !isManaged) {
+    RebindImpactedConnections(component);
+    (void)log->LogReplace(identifier, component.GetComponent());
+  }
+  if (renewsProxies) KIVPrdProxyServices::ReproxAfterReplace(this, asSeen, families);
+}
+
+KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
+  const auto& [component, reference, identifier, document] = replacement;
+  if (IsTorvelQ9(document)) LogReplaceForTorvelQ9(component);
+  const KIVISpecObject_var father = i_GetReferenceProduct();
+  const Legacy legacy(component, ListFlexibleInstances(father));
+  const KIVIPDMLog_var log(document);
+
+  HoldConnectorEvents();
+  KIVIProduct_var successor;
+  {
+    // The new reference may be in use only below the component that goes.
+    const KIVDocumentLock lock(PrdDocumentOf(reference));
+    const KIVScopedValue<const KIVBaseUnknown*> kept(IncomingReference(), reference.GetComponent());
+    const KIVScopedValue<int> rank(_CurrentReplaceIndex(), kRankWanted);
+    const LogPause pause(log);
+    RemoveProduct(AsSeenHere(component));
+    successor = AddProduct(reference, nullptr, /*asGiven=*/0);
+  }
+  if (successor) {
+    if (log && identifier) (void)log->LogReplace(identifier, successor.GetComponent());
+    VerifyLink(document, PrdDocumentOf(reference));
+    legacy.HandTo(successor->FindInstance(father));
+  }
+  DeliverConnectorEvents();
+  return successor;
+}

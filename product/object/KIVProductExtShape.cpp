@@ -1,0 +1,233 @@
+// Representations by name and mode. A change goes to the product's reference, and so shows in all
+// its instances; a question is answered from the bags as this very product shows them.
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/system/KIVError.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/PrdStartUpNames.h"
+#include "product/model/PrdUpgrade.h"
+#include "product/object/KIVProductExt.h"
+#include "product/object/PrdObjectHelpers.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+constexpr const char* kDefault = "Default";
+constexpr const char* kAny = "Any";
+/// The representation of this name is the default of its bag.
+constexpr const char* kMaster = "Master3D";
+
+/// The product's reference, loaded when need be; empty when it is lost.
+KIVIProduct_var ManageLoadMode(const KIVIProduct_var& product) {
+  if (KIVIProduct_var reference = product->GetReferenceProduct()) return reference;
+  (void)KIVPrdWorkModeServices::ChangeWorkMode("ProdMode", product);
+  return product->GetReferenceProduct();
+}
+
+/// Brings a bag of the former format up to date, before it is changed. True when it was one.
+bool UpgradeIfOlder(const KIVIProductRep_var& bag, const KIVIProduct_var& reference) {
+  if (!bag || bag->GetVersion() != KIVPrdVersion2) return false;
+  (void)KIVPrdUpgradeBag(reference);
+  return true;
+}
+
+/// Has all that show the representation hide their shape.
+void ManageBagRepInstances(const KIVIProductRep_var& bag, const KIVUnicodeString& name) {
+  const KIVUnicodeString stored = name == kDefault ? bag->GetDefaultName() : name;
+  PrdForEachInstance(bag, [&](const KIVBaseUnknown_var& instance) {
+    const KIVIProductRep_var reps(instance);
+    const KIVIProductInSession_var product(instance);
+    if (!reps || !product || reps->IsActive(stored) != S_OK) return;
+    (void)product->SetActiveShapeRep("", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1,
+                                     /*persist=*/0);
+  });
+}
+
+/// Products of versions 1 and 2 have one shape, in their geometry discipline. This is the feature
+/// that points at it; empty when there is no shape, or another one is asked for.
+KIVISpecAttrAccess_var MasterShapeRepOf(KIVProductExt& product, const KIVUnicodeString& name,
+                                        KIVRepMode mode, bool variant, bool createDiscipline) {
+  const KIVPrdVersionInfo version = product.GetPrdVersion();
+  if (version != KIVPrdVersion1 && version != KIVPrdVersion2) return nullptr;
+  if (mode != KIVRep3D || !variant || (name != kDefault && name != kMaster)) return nullptr;
+
+  const KIVISpecAttrAccess_var geometry = product.GetDiscipline(ASMGEOMETRY, createDiscipline);
+  const KIVISpecAttrAccess_var master =
+      geometry ? geometry->GetSpecObject(Keys().ASMGEOMETRY_MasterShapeRep) : nullptr;
+  return master && master->HasValue(Keys().ASMSHAPEREP_Shape) ? master : nullptr;
+}
+
+KIVIPrdRepresentation_var FindRep(const KIVIProduct_var& product, const KIVUnicodeString& name,
+                                  KIVRepMode mode, bool variant) {
+  KIVIPrdRepresentation_var representation;
+  if (const KIVIProductRep_var bag = GetBagOfReps(product, mode, variant, /*create=*/0)) {
+    bag->GetRep(name, representation, /*fallback=*/1);
+  }
+  return representation;
+}
+
+}  // namespace
+
+// Changes
+
+int KIVProductExt::AddShapeRepresentation(const KIVUnicodeString& type,
+                                          const KIVUnicodeString& path,
+                                          const KIVUnicodeString& name, const KIVRepMode& mode,
+                                          unsigned char variant) {
+  return _AddShapeRepresentation(nullptr, type, path, name, mode, variant);
+}
+
+int KIVProductExt::AddShapeRepresentation(const KIVILinkableObject_var& shape,
+                                          const KIVUnicodeString& name, const KIVRepMode& mode,
+                                          unsigned char variant) {
+  return _AddShapeRepresentation(shape, "", "", name, mode, variant);
+}
+
+int KIVProductExt::_AddShapeRepresentation(KIVILinkableObject_var shape,
+                                           const KIVUnicodeString& type,
+                                           const KIVUnicodeString& path,
+                                           const KIVUnicodeString& name, KIVRepMode mode,
+                                           unsigned char variant) {
+  const KIVIProduct_var reference = ManageLoadMode(this);
+  const HRESULT available =
+      KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(this, "ManageRep");
+  if (const KIVError_var error = KIVError::KIVGetLastError(available)) {
+    error->SetInformationOnErrorType(KIVErrorTypeWarning);
+    (void)KIVPrdPrivateServices::ReportError(nullptr, error);
+    return static_cast<int>(KIVError::GetReturn(KIVReturnError, error));
+  }
+
+  KIVIProductRep_var bag = GetBagOfReps(reference, mode, variant, /*create=*/1);
+  if (UpgradeIfOlder(bag, reference)) bag = GetBagOfReps(reference, mode, variant, /*create=*/0);
+  if (!bag) return 0;
+  const bool isAdded = SUCCEEDED(bag->AddShape(shape, type, path, name, /*force=*/1));
+  if (isAdded && name == kMaster) (void)bag->SetDefaultRep(name);  // a part keeps no default
+  DeclareListChange(KIVISpecAttrAccess_var(reference), Keys().ASMPRODUCT_BagRepsList);
+  return isAdded;
+}
+
+HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name, const KIVRepMode& mode,
+                                     unsigned char variant) {
+  if (KIVPrdIsAProductFromKIVPart(this)) return E_FAIL;
+  const KIVIProduct_var reference = ManageLoadMode(this);
+  KIVIProductRep_var bag = GetBagRepFeature(reference, mode, variant, /*create=*/0, /*ownOnly=*/0);
+  if (UpgradeIfOlder(bag, reference)) bag = GetBagOfReps(reference, mode, variant, /*create=*/0);
+  return bag ? bag->SetDefaultRep(name) : E_FAIL;
+}
+
+void KIVProductExt::RemoveShapeRep(int) { (void)RemoveShapeRep(kDefault, KIVRep3D, 1); }
+
+HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRepMode& mode,
+                                      unsigned char variant) {
+  const KIVIProduct_var reference = ManageLoadMode(this);
+  KIVIProductRep_var bag = GetBagOfReps(reference, KIVRep3D, 1, /*create=*/0);
+  if (!bag) return S_OK;
+  ManageBagRepInstances(bag, name);
+  if (UpgradeIfOlder(bag, reference)) {
+    bag = GetBagRepFeature(reference, mode, variant, /*create=*/0, /*ownOnly=*/1);
+    if (!bag) return S_OK;
+    ManageBagRepInstances(bag, name);
+  }
+  (void)bag->RemoveShape(name);  // one that is not there is as good as removed
+
+  if (SUCCEEDED(IsAssociatedToShape(kAny, KIVRep3D, 1))) return S_OK;
+  PrdForEachInstance(reference, [](const KIVIRedrawEvent_var& node) {
+    if (node) node->Redraw();
+  });
+  return S_OK;
+}
+
+// Questions
+
+HRESULT KIVProductExt::GetDefaultRepName(KIVUnicodeString& name, const KIVRepMode& mode,
+                                         unsigned char variant) {
+  const KIVIProductRep_var bag = GetBagOfReps(ManageLoadMode(this), mode, variant, /*create=*/0);
+  KIVIPrdRepresentation_var representation;
+  const HRESULT result = bag ? bag->GetDefaultRep(representation) : E_FAIL;
+  if (SUCCEEDED(result)) name = representation->GetName();
+  return result;
+}
+
+int KIVProductExt::IsAssociatedToShape(int index) {
+  if (index < -1 || index > 1) return 0;
+  return SUCCEEDED(IsAssociatedToShape(index == 0 ? kDefault : kAny, KIVRep3D, 1));
+}
+
+HRESULT KIVProductExt::IsAssociatedToShape(const KIVUnicodeString& name, const KIVRepMode& mode,
+                                           unsigned char variant) {
+  const bool takesAny = name == kAny || name == kDefault;
+  if (GetPrdVersion() != KIVPrdVersion3) {
+    const KIVUnicodeString wanted = takesAny ? KIVUnicodeString(kDefault) : name;
+    return MasterShapeRepOf(*this, wanted, mode, variant, false) ? S_OK : E_FAIL;
+  }
+  const KIVIProductRep_var bag = GetBagOfReps(this, mode, variant, /*create=*/0);
+  if (!bag || bag->GetSize() == 0) return E_FAIL;
+  return takesAny ? S_OK : bag->IsAssociated(name);
+}
+
+KIVILinkableObject_var KIVProductExt::GetShapeRep(int) {
+  KIVILinkableObject_var shape;
+  (void)GetShapeRep(shape, kDefault, KIVRep3D, 1, /*load=*/0);
+  return shape;
+}
+
+HRESULT KIVProductExt::GetShapeRep(KIVILinkableObject_var& shape, const KIVUnicodeString& name,
+                                   const KIVRepMode& mode, unsigned char variant,
+                                   unsigned char load) {
+  shape = nullptr;
+  if (load) (void)KIVPrdWorkModeServices::ChangeWorkMode("EditMode", this);
+  if (GetPrdVersion() != KIVPrdVersion3) {
+    const KIVISpecAttrAccess_var master = MasterShapeRepOf(*this, name, mode, variant, true);
+    if (!master) return E_FAIL;
+    shape = master->GetObject(Keys().ASMSHAPEREP_Shape);
+    return S_OK;
+  }
+  if (const KIVIPrsRep_var representation = FindRep(this, name, mode, variant)) {
+    const auto shapes = TakeList(representation->ListShapes());
+    if (!shapes.IsEmpty()) shape = shapes[1];
+  }
+  return shape ? S_OK : E_FAIL;
+}
+
+HRESULT KIVProductExt::GetShapeRepPathName(KIVUnicodeString& path, const KIVUnicodeString& name,
+                                           const KIVRepMode& mode, unsigned char variant) {
+  if (GetPrdVersion() != KIVPrdVersion3) return E_FAIL;
+  KIVListValKIVUnicodeString *paths = nullptr, *types = nullptr;
+  if (const KIVIPrsRep_var representation = FindRep(this, name, mode, variant)) {
+    (void)representation->ListPaths(paths, types);
+  }
+  delete types;
+  const KIVListValKIVUnicodeString all = TakeList(paths);
+  if (all.IsEmpty()) return E_FAIL;
+  path = all[1];
+  return S_OK;
+}
+
+HRESULT KIVProductExt::ListShapeRep(KIVListValKIVUnicodeString*& names, const KIVRepMode& mode,
+                                    unsigned char variant) {
+  names = nullptr;
+  if (GetPrdVersion() != KIVPrdVersion3) return E_FAIL;
+  const KIVIProductRep_var bag = GetBagRepFeature(this, mode, variant, /*create=*/0, /*ownOnly=*/0);
+  if (bag) names = bag->ListShapeRep();
+  return names ? S_OK : E_FAIL;
+}
+
+KIVListValKIVUnicodeString* KIVProductExt::ListAlternateShapeRep() {
+  KIVListValKIVUnicodeString* names = nullptr;
+  (void)ListShapeRep(names, KIVRep3D, 1);
+  return names;
+}
+
+HRESULT KIVProductExt::GetRepresentation(KIVUnicodeString& name,
+                                         KIVIPrdRepresentation_var& representation,
+                                         const KIVRepMode& mode, unsigned char variant) {
+  representation = FindRep(this, name, mode, variant);
+  return representation ? S_OK : E_FAIL;
+}
