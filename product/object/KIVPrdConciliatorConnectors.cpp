@@ -112,8 +112,8 @@ class Connector {
   }
 
   KIVListValKIVBaseUnknown_var Pointing(const char* interfaceName, KIVISpecAttrKey* key) const {
-    return TakeList(m_feature->ListPointingObjects(interfaceName ? interfaceName : "KIVISpecObject",
-                                                   key));
+    return TakeList(
+        m_feature->ListPointingObjects(interfaceName ? interfaceName : "KIVISpecObject", key));
   }
 
   KIVISpecObject_var Feature() const { return m_feature; }

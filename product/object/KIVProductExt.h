@@ -94,7 +94,8 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   int ReplaceProduct(const KIVIProduct_var& oldInstance, const KIVIProduct_var& newReference,
                      KIVIProduct_var& newInstance) override;
-  /// The reference that a replace is putting in place, else null. It stays while it has no instance.
+  /// The reference that a replace is putting in place, else null. It stays while it has no
+  /// instance.
   static const KIVBaseUnknown*& IncomingReference();
 
   // KIVProductExtDisciplines.cpp: disciplines and connectors

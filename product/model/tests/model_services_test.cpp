@@ -63,7 +63,7 @@ TEST_F(PumpLine, DISABLED_ThePositionLiesInTheMainBagOfCurrentProductsOnly) {
   EXPECT_EQ(Services::GetPositionAttr(nullptr, attribute.Out()), E_POINTER);
 }
 
-TEST_F(PumpLine, DISABLED_AMoveGoesToTheReferenceUnlessTheFatherIsFlexible) {
+TEST_F(PumpLine, AMoveGoesToTheReferenceUnlessTheFatherIsFlexible) {
   EXPECT_EQ(Ask(Services::GetRightMovableProduct, rigidBolt), bolt);
   EXPECT_EQ(Ask(Services::GetRightMovableProduct, flexibleBolt), flexibleBolt);
   EXPECT_EQ(Ask(Services::GetRightMovableProduct, rigid), rigid);
@@ -73,7 +73,7 @@ TEST_F(PumpLine, DISABLED_AMoveGoesToTheReferenceUnlessTheFatherIsFlexible) {
   EXPECT_FALSE(Ask(Services::GetMovableProduct, line.Root()));
 }
 
-TEST_F(PumpLine, DISABLED_AnAssemblyAboveSeesTheFlexibleInstanceThroughItsCopies) {
+TEST_F(PumpLine, AnAssemblyAboveSeesTheFlexibleInstanceThroughItsCopies) {
   const TestAssembly plant("Plant");
   plant.Add(plant.Root(), line);
   EXPECT_EQ(Ask(Services::GetMovableProduct, plant.Find("Line.1/Pump.1/Bolt.1")), bolt);
@@ -83,7 +83,7 @@ TEST_F(PumpLine, DISABLED_AnAssemblyAboveSeesTheFlexibleInstanceThroughItsCopies
   EXPECT_EQ(Ask(Services::GetOverloadedMovableProduct, pump.Root()), pump.Root());
 }
 
-TEST_F(PumpLine, DISABLED_AnObserverWatchesThePositionThatCountsUntilItIsRemoved) {
+TEST_F(PumpLine, AnObserverWatchesThePositionThatCountsUntilItIsRemoved) {
   EXPECT_EQ(ObservedProduct(bolt), bolt);
   EXPECT_EQ(ObservedProduct(rigidBolt), bolt);
   EXPECT_EQ(ObservedProduct(flexibleBolt), flexibleBolt);

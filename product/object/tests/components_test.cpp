@@ -328,7 +328,7 @@ TEST_F(Components, ListingInLoadModeOneStopsLoadingUntilTheModeIsLeft) {
   EXPECT_FALSE(KIVNoLoadScope::IsActive());
 }
 
-TEST_F(Components, DISABLED_ANewOneIsFlexibleBelowFlexibleFathersAlsoAtTheFirstRank) {
+TEST_F(Components, ANewOneIsFlexibleBelowFlexibleFathersAlsoAtTheFirstRank) {
   KIVIBlockMovable_var(line.Find("Pump.2"))->MakeSoftAssembly(nullptr);
   line.Reopen(folder);
   {
@@ -341,7 +341,7 @@ TEST_F(Components, DISABLED_ANewOneIsFlexibleBelowFlexibleFathersAlsoAtTheFirstR
             "  Pump.2 flexible\n    Valve.1\n    Bolt.1\n");
 }
 
-TEST_F(Components, DISABLED_AReplaceKeepsNamesUnlessAskedAndStaysInItsStructure) {
+TEST_F(Components, AReplaceKeepsNamesUnlessAskedAndStaysInItsStructure) {
   const TestAssembly motor("Motor"), elsewhere("Elsewhere");
   elsewhere.Add(elsewhere.Root(), pump);
   application.Do([&] { Must(Replace(line.Find("Pump.1"), motor, 0)); });
@@ -354,7 +354,7 @@ TEST_F(Components, DISABLED_AReplaceKeepsNamesUnlessAskedAndStaysInItsStructure)
   EXPECT_EQ(elsewhere.Dump(), "Elsewhere\n  Pump.1\n    Bolt.1\n");
 }
 
-TEST_F(Components, DISABLED_ANewVersionReplacesAllInstancesOfTheOldOneOrNone) {
+TEST_F(Components, ANewVersionReplacesAllInstancesOfTheOldOneOrNone) {
   const TestAssembly version2("Version2");
   version2.Root()->SetPartNumber("Pump");
   EXPECT_EQ(ErrorKeyOf(Replace(line.Find("Pump.1"), version2, 0)), "ProductERR_34");

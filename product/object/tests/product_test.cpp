@@ -12,6 +12,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIProductContext.h"
 #include "product/interfaces/KIVIReferenceDocument.h"
+#include "product/interfaces/KIVITorvelSequence.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/model/PrdStartUps.h"
@@ -148,6 +149,23 @@ TEST_F(Product, DISABLED_HasOneConnectorForEachTarget) {
   EXPECT_EQ(connector->GiveReferenceObject(), box);
   EXPECT_EQ(product->AddConnector(box, nullptr), connector);
   EXPECT_NE(product->AddConnector(nullptr, nullptr), connector);
+}
+
+TEST(LinkableProduct, AnswersWithTheFirstIdentityThatDataManagementGave) {
+  const TestAssembly line("Line");
+  const KIVILinkableObject_var product(line.Root());
+  EXPECT_EQ(product->GetLocatorType().length(), 0);
+  Must(KIVITorvelSequence_var(product)->SetIdentity(KIVBytesOf("4711"), KIVBytesOf("A")));
+  Must(KIVITorvelSequence_var(product)->SetIdentity(KIVBytesOf("4712"), KIVBytesOf("B")));
+
+  _SEQUENCE_octet identifier;
+  unsigned char isForeign = 0;
+  Must(product->GetIdentifier(identifier, isForeign));
+  EXPECT_EQ(KIVViewOf(identifier), "4711");
+  EXPECT_TRUE(isForeign);
+  EXPECT_EQ(KIVViewOf(product->GetAdditionalInfos()), "A");
+  EXPECT_EQ(KIVViewOf(product->GetLocatorType()), "TORVLR4");
+  EXPECT_EQ(product->GetDocument(), line.Document());
 }
 
 }  // namespace

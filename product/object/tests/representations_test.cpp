@@ -11,6 +11,8 @@
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/testing/ScopedEnv.h"
+#include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
+#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
@@ -99,7 +101,7 @@ TEST_F(Representations, TheFirstRemainingOneFollowsARemovedDefault) {
   EXPECT_EQ(bag->GetDefaultName(), "Fine");
 }
 
-TEST_F(Representations, DISABLED_ARenamedOneStaysDefaultAndActive) {
+TEST_F(Representations, ARenamedOneStaysDefaultAndActive) {
   Must(bag->SetDefaultRep("Coarse"));
   Must(bag->SetActiveRep("Default"));
   Must(bag->Rename("Coarse", "Envelope"));
@@ -175,6 +177,89 @@ TEST_F(Representations, OnlyCurrentDataCanBeShown) {
   EXPECT_EQ(KIVProductExtCalls_var(old)->GetPrdVersion(), KIVPrdVersion1);
   EXPECT_EQ(Show(old, "Default"), E_FAIL);
   EXPECT_EQ(Show(old, "Default", /*allInstances=*/true), S_FALSE);
+}
+
+TEST_F(Representations, AreAddedAndRemovedByNameThroughAnyInstance) {
+  const KIVIProduct_var first = line.Find("Pump.1"), second = line.Find("Pump.2");
+  const KIVILinkableObject_var master = NewBox("Master");
+  application.Do(
+      [&] { EXPECT_EQ(first->AddShapeRepresentation(master, "Master3D", KIVRep3D, 1), 1); });
+  KIVUnicodeString name;
+  Must(second->GetDefaultRepName(name, KIVRep3D, 1));
+  EXPECT_EQ(name, "Master3D");
+  EXPECT_EQ(second->GetShapeRep(0), master);
+  EXPECT_EQ(first->AddShapeRepresentation(KIVILinkableObject_var(), "None", KIVRep3D, 1), 0);
+  EXPECT_EQ(second->IsAssociatedToShape("None", KIVRep3D, 1), E_FAIL);
+
+  Must(Show(second, "Master3D"));
+  application.Do([&] { Must(first->RemoveShapeRep("Default", KIVRep3D, 1)); });
+  EXPECT_THAT(Names(), ElementsAre("Fine", "Coarse"));
+  EXPECT_EQ(KIVIPrdActivation_var(second)->GetShapeActivated(), -1);
+  line.Undo();
+  EXPECT_EQ(second->GetShapeRep(0), master);
+
+  for (const char* const each : {"Master3D", "Fine", "Unknown"}) {
+    EXPECT_EQ(first->RemoveShapeRep(each, KIVRep3D, 1), S_OK);
+  }
+  EXPECT_EQ(second->GetShapeRep(0), coarse);
+  first->RemoveShapeRep(0);
+  EXPECT_EQ(second->IsAssociatedToShape(1), 0);
+}
+
+TEST_F(Representations, TheFirstQuestionActivatesTheStoredChoiceOrTheDefault) {
+  const TemporaryFolder folder;
+  line.Add(line.Root(), pump);
+  Must(Show(line.Find("Pump.2"), "Coarse", false, /*persist=*/true));
+  Must(Show(line.Find("Pump.3"), "", false, /*persist=*/true));
+  line.Reopen(folder);
+  for (const auto& [path, shown] :
+       {std::pair{"Pump.1", "Fine"}, {"Pump.2", "Coarse"}, {"Pump.3", ""}}) {
+    SCOPED_TRACE(path);
+    EXPECT_EQ(KIVIPrdActivation_var(line.Find(path))->ShapeActivated(), *shown != 0);
+    EXPECT_EQ(ActiveIn(path), shown);
+  }
+}
+
+TEST_F(Representations, SeveralCanBeActiveAtOnce) {
+  const KIVIPrd3DVisuRepresentations_var links(line.Find("Pump.1"));
+  EXPECT_EQ(links->ActivateRepLink("Coarse", /*deactivateOthers=*/1), S_OK);
+  EXPECT_EQ(links->ActivateRepLink("Fine", 0), S_OK);
+  EXPECT_EQ(links->ActivateRepLink("Fine", 0), S_FALSE);
+  EXPECT_EQ(links->ActivateRepLink("Unknown", 0), E_FAIL);
+  KIVListValKIVBaseUnknown_var shapes;
+  Must(links->ListAccessibleShapes(shapes));
+  EXPECT_THAT(shapes, ElementsAre(coarse, fine));
+
+  Must(links->ActivateRepLink("Fine", 1));
+  KIVListValKIVUnicodeString names;
+  Must(links->ListActiveRepLinksNames(names));
+  EXPECT_THAT(names, ElementsAre("Fine"));
+}
+
+TEST_F(Representations, OneThatHoldsAFatherOfTheProductIsRefused) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  const KIVIProduct_var instance = line.Find("Pump.1");
+  ASSERT_EQ(
+      instance->AddShapeRepresentation(KIVILinkableObject_var(plant.Root()), "Plant", KIVRep3D, 1),
+      1);
+  EXPECT_EQ(ErrorKeyOf(Show(instance, "Plant")), "ProductERR_37");
+  EXPECT_EQ(ErrorKeyOf(KIVIPrd3DVisuRepresentations_var(instance)->ActivateRepLink("Plant", 0)),
+            "ProductERR_37");
+  EXPECT_EQ(ActiveIn("Pump.1"), "");
+
+  TestAssembly::Remove(plant.Find("Line.1"));
+  EXPECT_EQ(Show(instance, "Plant"), S_OK);
+}
+
+TEST_F(Representations, AProductThatComesBackBringsItsFathersAlong) {
+  const KIVIPrdActivation_var father(line.Root()), child(line.Find("Pump.1"));
+  Must(child->SetInactive());
+  EXPECT_EQ(child->SetInactive(), E_FAIL);
+  EXPECT_TRUE(father->IsActive());
+  Must(father->SetInactive());
+  Must(child->SetActive());
+  EXPECT_TRUE(father->IsActive());
 }
 
 }  // namespace

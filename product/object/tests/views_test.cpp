@@ -48,7 +48,7 @@ TEST_F(Views, AProductIsConnectedOnceUntilItIsResetOrRemoved) {
   EXPECT_TRUE(connects(child));
 }
 
-TEST_F(Views, DISABLED_EachShownInstanceHearsOfAChangeAsItsOwn) {
+TEST_F(Views, EachShownInstanceHearsOfAChangeAsItsOwn) {
   Must(KIVPrdServicesUI::AddRootVisualizedProduct(line.Root()));
   KIVIProductInSession_var(line.Root())->ConnectAndVisualize(nullptr, 0, 0);
   NotificationLog first(line.Find("Pump.1")), second(line.Find("Pump.2")), design(pump.Root());

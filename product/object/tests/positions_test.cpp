@@ -1,0 +1,165 @@
+// Positions, rigid and flexible assemblies, and the way back to where components stood at first.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/representation/KIVTransientModelServices.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIInitialPositionManager.h"
+#include "product/interfaces/KIVIMovable.h"
+#include "product/model/KIVPrdModelServices.h"
+#include "product/testing/NotificationLog.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+KIVMathTransformation Shift(double x, double y, double z) { return {{}, {x, y, z}}; }
+
+/// A quarter turn about z.
+constexpr KIVMath3x3Matrix kTurn({0, 1, 0}, {-1, 0, 0}, {0, 0, 1});
+
+KIVMathTransformation AbsPositionOf(const KIVIMovable_var& product) {
+  KIVMathTransformation position;
+  Must(product->GetAbsPosition(position));
+  return position;
+}
+
+/// A line with two pumps, each with a bolt.
+class Positions : public testing::Test {
+ protected:
+  Positions() {
+    Place(pump.Add(pump.Root(), "Bolt"), 1, 0, 0);
+    line.Add(line.Root(), pump);
+    line.Add(line.Root(), pump);
+  }
+
+  KIVIMovable_var Movable(const char* path) const { return line.Find(path); }
+  KIVIBlockMovable_var Block(const char* path) const { return line.Find(path); }
+
+  static constexpr const char* kAsBuilt =
+      "Line\n  Pump.1\n    Bolt.1 at 1 0 0\n  Pump.2\n    Bolt.1 at 1 0 0\n";
+
+  TemporaryFolder folder;
+  TestApplication application;
+  TestAssembly line{"Line"}, pump{"Pump"};
+};
+
+TEST_F(Positions, ComposeToTheRootAndAreToldInTheAxesOfAnyProduct) {
+  Must(Movable("Pump.1")->SetPosition({kTurn, {10, 0, 0}}, nullptr));
+  const KIVIMovable_var first = Movable("Pump.1/Bolt.1"), second = Movable("Pump.2/Bolt.1");
+  EXPECT_EQ(AbsPositionOf(first), KIVMathTransformation(kTurn, {10, 1, 0}));
+  EXPECT_EQ(first->GetPosition(second), KIVMathTransformation(kTurn, {9, 1, 0}));
+
+  // Along the x of the turned pump, which is the y of the line.
+  Must(Movable("Pump.2")->ApplyTransformation(Shift(5, 0, 0), Movable("Pump.1")));
+  EXPECT_EQ(AbsPositionOf(second), Shift(1, 5, 0));
+  EXPECT_EQ(KIVIMovable_var(line.Root())->SetPosition({}, first), E_FAIL);
+}
+
+TEST_F(Positions, AreStoredAsIsometriesAndReadAsTheIdentityWhenDamaged) {
+  const KIVIMovable_var movable = Movable("Pump.1");
+  Must(movable->SetPosition({{{2, 0, 0}, {0, 2, 0}, {0, 0, 2}}, {}}, nullptr));
+  EXPECT_TRUE(movable->GetPosition(nullptr).IsIdentity());
+
+  KIVISpecAttrAccess_var bag;
+  KIVISpecAttrKey_var key;
+  Must(KIVPrdModelServices::GetPositionAccess(movable, bag, key));
+  const double numbers[13] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 7, 7, 7, 7};
+  for (const int count : {11, 13}) {
+    Must(bag->SetDoubleList(key, numbers, count));
+    EXPECT_EQ(movable->GetPosition(nullptr), KIVMathTransformation());
+  }
+}
+
+TEST_F(Positions, BelowARigidFatherAMoveReachesAllOccurrences) {
+  Place(line.Find("Pump.2"), 10, 0, 0);
+  const KIVIProduct_var other = line.Find("Pump.1/Bolt.1");
+  const NotificationLog heard(other);
+  application.Do([&] { Must(Movable("Pump.2/Bolt.1")->SetAbsPosition(Shift(12, 0, 0))); });
+  EXPECT_EQ(line.Dump(),
+            "Line\n  Pump.1\n    Bolt.1 at 2 0 0\n  Pump.2 at 10 0 0\n    Bolt.1 at 2 0 0\n");
+  EXPECT_THAT(heard.Lines(), ElementsAre("KIVPrdMovedNotification Bolt.1"));
+}
+
+TEST_F(Positions, AFlexibleAssemblyMovesItsOwnComponentsUntilItIsRigidAgain) {
+  application.Do([&] { Block("Pump.2")->MakeSoftAssembly(nullptr); });
+  application.Do([&] { Must(Movable("Pump.2/Bolt.1")->SetAbsPosition(Shift(0, 0, 5))); });
+  const char* const flexible =
+      "Line\n  Pump.1\n    Bolt.1 at 1 0 0\n  Pump.2 flexible\n    Bolt.1 at 0 0 5\n";
+  EXPECT_EQ(line.Dump(), flexible);
+  line.Undo();
+  line.Undo();
+  EXPECT_EQ(line.Dump(), kAsBuilt);
+  line.Redo();
+  line.Redo();
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(), flexible);
+
+  application.Do([&] { Block("Pump.2")->MakeRigidAssembly(nullptr); });
+  EXPECT_EQ(line.Dump(), kAsBuilt);
+  line.Undo();
+  EXPECT_EQ(line.Dump(), flexible);
+
+  Block("Pump.2")->PropagatePosition();
+  Block("Pump.2")->MakeRigidAssembly(nullptr);
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Bolt.1 at 0 0 5\n  Pump.2\n    Bolt.1 at 0 0 5\n");
+}
+
+TEST_F(Positions, FlexibilitySpreadsUpAndRigidityDown) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  const std::string rigid = plant.Dump();
+  KIVIBlockMovable_var(plant.Find("Line.1/Pump.2"))->MakeSoftAssembly(nullptr);
+  EXPECT_EQ(plant.Dump(),
+            "Plant\n  Line.1 flexible\n    Pump.1\n      Bolt.1 at 1 0 0\n"
+            "    Pump.2 flexible\n      Bolt.1 at 1 0 0\n");
+  EXPECT_EQ(line.Dump(), kAsBuilt);
+  KIVIBlockMovable_var(plant.Find("Line.1"))->MakeRigidAssembly(nullptr);
+  EXPECT_EQ(plant.Dump(), rigid);
+}
+
+TEST_F(Positions, TheUndoOfAMoveThatMadeAnAssemblyFlexibleLeavesItRigid) {
+  application.Do([&] { Place(line.Find("Pump.2/Bolt.1"), 0, 0, 5); });
+  EXPECT_TRUE(Block("Pump.2")->IsSoft());
+  line.Undo();
+  EXPECT_EQ(line.Dump(), kAsBuilt);
+}
+
+TEST_F(Positions, ASceneTakesTheMovesAndLeavesTheDocumentAlone) {
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  Place(line.Find("Pump.2/Bolt.1"), 0, 0, 5);
+  EXPECT_EQ(AbsPositionOf(Movable("Pump.2/Bolt.1")), Shift(0, 0, 5));
+  scene = nullptr;
+  EXPECT_EQ(line.Dump(), kAsBuilt);
+}
+
+TEST_F(Positions, InitialOnesAreKeptFromTheFirstMoveAndRestored) {
+  const KIVIInitialPositionManager_var manager(line.Document());
+  const KIVIProduct_var first = line.Find("Pump.1"), second = line.Find("Pump.2");
+  Block("Pump.2")->MakeSoftAssembly(nullptr);  // writes positions, but moves nothing
+  EXPECT_EQ(manager->RestoreAllInitialPositions(), E_FAIL);
+  Block("Pump.2")->MakeRigidAssembly(nullptr);
+
+  Place(Place(first, 1, 0, 0), 2, 0, 0);
+  Place(second, 3, 0, 0);
+  KIVListValKIVBaseUnknown_var recorded;
+  Must(manager->GetRecordedObjects(recorded));
+  EXPECT_THAT(recorded, ElementsAre(first, second));
+  Must(manager->RestoreInitialPosition(first));
+  EXPECT_EQ(AbsPositionOf(first), Shift(0, 0, 0));
+
+  Must(manager->StoreCurrentPosition(second));
+  Place(second, 4, 0, 0);
+  TestAssembly::Remove(Place(line.Add(line.Root(), "Gone"), 5, 0, 0));
+  Place(first, 6, 0, 0);
+  Must(manager->RestoreAllInitialPositions());
+  EXPECT_EQ(AbsPositionOf(first), Shift(0, 0, 0));
+  EXPECT_EQ(AbsPositionOf(second), Shift(3, 0, 0));
+  EXPECT_EQ(manager->RestoreAllInitialPositions(), E_FAIL);
+}
+
+}  // namespace

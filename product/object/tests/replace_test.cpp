@@ -1,0 +1,290 @@
+// Another reference in the place of a component: by exchange, by reconciliation, and once more
+// after a crash.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVOmbAutoSaveManager.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/system/KIVMarshalArchive.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/testing/NewProcess.h"
+#include "product/events/KIVPrdAutoSaveRecords.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdRoots.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& by, short allInstances = 0) {
+  KIVIAProduct_var successor;
+  return KIVIAProducts_var(old->GetFatherProduct())
+      ->ReplaceProduct(KIVIAProduct_var(old), KIVIAProduct_var(by), allInstances, successor.Out());
+}
+
+/// A component that is named as its own successor keeps its identity.
+void Reconcile(const KIVIProduct_var& component, const KIVIProduct_var& with) {
+  KIVIProduct_var successor = component;
+  ASSERT_EQ(component->GetFatherProduct()->ReplaceProduct(component, with, successor), 1);
+  ASSERT_EQ(successor, component);
+  ASSERT_EQ(component->GetReferenceProduct(), with);
+}
+
+/// A line with a frame, two pumps and a cover; a pump has a bolt and a seal, a motor a shaft.
+class Replacing : public testing::Test {
+ protected:
+  Replacing() {
+    pump.Add(pump.Root(), "Bolt");
+    pump.Add(pump.Root(), "Seal");
+    motor.Add(motor.Root(), "Shaft");
+    line.Add(line.Root(), "Frame");
+    Place(line.Add(line.Root(), pump), 10, 0, 0);
+    line.Add(line.Root(), pump);
+    line.Add(line.Root(), "Cover");
+  }
+
+  /// A copy of the pump's file, which is related to it.
+  TestAssembly NewVersionOfPump() const {
+    line.Save(folder);
+    Must(KIVDocumentServices::SaveCopy(pump.Document(), folder.File("Pump2.KIVProduct")));
+    return TestAssembly::Open(folder.File("Pump2.KIVProduct"));
+  }
+
+  /// A connector of the component's own, on the bolt of the pump.
+  KIVISpecAttrAccess_var AddConnector(const char* path, KIVBaseUnknown* target) const {
+    const KIVISpecAttrAccess_var connector =
+        KIVIAsmPiecesFactory_var(line.Container())->CreateConnector("");
+    Must(KIVISpecAttrAccess_var(line.Find(path))
+             ->AppendSpecObject(keys.ASMPRODUCT_Connectors, connector));
+    Must(connector->SetSpecObject(keys.CONNECTOR_ShapeConnector, target));
+    return connector;
+  }
+
+  static KIVBaseUnknown_var TargetOf(const KIVISpecAttrAccess_var& connector) {
+    return connector->GetObject(keys.CONNECTOR_ShapeConnector);
+  }
+
+  /// The work must give that dump, also after a redo and in the file; its undo the former one.
+  void ExpectUndoable(const std::function<void()>& work, const std::string& after) {
+    const std::string before = line.Dump();
+    application.Do(work);
+    EXPECT_EQ(line.Dump(), after);
+    line.Undo();
+    EXPECT_EQ(line.Dump(), before);
+    line.Redo();
+    EXPECT_EQ(line.Dump(), after);
+    line.Reopen(folder);
+    EXPECT_EQ(line.Dump(), after);
+  }
+
+  TemporaryFolder folder;
+  TestApplication application;
+  TestAssembly line{"Line"}, pump{"Pump"}, motor{"Motor"};
+};
+
+TEST_F(Replacing, KeepsRankPositionNameAndDescription) {
+  // What is switched off still takes up a rank.
+  Must(KIVIPrdGhost_var(line.Find("Pump.2"))->Deactivate());
+  Must(KIVIPrdGhost_var(line.Find("Cover.1"))->Deactivate());
+  Must(KIVIAProduct_var(line.Find("Pump.1"))->SetDescriptionInst("feeds the boiler"));
+  ExpectUndoable([&] { Must(Replace(line.Find("Pump.1"), motor.Root())); },
+                 "Line\n  Frame.1\n  Pump.1 (Motor) at 10 0 0\n    Shaft.1\n"
+                 "  Pump.2 inactive\n    Bolt.1\n    Seal.1\n  Cover.1 inactive\n");
+  KIVUnicodeString description;
+  Must(KIVIAProduct_var(line.Find("Pump.1"))->GetDescriptionInst(description));
+  EXPECT_EQ(description, "feeds the boiler");
+}
+
+TEST_F(Replacing, AllInstancesByAFileFreesTheOldPartNumber) {
+  motor.Save(folder);
+  const KIVUnicodeString path = motor.Path();
+  Must(KIVDocumentServices::Remove(motor.Document()));
+  KIVIAProduct_var successor;
+  ExpectUndoable(
+      [&] {
+        Must(KIVIAProducts_var(line.Root())
+                 ->ReplaceComponent(KIVIAProduct_var(line.Find("Pump.2")), path, -1,
+                                    successor.Out()));
+        line.Add(line.Root(), "Pump");
+      },
+      "Line\n  Frame.1\n  Pump.1 (Motor) at 10 0 0\n    Shaft.1\n  Pump.2 (Motor)\n    Shaft.1\n"
+      "  Cover.1\n  Pump.3\n");
+}
+
+TEST_F(Replacing, BelowAnInstanceChangesTheReferenceAndKeepsFlexiblePositions) {
+  Place(pump.Find("Bolt.1"), 1, 0, 0);
+  KIVIBlockMovable_var(line.Find("Pump.2"))->MakeSoftAssembly(nullptr);
+  Place(line.Find("Pump.2/Bolt.1"), 2, 0, 0);
+  const TestPart screw("Screw");
+  ExpectUndoable([&] { Must(Replace(line.Find("Pump.1/Bolt.1"), screw.Root())); },
+                 "Line\n  Frame.1\n  Pump.1 at 10 0 0\n    Bolt.1 (Screw) at 1 0 0\n    Seal.1\n"
+                 "  Pump.2 flexible\n    Bolt.1 (Screw) at 2 0 0\n    Seal.1\n  Cover.1\n");
+}
+
+TEST_F(Replacing, ByAReferenceThatOnlyTheOldOneUses) {
+  const KIVIProduct_var beam = line.Add(line.Find("Frame.1"), "Beam");
+  Must(Replace(line.Find("Frame.1"), beam));
+  EXPECT_THAT(line.Dump(), testing::StartsWith("Line\n  Frame.1 (Beam)\n  Pump.1"));
+}
+
+TEST_F(Replacing, ARefusalChangesNothing) {
+  const std::string before = line.Dump();
+  const TestAssembly clash("Clash");
+  clash.Root()->SetPartNumber("Motor");
+  line.Add(line.Root(), motor);
+  EXPECT_EQ(ErrorKeyOf(Replace(line.Find("Pump.1"), clash.Root())), "ProductERR_34");
+  TestAssembly::Remove(line.Find("Motor.1"));
+  EXPECT_EQ(ErrorKeyOf(Replace(line.Find("Pump.1/Bolt.1"), line.Root())), "ProductERR_35");
+
+  KIVIProduct_var successor;
+  EXPECT_EQ(line.Root()->ReplaceProduct(line.Find("Pump.1"), nullptr, successor), 0);
+  EXPECT_EQ(line.Root()->ReplaceProduct(line.Find("Pump.1/Bolt.1"), motor.Root(), successor), 0);
+  EXPECT_EQ(line.Root()->ReplaceProduct(motor.Find("Shaft.1"), pump.Root(), successor), 0);
+  EXPECT_EQ(line.Dump(), before);
+}
+
+TEST_F(Replacing, ByItsOwnReferenceKeepsTheComponent) {
+  line.Add(line.Find("Frame.1"), "Beam");
+  const std::string before = line.Dump();
+  for (const char* const path : {"Pump.1", "Frame.1"}) {
+    const KIVIProduct_var component = line.Find(path);
+    Must(Replace(component, component));
+    EXPECT_EQ(line.Find(path), component);
+  }
+  EXPECT_EQ(line.Dump(), before);
+  line.Add(line.Find("Frame.1"), "Beam2");  // it still follows its reference
+  EXPECT_THAT(ChildNamesOf(line.Find("Frame.1")), testing::ElementsAre("Beam.1", "Beam2.1"));
+}
+
+TEST_F(Replacing, WithARelatedReferenceOwnValuesStayAndConnectorsFollow) {
+  const TestAssembly version2 = NewVersionOfPump();
+  TestAssembly::Remove(version2.Find("Seal.1"));
+  Place(version2.Add(version2.Root(), "Valve"), 0, 3, 0);
+  TestAssembly::Remove(line.Find("Pump.2"));
+  KIVIBlockMovable_var(line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
+  const KIVIProduct_var bolt = Place(line.Find("Pump.1/Bolt.1"), 0, 0, 5);
+  const KIVISpecObject_var box = TestPart("Elsewhere").AddBox(1, 1, 1);
+  const auto onBolt = AddConnector("Pump.1", KIVISpecAttrAccess_var(pump.Find("Bolt.1"))
+                                                 ->GetSpecObject(keys.ASMPRODUCT_BagRepsList, 1)
+                                                 ->GetReference());
+  const auto onBox = AddConnector("Pump.1", box);
+
+  ExpectUndoable(
+      [&] {
+        Reconcile(line.Find("Pump.1"), version2.Root());
+        EXPECT_EQ(line.Find("Pump.1/Bolt.1"), bolt);
+        EXPECT_EQ(PrdDocumentOf(TargetOf(onBolt)), version2.Document());
+        EXPECT_EQ(TargetOf(onBox), box);
+      },
+      "Line\n  Frame.1\n  Pump.1 at 10 0 0 flexible\n    Bolt.1 at 0 0 5\n    Valve.1 at 0 3 0\n"
+      "  Cover.1\n");
+}
+
+TEST_F(Replacing, WithAnUnrelatedReferenceTheInsideIsRebuiltAndConnectorsAreCut) {
+  KIVIBlockMovable_var(line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
+  Place(line.Find("Pump.1/Bolt.1"), 0, 0, 5);
+  const auto onShape = AddConnector(
+      "Pump.1", KIVISpecAttrAccess_var(pump.Root())->GetSpecObject(keys.ASMPRODUCT_BagRepsList, 1));
+  const auto onProduct = AddConnector("Pump.1", line.Find("Pump.1"));
+  ExpectUndoable(
+      [&] {
+        Reconcile(line.Find("Pump.1"), motor.Root());
+        EXPECT_EQ(TargetOf(onShape), nullptr);
+        EXPECT_EQ(TargetOf(onProduct), line.Find("Pump.1"));
+      },
+      "Line\n  Frame.1\n  Pump.1 (Motor) at 10 0 0 flexible\n    Shaft.1\n"
+      "  Pump.2\n    Bolt.1\n    Seal.1\n  Cover.1\n");
+}
+
+TEST_F(Replacing, TheUndoOfAReconciliationGivesThePartNumbersBack) {
+  TestAssembly::Remove(line.Find("Pump.2"));
+  application.Do([&] { Reconcile(line.Find("Pump.1"), motor.Root()); });
+  line.Undo();
+  const TestAssembly other("Other");
+  other.Root()->SetPartNumber("Pump");
+  EXPECT_EQ(ErrorKeyOf(Replace(line.Find("Cover.1"), other.Root())), "ProductERR_34");
+  other.Root()->SetPartNumber("Motor");
+  EXPECT_EQ(Replace(line.Find("Cover.1"), other.Root()), S_OK);
+}
+
+TEST_F(Replacing, AComponentWhoseReferenceIsLostGetsAnotherOne) {
+  line.Save(folder);
+  motor.Save(folder);
+  const KIVUnicodeString path = motor.Path();
+  CloseAllDocuments();
+  std::filesystem::remove(folder.Path() / "Pump.KIVProduct");
+  line = TestAssembly::Open(folder.File("Line.KIVProduct"));
+  motor = TestAssembly::Open(path);
+  ExpectUndoable(
+      [&] {
+        Reconcile(line.Find("Pump.1"), motor.Root());
+        Must(Replace(line.Find("Pump.2"), motor.Root()));
+      },
+      "Line\n  Frame.1\n  Pump.1 (Motor) at 10 0 0\n    Shaft.1\n  Pump.2 (Motor)\n    Shaft.1\n"
+      "  Cover.1\n");
+}
+
+TEST_F(Replacing, ARecordIsReadOnceAndRedoneOnlyWhenUndone) {
+  const std::string before = line.Dump();
+  const auto record = KIVNew<KIVPrdModReplace>(line.Find("Pump.1"), motor.Root(), 1);
+  record->Redo();
+  EXPECT_EQ(line.Dump(), before);
+
+  KIVMarshalArchive written;
+  Must(written.WriteRecord(record));
+  Must(written.WriteRecord(record));
+  KIVMarshalArchive archive(written.GetBytes());
+  const KIVSpecModification_var read = archive.ReadRecord();
+  ASSERT_TRUE(read);
+  EXPECT_EQ(archive.ReadRecord(), read);
+  read->Redo();
+  EXPECT_EQ(line.Find("Pump.2")->GetPartNumber(), "Motor");
+}
+
+TEST(WarmStart, RedoesTheReplacesOfACrashedSessionUpToTheLastWholeRecord) {
+  const TemporaryFolder folder;
+  const KIVUnicodeString linePath = folder.File("Line.KIVProduct"), logPath = folder.File("log");
+  ASSERT_TRUE(InNewProcess([&] {
+    const TestAssembly line("Line"), motor("Motor"), fan("Fan");
+    line.Add(line.Root(), line.Add(line.Root(), "Pump"));
+    for (const TestAssembly& each : {line, motor, fan}) each.Save(folder);
+
+    KIVOmbAutoSaveManager::Start(logPath);
+    KIVOmbAutoSaveManager* const log = KIVOmbAutoSaveManager::GetAutoSaveManager();
+    Must(log->SaveToLogFile(KIVNew<KIVPrdModReplace>(line.Find("Pump.1"), motor.Root(), 0)));
+    folder.Write("first", folder.Read("log"));
+    Must(log->SaveToLogFile(KIVNew<KIVPrdModReplace>(line.Find("Pump.2"), fan.Path(), 0)));
+  }));
+  const auto afterWarmStart = [&](const std::string& log) {
+    KIVResetSession();
+    KIVOmbAutoSaveManager::Start(folder.Write("log", log));
+    return TestAssembly::Open(linePath).Dump();
+  };
+  const std::string whole = folder.Read("log");
+  const std::size_t endOfFirst = folder.Read("first").size();
+  EXPECT_EQ(afterWarmStart(whole), "Line\n  Pump.1 (Motor)\n  Pump.2 (Fan)\n");
+
+  // A prime step falls on every kind of field.
+  for (std::size_t at = 0; at < whole.size(); at += at + 8 < endOfFirst ? 37 : 7) {
+    SCOPED_TRACE(at);
+    const char* const expected =
+        at < endOfFirst ? "Line\n  Pump.1\n  Pump.2\n" : "Line\n  Pump.1 (Motor)\n  Pump.2\n";
+    std::string damaged = whole;
+    damaged[at] ^= 0x40;
+    EXPECT_EQ(afterWarmStart(whole.substr(0, at)), expected);
+    EXPECT_EQ(afterWarmStart(damaged), expected);
+  }
+  KIVResetSession();
+}
+
+}  // namespace
