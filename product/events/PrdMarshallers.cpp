@@ -3,6 +3,8 @@
 
 #include "platform/system/KIVMarshalArchive.h"
 #include "product/events/KIVPrdAutoSaveRecords.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdVisuModification.h"
 
 template <class Record>
 class KIVPrdMarshaller : public KIVMarshallableCorba {
@@ -46,3 +48,9 @@ class KIVMarshalModUnload final : public KIVPrdMarshaller<KIVPrdModUnload> {
 };
 KIV_DEFINE_CLASS(KIVMarshalModUnload, KIVBaseUnknown, KIVCodeExtension, "KIVPrdModUnload")
 KIV_TIE(KIVMarshallableCorba, KIVMarshalModUnload)
+
+class KIVMarshalVisuModif final : public KIVPrdMarshaller<KIVPrdVisuModification> {
+  KIV_CLASS(KIVMarshalVisuModif)
+};
+KIV_DEFINE_CLASS(KIVMarshalVisuModif, KIVBaseUnknown, KIVCodeExtension, "KIVPrdVisuModification")
+KIV_TIE(KIVMarshallableCorba, KIVMarshalVisuModif)

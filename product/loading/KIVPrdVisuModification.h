@@ -1,13 +1,15 @@
 #pragma once
 
+#include "platform/representation/KIVIPrdRepresentation.h"
 #include "product/events/KIVPrdModification.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-class KIVIPrdRepresentation;
+class KIVMarshalArchive;
 
 KIV_DECLARE(KIVPrdVisuModification)
 
-/// Undo record: a product was shown with another representation.
+/// Undo record: a product was shown with another representation. It restores which one is active,
+/// and raises no notification. Either representation may be null: none was active.
 class KIVPrdVisuModification : public KIVPrdModification {
   KIV_CLASS(KIVPrdVisuModification)
 
@@ -15,4 +17,18 @@ class KIVPrdVisuModification : public KIVPrdModification {
   KIVPrdVisuModification();
   KIVPrdVisuModification(KIVIProduct* product, KIVIPrdRepresentation* before,
                          KIVIPrdRepresentation* after);
+
+  void Redo() override;
+  void Refuse() override;
+  void ReplayUndo() override;
+  void ReplayRedo() override;
+
+  /// The fields in the auto-save log. A record that was read counts as undone.
+  void WriteFields(KIVMarshalArchive& archive) const;
+  void ReadFields(KIVMarshalArchive& archive);
+
+ private:
+  void Switch(KIVIPrdRepresentation* from, KIVIPrdRepresentation* to) const;
+
+  KIVIPrdRepresentation_var m_before, m_after;
 };

@@ -13,7 +13,6 @@
 #include "product/loading/KIVPrdTreeVisuModesServices.h"
 #include "product/loading/KIVPrdTypeListener.h"
 #include "product/loading/KIVPrdVirtualRepAssociation.h"
-#include "product/loading/KIVPrdVisuModification.h"
 #include "product/loading/KIVPrdVisualizationModeAdapter.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdKnowledgeFunctions.h"
@@ -177,13 +176,6 @@ KIV_DEFINE_CLASS(KIVPrdVisualizationModeAdapter, KIVBaseUnknown, KIVDataExtensio
 HRESULT KIVPrdVisualizationModeAdapter::Activate(const KIVListValKIVBaseUnknown_var&) {
   return E_NOTIMPL;
 }
-
-KIV_DEFINE_CLASS(KIVPrdVisuModification, KIVPrdModification, KIVImplementation)
-
-KIVPrdVisuModification::KIVPrdVisuModification() {}
-
-KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct*, KIVIPrdRepresentation*,
-                                               KIVIPrdRepresentation*) {}
 
 unsigned char KIVPrdTreeVisuModesServices::GetCommandHeaderVisibility() { return 0; }
 

@@ -47,7 +47,7 @@ class PumpLine : public testing::Test {
   void SetUp() override { KIVIBlockMovable_var(flexible)->MakeSoftAssembly(nullptr); }
 };
 
-TEST_F(PumpLine, DISABLED_ThePositionLiesInTheMainBagOfCurrentProductsOnly) {
+TEST_F(PumpLine, ThePositionLiesInTheMainBagOfCurrentProductsOnly) {
   KIVISpecAttrAccess_var bag;
   KIVISpecAttrKey_var key;
   Must(Services::GetPositionAccess(rigidBolt, bag, key));
@@ -55,11 +55,12 @@ TEST_F(PumpLine, DISABLED_ThePositionLiesInTheMainBagOfCurrentProductsOnly) {
   ASSERT_EQ(bag->GetDoubles(key, position, 12), 12);
   EXPECT_THAT(position, testing::ElementsAre(1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 2, 3));
 
-  const TestAssembly old("Old");
-  Must(KIVISpecAttrAccess_var(old.Root())
-           ->SetInteger(KIVPrdModelAccess::_MA.ASMPRODUCT_PrdVersion, 1));
+  // A product keeps the version that it finds first, and a root has been asked already.
+  const TestAssembly other("Other");
+  const KIVIProduct_var old = other.Add(other.Root(), "Old")->GetReferenceProduct();
+  Must(KIVISpecAttrAccess_var(old)->SetInteger(KIVPrdModelAccess::_MA.ASMPRODUCT_PrdVersion, 1));
   KIVISpecAttribute_var attribute;
-  EXPECT_EQ(Services::GetPositionAttr(old.Root(), attribute.Out()), E_FAIL);
+  EXPECT_EQ(Services::GetPositionAttr(old, attribute.Out()), E_FAIL);
   EXPECT_EQ(Services::GetPositionAttr(nullptr, attribute.Out()), E_POINTER);
 }
 

@@ -5,13 +5,16 @@
 #include <gtest/gtest.h>
 
 #include "platform/document/KIVDocumentServices.h"
-#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVOmbAutoSaveManager.h"
+#include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/system/KIVMarshalArchive.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/NewProcess.h"
+#include "platform/testing/RecordingDataManager.h"
+#include "platform/testing/ScopedEnv.h"
 #include "product/events/KIVPrdAutoSaveRecords.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -21,6 +24,22 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdRoots.h"
 #include "product/testing/TestAssembly.h"
+
+/// Makes a document one of the data-management system's.
+class ManagedEnvironment final : public KIVIDocEnvironment {
+  KIV_CLASS(ManagedEnvironment)
+
+ public:
+  ManagedEnvironment() { SetLateType("TORVEL5"); }
+
+  KIVUnicodeString GetName() const override { return "Managed"; }
+  HRESULT GetDocId(const KIVUnicodeString&, const char*, KIVIDocId_var&) override { return E_FAIL; }
+  HRESULT GetLocation(KIVIDocId*, KIVUnicodeString&) override { return E_FAIL; }
+  HRESULT GetRecord(KIVIDocId*, KIVTime&) override { return E_FAIL; }
+  HRESULT GetDescriptor(KIVIDocId*, KIVIDocDescriptor_var&) override { return E_FAIL; }
+};
+KIV_DEFINE_CLASS(ManagedEnvironment, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIDocEnvironment, ManagedEnvironment)
 
 namespace {
 
@@ -60,7 +79,7 @@ class Replacing : public testing::Test {
     return TestAssembly::Open(folder.File("Pump2.KIVProduct"));
   }
 
-  /// A connector of the component's own, on the bolt of the pump.
+  /// A connector of the component's own.
   KIVISpecAttrAccess_var AddConnector(const char* path, KIVBaseUnknown* target) const {
     const KIVISpecAttrAccess_var connector =
         KIVIAsmPiecesFactory_var(line.Container())->CreateConnector("");
@@ -151,6 +170,22 @@ TEST_F(Replacing, ARefusalChangesNothing) {
   EXPECT_EQ(line.Root()->ReplaceProduct(line.Find("Pump.1/Bolt.1"), motor.Root(), successor), 0);
   EXPECT_EQ(line.Root()->ReplaceProduct(motor.Find("Shaft.1"), pump.Root(), successor), 0);
   EXPECT_EQ(line.Dump(), before);
+}
+
+TEST_F(Replacing, AComponentWithManagedDataIsNotExchangedAndOnlyAnExchangeIsLogged) {
+  Must(KIVDefineCatalog("Managed.feat", "startup QVEDataObject"));
+  Must(KIVIExtendable_var(line.Find("Pump.1"))
+           ->ActivateExtension("QVEDataObject@Managed.feat", "PDMData", /*create=*/1));
+  const ScopedEnv everyInstance("PS_BatchTQLog", "1");
+  line.Document()->SetDocEnvironment(KIVNew<ManagedEnvironment>());
+  RecordingDataManager manager;
+  const std::string before = line.Dump();
+  EXPECT_EQ(ErrorKeyOf(Replace(line.Find("Pump.1"), motor.Root())), "ProductERR_888");
+  EXPECT_EQ(line.Dump(), before);
+  EXPECT_THAT(manager.TakeLines(), testing::IsEmpty());
+
+  Must(Replace(line.Find("Pump.2"), motor.Root()));
+  EXPECT_THAT(manager.TakeLines(), testing::Contains(testing::StartsWith("replace")).Times(1));
 }
 
 TEST_F(Replacing, ByItsOwnReferenceKeepsTheComponent) {

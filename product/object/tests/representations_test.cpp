@@ -10,11 +10,13 @@
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVTransientModelServices.h"
+#include "platform/system/KIVMarshalArchive.h"
 #include "platform/testing/ScopedEnv.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVProductExtCalls.h"
+#include "product/loading/KIVPrdVisuModification.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/testing/NotificationLog.h"
@@ -148,7 +150,7 @@ TEST_F(Representations, ShowingAnotherOneIsAnnouncedAndAnUnknownNameChangesNothi
   EXPECT_EQ(ActiveIn("Pump.2"), "Fine");
 }
 
-TEST_F(Representations, DISABLED_UndoShowsTheFormerShapeAgain) {
+TEST_F(Representations, UndoShowsTheFormerShapeAgain) {
   const KIVIProductInSession_var instance(line.Find("Pump.1"));
   application.Do([&] { Must(Show(instance, "Fine")); });
   application.Do([&] { Must(Show(instance, "Coarse")); });
@@ -218,6 +220,20 @@ TEST_F(Representations, TheFirstQuestionActivatesTheStoredChoiceOrTheDefault) {
     EXPECT_EQ(KIVIPrdActivation_var(line.Find(path))->ShapeActivated(), *shown != 0);
     EXPECT_EQ(ActiveIn(path), shown);
   }
+}
+
+TEST_F(Representations, AChangeOfTheActiveOneIsRedoneFromItsLoggedRecord) {
+  const KIVIProduct_var instance = line.Find("Pump.1");
+  Must(Show(instance, "Coarse"));
+  KIVIPrdRepresentation_var shown;
+  Must(KIVIProductRep_var(instance)->GetActiveRep(shown));
+  KIVMarshalArchive written;
+  Must(written.WriteRecord(KIVNew<KIVPrdVisuModification>(instance, shown, nullptr)));
+
+  const KIVSpecModification_var read = KIVMarshalArchive(written.GetBytes()).ReadRecord();
+  ASSERT_TRUE(read);
+  read->Redo();
+  EXPECT_EQ(ActiveIn("Pump.1"), "");
 }
 
 TEST_F(Representations, SeveralCanBeActiveAtOnce) {

@@ -1,0 +1,72 @@
+#include "product/loading/KIVPrdVisuModification.h"
+
+#include "platform/document/KIVOmbAutoSaveManager.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "product/events/KIVPrdAutoSaveRecords.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/services/KIVPrdReplayScope.h"
+
+KIV_DEFINE_CLASS(KIVPrdVisuModification, KIVPrdModification, KIVImplementation)
+
+KIVPrdVisuModification::KIVPrdVisuModification() = default;
+
+KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, KIVIPrdRepresentation* before,
+                                               KIVIPrdRepresentation* after)
+    : KIVPrdModification(product, nullptr, PrdForThisProduct, 1),
+      m_before(before),
+      m_after(after) {}
+
+// A representation that follows none may have come with the same step: it is activated once all
+// data is back. A warm start has no such end to wait for.
+
+void KIVPrdVisuModification::Redo() {
+  if (!m_product || !m_isUndone) return;
+  if (KIVOmbAutoSaveManager::KIVWarmStartRunning()) return ReplayRedo();
+  if (m_after && !m_before) return AddModificationToDocument(PrdRedo);
+  LockDocumentUndoRedo();
+  ReplayRedo();
+}
+
+void KIVPrdVisuModification::Refuse() {
+  if (!m_product || m_isUndone) return;
+  if (m_before && !m_after) return AddModificationToDocument(PrdUndo);
+  LockDocumentUndoRedo();
+  ReplayUndo();
+}
+
+void KIVPrdVisuModification::ReplayUndo() {
+  if (m_product && !std::exchange(m_isUndone, true)) Switch(m_after, m_before);
+}
+
+void KIVPrdVisuModification::ReplayRedo() {
+  if (m_product && std::exchange(m_isUndone, false)) Switch(m_before, m_after);
+}
+
+void KIVPrdVisuModification::WriteFields(KIVMarshalArchive& archive) const {
+  PrdWriteFeature(archive, m_product);
+  PrdWriteFeature(archive, m_before);
+  PrdWriteFeature(archive, m_after);
+}
+
+void KIVPrdVisuModification::ReadFields(KIVMarshalArchive& archive) {
+  m_isUndone = true;
+  m_product = PrdReadFeature(archive);
+  m_before = PrdReadFeature(archive);
+  m_after = PrdReadFeature(archive);
+}
+
+void KIVPrdVisuModification::Switch(KIVIPrdRepresentation* from, KIVIPrdRepresentation* to) const {
+  const KIVPrdReplayScope replay;
+  const KIVIPrdActivation_var activation(m_product);
+  if (from) {
+    (void)KIVIProductRep_var(m_product)->SetActiveRep("");
+    activation->SetShapeInactivated();
+  }
+  if (to) {
+    activation->SetShapeActivated();
+    KIVProductExtCalls_var(m_product)->RestoreActiveRep(to);
+  }
+}
