@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "platform/command/KIVCommand.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
@@ -9,11 +11,14 @@ KIV_DECLARE(KIVPrdListCxManager)
 KIV_DECLARE(KIVConnectorEventDispatcher)
 
 /// Collects the events of connectors and delivers them together, at the latest at the end of the
-/// transaction.
+/// transaction. The events of a transaction that is taken back are dropped.
 class KIVConnectorEventDispatcher : public KIVCommand {
   KIV_CLASS(KIVConnectorEventDispatcher)
 
  public:
+  KIVConnectorEventDispatcher();
+  ~KIVConnectorEventDispatcher() override;
+
   /// Queues an object; null is ignored. The notification may be null.
   void AddConnection(KIVBaseUnknown* object, DispatchType type, KIVNotification* notification);
 
@@ -35,6 +40,23 @@ class KIVConnectorEventDispatcher : public KIVCommand {
 
   /// Drops everything queued.
   void RemoveCBOnEndTransaction();
+
+ private:
+  friend void KIVConnectorDispatchEvent(KIVCommand*, int, void*);
+
+  static constexpr int kTypeCount = 3;
+
+  void AddCBOnEndTransaction();
+  void DeliverAll();
+  KIVPrdListCxManager* GetManager(DispatchType type) const;
+  bool IsIdle() const;
+  void RemoveAllConnections();
+  void RemoveAllManagers();
+
+  std::unique_ptr<KIVListPtrKIVPrdListCxManager> m_managers;  ///< Owns them; oldest first.
+  int m_counts[kTypeCount] = {};  ///< Open brackets. The first event of a type opens one.
+  int m_warningNumber = 0;
+  bool m_isDeliveringAll = false;
 };
 
 /// The session's dispatcher (borrowed).

@@ -1,21 +1,46 @@
 #pragma once
 
-#include "product/interfaces/KIVPrdTypes.h"
+#include <deque>
+#include <unordered_set>
 
-class KIVNotification;
+#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVCallbacks.h"
+#include "product/interfaces/KIVPrdTypes.h"
 
 /// The queue of one type of connector event.
 class KIVPrdListCxManager {
  public:
-  explicit KIVPrdListCxManager(DispatchType type);
-  virtual ~KIVPrdListCxManager();
+  using Objects = std::unordered_set<KIVBaseUnknown_var>;
+
+  explicit KIVPrdListCxManager(DispatchType type) : m_type(type) {}
+  virtual ~KIVPrdListCxManager() = default;
 
   /// Keeps a reference on both; the notification may be null.
   void Append(KIVBaseUnknown* object, KIVNotification* notification);
 
-  /// Delivers the events; the queue stays until Clear.
+  /// Tells each queued object once, with the notification of its first entry, and goes on with what
+  /// is queued meanwhile. Entries that an exception keeps from their turn stay queued. A call from
+  /// inside a delivery leaves the work to that delivery.
   void Dispatch();
 
+  /// The same as one part of a longer delivery: passes over the objects in `told` and adds to it.
+  void Dispatch(Objects& told);
+
   void Clear();
-  DispatchType GetDispatchType();
+  DispatchType GetDispatchType() { return m_type; }
+
+  bool IsEmpty() const { return m_pending.empty(); }
+  bool IsDelivering() const { return m_isDelivering; }
+
+ private:
+  struct Entry {
+    KIVBaseUnknown_var object;
+    KIVNotification_var notification;
+  };
+
+  void Deliver(const Entry& entry) const;
+
+  const DispatchType m_type;
+  std::deque<Entry> m_pending;
+  bool m_isDelivering = false;
 };

@@ -8,17 +8,11 @@
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdScenes.h"
 
 /// The attribute keys of the product model.
 inline const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
-
-/// Takes over a new list. Null gives an empty one, so the result can always be walked.
-template <class List>
-List TakeList(List* list) {
-  const std::unique_ptr<List> owner(list);
-  return owner ? std::move(*owner) : List();
-}
 
 /// Whether `ancestor` owns the feature, directly or not. Nothing lies below itself.
 inline bool LiesBelow(KIVISpecObject* feature, const KIVBaseUnknown* ancestor) {

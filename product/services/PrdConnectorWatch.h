@@ -18,6 +18,10 @@ struct KIVPrdCtorForModeChange {
   KIVUnicodeString after;
 };
 
+/// Those that a connector tells of changes, each once: its connections, then the contextual inputs
+/// that point at it, directly or through publications.
+KIVListValKIVBaseUnknown_var PrdListConnectorUsers(KIVIConnector* connector);
+
 /// `mode` is the occasion: 0 a representation was added or removed, 1 the connector got a new
 /// target, 2 the work mode changed. The notification may be null.
 HRESULT _AddCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
@@ -25,9 +29,9 @@ HRESULT _AddCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
 HRESULT _RemoveCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
                                KIVPrdSetWorkModeNotification* notification);
 
-/// The same for all connectors of products whose work mode changes. `direction` 0 stops the watch,
-/// a positive one starts it, a negative one goes by each product's record in `modes`, which may
-/// otherwise be null.
+/// The same for all connectors of products whose work mode changes. A positive `direction` starts
+/// the watch, any other stops it. The users learn the modes from `modes`, which may be null; unless
+/// `direction` is negative, its records first get their new mode.
 HRESULT _ManageCBModifGeoByProducts(KIVSpecIterator* products, int direction, int dispatchNow,
                                     KIVHashTabKIVPrdRefProductForModeChange* modes);
 

@@ -9,9 +9,6 @@
 #include "product/services/KIVPrsPubImpacts.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdComponents.h"
-#include "product/services/PrdConnectorEdits.h"
-#include "product/services/PrdConnectorWatch.h"
-#include "product/services/PrdConnectors.h"
 #include "product/services/PrdCopy.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdGeometry.h"
@@ -52,26 +49,6 @@ HRESULT KIVPrdServices::ProcessVisuAfterActivation(const KIVIProduct_var&, unsig
                                                    unsigned char) {
   return E_NOTIMPL;
 }
-
-unsigned char KIVPrdServices::AreSameConnectors(KIVIConnector*, KIVIConnector*) { return 0; }
-
-HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var&, const KIVUnicodeString&,
-                                              KIVIConnector_var&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var&, const _SEQUENCE_octet&,
-                                              KIVIConnector_var&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdServices::GiveReferenceObject(const KIVIConnector_var&, KIVILinkableObject_var&) {
-  return E_NOTIMPL;
-}
-
-void KIVPrdServices::InitInverseLinksOnDesignMode(const KIVIProduct_var&) {}
-
-void KIVPrdServices::InitPrdInverseLinks(const KIVIProduct_var&, int) {}
 
 HRESULT KIVPrdServices::PrdCopyVolatileData(KIVIProduct*, KIVIProduct*, int, int) {
   return E_NOTIMPL;
@@ -116,10 +93,6 @@ HRESULT KIVPrdPrivateServices::IsReplacePossible(KIVIProduct*, KIVIProduct*,
 
 HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var&, int) { return E_NOTIMPL; }
 
-void KIVPrdPrivateServices::MakeSoftAssemblyForProcess(const KIVIProduct_var&) {}
-
-void KIVPrdPrivateServices::MakeSoftAssemblyWithSmartSynchroForProcess(const KIVIProduct_var&) {}
-
 void KIVPrdPrivateServices::RemoveObjectInNameServer(const KIVIProduct_var&, const KIVIProduct_var&,
                                                      unsigned char) {}
 
@@ -131,70 +104,12 @@ HRESULT KIVPrdPrivateServices::AddComponentWithConflictPartNumberCheck(KIVIAProd
   return E_NOTIMPL;
 }
 
-void KIVPrdPrivateServices::OnGeometryChanged(KIVListValKIVBaseUnknown_var&) {}
-
-void KIVPrdPrivateServices::AddPathToConnection(const KIVIConnection_var&, const KIVUnicodeString&,
-                                                const KIVIPrdObjectPublisher_var&,
-                                                const KIVUnicodeString&) {}
-
-void KIVPrdPrivateServices::DeleteConnector(const KIVIConnector_var&) {}
-
-HRESULT KIVPrdPrivateServices::GiveReferenceObjectName(const KIVIConnector_var&, _SEQUENCE_octet&) {
-  return E_NOTIMPL;
-}
-
 HRESULT KIVPrdPrivateServices::SetConflictPartNumberCheckActivation(unsigned char) {
   return E_NOTIMPL;
 }
 
-HRESULT KIVPrdRealPrivateServices::RecursivelyWarnAllConstraintsThatAssemblyHasBeenMadeSoft(
-    const KIVIProduct_var&, const KIVIProduct_var&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdRealPrivateServices::FindRightConnectorForContext(const KIVIPrdContextInput_var&,
-                                                                const KIVIProduct_var&,
-                                                                KIVBaseUnknown*&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdRealPrivateServices::FindRightVirtualConnectorForContext(
-    const KIVIPrdContextInput_var&, const KIVIProduct_var&, KIVIConnectable*&,
-    KIVILinkableObject*&) {
-  return E_NOTIMPL;
-}
-
-void KIVPrdRealPrivateServices::RefreshPrdCnx(const KIVIProductInSession_var&) {}
-
 void KIVPrdLogModifAllInstances(const KIVISpecObject_var&, KIVPDMModType, const KIVUnicodeString&) {
 }
-
-HRESULT _AddCBModifGeoOncst(const KIVIConnector_var&, int, KIVPrdSetWorkModeNotification*) {
-  return E_NOTIMPL;
-}
-
-HRESULT _RemoveCBModifGeoOncst(const KIVIConnector_var&, int, KIVPrdSetWorkModeNotification*) {
-  return E_NOTIMPL;
-}
-
-HRESULT _ManageCBModifGeoByProducts(KIVSpecIterator*, int, int,
-                                    KIVHashTabKIVPrdRefProductForModeChange*) {
-  return E_NOTIMPL;
-}
-
-void _GetProdListOfAllInstances(const KIVIProduct_var&, KIVSpecIterator*&) {}
-
-void _DispatchConnectorEvents() {}
-
-void RemoveConnectorFromPointingConnections(const KIVIConnector_var&) {}
-
-KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var&) { return nullptr; }
-
-void ListPubsFromConnectorsAndWarn(const KIVIProduct_var&) {}
-
-void WarnPubsFromProductConnectors(const KIVIProduct_var&) {}
-
-HRESULT _WarnPublicationPointingObjects(const KIVIProduct_var&) { return E_NOTIMPL; }
 
 int PrdReplaceRoot(KIVDocument*, const KIVIProduct_var&) { return 0; }
 
@@ -225,44 +140,6 @@ int kivPrdSkipFileMenuPanels = 0;
 int kivPrdBREPModeFromPDM = 0;
 
 KIVIDocId* kivDocIdForBRepModePDM = nullptr;
-
-KIVIConnector_var KIVAsmGetReferenceCtor(const KIVIConnector_var&) { return {}; }
-
-HRESULT KIVPrdGetRightConnector(const KIVISpecObject_var&, const KIVIProduct_var&,
-                                KIVISpecObject_var&) {
-  return E_NOTIMPL;
-}
-
-HRESULT FromConnectionToShape(KIVIConnection*, KIVISpecObject_var&) { return E_NOTIMPL; }
-
-HRESULT ValuateConnectionShape(const KIVIConnection_var&, const KIVISpecObject_var&) {
-  return E_NOTIMPL;
-}
-
-KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var&) { return {}; }
-
-KIVIProduct_var PrdGetProductOfConnection(const KIVIConnection_var&) { return {}; }
-
-KIVIProduct_var PrdGetProductOfNewConnection(const KIVIPrdConnection_var&) { return {}; }
-
-KIVIConnection_var PrdGetConnectionReference(const KIVIConnection_var&) { return {}; }
-
-KIVIPrdConnection_var PrdGetConnectionReference2(const KIVIPrdConnection_var&) { return {}; }
-
-KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var&, const KIVIProduct_var&) {
-  return {};
-}
-
-void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var&, KIVListValKIVBaseUnknown_var&) {}
-
-HRESULT PrdGetAllExtCxIntoPrd(KIVListValKIVBaseUnknown_var*&, KIVIProduct*,
-                              const KIVListValKIVBaseUnknown_var&, const IID&) {
-  return E_NOTIMPL;
-}
-
-_SEQUENCE_octet PrdGetExternalContextName(const KIVIProduct_var&, int) { return {}; }
-
-HRESULT PrdCleanCtxData(const KIVIProduct_var&, int) { return E_NOTIMPL; }
 
 HRESULT PrdCopySourceAndPlugToTarget(const KIVIProduct_var&, const KIVIProduct_var&,
                                      KIVIProduct_var&) {

@@ -1,0 +1,284 @@
+#include "product/connectors/KIVEPrdConnector.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/exchange/KIVIAccessReferenceObject.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecObjServices.h"
+#include "platform/math/KIVMathTransformation.h"
+#include "platform/system/KIVError.h"
+#include "platform/techno/KIVISpecAttrTechno.h"
+#include "platform/techno/KIVTechnoRootExt.h"
+#include "product/connectors/KIVPrdCacheServices.h"
+#include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdGeoSynchronize.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/paths/KIVPrdTechnoLinks.h"
+#include "product/publications/PrdPublicationLinks.h"
+#include "product/services/PrdConnectorWatch.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+
+KIV_DEFINE_CLASS(KIVEPrdConnector, KIVSpecObjectExt, KIVDataExtension, "CONNECTOR")
+KIV_TIE(KIVISpecObject, KIVEPrdConnector)
+KIV_TIE(KIVIConnector, KIVEPrdConnector)
+KIV_TIE(KIVIBuild, KIVEPrdConnector)
+KIV_TIE(KIVICstChanged, KIVEPrdConnector)
+KIV_TIE(KIVIPrsConnectorAdv, KIVEPrdConnector)
+KIV_TIE(KIVEPrdConnectorCalls, KIVEPrdConnector)
+KIV_TIE(LifeCycleObject, KIVEPrdConnector)
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+/// What an evaluation gives for `object`, which is `target` or stands in for it, in a context.
+KIVListValKIVBaseUnknown_var Placed(const KIVBaseUnknown_var& object,
+                                    const KIVILinkableObject_var& target, const char* interfaceName,
+                                    KIVMathTransformation& context) {
+  const bool isGeometry = object->IsAKindOf("KIVGeometry");
+  if (KIVPrdDevelFlags::EvaluateByConnector()) {
+    if (const KIVIConnector_var next{target}) return next->Evaluate(interfaceName, &context);
+    const KIVBaseUnknown_var placed = GetInstance(object, context);
+    return {placed ? placed : object};
+  }
+  if (!isGeometry && !object->IsAKindOf("KIVGeoAxis")) return {object};
+  if (const KIVIConnector_var next{object}) return next->Evaluate(interfaceName, &context);
+  if (const KIVBaseUnknown_var placed = GetInstance(object, context)) return {placed};
+  return {};
+}
+
+}  // namespace
+
+KIVISpecObject_var KIVEPrdConnector::Instanciate(const KIVUnicodeString& name,
+                                                 const KIVIContainer_var& container, int flag) {
+  const KIVISpecObject_var made = KIVSpecObjectExt::Instanciate(name, container, flag);
+  if (const KIVIPDMLog_var log{PrdDocumentOf(made)}) (void)log->LogCreation(made->GetImpl());
+  return made;
+}
+
+int KIVEPrdConnector::Update(const KIVBaseUnknown_var& domain) {
+  CheckGeometry();
+  return KIVSpecObjectExt::Update(domain);
+}
+
+int KIVEPrdConnector::Build() {
+  const KIVIPrdGeoSynchronize_var synchronize(this);
+  KIVPrsGeoSynchroState state = PrsGeoNotComputed;
+  if (!synchronize || FAILED(synchronize->Synchronize(state))) return E_FAIL;
+  return state == PrsGeoInStep ? 0 : 1;
+}
+
+unsigned char KIVEPrdConnector::IsUpToDate(const KIVBaseUnknown_var& domain) {
+  if (IsDeactivated()) {
+    if (IsActiveUpdate()) m_isUpdatePaused = true;
+    SetActiveUpdate(false);
+    return true;
+  }
+  CheckGeometry();
+  return KIVSpecObjectExt::IsUpToDate(domain);
+}
+
+/// Marks the connector when its geometry has changed unseen, such as between two sessions.
+void KIVEPrdConnector::CheckGeometry() {
+  if (IsDeactivated()) return;
+  if (std::exchange(m_isUpdatePaused, false)) SetActiveUpdate(true);
+  KIVPrsGeoSynchroState state = PrsGeoNotComputed;
+  if (const KIVIPrdGeoSynchronize_var synchronize{this}) (void)synchronize->IsSynchronized(state);
+}
+
+KIVIConnectable_var KIVEPrdConnector::GiveAssociatedConnectable() {
+  if (IsDeactivated()) return nullptr;
+  return GetFather();
+}
+
+void KIVEPrdConnector::SetConnectorElement(const KIVILinkableObject_var& target) {
+  if (const KIVEPrdConnector_var reference = _GetReferenceCtor(); reference != this) {
+    reference->SetConnectorElement(target);
+    return;
+  }
+  const KIVIConnector_var self(this);
+  const KIVISpecAttrAccess_var attributes(this);
+  if (attributes->HasAttribute(keys.CONNECTOR_ShapeConnector)) {
+    const KIVILinkableObject_var watched = m_watch.target;
+    if (target || HasPath() || attributes->HasValue(keys.CONNECTOR_ShapeConnector)) {
+      (void)_RemoveCBModifGeoOncst(self, 0, nullptr);
+      if (IsNull()) return;  // A user has removed it.
+      RemoveCallBacks();     // A user that looked at the old target has restarted the watch.
+      StoreTarget(target);
+    }
+    if (target) {
+      (void)_AddCBModifGeoOncst(self, 1, nullptr);
+      _DispatchConnectorEvents();
+    }
+    RecordWatchChange(watched);
+    if (const KIVIPrdGeoSynchronize_var synchronize{this}) {
+      synchronize->UnsetSynchronizationStatus(synchronize->GetGeometryAvailably(), 0);
+    }
+  }
+  (void)SynchronizeAllInstances(nullptr, nullptr);
+}
+
+/// Leaves the target in one of the two attributes and nothing in the other.
+void KIVEPrdConnector::StoreTarget(const KIVILinkableObject_var& target) {
+  const KIVISpecAttrAccess_var attributes(this);
+  m_cachedCell = nullptr;
+  if (attributes->HasValue(keys.CONNECTOR_ShapeConnector)) {
+    (void)attributes->Unset(keys.CONNECTOR_ShapeConnector);
+  }
+  if (target && !target->Answers<KIVIProduct>() && StorePath(target)) return;
+  if (HasPath()) (void)attributes->Unset(keys.CONNECTOR_TechnoLinkAttr);
+  if (target) (void)attributes->SetSpecObject(keys.CONNECTOR_ShapeConnector, target);
+}
+
+bool KIVEPrdConnector::StorePath(const KIVILinkableObject_var& target) {
+  if (!KIVISpecAttrAccess_var(this)->HasAttribute(keys.CONNECTOR_TechnoLinkAttr)) return false;
+  KIVWChar* text = nullptr;
+  const HRESULT computed = KIVPrdTechnoLinks::ComputeConnectorString(this, target, &text);
+  const KIVWideText path(text);
+  if (FAILED(computed) || !path) return false;
+  if (FAILED(KIVISpecAttrTechno_var(this)->SetPath(keys.CONNECTOR_TechnoLinkAttr, path.get()))) {
+    return false;
+  }
+
+  const KIVILinkableObject_var resolved = ResolvePath();
+  if (!resolved) return false;
+  if (KIVPrdDevelFlags::PS_EnableConnectorCaching() &&
+      (resolved->IsAKindOf("KIVREdgeImpl") || resolved->IsAKindOf("KIVRSurImpl"))) {
+    m_cachedCell = resolved;
+  }
+  return true;
+}
+
+KIVUnicodeString KIVEPrdConnector::GiveConnectorType() { return GetImpl()->IsA(); }
+
+KIVListValKIVBaseUnknown_var* KIVEPrdConnector::ListConnections() {
+  KIVListValKIVBaseUnknown_var connections;
+  const KIVISpecAttrAccess_var attributes(this);
+  for (const KIVISpecObject_var family :
+       TakeList(attributes->ListPointingObjects(nullptr, keys.CONNECTORSFAMILY_ToConnectors))) {
+    if (const KIVIConnection_var connection{family->GetFather()}) connections.Append(connection);
+  }
+  connections.Append(TakeList(PrdGiveInverseLinkObjects(this, "KIVIConnection")));
+  connections.RemoveDuplicates();
+  return NewListOrNull(std::move(connections));
+}
+
+KIVListValKIVUnicodeString* KIVEPrdConnector::ListFamilies() {
+  KIVListValKIVUnicodeString names;
+  for (const KIVIConnection_var connection : TakeList(ListConnections())) {
+    for (const KIVUnicodeString& name : TakeList(connection->ListFamilies())) {
+      KIVListValKIVUnicodeString family{name};
+      if (TakeList(connection->ListConnectors(&family)).Locate(GetImpl())) names.Append(name);
+    }
+  }
+  return NewListOrNull(std::move(names));
+}
+
+KIVMathTransformation* KIVEPrdConnector::GiveContext() {
+  const KIVIMovable_var product(GetFather());
+  if (!product) return nullptr;
+  KIVMathTransformation position;
+  (void)product->GetAbsPosition(position);
+  return new KIVMathTransformation(position);
+}
+
+KIVListValKIVBaseUnknown_var KIVEPrdConnector::Evaluate(const char* interfaceName,
+                                                        KIVMathTransformation* context) {
+  KIVPrdCacheServices::ResetTechnoCacheFromApplication(
+      this, true, "Extra Reset from KIVEPrdConnector::Evaluate");
+  const KIVILinkableObject_var target = GiveReferenceObject();
+  if (!target) return {};
+  const KIVBaseUnknown_var object =
+      target->Answers(interfaceName) ? KIVBaseUnknown_var(target) : m_cachedCell;
+  if (!object) return {};
+  if (!context) return {object};
+  return Placed(object, target, interfaceName, *context);
+}
+
+KIVILinkableObject_var KIVEPrdConnector::GiveReferenceObject() {
+  if (IsDeactivated()) return nullptr;
+  const KIVILinkableObject_var pointed = _GetPointed();
+  if (!pointed) return nullptr;
+  if (m_isRestricted && !pointed->Answers<KIVIProduct>() && !HasPath() && !IsOwnGeometry(pointed)) {
+    return nullptr;
+  }
+  KeepWatching(pointed);
+  return pointed;
+}
+
+void KIVEPrdConnector::SetNoRestrictionFlag(unsigned char value) {
+  if (std::exchange(m_isRestricted, value != 0) == (value != 0)) return;
+  KIVPrdCacheServices::ResetTechnoCacheFromApplication(this, true, "");
+}
+
+/// Whether it lies in the document of the product's reference, or of that one's active shape.
+bool KIVEPrdConnector::IsOwnGeometry(const KIVILinkableObject_var& pointed) {
+  const KIVNoLoadScope noLoad;
+  const KIVIProduct_var product(GetFather());
+  const KIVIProductInSession_var reference(product ? product->GetReferenceProduct() : nullptr);
+  if (!reference) return false;
+  if (PrdDocumentOf(reference) == pointed->GetDocument()) return true;
+
+  KIVILinkableObject_var shape;
+  return SUCCEEDED(reference->IsAssociatedToShape("Any")) &&
+         SUCCEEDED(reference->GetActiveShapeRep(shape)) && shape &&
+         shape->GetDocument() == pointed->GetDocument();
+}
+
+KIVILinkableObject_var KIVEPrdConnector::_GetPointed() {
+  const KIVIPrdGeoSynchronize_var synchronize(this);
+  if (!synchronize || !synchronize->GetGeometryAvailably()) return nullptr;
+
+  KIVILinkableObject_var pointed = ResolvePath();
+  if (!pointed) {
+    const KIVNoLoadScope noLoad;
+    pointed = KIVISpecAttrAccess_var(this)->GetObject(keys.CONNECTOR_ShapeConnector);
+  }
+  (void)synchronize->ManageSynchronizationWhenBroken(pointed);
+  return pointed;
+}
+
+KIVILinkableObject_var KIVEPrdConnector::ResolvePath() {
+  if (!HasPath()) return nullptr;
+  const KIVNoLoadScope noLoad;
+  KIVBaseUnknown_var object;
+  try {
+    const KIVISpecAttrTechno_var paths(this);
+    if (FAILED(paths->Resolve(keys.CONNECTOR_TechnoLinkAttr, &object.Out(), nullptr))) {
+      return nullptr;
+    }
+  } catch (const KIVThrownError&) {
+    return nullptr;
+  }
+  return object;
+}
+
+bool KIVEPrdConnector::HasPath() {
+  return KIVISpecAttrTechno_var(this)->HasPath(keys.CONNECTOR_TechnoLinkAttr);
+}
+
+bool KIVEPrdConnector::IsDeactivated() {
+  if (!GetFather()) return false;
+  const KIVIPrdGhost_var ghost(this);
+  return ghost && !ghost->IsActiveInStructure();
+}
+
+KIVEPrdConnector_var KIVEPrdConnector::_GetReferenceCtor() {
+  const KIVNoLoadScope noLoad;
+  KIVISpecObject_var candidate(this);
+  KIVISpecObject_var above = KIVSpecObjServices::GetConcreteReference(candidate);
+  while (above) {
+    KIVISpecObject_var next = KIVSpecObjServices::GetConcreteReference(above);
+    if (!next) break;
+    candidate = std::exchange(above, std::move(next));
+  }
+  const KIVEPrdConnector_var reference{KIVIPrsConnectorAdv_var(candidate)};
+  return reference ? reference : KIVEPrdConnector_var(this);
+}

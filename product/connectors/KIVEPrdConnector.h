@@ -1,0 +1,125 @@
+#pragma once
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIBuild.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVSpecObjectExt.h"
+#include "platform/system/KIVCallbacks.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/interfaces/KIVEPrdConnectorCalls.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrsConnectorAdv.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+KIV_DECLARE(KIVEPrdConnector)
+
+/// A connector feature: names one object of its product, watches it, and tells its users
+/// (connections and contextual inputs) what happens to it.
+///
+/// The connector that was made from the start-up is the *reference connector*. The copies that the
+/// instances of its product show leave the target, the watch and the dispatch flag to it: a
+/// component costs one subscription for each connector, however often it is used.
+///
+/// KIVEPrdConnector.cpp: target, evaluation, update. KIVEPrdConnectorWatch.cpp: watch and warnings.
+/// KIVEPrdConnectorRemoval.cpp: removal.
+class KIVEPrdConnector : public KIVSpecObjectExt,
+                         public KIVIConnector,
+                         public KIVIBuild,
+                         public KIVICstChanged,
+                         public KIVIPrsConnectorAdv,
+                         public KIVEPrdConnectorCalls,
+                         public LifeCycleObject {
+  KIV_CLASS(KIVEPrdConnector)
+
+ public:
+  // KIVISpecObject, KIVIBuild, LifeCycleObject
+  KIVISpecObject_var Instanciate(const KIVUnicodeString& name, const KIVIContainer_var& container,
+                                 int flag = 0) override;
+  int Update(const KIVBaseUnknown_var& domain = nullptr) override;
+  int Build() override;
+  unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
+  void remove(int forCloseContext) override;
+
+  // KIVIConnector
+  KIVIConnectable_var GiveAssociatedConnectable() override;
+  void SetConnectorElement(const KIVILinkableObject_var& target) override;
+  KIVUnicodeString GiveConnectorType() override;
+  KIVListValKIVBaseUnknown_var* ListConnections() override;
+  KIVListValKIVUnicodeString* ListFamilies() override;
+  KIVMathTransformation* GiveContext() override;
+  KIVListValKIVBaseUnknown_var Evaluate(const char* interfaceName,
+                                        KIVMathTransformation* context) override;
+  KIVILinkableObject_var GiveReferenceObject() override;
+
+  // KIVICstChanged: passed on to the users
+  void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
+  void OnConnectorRemoved(KIVIConnector* connector) override;
+  void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
+  void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override;
+  void OnInit(KIVIConnector* connector) override;
+
+  // KIVIPrsConnectorAdv
+  void SetFrozen(unsigned char frozen) override { m_isFrozen = frozen; }
+  unsigned char IsFrozen() override { return m_isFrozen; }
+  unsigned char IsWatchful() override;
+  HRESULT WatchGeometry(KIVILinkableObject* pointed, unsigned char watch) override;
+  void SendCBWarning() override;
+
+  // KIVEPrdConnectorCalls
+  unsigned char IsDispatchEvent() override;
+  HRESULT SwitchDispatchEvent(unsigned char on) override;
+  void SetNoRestrictionFlag(unsigned char value) override;
+
+  /// Ends this connector's own watch, also when the target is out of reach. E_FAIL while frozen.
+  HRESULT CloseYourEyes();
+
+  /// Tells the users, and for the first two kinds also the instances.
+  void OnConnectorWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
+                          KIVNotification* notification);
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+ protected:
+  /// The reference connector; this one when it is that, or when its reference is out of reach.
+  KIVEPrdConnector_var _GetReferenceCtor();
+
+  /// Whether its product or a father of it is switched off.
+  bool IsDeactivated();
+
+ private:
+  friend class KIVPrdWatchModification;
+
+  /// The subscriptions, with their publishers: these may be out of reach when the watch ends.
+  struct Watch {
+    KIVILinkableObject_var target;
+    KIVNotificationDispatcher_var modelEvents;
+    int modelCallback = 0;
+    int featureCallback = 0;
+  };
+
+  KIVILinkableObject_var _GetPointed();
+  KIVILinkableObject_var ResolvePath();
+  bool HasPath();
+  bool IsOwnGeometry(const KIVILinkableObject_var& pointed);
+  void StoreTarget(const KIVILinkableObject_var& target);
+  bool StorePath(const KIVILinkableObject_var& target);
+  void CheckGeometry();
+
+  void KeepWatching(const KIVILinkableObject_var& pointed);
+  void _SetCallBack(const KIVILinkableObject_var& pointed);
+  void RemoveCallBacks();
+  void RecordWatchChange(const KIVILinkableObject_var& before);
+  void WhenGeometryChanged(const char*, void*, KIVNotification* notification, void*, int);
+
+  void WarnOfRemoval();
+  void ReleaseProxyOnPub(const KIVListValKIVBaseUnknown_var& publications);
+  void ResetPointerPubCtor(const KIVListValKIVBaseUnknown_var& publications);
+
+  Watch m_watch;
+  KIVBaseUnknown_var m_cachedCell;  ///< Stands in for a target that cannot be evaluated.
+  bool m_isDispatching = false;
+  bool m_isFrozen = false;
+  bool m_isRestricted = false;    ///< Geometry from outside the own product is not handed out.
+  bool m_isUpdatePaused = false;  ///< The update was switched off because it is deactivated.
+  bool m_isBeingRemoved = false;
+};

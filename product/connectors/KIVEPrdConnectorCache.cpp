@@ -1,0 +1,63 @@
+#include "product/connectors/KIVEPrdConnectorCache.h"
+
+#include <algorithm>
+
+#include "product/connectors/KIVPrdCacheServices.h"
+#include "product/model/KIVPrdDevelFlags.h"
+
+KIV_DEFINE_CLASS(KIVEPrdConnectorCache, KIVEPrdConnector, KIVDataExtension, "CONNECTOR")
+KIV_TIE(KIVIConnector, KIVEPrdConnectorCache)
+
+KIVILinkableObject_var KIVEPrdConnectorCache::GiveReferenceObject() {
+  if (KIVPrdDevelFlags::PS_DisableTechnoCache()) return KIVEPrdConnector::GiveReferenceObject();
+  if (m_target && !m_target->IsNull() && m_targetVersion == GetVersion() && !IsDeactivated()) {
+    return m_target;
+  }
+  m_target = nullptr;
+  const KIVILinkableObject_var target = KIVEPrdConnector::GiveReferenceObject();
+  if (target && MayKeep(target)) {
+    m_target = target;
+    m_targetVersion = GetVersion();
+  }
+  return target;
+}
+
+KIVUnicodeString KIVEPrdConnectorCache::ConnectorSpecPath() {
+  KIVUnicodeString path = GetName();
+  if (path.SearchSubString(".") < 0) return {};
+  for (KIVISpecObject_var father = GetFather(); father; father = father->GetFather()) {
+    path = father->GetName() + "/" + path;
+  }
+  return path;
+}
+
+HRESULT KIVEPrdConnectorCache::ChangeComponentState(int from, int to, const void* context) {
+  m_target = nullptr;
+  return KIVEPrdConnector::ChangeComponentState(from, to, context);
+}
+
+KIVEPrdConnectorCache::Version KIVEPrdConnectorCache::GetVersion() {
+  const KIVEPrdConnector_var reference = _GetReferenceCtor();
+  const KIVEPrdConnectorCache_var cache(reference);
+  return {m_resets, cache ? cache->m_resets : 0, GetTimeStamp(), reference->GetTimeStamp()};
+}
+
+/// The targets of these connectors, and these targets, change without telling.
+bool KIVEPrdConnectorCache::MayKeep(const KIVILinkableObject_var& target) {
+  constexpr const char* kConnectors[] = {"RoutableConnector", "Fluidic_Connector",
+                                         "WRQTagConnector", "ElecPhysicalCtr",
+                                         "KIVEleCableRouteCtr"};
+  if (std::ranges::any_of(kConnectors, [&](const char* type) { return IsAKindOf(type) != 0; })) {
+    return false;
+  }
+  const KIVISpecObject_var feature(target);
+  if (!feature) return true;
+  const KIVUnicodeString type = feature->GetType();
+  return type != "KIVQRM_UserPattern" && type != "MechanicalTool" && type != "PLVExtract";
+}
+
+void KIVPrdCacheServices::ResetTechnoCacheFromApplication(KIVIConnector* connector, unsigned char,
+                                                          KIVUnicodeString) {
+  if (KIVPrdDevelFlags::PS_DisableTechnoCache()) return;
+  if (const KIVEPrdConnectorCache_var cache{connector}) cache->OnMOdifiedGeo();
+}

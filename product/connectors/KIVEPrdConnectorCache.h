@@ -1,0 +1,41 @@
+#pragma once
+
+#include "product/connectors/KIVEPrdConnector.h"
+
+KIV_DECLARE(KIVEPrdConnectorCache)
+
+/// A connector that remembers its target. It takes the place of its base class for every
+/// interface.
+class KIVEPrdConnectorCache : public KIVEPrdConnector {
+  KIV_CLASS(KIVEPrdConnectorCache)
+
+ public:
+  KIVILinkableObject_var GiveReferenceObject() override;
+
+  /// Makes this connector, and its copies, look the target up again.
+  void OnMOdifiedGeo() { ++m_resets; }
+
+  /// The names from the topmost father down to the connector, with "/" between them. Empty when
+  /// the connector's name holds no ".".
+  KIVUnicodeString ConnectorSpecPath();
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+ private:
+  /// What an answer depends on. The stamps catch the changes that nobody announces: undo and redo.
+  struct Version {
+    unsigned resets = 0;
+    unsigned referenceResets = 0;
+    int stamp = 0;
+    int referenceStamp = 0;
+
+    bool operator==(const Version&) const = default;
+  };
+
+  Version GetVersion();
+  bool MayKeep(const KIVILinkableObject_var& target);
+
+  KIVILinkableObject_var m_target;
+  Version m_targetVersion;
+  unsigned m_resets = 0;
+};

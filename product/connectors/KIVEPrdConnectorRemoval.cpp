@@ -1,0 +1,125 @@
+#include "product/connectors/KIVEPrdConnector.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecAttribute.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/connectors/KIVPrdCacheServices.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/context/PrdProxyCounting.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdPublication.h"
+#include "product/links/KIVPrdObjectServices.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdConnectorWatch.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+/// For the user interface: contextual inputs have lost the connector that they pointed at.
+constexpr int kInputsLostConnector = 1;
+
+KIVISpecAttrAccess_var OriginalOf(KIVBaseUnknown* publication) {
+  KIVISpecObject_var original;
+  KIVPrdObjectServices::GetReferenceObject(publication, original);
+  return original;
+}
+
+}  // namespace
+
+void KIVEPrdConnector::remove(int forCloseContext) {
+  if (m_isBeingRemoved) return;  // A user that is being told removes it as well.
+  const KIVIConnector_var self(this);
+  const KIVScopedValue removing(m_isBeingRemoved, true);
+  KIVPrdCacheServices::ResetTechnoCacheFromApplication(this, true, "");
+
+  if (forCloseContext) {
+    if (const auto links = KIVIPrdInverseLink_var::Existing(self)) {
+      (void)links->RemoveAllInverseLinks();
+    }
+  } else if (!IsNull()) {
+    const KIVILinkableObject_var watched = m_watch.target;
+    WarnOfRemoval();
+    RemoveCallBacks();  // Also those of a frozen connector.
+    RecordWatchChange(watched);
+    if (const KIVIPDMLog_var log{PrdDocumentOf(self)}) (void)log->LogRemoval(GetImpl());
+  }
+  KIVSpecObjectExt::remove(forCloseContext);
+}
+
+HRESULT KIVEPrdConnector::ChangeComponentState(int from, int to, const void* context) {
+  if (to == KIVComponentGone) {
+    RemoveCallBacks();
+    m_cachedCell = nullptr;
+  }
+  return KIVSpecObjectExt::ChangeComponentState(from, to, context);
+}
+
+void KIVEPrdConnector::WarnOfRemoval() {
+  const KIVISpecAttrAccess_var attributes(this);
+  KIVConnectorEventDispatcher* const dispatcher = KIVGetConnectorEventDispatcher();
+  const KIVListValKIVBaseUnknown_var connections = TakeList(ListConnections());
+
+  for (const KIVISpecAttrAccess_var input :
+       TakeList(attributes->ListPointingObjects(nullptr, keys.PRDCTXINPUT_CntrPtr))) {
+    (void)KIVPrdProxyServices::RemoveProxy(input, false);
+    dispatcher->SetWarningMessageNumber(kInputsLostConnector);
+  }
+  for (const KIVBaseUnknown_var& connection : connections) {
+    dispatcher->AddConnection(connection, PrdReconnectOrGo, nullptr);
+  }
+
+  // The watch of the reference connector goes on serving the other instances.
+  const bool isReference = _GetReferenceCtor() == this;
+  const auto stopAndTell = [&] {
+    isReference ? (void)_RemoveCBModifGeoOncst(this, 0, nullptr) : SendCBWarning();
+  };
+  const bool tellsFirst = KIVPrdDevelFlags::ReorderCtorRemoval();
+  if (tellsFirst) stopAndTell();
+  const auto publications = TakeList(attributes->ListPointingObjects("KIVIPrdPublication"));
+  isReference ? ReleaseProxyOnPub(publications) : ResetPointerPubCtor(publications);
+  if (!tellsFirst) stopAndTell();
+}
+
+void KIVEPrdConnector::ReleaseProxyOnPub(const KIVListValKIVBaseUnknown_var& publications) {
+  for (const KIVIPrdPublication_var publication : publications) {
+    KIVIPrdObjectPublisher_var publisher;
+    publication->GetPublisher(publisher);
+    if (!publisher) continue;
+
+    const KIVISpecAttrAccess_var attributes(publication);
+    KIVISpecObject_var found;
+    int position = 0;
+    publisher->GetPublication(attributes->GetString(keys.PUBLISHING_PubName), found.Out(),
+                              position);
+    (void)ReleaseAProxy(attributes, keys.PUBLISHING_ToProxy, position);
+
+    const KIVISpecAttrAccess_var original = OriginalOf(publication);
+    if (original && original->HasValue(keys.PUBLISHING_ToProxy)) {
+      (void)original->Unset(keys.PUBLISHING_ToProxy);
+    }
+  }
+}
+
+/// The publications that showed this copy follow their reference again.
+void KIVEPrdConnector::ResetPointerPubCtor(const KIVListValKIVBaseUnknown_var& publications) {
+  for (const KIVISpecObject_var publication : publications) {
+    const KIVISpecAttrAccess_var original = OriginalOf(publication);
+    // A publication without a reference to follow keeps its pointer, which an undo brings to life.
+    if (!original || original == publication || !original->HasValue(keys.PUBLISHING_Pointage)) {
+      continue;
+    }
+    (void)KIVSpecReset(publication, keys.PUBLISHING_Pointage);
+    const KIVListValKIVISpecAttribute_var pointer{publication->GetAttribute("_Pointage")};
+    (void)KIVSpecSmartSynchro(publication, &pointer, 0, nullptr, 1, -1);
+  }
+}

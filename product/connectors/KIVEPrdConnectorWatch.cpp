@@ -1,0 +1,256 @@
+#include "product/connectors/KIVEPrdConnector.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "platform/exchange/KIVIAccessReferenceObject.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVISpecEvents.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecModification.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "product/connectors/KIVPrdCacheServices.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPrdGeoSynchronize.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/publications/PrdPublicationLinks.h"
+#include "product/services/PrdConnectorWatch.h"
+#include "product/services/PrdLists.h"
+
+/// Undo record: the watch goes back, and forth, with the target.
+class KIVPrdWatchModification final : public KIVSpecModification {
+  KIV_CLASS(KIVPrdWatchModification)
+
+ public:
+  KIVPrdWatchModification(KIVEPrdConnector* connector, const KIVILinkableObject_var& before)
+      : m_connector(connector), m_before(before), m_after(connector->m_watch.target) {}
+
+  void mRedo(int, KIVSetSpec&) override { Watch(m_after); }
+  void mRefuse(KIVSetSpec&) override { Watch(m_before); }
+
+ private:
+  void Watch(const KIVILinkableObject_var& target) {
+    m_connector->RemoveCallBacks();
+    if (target) m_connector->_SetCallBack(target);
+  }
+
+  const KIVEPrdConnector_var m_connector;
+  const KIVILinkableObject_var m_before;
+  const KIVILinkableObject_var m_after;
+};
+
+KIV_DEFINE_CLASS(KIVPrdWatchModification, KIVSpecModification, KIVImplementation)
+
+namespace {
+
+void ResetCache(KIVIConnector* connector) {
+  KIVPrdCacheServices::ResetTechnoCacheFromApplication(connector, true, "");
+}
+
+/// Bodies and sets also tell of their changes through feature events.
+bool HasFeatureEvents(const KIVBaseUnknown* target) {
+  constexpr std::string_view kTypes[] = {"MechanicalTool", "HybridBody", "PLVTool",
+                                         "MechanicalSet"};
+  return std::ranges::count(kTypes, std::string_view(target->GetImpl()->IsA())) != 0;
+}
+
+/// Whether the notification can mean other geometry. One that is missing can.
+bool ConcernsGeometry(const KIVNotification* notification) {
+  if (!notification) return true;
+  const auto is = [&](const char* kind) { return notification->IsAKindOf(kind) != 0; };
+  if (KIVPrdDevelFlags::DynamicAsmCst()) {
+    return is("KIVResultNotification") || is("KIVDeleteNotification");
+  }
+  constexpr const char* kHarmless[] = {
+      "KIVSketchUIActivate",    "KIVModifySetOfObject",   "KIVBeginTransactionOn",
+      "KIVEndTransactionOn",    "KIVSketchUIDesactivate", "KIVAppendToolConstraint",
+      "KIVModifyShowAttribut",  "KIVShowNotif",           "KIVMuiModifySolid",
+      "KIVMuiRemoveConstraint", "KIVModifyVisProperties"};
+  return std::string_view(notification->IsA()) != "KIVModify" &&
+         std::ranges::none_of(kHarmless, is);
+}
+
+/// False while the geometry only waits for its own update.
+bool HasNewResult(const KIVNotification* notification) {
+  if (!KIVPrdDevelFlags::DynamicAsmCst()) return true;
+  return notification && !notification->IsAKindOf("KIVResultInvalidatedNotification");
+}
+
+/// The model events of the target, or of the object that it stands for.
+KIVIModelEvents_var _GiveObjectForCB(const KIVILinkableObject_var& target) {
+  const KIVIAccessReferenceObject_var standIn(target);
+  if (!standIn) return target;
+  KIVBaseUnknown_var behind;
+  (void)standIn->GetReferenceObject(behind);
+  return behind;
+}
+
+void RedrawNodeVisuOnPub(KIVIConnector* connector) {
+  for (const KIVIRedrawEvent_var node :
+       TakeList(PrdGiveInverseLinkObjects(connector, "KIVIPrdPublication"))) {
+    if (node) node->Redraw();
+  }
+}
+
+/// Those that are removed while the others are told are passed over.
+template <class Tell>
+void TellUsers(KIVIConnector* connector, const Tell& tell) {
+  for (const KIVICstChanged_var user : PrdListConnectorUsers(connector)) {
+    if (user && !user->IsNull()) tell(user);
+  }
+}
+
+}  // namespace
+
+unsigned char KIVEPrdConnector::IsWatchful() {
+  // A watch on a target that was unloaded hears nothing any more.
+  const KIVILinkableObject_var target = _GetReferenceCtor()->m_watch.target;
+  return target && !target->IsNull();
+}
+
+unsigned char KIVEPrdConnector::IsDispatchEvent() { return _GetReferenceCtor()->m_isDispatching; }
+
+HRESULT KIVEPrdConnector::SwitchDispatchEvent(unsigned char on) {
+  _GetReferenceCtor()->m_isDispatching = on;
+  return S_OK;
+}
+
+HRESULT KIVEPrdConnector::WatchGeometry(KIVILinkableObject* pointed, unsigned char watch) {
+  ResetCache(this);
+  const KIVEPrdConnector_var reference = _GetReferenceCtor();
+  if (!watch) return reference->CloseYourEyes();
+  if (m_isFrozen) return E_FAIL;
+  if (reference != this) return reference->WatchGeometry(pointed, true);
+
+  const KIVILinkableObject_var target = pointed ? KIVILinkableObject_var(pointed) : _GetPointed();
+  if (!target) return E_FAIL;
+  if (!IsWatchful()) _SetCallBack(target);
+  return IsWatchful() ? S_OK : S_FALSE;
+}
+
+HRESULT KIVEPrdConnector::CloseYourEyes() {
+  if (m_isFrozen) return E_FAIL;
+  RemoveCallBacks();
+  ResetCache(this);
+  return S_OK;
+}
+
+/// Starts the watch, or moves it when the same path has come to lead to another object.
+void KIVEPrdConnector::KeepWatching(const KIVILinkableObject_var& pointed) {
+  if (m_isBeingRemoved) return;
+  if (m_watch.target && m_watch.target != pointed) (void)CloseYourEyes();
+  if (!IsWatchful()) (void)WatchGeometry(pointed, true);
+}
+
+void KIVEPrdConnector::_SetCallBack(const KIVILinkableObject_var& pointed) {
+  RemoveCallBacks();
+  const KIVIModelEvents_var events = _GiveObjectForCB(pointed);
+  KIVNotificationDispatcher* const publisher = events ? events->GetDispatcher() : nullptr;
+  if (!publisher) return;
+
+  constexpr auto method = &KIVEPrdConnector::WhenGeometryChanged;
+  m_watch = {pointed, publisher, AddCallback(this, publisher, publisher->GetConnexion(), method)};
+  if (const KIVISpecEvents_var feature{pointed}; feature && HasFeatureEvents(pointed)) {
+    m_watch.featureCallback =
+        AddCallback(this, feature->GetImpl(), feature->GetEventName(), method);
+  }
+}
+
+void KIVEPrdConnector::RemoveCallBacks() {
+  const Watch ended = std::exchange(m_watch, {});
+  if (ended.modelCallback) RemoveCallback(this, ended.modelEvents, ended.modelCallback);
+  if (ended.featureCallback) RemoveCallback(this, ended.target->GetImpl(), ended.featureCallback);
+}
+
+void KIVEPrdConnector::RecordWatchChange(const KIVILinkableObject_var& before) {
+  if (before == m_watch.target) return;
+  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(this)) {
+    (void)transaction->Register(KIVNew<KIVPrdWatchModification>(this, before));
+  }
+}
+
+void KIVEPrdConnector::WhenGeometryChanged(const char*, void*, KIVNotification* notification, void*,
+                                           int) {
+  if (IsNull() || !ConcernsGeometry(notification)) return;
+  const KIVIConnector_var self(this);  // A user may remove the connector.
+  ResetCache(this);
+
+  if (HasNewResult(notification)) {
+    const KIVILinkableObject_var pointed = _GetPointed();
+    if (pointed && pointed->Answers<KIVIProduct>() && pointed == GiveAssociatedConnectable())
+      return;
+    if (const KIVIPrdGeoSynchronize_var synchronize{this}) {
+      synchronize->UnsetSynchronizationStatus(pointed != nullptr, 0);
+    }
+  }
+  if (KIVIsEnvSetOnce("CONNECTOR_NO_DISPATCH")) return;
+  if (KIVPrdGetRootEventDispatcher()->GetDispatchState()) OnGeometryChanged(this, notification);
+}
+
+void KIVEPrdConnector::OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) {
+  if (connector) RedrawNodeVisuOnPub(connector);
+  OnConnectorWarning(PrdWarnGeometryChanged, connector, nullptr, notification);
+  ResetCache(connector);
+}
+
+void KIVEPrdConnector::OnConnectorRemoved(KIVIConnector* connector) {
+  ResetCache(connector);
+  (void)CloseYourEyes();
+  OnConnectorWarning(PrdWarnConnectorRemoved, connector, nullptr, nullptr);
+}
+
+void KIVEPrdConnector::OnSoftState(KIVIConnector* connector, KIVIProduct* product) {
+  OnConnectorWarning(PrdWarnSoft, connector, product, nullptr);
+}
+
+void KIVEPrdConnector::OnRigidState(KIVIConnector* connector, KIVIProduct* product) {
+  OnConnectorWarning(PrdWarnRigid, connector, product, nullptr);
+}
+
+void KIVEPrdConnector::OnInit(KIVIConnector* connector) {
+  OnConnectorWarning(PrdWarnInit, connector, nullptr, nullptr);
+}
+
+void KIVEPrdConnector::OnConnectorWarning(PrdConnectorWarning kind, KIVIConnector* connector,
+                                          KIVIProduct* product, KIVNotification* notification) {
+  const KIVIConnector_var self(this);
+  if (HasPath()) ResetCache(connector);
+
+  TellUsers(this, [&](KIVICstChanged* user) {
+    switch (kind) {
+      case PrdWarnGeometryChanged:
+        user->OnGeometryChanged(connector, notification);
+        return ResetCache(connector);
+      case PrdWarnConnectorRemoved:
+        return user->OnConnectorRemoved(this);
+      case PrdWarnSoft:
+        return user->OnSoftState(this, product);
+      case PrdWarnRigid:
+        return user->OnRigidState(this, product);
+      case PrdWarnInit:
+        return user->OnInit(nullptr);
+    }
+  });
+
+  if (kind != PrdWarnGeometryChanged && kind != PrdWarnConnectorRemoved) return;
+  for (const KIVBaseUnknown_var& each : TakeAll(KIVSpecListInstances(this))) {
+    const KIVICstChanged_var relay(each);
+    const KIVIConnector_var instance(each);
+    if (!relay || !instance || each->IsNull()) continue;
+    kind == PrdWarnGeometryChanged ? relay->OnGeometryChanged(instance, notification)
+                                   : relay->OnConnectorRemoved(instance);
+  }
+}
+
+void KIVEPrdConnector::SendCBWarning() {
+  const KIVIConnector_var self(this);
+  TellUsers(this, [&](KIVICstChanged* user) {
+    user->OnGeometryChanged(this, KIVNew<KIVPrdSetWorkModeNotification>(nullptr));
+  });
+  RedrawNodeVisuOnPub(this);
+}

@@ -1,0 +1,64 @@
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/paths/KIVGeoSynchronizeAdapter.h"
+#include "product/paths/KIVProdUndoConnector.h"
+#include "product/services/PrdLists.h"
+
+/// A connector feature keeps one stamp of its geometry, in "_geosynchrots".
+class KIVEPrdCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
+  KIV_CLASS(KIVEPrdCtorGeoSynchronize)
+
+ public:
+  HRESULT GetStoredStamp(int& stamp) override {
+    const KIVISpecAttrAccess_var attributes(this);
+    stamp = attributes->GetInteger(Key());
+    return attributes->HasAttribute(Key()) ? S_OK : E_FAIL;
+  }
+
+  HRESULT SetStoredStamp(int stamp) override {
+    return KIVISpecAttrAccess_var(this)->SetInteger(Key(), stamp);
+  }
+
+  void OnResetGeomStatus(int mode) override {
+    for (const KIVIPrdGeoSynchronize_var instance : TakeAll(KIVSpecListInstances(Feature()))) {
+      if (instance) instance->UnsetSynchronizationStatus(instance->GetGeometryAvailably(), mode);
+    }
+  }
+
+  void OnStampMismatch() override {
+    if (KIVSpecGetUndoRedoMode() != 0) return;
+    const KIVISpecObject_var feature = Feature();
+    const bool wasUpToDate = feature->IsUpToDate();
+    feature->SetUpToDate(false);
+    KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature);
+    if (wasUpToDate && transaction) {
+      (void)transaction->Register(
+          KIVNew<KIVProdUndoConnector>(KIVIConnector_var(feature), PrsGeoDiffers));
+    }
+  }
+
+  unsigned char IsTimeStampLocal() override {
+    return KIVSpecIsLocalValue(Feature(), Key()) == S_OK;
+  }
+
+  HRESULT StartStampIteration() override {
+    m_isBeforeStamp = true;
+    return S_OK;
+  }
+
+  unsigned char NextStamp() override { return std::exchange(m_isBeforeStamp, false); }
+
+ private:
+  static KIVISpecAttrKey* Key() { return KIVPrdModelAccess::_MA.CONNECTOR_geosynchrots; }
+  KIVISpecObject_var Feature() const { return this; }
+
+  bool m_isBeforeStamp = true;
+};
+
+KIV_DEFINE_CLASS(KIVEPrdCtorGeoSynchronize, KIVGeoSynchronizeAdapter, KIVDataExtension, "CONNECTOR")
+KIV_TIE(KIVIPrdGeoSynchronize, KIVEPrdCtorGeoSynchronize)

@@ -1,0 +1,60 @@
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "product/interfaces/KIVIObjectCacheAccess.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/paths/KIVPrdVirtualLinkAdapter.h"
+
+/// A contextual input as a virtual link, kept in "_TechnoPath".
+class KIVEPrdCtxInputVirtualLink final : public KIVPrdVirtualLinkAdapter {
+  KIV_CLASS(KIVEPrdCtxInputVirtualLink)
+
+ public:
+  HRESULT GetPointingAttributeKey(KIVISpecAttrKey*& key) override {
+    KIVISpecAttrKey* const path = KIVPrdModelAccess::_MA.PRDCTXINPUT_TechnoPath;
+    key = KIVISpecAttrAccess_var(this)->HasAttribute(path) ? path : nullptr;
+    return key ? S_OK : E_FAIL;
+  }
+
+  HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
+                                   unsigned char add) override {
+    if (!connector) return E_INVALIDARG;
+    HRESULT result = KIVPrdVirtualLinkAdapter::ManagePointedInverseLink(connector, stamp, add);
+    const KIVIPrdInverseLink_var links(connector);
+    if (!links) return result;
+    if (!add) {
+      links->RemoveInverseLink(GetImpl());
+      return result;
+    }
+    int depth = -1;
+    result = GetDepth(depth);
+    if (SUCCEEDED(result) && depth >= 0) links->AddInverseLink(GetImpl(), depth);
+    return result;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdCtxInputVirtualLink, KIVPrdVirtualLinkAdapter, KIVDataExtension,
+                 "PRDCTXINPUT")
+KIV_TIE(KIVIVirtualLink, KIVEPrdCtxInputVirtualLink)
+KIV_TIE(KIVIPLMVirtualLink, KIVEPrdCtxInputVirtualLink)
+
+/// The proxy that a contextual input keeps of its target.
+class KIVEPrdCxObjectCacheAccess final : public KIVIObjectCacheAccess {
+  KIV_CLASS(KIVEPrdCxObjectCacheAccess)
+
+ public:
+  HRESULT GetCachedObject(KIVBaseUnknown_var& proxy, int, int) override {
+    const KIVISpecAttrAccess_var attributes(this);
+    KIVISpecAttrKey* const key = attributes->GetAttrKey("_ToProxy");
+    if (!key) return E_FAIL;
+    if (!attributes->HasValue(key)) return S_FALSE;
+    const KIVISpecObject_var held = attributes->GetSpecObject(key);
+    if (!held) return E_FAIL;
+    proxy = held;
+    return S_OK;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdCxObjectCacheAccess, KIVBaseUnknown, KIVCodeExtension, "PRDCTXINPUT")
+KIV_TIE(KIVIObjectCacheAccess, KIVEPrdCxObjectCacheAccess)

@@ -1,0 +1,116 @@
+// Through these three extensions other modules rename instances and publications, and set
+// properties, with all that has to follow.
+
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/system/KIVIProperty.h"
+#include "product/connectors/PrdImpactConditions.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/interfaces/KIVEPrdBasePropertiesCalls.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
+#include "product/interfaces/KIVIPrdHandlePDMObject.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/publications/PrdPublicationImpacts.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdWalks.h"
+
+int KIVEPrdHandleImpactsOnInstance_Condition(KIVBaseUnknown* object) {
+  const KIVIProduct_var product(object);
+  return product && FAILED(product->IsReference());
+}
+
+int KIVEPrdHandlePDMObject_Condition(KIVBaseUnknown* object) {
+  return KIVEPrdHandleImpactsOnInstance_Condition(object);
+}
+
+class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstance {
+  KIV_CLASS(KIVEPrdHandleImpactsOnInstance)
+
+ public:
+  HRESULT RenameInstance(KIVUnicodeString newName) override {
+    if (newName.IsEmpty() || FAILED(KIVPrdServices::CheckForbiddenSymbols(newName))) {
+      return E_INVALIDARG;
+    }
+    const KIVIPrdProperties_var properties(this);
+    if (!properties) return S_OK;
+    if (FAILED(properties->CheckInstanceName(newName))) return E_INVALIDARG;
+    KIVIProduct_var product(this);
+    if (!product->GetFatherProduct()) return S_OK;
+    if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) return result;
+
+    (void)KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(product);
+    if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(product))) {
+      (void)transaction->Register(KIVNew<KIVRedrawModification>(product));
+    }
+    MendPathsThrough(product);
+    return S_OK;
+  }
+
+ private:
+  static void MendPathsThrough(KIVIProduct_var& product) {
+    KIVListValKIVBaseUnknown_var *foundObjects = nullptr, *foundHolders = nullptr;
+    KIVRawCollint* foundDeltas = nullptr;
+    const int isImpacted =
+        CheckImpactsForPublication(product, true, foundObjects, foundDeltas, foundHolders);
+    KIVListValKIVBaseUnknown_var objects = TakeList(foundObjects);
+    KIVListValKIVBaseUnknown_var holders = TakeList(foundHolders);
+    KIVRawCollint deltas = TakeList(foundDeltas);
+    if (isImpacted) ReconnectElementsAfterImpacts(product, &objects, &deltas, &holders);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdHandleImpactsOnInstance, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE_IF(KIVIPrdHandleImpactsOnInstance, KIVEPrdHandleImpactsOnInstance,
+           KIVEPrdHandleImpactsOnInstance_Condition)
+
+class KIVEPrdHandleImpactsOnReference final : public KIVIPrdHandleImpactsOnReference {
+  KIV_CLASS(KIVEPrdHandleImpactsOnReference)
+
+ public:
+  HRESULT RenamePublication(KIVUnicodeString oldName, KIVUnicodeString newName) override {
+    const KIVIPrdObjectPublisher_var publisher(this);
+    if (!publisher || !publisher->RenamePublication(oldName, newName)) return E_FAIL;
+
+    KIVISpecObject_var publication;
+    int position = 0;
+    publisher->GetPublication(newName, publication.Out(), position);
+    if (!publication) return S_OK;
+
+    // Only the users of this publication are concerned, not all that point into the product.
+    KIVListValKIVBaseUnknown_var objects, holders;
+    PrdForEachInstance(publication, [&](const KIVBaseUnknown_var& holder) {
+      const KIVIPrdInverseLink_var links(holder);
+      for (const KIVBaseUnknown_var& user : TakeList(links ? links->GetInverseLinks() : nullptr)) {
+        objects.Append(user);
+        holders.Append(holder);
+      }
+    });
+    KIVIProduct_var product(this);
+    ReconnectElementsAfterNameChange(product, &objects, newName, oldName, &holders);
+    return S_OK;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdHandleImpactsOnReference, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIPrdHandleImpactsOnReference, KIVEPrdHandleImpactsOnReference)
+
+class KIVEPrdHandlePDMObject final : public KIVIPrdHandlePDMObject {
+  KIV_CLASS(KIVEPrdHandlePDMObject)
+
+ public:
+  HRESULT SetProperty(KIVUnicodeString name, KIVUnicodeString value) override {
+    const KIVIProperty_var properties(this);
+    if (!properties) return E_FAIL;
+    properties->define_property(name.ConvertToChar(), value);
+    return KIVEPrdBasePropertiesCalls::CheckAndLogAttModifForTorvelQ9(this, name, PdmProperty);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdHandlePDMObject, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE_IF(KIVIPrdHandlePDMObject, KIVEPrdHandlePDMObject, KIVEPrdHandlePDMObject_Condition)

@@ -1,0 +1,212 @@
+#include "product/services/PrdConnectorEdits.h"
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecAttribute.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/system/KIVEnvironment.h"
+#include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/context/KIVPrdCxModification.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/publications/PrdPublicationLinks.h"
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdConnectors.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdModificationLog.h"
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+/// The connection's family of that name, made when it is missing.
+KIVISpecAttrAccess_var FindOrAddFamily(const KIVIConnection_var& connection,
+                                       const KIVUnicodeString& name) {
+  const KIVISpecAttrAccess_var attributes(connection);
+  for (const KIVISpecObject_var family :
+       TakeList(attributes->ListValues(keys.CONNECTION_ToConnectorsFamily))) {
+    if (family->GetName() == name) return family;
+  }
+  const KIVIAsmPiecesFactory_var factory(KIVISpecObject_var(connection)->GetFeatContainer());
+  const KIVISpecObject_var family = factory ? factory->CreateConnectorsFamily(name) : nullptr;
+  if (!family || FAILED(attributes->AppendSpecObject(keys.CONNECTION_ToConnectorsFamily, family))) {
+    return nullptr;
+  }
+  (void)attributes->SynchronizeKeys(nullptr);
+  return family;
+}
+
+/// The objects that use a publication of the connector.
+KIVListValKIVBaseUnknown_var ListPublicationUsers(const KIVISpecAttrAccess_var& connector) {
+  KIVListValKIVBaseUnknown_var users;
+  for (const KIVIPrdInverseLink_var publication :
+       TakeList(connector->ListPointingObjects(nullptr, keys.PUBLISHING_Pointage))) {
+    if (publication) users.Append(TakeList(publication->GetInverseLinks()));
+  }
+  return users;
+}
+
+/// The connector that an input points at, and the counterpart of its product in a context.
+HRESULT FindInputTarget(const KIVIPrdContextInput_var& input, const KIVIProduct_var& context,
+                        KIVIConnector_var& connector, KIVIProduct_var& instance) {
+  if (!input || !context) return E_FAIL;
+  KIVBaseUnknown_var target;
+  if (const HRESULT result = input->GetObject(target.Out()); FAILED(result)) return result;
+  connector = target;
+  const KIVIProduct_var owner = PrdGetProductOfConnector(connector);
+  instance = owner ? owner->FindInstance(context) : nullptr;
+  return instance ? S_OK : E_FAIL;
+}
+
+}  // namespace
+
+void KIVPrdPrivateServices::AddPathToConnection(const KIVIConnection_var& connection,
+                                                const KIVUnicodeString& familyPath,
+                                                const KIVIPrdObjectPublisher_var& publisher,
+                                                const KIVUnicodeString& publicName) {
+  const KIVISpecObject_var feature(connection);
+  if (!feature || !publisher || publicName.IsEmpty()) return;
+  const KIVISpecAttrAccess_var family = FindOrAddFamily(connection, familyPath);
+  KIVIProduct_var product = PrdGetProductOfConnection(connection);
+  if (!family || !product) return;
+
+  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {
+    (void)transaction->Register(KIVNew<KIVPrdCxModification>(feature->GetImpl(), 1));
+  }
+  KIVBaseUnknown_var target(publisher);
+  KIVListValKIVBaseUnknown_var products = TakeList(MakePath(product, target));
+  KIVUnicodeString path;
+  FromPathToName(&products, path);
+
+  publisher->AddPointingObject(feature, publicName, products.Size());
+  (void)family->AppendString(keys.CONNECTORSFAMILY_ToPublicNames, path + publicName);
+  KIVPrdLogModifAllInstances(feature, PdmDefinition, "");
+}
+
+void KIVPrdPrivateServices::DeleteConnector(const KIVIConnector_var& connector) {
+  const KIVISpecObject_var reference(KIVAsmGetReferenceCtor(connector));
+  if (!reference) return;
+  for (const KIVIConnector_var instance : TakeAll(KIVSpecListInstances(reference))) {
+    RemoveConnectorFromPointingConnections(instance);
+  }
+  if (const KIVISpecObject_var product{PrdGetProductOfConnector(reference)}) {
+    (void)KIVISpecAttrAccess_var(product)->RemoveSpecObject(keys.ASMPRODUCT_Connectors, reference);
+    KIVListValKIVISpecAttribute_var connectors{product->GetAttribute("_Connectors")};
+    (void)product->SynchronizeAllInstances(&connectors);
+  }
+  KIVGetConnectorEventDispatcher()->DispatchEvent(PrdReconnectOrGo);
+}
+
+void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector) {
+  const KIVISpecAttrAccess_var attributes(connector);
+  if (!attributes) return;
+  for (const KIVIConnection_var connection : ListPublicationUsers(attributes)) {
+    if (!connection) continue;
+    for (const KIVUnicodeString& family : TakeList(connection->ListFamilies())) {
+      connection->RemoveConnector(connector, family);
+    }
+  }
+}
+
+KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& product) {
+  const KIVISpecAttrAccess_var attributes(product);
+  return attributes ? attributes->ListValues(keys.ASMPRODUCT_Connectors, "KIVIConnector") : nullptr;
+}
+
+HRESULT KIVPrdPrivateServices::GiveReferenceObjectName(const KIVIConnector_var& connector,
+                                                       _SEQUENCE_octet& name) {
+  name = {};
+  const KIVISpecAttrAccess_var attributes(connector);
+  KIVISpecAttrKey* const key = attributes ? attributes->GetAttrKey("_ShapeConnector") : nullptr;
+  if (!key || !attributes->HasValue(key)) return E_FAIL;
+  name = attributes->GetLink(key);
+  return S_OK;
+}
+
+HRESULT KIVPrdRealPrivateServices::FindRightConnectorForContext(
+    const KIVIPrdContextInput_var& input, const KIVIProduct_var& context, KIVBaseUnknown*& found) {
+  found = nullptr;
+  KIVIConnector_var connector;
+  KIVIProduct_var instance;
+  HRESULT result = FindInputTarget(input, context, connector, instance);
+  KIVISpecObject_var right;
+  if (SUCCEEDED(result)) result = KIVPrdGetRightConnector(connector, instance, right);
+  if (FAILED(result)) return result;
+  found = KIVBaseUnknown_var(right).Detach();
+  return S_OK;
+}
+
+HRESULT KIVPrdRealPrivateServices::FindRightVirtualConnectorForContext(
+    const KIVIPrdContextInput_var& input, const KIVIProduct_var& context,
+    KIVIConnectable*& connectable, KIVILinkableObject*& target) {
+  connectable = nullptr;
+  target = nullptr;
+  KIVIConnector_var connector;
+  KIVIProduct_var instance;
+  if (const HRESULT result = FindInputTarget(input, context, connector, instance); FAILED(result)) {
+    return result;
+  }
+  connectable = KIVIConnectable_var(instance).Detach();
+  if (!connectable) return E_NOINTERFACE;
+  target = connector->GiveReferenceObject().Detach();
+  return target ? S_OK : E_FAIL;
+}
+
+void KIVPrdRealPrivateServices::RefreshPrdCnx(const KIVIProductInSession_var& product) {
+  if (!product || !KIVIsEnvSetOnce("PS_REFRESH_CONNECTOR_REPLACE")) return;
+  KIVListValKIVBaseUnknown_var references;
+  for (const KIVIProduct_var component : TakeList(product->GetAllChildren("KIVIProduct"))) {
+    if (const KIVIProduct_var reference = component->GetReferenceProduct()) {
+      references.Append(reference);
+    }
+  }
+  references.RemoveDuplicates();
+
+  for (const KIVIProduct_var reference : references) {
+    KIVListValKIVUnicodeString names;
+    KIVListValKIVBaseUnknown_var targets;
+    PrdGetAllPublicationsPointed(reference, names, targets);
+    for (const KIVIConnector_var connector : targets) {
+      if (connector) connector->GiveReferenceObject();  // Resolving starts the watch.
+    }
+  }
+}
+
+void ListPubsFromConnectorsAndWarn(const KIVIProduct_var& product) {
+  if (!product) return;
+  WarnPubsFromProductConnectors(product);
+  for (const KIVIProduct_var component : TakeList(product->GetAllChildren("KIVIProduct"))) {
+    WarnPubsFromProductConnectors(component);
+  }
+}
+
+void WarnPubsFromProductConnectors(const KIVIProduct_var& product) {
+  for (const KIVBaseUnknown_var& connector : TakeList(GetConnectorsFromProduct(product))) {
+    for (const KIVIPublicationImpacts_var user : ListPublicationUsers(connector)) {
+      if (user) user->WarnOrDelete(connector);
+    }
+  }
+}
+
+HRESULT _WarnPublicationPointingObjects(const KIVIProduct_var& product) {
+  if (!product) return E_FAIL;
+  if (const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product)) {
+    for (const KIVIPublicationImpacts_var user : TakeList(waiting->GetTempoInverseLinks())) {
+      if (user && !user->IsNull()) user->Reconnect();
+    }
+  }
+  return S_OK;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+// Between the lists and walks that interfaces hand out with `new`, and plain values.
+
+#include <memory>
+
+#include "platform/feature/KIVSpecIterator.h"
+
+/// Takes over a new list. Null gives an empty one, so the result can always be walked.
+template <class List>
+List TakeList(List* list) {
+  const std::unique_ptr<List> owner(list);
+  return owner ? std::move(*owner) : List();
+}
+
+/// Takes over a new walk, which may be null, and runs it to its end.
+inline KIVListValKIVBaseUnknown_var TakeAll(KIVSpecIterator* walk) {
+  const std::unique_ptr<KIVSpecIterator> owner(walk);
+  KIVListValKIVBaseUnknown_var objects;
+  for (KIVBaseUnknown_var next; walk && walk->Next(next) == S_OK;) objects.Append(next);
+  return objects;
+}
+
+/// The list as an interface returns it: new, or null when it is empty.
+template <class List>
+List* NewListOrNull(List list) {
+  return list.IsEmpty() ? nullptr : new List(std::move(list));
+}
