@@ -118,17 +118,17 @@ int KIVCkeParm::GetValueStamp() {
 HRESULT KIVCkeParm::Assign(const KIVCkeDatum& datum) {
   const std::optional<KIVCkeDatum> value = KIVCkeConvert(datum, GetType());
   if (!value) return E_FAIL;
-  const bool changed = Read() != *value;
+  const KIVCkeDatum former = Read();
   if (const HRESULT result = Write(*value); FAILED(result)) return result;
-  Raise(GetValueChangedEvent(), changed);
+  Raise(GetValueChangedEvent(), former != *value, !std::holds_alternative<std::monostate>(former));
   return S_OK;
 }
 
-void KIVCkeParm::Raise(const char* event, bool changed) {
+void KIVCkeParm::Raise(const char* event, bool changed, bool hadValue) {
   if (isSilent_) return;
   for (KIVBaseUnknown* publisher : {static_cast<KIVBaseUnknown*>(GetPlace().key), GetPublisher()}) {
     if (!publisher || !publisher->HasCallbacks()) continue;
-    const auto notification = KIVNew<KIVParmNotification>(static_cast<KIVICkeParm*>(this), changed);
+    const auto notification = KIVNew<KIVParmNotification>(static_cast<KIVICkeParm*>(this), changed, hadValue);
     DispatchCallbacks(publisher, event, notification, GetImpl());
   }
 }

@@ -59,7 +59,7 @@ class KIVCkeParm : public KIVICkeParm, public KIVIParmEvents {
   /// Converts, writes and raises the value event.
   HRESULT Assign(const KIVCkeDatum& datum);
   /// Tells the subscribers, unless the events are switched off.
-  void Raise(const char* event, bool changed = true);
+  void Raise(const char* event, bool changed = true, bool hadValue = true);
 
  protected:
   virtual KIVCkeType& GetType() = 0;

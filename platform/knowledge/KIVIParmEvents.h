@@ -29,15 +29,18 @@ class KIVParmNotification : public KIVNotification {
   KIV_CLASS(KIVParmNotification)
 
  public:
-  KIVParmNotification(const KIVICkeParm_var& parameter, bool changed)
-      : parameter_(parameter), changed_(changed) {}
+  KIVParmNotification(const KIVICkeParm_var& parameter, bool changed, bool hadValue)
+      : parameter_(parameter), changed_(changed), hadValue_(hadValue) {}
 
   /// The parameter concerned.
   KIVICkeParm_var GetInterfaceObject() const { return parameter_; }
   /// 0 when the value written is the one that it had before.
   int EffectiveChange() const { return changed_; }
+  /// False when it was unset before.
+  bool HadValue() const { return hadValue_; }
 
  private:
   KIVICkeParm_var parameter_;
   bool changed_;
+  bool hadValue_;
 };

@@ -6,6 +6,7 @@
 #include "platform/knowledge/KIVIParmProvider.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdGhostInSession.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdGhostServices.h"
 #include "product/model/PrdDocumentProviders.h"
@@ -40,12 +41,17 @@ bool IsWatched(const KIVIProduct_var& product) {
   return father && SUCCEEDED(father->IsReference());
 }
 
-void OnValueChanged(const char*, void* sent, KIVNotification*, void*, int) {
-  const KIVICkeParm_var parameter(static_cast<KIVBaseUnknown*>(sent));
-  const KIVISpecAttrAccess_var attributes = KIVCke::GetFather(parameter);
+void OnValueChanged(const char*, void*, KIVNotification* notification, void*, int) {
+  const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
+  const KIVISpecAttrAccess_var attributes = KIVCke::GetFather(edit.GetInterfaceObject());
   const KIVIPrdGhost_var component(attributes);
   if (!component || !IsWatched(component)) return;
   const bool isActive = attributes->GetBoolean(attributes->GetAttrKey(kPrdActivationAttribute));
+
+  // The attribute is written already. The session must start from the former state, or it would see
+  // no change and record nothing for undo.
+  const bool wasActive = !edit.HadValue() || (edit.EffectiveChange() ? !isActive : isActive);
+  KIVIPrdGhostInSession_var(component)->SetStateCache(wasActive);
   (void)KIVPrdGhostServices::ChangeComponentActivation(component, !isActive, 1);
 }
 

@@ -1,0 +1,408 @@
+// The 3D view of an assembly: what it shows, how it follows changes, picks, looks and the export.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIExportTypeManager.h"
+#include "platform/feature/KIVIProviders.h"
+#include "platform/representation/KIVTransientModelServices.h"
+#include "platform/system/KIVObject.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/testing/ScopedEnv.h"
+#include "platform/visualization/KIV3DViewer.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVI3DVisuProvider.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVIPathAccess.h"
+#include "platform/visualization/KIVIVisProperties.h"
+#include "platform/visualization/KIVVisManager.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVPrdServicesUI.h"
+#include "product/loading/PrdViews.h"
+#include "product/testing/TestAssembly.h"
+
+/// Shows one object below one product.
+class TestAnnotations final : public KIVI3DVisuProvider {
+  KIV_CLASS(TestAnnotations)
+
+ public:
+  HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown*& list) override {
+    if (product == object) list = new KIVListPtrKIVBaseUnknown{KIVBaseUnknown_var(shown).Detach()};
+    return S_OK;
+  }
+
+  KIVBaseUnknown_var product, shown;
+};
+KIV_DEFINE_CLASS(TestAnnotations, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVI3DVisuProvider, TestAnnotations)
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+constexpr unsigned kRed = 0xFF0000, kBlue = 0x0000FF, kNone = ~0u;
+
+/// A root on view for a scope, as in a window.
+class Shown {
+ public:
+  explicit Shown(const KIVIProduct_var& root) : m_root(root) {
+    Must(KIVPrdServicesUI::AddRootVisualizedProduct(root));
+    KIVPathElement path(root);
+    Must(KIVVisManager::GetVisManager()->AttachTo(&path, &m_viewpoint));
+  }
+  ~Shown() {
+    KIVVisManager::GetVisManager()->Detach(&m_viewpoint);
+    (void)KIVPrdServicesUI::RemoveRootVisualizedProduct(m_root);
+  }
+
+ private:
+  const KIVIProduct_var m_root;
+  KIV3DViewpoint m_viewpoint;
+};
+
+KIV3DBagRep* BagOf(const KIVBaseUnknown* object) {
+  return dynamic_cast<KIV3DBagRep*>(KIVI3DGeoVisu_var(object)->GiveRep());
+}
+
+/// The scene down to the shapes, with the children of each bag in the order of their text.
+std::string Text(const KIVRep& rep, const std::string& indent = "") {
+  const std::string printed(rep.Print().ToUtf8());
+  std::vector<std::string> children;
+  const auto* const bag = dynamic_cast<const KIV3DBagRep*>(&rep);
+  if (bag && !rep.GetModelObject()->IsAKindOf("SHAPE")) {
+    bag->ForEachChild([&](const KIVRep& child) { children.push_back(Text(child, indent + "  ")); });
+  }
+  std::ranges::sort(children);
+  std::string text = indent + printed.substr(0, printed.find('\n') + 1);
+  for (const std::string& child : children) text += child;
+  return text;
+}
+
+int GroupOf(KIVVisPropertyType type) { return type == KIVVisShow ? KIVVisGlobal : KIVVisLook; }
+
+KIVVisPropertiesValues Read(const KIVIVisProperties_var& product, KIVVisPropertyType type) {
+  KIVVisPropertiesValues values;
+  Must(product->GetPropertiesAtt(values, type, GroupOf(type)));
+  return values;
+}
+
+unsigned ColorIn(const KIVVisPropertiesValues& values) {
+  unsigned color = kNone;
+  (void)values.GetValue(KIVVisColor, color);
+  return color;
+}
+
+void TellViews(const KIVIProduct_var& product, KIVVisPropertyType type) {
+  KIVIModelEvents_var(product)->Dispatch(KIVModifyVisProperties(
+      product, KIVPathElement(product), GroupOf(type), type, Read(product, type)));
+}
+
+/// What the command for graphic properties does.
+void Paint(const KIVIProduct_var& product, KIVVisPropertyType type, unsigned value) {
+  KIVVisPropertiesValues values;
+  values.SetValue(type, value);
+  Must(KIVIVisProperties_var(product)->SetPropertiesAtt(values, type, GroupOf(type)));
+  TellViews(product, type);
+}
+
+struct Machine {
+  Machine() {
+    box = bolt.AddBox(1, 2, 3);
+    pump.Add(pump.Root(), bolt);
+    Place(pump.Add(pump.Root(), bolt), 0, 5, 0);
+    line.Add(line.Root(), pump);
+    Place(line.Add(line.Root(), pump), 10, 0, 0);
+  }
+
+  std::string Scene() const { return Text(*BagOf(line.Root())); }
+  unsigned ShownColor(const char* path) const { return ColorIn(BagOf(line.Find(path))->GetValues()); }
+
+  TestApplication application;
+  TestAssembly line{"Line"}, pump{"Pump"};
+  TestPart bolt{"Bolt"};
+  KIVISpecObject_var box;
+};
+
+class Scene : public testing::Test, protected Machine {};
+
+TEST_F(Scene, HasABagForEachOccurrenceAndEachShapeOnce) {
+  const Shown shown(line.Root());
+  EXPECT_EQ(BagOf(line.Root())->GetNbChildren(), 2);
+  EXPECT_EQ(BagOf(line.Find("Pump.2"))->GetMatrix().GetCoefficients()[9], 10);
+  EXPECT_EQ(BagOf(line.Find("Pump.2/Bolt.2"))->GetMatrix().GetCoefficients()[10], 5);
+  EXPECT_EQ(BagOf(box)->GetNbParents(), 4);
+
+  Must(KIVIAProduct_var(line.Find("Pump.1/Bolt.1"))->DeactivateDefaultShape());
+  EXPECT_EQ(BagOf(line.Find("Pump.1/Bolt.1"))->GetNbChildren(), 0);
+  EXPECT_EQ(BagOf(box)->GetNbParents(), 3);
+  Must(KIVIAProduct_var(line.Find("Pump.1/Bolt.1"))->ActivateDefaultShape());
+  EXPECT_EQ(BagOf(box)->GetNbParents(), 4);
+}
+
+/// Random commands on a machine that is on view.
+class Editing : public Machine {
+ public:
+  explicit Editing(unsigned seed) : m_random(seed) {}
+
+  void Step() {
+    const KIVIProduct_var product = AnyOccurrence();
+    const bool isComponent = product != line.Root();
+    switch (Below(10)) {
+      case 0:
+      case 1:
+        return Add(product);
+      case 2:
+        if (isComponent) Do("remove", product, [&] { line.Remove(product); });
+        return;
+      case 3:
+        if (isComponent) Do("move", product, [&] { Move(product); });
+        return;
+      case 4:
+        return Look(product, KIVVisColor, Below(0xFFFFFF));
+      case 5:
+        return Look(product, KIVVisShow, Below(2));
+      case 6:
+        if (isComponent) Do("switch", product, [&] { Switch(product); });
+        return;
+      default:
+        return UndoOrRedo();
+    }
+  }
+
+  std::string history;
+
+ private:
+  unsigned Below(std::size_t count) { return m_random() % count; }
+
+  KIVIProduct_var AnyOccurrence() {
+    KIVListValKIVBaseUnknown_var all{line.Root()};
+    KIVListValKIVBaseUnknown_var* list = &all;
+    Must(KIVIPrdGhost_var(line.Root())->ListAllChildren(1, "KIVIProduct", list));
+    return all[1 + Below(all.size())];
+  }
+
+  void Do(const char* what, const KIVIProduct_var& product, const std::function<void()>& work) {
+    history += what + (" " + NameOf(product));
+    for (auto up = product->GetFatherProduct(); up; up = up->GetFatherProduct()) {
+      history += " in " + NameOf(up);
+    }
+    history += "\n";
+    application.Do(work);
+  }
+
+  void Add(const KIVIProduct_var& father) {
+    if (father->GetPartNumber() == "Bolt") return;
+    if (father == line.Root() && Below(2)) {
+      Do("add a pump to", father, [&] { line.Add(father, pump); });
+    } else if (Below(3)) {
+      Do("add a bolt to", father, [&] { line.Add(father, bolt); });
+    } else {
+      const std::string name = "Group" + std::to_string(++m_groups);
+      Do("add a group to", father, [&] { line.Add(father, KIVUnicodeString(name)); });
+    }
+  }
+
+  void Move(const KIVIMovable_var& product) {
+    const KIVMathVector shift(Below(50), Below(50), 0);
+    Must(product->SetAbsPosition(KIVMathTransformation(KIVMath3x3Matrix(), shift)));
+  }
+
+  static void Switch(const KIVIPrdGhost_var& product) {
+    Must(product->IsActive() ? product->Deactivate() : product->Activate());
+  }
+
+  /// On the occurrence, or on anything that it is made from.
+  void Look(KIVISpecObject_var target, KIVVisPropertyType type, unsigned value) {
+    while (target->GetReference() && Below(2)) target = target->GetReference();
+    Do(type == KIVVisShow ? "hide or show" : "colour", target, [&] { Paint(target, type, value); });
+    m_painted.emplace_back(target, type);
+  }
+
+  void UndoOrRedo() {
+    const bool isUndo = Below(3);
+    history += isUndo ? "undo\n" : "redo\n";
+    Must(isUndo ? line.Document()->Undo() : line.Document()->Redo());
+    for (const auto& [product, type] : m_painted) {
+      if (!product->IsNull()) TellViews(product, type);
+    }
+  }
+
+  std::mt19937 m_random;
+  std::vector<std::pair<KIVIProduct_var, KIVVisPropertyType>> m_painted;
+  int m_groups = 0;
+};
+
+TEST(SceneKeptUp, EqualsTheSceneBuiltAfresh) {
+  for (unsigned seed = 0; seed < 200 && !HasFailure(); ++seed) {
+    {
+      Editing machine(seed);
+      std::string keptUp;
+      {
+        const Shown shown(machine.line.Root());
+        for (unsigned step = 0; step < 2 + seed / 5; ++step) machine.Step();
+        keptUp = machine.Scene();
+      }
+      ASSERT_EQ(BagOf(machine.box), nullptr) << "seed " << seed << "\n" << machine.history;
+      const Shown afresh(machine.line.Root());
+      EXPECT_EQ(keptUp, machine.Scene()) << "seed " << seed << "\n" << machine.history;
+    }
+    KIVResetSession();
+  }
+}
+
+TEST_F(Scene, FollowsTheAdditionAndRemovalOfSeveralComponentsAtOnce) {
+  const Shown shown(line.Root());
+  const KIVIProductInSession_var root(line.Root());
+  const KIVListValKIVBaseUnknown_var added{root->AddProduct(bolt.Root(), nullptr),
+                                           root->AddProduct(bolt.Root(), nullptr)};
+  root->ConnectAndVisualize(KIVNew<KIVPrdMultiImportNotif>(root, &added), 1, 1);
+  EXPECT_EQ(BagOf(box)->GetNbParents(), 6);
+
+  root->ConnectAndVisualize(KIVNew<KIVPrdMultiDeleteNotif>(root, &added), 1, 1);
+  EXPECT_EQ(BagOf(root)->GetNbChildren(), 2);
+  EXPECT_EQ(BagOf(box)->GetNbParents(), 4);
+}
+
+TEST_F(Scene, ShowsWhatProvidersAddAndLeavesOutWhatASceneHides) {
+  const auto annotations = KIVNew<TestAnnotations>();
+  annotations->product = line.Find("Pump.2");
+  annotations->shown = TestPart("Label").AddBox(1, 1, 1);
+  Must(KIVIProviders_var(pump.Document())->AddProvider(IID_KIVI3DVisuProvider, annotations));
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  Must(scene->SetProductVisible(line.Find("Pump.1"), 0));
+
+  const Shown shown(line.Root());
+  EXPECT_EQ(BagOf(line.Root())->GetNbChildren(), 1);
+  EXPECT_EQ(BagOf(line.Find("Pump.2"))->GetChild(3), BagOf(annotations->shown));
+
+  KIVIProduct_var second = line.Find("Pump.2");
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> children(PrdGiveVisualChildren(second));
+  EXPECT_THAT(*children, ElementsAre(line.Find("Pump.2/Bolt.1"), line.Find("Pump.2/Bolt.2"),
+                                     annotations->shown));
+}
+
+TEST_F(Scene, APickDecodesToItsOccurrenceAndThatPathLightsUpWhatWasPicked) {
+  const Shown shown(line.Root());
+  const KIVIProduct_var occurrence = line.Find("Pump.2/Bolt.1");
+  KIVPickPath pick;
+  for (const auto& product : {line.Root(), line.Find("Pump.2"), occurrence}) {
+    pick.AddRep(BagOf(product));
+  }
+  pick.AddRep(BagOf(occurrence)->GetChild(1));
+  pick.AddRep(BagOf(box));
+
+  KIVPathElement path;
+  Must(KIVVisManager::GetVisManager()->Decode(pick, path));
+  EXPECT_EQ(occurrence, path.FindElement("KIVIProduct"));
+  EXPECT_EQ(box, path.GetLeafElement());
+  const auto own = KIVPathElement_var::Adopt(KIVIPathAccess_var(occurrence)->ExtractPathElement());
+  ASSERT_EQ(own->GetSize(), 3);
+  EXPECT_TRUE(std::equal(own->begin(), own->end(), path.begin()));
+
+  const KIVI3DGeoVisu_var view(occurrence);
+  KIVRepPath lit;
+  Must(view->BuildHighlightLook(path, lit));
+  ASSERT_EQ(lit.GetSize(), pick.GetSize());
+  for (int i = 1; i <= lit.GetSize(); ++i) EXPECT_EQ(lit.GetRep(i), pick.GetRep(i));
+
+  KIVPathElement firstLevel(line.Root());
+  EXPECT_EQ(KIVI3DGeoVisu_var(line.Root())->BuildHighlightLook(firstLevel, lit), E_FAIL);
+  firstLevel.AddChildElement(line.Find("Pump.2"));
+  EXPECT_EQ(KIVI3DGeoVisu_var(line.Find("Pump.2"))->BuildHighlightLook(firstLevel, lit), S_OK);
+
+  Must(KIVIPrdGhost_var(line.Find("Pump.2"))->Deactivate());
+  EXPECT_EQ(view->BuildHighlightLook(path, lit), E_FAIL);
+}
+
+TEST_F(Scene, TheColourOfAnInstanceWinsAndIsUndoneAndSaved) {
+  const auto colorOf = [&](const char* path) { return ColorIn(Read(line.Find(path), KIVVisColor)); };
+  {
+    const Shown shown(line.Root());
+    application.Do([&] { Paint(line.Find("Pump.2/Bolt.1"), KIVVisColor, kBlue); });
+    line.Undo();
+    EXPECT_EQ(colorOf("Pump.2/Bolt.1"), kNone);
+    line.Redo();
+    Paint(bolt.Root(), KIVVisColor, kRed);
+    EXPECT_EQ(ShownColor("Pump.2/Bolt.1"), kBlue);
+    EXPECT_EQ(ShownColor("Pump.1/Bolt.1"), kRed);
+  }
+  const TemporaryFolder folder;
+  line.Reopen(folder);
+  EXPECT_EQ(colorOf("Pump.2/Bolt.1"), kBlue);
+
+  KIVVisPropertiesValues values;
+  EXPECT_EQ(KIVIPrdLocalGraphicProperties_var(line.Find("Pump.1/Bolt.1"))
+                ->GetLocalPropertiesAtt(values, KIVVisColor, KIVVisLook, 0, 0),
+            KIVVisNotSet);
+  EXPECT_EQ(ColorIn(values), kRed);
+
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  Paint(line.Find("Pump.2/Bolt.1"), KIVVisColor, 7);
+  EXPECT_EQ(ColorIn(Read(line.Find("Pump.2/Bolt.1"), KIVVisAll)), 7u);
+  scene = nullptr;
+  EXPECT_EQ(ColorIn(Read(line.Find("Pump.2/Bolt.1"), KIVVisAll)), kBlue);
+}
+
+TEST(OlderGraphicProperties, HideAnAssemblyByHidingItsParts) {
+  const ScopedEnv older("O_G_P_P_Variable", "1");
+  const Machine machine;
+  const Shown shown(machine.line.Root());
+  Paint(machine.line.Find("Pump.2"), KIVVisShow, KIVHidden);
+
+  const auto isHidden = [&](const char* path) {
+    return BagOf(machine.line.Find(path))->GetValues().IsHidden();
+  };
+  EXPECT_FALSE(isHidden("Pump.2"));
+  EXPECT_TRUE(isHidden("Pump.2/Bolt.2"));
+  EXPECT_FALSE(isHidden("Pump.1/Bolt.2"));
+  EXPECT_TRUE(Read(machine.line.Find("Pump.2/Bolt.2"), KIVVisShow).IsHidden());
+}
+
+TEST_F(Scene, IsExportedInBatchAsItIsAtThatTime) {
+  const TemporaryFolder folder;
+  const auto exported = [&](const char* name) {
+    Must(KIVDocumentServices::SaveAs(line.Document(), folder.File(name), "wrl"));
+    return folder.Read(name);
+  };
+  const std::string before = exported("before.wrl");
+  EXPECT_THAT(before, HasSubstr("#VRML V2.0"));
+  EXPECT_THAT(before, HasSubstr("translation 10 0 0"));
+  EXPECT_THAT(before, HasSubstr("IndexedFaceSet"));
+
+  line.Remove(line.Find("Pump.2"));
+  Place(line.Add(line.Root(), bolt), 0, 0, 7);
+  const std::string after = exported("after.wrl");
+  EXPECT_THAT(after, Not(HasSubstr("translation 10 0 0")));
+  EXPECT_THAT(after, HasSubstr("translation 0 0 7"));
+
+  line.Save(folder);
+  const KIVUnicodeString source = line.Path();
+  CloseAllDocuments();
+  const auto manager = KIVInstantiate<KIVIExportTypeManager>("KIVProduct_wrl");
+  Must(manager->ExportData(source, folder.File("closed.wrl")));
+  EXPECT_EQ(folder.Read("closed.wrl"), after);
+  EXPECT_EQ(KIVDocumentServices::GetDocumentInSession(source), nullptr);
+}
+
+TEST_F(Scene, AnExportThatCannotBeWrittenFailsAndLeavesNothing) {
+  const TemporaryFolder folder;
+  const auto target = folder.Path() / "missing" / "line.wrl";
+  EXPECT_EQ(KIVDocumentServices::SaveAs(line.Document(), target.c_str(), "wrl"), E_FAIL);
+  EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
+}
+
+}  // namespace

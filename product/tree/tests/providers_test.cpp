@@ -1,0 +1,113 @@
+// The registry of providers: who is kept, who else gets him, and in which order they are asked.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/feature/KIVIProviders.h"
+#include "platform/system/KIVObject.h"
+#include "platform/system/KIVSettingRepository.h"
+#include "platform/tree/KIVINavigateProvider.h"
+#include "product/interfaces/KIVPrdProviderInterfaces.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/testing/TestAssembly.h"
+#include "product/tree/KIVPrdProviderFunctorBase.h"
+#include "product/tree/KIVProvidersServices.h"
+#include "product/tree/PrdProviders.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// Notes the classes of the providers, and answers E_FAIL for "B".
+struct Recorder final : KIVPrdProviderFunctorBase {
+  using KIVPrdProviderFunctorBase::KIVPrdProviderFunctorBase;
+
+  HRESULT operator()(KIVBaseUnknown* provider) override {
+    classes.push_back(provider->IsA());
+    return classes.back() == "B" ? E_FAIL : S_OK;
+  }
+
+  std::vector<std::string> classes;
+};
+
+struct Provider final : KIVBaseUnknown {
+  explicit Provider(const char* type) { SetLateType(type); }
+};
+
+KIVBaseUnknown_var Register(const TestDocument& document, const char* type,
+                            const IID& iid = IID_KIVICtxMenuProvider) {
+  const KIVBaseUnknown_var provider = KIVNew<Provider>(type);
+  Must(KIVIProviders_var(document.Document())->AddProvider(iid, provider));
+  return provider;
+}
+
+std::vector<std::string> Listed(const TestDocument& document,
+                                const IID& iid = IID_KIVICtxMenuProvider) {
+  Recorder recorder(iid);
+  (void)KIVProvidersServices::ForEachProvider(KIVIProviders_var(document.Document()), recorder);
+  return recorder.classes;
+}
+
+TEST(Providers, ReachEveryAssemblyAboveOneOfEachClass) {
+  const TestAssembly line("Line"), pump("Pump");
+  const TestPart bolt("Bolt");
+  const KIVBaseUnknown_var first = Register(bolt, "A");
+  line.Add(line.Root(), pump);
+  pump.Add(pump.Root(), bolt);
+  Register(pump, "B");
+  EXPECT_EQ(Register(pump, "A")->GetReferenceCount(), 1u);
+  EXPECT_THAT(Listed(line), ElementsAre("A", "B"));
+  EXPECT_THAT(Listed(bolt), ElementsAre("A"));
+  EXPECT_THAT(Listed(line, IID_KIVITechnoObjProvider), IsEmpty());
+
+  Must(KIVIProviders_var(pump.Document())->RemoveProvider(IID_KIVICtxMenuProvider, first));
+  EXPECT_THAT(Listed(pump), ElementsAre("B"));
+  EXPECT_THAT(Listed(line), ElementsAre("A", "B"));
+
+  line.Add(line.Root(), bolt);
+  Register(bolt, "B");
+  KIVListPtrKIVBaseUnknown gathered, *list = &gathered;
+  Must(AddPointedProviders(IID_KIVICtxMenuProvider, line.Document(), &list));
+  EXPECT_EQ(gathered.Size(), 2);
+
+  CloseAllDocuments();
+  EXPECT_EQ(first->GetReferenceCount(), 1u);
+}
+
+TEST(Providers, AreAllVisitedWhateverOneAnswers) {
+  const TestAssembly line("Line");
+  for (const char* type : {"A", "B", "C"}) Register(line, type);
+  KIVIProviders_var registry;
+  Must(KIVProvidersServices::GetProvidersFromFeature(line.Root(), registry.Out()));
+
+  Recorder recorder(IID_KIVICtxMenuProvider);
+  EXPECT_EQ(KIVProvidersServices::ReverseLoop(registry, recorder), E_FAIL);
+  EXPECT_THAT(recorder.classes, ElementsAre("C", "B", "A"));
+  EXPECT_EQ(KIVProvidersServices::ForEachProvider(nullptr, recorder), E_POINTER);
+}
+
+TEST(Providers, OfTheTreeFollowTheUsersOrderInEveryDocument) {
+  const TestAssembly line("Line"), pump("Pump");
+  Register(line, "Stranger", IID_KIVINavigateProvider);
+  std::vector<std::string> ofLine = Listed(line, IID_KIVINavigateProvider);
+  std::vector<std::string> ofPump = Listed(pump, IID_KIVINavigateProvider);
+  ASSERT_GT(ofPump.size(), 1u);
+  EXPECT_EQ(ofLine.front(), "Stranger");
+
+  KIVListValKIVString order;
+  KIVRawCollint states;
+  KIVPrdSettings::GetCustomizedOrder(order, states);
+  std::vector<KIVUnicodeString> reversed(order.begin(), order.end());
+  std::ranges::reverse(reversed);
+  KIVSettingRepository::GetRepository("TreeCustomize")
+      ->StoreSetting("editorMultiList", reversed.data(), order.Size());
+  KIVPrdSettings::ChangeOrder(1);
+
+  std::reverse(ofLine.begin() + 1, ofLine.end());
+  std::ranges::reverse(ofPump);
+  EXPECT_EQ(Listed(line, IID_KIVINavigateProvider), ofLine);
+  EXPECT_EQ(Listed(pump, IID_KIVINavigateProvider), ofPump);
+}
+
+}  // namespace
