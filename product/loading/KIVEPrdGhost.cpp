@@ -28,12 +28,10 @@ namespace {
 
 using Objects = KIVListValKIVBaseUnknown_var;
 
-constexpr const char* kStateAttribute = "_ComponentActivationState";
-
 /// Products of older catalogs have the attribute only once it was added to them; null before.
 KIVISpecAttrKey* StateKey(KIVISpecAttrAccess* product) {
   KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.ASMPRODUCT_ComponentActivationState;
-  return product->HasAttribute(key) ? key : product->GetAttrKey(kStateAttribute);
+  return product->HasAttribute(key) ? key : product->GetAttrKey(kPrdActivationAttribute);
 }
 
 /// Nothing when the state was never set.
@@ -45,7 +43,7 @@ std::optional<bool> StoredState(const KIVISpecAttrAccess_var& product) {
 
 HRESULT StoreState(const KIVISpecObject_var& product, bool isActive) {
   const KIVISpecAttrAccess_var attributes(product);
-  if (!StateKey(attributes)) product->AddAttribute(kStateAttribute, tk_boolean, KIVAttrIn);
+  if (!StateKey(attributes)) product->AddAttribute(kPrdActivationAttribute, tk_boolean, KIVAttrIn);
   return attributes->SetBoolean(StateKey(attributes), isActive);
 }
 

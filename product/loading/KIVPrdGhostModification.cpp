@@ -2,10 +2,7 @@
 
 #include "product/loading/KIVPrdGhostModification.h"
 
-#include <memory>
-
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/feature/KIVIStructureAnalyse.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGhostInSession.h"
@@ -21,13 +18,6 @@ KIVIPrdGhostInSession_var NearestInactiveAncestor(const KIVIProduct_var& product
   while (ancestor && KIVIPrdGhost_var(ancestor)->IsActive())
     ancestor = ancestor->GetFatherProduct();
   return ancestor;
-}
-
-KIVListValKIVBaseUnknown_var DependentsOf(const KIVIStructureAnalyse_var& component) {
-  KIVListValKIVBaseUnknown_var* list = nullptr;
-  if (component) component->ListDependents("KIVIPrdGhost", list);
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> owner(list);
-  return list ? std::move(*list) : KIVListValKIVBaseUnknown_var();
 }
 
 }  // namespace
@@ -62,13 +52,13 @@ void KIVPrdGhostModification::mRefuse(KIVSetSpec&) { Replay(!m_activated); }
 
 // What depends on the component can be listed only while it is active.
 void KIVPrdGhostModification::Replay(bool activate) {
-  KIVListValKIVBaseUnknown_var dependents;
-  if (!activate) dependents = DependentsOf(m_component);
+  std::vector<KIVIPrdGhost_var> dependents;
+  if (!activate) dependents = KIVPrdGhostServices::ListDependents(m_component);
   KIVPrdGhostServices::ManageFlagSession(
       m_component, KIVPrdPrivateServices::PrdGiveFirstInstance(m_component), activate);
-  if (activate) dependents = DependentsOf(m_component);
+  if (activate) dependents = KIVPrdGhostServices::ListDependents(m_component);
 
-  for (const KIVIPrdGhost_var dependent : dependents) {
-    if (dependent) (void)(activate ? dependent->Activate() : dependent->Deactivate());
+  for (const KIVIPrdGhost_var& dependent : dependents) {
+    (void)(activate ? dependent->Activate() : dependent->Deactivate());
   }
 }

@@ -30,18 +30,10 @@ struct Activations {
 
 Activations& State() { return KIVSessionState<Activations>(); }
 
-std::vector<KIVIPrdGhost_var> DependentsOf(const KIVIStructureAnalyse_var& component) {
-  KIVListValKIVBaseUnknown_var* list = nullptr;
-  if (component) component->ListDependents("KIVIPrdGhost", list);
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> owned(list);
-  if (!list) return {};
-  std::vector<KIVIPrdGhost_var> dependents(list->begin(), list->end());
-  std::erase(dependents, nullptr);
-  return dependents;
-}
-
-void ActivateDependents(const KIVIStructureAnalyse_var& component) {
-  for (const KIVIPrdGhost_var& dependent : DependentsOf(component)) (void)dependent->Activate();
+void ActivateDependents(const KIVBaseUnknown_var& component) {
+  for (const KIVIPrdGhost_var& dependent : KIVPrdGhostServices::ListDependents(component)) {
+    (void)dependent->Activate();
+  }
 }
 
 /// Names a component in a way that outlasts the unloading of documents.
@@ -68,7 +60,7 @@ bool IsUsedByRelation(const KIVIProduct_var& component) {
 
 HRESULT DeactivateWithDependents(const KIVIPrdGhost_var& component) {
   // Only an active component knows its dependents.
-  const std::vector<KIVIPrdGhost_var> dependents = DependentsOf(component);
+  const std::vector<KIVIPrdGhost_var> dependents = KIVPrdGhostServices::ListDependents(component);
   const HRESULT result = component->Deactivate();
   for (const KIVIPrdGhost_var& dependent : dependents) (void)dependent->Deactivate();
   return result;
@@ -87,6 +79,16 @@ HRESULT ActivateWithDependents(const KIVIPrdGhost_var& component) {
 }
 
 }  // namespace
+
+std::vector<KIVIPrdGhost_var> KIVPrdGhostServices::ListDependents(const KIVBaseUnknown_var& component) {
+  KIVListValKIVBaseUnknown_var* list = nullptr;
+  if (const KIVIStructureAnalyse_var analysis{component}) analysis->ListDependents("KIVIPrdGhost", list);
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> owned(list);
+  if (!list) return {};
+  std::vector<KIVIPrdGhost_var> dependents(list->begin(), list->end());
+  std::erase(dependents, nullptr);
+  return dependents;
+}
 
 HRESULT KIVPrdGhostServices::ChangeComponentActivation(const KIVIPrdGhost_var& component,
                                                        unsigned char deactivate,

@@ -1,5 +1,6 @@
 #include "product/testing/TestAssembly.h"
 
+#include <cmath>
 #include <sstream>
 #include <stdexcept>
 #include <unordered_set>

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILoadMode.h"
 #include "platform/feature/KIVIStructureAnalyse.h"
 #include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIParmProvider.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "product/interfaces/KIVIPrdGhost.h"
@@ -124,6 +126,25 @@ TEST_F(ActivationParameter, TakesTheDependentsAlongWhenAsked) {
     EXPECT_EQ(component->IsActive(), !step.deactivate);
     EXPECT_EQ(IsActive("Pump.1"), step.isDependentActive);
   }
+}
+
+TEST_F(ActivationParameter, UsedByARelationHasTheNextLoadActivateTheDependentsOnce) {
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  const TestPart part("Nut");
+  KIVIProduct_var driven = line.Add(line.Root(), part), plain = line.Add(line.Root(), part);
+  KIVICkeParm_var parameter;
+  Must(KIVPrdGhostServices::GetComponentActivationParm(driven, parameter));
+  ASSERT_TRUE(KIVICkeParmFactory_var(line.Container())->CreateRelation("Rule", {parameter}));
+  Edit("Nut.1", 1);
+  Edit("Nut.2", 1);
+
+  Must(KIVILoadMode_var(part.Document())->SetLoadMode(kPrdProdMode));
+  EXPECT_EQ(KIVPrdGhostServices::CheckContextAfterLoad(driven), 0);
+  Must(KIVILoadMode_var(part.Document())->SetLoadMode(kPrdEditMode));
+  EXPECT_EQ(KIVPrdGhostServices::CheckContextAfterLoad(plain), 0);
+  EXPECT_EQ(KIVPrdGhostServices::CheckContextAfterLoad(driven), 1);
+  EXPECT_EQ(KIVPrdGhostServices::CheckContextAfterLoad(driven), 0);
+  EXPECT_EQ(KIVPrdGhostServices::DoGetContextAfterActRun(), S_FALSE);
 }
 
 TEST(WorkModes, TheLowerOfTwo) {

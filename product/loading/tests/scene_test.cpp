@@ -182,6 +182,7 @@ class Editing : public Machine {
   }
 
   std::string history;
+  int replays = 0;
 
  private:
   unsigned Below(std::size_t count) { return m_random() % count; }
@@ -233,7 +234,9 @@ class Editing : public Machine {
   void UndoOrRedo() {
     const bool isUndo = Below(3);
     history += isUndo ? "undo\n" : "redo\n";
-    Must(isUndo ? line.Document()->Undo() : line.Document()->Redo());
+    const HRESULT result = isUndo ? line.Document()->Undo() : line.Document()->Redo();
+    Must(result);
+    replays += result == S_OK;
     for (const auto& [product, type] : m_painted) {
       if (!product->IsNull()) TellViews(product, type);
     }
@@ -245,6 +248,7 @@ class Editing : public Machine {
 };
 
 TEST(SceneKeptUp, EqualsTheSceneBuiltAfresh) {
+  int replays = 0;
   for (unsigned seed = 0; seed < 200 && !HasFailure(); ++seed) {
     {
       Editing machine(seed);
@@ -253,6 +257,7 @@ TEST(SceneKeptUp, EqualsTheSceneBuiltAfresh) {
         const Shown shown(machine.line.Root());
         for (unsigned step = 0; step < 2 + seed / 5; ++step) machine.Step();
         keptUp = machine.Scene();
+        replays += machine.replays;
       }
       ASSERT_EQ(BagOf(machine.box), nullptr) << "seed " << seed << "\n" << machine.history;
       const Shown afresh(machine.line.Root());
@@ -260,6 +265,7 @@ TEST(SceneKeptUp, EqualsTheSceneBuiltAfresh) {
     }
     KIVResetSession();
   }
+  EXPECT_GT(replays, 500) << "too few steps were undone for the comparison to tell";
 }
 
 TEST_F(Scene, FollowsTheAdditionAndRemovalOfSeveralComponentsAtOnce) {
