@@ -67,7 +67,12 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
                                         unsigned char allInstances) {
   if (!notification && m_isConnected) return;
   KIVIProduct_var reference;
-  if (!KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(this, reference)) return;
+  const bool mayBeShown = KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(this, reference);
+  if (!mayBeShown) {
+    // A change that is made through an inactive instance shows in the others all the same.
+    if (allInstances && notification) reference = GetReferenceProduct();
+    if (!reference) return;
+  }
   if (!allInstances || !reference) return ConnectAndVisualizeOnElement(notification, redraw);
 
   KIVSpecIterator* walk = nullptr;
@@ -76,7 +81,7 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
   bool isShown = false;
   for (KIVBaseUnknown_var instance; shown && SUCCEEDED(shown->Next(instance));) {
     if (instance == this) {
-      isShown = true;
+      isShown = mayBeShown;
     } else if (const KIVIProductInSession_var other{instance}) {
       const auto itsOwn = KIVNotification_var::Adopt(PrdUpdateNotification(other, notification));
       other->ConnectAndVisualize(itsOwn ? itsOwn.Get() : notification, redraw, /*allInstances=*/0);
