@@ -66,7 +66,8 @@ class Machine {
     Must(KIVDocumentServices::New("KIVPart", document, name.c_str()));
     const KIVIProduct_var part = PrdGiveDocRootProduct(document);
     const double size[] = {1, 2, 3};
-    Must(KIVShapeServices::MakeBox(KIVISpecObject_var(part)->GetFeatContainer(), "Box", size, m_box));
+    Must(KIVShapeServices::MakeBox(KIVISpecObject_var(part)->GetFeatContainer(), "Box", size,
+                                   m_box));
     const KIVIProductRep_var bag(part);
     KIVILinkableObject_var shape(m_box);
     Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));

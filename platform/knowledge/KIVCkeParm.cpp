@@ -128,7 +128,8 @@ void KIVCkeParm::Raise(const char* event, bool changed, bool hadValue) {
   if (isSilent_) return;
   for (KIVBaseUnknown* publisher : {static_cast<KIVBaseUnknown*>(GetPlace().key), GetPublisher()}) {
     if (!publisher || !publisher->HasCallbacks()) continue;
-    const auto notification = KIVNew<KIVParmNotification>(static_cast<KIVICkeParm*>(this), changed, hadValue);
+    const auto notification =
+        KIVNew<KIVParmNotification>(static_cast<KIVICkeParm*>(this), changed, hadValue);
     DispatchCallbacks(publisher, event, notification, GetImpl());
   }
 }

@@ -80,9 +80,11 @@ HRESULT ActivateWithDependents(const KIVIPrdGhost_var& component) {
 
 }  // namespace
 
-std::vector<KIVIPrdGhost_var> KIVPrdGhostServices::ListDependents(const KIVBaseUnknown_var& component) {
+std::vector<KIVIPrdGhost_var> KIVPrdGhostServices::ListDependents(
+    const KIVBaseUnknown_var& component) {
   KIVListValKIVBaseUnknown_var* list = nullptr;
-  if (const KIVIStructureAnalyse_var analysis{component}) analysis->ListDependents("KIVIPrdGhost", list);
+  if (const KIVIStructureAnalyse_var analysis{component})
+    analysis->ListDependents("KIVIPrdGhost", list);
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> owned(list);
   if (!list) return {};
   std::vector<KIVIPrdGhost_var> dependents(list->begin(), list->end());

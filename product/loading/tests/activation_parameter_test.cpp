@@ -60,7 +60,9 @@ class ActivationParameter : public testing::Test {
     application.Do([&] { Must(parameter->Valuate(isActive)); });
   }
 
-  bool IsActive(const char* path) { return KIVIPrdGhost_var(line.Find(path))->IsActiveInStructure(); }
+  bool IsActive(const char* path) {
+    return KIVIPrdGhost_var(line.Find(path))->IsActiveInStructure();
+  }
 
   TestApplication application;
   TestAssembly line{"Line"};
@@ -148,14 +150,11 @@ TEST_F(ActivationParameter, UsedByARelationHasTheNextLoadActivateTheDependentsOn
 }
 
 TEST(WorkModes, TheLowerOfTwo) {
-  const char* const cases[][3] = {{"", "EditMode", "EditMode"},
-                                  {"EditMode", "", ""},
-                                  {"ProdMode", "", "ProdMode"},
-                                  {"BRepMode", "ProdMode", "ProdMode"},
-                                  {"ProdMode", "BRepMode", "ProdMode"},
-                                  {"BRepMode", "EditMode", "BRepMode"},
-                                  {"ProdMode", "VisuMode", "VisuMode"},
-                                  {"VisuMode", "EditMode", "VisuMode"}};
+  const char* const cases[][3] = {
+      {"", "EditMode", "EditMode"},         {"EditMode", "", ""},
+      {"ProdMode", "", "ProdMode"},         {"BRepMode", "ProdMode", "ProdMode"},
+      {"ProdMode", "BRepMode", "ProdMode"}, {"BRepMode", "EditMode", "BRepMode"},
+      {"ProdMode", "VisuMode", "VisuMode"}, {"VisuMode", "EditMode", "VisuMode"}};
   for (const auto& [first, second, lower] : cases) {
     EXPECT_EQ(KIVPrdWorkModeServices::MinimumWorkMode(first, second), lower) << first << second;
   }

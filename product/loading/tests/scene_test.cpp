@@ -127,7 +127,9 @@ struct Machine {
   }
 
   std::string Scene() const { return Text(*BagOf(line.Root())); }
-  unsigned ShownColor(const char* path) const { return ColorIn(BagOf(line.Find(path))->GetValues()); }
+  unsigned ShownColor(const char* path) const {
+    return ColorIn(BagOf(line.Find(path))->GetValues());
+  }
 
   TestApplication application;
   TestAssembly line{"Line"}, pump{"Pump"};
@@ -334,7 +336,9 @@ TEST_F(Scene, APickDecodesToItsOccurrenceAndThatPathLightsUpWhatWasPicked) {
 }
 
 TEST_F(Scene, TheColourOfAnInstanceWinsAndIsUndoneAndSaved) {
-  const auto colorOf = [&](const char* path) { return ColorIn(Read(line.Find(path), KIVVisColor)); };
+  const auto colorOf = [&](const char* path) {
+    return ColorIn(Read(line.Find(path), KIVVisColor));
+  };
   {
     const Shown shown(line.Root());
     application.Do([&] { Paint(line.Find("Pump.2/Bolt.1"), KIVVisColor, kBlue); });
