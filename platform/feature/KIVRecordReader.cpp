@@ -4,6 +4,7 @@
 #include "platform/feature/KIVFeatureRecord.h"
 #include "platform/feature/store/Links.h"
 #include "platform/feature/store/Plugging.h"
+#include "platform/feature/store/Update.h"
 
 using namespace kiv_feature;
 
@@ -196,6 +197,7 @@ struct KIVRecordReader::State {
     feature.isLeftOver = record.flags & Record::kLeftOver;
     if (record.flags & Record::kUpToDate) feature.mark = Mark::UpToDate;
     if (record.flags & Record::kOutOfDate) feature.mark = Mark::OutOfDate;
+    NoteUpdateState(feature, false);
     Enlist(feature);
     numbers.push_back(number);
     ties.push_back({&feature, record.father, record.reference.number, nullptr,

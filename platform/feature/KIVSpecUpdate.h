@@ -14,6 +14,10 @@ HRESULT KIVSpecAddINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
 HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
                                  KIVISpecAttrKey* key);
 
+/// Whether any feature of the session is marked, or has an input that was updated after it. Walks
+/// no document, so it spares a search for such features when there are none.
+bool KIVSpecIsAnythingOutOfDate();
+
 /// The same as KIVISpecObject::GetTimeStamp.
 int KIVSpecGetTimeStampWithoutSync(KIVISpecObject* feature);
 HRESULT KIVSpecSetTimeStamp(KIVISpecObject* feature, time_t stamp, int = 0);

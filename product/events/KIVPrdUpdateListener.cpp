@@ -5,7 +5,6 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/frame/KIVFrmEditor.h"
@@ -18,8 +17,8 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdPartInstanceTSAssociation.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdReferencesBelow.h"
 #include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -48,39 +47,6 @@ void PrdCollectRootsToCheck(const KIVIProduct_var& reference, ProductSet& seen,
     const KIVIProduct_var father = KIVISpecObject_var(instance)->GetFather();
     if (father && SUCCEEDED(father->IsReference())) PrdCollectRootsToCheck(father, seen, roots);
   }
-}
-
-bool HasCopiesOfComponents(const KIVISpecObject_var& instance) {
-  for (const KIVISpecObject_var& copy : KIVSpecCopies::ListExisting(instance)) {
-    if (copy->Answers<KIVIProduct>()) return true;
-  }
-  return false;
-}
-
-/// The product that decides which components are active in this one. An instance that has no copy
-/// of any shows just what its reference does, so a walk need not make them.
-KIVIProduct_var ModelOf(KIVIProduct_var product) {
-  while (product && FAILED(product->IsReference()) && !HasCopiesOfComponents(product)) {
-    product = KIVISpecObject_var(product)->GetReference();
-  }
-  return product;
-}
-
-/// The references of the active components at every level.
-ProductSet ReferencesBelow(const KIVIProduct_var& top) {
-  ProductSet references, entered;
-  for (std::vector<KIVIProduct_var> waiting{top}; !waiting.empty();) {
-    const KIVIProduct_var product = ModelOf(waiting.back());
-    waiting.pop_back();
-    if (!product || !entered.insert(product).second) continue;
-    for (const KIVIProduct_var& child : PrdListChildren(product)) {
-      const KIVIProduct_var reference = child->GetReferenceProduct();
-      if (!reference) continue;
-      references.insert(reference);
-      waiting.push_back(child);
-    }
-  }
-  return references;
 }
 
 void ApplyStamp(const KIVPrdPartInstanceTSAssociation& association) {
@@ -157,6 +123,7 @@ void KIVPrdUpdateListener::OnProductEvent(KIVNotification* notification) {
 
 void KIVPrdUpdateListener::OnEndDispatchEvent() {
   const KIVListVal<KIVIProduct_var> changed = std::exchange(m_changed, {});
+  if (changed.IsEmpty() || !KIVSpecIsAnythingOutOfDate()) return;  // nothing for a check to do
 
   ProductSet seen;
   std::vector<KIVIProduct_var> roots;
@@ -183,7 +150,7 @@ void KIVPrdUpdateListener::LockReferenceOf(const KIVIProduct_var& product) {
 
 int KIVPrdUpdateListener::GetUpdateScope(const KIVIProduct_var& product) {
   if (m_isScopeOpen) return 0;
-  m_scope = ReferencesBelow(product);
+  m_scope = PrdReferencesBelow(product);
   m_isScopeOpen = true;
   return 1;
 }
@@ -209,17 +176,15 @@ void KIVPrdUpdateListener::SendBeginOpenYUFNotif() {
 void KIVPrdUpdateListener::SendEndOpenYUFNotif(KIVDocument* document) {
   if (document) {
     CheckOpenedDocument(document);
-    ProductSet stamped;
-    for (const KIVPrdPartInstanceTSAssociation_var& each : std::exchange(m_stamps, {})) {
-      if (stamped.insert(each->GetProduct()).second) ApplyStamp(*each);
-    }
+    for (const auto& [instance, stamp] : std::exchange(m_stamps, {})) ApplyStamp(*stamp);
   }
   const KIVPrdDispatchOff dispatchOff;
   DispatchCallbacks(KIVPrdGetRootEventDispatcher(), KIVNew<KIVPrdEndOpenYUFNotification>(document));
 }
 
 void KIVPrdUpdateListener::AddPartInstanceTS(KIVIProduct* instance, const KIVTime& stamp) {
-  if (instance) m_stamps.Append(KIVNew<KIVPrdPartInstanceTSAssociation>(instance, stamp));
+  if (!instance) return;
+  m_stamps.try_emplace(instance, KIVNew<KIVPrdPartInstanceTSAssociation>(instance, stamp));
 }
 
 void KIVPrdUpdateListener::OnSleepEvent() { m_isAwake = false; }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "platform/system/KIVCallbacks.h"
@@ -67,7 +68,7 @@ class KIVPrdUpdateListener : public KIVEventSubscriber {
   std::unordered_set<KIVIProduct_var> m_locked;
   KIVListVal<KIVIProduct_var> m_changed;  ///< References, since the last end of a dispatch.
   bool m_isAwake = true;
-  KIVListVal<KIVPrdPartInstanceTSAssociation_var> m_stamps;
+  std::unordered_map<KIVIProduct_var, KIVPrdPartInstanceTSAssociation_var> m_stamps;
 
   std::unordered_set<KIVIProduct_var> m_scope;
   bool m_isScopeOpen = false;

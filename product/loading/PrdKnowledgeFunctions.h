@@ -6,7 +6,8 @@
 
 class KIVICkeParm;
 
-/// Where a product is stored.
+/// Arguments: a product, and three reals that receive the translation of its absolute position. The
+/// result is false, and they stay as they are, when it has none.
 void EvaluateGetLocation(const KIVListValKIVBaseUnknown_var& arguments, KIVICkeParm* result,
                          KIVBaseUnknown* context);
 

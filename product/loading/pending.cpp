@@ -11,11 +11,9 @@
 #include "product/loading/KIVPrdProgressBarOnBatchMode.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdTreeVisuModesServices.h"
-#include "product/loading/KIVPrdTypeListener.h"
 #include "product/loading/KIVPrdVirtualRepAssociation.h"
 #include "product/loading/KIVPrdVisualizationModeAdapter.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
-#include "product/loading/PrdKnowledgeFunctions.h"
 #include "product/loading/PrdMemoryControl.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdViews.h"
@@ -197,28 +195,6 @@ unsigned char EnableTreeVisuModesCommands_PS() { return 0; }
 
 void PrdCollectBrokenChildren(KIVIProduct_var, KIVListValKIVBaseUnknown_var&,
                               KIVListValKIVBaseUnknown_var&, KIVListValKIVBaseUnknown_var&) {}
-
-KIV_DEFINE_CLASS(KIVPrdTypeListener, KIVBaseUnknown, KIVImplementation)
-KIV_TIE(KIVIInstanceListener, KIVPrdTypeListener)
-
-KIVPrdTypeListener::KIVPrdTypeListener() {}
-
-KIVPrdTypeListener::KIVPrdTypeListener(KIVIProduct*) {}
-
-HRESULT KIVPrdTypeListener::SpecificEvent(const KIVIInstance_var&, const KIVBaseUnknown_var&,
-                                          const KIVListValKIVBaseUnknown_var&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdTypeListener::AttributeChanged(const KIVIInstance_var&, const KIVUnicodeString&,
-                                             const KIVIValue_var&) {
-  return E_NOTIMPL;
-}
-
-void EvaluateGetLocation(const KIVListValKIVBaseUnknown_var&, KIVICkeParm*, KIVBaseUnknown*) {}
-
-void EvaluateHasARepresentation(const KIVListValKIVBaseUnknown_var&, KIVICkeParm*,
-                                KIVBaseUnknown*) {}
 
 HRESULT KIVPrdPrivateServicesUI::ActivateCBOnEndOpen() { return E_NOTIMPL; }
 

@@ -9,8 +9,6 @@
 #include "product/model/PrdLastLoggedPart.h"
 #include "product/model/PrdUpgrade.h"
 
-KIVBaseUnknown_var PrdNewStepAttrProvider() { return nullptr; }
-
 HRESULT KIVProdContImpl::MigrateProductData(const KIVIContainer_var&) { return S_OK; }
 
 HRESULT KIVProdContImpl::HandleMissingRoot(KIVDocument*) { return E_NOTIMPL; }

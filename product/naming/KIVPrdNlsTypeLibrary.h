@@ -24,12 +24,13 @@ class KIVPrdNlsTypeLibrary : public KIVIAddTypeLibrary {
   /// The name that the user sees for a property.
   static KIVUnicodeString GiveNlsName(const KIVUnicodeString& name);
 
-  /// The attributes that every product has.
+  /// The attributes that every product has, as a new list.
   static KIVListValKIVAttributeInfos* GiveProductStaticAttributes(
       const KIVICkeType_var& sourceType);
 
+  /// With a reference; null until the library is loaded.
   static KIVIType* GiveProductType();
 
-  /// Enters everything in the type dictionary; does nothing without one.
+  /// Enters everything in the type dictionary. The first product document of a session calls it.
   void Add() override;
 };

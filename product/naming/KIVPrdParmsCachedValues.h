@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "platform/knowledge/KIVCkeBasicAdapter.h"
 #include "platform/system/KIVBaseUnknown.h"
 
@@ -16,6 +18,21 @@ class KIVPrdParmsCachedValues : public KIVCkeBasicAdapter {
   HRESULT GetCount(int& count);
   HRESULT GetItem(const KIVUnicodeString& name, KIVIValue_var& value, int* flag);
   HRESULT GetItemByIndex(long index, KIVUnicodeString& name, KIVIValue_var& value, int* flag);
-  HRESULT Remove(const KIVUnicodeString& name);
+  HRESULT Remove(const KIVUnicodeString& name) override;
   HRESULT RemoveAll(long flag);
+
+  /// Every value, in the order of adding, whatever the visitor answers.
+  void VisitChildren(KIVIVisitor* visitor, int recursive) override;
+
+ private:
+  struct Item {
+    KIVUnicodeString name;
+    KIVIValue_var value;
+    int flag;
+  };
+
+  /// From 1; 0 when absent. A product has a handful of values.
+  long IndexOf(const KIVUnicodeString& name) const;
+
+  std::vector<Item> m_items;
 };

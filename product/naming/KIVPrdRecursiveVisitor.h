@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_set>
+
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/system/KIVBaseUnknown.h"
 
@@ -13,5 +15,12 @@ class KIVPrdRecursiveVisitor : public KIVVisitorAdapter {
   /// `tableSize` is the number of objects expected.
   KIVPrdRecursiveVisitor(KIVIVisitor* visitor, int tableSize);
 
+  /// After a failure of the other visitor, answers that failure and visits nothing more.
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
+  HRESULT VisitPublisherForRecursion(const KIVIParmPublisher_var& publisher) override;
+
+ private:
+  const KIVIVisitor_var m_visitor;
+  HRESULT m_status = S_OK;
+  std::unordered_set<KIVBaseUnknown_var> m_entered;
 };

@@ -19,7 +19,6 @@
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdSwitches.h"
 #include "product/services/PrdSynchronizationServices.h"
-#include "product/services/PrdTimeStamps.h"
 #include "product/services/PrdWalks.h"
 #include "product/services/PrsServices.h"
 
@@ -53,10 +52,6 @@ HRESULT KIVPrdServices::ProcessVisuAfterActivation(const KIVIProduct_var&, unsig
 HRESULT KIVPrdServices::PrdCopyVolatileData(KIVIProduct*, KIVIProduct*, int, int) {
   return E_NOTIMPL;
 }
-
-KIVTime KIVPrdServices::GetPartInstanceTS(KIVIProduct*) { return KIVTime(0); }
-
-void KIVPrdServices::SetPartInstanceTS(KIVIProduct*, const KIVTime&) {}
 
 HRESULT KIVPrdPrivateServices::IsCopyAvailable(KIVListValKIVBaseUnknown_var*,
                                                KIVPrdSafeSaveDiagnostic&) {
@@ -193,26 +188,6 @@ HRESULT KIVPrdSelectionServices::GetExtractor(const KIVUnicodeString&, KIVIProdu
 
 HRESULT KIVPrdSelectionServices::InitTypesList(const KIVString&, KIVListValKIVUnicodeString*&) {
   return E_NOTIMPL;
-}
-
-unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var&, unsigned char, unsigned char) {
-  return 0;
-}
-
-unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var&, int, unsigned char) { return 0; }
-
-unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var&, PrdDrawingUpdateStamp_Mode,
-                                         unsigned char, unsigned char) {
-  return 0;
-}
-
-unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var&, PrdDrawingUpdateStamp_Mode, int,
-                                         unsigned char) {
-  return 0;
-}
-
-unsigned int PrdGetUpdateStampForDrawingFromDatabase(const KIVIProduct_var&, int, unsigned char) {
-  return 0;
 }
 
 KIV_DEFINE_CLASS(KIVPrsPubImpacts, KIVFrmDialog, KIVImplementation)

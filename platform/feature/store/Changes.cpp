@@ -339,6 +339,7 @@ class StampChange final : public Change {
     const Mark mark = feature.mark;
     feature.mark = std::exchange(m_mark, mark);
     std::swap(feature.updateStamp, m_updateStamp);
+    if (feature.IsAlive()) NoteUpdateState(feature, feature.updateStamp != m_updateStamp);
   }
 
   std::int32_t m_updateStamp;

@@ -124,6 +124,7 @@ void ReleaseSessionState(Feature& feature) {
   world.unsettled.erase(feature.serial);
   world.lostCopies.erase(feature.serial);
   world.flavored.erase(feature.serial);
+  world.suspects.erase(feature.serial);
   if (!feature.rare) return;
   DropDependencies(feature);
   for (const CountedPointer& counted : std::exchange(feature.rare->countedPointers, {})) {

@@ -72,6 +72,8 @@ struct World {
   /// it.
   std::map<std::uint64_t, Feature*> lostCopies;
   std::map<std::uint64_t, Feature*> flavored;
+  /// By serial: every feature that is out of date by itself is here, among some that were.
+  std::map<std::uint64_t, Feature*> suspects;
   int featureInputCount = 0;
 };
 

@@ -59,6 +59,16 @@ bool HasNewerInput(const Feature& feature) {
   return false;
 }
 
+void NoteUpdateState(Feature& feature, bool hasNewStamp) {
+  std::vector<Feature*> suspects;
+  if (feature.mark == Mark::OutOfDate) suspects.push_back(&feature);
+  if (hasNewStamp && CountOf(nullptr) > 0) {
+    const auto follows = [](const Feature& each) { return each.isCopy && each.updateStamp == 0; };
+    CollectObservers(feature, nullptr, follows, suspects);
+  }
+  for (Feature* suspect : suspects) World::Get().suspects[suspect->serial] = suspect;
+}
+
 void MarkOutOfDate(Feature& feature) {
   if (!feature.IsWritable() || IsMarked(feature)) return;
   WriteUpdateState(feature, Mark::OutOfDate, feature.updateStamp);
@@ -145,6 +155,21 @@ HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holde
   Feature* const input = HolderOf(*given, AsKey(key));
   RemoveDependency(*observing, input ? *input : *given, AsKey(key));
   return S_OK;
+}
+
+bool KIVSpecIsAnythingOutOfDate() {
+  auto& suspects = World::Get().suspects;
+  for (auto entry = suspects.begin(); entry != suspects.end();) {
+    const Feature& feature = *entry->second;
+    if (!feature.IsAlive()) {
+      ++entry;  // undo may bring it back as it is
+    } else if (IsMarked(feature) || HasNewerInput(feature)) {
+      return true;
+    } else {
+      entry = suspects.erase(entry);
+    }
+  }
+  return false;
 }
 
 int KIVSpecGetTimeStampWithoutSync(KIVISpecObject* object) {

@@ -11,6 +11,9 @@ bool IsMarked(const Feature& feature);
 std::int32_t UpdateStampOf(const Feature& feature);
 bool HasNewerInput(const Feature& feature);
 
+/// Its mark or its update stamp was written: by a change, its undo, or a load.
+void NoteUpdateState(Feature& feature, bool hasNewStamp);
+
 void MarkOutOfDate(Feature& feature);
 void ClearMark(Feature& feature);
 /// Clears the mark, gives a new stamp and announces it.

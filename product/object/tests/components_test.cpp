@@ -9,7 +9,7 @@
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/knowledge/KIVICkeSignature.h"
-#include "platform/knowledge/KIVITypeDictionary.h"
+#include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVVariant.h"
@@ -142,9 +142,19 @@ TEST_F(Components, ARefusedInsertionChangesNothing) {
 }
 
 TEST_F(Components, AVetoedNewProductLeavesNeitherReferenceNorPartNumber) {
-  // Once the event is declared, an insertion needs a reaction that approves of it.
-  Must(KIVGlobalFunctions::GetTypeDictionary()->AddSignatureToPackage(
-      KIVParmDictionary::CreateEvent("ValidateInsertion"), "KIVPackageEvents"));
+  // The rules of a type are asked in the order of their adding, so this one has the last word.
+  struct Veto : KIVIInstanceListener {
+    HRESULT SpecificEvent(const KIVIInstance_var&, const KIVBaseUnknown_var&,
+                          const KIVListValKIVBaseUnknown_var& arguments) override {
+      return arguments.Size() == 3 ? KIVICkeParm_var(arguments[2])->Valuate(0) : S_OK;
+    }
+    HRESULT AttributeChanged(const KIVIInstance_var&, const KIVUnicodeString&,
+                             const KIVIValue_var&) override {
+      return S_OK;
+    }
+  };
+  const KIVIListenedType_var products = KIVParmDictionary::GetType("Product");
+  Must(products->AddInstanceListener(KIVNew<Veto>()));
   EXPECT_EQ(ErrorKeyOf(Insert(line.Root(), bolt.Root())), "ProductERR_60");
 
   const int before = line.Container()->ListMembersHere("KIVISpecObject").Size();

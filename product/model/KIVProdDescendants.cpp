@@ -1,0 +1,122 @@
+#include <memory>
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIDescendants.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/system/KIVError.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdStartUpNames.h"
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+using Features = KIVListValKIVISpecObject_var;
+using Listing = void (KIVIDescendants::*)(const char*, Features&);
+
+/// Takes over a new list, which may be null.
+Features FeaturesOf(KIVListValKIVBaseUnknown_var* list) {
+  Features features;
+  if (const std::unique_ptr<KIVListValKIVBaseUnknown_var> owned{list}) {
+    for (const KIVBaseUnknown_var& object : *owned) features.Append(object);
+  }
+  return features;
+}
+
+/// Appends the first connector of each geometric connection, and what `listing` gives for it.
+void AppendConnectors(const KIVIProduct_var& reference, Listing listing, const char* interfaceName,
+                      Features& found) {
+  const KIVISpecAttrAccess_var geometry = reference->GetDiscipline(ASMGEOMETRY, 0);
+  if (!geometry) return;
+  for (const KIVISpecAttrAccess_var connection :
+       FeaturesOf(geometry->ListValues(keys.ASMDISCIPLINE_hasConnections, "KIVISpecObject"))) {
+    const KIVISpecObject_var connector =
+        connection->GetSpecObject(keys.CONNECTION_ShapeConnector, 1);
+    if (!connector) continue;
+    if (connector->Answers(interfaceName)) found.Append(connector);
+    if (const KIVIDescendants_var below{connector}) (below.Get()->*listing)(interfaceName, found);
+  }
+}
+
+}  // namespace
+
+/// What a product holds. Positions, insertion and removal concern its own parameters and relations
+/// alone; the two listings go on into components, connectors and the shape that is shown.
+class KIVProdDescendants final : public KIVIDescendants {
+  KIV_CLASS(KIVProdDescendants)
+
+ public:
+  void Reserved0() override { Refuse(); }
+  void Reserved1() override { Refuse(); }
+  void Reserved2() override { Refuse(); }
+
+  void RemoveChild(const KIVISpecObject_var& child) override {
+    if (child) (void)Values()->RemoveSpecObject(keys.ASMPRODUCT_AttrForLiterals, child);
+  }
+
+  int GetChildPosition(const KIVISpecObject_var& child) override {
+    return child ? Values()->GetPosition(keys.ASMPRODUCT_AttrForLiterals, child) : 0;
+  }
+
+  void InsertChild(const KIVISpecObject_var& child, int position) override {
+    if (!child) return;
+    KIVISpecAttrKey* const key = keys.ASMPRODUCT_AttrForLiterals;
+    (void)(position > GetChildrenCount() ? Values()->AppendSpecObject(key, child)
+                                         : Values()->InsertSpecObject(key, child, position));
+  }
+
+  KIVISpecObject_var GetChildAtPosition(int position) override {
+    return Values()->GetSpecObject(keys.ASMPRODUCT_AttrForLiterals, position);
+  }
+
+  int GetChildrenCount() override { return Values()->GetListSize(keys.ASMPRODUCT_AttrForLiterals); }
+
+  void GetDirectChildren(const char* interfaceName, Features& children) override {
+    const KIVIProduct_var product(this);
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    if (!reference) return;
+    children.Append(Literals(interfaceName));
+    children.Append(FeaturesOf(product->GetChildren(interfaceName)));
+    AppendConnectors(reference, &KIVIDescendants::GetDirectChildren, interfaceName, children);
+    children.RemoveDuplicates();
+  }
+
+  void GetAllChildren(const char* interfaceName, Features& children) override {
+    const KIVIProductInSession_var product(this);
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    if (!reference) return;
+    children.Append(Literals(interfaceName));
+    for (const KIVIDescendants_var literal : Literals("KIVIDescendants")) {
+      literal->GetAllChildren(interfaceName, children);
+    }
+
+    // Into a list of their own: a publisher may empty the one that it is given.
+    Features below;
+    if (const KIVIParmPublisher_var shape = product->GetActiveShapeRep()) {
+      shape->GetAllChildren(interfaceName, below);
+      return children.Append(below);
+    }
+    for (const KIVIDescendants_var component :
+         FeaturesOf(product->GetChildren("KIVIDescendants"))) {
+      component->GetAllChildren(interfaceName, below);
+    }
+    below.RemoveDuplicates();
+    children.Append(below);
+    AppendConnectors(reference, &KIVIDescendants::GetAllChildren, interfaceName, children);
+  }
+
+ private:
+  static void Refuse() { KIVInputError("ProductERR_940", "KIVProductError").raise(); }
+
+  KIVISpecAttrAccess_var Values() { return this; }
+
+  Features Literals(const char* interfaceName) {
+    return FeaturesOf(Values()->ListValues(keys.ASMPRODUCT_AttrForLiterals, interfaceName));
+  }
+};
+
+KIV_DEFINE_CLASS(KIVProdDescendants, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIDescendants, KIVProdDescendants)

@@ -1,0 +1,243 @@
+#include <memory>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIUserId.h"
+#include "platform/feature/KIVIExtension.h"
+#include "platform/feature/KIVIProviders.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/knowledge/KIVCkeInstanceAdapter.h"
+#include "platform/knowledge/KIVCkeValueServices.h"
+#include "platform/knowledge/KIVITypeDictionary.h"
+#include "platform/system/KIVEnvironment.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPrdCachedValues.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdUpgrade.h"
+#include "product/naming/KIVPrdNlsTypeLibrary.h"
+#include "product/naming/KIVPrdParmServices.h"
+#include "product/naming/KIVPrdRecursiveVisitor.h"
+#include "product/naming/PrdParmProviders.h"
+#include "product/naming/PrdProviderFunctors.h"
+#include "product/services/PrdModificationLog.h"
+#include "product/tree/KIVProvidersServices.h"
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+/// A value that another application has added to one of its own extensions is logged under that
+/// application's container and type.
+KIVUnicodeString LogTextFor(const KIVIExtension_var& value) {
+  const KIVISpecObject_var base = value ? value->GetExtendedFeature() : nullptr;
+  const KIVISpecObject_var father = base ? base->GetFather() : nullptr;
+  if (!father || !father->Answers<KIVIExtension>()) return {};
+  const KIVIUserId_var container = father->GetFeatContainer();
+  return container ? container->GetUserId() + "." + father->GetImpl()->IsA() : "";
+}
+
+void LogAttributeChange(const KIVISpecObject_var& feature, const KIVIValue_var& value) {
+  if (feature) KIVPrdLogModifAllInstances(feature, PdmProperty, LogTextFor(value));
+}
+
+void ApplyToProviders(KIVBaseUnknown* product, KIVPrdProviderFunctorBase&& functor) {
+  KIVIProviders_var registry;
+  if (FAILED(KIVProvidersServices::GetProvidersFromFeature(product, registry.Out()))) return;
+  (void)KIVProvidersServices::ForEachProvider(registry, functor);
+}
+
+/// Empty when there are none.
+KIVIParmPublisher_var UserPropertiesOf(const KIVIPrdProperties_var& product) {
+  KIVIParmPublisher_var publisher;
+  if (product) (void)product->GetUserProperties(publisher.Out(), 0);
+  return publisher;
+}
+
+/// What a product publishes by itself, without the providers of its document.
+KIVListValKIVBaseUnknown_var ListOwnChildren(const KIVIProduct_var& product) {
+  KIVListValKIVBaseUnknown_var children;
+  const auto take = [&](KIVListValKIVBaseUnknown_var* list) {
+    if (const std::unique_ptr<KIVListValKIVBaseUnknown_var> owned{list}) children.Append(*owned);
+  };
+  const bool isReference = SUCCEEDED(product->IsReference());
+
+  if (!isReference) {
+    const KIVISpecObject_var madeFrom = KIVISpecObject_var(product)->GetReference();
+    if (madeFrom) children.Append(madeFrom);
+  }
+  KIVListValKIVBaseUnknown_var* components = nullptr;
+  if (SUCCEEDED(KIVIPrdGhost_var(product)->ListChildren(1, "KIVIProduct", components))) {
+    take(components);
+  }
+  if (isReference) {
+    take(product->ListDisciplines());
+    take(KIVISpecAttrAccess_var(product)->ListValues(keys.ASMPRODUCT_AttrForLiterals));
+  }
+  if (isReference || KIVIsEnvSet("PS_PARMPUBLISHER_GETDIRECTCHILDREN_BYPASS")) {
+    (void)KIVPrdMultiRepParmProvider().GetDirectChildren("KIVBaseUnknown", &children, product);
+    if (const KIVIParmPublisher_var set = UserPropertiesOf(product)) children.Append(set);
+  }
+  return children;
+}
+
+}  // namespace
+
+/// A product as the knowledge engine sees it: a publisher of parameters, and an instance of the
+/// type "Part" or "Assembly" whose attributes are its properties.
+class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
+  KIV_CLASS(KIVEParmsInProduct)
+
+ public:
+  // KIVIParmPublisher. Only a reference has parameters of its own.
+
+  /// Where there are several, the last one stays the last.
+  void Append(const KIVISpecObject_var& parameter) override {
+    if (!parameter || FAILED(Product()->IsReference())) return;
+    if (!parameter->GetFather()) {
+      const KIVISpecAttrAccess_var values(this);
+      KIVISpecAttrKey* const key = GetLiteralsAttr();
+      const int count = values->GetListSize(key);
+      if (SUCCEEDED(values->AppendSpecObject(key, parameter)) && count > 1) {
+        (void)values->InsertSpecObject(key, parameter, count);
+      }
+    }
+    KIVIProductInSession_var(this)->ConnectAndVisualize(
+        KIVNew<KIVPrdRevisualizeNotification>(Product()), 1, 1);
+  }
+
+  void RemoveChild(const KIVISpecObject_var& parameter) override {
+    if (!parameter || FAILED(Product()->IsReference())) return;
+    (void)KIVISpecAttrAccess_var(this)->RemoveSpecObject(GetLiteralsAttr(), parameter);
+  }
+
+  void GetAllChildren(const char* interfaceName, KIVListValKIVISpecObject_var& children) override {
+    children.RemoveAll();
+    KIVCkeInstanceAdapter::GetAllChildren(interfaceName, children);
+    children.RemoveDuplicates();
+  }
+
+  unsigned char AllowUserAppend() const override { return 0; }
+
+  /// Any answer but S_OK ends the visit; among the children of a provider, only that provider's.
+  void VisitChildren(KIVIVisitor* visitor, int recursive) override {
+    if (!visitor) return;
+    if (recursive) return VisitChildren(KIVNew<KIVPrdRecursiveVisitor>(visitor, 50), 0);
+    if (PrdVisitEach(*visitor, ListOwnChildren(Product())) != S_OK) return;
+    ApplyToProviders(GetImpl(), KIVPrdProviderParmsFunctor(GetImpl(), *visitor));
+  }
+
+  // KIVIInstance
+
+  /// Inactive components count. Asked at every insertion, so it does not list them.
+  KIVIType_var Type() const override {
+    using Library = KIVPrdNlsTypeLibrary;
+    const bool isAssembly =
+        KIVISpecAttrAccess_var(this)->GetListSize(keys.ASMPRODUCT_Component) > 0;
+    KIVIType_var type;
+    (void)KIVGlobalFunctions::GetTypeDictionary()->FindType(
+        isAssembly ? Library::AssemblyTypeName : Library::PartTypeName, Library::PrdPackageName,
+        type.Out());
+    return type;
+  }
+
+  HRESULT ListSupportedTypes(KIVListValKIVIType_var& types) override {
+    const HRESULT result = KIVCkeInstanceAdapter::ListSupportedTypes(types);
+    if (SUCCEEDED(result))
+      ApplyToProviders(GetImpl(), KIVPrdProviderTypesFunctor(GetImpl(), types));
+    return result;
+  }
+
+  KIVIValue_var GetValue(const KIVUnicodeString& name) override {
+    const KIVIValue_var cached = Product()->GetReferenceProduct() ? nullptr : CachedValue(name);
+    return cached ? cached : GetValueInternal(name);
+  }
+
+  HRESULT AdviseAttributeChanged(const KIVUnicodeString& name,
+                                 const KIVIValue_var& value) override {
+    LogAttributeChange(this, value);
+    return KIVCkeInstanceAdapter::AdviseAttributeChanged(name, value);
+  }
+
+  // KIVIAttributesDescription
+
+  /// Those of its types, then the user's own properties.
+  HRESULT List(KIVListValKIVAttributeInfos* attributes, unsigned char inherited) const override {
+    if (!attributes) return E_POINTER;
+    KIVListValKIVIType_var types;
+    (void)KIVIInstance_var(GetImpl())->ListSupportedTypes(types);
+    for (const KIVIAttributesDescription_var type : types) {
+      if (type) (void)type->List(attributes, inherited);
+    }
+
+    const KIVIParmPublisher_var set = UserPropertiesOf(Product()->GetReferenceProduct());
+    KIVListValKIVISpecObject_var properties;
+    if (set) set->GetDirectChildren("KIVICkeParm", properties);
+    for (const KIVICkeParm_var property : properties) {
+      const KIVUnicodeString name = PrdParmName(property, set);
+      attributes->Append(
+          KIVAttributeInfos(property->Type(), name, name, 1, 0, 1, "KIVPrdUserPropAccess"));
+    }
+    return S_OK;
+  }
+
+  /// Back quotes in the attribute's name do not count.
+  HRESULT FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override {
+    copy = nullptr;
+    KIVListValKIVAttributeInfos attributes;
+    (void)List(&attributes, 1);
+    for (const KIVAttributeInfos& attribute : attributes) {
+      KIVUnicodeString shown = attribute.NLSName();
+      KIVCkeValueServices::SuppressBackQuote(shown);
+      if (shown != name) continue;
+      copy = new KIVAttributeInfos(attribute);
+      return S_OK;
+    }
+    return E_FAIL;
+  }
+
+ private:
+  KIVIProduct_var Product() const { return this; }
+
+  /// The key of a reference's own parameters; older data gets the attribute first.
+  KIVISpecAttrKey* GetLiteralsAttr() {
+    if (!KIVISpecAttrAccess_var(this)->HasAttribute(keys.ASMPRODUCT_AttrForLiterals)) {
+      (void)KIVPrdUpdateStructureFromLocalR1(Product());
+    }
+    return keys.ASMPRODUCT_AttrForLiterals;
+  }
+
+  /// Its own, or that of the component that it is a copy of.
+  KIVIValue_var CachedValue(const KIVUnicodeString& name) {
+    KIVIValue_var value;
+    const auto cache = KIVIPrdCachedValues_var::Existing(this);
+    if (cache && cache->GetItem(name, value, nullptr) == S_OK) return value;
+    const KIVIInstanceAttributes_var madeFrom = KIVISpecObject_var(this)->GetReference();
+    return madeFrom ? madeFrom->GetValue(name) : nullptr;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEParmsInProduct, KIVCkeInstanceAdapter, KIVDataExtension, "ASMPRODUCT")
+KIV_TIE(KIVIParmPublisher, KIVEParmsInProduct)
+KIV_TIE(KIVIInstance, KIVEParmsInProduct)
+KIV_TIE(KIVIInstanceAttributes, KIVEParmsInProduct)
+KIV_TIE(KIVIAttributesDescription, KIVEParmsInProduct)
+KIV_TIE(KIVIDynamicAttributes, KIVEParmsInProduct)
+KIV_TIE(KIVIAllowUserInfo, KIVEParmsInProduct)
+
+/// Connectors and connections log the changes of their attributes as products do.
+class KIVEParmsCtrCnx final : public KIVCkeInstanceAdapter {
+  KIV_CLASS(KIVEParmsCtrCnx)
+
+ public:
+  HRESULT AdviseAttributeChanged(const KIVUnicodeString& name,
+                                 const KIVIValue_var& value) override {
+    LogAttributeChange(this, value);
+    return KIVCkeInstanceAdapter::AdviseAttributeChanged(name, value);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEParmsCtrCnx, KIVCkeInstanceAdapter, KIVDataExtension, "CONNECTOR",
+                 "CONNECTION")
+KIV_TIE(KIVIInstance, KIVEParmsCtrCnx)

@@ -1,0 +1,159 @@
+// The user's own properties, and all properties by the names that the user sees.
+
+#include <optional>
+#include <unordered_map>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/knowledge/KIVCke.h"
+#include "platform/knowledge/KIVILiteralsRoot.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/knowledge/KIVParmDictionary.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdUpgrade.h"
+#include "product/naming/KIVEPrdBaseProperties.h"
+#include "product/naming/KIVPrdNlsTypeLibrary.h"
+#include "product/naming/KIVPrdParmServices.h"
+#include "product/naming/PrdSourceText.h"
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+struct TextProperty {
+  KIVUnicodeString displayName;
+  const KIVISpecAttrKey_var& key;
+  HRESULT (KIVIPrdProperties::*get)(KIVUnicodeString&);
+};
+
+/// The properties that every product has.
+struct StandardProperties {
+  static KIVUnicodeString Shown(const char* name) {
+    return KIVPrdNlsTypeLibrary::GiveNlsName(name);
+  }
+
+  const TextProperty texts[5] = {
+      {Shown("PartNumber"), keys.ASMPRODUCT_PartNumber, &KIVIPrdProperties::GetPartNumber},
+      {Shown("Nomenclature"), keys.ASMPRODUCT_Nomenclature, &KIVIPrdProperties::GetNomenclature},
+      {Shown("Revision"), keys.ASMPRODUCT_Revision, &KIVIPrdProperties::GetRevision},
+      {Shown("DescriptionRef"), keys.ASMPRODUCT_DescriptionRef,
+       &KIVIPrdProperties::GetDescriptionRef},
+      {Shown("Definition"), keys.ASMPRODUCT_Definition, &KIVIPrdProperties::GetDefinition}};
+  const KIVUnicodeString sourceName = Shown("Source");
+};
+
+/// The parameter of the reference's attribute or, while that is out of reach, a copy of the text.
+KIVICkeParm_var GetParamOrString(KIVIPrdProperties& product, const TextProperty& property) {
+  const KIVISpecAttrAccess_var reference = KIVIProduct_var(&product)->GetReferenceProduct();
+  if (const KIVICkeParm_var bound = KIVCke::GetParm(reference, property.key)) return bound;
+  KIVUnicodeString text;
+  (void)(product.*property.get)(text);  // stays empty when there is none
+  return KIVParmDictionary::GetVolatileFactory()->CreateString(property.displayName, text);
+}
+
+KIVICkeParm_var FindStandardProperty(KIVIPrdProperties& product, const KIVUnicodeString& name) {
+  const StandardProperties& standard = KIVSessionState<StandardProperties>();
+  for (const TextProperty& property : standard.texts) {
+    if (name == property.displayName) return GetParamOrString(product, property);
+  }
+  if (name != standard.sourceName) return nullptr;
+  KivProductSource source = KivProductSourceUnknown;
+  (void)product.GetSource(source);
+  return KIVParmDictionary::GetVolatileFactory()->CreateString(name, PrdSourceText(source));
+}
+
+using PropertiesByName = std::unordered_map<KIVUnicodeString, KIVICkeParm_var>;
+
+/// Of several with one name, the first.
+PropertiesByName UserPropertiesOf(const KIVIProduct_var& product) {
+  const KIVIPrdProperties_var reference = product->GetReferenceProduct();
+  KIVIParmPublisher_var publisher;
+  if (!reference || FAILED(reference->GetUserProperties(publisher.Out(), 0))) return {};
+
+  KIVListValKIVISpecObject_var parameters;
+  publisher->GetAllChildren("KIVICkeParm", parameters);
+  PropertiesByName properties;
+  for (const KIVICkeParm_var parameter : parameters) {
+    properties.try_emplace(PrdParmName(parameter, publisher), parameter);
+  }
+  return properties;
+}
+
+struct PropertyEditors {
+  PropertyEditors() {
+    if (KIVIsEnvSet("ENABLE_ATTRIBUTE_SHOW")) names.Append("KIVEditorDocAttrb");
+  }
+
+  KIVListValKIVString names{"KIVEditorProduct", "KIVFeatPropEditor", "KIVGraphicPropertiesEditor",
+                            "KIVAsmMassEdit", "KIVAsmDftEdit"};
+};
+
+}  // namespace
+
+HRESULT KIVEPrdBaseProperties::GetUserProperties(KIVIParmPublisher*& publisher,
+                                                 unsigned char create) {
+  const KIVIProduct_var product(this);
+  const KIVISpecAttrAccess_var values(this);
+  const bool isReference = SUCCEEDED(product->IsReference());
+  if (isReference && !values->HasAttribute(keys.ASMPRODUCT_BOMRefLiterals)) {
+    if (const HRESULT result = KIVPrdUpdateStructureFromLocalR1(product); FAILED(result)) {
+      return result;
+    }
+  }
+
+  KIVISpecObject_var set = values->GetSpecObject(keys.ASMPRODUCT_BOMRefLiterals);
+  if (!set && create && isReference) {
+    set = KIVOsmSUHandler("BOMManager", "", "ProductModel.feat")
+              .Instanciate(product->GetPartNumber() + "-BOM-Properties",
+                           KIVISpecObject_var(this)->GetFeatContainer());
+    if (set && FAILED(values->SetSpecObject(keys.ASMPRODUCT_BOMRefLiterals, set))) return E_FAIL;
+  }
+  if (!set) return E_FAIL;
+  publisher = KIVIParmPublisher_var(set).Detach();
+  return publisher ? S_OK : E_NOINTERFACE;
+}
+
+HRESULT KIVEPrdBaseProperties::FilterPropertiesByName(const KIVListValKIVUnicodeString& names,
+                                                      KIVListValKIVBaseUnknown_var& properties,
+                                                      unsigned char userOnly) {
+  HRESULT result = S_OK;
+  std::optional<PropertiesByName> ofUser;
+  for (const KIVUnicodeString& name : names) {
+    KIVICkeParm_var property = userOnly ? nullptr : FindStandardProperty(*this, name);
+    if (!property) {
+      if (!ofUser) ofUser = UserPropertiesOf(this);
+      property = (*ofUser)[name];
+    }
+    if (!property) result = E_INVALIDARG;
+    properties.Append(property);
+  }
+  return result;
+}
+
+void KIVEPrdBasePropertiesCalls::AddEditorToList(const KIVString& editorName) {
+  KIVListValKIVString& names = KIVSessionState<PropertyEditors>().names;
+  if (!names.Locate(editorName)) names.Append(editorName);
+}
+
+/// What the editors of parameters and of properties ask of a product. Apart from
+/// KIVEPrdBaseProperties, which every component carries in memory.
+class KIVEPrdPropertyEditors final : public KIVILiteralsRoot, public KIVIRootProperties {
+  KIV_CLASS(KIVEPrdPropertyEditors)
+
+ public:
+  KIVIParmPublisher_var GetRoot() override { return KIVIProduct_var(this)->GetReferenceProduct(); }
+  KIVString InterfaceToSelect() override { return "KIVIProduct"; }
+
+  KIVListValKIVString GetListOfEditors() override {
+    return KIVSessionState<PropertyEditors>().names;
+  }
+  void GetAssociatedObject() override {}
+};
+
+KIV_DEFINE_CLASS(KIVEPrdPropertyEditors, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVILiteralsRoot, KIVEPrdPropertyEditors)
+KIV_TIE(KIVIRootProperties, KIVEPrdPropertyEditors)

@@ -1,0 +1,133 @@
+// How the knowledge engine reads and writes the attributes of products. Each attribute names one of
+// these classes in its description.
+
+#include "platform/knowledge/KIVIAttributeAccess.h"
+#include "platform/knowledge/KIVParmDictionary.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/naming/KIVPrdParmServices.h"
+#include "product/naming/PrdCreator.h"
+#include "product/naming/PrdSourceText.h"
+
+namespace {
+
+constexpr struct {
+  const char* name;
+  HRESULT (KIVIPrdProperties::*get)(KIVUnicodeString&);
+} kTextProperties[] = {{"PartNumber", &KIVIPrdProperties::GetPartNumber},
+                       {"Nomenclature", &KIVIPrdProperties::GetNomenclature},
+                       {"Revision", &KIVIPrdProperties::GetRevision},
+                       {"DescriptionRef", &KIVIPrdProperties::GetDescriptionRef},
+                       {"DescriptionInst", &KIVIPrdProperties::GetDescriptionInst},
+                       {"Definition", &KIVIPrdProperties::GetDefinition}};
+
+KIVIValue_var NewText(const KIVUnicodeString& name, const KIVUnicodeString& text) {
+  return KIVParmDictionary::GetVolatileFactory()->CreateString(name, text);
+}
+
+KIVICkeParm_var FindUserProperty(const KIVIPrdProperties_var& product,
+                                 const KIVUnicodeString& name) {
+  KIVListValKIVBaseUnknown_var found;
+  if (!product || FAILED(product->FilterPropertiesByName({name}, found, 1))) return nullptr;
+  return found[1];
+}
+
+}  // namespace
+
+/// The text properties, as copies.
+class KIVPrdStepAttrAccess final : public KIVIAttributeAccess {
+  KIV_CLASS(KIVPrdStepAttrAccess)
+
+ public:
+  KIVIValue_var GetAttributeValue(const KIVBaseUnknown_var& object,
+                                  const KIVUnicodeString& name) override {
+    const KIVIPrdProperties_var product(object);
+    if (!product) return nullptr;
+
+    KIVICkeParm_var bound;
+    if (name == "PartNumber" && KIVPrdDevelFlags::PS_PassPNAsPersistent() &&
+        SUCCEEDED(KIVPrdParmServices::GetPartNumberAsLiteral(KIVIProduct_var(object), bound))) {
+      return bound;
+    }
+    KIVUnicodeString text;
+    for (const auto& property : kTextProperties) {
+      if (name == property.name) (void)(product.Get()->*property.get)(text);  // else it stays empty
+    }
+    return NewText(name, text);
+  }
+
+  /// Changes nothing, but succeeds, so that the listeners of the attribute are told: that is how
+  /// the setters of KIVIPrdProperties announce their change.
+  HRESULT SetAttributeValue(const KIVBaseUnknown_var&, const KIVUnicodeString&,
+                            const KIVIValue_var&) override {
+    return S_OK;
+  }
+};
+
+/// The source, as the text that the user sees.
+class KIVPrdAttrSrcAccess final : public KIVIAttributeAccess {
+  KIV_CLASS(KIVPrdAttrSrcAccess)
+
+ public:
+  KIVIValue_var GetAttributeValue(const KIVBaseUnknown_var& object,
+                                  const KIVUnicodeString& name) override {
+    const KIVIPrdProperties_var product(object);
+    if (!product || name != "Source") return nullptr;
+    KivProductSource source = KivProductSourceUnknown;
+    (void)product->GetSource(source);
+    return NewText(name, PrdSourceText(source));
+  }
+
+  HRESULT SetAttributeValue(const KIVBaseUnknown_var&, const KIVUnicodeString&,
+                            const KIVIValue_var&) override {
+    return E_NOTIMPL;
+  }
+};
+
+/// The user's own properties: the stored parameters themselves.
+class KIVPrdUserPropAccess final : public KIVIAttributeAccess {
+  KIV_CLASS(KIVPrdUserPropAccess)
+
+ public:
+  KIVIValue_var GetAttributeValue(const KIVBaseUnknown_var& object,
+                                  const KIVUnicodeString& name) override {
+    return FindUserProperty(object, name);
+  }
+
+  /// E_FAIL when a relation drives the property, or its type cannot hold the value.
+  HRESULT SetAttributeValue(const KIVBaseUnknown_var& object, const KIVUnicodeString& name,
+                            const KIVIValue_var& value) override {
+    const KIVICkeParm_var property = FindUserProperty(object, name);
+    const KIVICkeParm_var given(value);
+    if (!property || !given || !given->Value() || property->Driver()) return E_FAIL;
+    return property->Valuate(given->Value());
+  }
+};
+
+class KIVPrdStepAccessFactory final : public PrdCreator<KIVPrdStepAttrAccess> {
+  KIV_CLASS(KIVPrdStepAccessFactory)
+};
+
+class KIVPrdAccessSrcFactory final : public PrdCreator<KIVPrdAttrSrcAccess> {
+  KIV_CLASS(KIVPrdAccessSrcFactory)
+};
+
+class KIVPrdUserPropAccFactory final : public PrdCreator<KIVPrdUserPropAccess> {
+  KIV_CLASS(KIVPrdUserPropAccFactory)
+};
+
+KIV_DEFINE_CLASS(KIVPrdStepAttrAccess, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIAttributeAccess, KIVPrdStepAttrAccess)
+KIV_DEFINE_CLASS(KIVPrdStepAccessFactory, KIVBaseUnknown, KIVCodeExtension, "KIVPrdStepAttrAccess")
+KIV_TIE(KIVICreateInstance, KIVPrdStepAccessFactory)
+
+KIV_DEFINE_CLASS(KIVPrdAttrSrcAccess, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIAttributeAccess, KIVPrdAttrSrcAccess)
+KIV_DEFINE_CLASS(KIVPrdAccessSrcFactory, KIVBaseUnknown, KIVCodeExtension, "KIVPrdAttrSrcAccess")
+KIV_TIE(KIVICreateInstance, KIVPrdAccessSrcFactory)
+
+KIV_DEFINE_CLASS(KIVPrdUserPropAccess, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIAttributeAccess, KIVPrdUserPropAccess)
+KIV_DEFINE_CLASS(KIVPrdUserPropAccFactory, KIVBaseUnknown, KIVCodeExtension, "KIVPrdUserPropAccess")
+KIV_TIE(KIVICreateInstance, KIVPrdUserPropAccFactory)
