@@ -42,5 +42,10 @@ file(CONFIGURE OUTPUT source_dir.cpp
   CONTENT "extern const char* const KIV_SOURCE_DIR = \"${PROJECT_SOURCE_DIR}\";\n")
 add_library(source_dir OBJECT ${PROJECT_BINARY_DIR}/source_dir.cpp)
 
-find_package(Python3 REQUIRED COMPONENTS Interpreter)
-add_test(NAME layers COMMAND Python3::Interpreter ${PROJECT_SOURCE_DIR}/tools/check_includes.py)
+# The system's own interpreter first: it is the one that has the system's packages.
+find_program(PYTHON_PROGRAM python3 HINTS /usr/bin REQUIRED)
+add_test(NAME layers COMMAND ${PYTHON_PROGRAM} ${PROJECT_SOURCE_DIR}/tools/check_includes.py)
+add_test(NAME examples:assembly
+  COMMAND ${PYTHON_PROGRAM} ${PROJECT_SOURCE_DIR}/examples/tests/assembly_test.py $<TARGET_FILE:assembly>)
+add_test(NAME examples:package
+  COMMAND ${PROJECT_SOURCE_DIR}/examples/tests/package_test.sh ${PROJECT_BINARY_DIR} ${KIV_SANITIZERS})

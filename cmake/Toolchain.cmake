@@ -13,9 +13,11 @@ set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
 add_compile_options(-Wall -Wextra -fno-semantic-interposition -fvisibility-inlines-hidden)
 
 if(KIV_SANITIZE)
-  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all -fno-omit-frame-pointer)
+  set(KIV_SANITIZERS -fsanitize=address,undefined)
+  # The checks that the sanitizers insert mislead the compiler's search for unset variables.
+  add_compile_options(${KIV_SANITIZERS} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
   add_compile_definitions(_GLIBCXX_ASSERTIONS)
-  add_link_options(-fsanitize=address,undefined)
+  add_link_options(${KIV_SANITIZERS})
 endif()
 
 find_program(MOLD_PROGRAM mold)

@@ -1,0 +1,24 @@
+#!/usr/bin/env bash
+# Installs the build, moves the installation, and builds and runs the README's program against it.
+#   package_test.sh BUILD_FOLDER [COMPILER_FLAGS]
+set -euo pipefail
+examples=$(cd "$(dirname "$0")/.." && pwd)
+scratch=$(mktemp -d)
+trap 'rm -rf "$scratch"' EXIT
+
+cmake --install "$1" --prefix "$scratch/installed" >/dev/null
+mv "$scratch/installed" "$scratch/moved"
+cd "$scratch"
+cmake -S "$examples/minimal" -B build -G Ninja -DCMAKE_PREFIX_PATH="$scratch/moved" \
+  -DCMAKE_CXX_FLAGS="${2:-}" >/dev/null
+cmake --build build
+
+build/line | tee printed
+grep -Eq '^! 2 +! Valve +!' printed
+test -s Line.KIVProduct
+
+# The README shows these two files as they are.
+readme=$(<"$examples/../README.md")
+for file in line.cpp CMakeLists.txt; do
+  [[ $readme == *"$(<"$examples/minimal/$file")"* ]] || { echo "README.md differs from $file"; exit 1; }
+done
