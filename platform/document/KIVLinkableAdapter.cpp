@@ -79,7 +79,10 @@ HRESULT KIVLinkableAdapter::ExternalBindPointedObjects(const _SEQUENCE_octet& na
   return KIVBindInterface(name, "KIVILinkableObject", parameters, bound);
 }
 
-_SEQUENCE_octet KIVLinkableAdapter::GetSymbolicLink() { return {}; }
+_SEQUENCE_octet KIVLinkableAdapter::GetSymbolicLink() {
+  return IsAKindOf("KIVGeometry") ? KIVBytesOf(GetName(0).ToUtf8()) : _SEQUENCE_octet();
+}
+
 _SEQUENCE_octet KIVLinkableAdapter::GetLocatorType() { return {}; }
 _SEQUENCE_octet KIVLinkableAdapter::GetAdditionalInfos() { return {}; }
 int KIVLinkableAdapter::IsAFilledArea(const KIVUnicodeString&) { return 0; }
