@@ -139,7 +139,7 @@ TEST_F(Product, DISABLED_ADisciplineIsMadeOnceOnTheReference) {
   EXPECT_EQ(all->Size(), 2);
 }
 
-TEST_F(Product, DISABLED_HasOneConnectorForEachTarget) {
+TEST_F(Product, HasOneConnectorForEachTarget) {
   const TestPart nut("Nut");
   const KIVILinkableObject_var box(nut.AddBox(1, 1, 1));
   const KIVIProduct_var product = nut.Root();
