@@ -1,6 +1,8 @@
 #include "platform/representation/KIVShapeLinks.h"
 
 #include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -40,6 +42,12 @@ _SEQUENCE_octet KIVShapeLinks::GetLink(int shape) const {
 }
 
 KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
+  // Asked for each occurrence that is drawn: a shape in session saves making and reading its link.
+  const KIVILinkableObject_var loaded =
+      attributes && Has(shape) ? attributes->GetObject(key, shape, IN_SESSION) : nullptr;
+  if (const KIVDocument* document = loaded ? loaded->GetDocument() : nullptr) {
+    return document->GetDocId();
+  }
   return KIVCreateDocIdFromNameB(GetLink(shape));
 }
 

@@ -123,7 +123,7 @@ class KIVPrdGraphicProperties final : public KIVExtIVisProperties {
 };
 
 KIV_DEFINE_CLASS(KIVPrdGraphicProperties, KIVExtIVisProperties, KIVCodeExtension, "ASMPRODUCT")
-KIV_TIE(KIVIVisProperties, KIVPrdGraphicProperties)
+KIV_BOA(KIVIVisProperties, KIVPrdGraphicProperties)
 
 class KIVPrdGraphicPropertiesOld final : public KIVExtIAsmGraphicProperties {
   KIV_CLASS(KIVPrdGraphicPropertiesOld)

@@ -19,7 +19,7 @@ class KIVPartAsmSelectShow final : public KIVISelectShow {
 };
 
 KIV_DEFINE_CLASS(KIVPartAsmSelectShow, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
-KIV_TIE(KIVISelectShow, KIVPartAsmSelectShow)
+KIV_BOA(KIVISelectShow, KIVPartAsmSelectShow)
 
 class KIVPrdPathAccess final : public KIVIPathAccess {
   KIV_CLASS(KIVPrdPathAccess)
@@ -36,4 +36,4 @@ class KIVPrdPathAccess final : public KIVIPathAccess {
 };
 
 KIV_DEFINE_CLASS(KIVPrdPathAccess, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
-KIV_TIE(KIVIPathAccess, KIVPrdPathAccess)
+KIV_BOA(KIVIPathAccess, KIVPrdPathAccess)

@@ -48,7 +48,8 @@ unsigned char KIVPrdRealPrivateServices::CyclicityBetweenProducts(
 unsigned char KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(
     const KIVIProduct_var& product, const KIVIPrdRepresentation_var& representation) {
   KIVDocument* const document = product ? ShapeDocumentOf(representation) : nullptr;
-  if (!document || KIVPrdIsAProductFromKIVPart(PrdGiveDocRootProduct(document))) return 0;
+  if (!document || document->IsAKindOf("KIVPart")) return 0;  // without looking for its root
+  if (KIVPrdIsAProductFromKIVPart(PrdGiveDocRootProduct(document))) return 0;
   KIVListValKIVBaseUnknown_var* listed = nullptr;
   if (const KIVIExternalLinks_var linking{document}) (void)linking->ListLinks(listed);
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> links(listed);
