@@ -277,6 +277,7 @@ void KIVAsmDocument::StartUp(unsigned char creation) {
   StartBatchGeometry(document, container);
   KIVPrdServices::DeclareComponentActivationCBs(container);
   KIVPrdServices::InitPrdInverseLinks(root, 2);
+  PrdInitPublicationLinksLM(container);  // the other references of the document publish too
 }
 
 void KIVAsmDocument::CreateRoot(const KIVIContainer_var& container) {

@@ -32,11 +32,11 @@ void KIVRedrawModification::Redraw(bool undone) {
 
 KIV_DEFINE_CLASS(KIVRenamePubModification, KIVSpecModification, KIVImplementation)
 
-KIVRenamePubModification::KIVRenamePubModification(KIVIProduct* product) : m_product(product) {}
+KIVRenamePubModification::KIVRenamePubModification(KIVBaseUnknown* feature) : m_feature(feature) {}
 
-void KIVRenamePubModification::Redo() { RedrawNodes(m_product); }
+void KIVRenamePubModification::Redo() { RedrawNodes(m_feature); }
 
-void KIVRenamePubModification::Refuse() { RedrawNodes(m_product); }
+void KIVRenamePubModification::Refuse() { RedrawNodes(m_feature); }
 
 KIV_DEFINE_CLASS(KIVShapeLinksModif, KIVSpecModification, KIVImplementation)
 

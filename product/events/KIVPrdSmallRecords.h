@@ -33,18 +33,18 @@ class KIVRedrawModification : public KIVPrdSmallRecord {
   bool m_isUndone = false;
 };
 
-/// Redraws the product's node, one of whose publications was renamed.
+/// Redraws the node of a renamed publication, or of a feature that shows its name.
 class KIVRenamePubModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVRenamePubModification)
 
  public:
-  explicit KIVRenamePubModification(KIVIProduct* product);
+  explicit KIVRenamePubModification(KIVBaseUnknown* feature);
 
   void Redo() override;
   void Refuse() override;
 
  private:
-  KIVIProduct_var m_product;
+  KIVBaseUnknown_var m_feature;
 };
 
 /// Adds and removes the link from a product's document to that of a shape.

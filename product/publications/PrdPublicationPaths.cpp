@@ -1,4 +1,288 @@
 #include "product/publications/PrdPublicationPaths.h"
 
+#include <algorithm>
+#include <unordered_map>
+
+#include "platform/feature/KIVIConnector.h"
+#include "platform/system/KIVVariant.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublisher.h"
+#include "product/services/PrdRoots.h"
+
 const KIVUnicodeString Separator("!");
 const KIVUnicodeString Retour("..");
+
+namespace {
+
+using Elements = std::vector<KIVUnicodeString>;
+
+constexpr std::u16string_view kComponentStep = u"Components:";
+
+/// An empty element ends the path.
+Elements Split(const KIVUnicodeString& path) {
+  Elements elements;
+  KIVToken text(path);
+  for (KIVUnicodeString next; !(next = text.GetNextToken(Separator)).IsEmpty();) {
+    elements.push_back(next);
+  }
+  return elements;
+}
+
+/// The elements before the public name. Without any, the name is the whole text.
+Elements SplitOffName(const KIVUnicodeString& path, KIVUnicodeString& name) {
+  Elements steps = Split(path);
+  name = steps.size() > 1 ? steps.back() : path;
+  if (!steps.empty()) steps.pop_back();
+  return steps;
+}
+
+/// Takes the ".." elements out and answers them as the beginning of a path.
+KIVUnicodeString TakeClimbs(Elements& elements) {
+  KIVUnicodeString climbs;
+  for (auto count = std::erase(elements, Retour); count > 0; --count) climbs += Retour + Separator;
+  return climbs;
+}
+
+/// Each element is followed by the separator.
+KIVUnicodeString Join(const Elements& elements) {
+  KIVUnicodeString text;
+  for (const KIVUnicodeString& element : elements) text += element + Separator;
+  return text;
+}
+
+KIVUnicodeString TypeOf(const KIVUnicodeString& element) {
+  return KIVUnicodeString(element.View().substr(0, element.View().find(u':')));
+}
+
+bool IsComponentStep(const KIVUnicodeString& element) {
+  return element.View().starts_with(kComponentStep);
+}
+
+KIVUnicodeString ComponentStep(const KIVUnicodeString& name) {
+  return KIVUnicodeString(kComponentStep) + name;
+}
+
+KIVUnicodeString InstanceNameOf(const KIVIProduct_var& product) {
+  KIVUnicodeString name;
+  return product && SUCCEEDED(product->GetPrdInstanceName(name)) ? name : KIVUnicodeString();
+}
+
+HRESULT StepDown(KIVIProduct_var& product, const KIVUnicodeString& instanceName) {
+  KIVIAProduct_var child;
+  const HRESULT result = KIVIAProducts_var(product)->Item(instanceName, child.Out());
+  product = child;
+  return result;
+}
+
+/// Lists the products from `from` up to the nearest common ancestor and down to `to`. Answers the
+/// position of that ancestor; 0, and no list, when there is none or `from` is a root.
+int ListWay(KIVIProduct_var from, KIVIProduct_var to, KIVListValKIVBaseUnknown_var*& products) {
+  PrdOwnedList way(&PrdListAt(products));
+  products = nullptr;
+  std::unordered_map<KIVIProduct_var, int> positionOf;
+  for (; from; from = from->GetFatherProduct()) {
+    way->Append(from);
+    positionOf.emplace(from, way->Size());
+  }
+  std::vector<KIVIProduct_var> descent;
+  for (; to && !positionOf.contains(to); to = to->GetFatherProduct()) descent.push_back(to);
+  if (way->Size() < 2 || !to) return 0;
+
+  const int ancestor = positionOf[to];
+  while (way->Size() > ancestor) way->RemovePosition(way->Size());
+  for (; !descent.empty(); descent.pop_back()) way->Append(descent.back());
+  products = way.release();
+  return ancestor;
+}
+
+}  // namespace
+
+// Writing
+
+HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIConnector* connector,
+                           KIVListValKIVBaseUnknown_var*& products, int* ancestorDepth) {
+  if (!pointing || !connector) return E_FAIL;
+  const int ancestor = ListWay(pointing, connector->GiveAssociatedConnectable(), products);
+  if (ancestor == 0) return E_FAIL;
+  if (ancestorDepth) *ancestorDepth = ancestor;
+  return S_OK;
+}
+
+HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIPrdObjectPublisher* publisher,
+                           KIVListValKIVBaseUnknown_var*& products, KIVUnicodeString& path) {
+  if (!pointing || !publisher) return E_FAIL;
+  const int ancestor = ListWay(pointing, publisher, products);
+  if (ancestor == 0) return E_FAIL;
+  for (int i = 2; i <= products->Size(); ++i) {
+    path += (i <= ancestor ? Retour : InstanceNameOf((*products)[i])) + Separator;
+  }
+  return S_OK;
+}
+
+HRESULT BuildLowerPublicationPath(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name,
+                                  KIVIPrdObjectPublisher* lower, const KIVUnicodeString& lowerName,
+                                  KIVUnicodeString& path, int& depth) {
+  path = "";
+  depth = 0;
+  const KIVIProduct_var top(publisher);
+  KIVIProduct_var product(lower);
+  if (!top || !product) return E_FAIL;
+  if (product == top) {
+    if (lowerName == name) path = lowerName;
+    return S_OK;
+  }
+
+  // The lower product may be seen through any instance of the publisher's reference. A product on
+  // the way that happens to publish the same name is not the end of the way.
+  const KIVIProduct_var reference = top->GetReferenceProduct();
+  Elements steps;
+  do {
+    const HRESULT result = product->GetPrdInstanceName(steps.emplace_back());
+    if (FAILED(result)) return result;
+    product = product->GetFatherProduct();
+  } while (product && product->GetReferenceProduct() != reference);
+
+  if (!product) steps.clear();
+  std::reverse(steps.begin(), steps.end());
+  path = Join(steps) + lowerName;
+  depth = static_cast<int>(steps.size());
+  return S_OK;
+}
+
+int FromPathToName(KIVListValKIVBaseUnknown_var* products, KIVUnicodeString& text) {
+  text = "";
+  if (!products || products->IsEmpty()) return 0;
+  for (const KIVBaseUnknown_var& product : *products) text += InstanceNameOf(product) + Separator;
+  return 1;
+}
+
+int PrdMakePathFromRootToProduct(KIVIProduct_var& product, KIVUnicodeString& text) {
+  KIVListValKIVBaseUnknown_var products;
+  if (product) {
+    products = PrdGetAncestors(product);
+    products.Append(product);
+  }
+  return FromPathToName(&products, text);
+}
+
+// Reading
+
+int FromNameToPath(KIVIProduct_var& publishing, KIVUnicodeString& path,
+                   KIVListValKIVBaseUnknown_var*& products, KIVUnicodeString& publicName,
+                   int& depth) {
+  products = nullptr;
+  depth = 0;
+  if (!publishing || path.IsEmpty()) return 0;
+  const Elements steps = SplitOffName(path, publicName);
+  depth = static_cast<int>(steps.size());
+
+  auto walked = std::make_unique<KIVListValKIVBaseUnknown_var>(depth);
+  KIVIProduct_var product = publishing;
+  if (steps.empty()) walked->Append(product);
+  for (const KIVUnicodeString& step : steps) {
+    if (FAILED(StepDown(product, step))) return 0;
+    walked->Append(product);
+  }
+  products = walked.release();
+  return 1;
+}
+
+HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& path,
+                                   KIVUnicodeString& publicName,
+                                   KIVListValKIVBaseUnknown_var*& products, int& depth) {
+  if (!context) return E_FAIL;
+  depth = 0;
+  const Elements steps = SplitOffName(path, publicName);
+  products = new KIVListValKIVBaseUnknown_var;
+  KIVIProduct_var product = context;
+  if (steps.empty() || steps.front() == Retour) products->Append(product);
+  for (const KIVUnicodeString& step : steps) {
+    if (step == Retour) {
+      product = product->GetFatherProduct();
+      if (!product) return E_FAIL;
+    } else {
+      if (const HRESULT result = StepDown(product, step); FAILED(result)) return result;
+      ++depth;
+    }
+    products->Append(product);
+  }
+  return S_OK;
+}
+
+HRESULT FromStringPathToStrings(KIVUnicodeString& path, KIVUnicodeString& last,
+                                KIVListValKIVUnicodeString*& elements) {
+  elements = new KIVListValKIVUnicodeString;
+  for (const KIVUnicodeString& element : Split(path)) elements->Append(last = element);
+  elements->RemovePosition(elements->Size());
+  return S_OK;
+}
+
+// A step may repeat its type, or leave it out when it is that of the step before.
+int FromPathToDepth(KIVUnicodeString& technoPath) {
+  KIVUnicodeString last;
+  int depth = 0;
+  for (const KIVUnicodeString& element : SplitOffName(technoPath, last)) {
+    if (IsComponentStep(element) || (depth > 0 && TypeOf(element) == element)) {
+      ++depth;
+    } else if (depth > 0) {
+      break;
+    }
+  }
+  return depth;
+}
+
+void IdentifyTechnoPath(KIVUnicodeString& technoPath, PRDLinkType& type) {
+  Elements elements = Split(technoPath);
+  std::erase(elements, Retour);
+  const auto isVirtual = [](const auto& element) { return TypeOf(element).Compare("VirtualCtor"); };
+  if (elements.empty()) {
+    type = PRDLinkNone;
+  } else if (std::any_of(elements.begin(), elements.end(), isVirtual)) {
+    type = PRDLinkVirtualConnector;
+  } else if (const KIVUnicodeString last = TypeOf(elements.back()); last.Compare("Publication")) {
+    type = PRDLinkPublication;
+  } else {
+    type = last.Compare("Default") || last.Compare("Geometry") ? PRDLinkGeometry : PRDLinkProduct;
+  }
+}
+
+// Rewriting
+
+void ChangePubNameInOldPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
+                            KIVUnicodeString& newPath, int typed) {
+  if (oldPath.IsEmpty()) return;
+  Elements elements = Split(oldPath);
+  const KIVUnicodeString climbs = TakeClimbs(elements);
+  if (!elements.empty()) elements.pop_back();
+  newPath = climbs + Join(elements) + (typed ? "Publication:" + newName + Separator : newName);
+}
+
+void FromOldPathToNewPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
+                          KIVUnicodeString& newPath, int position, int keepFirst) {
+  Elements elements = Split(oldPath);
+  newPath = TakeClimbs(elements);
+  if (elements.empty() || position >= std::ssize(elements)) return;
+
+  if (position >= 1) {
+    KIVUnicodeString& element = elements[keepFirst ? position : position - 1];
+    element = keepFirst && IsComponentStep(element) ? ComponentStep(newName) : newName;
+  }
+  newPath += Join(elements);
+  if (!keepFirst) newPath.Erase(newPath.GetLengthInChar() - 1, 1);
+}
+
+void FromOldPathToNewPathProduct(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
+                                 KIVUnicodeString& newPath, int position) {
+  if (oldPath.IsEmpty()) return;
+  Elements elements = Split(oldPath);
+  if (position >= std::ssize(elements)) {
+    elements.clear();
+  } else if (position >= 0) {
+    elements[position] = position == 1 ? ComponentStep(newName) : newName;
+  }
+  newPath = Join(elements);
+}

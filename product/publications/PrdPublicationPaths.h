@@ -13,11 +13,12 @@ extern const KIVUnicodeString Retour;
 /// The products that lead from `product` to `target`, as a new list.
 KIVListValKIVBaseUnknown_var* MakePath(KIVIProduct_var& product, KIVBaseUnknown_var& target);
 
-/// The products between a pointing product and a connector.
+/// The products from a pointing one up to the nearest common ancestor, whose position
+/// `ancestorDepth` receives, and down to that of the connector. E_FAIL from a root.
 HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIConnector* connector,
                            KIVListValKIVBaseUnknown_var*& products, int* ancestorDepth);
 
-/// The same up to a publisher, with the path as text.
+/// The same up to a publisher, with the path appended to `path`; the caller adds the name.
 HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIPrdObjectPublisher* publisher,
                            KIVListValKIVBaseUnknown_var*& products, KIVUnicodeString& path);
 
@@ -26,7 +27,7 @@ int FromNameToPath(KIVIProduct_var& publishing, KIVUnicodeString& path,
                    KIVListValKIVBaseUnknown_var*& products, KIVUnicodeString& publicName,
                    int& depth);
 
-/// Follows a path that may also climb.
+/// Follows a path that may also climb. The new list is handed out also on failure.
 HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& path,
                                    KIVUnicodeString& publicName,
                                    KIVListValKIVBaseUnknown_var*& products, int& depth);
@@ -45,7 +46,9 @@ int PrdMakePathFromRootToProduct(KIVIProduct_var& product, KIVUnicodeString& tex
 void ChangePubNameInOldPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                             KIVUnicodeString& newPath, int typed);
 
-/// The path after the component at `position` got a new name.
+/// The path after the component at `position` got a new name. Positions count from 1 and skip
+/// ".."; with `keepFirst` they start after the first element. Test the position first: beyond the
+/// path, only the ".." elements come back.
 void FromOldPathToNewPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                           KIVUnicodeString& newPath, int position, int keepFirst);
 

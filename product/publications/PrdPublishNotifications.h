@@ -4,6 +4,9 @@
 
 #include "platform/system/KIVCallbacks.h"
 
+inline constexpr const char* KIVPrdNewPubCBEvent = "KIVPrdNewPubCBEvent";
+inline constexpr const char* KIVPrdRenamePubCBEvent = "KIVPrdRenamePubCBEvent";
+
 KIV_DECLARE(KIVPrdNewPubNotification)
 
 /// Event "KIVPrdNewPubCBEvent": a name was published. A new publication sends it twice.
@@ -11,8 +14,12 @@ class KIVPrdNewPubNotification : public KIVNotification {
   KIV_CLASS(KIVPrdNewPubNotification)
 
  public:
-  explicit KIVPrdNewPubNotification(const KIVUnicodeString& publicName);
-  KIVUnicodeString GetPublicName();
+  explicit KIVPrdNewPubNotification(const KIVUnicodeString& publicName)
+      : m_publicName(publicName) {}
+  KIVUnicodeString GetPublicName() { return m_publicName; }
+
+ private:
+  KIVUnicodeString m_publicName;
 };
 
 KIV_DECLARE(KIVPrdRenamePubNotification)
@@ -23,6 +30,10 @@ class KIVPrdRenamePubNotification : public KIVNotification {
   KIV_CLASS(KIVPrdRenamePubNotification)
 
  public:
-  explicit KIVPrdRenamePubNotification(const KIVUnicodeString& publicName);
-  KIVUnicodeString GetPublicName();
+  explicit KIVPrdRenamePubNotification(const KIVUnicodeString& publicName)
+      : m_publicName(publicName) {}
+  KIVUnicodeString GetPublicName() { return m_publicName; }
+
+ private:
+  KIVUnicodeString m_publicName;
 };

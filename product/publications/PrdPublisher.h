@@ -24,7 +24,8 @@ HRESULT ResolvePublicationWithProxy(KIVIPrdObjectPublisher* publisher, const KIV
 /// 0 when the publication has a proxy, 1 when not.
 int GetPublicationProxy(KIVISpecObject* publication, KIVIProxyObject*& proxy);
 
-/// The path from a publisher down to a publication of one of its components.
+/// The path from a publisher down to a publication of one of its components. `depth` is 0
+/// when `lower` is not below the publisher.
 HRESULT BuildLowerPublicationPath(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name,
                                   KIVIPrdObjectPublisher* lower, const KIVUnicodeString& lowerName,
                                   KIVUnicodeString& path, int& depth);

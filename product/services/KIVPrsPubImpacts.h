@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "platform/frame/KIVFrmDialog.h"
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -28,4 +30,15 @@ class KIVPrsPubImpacts : public KIVFrmDialog {
   void FillMultiList();
   void OnKIVPrsPubImpactsDiaOKNotification(KIVCommand*, KIVNotification*, void*);
   void OnKIVPrsPubImpactsDiaCANCELNotification(KIVCommand*, KIVNotification*, void*);
+
+ private:
+  void Show();
+  void Reconnect(const KIVRawCollint& rows);
+  void ReleaseAllBut(const KIVRawCollint& rows);
+
+  KIVIProduct_var m_product;
+  std::unique_ptr<KIVListValKIVBaseUnknown_var> m_impacted, m_publications;
+  std::unique_ptr<KIVRawCollint> m_deltas;  // null after a rename
+  KIVUnicodeString m_newName, m_oldName;
+  KIVDlgMultiList* m_list = nullptr;
 };

@@ -190,28 +190,6 @@ HRESULT KIVPrdSelectionServices::InitTypesList(const KIVString&, KIVListValKIVUn
   return E_NOTIMPL;
 }
 
-KIV_DEFINE_CLASS(KIVPrsPubImpacts, KIVFrmDialog, KIVImplementation)
-
-KIVPrsPubImpacts::KIVPrsPubImpacts(KIVIProduct*, KIVListValKIVBaseUnknown_var*,
-                                   const KIVUnicodeString&, const KIVUnicodeString&,
-                                   KIVListValKIVBaseUnknown_var*)
-    : KIVFrmDialog(nullptr, "") {}
-
-KIVPrsPubImpacts::KIVPrsPubImpacts(KIVIProduct*, KIVListValKIVBaseUnknown_var*, KIVRawCollint*,
-                                   KIVListValKIVBaseUnknown_var*)
-    : KIVFrmDialog(nullptr, "") {}
-
-void KIVPrsPubImpacts::Build() {}
-
-void KIVPrsPubImpacts::FillMultiListTitles() {}
-
-void KIVPrsPubImpacts::FillMultiList() {}
-
-void KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaOKNotification(KIVCommand*, KIVNotification*, void*) {}
-
-void KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaCANCELNotification(KIVCommand*, KIVNotification*,
-                                                               void*) {}
-
 HRESULT KIVPrsContextualLinkServices::GetBrokenContextualLinks(const KIVIProduct_var&,
                                                                KIVListValKIVBaseUnknown_var&) {
   return E_NOTIMPL;

@@ -1,0 +1,217 @@
+#include "product/publications/KIVPrdPublicationExt.h"
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttribute.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/techno/KIVISpecAttrTechno.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/publications/PrdPublicationFeature.h"
+#include "product/services/PrdWalks.h"
+
+KIV_DEFINE_CLASS(KIVPrdPublicationExt, KIVBaseUnknown, KIVDataExtension, "PUBLISHING")
+KIV_TIE(KIVIPrdPublication, KIVPrdPublicationExt)
+KIV_TIE(KIVIPrdInverseLink, KIVPrdPublicationExt)
+KIV_TIE(KIVIPublicationImpacts, KIVPrdPublicationExt)
+
+namespace {
+
+void ReleaseProxy(const KIVISpecObject_var& publication) {
+  if (!PrdIsOriginal(publication)) return;
+  (void)KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess_var(publication), 0);
+}
+
+void MakeProxy(const KIVISpecObject_var& publication, const KIVIConnector_var& connector) {
+  if (!connector || !PrdIsOriginal(publication)) return;
+  const KIVILinkableObject_var pointed = connector->GiveReferenceObject();
+  const KIVIProduct_var product = publication->GetFather();
+  if (!pointed || !product) return;
+  (void)KIVPrdProxyServices::AddProxyToFeature(pointed, product, nullptr, publication, nullptr, 0);
+}
+
+void UnsetTechnoTarget(const KIVISpecAttrAccess_var& publication) {
+  if (!PrdValuedKey(publication, kPrdTechnoTarget)) return;
+  PrdUnsetIfValued(publication, kPrdTechnoTarget);
+  PrdUnsetIfValued(publication, kPrdTargetStamps);
+}
+
+void UnsetPathAndConnector(const KIVISpecAttrAccess_var& publication) {
+  (void)publication->Unset(PrdKeys().PUBLISHING_Etiquette);
+  (void)publication->Unset(PrdKeys().PUBLISHING_Pointage);
+}
+
+void SynchronizeConnector(const KIVISpecObject_var& publication, int isSet) {
+  const KIVISpecObject_var father = publication->GetFather();
+  if (!father) return;
+  const KIVListValKIVISpecAttribute_var pointers{publication->GetAttribute("_Pointage")};
+  (void)KIVSpecSmartSynchroAllInstances(publication, nullptr, 1, &pointers, father, nullptr, isSet,
+                                        1);
+}
+
+/// What depends on the publication learns of a new target by its update stamp.
+void UpdateForNewTarget(const KIVISpecObject_var& publication) {
+  publication->SetUpToDate(0);
+  publication->Update();
+}
+
+}  // namespace
+
+/// Undo record on either side of the writes that give a publication another target. The publication
+/// and its copies leave the old target at the first and join the new one at the second; undo passes
+/// the two the other way round. So they are never registered with a target that they do not have.
+class KIVPrdPublicationExt::TargetChange final : public KIVPrdSmallRecord {
+ public:
+  static void Begin(KIVPrdPublicationExt* publication) { Run(publication, false); }
+  static void End(KIVPrdPublicationExt* publication) { Run(publication, true); }
+
+  TargetChange(KIVPrdPublicationExt* publication, bool isEnd)
+      : m_publication(publication), m_isEnd(isEnd) {}
+
+  void Redo() override { SetJoined(m_isEnd); }
+  void Refuse() override { SetJoined(!m_isEnd); }
+
+ private:
+  static void Run(KIVPrdPublicationExt* publication, bool isEnd) {
+    const auto record = KIVNew<TargetChange>(publication, isEnd);
+    record->Redo();
+    if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(publication))) {
+      (void)transaction->Register(record);
+    }
+  }
+
+  void SetJoined(bool joined) {
+    if (m_publication->IsNull()) return;
+    PrdForEachInstance(m_publication, [&](const KIVBaseUnknown_var& instance) {
+      const KIVPrdPublicationExt_var shown = KIVIPrdPublication_var::Existing(instance);
+      if (!shown) return;
+      if (!joined) {
+        shown->LeaveTarget();
+      } else if (shown == m_publication || shown->m_pointing.Size() > 0) {
+        shown->JoinTarget();
+      }
+    });
+  }
+
+  KIVPrdPublicationExt_var m_publication;
+  bool m_isEnd;
+};
+
+KIVPrdPublicationExt_var KIVPrdPublicationExt::Of(const KIVBaseUnknown* publication) {
+  return KIVIPrdPublication_var(publication);
+}
+
+void KIVPrdPublicationExt::GetPublisher(KIVIPrdObjectPublisher_var& publisher) {
+  publisher = KIVISpecObject_var(this)->GetFather();
+}
+
+KIVUnicodeString KIVPrdPublicationExt::GetName() { return PrdPublicNameOf(this); }
+
+KIVBaseUnknown* KIVPrdPublicationExt::GetObject() {
+  KIVBaseUnknown_var connector =
+      KIVISpecAttrAccess_var(this)->GetObject(PrdKeys().PUBLISHING_Pointage);
+  if (connector) return connector.Detach();
+  KIVIPrdObjectPublisher_var publisher;
+  GetPublisher(publisher);
+  return publisher ? publisher->GetPublishedObject(GetName()) : nullptr;
+}
+
+HRESULT KIVPrdPublicationExt::SetObject(const KIVBaseUnknown_var& object) {
+  if (IsNull() || !object || object->IsNull() || !object->IsAKindOf("CONNECTOR")) return E_FAIL;
+  const bool writeSynchronizes = KIVIsEnvSetOnce("SYNCHRO_ON_RELATIVE");
+  const KIVISpecObject_var feature(this);
+  const KIVISpecAttrAccess_var attributes(this);
+
+  TargetChange::Begin(this);
+  const HRESULT result =
+      attributes->SetSpecObject(PrdKeys().PUBLISHING_Pointage, object, 0, 0, writeSynchronizes);
+  if (SUCCEEDED(result)) {
+    UnsetTechnoTarget(attributes);
+    ReleaseProxy(feature);
+    MakeProxy(feature, object);
+    if (!writeSynchronizes) SynchronizeConnector(feature, 1);
+    (void)attributes->Unset(PrdKeys().PUBLISHING_Etiquette);
+  }
+  TargetChange::End(this);
+  if (SUCCEEDED(result)) FinishTargetChange(this);
+  return result;
+}
+
+HRESULT KIVPrdPublicationExt::SetPath(const KIVUnicodeString& path) {
+  if (path.IsEmpty()) return E_FAIL;
+  const KIVISpecObject_var addressed(this), feature = PrdReferencePublication(addressed);
+  if (!feature) return E_FAIL;
+  const KIVPrdPublicationExt_var written = Of(feature);
+  const KIVISpecAttrAccess_var attributes(feature);
+
+  TargetChange::Begin(written);
+  UnsetTechnoTarget(attributes);
+  const HRESULT result = attributes->SetString(PrdKeys().PUBLISHING_Etiquette, path);
+  (void)attributes->Unset(PrdKeys().PUBLISHING_Pointage);
+  ReleaseProxy(feature);
+  if (addressed != feature) {  // a target of the copy's own would hide the new one
+    (void)KIVSpecReset(addressed, PrdKeys().PUBLISHING_Pointage);
+    (void)KIVSpecReset(addressed, PrdKeys().PUBLISHING_Etiquette);
+  }
+  TargetChange::End(written);
+  if (SUCCEEDED(result)) written->FinishTargetChange(this);
+  return result;
+}
+
+void KIVPrdPublicationExt::FinishTargetChange(KIVBaseUnknown* addressed) {
+  const KIVISpecObject_var feature(this);
+  PrdWakeWaiting(feature->GetFather());
+  UpdateForNewTarget(feature);
+  PrdLogChange(this, addressed, PdmPosition);
+}
+
+HRESULT KIVPrdPublicationExt::SetTechnoPath(const KIVUnicodeString& path) {
+  if (path.IsEmpty()) return E_FAIL;
+  const KIVISpecObject_var feature(this);
+  const KIVISpecAttrAccess_var attributes(this);
+  if (!attributes->GetAttrKey(kPrdTechnoTarget)) {
+    feature->AddAttribute(kPrdTechnoTarget, tk_techno, KIVAttrIn);
+  }
+  KIVISpecAttrKey* const key = attributes->GetAttrKey(kPrdTechnoTarget);
+  if (!key) return E_FAIL;
+
+  TargetChange::Begin(this);
+  UnsetPathAndConnector(attributes);
+  PrdUnsetIfValued(attributes, kPrdTargetStamps);  // they are those of the former target
+  const HRESULT result = KIVISpecAttrTechno_var(this)->SetPath(key, path);
+  TargetChange::End(this);
+  PrdWakeWaiting(feature->GetFather());
+  UpdateForNewTarget(feature);
+  return result;
+}
+
+HRESULT KIVPrdPublicationExt::UnsetObject() {
+  if (IsNull()) return E_FAIL;
+  const KIVISpecObject_var feature(this);
+  TargetChange::Begin(this);
+  UnsetPathAndConnector(feature);
+  UnsetTechnoTarget(feature);
+  ReleaseProxy(feature);
+  SynchronizeConnector(feature, 0);
+  TargetChange::End(this);
+  PrdLogChange(this, this, PdmPosition);
+  return S_OK;
+}
+
+void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
+  const KIVISpecObject_var addressed(this);
+  if (!PrdCanRename(addressed, name)) return;
+  const KIVISpecObject_var renamed = PrdReferencePublication(addressed);
+  if (renamed) {
+    (void)KIVISpecAttrAccess_var(renamed)->SetString(PrdKeys().PUBLISHING_PubName, name);
+    (void)renamed->SetName(name);
+  }
+  PrdWakeWaiting(addressed->GetFather());
+  if (renamed) PrdLogChange(renamed, this, PdmName);
+}

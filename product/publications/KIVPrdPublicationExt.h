@@ -1,0 +1,68 @@
+#pragma once
+
+#include "platform/feature/KIVISpecObject.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdPublication.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/links/PrdPointingList.h"
+
+KIV_DECLARE(KIVPrdPublicationExt)
+
+/// A publication: its name and target, which are attributes, and the objects that point at it,
+/// which are known for the session only.
+class KIVPrdPublicationExt final : public KIVIPrdPublication,
+                                   public KIVIPrdInverseLink,
+                                   public KIVIPublicationImpacts {
+  KIV_CLASS(KIVPrdPublicationExt)
+
+ public:
+  /// Empty for what is no publication.
+  static KIVPrdPublicationExt_var Of(const KIVBaseUnknown* publication);
+
+  // Name and target (KIVPrdPublicationExt.cpp)
+  HRESULT Reserved1() override { return E_FAIL; }
+  HRESULT Reserved2() override { return E_FAIL; }
+  HRESULT SetObject(const KIVBaseUnknown_var& object) override;
+  HRESULT SetPath(const KIVUnicodeString& path) override;
+  void GetPublisher(KIVIPrdObjectPublisher_var& publisher) override;
+  HRESULT UnsetObject() override;
+  void Rename(const KIVUnicodeString& name) override;
+  KIVUnicodeString GetName() override;
+  KIVBaseUnknown* GetObject() override;
+  HRESULT SetTechnoPath(const KIVUnicodeString& path) override;
+
+  // Who points at it, and at whom it points (KIVPrdPublicationExtLinks.cpp)
+  void AddInverseLink(KIVBaseUnknown* pointing, int depth) override;
+  int FindInverseLink(KIVBaseUnknown* pointing) override;
+  KIVListValKIVBaseUnknown_var* GetInverseLinks() override;
+  HRESULT RemoveAllInverseLinks() override;
+  void RemoveInverseLink(KIVBaseUnknown* pointing) override;
+  KIVRawCollint* GetInverseLinkDepths() override;
+  int GetInverseLinkDepth(const KIVBaseUnknown_var& pointing) override;
+
+  void WarnOrDelete(KIVBaseUnknown* target) override;
+  void ChangePath(const KIVBaseUnknown_var& product, int level) override;
+  void Reconnect() override;
+  void GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
+                      KIVUnicodeString& path) override;
+  void ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var& product,
+                     const KIVUnicodeString& oldName) override;
+  KIVBaseUnknown* GetPublication() override { return nullptr; }
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+  /// Makes itself known to its target: registers with the lower publication, or waits for it;
+  /// registers with the connector; follows the parameter.
+  void JoinTarget();
+
+ private:
+  class TargetChange;
+
+  void LeaveTarget();
+  void JoinLowerName();
+  void RemoveFromInstances(KIVBaseUnknown* pointing);
+  void FinishTargetChange(KIVBaseUnknown* addressed);
+
+  PrdPointingList m_pointing;  // with their depths
+  bool m_isPassingOn = false;  // a call is on its way along the chain; damaged data has rings
+};

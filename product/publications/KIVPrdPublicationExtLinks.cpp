@@ -1,0 +1,223 @@
+// The objects that point at a publication, and the publication as one that points at another.
+
+#include <unordered_map>
+
+#include "platform/system/KIVMsgCatalog.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdServicesUI.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/publications/KIVPrdPublicationExt.h"
+#include "product/publications/KIVPrdPublicationUpdate.h"
+#include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/services/PrdIterators.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+KIVUnicodeString PathOf(const KIVISpecAttrAccess_var& publication) {
+  return publication->GetString(PrdKeys().PUBLISHING_Etiquette);
+}
+
+/// The number of instance names in a path, and the public name that follows them.
+int CountSteps(KIVUnicodeString& path, KIVUnicodeString& name) {
+  KIVListValKIVUnicodeString* elements = nullptr;
+  (void)FromStringPathToStrings(path, name, elements);
+  const std::unique_ptr<KIVListValKIVUnicodeString> steps(elements);
+  int count = 0;
+  for (const KIVUnicodeString& step : *steps) count += step != Retour;
+  return count;
+}
+
+/// Gives the publication another path to the target that it has. Answers the feature that holds the
+/// path, which is never a copy: a path of its own would cut that off from its reference.
+KIVISpecObject_var RespellPath(const KIVISpecObject_var& publication,
+                               const KIVUnicodeString& path) {
+  const KIVISpecAttrAccess_var written = PrdReferencePublication(publication);
+  if (!written || PathOf(written) == path) return nullptr;
+  return SUCCEEDED(written->SetString(PrdKeys().PUBLISHING_Etiquette, path)) ? written : nullptr;
+}
+
+void StopWaiting(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product) {
+  if (const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product)) {
+    (void)waiting->RemoveTempoInverseLink(object);
+  }
+}
+
+void RedrawVisibleInstances(const KIVISpecObject_var& publication) {
+  KIVSpecIterator* iterator = nullptr;
+  (void)KIVPrdServicesUI::GetAllVisualizableInstances(publication, iterator);
+  const std::unique_ptr<KIVSpecIterator> instances(iterator);
+  for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) PrdRedraw(next);
+}
+
+}  // namespace
+
+// KIVIPrdInverseLink
+
+void KIVPrdPublicationExt::AddInverseLink(KIVBaseUnknown* pointing, int depth) {
+  if (!pointing || m_pointing.Find(pointing)) return;
+  m_pointing.Append(pointing, depth);
+  JoinLowerName();  // which does the same one level down
+}
+
+int KIVPrdPublicationExt::FindInverseLink(KIVBaseUnknown* pointing) {
+  return m_pointing.Find(pointing);
+}
+
+KIVListValKIVBaseUnknown_var* KIVPrdPublicationExt::GetInverseLinks() {
+  return m_pointing.NewListOfObjects();
+}
+
+HRESULT KIVPrdPublicationExt::RemoveAllInverseLinks() {
+  m_pointing.Clear();
+  return S_OK;
+}
+
+void KIVPrdPublicationExt::RemoveInverseLink(KIVBaseUnknown* pointing) {
+  const KIVBaseUnknown_var held(pointing);
+  if (m_pointing.Remove(held)) RemoveFromInstances(held);
+}
+
+/// Each instance of the publication loses the first instance of the object that it knows.
+void KIVPrdPublicationExt::RemoveFromInstances(KIVBaseUnknown* pointing) {
+  std::unordered_map<KIVBaseUnknown_var, std::size_t> rankOf;
+  PrdForEachInstance(pointing, [&](const KIVBaseUnknown_var& instance) {
+    if (instance != pointing) rankOf.emplace(instance, rankOf.size());
+  });
+  if (rankOf.empty()) return;
+
+  PrdForEachInstance(this, [&](const KIVBaseUnknown_var& instance) {
+    const KIVPrdPublicationExt_var shown = KIVIPrdPublication_var::Existing(instance);
+    if (!shown || shown == this) return;
+    auto first = rankOf.end();
+    for (const KIVBaseUnknown_var& object : PrdListPointing(shown)) {
+      const auto found = rankOf.find(object);
+      if (found == rankOf.end()) continue;
+      if (first == rankOf.end() || found->second < first->second) first = found;
+    }
+    if (first != rankOf.end()) shown->m_pointing.Remove(first->first);
+  });
+}
+
+KIVRawCollint* KIVPrdPublicationExt::GetInverseLinkDepths() {
+  return m_pointing.NewListOfNumbers();
+}
+
+int KIVPrdPublicationExt::GetInverseLinkDepth(const KIVBaseUnknown_var& pointing) {
+  const int position = m_pointing.Find(pointing);
+  return position ? m_pointing.NumberAt(position) : 0;
+}
+
+HRESULT KIVPrdPublicationExt::ChangeComponentState(int from, int to, const void* context) {
+  if (to == KIVComponentGone) m_pointing.Clear();
+  return KIVBaseUnknown::ChangeComponentState(from, to, context);
+}
+
+// Its own target
+
+void KIVPrdPublicationExt::JoinTarget() {
+  const KIVISpecAttrAccess_var attributes(this);
+  if (attributes->HasValue(PrdKeys().PUBLISHING_Etiquette)) return JoinLowerName();
+  if (!attributes->HasValue(PrdKeys().PUBLISHING_Pointage)) {
+    return KIVPrdPublicationUpdate::Of(this)->FollowParameter();
+  }
+  const KIVIPrdInverseLink_var connector = attributes->GetObject(PrdKeys().PUBLISHING_Pointage);
+  if (connector && !connector->FindInverseLink(this)) connector->AddInverseLink(GetImpl(), 0);
+}
+
+void KIVPrdPublicationExt::JoinLowerName() {
+  if (const PrdPublicName lower = PrdLowerNameOf(this)) {
+    lower.publisher->AddPointingObject(GetImpl(), lower.name, lower.depth);
+  }
+}
+
+void KIVPrdPublicationExt::LeaveTarget() {
+  KIVPrdPublicationUpdate::Of(this)->ForgetTarget();
+  if (const PrdPublicName lower = PrdLowerNameOf(this)) {
+    // The copies of this publication leave by themselves.
+    if (const auto target = Of(PrdFindPublication(lower.publisher, lower.name))) {
+      target->m_pointing.Remove(this);
+    }
+    StopWaiting(this, lower.publisher);
+  }
+  const KIVBaseUnknown_var connector =
+      KIVISpecAttrAccess_var(this)->GetObject(PrdKeys().PUBLISHING_Pointage);
+  if (const auto links = KIVIPrdInverseLink_var::Existing(connector)) {
+    links->RemoveInverseLink(GetImpl());
+  }
+}
+
+// KIVIPublicationImpacts
+
+void KIVPrdPublicationExt::WarnOrDelete(KIVBaseUnknown*) {
+  if (m_isPassingOn) return;
+  const KIVScopedValue passingOn(m_isPassingOn, true);
+  const std::vector<KIVBaseUnknown_var> objects = PrdListPointing(this);
+  if (objects.empty()) {
+    KIVGetConnectorEventDispatcher()->AddConnection(GetImpl(), PrdReconnectOrGo, nullptr);
+  }
+  for (const KIVBaseUnknown_var& object : objects) {
+    if (const KIVIPublicationImpacts_var user = object) user->WarnOrDelete(GetImpl());
+  }
+}
+
+void KIVPrdPublicationExt::ChangePath(const KIVBaseUnknown_var& product, int level) {
+  const KIVIProduct_var component(product);
+  KIVUnicodeString path = PathOf(this), instanceName, publicName, newPath;
+  if (!component || FAILED(component->GetPrdInstanceName(instanceName)) || instanceName.IsEmpty() ||
+      level < 1 || level > CountSteps(path, publicName)) {
+    return;
+  }
+  FromOldPathToNewPath(path, instanceName, newPath, level, 0);
+  if (const KIVISpecObject_var written = RespellPath(this, newPath)) {
+    written->Update();
+    PrdLogChange(written, this, PdmPosition);
+  }
+}
+
+void KIVPrdPublicationExt::ChangePubName(const KIVUnicodeString& newName,
+                                         const KIVBaseUnknown_var& product,
+                                         const KIVUnicodeString&) {
+  KIVUnicodeString path = PathOf(this), name = newName, newPath;
+  if (!PrdIsPublicName(name) || path.IsEmpty() || !product) return;
+  ChangePubNameInOldPath(path, name, newPath, 0);
+  PrdWakeWaiting(product);
+  if (const KIVISpecObject_var written = RespellPath(this, newPath)) {
+    PrdLogChange(written, this, PdmName);
+  }
+}
+
+void KIVPrdPublicationExt::Reconnect() {
+  if (m_isPassingOn) return;
+  const KIVScopedValue passingOn(m_isPassingOn, true);
+  const KIVISpecObject_var feature(this);
+  if (PathOf(feature).IsEmpty()) {
+    // Reading a pointer binds it.
+    KIVISpecAttrAccess_var(this)->GetObject(PrdKeys().PUBLISHING_Pointage);
+    return;
+  }
+
+  if (const PrdPublicName lower = PrdLowerNameOf(feature)) {
+    lower.publisher->AddPointingObject(GetImpl(), lower.name, lower.depth);
+    if (const KIVIPublicationImpacts_var target = PrdFindPublication(lower.publisher, lower.name)) {
+      StopWaiting(this, lower.publisher);
+      if (KIVPrdDevelFlags::PS_PubtoPubUpdate()) feature->SetUpToDate(0);
+      target->Reconnect();
+    }
+  }
+  RedrawVisibleInstances(feature);
+}
+
+void KIVPrdPublicationExt::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
+                                          KIVUnicodeString& path) {
+  type = KIVMsgCatalog::BuildMessage(
+      "KIVWarningCatalog", "KIVWarningCatalog.Information.Publication.Type", nullptr, 0, type);
+  name = GetName();
+  KIVIProduct_var product = KIVISpecObject_var(this)->GetFather();
+  if (PrdMakePathFromRootToProduct(product, path)) path.Erase(path.GetLengthInChar() - 1, 1);
+}

@@ -1,0 +1,48 @@
+#include "platform/feature/KIVSpecLifeCycleObjectExt.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "product/context/PrdProxyCounting.h"
+#include "product/interfaces/KIVIPrdPublication.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/publications/PrdPublicationFeature.h"
+
+/// A publication that goes gives up its proxy and warns the objects that point at it.
+class KIVPrdPublicationRemove final : public KIVSpecLifeCycleObjectExt {
+  KIV_CLASS(KIVPrdPublicationRemove)
+
+ public:
+  void remove(int mode) override {
+    if (mode == 0 && !IsNull()) {
+      ReleaseProxy();
+      WarnPointingObjects();
+    }
+    KIVSpecLifeCycleObjectExt::remove(mode);
+  }
+
+ private:
+  void ReleaseProxy() {
+    const KIVISpecAttrAccess_var attributes(this);
+    KIVISpecAttrKey* const key = PrdValuedKey(attributes, kPrdTargetProxy);
+    // An inherited proxy is the reference's; a write here would only turn a copy into stored data.
+    if (!key || KIVSpecIsLocalValue(KIVISpecObject_var(this), key) != S_OK) return;
+    (void)ReleaseAllProxies(attributes, key);
+    (void)attributes->Unset(key);
+  }
+
+  void WarnPointingObjects() {
+    for (const KIVBaseUnknown_var& object : PrdListPointing(this)) {
+      if (object->Answers<KIVIPrdPublication>()) WaitForTheName(object);
+      if (const KIVIPublicationImpacts_var user = object) user->WarnOrDelete(GetImpl());
+    }
+  }
+
+  /// An upper publication keeps its path, which leads somewhere again when the name comes back.
+  void WaitForTheName(const KIVBaseUnknown_var& upper) {
+    if (const KIVIPrdTempoInverseLink_var product = PrdLowerNameOf(upper).publisher) {
+      (void)product->AddTempoInverseLink(upper);
+    }
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdPublicationRemove, KIVSpecLifeCycleObjectExt, KIVCodeExtension, "PUBLISHING")
+KIV_TIE(LifeCycleObject, KIVPrdPublicationRemove)

@@ -1,0 +1,234 @@
+#include "product/publications/KIVPrdPublicationUpdate.h"
+
+#include "platform/exchange/KIVOtherApplications.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/feature/KIVSpecUpdate.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVIParmEvents.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/techno/KIVISpecAttrTechno.h"
+#include "product/context/PrdProxyCounting.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdModelServices.h"
+#include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+KIV_DEFINE_CLASS(KIVPrdPublicationUpdate, KIVPrdRelayUserUpdate, KIVDataExtension, "PUBLISHING")
+KIV_TIE(KIVISpecObject, KIVPrdPublicationUpdate)
+KIV_TIE(KIVISpecUpdate, KIVPrdPublicationUpdate)
+KIV_TIE(KIVIPrsLateDependencies, KIVPrdPublicationUpdate)
+
+namespace {
+
+constexpr int kInSession = 2;  // a read mode: loads nothing
+
+enum class Stamp { Same, FirstSeen, Changed };
+
+/// Keeps the parameter's update stamp in the reference publication, and tells what it was before.
+Stamp NoteStamp(const KIVISpecObject_var& publication, const KIVISpecObject_var& parameter) {
+  const KIVISpecObject_var holder = parameter ? PrdReferencePublication(publication) : nullptr;
+  if (!holder) return Stamp::Same;
+  const KIVISpecAttrAccess_var attributes(holder);
+  if (!attributes->GetAttrKey(kPrdTargetStamps)) {
+    holder->AddAttribute(kPrdTargetStamps, tk_list, tk_integer, KIVAttrIn);
+  }
+  KIVISpecAttrKey* const key = attributes->GetAttrKey(kPrdTargetStamps);
+  const KIVRawCollint present{parameter->GetUpdateStamp()};
+  const bool isKnown = attributes->HasValue(key);
+  if (isKnown && attributes->GetInteger(key, 1) == present[1]) return Stamp::Same;
+  if (FAILED(attributes->SetIntegerList(key, &present))) return Stamp::Same;
+  return isKnown ? Stamp::Changed : Stamp::FirstSeen;
+}
+
+KIVICkeParm_var ParameterOf(KIVNotification* notification) {
+  const auto* const ofParameter = dynamic_cast<KIVParmNotification*>(notification);
+  return ofParameter ? ofParameter->GetInterfaceObject() : nullptr;
+}
+
+KIVIPartGraph_var ActivePartGraph() {
+  const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
+  return editor ? editor->GetUIActiveObject().GetLeafElement() : nullptr;
+}
+
+}  // namespace
+
+KIVPrdPublicationUpdate_var KIVPrdPublicationUpdate::Of(const KIVBaseUnknown* publication) {
+  return KIVISpecUpdate_var(publication);
+}
+
+unsigned char KIVPrdPublicationUpdate::IsUpToDate(const KIVBaseUnknown_var&) {
+  if (m_isTesting) return 1;
+  const KIVScopedValue testing(m_isTesting, true);
+  if (!std::exchange(m_hasTestedProxy, true)) {
+    const KIVISpecAttrAccess_var attributes(this);
+    const KIVIProxyObject_var proxy =
+        attributes->GetObject(PrdValuedKey(attributes, kPrdTargetProxy), 0, kInSession);
+    if (proxy) (void)proxy->IsSynchronized();
+  }
+  return KIVPrdRelayUserUpdate::IsUpToDate();
+}
+
+int KIVPrdPublicationUpdate::Update(const KIVBaseUnknown_var& domain) {
+  if (m_isUpdating) return 0;
+  const KIVScopedValue updating(m_isUpdating, true);
+  NoteStamp(this, KIVICkeParm_var(PrdTechnoTargetOf(this)));
+  if (IsUpToDate(domain)) return 0;
+
+  const int before = GetUpdateStamp();
+  const int result = KIVPrdRelayUserUpdate::Update(domain);
+  if (GetUpdateStamp() != before) PrdLogChange(this, this, PdmUpdate);
+  return result;
+}
+
+// What it depends on
+
+void KIVPrdPublicationUpdate::GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
+                                           KIVBaseUnknown_var& relay, int& index) {
+  (void)GetModifiersHR(modifiers, relay, index);
+}
+
+HRESULT KIVPrdPublicationUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
+                                                KIVBaseUnknown_var& relay, int&) {
+  const KIVISpecAttrAccess_var attributes(this);
+  if (attributes->HasValue(PrdKeys().PUBLISHING_Etiquette)) {
+    return ListPathModifiers(modifiers, relay);
+  }
+  if (attributes->HasValue(PrdKeys().PUBLISHING_Pointage)) return ListConnectorModifiers(modifiers);
+  FollowParameter();
+  return PrdReferencePublication(this) ? S_OK : E_FAIL;
+}
+
+HRESULT KIVPrdPublicationUpdate::ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
+                                                   KIVBaseUnknown_var& relay) {
+  KIVIProduct_var product = GetFather();
+  KIVUnicodeString path = KIVISpecAttrAccess_var(this)->GetString(PrdKeys().PUBLISHING_Etiquette);
+  KIVUnicodeString lowerName;
+  int depth = 0;
+  if (!FromNameToPath(product, path, modifiers, lowerName, depth)) return E_FAIL;
+
+  // Inside a rigid product nothing moves, so its reference stands for it.
+  const KIVIProduct_var last = (*modifiers)[modifiers->Size()];
+  KIVIProduct_var lower;
+  if (FAILED(KIVPrdModelServices::GetOverloadedMovableProduct(last, lower.Out())) || !lower) {
+    lower = last->GetReferenceProduct();
+  }
+  if (!lower) return E_FAIL;
+  if (const KIVISpecObject_var target = PrdFindPublication(lower, lowerName)) relay = target;
+  return S_OK;
+}
+
+HRESULT KIVPrdPublicationUpdate::ListConnectorModifiers(KIVListValKIVBaseUnknown_var*& modifiers) {
+  const KIVIConnector_var connector =
+      KIVISpecAttrAccess_var(this)->GetObject(PrdKeys().PUBLISHING_Pointage);
+  if (!connector) return E_FAIL;
+  const KIVISpecObject_var publisher = GetFather();
+  KIVIProduct_var product = connector->GiveAssociatedConnectable();
+  for (; product && product != publisher; product = product->GetFatherProduct()) {
+    PrdListAt(modifiers).Insert(1, product);
+  }
+  return S_OK;
+}
+
+void KIVPrdPublicationUpdate::ForgetTarget() {
+  ResetForUpdate();
+  if (m_subscriptions.empty()) return;
+  for (const int id : std::exchange(m_subscriptions, {})) RemoveCallback(this, nullptr, id);
+  RedrawPointingObjects();
+}
+
+// A published parameter
+
+void KIVPrdPublicationUpdate::FollowParameter() {
+  if (!PrdValuedKey(this, kPrdTechnoTarget)) return;
+  if (const KIVPrdPublicationUpdate_var listener = Of(PrdReferencePublication(this))) {
+    listener->Subscribe();
+  }
+}
+
+void KIVPrdPublicationUpdate::Subscribe() {
+  if (!m_subscriptions.empty()) return;
+  const KIVICkeParm_var parameter = PrdTechnoTargetOf(this);
+  if (!parameter) return;
+
+  if (const KIVIParmEvents_var events = parameter) {
+    using Me = KIVPrdPublicationUpdate;
+    KIVBaseUnknown* const source = events->GetPublisher();
+    m_subscriptions = {
+        AddCallback(this, source, events->GetValueChangedEvent(), &Me::OnValueChanged),
+        AddCallback(this, parameter, KIVSpecNewEvents::UpdateStampEvent(), &Me::OnValueChanged),
+        AddCallback(this, source, events->GetRemoveEvent(), &Me::OnParameterRemoved),
+        AddCallback(this, source, events->GetRenameEvent(), &Me::OnParameterRenamed)};
+  }
+  // It may have changed while nobody listened. An undo puts back what was, and writes nothing new.
+  if (KIVSpecGetUndoRedoMode() == 0 && NoteStamp(this, parameter) == Stamp::Changed) {
+    PropagateChange();
+  }
+  RedrawPointingObjects();
+}
+
+void KIVPrdPublicationUpdate::RedrawPointingObjects() {
+  PrdForEachInstance(this, [](const KIVBaseUnknown_var& publication) {
+    for (const KIVBaseUnknown_var& object : PrdListPointing(publication)) PrdRedraw(object);
+  });
+}
+
+void KIVPrdPublicationUpdate::PropagateChange() {
+  PrdForEachInstance(this, [](const KIVBaseUnknown_var& publication) {
+    KIVISpecObject_var(publication)->SetUpToDate(0);
+    for (const KIVBaseUnknown_var& object : PrdListPointing(publication)) {
+      if (const KIVICstChanged_var user = object) user->OnGeometryChanged(nullptr, nullptr);
+    }
+  });
+}
+
+// The subscriptions outlast the removal of the publication and of the parameter, since undo may
+// bring either back.
+
+void KIVPrdPublicationUpdate::OnValueChanged(const char*, void*, KIVNotification* notification,
+                                             void*, int) {
+  if (IsNull()) return;
+  NoteStamp(this, ParameterOf(notification));
+  PrdLogChange(this, this, PdmUpdate);
+  PropagateChange();
+  Update();
+}
+
+void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotification*, void*, int) {
+  if (IsNull()) return;
+  const KIVISpecAttrAccess_var attributes(this);
+  PrdUnsetIfValued(attributes, kPrdTechnoTarget);
+  if (KIVISpecAttrKey* const proxy = PrdValuedKey(attributes, kPrdTargetProxy)) {
+    (void)ReleaseAProxy(attributes, proxy, 0);
+    (void)attributes->Unset(proxy);
+  }
+  if (const KIVIPartGraph_var graph = ActivePartGraph()) {
+    graph->Refresh();
+  } else {
+    PrdRedraw(this);
+  }
+  SetUpToDate(0);
+  Update();
+  PrdUnsetIfValued(attributes, kPrdTargetStamps);
+  PrdLogChange(this, this, PdmUpdate);
+}
+
+void KIVPrdPublicationUpdate::OnParameterRenamed(const char*, void*, KIVNotification* notification,
+                                                 void*, int) {
+  const KIVICkeParm_var parameter = ParameterOf(notification);
+  if (IsNull() || !parameter) return;
+  const bool isInPart = KIVPrdIsAProductFromKIVPart(PrdGiveDocRootProduct(PrdDocumentOf(this)));
+  const KIVUnicodeString path = PrdTechnoPathTo(parameter, GetFather(), isInPart);
+  if (!path.IsEmpty()) {
+    (void)KIVISpecAttrTechno_var(this)->SetPath(PrdValuedKey(this, kPrdTechnoTarget), path);
+  }
+  SetUpToDate(0);
+  Update();
+  PrdLogChange(this, this, PdmUpdate);
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <vector>
+
+#include "product/events/KIVPrdRelayUserUpdate.h"
+
+KIV_DECLARE(KIVPrdPublicationUpdate)
+class KIVNotification;
+
+/// The update of a publication. It goes out of date with the products between its publisher and its
+/// target, and with the lower publication or the parameter that it publishes.
+class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
+  KIV_CLASS(KIVPrdPublicationUpdate)
+
+ public:
+  static KIVPrdPublicationUpdate_var Of(const KIVBaseUnknown* publication);
+
+  int Update(const KIVBaseUnknown_var& domain = nullptr) override;
+  unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
+  void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
+                    int& index) override;
+  HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
+                         int& index) override;
+
+  /// Has the reference publication listen to the published parameter, unless it does or there is
+  /// none.
+  void FollowParameter();
+
+  /// Stops watching the present target; the next test starts afresh.
+  void ForgetTarget();
+
+ private:
+  HRESULT ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay);
+  HRESULT ListConnectorModifiers(KIVListValKIVBaseUnknown_var*& modifiers);
+  void Subscribe();
+  void RedrawPointingObjects();
+  void PropagateChange();
+
+  void OnValueChanged(const char*, void*, KIVNotification* notification, void*, int);
+  void OnParameterRemoved(const char*, void*, KIVNotification*, void*, int);
+  void OnParameterRenamed(const char*, void*, KIVNotification* notification, void*, int);
+
+  std::vector<int> m_subscriptions;
+  bool m_hasTestedProxy = false;
+  bool m_isTesting = false;  // these two end the round in a ring of publications
+  bool m_isUpdating = false;
+};

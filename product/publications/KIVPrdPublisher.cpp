@@ -1,0 +1,263 @@
+#include "product/publications/KIVPrdPublisher.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/exchange/KIVOtherApplications.h"
+#include "platform/feature/KIVIProxyFactory.h"
+#include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVKweServices.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/context/PrdProxyCounting.h"
+#include "product/interfaces/KIVIAsmStartUpsFactory.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdUpgrade.h"
+#include "product/publications/KIVPrdPublicationExt.h"
+#include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublishNotifications.h"
+#include "product/publications/PrdPublisher.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+KIV_DEFINE_CLASS(KIVPrdPublisher, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_BOA(KIVIPrdObjectPublisher, KIVPrdPublisher)
+
+namespace {
+
+struct PartGraphRefresh {
+  bool isSuspended = false;
+};
+
+void Announce(const KIVISpecObject_var& publication, const KIVUnicodeString& name) {
+  KIVPrdNewPubNotification notification(name);
+  if (KIVDocument* const document = PrdDocumentOf(publication)) {
+    DispatchCallbacks(document, KIVPrdNewPubCBEvent, &notification);
+  }
+}
+
+void NotifyChange(const KIVISpecAttrAccess_var& feature, const KIVISpecAttrKey_var& key) {
+  const KIVListValKIVISpecAttrKey_var keys{key};
+  (void)feature->NotifyListChange(&keys);
+}
+
+void RedrawInstances(const KIVISpecObject_var& product) {
+  PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) { PrdRedraw(instance); });
+}
+
+/// Parts and analyses draw their trees themselves.
+void RedrawEditedObject() {
+  const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
+  if (!editor) return;
+  KIVPathElement path = editor->GetUIActiveObject();
+  if (const KIVIPartGraph_var graph = path.FindElement(IID_KIVIPartGraph)) {
+    if (!KIVSessionState<PartGraphRefresh>().isSuspended) graph->Refresh();
+  } else if (KIVDocument* const document = editor->GetDocument();
+             document && document->IsAKindOf("KIVAnalysis")) {
+    path.InitToLeafElement();
+    while (const KIVBaseUnknown* const element = path.NextFatherElement()) {
+      if (element->IsAKindOf("DEQFeatureLink")) PrdRedraw(element);
+    }
+  }
+}
+
+/// What a path of steps is to name: a parameter, also as the leaf of a selection, or geometry.
+KIVBaseUnknown* TechnoElementOf(KIVBaseUnknown* object) {
+  if (const auto* const path = dynamic_cast<KIVPathElement*>(object->GetImpl())) {
+    return path->FindElement(IID_KIVICkeParm) ? path->GetLeafElement() : nullptr;
+  }
+  return object->Answers<KIVICkeParm>() || object->Answers<KIVILinkableObject>() ? object : nullptr;
+}
+
+/// A publication does without a proxy when none can be had.
+void KeepProxy(const KIVISpecObject_var& publication, const KIVIProxyFactory_var& element) {
+  const KIVIContainer_var container =
+      KIVKweServices::GetKweProxyContainer(PrdDocumentOf(publication));
+  KIVIProxyObject_var proxy;
+  if (!element || !container || FAILED(element->CreateProxy(container, proxy.Out())) || !proxy) {
+    return;
+  }
+  const KIVISpecAttrAccess_var attributes(publication);
+  if (!attributes->GetAttrKey(kPrdTargetProxy)) {
+    publication->AddAttribute(kPrdTargetProxy, tk_external, KIVAttrIn);
+  }
+  KIVISpecAttrKey* const key = attributes->GetAttrKey(kPrdTargetProxy);
+  if (!key) return;
+  (void)AddRefAProxy(proxy);  // first: it may be the proxy that is released next
+  (void)ReleaseAProxy(attributes, key, 0);
+  (void)attributes->SetSpecObject(key, proxy);
+}
+
+HRESULT SetTarget(const KIVISpecObject_var& publication, KIVBaseUnknown* object) {
+  const KIVIPrdPublication_var editable(publication);
+  if (object->Answers<KIVISpecObject>() && !object->Answers<KIVICkeParm>()) {
+    return editable->SetObject(object);
+  }
+  KIVBaseUnknown* const element = TechnoElementOf(object);
+  if (!element || !KIVPrdDevelFlags::PublishParameters()) return E_FAIL;
+  const KIVIProduct_var product = publication->GetFather();
+  const KIVUnicodeString path =
+      PrdTechnoPathTo(element, product, KIVPrdIsAProductFromKIVPart(product));
+  if (path.IsEmpty()) return E_FAIL;
+  KeepProxy(publication, element);
+  return editable->SetTechnoPath(path);
+}
+
+/// For a connector that is seen through an instance of the reference, the reference's own. A
+/// pointer at the other would lead nowhere once the reference is opened alone.
+KIVBaseUnknown_var InsideReference(KIVBaseUnknown* object, const KIVBaseUnknown* reference) {
+  if (!object->IsAKindOf("CONNECTOR")) return object;
+  for (KIVISpecObject_var connector(object); connector; connector = connector->GetReference()) {
+    if (connector->GetRootFather() == reference) return connector;
+  }
+  return object;
+}
+
+}  // namespace
+
+void ActivatePubPCS(unsigned char on) { KIVSessionState<PartGraphRefresh>().isSuspended = on; }
+
+KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name) {
+  const KIVISpecObject_var product(publisher);
+  if (!product || !PrdIsPublicName(name)) return nullptr;
+  const KIVIContainer_var container = product->GetFeatContainer();
+  const KIVIAsmStartUpsFactory_var startUps(container);
+  const KIVISpecObject_var startUp = startUps ? startUps->GetPublicationStartUp() : nullptr;
+  KIVISpecObject_var publication = startUp ? startUp->Instanciate(name, container) : nullptr;
+  if (!publication) return nullptr;
+  (void)KIVISpecAttrAccess_var(publication)->SetString(PrdKeys().PUBLISHING_PubName, name);
+  NotifyChange(publication, PrdKeys().PUBLISHING_PubName);
+
+  const KIVISpecAttrAccess_var attributes(product);
+  const KIVISpecAttrKey_var& list = PrdKeys().ASMPRODUCT_PubConnectors;
+  if (!attributes->HasAttribute(list)) {
+    (void)KIVPrdUpdateStructureFromLocalR1(KIVIProduct_var(product)->GetReferenceProduct());
+  }
+  Announce(publication, name);
+  if (FAILED(attributes->AppendSpecObject(list, publication))) {
+    publication->remove(0);
+    return nullptr;
+  }
+  NotifyChange(attributes, list);
+  if (const KIVIPDMLog_var log = PrdDocumentOf(publication)) {
+    (void)log->LogCreation(publication.GetComponent());
+  }
+  return publication.Detach();
+}
+
+KIVIPrdObjectPublisher_var KIVPrdPublisher::Reference() {
+  return KIVIProduct_var(this)->GetReferenceProduct();
+}
+
+/// Whether the publication is that of a product below this one.
+bool KIVPrdPublisher::CanReach(const KIVIPrdPublication_var& lower) {
+  KIVIPrdObjectPublisher_var publisher;
+  lower->GetPublisher(publisher);
+  KIVUnicodeString path;
+  int depth = 0;
+  return SUCCEEDED(BuildLowerPublicationPath(this, "", publisher, "", path, depth)) && depth > 0;
+}
+
+int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* object) {
+  const KIVIPrdObjectPublisher_var reference = Reference();
+  const KIVIPrdPublication_var lower(object);
+  if (!reference || !PrdIsPublicName(name) || (lower && !CanReach(lower))) return 0;
+
+  KIVISpecObject_var publication;
+  if (reference != this) {
+    if (!reference->Publish(name, nullptr)) return 0;
+  } else if (const KIVISpecObject_var taken = PrdFindPublication(this, name)) {
+    Announce(taken, name);
+    return 0;
+  } else if (!(publication = KIVISpecObject_var::Adopt(CreatePublication(this, name)))) {
+    return 0;
+  }
+
+  int result = 1;
+  if (lower) {
+    KIVIPrdObjectPublisher_var lowerPublisher;
+    lower->GetPublisher(lowerPublisher);
+    result = PublishLowerPublication(name, lowerPublisher, lower->GetName());
+  } else if (object) {
+    result = SetPublishedObject(name, object);
+  }
+  if (publication) Announce(publication, name);
+  return result;
+}
+
+int KIVPrdPublisher::SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnknown* object) {
+  const KIVIPrdObjectPublisher_var reference = Reference();
+  const KIVISpecObject_var publication = PrdFindPublication(this, name);
+  if (!object || !reference || !publication) return 0;
+
+  const KIVBaseUnknown_var inside = InsideReference(object, reference);
+  if (reference == this) {
+    if (FAILED(SetTarget(publication, inside))) return 0;
+    RedrawInstances(this);
+    RedrawEditedObject();
+    return 1;
+  }
+
+  if (reference->SetPublishedObject(name, inside) != 1) return 0;
+  // The copy shows the new target by itself, unless it has been given one of its own.
+  const KIVPrdPublicationExt_var shown = KIVPrdPublicationExt::Of(publication);
+  if (KIVSpecIsLocalValue(publication, PrdKeys().PUBLISHING_Pointage) == S_OK) {
+    return SUCCEEDED(SetTarget(publication, object));
+  }
+  shown->JoinTarget();
+  return 1;
+}
+
+int KIVPrdPublisher::PublishLowerPublication(const KIVUnicodeString& name,
+                                             KIVIPrdObjectPublisher* lower,
+                                             const KIVUnicodeString& lowerName) {
+  const KIVPrdPublicationExt_var publication =
+      KIVPrdPublicationExt::Of(PrdFindPublication(this, name));
+  KIVUnicodeString path;
+  int depth = 0;
+  if (!publication || lowerName.IsEmpty() ||
+      FAILED(BuildLowerPublicationPath(this, name, lower, lowerName, path, depth)) || depth == 0 ||
+      FAILED(publication->SetPath(path))) {
+    return 0;
+  }
+  publication->JoinTarget();
+  RedrawInstances(this);
+  return 1;
+}
+
+int KIVPrdPublisher::Unpublish(const KIVUnicodeString& name) {
+  const KIVIPrdObjectPublisher_var reference = Reference();
+  if (reference != this) return reference ? reference->Unpublish(name) : 0;
+  KIVISpecObject_var publication;
+  int position = 0;
+  GetPublication(name, publication.Out(), position);
+  if (!publication) return 0;
+
+  if (const KIVIPDMLog_var log = PrdDocumentOf(publication)) {
+    (void)log->LogRemoval(publication.GetComponent());
+  }
+  const KIVISpecAttrAccess_var attributes(this);
+  if (FAILED(attributes->RemoveElement(PrdKeys().ASMPRODUCT_PubConnectors, position))) return 0;
+  NotifyChange(attributes, PrdKeys().ASMPRODUCT_PubConnectors);
+  RedrawInstances(this);
+  return 1;
+}
+
+int KIVPrdPublisher::UnsetPublication(const KIVUnicodeString& name) {
+  const KIVIPrdObjectPublisher_var reference = Reference();
+  if (reference != this) return reference ? reference->UnsetPublication(name) : 0;
+  const KIVISpecObject_var publication = PrdFindPublication(this, name);
+  if (!publication) return 0;
+
+  const auto published = KIVBaseUnknown_var::Adopt(GetPublishedObject(name));
+  PrdForEachInstance(publication, [&](const KIVBaseUnknown_var& instance) {
+    for (const KIVBaseUnknown_var& object : PrdListPointing(instance)) {
+      if (const KIVIPublicationImpacts_var user = object) user->WarnOrDelete(published);
+    }
+  });
+  return SUCCEEDED(KIVIPrdPublication_var(publication)->UnsetObject());
+}

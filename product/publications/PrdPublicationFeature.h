@@ -1,0 +1,94 @@
+#pragma once
+
+// What the sources of this folder share about a "PUBLISHING" feature.
+
+#include <memory>
+#include <vector>
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "product/interfaces/KIVPrdTypes.h"
+#include "product/model/KIVPrdModelAccess.h"
+
+using PrdOwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
+
+inline const KIVPrdModelAccess& PrdKeys() { return KIVPrdModelAccess::_MA; }
+
+// Older catalogs lack these attributes. They are then added to the feature, with a key of its own.
+inline constexpr const char* kPrdTechnoTarget = "_PointageTechno";
+inline constexpr const char* kPrdTargetStamps = "_ModifiersTS";
+inline constexpr const char* kPrdTargetProxy = "_ToProxy";
+
+/// The key of the attribute of that name when it has a value, else null.
+KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const char* name);
+void PrdUnsetIfValued(const KIVISpecAttrAccess_var& feature, const char* name);
+
+/// The list behind an out argument, made when it is null.
+template <class List>
+List& PrdListAt(List*& list) {
+  if (!list) list = new List;
+  return *list;
+}
+
+// Names
+
+/// Not empty, none of "!:<>", no blank at the end.
+bool PrdIsPublicName(const KIVUnicodeString& name);
+
+KIVUnicodeString PrdPublicNameOf(const KIVISpecAttrAccess_var& publication);
+
+/// Empty when the product does not publish the name.
+KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& product,
+                                      const KIVUnicodeString& name);
+
+/// Where the product lists the name; 0 when it does not. Makes no copies of other publications.
+int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name);
+
+/// Whether the name is allowed, and no other publication of the same product has it.
+bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString& name);
+
+// Neighbours
+
+/// The product's publications in order, without null entries.
+std::vector<KIVBaseUnknown_var> PrdListPublications(const KIVISpecAttrAccess_var& product);
+
+/// Whether the publication is stored as such, and is not the copy that an instance shows.
+bool PrdIsOriginal(const KIVISpecObject_var& publication);
+
+/// The publication of the same name in the reference of its product; empty when out of reach.
+KIVISpecObject_var PrdReferencePublication(const KIVISpecObject_var& publication);
+
+/// A public name at one product, which need not publish it.
+struct PrdPublicName {
+  KIVIPrdObjectPublisher_var publisher;
+  KIVUnicodeString name;
+  int depth = 0;  ///< Of the path that led there.
+
+  explicit operator bool() const { return publisher; }
+};
+
+/// Where the publication's path leads; nowhere when it has none or an instance on it is missing.
+PrdPublicName PrdLowerNameOf(const KIVISpecObject_var& publication);
+
+/// The parameter or geometry at the end of the publication's path of steps; may be empty.
+KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication);
+
+/// The path of steps from a publisher to such an object; empty when there is none.
+KIVUnicodeString PrdTechnoPathTo(KIVBaseUnknown* object,
+                                 const KIVIPrdObjectPublisher_var& publisher, bool isInPart);
+
+/// The inverse links of a product, connector or publication, without the objects that are removed.
+std::vector<KIVBaseUnknown_var> PrdListPointing(const KIVBaseUnknown* holder);
+
+// Telling others
+
+/// An entry for `publication` in the data-management log, if any, of the document of `written`.
+void PrdLogChange(const KIVBaseUnknown* written, KIVBaseUnknown* publication, KIVPDMModType type);
+
+/// Lets the objects that wait at the product or at one of its instances look again.
+void PrdWakeWaiting(const KIVISpecObject_var& product);
+
+void PrdRedraw(const KIVBaseUnknown* object);
+
+/// Has undo and redo redraw the feature.
+void PrdRecordRedraw(const KIVISpecObject_var& feature);

@@ -1,0 +1,236 @@
+#include "product/publications/PrdPublicationImpacts.h"
+
+#include <map>
+#include <unordered_map>
+
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "product/interfaces/KIVIPrdConnection.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdVConnectors.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVIPublicationImpacts2.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/publications/PrdPublicationFeature.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+using List = KIVListValKIVBaseUnknown_var;
+
+constexpr int kVirtualConnectors = 1;
+constexpr int kReferenceDepth = -1;  // registered by a path that starts at a reference
+
+/// The elements of one of the product's lists, in order. Nobody is registered with a copy that has
+/// not been made, nor with anything below it: unless `all` are wanted, those are left unmade.
+std::vector<KIVBaseUnknown_var> ListElements(const KIVISpecObject_var& product,
+                                             KIVISpecAttrKey* key, bool all) {
+  const KIVISpecAttrAccess_var attributes(product);
+  std::map<int, KIVBaseUnknown_var> byPosition;
+  for (int position = attributes->GetListSize(key); position >= 1; --position) {
+    const KIVISpecObject_var element = attributes->GetSpecObject(key, position);
+    if (!element) continue;
+    if (!all && KIVSpecCopies::IsCopy(element)) break;  // its own elements come after the copies
+    byPosition.emplace(position, element);
+  }
+  for (const KIVISpecObject_var& copy : KIVSpecCopies::ListExisting(product)) {
+    if (const int position = attributes->GetPosition(key, copy)) byPosition.emplace(position, copy);
+  }
+  std::vector<KIVBaseUnknown_var> elements;
+  for (auto& [position, element] : byPosition) elements.push_back(std::move(element));
+  return elements;
+}
+
+bool IsLinkThroughConnector(const KIVIPrdLink_var& link) {
+  return link &&
+         (link->GetLinkType() == PRDLinkGeometry || link->GetLinkType() == PRDLinkPublication);
+}
+
+/// A connector's product and its fathers, counted from 1.
+class Ancestry {
+ public:
+  explicit Ancestry(KIVIProduct_var product) {
+    for (int position = 1; product; product = product->GetFatherProduct()) {
+      m_positions.emplace(product, position++);
+    }
+  }
+
+  /// 0 for any other product.
+  int PositionOf(const KIVIProduct_var& product) const {
+    const auto found = m_positions.find(product);
+    return found == m_positions.end() ? 0 : found->second;
+  }
+
+  /// The position of the product or of its nearest father that has one.
+  int MeetingWith(KIVIProduct_var product) const {
+    while (product && PositionOf(product) == 0) product = product->GetFatherProduct();
+    return PositionOf(product);
+  }
+
+ private:
+  std::unordered_map<KIVIProduct_var, int> m_positions;
+};
+
+/// The features that point at the connector through that attribute, the last first.
+std::vector<KIVISpecObject_var> PointingThrough(const KIVISpecAttrAccess_var& connector,
+                                                KIVISpecAttrKey* key) {
+  std::vector<KIVISpecObject_var> features;
+  const PrdOwnedList pointing(connector->ListPointingObjects("KIVISpecObject", key));
+  for (int i = pointing ? pointing->Size() : 0; i >= 1; --i) features.push_back((*pointing)[i]);
+  return features;
+}
+
+bool HasEntries(const List* list) { return list && !list->IsEmpty(); }
+
+/// Only features have a stored path to repair.
+bool IsFeature(const KIVBaseUnknown_var& object) {
+  return object && !object->IsNull() && object->Answers<KIVISpecObject>();
+}
+
+}  // namespace
+
+// The search
+
+int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstances, List*& objects,
+                               KIVRawCollint*& deltas, List*& holders) {
+  PrdAnalyseInstancePubImpacts(product, allInstances, 0, objects, deltas, holders, 0);
+  PubCheckImpactsRecursif(product, allInstances, 0, objects, deltas, holders, 0);
+  return HasEntries(objects) && deltas && !deltas->IsEmpty();
+}
+
+int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstances, List*& objects,
+                               KIVRawCollint*& deltas) {
+  List unwanted;
+  List* holders = &unwanted;
+  return CheckImpactsForPublication(product, allInstances, objects, deltas, holders);
+}
+
+int CheckImpactsOnReplace(KIVIProduct_var& product, List*& objects) {
+  objects = nullptr;
+  KIVRawCollint unwantedDeltas, *deltas = &unwantedDeltas;
+  List unwantedHolders, *holders = &unwantedHolders;
+  PrdAnalyseInstancePubImpacts(product, 1, 0, objects, deltas, holders, 1);
+  PubCheckImpactsRecursif(product, 1, 0, objects, deltas, holders, 1);
+  return HasEntries(objects);
+}
+
+void PubCheckImpactsRecursif(KIVIProduct_var& product, unsigned char allInstances, int level,
+                             List*& objects, KIVRawCollint*& deltas, List*& holders,
+                             unsigned char replace) {
+  if (!product) return;
+  const bool all = replace || (allInstances && KIVPrdDevelFlags::ProtoRefRef());
+  for (KIVIProduct_var child : ListElements(product, PrdKeys().ASMPRODUCT_Component, all)) {
+    PrdAnalyseInstancePubImpacts(child, allInstances, level + 1, objects, deltas, holders, replace);
+    PubCheckImpactsRecursif(child, allInstances, level + 1, objects, deltas, holders, replace);
+  }
+}
+
+void PrdAnalyseInstancePubImpacts(KIVIProduct_var& product, unsigned char allInstances, int level,
+                                  List*& objects, KIVRawCollint*& deltas, List*& holders,
+                                  unsigned char replace) {
+  const auto analyse = [&](KIVIProduct_var each) {
+    PrdAnalysePubImpacts(each, level, objects, deltas, holders, replace);
+  };
+  if (!product || !allInstances) return analyse(product);
+  PrdForEachInstance(product, analyse);
+  if (KIVPrdDevelFlags::ProtoRefRef()) analyse(product->GetReferenceProduct());
+}
+
+void PrdAnalysePubImpacts(KIVIProduct_var& product, int level, List*& objects,
+                          KIVRawCollint*& deltas, List*& holders, unsigned char replace) {
+  if (!product) return;
+  // A path that is deeper than the level starts above the product in question, and crosses it.
+  const auto record = [&](const KIVBaseUnknown_var& object, const KIVIPrdInverseLink_var& holder,
+                          bool countsFromReference = false) {
+    const int depth = holder->GetInverseLinkDepth(object);
+    if (depth <= level && !(countsFromReference && depth == kReferenceDepth)) return;
+    PrdListAt(objects).Append(object);
+    PrdListAt(deltas).Append(depth - level);
+    PrdListAt(holders).Append(holder);
+  };
+
+  for (const auto& holder : ListElements(product, PrdKeys().ASMPRODUCT_PubConnectors, false)) {
+    for (const KIVBaseUnknown_var& object : PrdListPointing(holder)) {
+      record(object, holder, KIVPrdDevelFlags::ProtoRefRef());
+    }
+  }
+  for (const auto& connector : ListElements(product, PrdKeys().ASMPRODUCT_Connectors, replace)) {
+    for (const KIVBaseUnknown_var& object : PrdListPointing(connector)) {
+      if (IsLinkThroughConnector(object)) record(object, connector);
+    }
+    if (replace) GetImpactsForConnector(KIVISpecObject_var(connector), level, objects);
+  }
+  if (const auto manager = KIVIPrdVConnectors_var::Existing(product)) {
+    List connectors;
+    (void)manager->ListConnectors(connectors, kVirtualConnectors);
+    for (const KIVBaseUnknown_var& connector : connectors) {
+      for (const KIVBaseUnknown_var& object : PrdListPointing(connector)) record(object, connector);
+    }
+  }
+  for (auto users = PrdListPointing(product); !users.empty(); users.pop_back()) {
+    record(users.back(), product);
+  }
+}
+
+int GetImpactsForConnector(KIVISpecObject* feature, int level, List*& objects) {
+  const KIVIConnector_var connector(feature);
+  if (!connector) return 0;
+  const Ancestry ancestry(connector->GiveAssociatedConnectable());
+  const auto isAbove = [&](int position) { return position > level + 1; };
+  List impacted;
+
+  for (const auto& family : PointingThrough(feature, PrdKeys().CONNECTORSFAMILY_ToConnectors)) {
+    const KIVIPrdConnection_var connection = family->GetFather();
+    if (!connection) continue;
+    const auto owner = KIVIProduct_var::Adopt(connection->GetOwnerProduct());
+    if (isAbove(ancestry.PositionOf(owner))) impacted.Append(connection);
+  }
+  for (const auto& pointing : PointingThrough(feature, PrdKeys().PRDCTXINPUT_CntrPtr)) {
+    KIVIProduct_var context;
+    if (const KIVIPrdContextInput_var input = pointing) (void)input->GetContext(context.Out());
+    const int meeting = ancestry.MeetingWith(context);
+    if (meeting == 0 || isAbove(meeting)) impacted.Append(pointing);
+  }
+  for (const auto& publication : PointingThrough(feature, PrdKeys().PUBLISHING_Pointage)) {
+    if (isAbove(ancestry.PositionOf(publication->GetFather()))) impacted.Append(publication);
+  }
+
+  if (impacted.IsEmpty()) return 0;
+  PrdListAt(objects).Append(impacted);
+  return 1;
+}
+
+// The repair
+
+void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVRawCollint* deltas,
+                                   List* holders) {
+  if (!objects || !deltas || objects->Size() != deltas->Size()) return;
+  for (int i = 1; i <= objects->Size(); ++i) {
+    const KIVBaseUnknown_var object = (*objects)[i];
+    if (!IsFeature(object)) continue;
+    if (const KIVIPublicationImpacts_var user = object) user->ChangePath(product, (*deltas)[i]);
+    const KIVIPublicationImpacts2_var user = object;
+    if (user && holders && i <= holders->Size()) {
+      user->ChangePath((*holders)[i], product, (*deltas)[i]);
+    }
+  }
+}
+
+void ReconnectElementsAfterNameChange(KIVIProduct_var& product, List* objects,
+                                      const KIVUnicodeString& newName,
+                                      const KIVUnicodeString& oldName, List* holders) {
+  for (int i = 1; objects && i <= objects->Size(); ++i) {
+    const KIVBaseUnknown_var object = (*objects)[i];
+    if (!IsFeature(object)) continue;
+    if (const KIVIPublicationImpacts_var user = object) {
+      user->ChangePubName(newName, product, oldName);
+    }
+    const KIVIPublicationImpacts2_var user = object;
+    if (user && holders && i <= holders->Size()) {
+      user->ChangePubName(newName, (*holders)[i], product);
+    }
+  }
+}

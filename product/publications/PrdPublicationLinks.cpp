@@ -1,0 +1,242 @@
+#include "product/publications/PrdPublicationLinks.h"
+
+#include <unordered_set>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVISaveLoadError.h"
+#include "platform/document/KIVSession.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecUpdate.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
+#include "product/interfaces/KIVIPrdInput.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/publications/KIVPrdPublicationExt.h"
+#include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+using List = KIVListValKIVBaseUnknown_var;
+using Seen = std::unordered_set<KIVBaseUnknown_var>;
+
+/// A product that contains itself shows a new copy at each level, so a ring is told by references.
+KIVBaseUnknown_var ReferenceOrSelf(const KIVIProduct_var& product) {
+  const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
+  return reference ? reference : product;
+}
+
+void ReportRing(const KIVBaseUnknown* reference) {
+  const KIVISaveLoadError_var errors = KIVSession::GetPtrSession();
+  if (!errors) return;
+  KIVDocument* const document = PrdDocumentOf(reference);
+  const auto error = KIVNew<KIVSaveLoadError>(0, "ProductERR_912", kPrdErrorCatalog);
+  error->SetNLSRequestParams({document ? document->StorageName() : ""});
+  errors->AddError(error);
+}
+
+void JoinTargets(const KIVIProduct_var& product, Seen& above, bool recursive) {
+  for (const KIVBaseUnknown_var& entry : PrdListPublications(product)) {
+    if (const auto publication = KIVPrdPublicationExt::Of(entry)) publication->JoinTarget();
+  }
+  if (!recursive) return;
+  for (const KIVIProduct_var& child : PrdListChildren(product)) {
+    const KIVBaseUnknown_var reference = ReferenceOrSelf(child);
+    if (above.insert(reference).second) {
+      JoinTargets(child, above, true);
+      above.erase(reference);
+    } else {
+      ReportRing(reference);
+    }
+  }
+}
+
+/// A link registers with its target as it resolves.
+void ResolveOnce(const KIVIPrdLink_var& link) {
+  KIVILinkableObject_var object;
+  KIVIProduct_var product;
+  KIVIConnector_var connector;
+  switch (link->GetLinkType()) {
+    case PRDLinkGeometry:
+    case PRDLinkPublication:
+      (void)link->Resolve(object.Out(), product.Out(), 0);
+      break;
+    case PRDLinkProduct:
+      (void)link->ResolveProduct(product.Out());
+      break;
+    case PRDLinkVirtualConnector:
+      if (const KIVIVirtualLink_var path = link)
+        (void)path->GetVirtualConnector(connector.Out(), 0);
+      break;
+    case PRDLinkNone:
+      break;
+  }
+}
+
+/// Depth first; each object once.
+void CollectUsers(const std::vector<KIVBaseUnknown_var>& objects, const char* interfaceName,
+                  Seen& seen, List& users) {
+  for (const KIVBaseUnknown_var& object : objects) {
+    if (!seen.insert(object).second) continue;
+    if (object->Answers(interfaceName)) users.Append(object);
+    CollectUsers(PrdListPointing(object), interfaceName, seen, users);
+  }
+}
+
+void RedrawWithUndo(const KIVISpecObject_var& feature) {
+  PrdRedraw(feature);
+  PrdRecordRedraw(feature);
+}
+
+void RedrawUsersOf(const KIVISpecAttrAccess_var& input) {
+  if (!input) return;
+  PrdOwnedList users(input->ListPointingObjects("KIVICstChanged"));
+  if (!users || users->IsEmpty())
+    users.reset(input->ListPointingObjects("KIVIContextualLinkOwner"));
+  if (!users) return;
+  for (const KIVISpecObject_var user : *users) {
+    const KIVISpecObject_var father = user->GetFather();
+    if (!father || user->IsAKindOf("KIVCkeParmFeatureLiteral")) RedrawWithUndo(user);
+    if (!father) continue;
+    RedrawWithUndo(father);
+    if (father->IsAKindOf("KIVMf3DGeometricalElement") && father->GetFather()) {
+      RedrawWithUndo(father->GetFather());
+    }
+  }
+}
+
+}  // namespace
+
+// After a load
+
+void PrdInitPublicationLinks(const KIVIProduct_var& product, List& visited, int recursive) {
+  if (!product) return;
+  Seen above;
+  for (const KIVBaseUnknown_var& each : visited) above.insert(ReferenceOrSelf(each));
+  JoinTargets(product, above, recursive);
+}
+
+void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive) {
+  List visited{product};
+  PrdInitPublicationLinks(product, visited, recursive);
+}
+
+void PrdInitPublicationLinksLM(KIVIContainer_var& container) {
+  if (!container) return;
+  for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdPublication")) {
+    if (KIVISpecAttrAccess_var(member)->HasValue(PrdKeys().PUBLISHING_Etiquette)) {
+      KIVPrdPublicationExt::Of(member)->JoinTarget();
+    }
+  }
+}
+
+void PrdInitPrdLinksLM(KIVIContainer_var& container) {
+  if (!container) return;
+  for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdLink")) {
+    if (const KIVIPrdLink_var link = member) ResolveOnce(link);
+  }
+}
+
+// Questions
+
+void PrdGetAllPublicationsPointed(const KIVIProduct_var& product, KIVListValKIVUnicodeString& names,
+                                  List& objects) {
+  for (const KIVISpecAttrAccess_var publication : PrdListPublications(product)) {
+    const auto append = [&](const KIVBaseUnknown_var& target) {
+      names.Append(PrdPublicNameOf(publication));
+      objects.Append(target);
+    };
+    KIVISpecAttrKey* const pointer = PrdKeys().PUBLISHING_Pointage;
+    if (const KIVBaseUnknown_var connector = publication->GetObject(pointer)) append(connector);
+    KIVISpecAttrKey* const path = publication->GetAttrKey(kPrdTechnoTarget);
+    if (const KIVBaseUnknown_var parameter = PrdTechnoTargetOf(publication)) append(parameter);
+    if (path && !publication->HasValue(path) && !publication->HasValue(pointer)) append(nullptr);
+  }
+}
+
+int PrdGetNumberOfPublications(const KIVIProduct_var& product) {
+  const KIVISpecAttrAccess_var attributes(product);
+  return attributes ? attributes->GetListSize(PrdKeys().ASMPRODUCT_PubConnectors) : 0;
+}
+
+KIVBaseUnknown* PrdGetPublication(const KIVBaseUnknown_var& object) {
+  const KIVIPublicationImpacts_var user(object);
+  return user ? user->GetPublication() : nullptr;
+}
+
+void PrdGetInformation(const KIVBaseUnknown_var& object, KIVUnicodeString& type,
+                       KIVUnicodeString& name, KIVUnicodeString& path) {
+  if (const KIVIPublicationImpacts_var user = object) user->GetInformation(type, name, path);
+}
+
+void PrdGetObjectInformations(List* objects, KIVListValKIVUnicodeString*& types,
+                              KIVListValKIVUnicodeString*& names,
+                              KIVListValKIVUnicodeString*& paths) {
+  if (!objects || objects->IsEmpty()) return;
+  types = new KIVListValKIVUnicodeString(objects->Size());
+  names = new KIVListValKIVUnicodeString(objects->Size());
+  paths = new KIVListValKIVUnicodeString(objects->Size());
+  for (const KIVBaseUnknown_var& object : *objects) {
+    KIVUnicodeString type, name, path;
+    PrdGetInformation(object, type, name, path);
+    types->Append(type);
+    names->Append(name);
+    paths->Append(path);
+  }
+}
+
+HRESULT PrdGetInverseLinks(KIVBaseUnknown* object, List* links) {
+  const std::vector<KIVBaseUnknown_var> pointing = PrdListPointing(object);
+  for (const KIVBaseUnknown_var& each : pointing) {
+    if (links) links->Append(each);
+  }
+  return pointing.empty() ? E_FAIL : S_OK;
+}
+
+void PrdGetRecursivePubInverseLinkObjects(KIVIPrdInverseLink_var& link, const char* interfaceName,
+                                          List* objects) {
+  Seen seen;
+  if (objects) CollectUsers(PrdListPointing(link), interfaceName, seen, *objects);
+}
+
+List* PrdGiveInverseLinkObjects(KIVIConnector* connector, const char* interfaceName) {
+  const KIVISpecAttrAccess_var attributes(connector);
+  if (!attributes) return nullptr;
+  auto users = std::make_unique<List>();
+  if (const PrdOwnedList publications{attributes->ListPointingObjects("KIVIPrdPublication")}) {
+    Seen seen;
+    CollectUsers(std::vector(publications->begin(), publications->end()), interfaceName, seen,
+                 *users);
+  }
+  return users.release();
+}
+
+void PrdGiveCtxInputPath(KIVIPrdContextInput_var& input, KIVUnicodeString& path) {
+  const KIVISpecAttrAccess_var attributes(input);
+  KIVISpecAttrKey* const key = PrdKeys().PRDCTXINPUT_CntrName;
+  if (attributes && attributes->HasValue(key)) path = attributes->GetString(key);
+}
+
+void PrdGiveCtxPublication(KIVIPrdContextInput_var& input, KIVUnicodeString& publicName) {
+  KIVUnicodeString path;
+  PrdGiveCtxInputPath(input, path);
+  KIVListValKIVUnicodeString* steps = nullptr;
+  (void)FromStringPathToStrings(path, publicName, steps);
+  delete steps;
+}
+
+void PrdRedrawExternalReferences(KIVIPrdInput_var& input) { RedrawUsersOf(input); }
+
+void PrdRedrawExternalReferences(KIVIPrdContextInput_var& input) { RedrawUsersOf(input); }
+
+void GetSynchroStatus(const KIVIConnector_var& connector, int& status, unsigned char& flag) {
+  const KIVISpecUpdate_var element = connector ? connector->GiveReferenceObject() : nullptr;
+  status = element ? element->GetUpdateStamp() : 0;
+  flag = status != 0;
+}

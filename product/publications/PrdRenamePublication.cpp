@@ -1,0 +1,117 @@
+// Renaming a publication, with the objects whose paths end at it.
+
+#include "platform/document/KIVDocument.h"
+#include "platform/exchange/KIVOtherApplications.h"
+#include "platform/frame/KIVApplicationFrame.h"
+#include "product/events/KIVPrdRelayUserUpdate.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
+#include "product/interfaces/KIVIPrdPublication.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/publications/KIVPrdPublisher.h"
+#include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationImpacts.h"
+#include "product/publications/PrdPublishNotifications.h"
+#include "product/publications/PrdPublisher.h"
+#include "product/services/KIVPrsPubImpacts.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+/// The publication in the reference: the name changes for every instance, whichever one is asked.
+/// Empty when there is none, or when it cannot have the new name.
+KIVISpecObject_var FindRenamable(const KIVIPrdObjectPublisher_var& product,
+                                 const KIVUnicodeString& oldName, const KIVUnicodeString& newName) {
+  const KIVISpecObject_var publication = PrdFindPublication(product, oldName);
+  if (!publication || !PrdCanRename(publication, newName)) return nullptr;
+  return PrdReferencePublication(publication);
+}
+
+/// Appends the objects that point at the publication or at its instances, and beside each the one
+/// that it points at. Answers the publication and its instances.
+KIVListValKIVBaseUnknown_var CollectUsers(const KIVISpecObject_var& publication,
+                                          KIVListValKIVBaseUnknown_var& objects,
+                                          KIVListValKIVBaseUnknown_var& holders) {
+  KIVListValKIVBaseUnknown_var instances;
+  PrdForEachInstance(publication, [&](const KIVBaseUnknown_var& instance) {
+    instances.Append(instance);
+    for (const KIVBaseUnknown_var& object : PrdListPointing(instance)) {
+      objects.Append(object);
+      holders.Append(instance);
+    }
+  });
+  return instances;
+}
+
+/// An input can find what it watches only while its path still resolves.
+void StopWatching(const KIVIPrdContextInput_var& input) {
+  if (const KIVPrdRelayUserUpdate_var update = input) update->ResetForUpdate();
+}
+
+}  // namespace
+
+int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
+                                       const KIVUnicodeString& newName) {
+  const KIVISpecObject_var publication = FindRenamable(this, oldName, newName);
+  if (!publication) return 0;
+  auto objects = std::make_unique<KIVListValKIVBaseUnknown_var>();
+  auto holders = std::make_unique<KIVListValKIVBaseUnknown_var>();
+  KIVListValKIVBaseUnknown_var instances = CollectUsers(publication, *objects, *holders);
+  for (const KIVBaseUnknown_var& object : *objects) StopWatching(object);
+
+  KIVIPrdPublication_var(publication)->Rename(newName);
+
+  KIVIProduct_var product(this);
+  const KIVIPartGraph_var graph =
+      KIVPrdIsAProductFromKIVPart(product) ? PrdDocumentOf(product) : nullptr;
+  if (graph) graph->Refresh();
+  for (const KIVBaseUnknown_var& instance : instances) {
+    if (!graph) PrdRedraw(instance);
+    PrdRecordRedraw(instance);
+  }
+
+  if (!objects->IsEmpty() && KIVApplicationFrame::GetFrame()) {
+    new KIVPrsPubImpacts(product, objects.release(), newName, oldName, holders.release());
+  } else {
+    ReconnectElementsAfterNameChange(product, objects.get(), newName, oldName, holders.get());
+  }
+  WarnTemporaryPointingObjects(instances);
+  return 1;
+}
+
+int RenamePubObject(const KIVIProduct_var& product, const KIVUnicodeString& oldName,
+                    const KIVUnicodeString& newName, KIVListValKIVBaseUnknown_var* objects,
+                    KIVListValKIVBaseUnknown_var* holders) {
+  const KIVISpecObject_var publication = FindRenamable(product, oldName, newName);
+  if (!publication || !objects || !holders) return 0;
+  KIVIPrdPublication_var(publication)->Rename(newName);
+
+  for (const KIVBaseUnknown_var& instance : CollectUsers(publication, *objects, *holders)) {
+    PrdRedraw(instance);
+    PrdRecordRedraw(instance);
+    KIVPrdRenamePubNotification notification(newName);
+    if (KIVDocument* const document = PrdDocumentOf(instance)) {
+      DispatchCallbacks(document, KIVPrdRenamePubCBEvent, &notification);
+    }
+  }
+  return 1;
+}
+
+int WarnTemporaryPointingObjects(KIVListValKIVBaseUnknown_var& publications) {
+  for (const KIVBaseUnknown_var& publication : publications) {
+    if (!publication || !publication->Answers<KIVIPrdPublication>()) continue;
+    const auto product =
+        KIVIPrdTempoInverseLink_var::Existing(KIVISpecObject_var(publication)->GetFather());
+    const PrdOwnedList waiting(product ? product->GetTempoInverseLinks() : nullptr);
+    if (!waiting) continue;
+    for (const KIVBaseUnknown_var& object : *waiting) {
+      if (object->IsNull()) continue;
+      if (const KIVIPublicationImpacts_var user = object) user->Reconnect();
+      if (const KIVICstChanged_var user = object) user->OnGeometryChanged(nullptr, nullptr);
+    }
+  }
+  return 0;
+}

@@ -1,0 +1,107 @@
+// From a public name to what it stands for.
+
+#include <unordered_set>
+
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIProxyObject.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublisher.h"
+
+namespace {
+
+/// The stored publication of which this one is a copy, at whatever remove.
+KIVISpecObject_var OriginalOf(KIVISpecObject_var publication) {
+  while (publication && !PrdIsOriginal(publication)) publication = publication->GetReference();
+  return publication;
+}
+
+KIVIProxyObject_var ProxyOf(const KIVISpecObject_var& publication) {
+  KIVIProxyObject_var proxy;
+  GetPublicationProxy(publication, proxy.Out());
+  return proxy;
+}
+
+/// The lower name that the publication stands for, if any. Older data points at the lower product
+/// and keeps the bare name; that is turned into a path on the way.
+PrdPublicName LowerNameOf(const KIVISpecObject_var& publication) {
+  const KIVISpecAttrAccess_var attributes(publication);
+  if (!attributes->HasValue(PrdKeys().PUBLISHING_Etiquette)) return {};
+  const KIVBaseUnknown_var pointed = attributes->GetObject(PrdKeys().PUBLISHING_Pointage);
+  if (!pointed) return PrdLowerNameOf(publication);
+
+  const PrdPublicName lower{pointed, attributes->GetString(PrdKeys().PUBLISHING_Etiquette)};
+  if (const KIVIPrdObjectPublisher_var publisher = publication->GetFather(); publisher && lower) {
+    publisher->PublishLowerPublication(PrdPublicNameOf(attributes), lower.publisher, lower.name);
+  }
+  return lower;
+}
+
+struct Target {
+  KIVBaseUnknown_var object;
+  KIVIProxyObject_var proxy;
+};
+
+/// The connector or parameter of a publication that does not lead further down. The proxy of a
+/// parameter that is out of reach stands in for it.
+Target OwnTargetOf(const KIVISpecObject_var& publication, bool proxyWanted) {
+  const KIVISpecAttrAccess_var attributes(publication);
+  if (const KIVIConnector_var connector = attributes->GetObject(PrdKeys().PUBLISHING_Pointage)) {
+    return {connector, proxyWanted ? ProxyOf(publication) : nullptr};
+  }
+  if (!KIVPrdDevelFlags::PublishParameters()) return {};
+  const KIVISpecObject_var original = OriginalOf(publication);
+  if (!original || !PrdValuedKey(original, kPrdTechnoTarget)) return {};
+  if (const KIVBaseUnknown_var parameter = PrdTechnoTargetOf(original)) return {parameter, nullptr};
+  const KIVIProxyObject_var proxy = ProxyOf(publication);
+  return {proxy, proxy};
+}
+
+/// Empty when the chain of names breaks off, or comes back on itself.
+Target TargetBelow(PrdPublicName lower) {
+  std::unordered_set<KIVISpecObject_var> passed;
+  while (const KIVISpecObject_var publication = PrdFindPublication(lower.publisher, lower.name)) {
+    lower = LowerNameOf(publication);
+    if (!lower) return OwnTargetOf(publication, true);
+    if (!passed.insert(OriginalOf(publication)).second) break;
+  }
+  return {};
+}
+
+}  // namespace
+
+int ResolvePublication(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name,
+                       KIVBaseUnknown*& object, KIVUnicodeString& lowerName, int stopAtFirstLevel,
+                       int proxyWanted, KIVIProxyObject*& proxy) {
+  object = nullptr;
+  const KIVISpecObject_var publication = PrdFindPublication(publisher, name);
+  if (!publication) return 0;
+  const PrdPublicName lower = LowerNameOf(publication);
+  if (lower && stopAtFirstLevel) {
+    object = KIVBaseUnknown_var(lower.publisher).Detach();
+    lowerName = lower.name;
+    return 2;
+  }
+  Target target = lower ? TargetBelow(lower) : OwnTargetOf(publication, proxyWanted);
+  if (target.proxy) proxy = target.proxy.Detach();
+  object = target.object.Detach();
+  return object ? 1 : 0;
+}
+
+HRESULT ResolvePublicationWithProxy(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name,
+                                    KIVBaseUnknown*& object, KIVIProxyObject*& proxy) {
+  KIVUnicodeString lowerName;
+  return ResolvePublication(publisher, name, object, lowerName, 0, 1, proxy) ? S_OK : E_FAIL;
+}
+
+int GetPublicationProxy(KIVISpecObject* publication, KIVIProxyObject*& proxy) {
+  if (!publication) return static_cast<int>(E_INVALIDARG);
+  proxy = nullptr;
+  if (KIVPrdDevelFlags::ProxyForPubConnector()) {
+    const KIVISpecAttrAccess_var attributes(publication);
+    KIVIProxyObject_var stored = attributes->GetObject(PrdValuedKey(attributes, kPrdTargetProxy));
+    proxy = stored.Detach();
+  }
+  return proxy ? 0 : 1;
+}

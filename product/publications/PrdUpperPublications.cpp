@@ -1,0 +1,180 @@
+#include "product/publications/PrdUpperPublications.h"
+
+#include <algorithm>
+
+#include "platform/feature/KIVIConnector.h"
+#include "product/connectors/KIVPrdCtorAndPubCheckServices.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/paths/KIVPrdProxyConnector.h"
+#include "product/publications/PrdPublicationFeature.h"
+
+namespace {
+
+using List = KIVListValKIVBaseUnknown_var;
+
+KIVIConnector_var Unwrapped(KIVIConnector* connector) {
+  const KIVPrdProxyConnector_var proxy(connector);
+  if (!proxy) return connector;
+  KIVIConnector_var wrapped;
+  return SUCCEEDED(proxy->GetConnector(wrapped.Out())) ? wrapped : nullptr;
+}
+
+template <class Test>
+HRESULT AppendPublications(KIVISpecObject* product, List*& found, Test test) {
+  HRESULT result = E_FAIL;
+  for (const KIVBaseUnknown_var& publication : PrdListPublications(product)) {
+    if (!test(KIVISpecAttrAccess_var(publication))) continue;
+    PrdListAt(found).Append(publication);
+    result = S_OK;
+  }
+  return result;
+}
+
+/// Visits the feature and its fathers up to `top`; S_OK when a visit answers that.
+template <class Visit>
+HRESULT Climb(KIVISpecObject_var feature, KIVISpecObject* top, Visit visit) {
+  HRESULT result = E_FAIL;
+  for (; feature; feature = feature->GetFather()) {
+    if (SUCCEEDED(visit(feature))) result = S_OK;
+    if (feature == top) break;
+  }
+  return result;
+}
+
+/// Those of the publications that lie nearest to `top`, in their order.
+List Nearest(const List& publications, KIVISpecObject* top) {
+  List nearest;
+  int least = 0;
+  for (const KIVBaseUnknown_var& publication : publications) {
+    int levels = 0;
+    (void)Climb(publication, top, [&](KIVISpecObject*) { return ++levels, S_OK; });
+    if (nearest.IsEmpty() || levels < least) {
+      nearest.RemoveAll();
+      least = levels;
+    }
+    if (levels == least) nearest.Append(publication);
+  }
+  return nearest;
+}
+
+/// Each round climbs at least one product, so the search ends whatever the paths say.
+List Uppermost(List round, KIVISpecObject* top) {
+  List uppermost;
+  while (!round.IsEmpty()) {
+    List next;
+    List* above = &next;
+    for (int i = round.Size(); i >= 1; --i) {
+      if (FAILED(FromPublicationToAllPublications(KIVISpecObject_var(round[i]), top, above))) {
+        uppermost.Append(round[i]);
+      }
+    }
+    round = std::move(next);
+  }
+  return uppermost;
+}
+
+/// The publications that point at the connector itself, up to `top`.
+List DirectPublications(KIVIConnector* connector, KIVISpecObject* top) {
+  List direct;
+  List* found = &direct;
+  (void)FromConnectorToAllPublications(connector, top, found);
+  return direct;
+}
+
+}  // namespace
+
+int AreSameObject(KIVIConnector* first, KIVIConnector* second) {
+  if (!first || !second) return first == second;
+  if (first->IsEqual(second)) return 1;
+  const KIVIConnector_var wrapped = Unwrapped(first);
+  return wrapped && wrapped == Unwrapped(second);
+}
+
+int FromPubToName(KIVISpecAttrAccess_var& publication, KIVUnicodeString& name) {
+  if (!publication || !publication->HasValue(PrdKeys().PUBLISHING_PubName)) return 0;
+  name = PrdPublicNameOf(publication);
+  return 1;
+}
+
+HRESULT FromConnectorToPublications(KIVIConnector* connector, KIVISpecObject* product,
+                                    List*& publications) {
+  if (!connector) return E_FAIL;
+  return AppendPublications(product, publications, [&](const KIVISpecAttrAccess_var& candidate) {
+    if (candidate->HasValue(PrdKeys().PUBLISHING_Etiquette)) return 0;
+    const KIVIConnector_var pointed = candidate->GetObject(PrdKeys().PUBLISHING_Pointage);
+    return AreSameObject(pointed, connector);
+  });
+}
+
+HRESULT FromConnectorToAllPublications(KIVIConnector* connector, KIVISpecObject* top,
+                                       List*& publications) {
+  if (!connector || !top) return E_FAIL;
+  return Climb(connector->GiveAssociatedConnectable(), top, [&](KIVISpecObject* product) {
+    return FromConnectorToPublications(connector, product, publications);
+  });
+}
+
+HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObject* product,
+                                      List*& publications) {
+  const KIVIProduct_var publisher = publication ? publication->GetFather() : nullptr;
+  if (!publisher || !product) return E_FAIL;
+  KIVIProduct_var above = publisher->GetFatherProduct();
+  while (above && above != product) above = above->GetFatherProduct();
+  if (!above) return E_FAIL;
+
+  const KIVUnicodeString name = PrdPublicNameOf(publication);
+  return AppendPublications(product, publications, [&](const KIVISpecAttrAccess_var& candidate) {
+    const KIVUnicodeString path = candidate->GetString(PrdKeys().PUBLISHING_Etiquette);
+    if (path.SearchSubString(name) < 0) return false;
+    if (candidate->HasValue(PrdKeys().PUBLISHING_Pointage)) {  // older data
+      return path == name && candidate->GetObject(PrdKeys().PUBLISHING_Pointage) == publisher;
+    }
+    const PrdPublicName lower = PrdLowerNameOf(candidate);
+    return lower.publisher == publisher && lower.name == name;
+  });
+}
+
+HRESULT FromPublicationToAllPublications(KIVISpecObject* publication, KIVISpecObject* top,
+                                         List*& publications) {
+  if (!publication || !top) return E_FAIL;
+  return Climb(publication->GetFather(), top, [&](KIVISpecObject* product) {
+    return FromPublicationToPublications(publication, product, publications);
+  });
+}
+
+HRESULT FindUpperPublications(List* publications, KIVISpecObject* top, List*& upper) {
+  if (!publications || publications->IsEmpty() || !top) return E_FAIL;
+  PrdListAt(upper).Append(Uppermost(*publications, top));
+  return S_OK;
+}
+
+HRESULT ExtractUpperPublication(List* candidates, KIVISpecObject* top, KIVISpecObject*& upper) {
+  upper = nullptr;
+  if (!candidates || candidates->IsEmpty() || !top) return E_FAIL;
+  upper = KIVISpecObject_var(Nearest(*candidates, top)[1]).Detach();
+  return upper ? S_OK : E_FAIL;
+}
+
+HRESULT FindUpperPublication(KIVIConnector* connector, KIVISpecObject* top,
+                             KIVISpecObject*& upper) {
+  List candidates = Uppermost(DirectPublications(connector, top), top);
+  return ExtractUpperPublication(&candidates, top, upper);
+}
+
+HRESULT FindUpperPublication(KIVISpecObject* publication, KIVISpecObject* top,
+                             KIVISpecObject*& upper) {
+  List candidates = Uppermost({publication}, top);
+  return ExtractUpperPublication(&candidates, top, upper);
+}
+
+HRESULT FromConnectorToUpperPublications(KIVIConnector* connector, KIVISpecObject* top,
+                                         List*& publications) {
+  publications = nullptr;
+  const List direct = DirectPublications(connector, top);
+  if (direct.IsEmpty()) return E_FAIL;
+  const bool staysDirect = KIVPrdCtorAndPubCheckServices::GetCheckOnePub();
+  publications = new List(Nearest(staysDirect ? direct : Uppermost(direct, top), top));
+  std::reverse(publications->begin(), publications->end());
+  return S_OK;
+}
