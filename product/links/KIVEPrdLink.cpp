@@ -196,6 +196,7 @@ void KIVEPrdLink::UnsetValue() {
     if (hAcc->HasValue(key) && SUCCEEDED(hAcc->Unset(key))) RecordLinkChange();
   }
   ForEachInstance(&KIVEPrdLink::FlushCache);
+  ForEachInstance(&KIVEPrdLink::LeaveVirtualConnector);
 }
 
 // Resolving

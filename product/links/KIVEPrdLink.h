@@ -106,6 +106,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   void FlushCache();
 
   void Forget();
+  void LeaveVirtualConnector();
   void ForEachInstance(void (KIVEPrdLink::*action)());
   void ResolveByType();
   void RecordLinkChange();

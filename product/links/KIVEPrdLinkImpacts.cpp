@@ -83,7 +83,7 @@ void KIVEPrdLink::OnGeometryChanged(KIVIConnector* connector, KIVNotification* n
 void KIVEPrdLink::OnConnectorRemoved(KIVIConnector* connector) {
   RecordLinkChange();
   SetUpToDate(0);
-  if (const KIVIVirtualLink_var link{this}) (void)link->SetState(KIVVirtualLinkUnresolved);
+  LeaveVirtualConnector();
   ResetForUpdate();
   if (const auto connection = FlushForEvent()) connection->OnConnectorRemoved(connector);
 }
@@ -198,8 +198,13 @@ void KIVEPrdLink::RecordLinkChange() {
 /// For a path that has changed.
 void KIVEPrdLink::Forget() {
   FlushCache();
+  LeaveVirtualConnector();
   m_type = PRDLinkNone;
   SetUpdInited(0);
+}
+
+void KIVEPrdLink::LeaveVirtualConnector() {
+  if (const KIVIVirtualLink_var link{this}) (void)link->SetState(KIVVirtualLinkUnresolved);
 }
 
 /// The link itself, and those of its instances that are in use: they show its path.

@@ -4,6 +4,9 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecProxyManager.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
@@ -85,6 +88,19 @@ TEST_F(VirtualLink, MayStandForTheProductItself) {
   EXPECT_TRUE(IsInStep(link));
 }
 
+TEST_F(VirtualLink, MayStandForAParameterOfAPartAndHearsOfItsNewValue) {
+  const KIVICkeParm_var turns = KIVICkeParmFactory_var(bolt.Container())->CreateInteger("Turns", 7);
+  KIVIParmPublisher_var(box)->Append(turns);
+  const KIVIConnector_var connector = Point(link, turns, Bolt());
+  EXPECT_THAT(PathOf(link), EndsWith("!RepToShape:Shape!Parameters:Turns!!"));
+  EXPECT_TRUE(connector->GiveReferenceObject() == turns);
+
+  application.Do([&] { link->Update(); });
+  ASSERT_TRUE(link->IsUpToDate());
+  application.Do([&] { (void)turns->Valuate(8); });
+  EXPECT_FALSE(link->IsUpToDate());
+}
+
 TEST_F(VirtualLink, GoesOutOfDateWithItsOwnGeometryAndUndoTakesTheUpdateBack) {
   const KIVISpecObject_var untouched = NewLink();
   Point(untouched, Face("Face.1"), Bolt());
@@ -164,7 +180,7 @@ TEST_F(VirtualLink, IsAmongTheInverseLinksOfItsPresentConnectorAlone) {
 }
 
 TEST_F(VirtualLink, APathChangeThatWouldEraseAStepIsRefused) {
-  const KIVIConnector_var before = PointAt("Face.1");
+  PointAt("Face.1");
   const std::string path = PathOf(link);
   const KIVIVirtualLink_var changed(link);
   EXPECT_EQ(changed->ReplaceConnectorSubPath("", "Pump.1", 0, 3), E_FAIL);
@@ -175,8 +191,11 @@ TEST_F(VirtualLink, APathChangeThatWouldEraseAStepIsRefused) {
   EXPECT_EQ(changed->ReplaceConnectorSubPath("", "x", 0, 0), E_INVALIDARG);
   EXPECT_EQ(changed->ReplaceConnectorSubPath("absent", "x", 0, 0), S_OK);
   EXPECT_EQ(PathOf(link), path);
+}
 
-  Must(changed->ReplaceConnectorSubPath("", "Pump.1", 0, 1));
+TEST_F(VirtualLink, TakesAnotherInstanceAtALevelOfItsPath) {
+  const KIVIConnector_var before = PointAt("Face.1");
+  Must(KIVIVirtualLink_var(link)->ReplaceConnectorSubPath("", "Pump.1", 0, 1));
   EXPECT_TRUE(ConnectorOf(link)->GiveAssociatedConnectable() == line.Find("Pump.1/Bolt.1"));
   EXPECT_EQ(CountLinks(before), 0);
 }
