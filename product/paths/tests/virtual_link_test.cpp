@@ -205,8 +205,9 @@ TEST_F(VirtualLink, FollowsItsConnectorToAnotherTargetAndLeavesInstanceNamesAlon
   const KIVIProduct_var stud = line.Find("Left__pump/Bolt.1");
   const KIVIConnector_var connector = Point(link, stud, stud);
   application.Do([&] { connector->SetConnectorElement(Face("Face.5")); });
-  EXPECT_THAT(PathOf(link), EndsWith("!Components:Left__pump!Components:Bolt.1!VirtualCtor:" +
-                                     StepsTo("Face.5") + "!"));
+  EXPECT_THAT(
+      PathOf(link),
+      EndsWith("!Components:Left__pump!Components:Bolt.1!VirtualCtor:" + StepsTo("Face.5") + "!"));
   EXPECT_TRUE(ConnectorOf(link) == connector);
   EXPECT_TRUE(connector->GiveReferenceObject() == Face("Face.5"));
   line.Undo();
