@@ -1,14 +1,24 @@
+#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVInit.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/publications/PrdPublicationLinks.h"
+#include "product/services/PrdRoots.h"
 
-/// What the document library runs on a product container: it only makes the attribute keys
-/// available. The start-up proper is KIVIPrdInit, which the product document calls.
+/// What the document library runs on a product container: it makes the attribute keys available.
+/// The start-up proper is KIVIPrdInit, which the product document calls. A part has none, so its
+/// publications take up their targets here.
 class KIVProdContInit final : public KIVInit {
   KIV_CLASS(KIVProdContInit)
 
  public:
-  void Init(unsigned char) override { InitStartups(); }
+  void Init(unsigned char isNew) override {
+    InitStartups();
+    KIVDocument* const document = PrdDocumentOf(this);
+    if (!isNew && document && document->IsAKindOf("KIVPart")) {
+      PrdInitPublicationLinks(PrdGiveDocRootProduct(document), 0);
+    }
+  }
   KIVBaseUnknown_var GetRootContainer(const char*) override { return nullptr; }
 
  private:

@@ -1,0 +1,221 @@
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/publications/PrdPublisher.h"
+#include "product/publications/PrdUpperPublications.h"
+#include "product/publications/tests/PublishedLine.h"
+#include "product/services/PrdLists.h"
+
+namespace {
+
+using Publishing = PublishedLine;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+KIVListValKIVUnicodeString NamesOf(const KIVIProduct_var& product) {
+  KIVListValKIVUnicodeString* names = nullptr;
+  Publisher(product)->ListPublicationNames(names);
+  return TakeList(names);
+}
+
+TEST_F(Publishing, ANameLeadsThroughEveryLevelAlsoAfterSaveAndOpen) {
+  for (const char* when : {"at first", "reopened"}) {
+    SCOPED_TRACE(when);
+    const KIVIConnector_var seat = Published(ShownPump(), "Seat");
+    EXPECT_EQ(Describe(seat), "Face.3 of Bolt.1");
+    EXPECT_TRUE(seat->GiveAssociatedConnectable() == line.Find("Unit.1/Pump.1/Bolt.1"));
+    EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "L");
+    EXPECT_THAT(UsersOf(pump.Find("Bolt.1"), "Head"), ElementsAre(Seat()));
+
+    KIVBaseUnknown_var lower;
+    KIVUnicodeString lowerName;
+    EXPECT_EQ(Publisher(pump.Root())->GetPublicationTarget("Seat", lower.Out(), lowerName), 2);
+    EXPECT_TRUE(lower == pump.Find("Bolt.1"));
+    EXPECT_EQ(lowerName, "Head");
+    line.Reopen(folder);
+  }
+}
+
+TEST_F(Publishing, ARefusalChangesNothing) {
+  const KIVIPrdObjectPublisher_var publisher = pump.Root();
+  const KIVIPrdPublication_var seat = Seat();
+  const KIVISpecObject_var tip = PrdFindPublication(pump.Find("Bolt.1"), "Tip");
+  for (const char* name : {"", "a!b", "a:b", "<a", "a>", "a ", "Size"}) {
+    SCOPED_TRACE(name);
+    EXPECT_EQ(publisher->Publish(name, tip), 0);
+    EXPECT_EQ(Publisher(ShownPump())->Publish(name, nullptr), 0);
+    EXPECT_EQ(publisher->RenamePublication("Seat", name), 0);
+    seat->Rename(name);
+  }
+  EXPECT_EQ(publisher->Publish("Own", seat), 0);
+  EXPECT_EQ(publisher->Publish("Foreign", PrdFindPublication(bolt.Root(), "Tip")), 0);
+  EXPECT_EQ(publisher->PublishLowerPublication("Seat", publisher, "Seat"), 0);
+  EXPECT_EQ(publisher->PublishLowerPublication("Seat", publisher, "Size"), 0);
+  EXPECT_EQ(seat->SetPath(""), E_FAIL);
+  EXPECT_EQ(seat->SetTechnoPath(""), E_FAIL);
+  EXPECT_EQ(seat->SetObject(bolt.box), E_FAIL);
+
+  EXPECT_THAT(NamesOf(pump.Root()), ElementsAre("Seat", "Size"));
+  EXPECT_EQ(SeatPath(), "Bolt.1!Head");
+  EXPECT_EQ(Describe(Published(pump.Root(), "Size")), "L");
+}
+
+TEST_F(Publishing, AProductOnTheWayMayPublishTheSameName) {
+  const KIVISpecObject_var tip = PrdFindPublication(unit.Find("Pump.1/Bolt.1"), "Tip");
+  EXPECT_EQ(Publisher(unit.Root())->Publish("Seat", tip), 1);
+  const KIVISpecObject_var seat = PrdFindPublication(unit.Root(), "Seat");
+  EXPECT_EQ(TextOf(seat, "_Etiquette"), "Pump.1!Bolt.1!Tip");
+  EXPECT_EQ(KIVIPrdInverseLink_var(tip)->GetInverseLinkDepth(seat), 2);
+}
+
+TEST_F(Publishing, ThroughAnInstanceItIsTheReferenceThatPublishes) {
+  const KIVBaseUnknown_var shown = Published(line.Find("Unit.1/Pump.1/Bolt.1"), "Tip");
+  EXPECT_EQ(Publisher(ShownPump())->Publish("End", shown), 1);
+  EXPECT_TRUE(Published(ShownPump(), "End") == shown);
+  EXPECT_TRUE(Published(pump.Root(), "End") == Published(pump.Find("Bolt.1"), "Tip"));
+
+  line.Save(folder);
+  pump.Reopen(folder);
+  EXPECT_EQ(Describe(Published(pump.Root(), "End")), "Face.4 of Bolt.1");
+}
+
+TEST_F(Publishing, FollowsItsParameterUntilItGetsAnotherTarget) {
+  const KIVISpecObject_var length = PrdFindPublication(bolt.Root(), "Length");
+  const KIVISpecObject_var size = PrdFindPublication(pump.Root(), "Size");
+  const KIVISpecObject_var parameter(bolt.length);
+  ASSERT_TRUE(size->IsUpToDate());
+  application.Do([&] { Must(bolt.length->Valuate(50)); });
+  EXPECT_TRUE(length->IsUpToDate());
+  EXPECT_FALSE(size->IsUpToDate());
+
+  application.Do([&] { Must(parameter->SetName("M")); });
+  EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "M");
+  bolt.Undo();
+  EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "L");
+
+  application.Do([&] {
+    EXPECT_EQ(KIVIPrdPublication_var(length)->SetObject(bolt.Connector("Face.1")), S_OK);
+    Must(parameter->SetName("N"));
+  });
+  EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "Face.1 of Bolt.1");
+  EXPECT_EQ(TextOf(length, "_PointageTechno"), "");
+
+  bolt.Undo();
+  application.Do([&] { Must(parameter->SetName("O")); });
+  EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "O");
+
+  application.Do([&] { KIVIParmPublisher_var(bolt.box)->RemoveChild(parameter); });
+  EXPECT_EQ(TextOf(length, "_PointageTechno"), "");
+  bolt.Undo();
+  EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "O");
+}
+
+TEST_F(Publishing, APartOpenedAloneFollowsItsParameter) {
+  bolt.Reopen(folder);
+  const KIVISpecObject_var parameter = Published(bolt.Root(), "Length");
+  application.Do([&] { Must(parameter->SetName("M")); });
+  EXPECT_EQ(Describe(Published(bolt.Root(), "Length")), "M");
+}
+
+TEST_F(Publishing, MalformedPathsAndRingsLeadNowhere) {
+  const KIVIPrdPublication_var size = PrdFindPublication(pump.Root(), "Size");
+  Must(size->SetPath("Seat"));
+  for (const char* path : {"Seat", "Size", "!", "!!Head", "..!Head", "Bolt.1!", "Gone.1!Head"}) {
+    SCOPED_TRACE(path);
+    application.Do([&] {
+      Must(KIVIPrdPublication_var(Seat())->SetPath(path));
+      EXPECT_EQ(Describe(Published(ShownPump(), "Seat")), "nothing");
+      const KIVIPublicationImpacts_var seat(Seat());
+      seat->Reconnect();
+      seat->WarnOrDelete(nullptr);
+      Seat()->Update();
+      KIVIPrdInverseLink_var links(seat);
+      KIVListValKIVBaseUnknown_var users;
+      PrdGetRecursivePubInverseLinkObjects(links, "KIVIPrdPublication", &users);
+      EXPECT_LE(users.Size(), 2);
+    });
+  }
+}
+
+TEST_F(Publishing, TheFirstLookUpConvertsOlderData) {
+  const KIVISpecAttrAccess_var seat(Seat());
+  Must(seat->SetSpecObject(seat->GetAttrKey("_Pointage"), pump.Find("Bolt.1")));
+  Must(seat->SetString(seat->GetAttrKey("_Etiquette"), "Tip"));
+  EXPECT_EQ(Describe(Published(pump.Root(), "Seat")), "Face.4 of Bolt.1");
+  EXPECT_EQ(SeatPath(), "Bolt.1!Tip");
+  EXPECT_FALSE(seat->HasValue(seat->GetAttrKey("_Pointage")));
+}
+
+TEST_F(Publishing, FindsTheUppermostPublicationsOfAConnector) {
+  const KIVISpecObject_var lower = PrdFindPublication(unit.Find("Pump.1"), "Seat");
+  for (const char* name : {"First", "Second"}) Publisher(unit.Root())->Publish(name, lower);
+  const KIVIConnector_var connector = Published(ShownPump(), "Seat");
+
+  KIVListValKIVBaseUnknown_var* publishers = nullptr;
+  KIVListValKIVUnicodeString* names = nullptr;
+  EXPECT_EQ(Publisher(line.Root())->GetUpperPublications(connector, publishers, names), 1);
+  EXPECT_THAT(TakeList(publishers), ElementsAre(line.Find("Unit.1"), line.Find("Unit.1")));
+  EXPECT_THAT(TakeList(std::exchange(names, nullptr)), ElementsAre("Second", "First"));
+
+  KIVISpecObject_var upper;
+  Must(FindUpperPublication(connector, KIVISpecObject_var(ShownPump()), upper.Out()));
+  EXPECT_TRUE(upper == PrdFindPublication(ShownPump(), "Seat"));
+
+  EXPECT_EQ(Publisher(ShownPump())->IsObjectPublished(connector, names), 0);
+  EXPECT_EQ(Publisher(line.Find("Unit.1/Pump.1/Bolt.1"))->IsObjectPublished(connector, names), 1);
+  EXPECT_THAT(TakeList(names), ElementsAre("Head"));
+}
+
+TEST_F(Publishing, ALongListIsSearchedWithoutCopiesAndStaysRightThroughEditsAndUndo) {
+  const KIVIPrdObjectPublisher_var publisher = pump.Root();
+  for (int i = 3; i <= 40; ++i) publisher->Publish("P" + std::to_string(i), nullptr);
+  const auto positionOf = [&](const char* name, int hint = 0) {
+    KIVISpecObject_var publication;
+    Publisher(ShownPump())->GetPublication(name, publication.Out(), hint);
+    return publication ? hint : 0;
+  };
+  const KIVISpecObject_var shown = ShownPump();
+  const int copies = KIVSpecCopies::ListExisting(shown).Size();
+  EXPECT_EQ(positionOf("P30"), 30);
+  EXPECT_EQ(KIVSpecCopies::ListExisting(shown).Size(), copies + 1);
+
+  application.Do([&] {
+    publisher->Unpublish("P3");
+    publisher->RenamePublication("P30", "Q");
+  });
+  EXPECT_EQ(positionOf("P30", 29), 0);
+  EXPECT_EQ(positionOf("Q", 99), 29);
+  pump.Undo();
+  EXPECT_EQ(positionOf("Q"), 0);
+  EXPECT_EQ(positionOf("P30", 7), 30);
+}
+
+TEST_F(Publishing, AnUpperPublicationWaitsForANameThatIsGone) {
+  const KIVIPrdObjectPublisher_var publisher = bolt.Root();
+  application.Do([&] { EXPECT_EQ(publisher->Unpublish("Head"), 1); });
+  EXPECT_EQ(Describe(Published(ShownPump(), "Seat")), "nothing");
+  bolt.Undo();
+  EXPECT_THAT(UsersOf(pump.Find("Bolt.1"), "Head"), Contains(Seat()));
+  bolt.Redo();
+
+  application.Do([&] { publisher->Publish("Head", bolt.length); });
+  EXPECT_THAT(UsersOf(pump.Find("Bolt.1"), "Head"), Contains(Seat()));
+  EXPECT_THAT(UsersOf(pump.Find("Bolt.1"), "Tip"), IsEmpty());
+}
+
+TEST(LocalReferences, RegisterTheirPublicationsAtOpen) {
+  const TemporaryFolder folder;
+  const TestAssembly line("Line");
+  const KIVIProduct_var pump = line.Add(line.Root(), "Pump"), bolt = line.Add(pump, "Bolt");
+  Publisher(bolt)->Publish("Head", nullptr);
+  Publisher(pump)->Publish("Seat", PrdFindPublication(bolt, "Head"));
+
+  line.Reopen(folder);
+  Publisher(line.Find("Pump.1/Bolt.1"))->RenamePublication("Head", "Cap");
+  EXPECT_EQ(TextOf(PrdFindPublication(line.Find("Pump.1"), "Seat"), "_Etiquette"), "Bolt.1!Cap");
+}
+
+}  // namespace
