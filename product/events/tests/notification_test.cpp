@@ -75,7 +75,7 @@ KIV_var<Notification> Retargeted(KIVNotification* source, const KIVIProduct_var&
 
 // Notifications
 
-TEST(ProductNotification, DISABLED_KnowsItsCloneItsOppositeAndWhenToReplay) {
+TEST(ProductNotification, KnowsItsCloneItsOppositeAndWhenToReplay) {
   const Line f;
   const KIVIProduct_var pump = f.pump.Root(), bolt = f.pump.Find("Bolt.1");
   const KIVListValKIVBaseUnknown_var bolts{bolt};
@@ -114,7 +114,7 @@ TEST(ProductNotification, DISABLED_KnowsItsCloneItsOppositeAndWhenToReplay) {
   }
 }
 
-TEST(ProductNotification, DISABLED_TellsAnotherInstanceOfItsOwnComponents) {
+TEST(ProductNotification, TellsAnotherInstanceOfItsOwnComponents) {
   const Line f;
   const KIVIProduct_var second = f.line.Find("Pump.2"), motor = f.line.Find("Motor.1");
   const auto added = KIVNew<KIVPrdProductAddedNotification>(f.pump.Root(), f.pump.Find("Bolt.1"));
@@ -134,7 +134,7 @@ TEST(ProductNotification, DISABLED_TellsAnotherInstanceOfItsOwnComponents) {
               ElementsAre(f.line.Find("Pump.2/Bolt.1")));
 }
 
-TEST(ProductNotification, DISABLED_OppositeForgetsThePositionAndSwapsTheOrders) {
+TEST(ProductNotification, OppositeForgetsThePositionAndSwapsTheOrders) {
   const Line f;
   const auto moved = KIVNew<KIVPrdMovedNotification>(f.line.Root(), KIVMathTransformation());
   EXPECT_TRUE(moved->IsSet());
@@ -151,7 +151,7 @@ TEST(ProductNotification, DISABLED_OppositeForgetsThePositionAndSwapsTheOrders) 
 
 // The dispatcher
 
-TEST(RootEventDispatcher, DISABLED_DeliversOnceAtTheEndOfTheTransaction) {
+TEST(RootEventDispatcher, DeliversOnceAtTheEndOfTheTransaction) {
   Line f;
   Listener listener;
   listener.reaction = [](KIVNotification* notification) {
@@ -173,7 +173,7 @@ TEST(RootEventDispatcher, DISABLED_DeliversOnceAtTheEndOfTheTransaction) {
   EXPECT_THAT(listener.Take(), IsEmpty());
 }
 
-TEST(RootEventDispatcher, DISABLED_AnnouncesNothingThatWasTakenBackOrRaisedWhileOff) {
+TEST(RootEventDispatcher, AnnouncesNothingThatWasTakenBackOrRaisedWhileOff) {
   Line f;
   Listener listener;
   EXPECT_EQ(f.application.Transaction([&] {
@@ -203,7 +203,7 @@ TEST(RootEventDispatcher, GoesOnAfterASubscriberThrewAndUnderAnotherApplication)
   EXPECT_THAT(listener.Take(), ElementsAre("Update", "Update", "EndDispatch", "Global"));
 }
 
-TEST(RootEventDispatcher, DISABLED_LetsDragsAndFlushedMovesPassTheQueue) {
+TEST(RootEventDispatcher, LetsDragsAndFlushedMovesPassTheQueue) {
   Line f;
   Listener listener;
   const KIVIPrdTransactionalEventMgt_var dragged(f.line.Find("Pump.1"));
@@ -239,7 +239,7 @@ class Probe : public KIVPrdModify {
   const PrdDispatchMode m_mode;
 };
 
-TEST(ProductModification, DISABLED_ReplaysOnceForAllDocumentsInItsTurnOrWhenAllDataIsBack) {
+TEST(ProductModification, ReplaysOnceForAllDocumentsInItsTurnOrWhenAllDataIsBack) {
   Line f;
   KIV_var<Probe> atOnce, deferred, deferredOnce, unlogged;
   f.application.Do([&] {
@@ -261,7 +261,7 @@ TEST(ProductModification, DISABLED_ReplaysOnceForAllDocumentsInItsTurnOrWhenAllD
   EXPECT_FALSE(KIVPrdPrivateServices::AreWeInUndoRedoContext());
 }
 
-TEST(ProductModification, DISABLED_ShowsTheViewsAComponentThatAnswers) {
+TEST(ProductModification, ShowsTheViewsAComponentThatAnswers) {
   Line f;
   f.application.Do([&] {
     const KIVIProduct_var pump = f.pump.Root();
@@ -280,7 +280,7 @@ TEST(ProductModification, DISABLED_ShowsTheViewsAComponentThatAnswers) {
 
 // Model events
 
-TEST(ProductModelEvents, DISABLED_ReachTheFatherOnceAlsoAfterItHasDisconnected) {
+TEST(ProductModelEvents, ReachTheFatherOnceAlsoAfterItHasDisconnected) {
   for (const char* forwarding : {static_cast<const char*>(nullptr), "1"}) {
     SCOPED_TRACE(forwarding ? "forwarded" : "connected");
     KIVResetSession();

@@ -119,7 +119,7 @@ std::string KeyThrownBy(Work work) {
 
 // Products
 
-TEST(ProductUpdate, DISABLED_GoesFromAnInstanceToTheShapesOfItsReference) {
+TEST(ProductUpdate, GoesFromAnInstanceToTheShapesOfItsReference) {
   const Line f;
   const KIVIProduct_var instance = f.pump.Find("Bolt.1");
   ASSERT_EQ(Update(instance), 0);
@@ -138,7 +138,7 @@ TEST(ProductUpdate, DISABLED_GoesFromAnInstanceToTheShapesOfItsReference) {
   EXPECT_EQ(announced, 1);
 }
 
-TEST(ProductUpdate, DISABLED_PassesOnWhatAShapeAnswersOrThrows) {
+TEST(ProductUpdate, PassesOnWhatAShapeAnswersOrThrows) {
   const Line f;
   const KIVIProduct_var instance = f.pump.Find("Bolt.1");
   auto& build = KIVSessionState<TestShapeBuild::Script>().build;
@@ -151,7 +151,7 @@ TEST(ProductUpdate, DISABLED_PassesOnWhatAShapeAnswersOrThrows) {
   EXPECT_FALSE(IsUpToDate(f.bolt.Root()) || IsUpToDate(instance));
 }
 
-TEST(ProductUpdate, DISABLED_LeavesTheReferenceAloneAtDepthZero) {
+TEST(ProductUpdate, LeavesTheReferenceAloneAtDepthZero) {
   const Line f;
   const int depth = 0;
   KIVSettingRepository::GetRepository("Assembly")->StoreSetting("UpdDepth", &depth);
@@ -162,7 +162,7 @@ TEST(ProductUpdate, DISABLED_LeavesTheReferenceAloneAtDepthZero) {
   EXPECT_FALSE(IsUpToDate(f.shape) || IsUpToDate(f.pump.Find("Bolt.1")));
 }
 
-TEST(ProductUpdate, DISABLED_AnInstanceFollowsItsReferenceWhenItIsActiveRigidAndFreeToMove) {
+TEST(ProductUpdate, AnInstanceFollowsItsReferenceWhenItIsActiveRigidAndFreeToMove) {
   const Line f;
   KIVIBlockMovable_var(f.line.Find("Pump.2"))->MakeSoftAssembly(nullptr);
   Must(KIVIPrdGhost_var(TestAssembly::Add(f.line.Root(), "Spare"))->Deactivate());
@@ -180,7 +180,7 @@ TEST(ProductUpdate, DISABLED_AnInstanceFollowsItsReferenceWhenItIsActiveRigidAnd
   }
 }
 
-TEST(ProductUpdate, DISABLED_AnInstanceFollowsAgainAfterTheUndoOfItsRemoval) {
+TEST(ProductUpdate, AnInstanceFollowsAgainAfterTheUndoOfItsRemoval) {
   Line f;
   const KIVIProduct_var instance = f.pump.Find("Bolt.1");
   Update(instance);
@@ -192,7 +192,7 @@ TEST(ProductUpdate, DISABLED_AnInstanceFollowsAgainAfterTheUndoOfItsRemoval) {
   EXPECT_FALSE(IsUpToDate(instance));
 }
 
-TEST(ProductInstantiation, DISABLED_PlacesOnlyRootsInOtherDocuments) {
+TEST(ProductInstantiation, PlacesOnlyRootsInOtherDocuments) {
   const Line f;
   const KIVISpecObject_var seal = TestAssembly::Add(f.pump.Root(), "Seal")->GetReferenceProduct();
   EXPECT_EQ(KeyThrownBy([&] { seal->Instanciate("", f.line.Container()); }), "ProductERR_411159");
@@ -201,7 +201,7 @@ TEST(ProductInstantiation, DISABLED_PlacesOnlyRootsInOtherDocuments) {
 
 // Removal
 
-TEST(ProductRemoval, DISABLED_RefusesARootWithoutAnyOtherEffect) {
+TEST(ProductRemoval, RefusesARootWithoutAnyOtherEffect) {
   const TemporaryFolder folder;
   const ScopedEnv log("KIVErrorLog", folder.File("log").ConvertToChar());
   const Line f;
@@ -219,7 +219,7 @@ TEST(ProductRemoval, DISABLED_RefusesARootWithoutAnyOtherEffect) {
   EXPECT_TRUE(root->IsNull());
 }
 
-TEST(ProductRemoval, DISABLED_IsLoggedOnceAndTheLastOnePartsTheDocuments) {
+TEST(ProductRemoval, IsLoggedOnceAndTheLastOnePartsTheDocuments) {
   Line f;
   RecordingDataManager manager;
   const KIVISpecObject_var first = f.line.Find("Pump.1"), second = f.line.Find("Pump.2");
@@ -252,7 +252,7 @@ TEST(Synchronization, DISABLED_BringsInstancesInStepWithoutMakingCopies) {
   EXPECT_EQ(Dump(instance), "Pump.2 at 10 0 0\n  Bolt.1\n");
 }
 
-TEST(Synchronization, DISABLED_ReportsAProductInsideItselfAndGoesOn) {
+TEST(Synchronization, ReportsAProductInsideItselfAndGoesOn) {
   const TestAssembly assembly;
   const KIVISpecObject_var ring = TestAssembly::Add(assembly.Root(), "Ring")->GetReferenceProduct();
   const KIVProductExtCalls_var other = TestAssembly::Add(assembly.Root(), "Other");
@@ -268,7 +268,7 @@ TEST(Synchronization, DISABLED_ReportsAProductInsideItselfAndGoesOn) {
   EXPECT_TRUE(other->GetStatus());
 }
 
-TEST(Synchronization, DISABLED_AnOpenKeepsPositionsAndChangesNoDocumentAlsoWhenItRepairs) {
+TEST(Synchronization, AnOpenKeepsPositionsAndChangesNoDocumentAlsoWhenItRepairs) {
   for (const char* repair : {static_cast<const char*>(nullptr), "1"}) {
     SCOPED_TRACE(repair ? "repairing" : "ordinary");
     KIVResetSession();
@@ -317,7 +317,7 @@ TEST(RelayUpdate, DISABLED_GoesOutOfDateWhenAModifierOrTheRelayMovesOrItsReferen
   EXPECT_EQ(stamps.Size(), 3);
 }
 
-TEST(RelayUpdate, DISABLED_NoticesFromTheStoredStampsAMoveThatItDidNotWatch) {
+TEST(RelayUpdate, NoticesFromTheStoredStampsAMoveThatItDidNotWatch) {
   const Line f;
   const auto link = TestLink::New(f.line);
   link->modifiers = {Place(f.line.Find("Pump.1"), 1, 0, 0)};
@@ -334,7 +334,7 @@ TEST(RelayUpdate, DISABLED_NoticesFromTheStoredStampsAMoveThatItDidNotWatch) {
   EXPECT_FALSE(link->IsUpToDate());
 }
 
-TEST(RelayUpdate, DISABLED_UndoTakesTheStartOfTheWatchBack) {
+TEST(RelayUpdate, UndoTakesTheStartOfTheWatchBack) {
   Line f;
   const auto link = TestLink::New(f.line);
   f.application.Do([&] {

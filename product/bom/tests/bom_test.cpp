@@ -1,0 +1,262 @@
+#include <gmock/gmock.h>
+
+#include <map>
+#include <random>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/knowledge/KIVParmDictionary.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVTime.h"
+#include "platform/testing/ScopedEnv.h"
+#include "platform/testing/SourceDir.h"
+#include "product/bom/KIVAsmBom.h"
+#include "product/interfaces/KIVIAccessNumbering.h"
+#include "product/interfaces/KIVIAsmBom.h"
+#include "product/interfaces/KIVIAsmListingReport.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProductNumbering.h"
+#include "product/naming/PrdNumberingLabels.h"
+#include "product/testing/TestAssembly.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+using Counts = std::map<std::string, int>;
+
+std::string Expected(const std::string& name) {
+  return KIVReadFile(std::string(KIV_SOURCE_DIR) + "/product/bom/tests/cases/" + name).value();
+}
+
+void SetCounted(const KIVIPrdProperties_var& component, bool counted) {
+  Must(component->SetActivateBOM(counted));
+}
+
+/// The rows of the frames and of the recapitulation, their cells joined by "|".
+std::vector<std::string> DataRows(const KIVIAsmBom_var& bom) {
+  EXPECT_EQ(bom->ComputeBom(nullptr), BomComputed);
+  std::vector<std::string> rows;
+  for (const KIVAsmBomLine& row : bom->GetBomLine()) {
+    if (!row.IsData()) continue;
+    rows.emplace_back();
+    for (int i = 1; i <= row.Size(); ++i) {
+      rows.back().append(i > 1 ? "|" : "").append(row.GetElement(i).ConvertToChar());
+    }
+  }
+  return rows;
+}
+
+void ShowColumns(const KIVListValKIVUnicodeString& frames,
+                 const KIVListValKIVUnicodeString& recap) {
+  KIVAsmBom::SetProperties(frames);
+  KIVAsmBom::SetPropertiesRecap(recap);
+}
+
+void AddLength(const TestDocument& part, const char* length) {
+  const KIVICkeParm_var parameter = KIVICkeParmFactory_var(part.Container())
+                                        ->Create(KIVParmDictionary::GetType("Length"), "Length");
+  Must(parameter->Valuate(length));
+  KIVIParmPublisher_var properties;
+  Must(KIVIPrdProperties_var(part.Root())->GetUserProperties(properties.Out(), 1));
+  properties->Append(parameter);
+}
+
+/// Two pumps and a bolt; a pump has two bolts and a seal with an awkward name.
+struct Bill : testing::Test {
+  Bill() {
+    tzset();
+    KIVSetClock([] { return 1'000'000'000; });
+    Must(KIVIPrdProperties_var(bolt.Root())->SetRevision("B"));
+    seal.Root()->SetPartNumber("Seal <Ø5> & \"уплотнение\" for the wet side");
+    for (const TestPart* part : {&bolt, &seal, &bolt}) pump.Add(pump.Root(), *part);
+    line.Add(line.Root(), pump);
+    line.Add(line.Root(), bolt);
+    line.Add(line.Root(), pump);
+  }
+
+  const ScopedEnv zone{"TZ", "UTC"};
+  const TemporaryFolder folder;
+  const TestAssembly line{"Line"}, pump{"Pump"};
+  const TestPart bolt{"Bolt"}, seal{"Seal"};
+  const KIVIAsmBom_var bom = line.Root();
+};
+
+TEST_F(Bill, EachFormIsWrittenToTheCharacter) {
+  EXPECT_EQ(bom->ConvertToTxt(), BomNotComputed);
+  ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
+  ASSERT_EQ(bom->ConvertToTxt(), BomConverted);
+  bom->PrintBom(folder.File("bill.txt"));
+  ASSERT_EQ(bom->ConvertToHtml(), BomConverted);
+  bom->PrintBom(folder.File("bill.html"));
+
+  SetCounted(line.Find("Bolt.1"), false);
+  KIVAsmBom::SetPropertiesReport({"Type", "Instance name", "Revision"});
+  const KIVIAsmListingReport_var report(bom);
+  ASSERT_EQ(report->ComputeListingReport(/*listAll=*/0, nullptr), 0);
+  Must(report->PrintListingReport(folder.File("listing.txt")));
+  Must(KIVDocumentServices::SaveAs(line.Document(), folder.File("export.txt"), "txt"));
+
+  for (const char* name : {"bill.txt", "bill.html", "listing.txt", "export.txt"}) {
+    EXPECT_EQ(folder.Read(name), Expected(name));
+  }
+}
+
+TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
+  const KIVUnicodeString earlier = folder.Write("bill.txt", "earlier");
+  const KIVUnicodeString nowhere = earlier + "/bill";
+  const auto statusOf = [](HRESULT result) {
+    EXPECT_EQ(result, E_FAIL);
+    const KIVBomError status = KIVAsmBom::GetBomError();
+    KIVAsmBom::SetBomError(BomOk);
+    return status;
+  };
+  KIVAsmBom bill("Line");
+  EXPECT_EQ(statusOf(bill.PrintBom("", bom)), BomNoPath);
+  EXPECT_EQ(statusOf(bill.PrintBom(earlier, bom)), BomNoLines);
+  bill.InitTxt();
+  EXPECT_EQ(statusOf(bill.PrintBom(nowhere, bom)), BomNotWritten);
+  bill.InitXls();
+  EXPECT_EQ(statusOf(bill.PrintBom(nowhere, bom)), BomSheetRefused);
+  bill.InitXls();
+  EXPECT_EQ(statusOf(bill.PrintBom(earlier, nullptr)), BomNoFeature);
+
+  const KIVIAsmListingReport_var report(bom);
+  EXPECT_EQ(statusOf(report->PrintListingReport(earlier)), BomReportNoLines);
+  report->ComputeListingReport(1, nullptr);
+  EXPECT_EQ(statusOf(report->PrintListingReport(nowhere)), BomOk);
+  EXPECT_EQ(KIVDocumentServices::SaveAs(line.Document(), nowhere, "txt"), E_FAIL);
+  EXPECT_EQ(folder.Read("bill.txt"), "earlier");
+}
+
+TEST_F(Bill, ATitleIsCutIntoLinesAlsoWithoutColumns) {
+  KIVAsmBom bill("");
+  bill.InitTxt();
+  bill.GenerateFrameHeaderTxt("abcdefghijklmnopqR");
+  EXPECT_THAT(bill.GetBom(), testing::IsSupersetOf<KIVUnicodeString>(
+                                 {"= abcdefghijklmnopq =", "= R                 ="}));
+}
+
+TEST_F(Bill, ASelectionFramesEachReferenceOnceAndCountsAll) {
+  ShowColumns({"Quantity"}, {"Quantity"});
+  KIVListValKIVBaseUnknown_var selection{line.Find("Pump.1"), line.Find("Pump.2")};
+  ASSERT_EQ(bom->ComputeBom(&selection), BomComputed);
+  EXPECT_THAT(
+      bom->GetBom(),
+      ElementsAre("Selection", "Quantity", "Quantity", "Bill Of Material: Pump", "2", "1",
+                  "Recapitulation of: SelectionDifferent Parts: 2Total Parts: 6", "4", "2", "2"));
+  selection.Append(line.Container());
+  EXPECT_EQ(bom->ComputeBom(&selection), BomNotAProduct);
+}
+
+TEST_F(Bill, MaterialByTheMetreIsMultiplied) {
+  const ScopedEnv asLength("SetQuantityToLength", "");
+  AddLength(bolt, "12.5mm");
+  ShowColumns({}, {"Quantity", "Length"});
+  KIVAsmBom::SetQuantityFormat({"Unknown", "Length"});
+  EXPECT_THAT(DataRows(bom), testing::IsSupersetOf({"62.5mm|12.5mm", "2| "}));
+}
+
+TEST_F(Bill, ShowsTheNumbersOfTheAssemblyInEveryFrameWhateverCameBefore) {
+  bolt.AddBox(1, 1, 1);
+  seal.AddBox(1, 1, 1);
+  Must(KIVIProductNumbering_var(bom)->NumberProducts(0, 0));
+  ShowColumns({"Quantity", "Number"}, {"Number"});
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_THAT(DataRows(bom), ElementsAre("2|", "1|A", "2|A", "1|B", "A", "B"));
+    EXPECT_THAT(DataRows(line.Find("Pump.2")), ElementsAre("2|A", "1|B", "A", "B"));
+  }
+}
+
+TEST_F(Bill, NumbersAreKeptRenewedUndoneAndSaved) {
+  const auto numbers = [&] {
+    std::string text;
+    for (const KIVIAccessNumbering_var part :
+         {ChildrenOf(line.Find("Pump.2"))[0], ChildrenOf(line.Find("Pump.2"))[1]}) {
+      KIVICkeParm_var number;
+      text += SUCCEEDED(part->GetNumber(number)) ? number->AsString().ConvertToChar() : "-";
+    }
+    return text;
+  };
+  TestApplication application;
+  const auto number = [&](int integers, int keep) {
+    application.Do(
+        [&] { Must(KIVIProductNumbering_var(line.Root())->NumberProducts(integers, keep)); });
+    return numbers();
+  };
+  seal.AddBox(1, 1, 1);
+  EXPECT_EQ(number(0, 1), "-A");  // what has no shape gets no number
+  bolt.AddBox(1, 1, 1);
+  EXPECT_EQ(number(0, 1), "BA");
+  EXPECT_EQ(number(1, 1), "12");
+  line.Undo();
+  EXPECT_EQ(numbers(), "BA");
+  EXPECT_EQ(number(0, 0), "AB");
+  line.Reopen(folder);
+  EXPECT_EQ(numbers(), "AB");
+  EXPECT_EQ(KIVIProductNumbering_var(line.Find("Pump.1"))->NumberProducts(0, 0), E_FAIL);
+}
+
+TEST(Labels, SkipTheLettersThatLookLikeDigits) {
+  std::string all;
+  KIVUnicodeString label;
+  for (int i = 0; i < 24; ++i) {
+    ComputeLabelFromIndex(ComputeIndexFromLabel(label) + 1, label);
+    all += label.ConvertToChar();
+  }
+  EXPECT_EQ(all, "ABCDEFGHJKLMNPRSTUVWYZAABB");
+  EXPECT_EQ(ComputeIndexFromLabel("AB"), -1);
+}
+
+/// Visits every occurrence. Answers whether it counted anything.
+bool CountByHand(const KIVIProduct_var& product, Counts& counts) {
+  bool counted = false;
+  for (const KIVIProduct_var& child : ChildrenOf(product)) {
+    unsigned char flag = 0;
+    Must(KIVIPrdProperties_var(child)->GetActivateBOM(flag));
+    if (flag && !CountByHand(child, counts)) ++counts[child->GetPartNumber().ConvertToChar()];
+    counted |= flag;
+  }
+  return counted;
+}
+
+TEST(Quantities, AgreeWithACountOfEveryOccurrence) {
+  ShowColumns({}, {"Part Number", "Quantity"});
+  for (unsigned seed = 0; seed < 20; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    std::vector<TestAssembly> levels;
+    for (int i = 0; i < 8; ++i) {
+      const TestAssembly next(("P" + std::to_string(i)).c_str());
+      for (int n = i < 3 ? 0 : 2 + random() % 3; n > 0; --n) {
+        next.Add(next.Root(), levels[random() % levels.size()]);
+      }
+      levels.push_back(next);
+    }
+    // Flags of single occurrences, at any depth below any of the references.
+    for (int n = 0; n < 8; ++n) {
+      KIVIProduct_var some = levels[5 + random() % 3].Root();
+      for (int depth = random() % 3; depth >= 0 && !ChildrenOf(some).empty(); --depth) {
+        some = ChildrenOf(some)[random() % ChildrenOf(some).size()];
+      }
+      if (n > 0) {
+        SetCounted(some, n % 4 == 0);
+      } else {
+        Must(KIVIPrdGhost_var(some)->Deactivate());
+      }
+    }
+
+    Counts inBill, byHand;
+    for (const std::string& row : DataRows(levels.back().Root())) {
+      if (!row.empty()) inBill[row.substr(0, 2)] += std::stoi(row.substr(3));
+    }
+    CountByHand(levels.back().Root(), byHand);
+    EXPECT_EQ(inBill, byHand);
+    CloseAllDocuments();
+  }
+}
+
+}  // namespace

@@ -1,0 +1,139 @@
+#include <gmock/gmock.h>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVISaveLoadError.h"
+#include "platform/document/KIVSession.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/frame/KIVIEditor.h"
+#include "platform/system/KIVError.h"
+#include "platform/testing/NewProcess.h"
+#include "platform/visualization/KIVIVisProperties.h"
+#include "product/documents/KIVPrdDocListener.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/services/PrdRoots.h"
+#include "product/testing/NotificationLog.h"
+#include "product/testing/TestAssembly.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+std::vector<std::string> LoadErrors() {
+  const KIVISaveLoadError_var errors(KIVSession::GetPtrSession());
+  std::vector<std::string> keys;
+  for (int i = 1; i <= errors->GetCount(); ++i) keys.push_back(errors->GetError(i)->GetMsgId());
+  return keys;
+}
+
+/// A line of two pumps with a bolt each, over three documents.
+struct ProductDocument : testing::Test {
+  ProductDocument() {
+    Place(pump.Add(pump.Root(), bolt), 0, 0, 1);
+    Place(line.Add(line.Root(), pump), 10, 0, 0);
+    Place(line.Add(line.Root(), pump), 20, 0, 0);
+  }
+
+  const TemporaryFolder folder;
+  TestApplication application;
+  const TestAssembly line{"Line"}, pump{"Pump"};
+  const TestPart bolt{"Bolt"};
+};
+
+TEST(NewDocument, NamesItsRootAfterItsFile) {
+  for (const auto& [name, partNumber] :
+       {std::pair{"", "Product1"}, {"x/Skid.v2.KIVProduct", "Skid.v2"}}) {
+    KIVDocument* document = nullptr;
+    Must(KIVDocumentServices::New("KIVProduct", document, name));
+    EXPECT_TRUE(KIVPrdIsItARootProduct(PrdGiveDocRootProduct(document)));
+    EXPECT_EQ(PrdGiveDocRootProduct(document)->GetPartNumber(), partNumber);
+  }
+}
+
+TEST_F(ProductDocument, ADayOfEditsIsUndoneInAllDocumentsAndReachesANewProcess) {
+  const std::string morning = line.Dump();
+  application.Do([&] { Place(pump.Add(pump.Root(), "Seal"), 0, 2, 0); });
+  application.Do([&] { KIVIBlockMovable_var(line.Find("Pump.2"))->MakeSoftAssembly(nullptr); });
+  application.Do([&] {
+    Must(KIVIMovable_var(line.Find("Pump.2/Bolt.1"))->SetAbsPosition({{}, {20, 0, 7}}));
+  });
+  application.Do([&] { Must(KIVIPrdGhost_var(line.Find("Pump.1"))->Deactivate()); });
+  const std::string evening = line.Dump();
+  EXPECT_THAT(evening, testing::EndsWith("  Pump.2 at 20 0 0 flexible\n"
+                                         "    Bolt.1 at 0 0 7\n"
+                                         "    Seal.1 at 0 2 0\n"));
+  EXPECT_EQ(pump.Dump(), "Pump\n  Bolt.1 at 0 0 1\n  Seal.1 at 0 2 0\n");
+
+  for (int step = 0; step < 4; ++step) line.Undo();
+  EXPECT_EQ(line.Dump(), morning);
+  for (int step = 0; step < 4; ++step) pump.Redo();
+  line.Save(folder);
+  const KIVUnicodeString path = line.Path();
+  EXPECT_TRUE(InNewProcess([&] {
+    const TestAssembly opened = TestAssembly::Open(path);
+    EXPECT_EQ(opened.Dump(), evening);
+    EXPECT_THAT(ChildNamesOf(opened.Root()), ElementsAre("Pump.2"));
+    EXPECT_FALSE(opened.Document()->GetDirty());
+  }));
+}
+
+TEST_F(ProductDocument, OpensWithoutAComponentSaysSoOnceAndLosesNothing) {
+  const std::string whole = line.Dump();
+  line.Save(folder);
+  const std::string bytes = folder.Read("Pump.KIVProduct");
+  for (const bool isMissing : {true, false}) {
+    SCOPED_TRACE(isMissing ? "missing" : "damaged");
+    CloseAllDocuments();
+    KIVISaveLoadError_var(KIVSession::GetPtrSession())->Clear();
+    folder.Write("Pump.KIVProduct", bytes.substr(0, bytes.size() / 2));
+    if (isMissing) std::filesystem::remove(folder.Path() / "Pump.KIVProduct");
+
+    const TestAssembly opened = TestAssembly::Open(line.Path());
+    EXPECT_EQ(opened.Dump(),
+              "Line\n  Pump.1 at 10 0 0 unresolved\n  Pump.2 at 20 0 0 unresolved\n");
+    EXPECT_THAT(LoadErrors(), ElementsAre(isMissing ? "ERR_2001" : "ERR_2005"));
+    Must(KIVDocumentServices::SaveAs(opened.Document(), folder.File("Again.KIVProduct")));
+    CloseAllDocuments();
+    folder.Write("Pump.KIVProduct", bytes);
+    EXPECT_EQ(TestAssembly::Open(folder.File("Again.KIVProduct")).Dump(), whole);
+  }
+}
+
+TEST_F(ProductDocument, TheListenerLinksADocumentThatArrivesLater) {
+  line.Save(folder);
+  CloseAllDocuments();
+  std::filesystem::rename(folder.Path() / "Pump.KIVProduct", folder.Path() / "away");
+  const TestAssembly opened = TestAssembly::Open(line.Path());
+  KIVPrdGetDocListener(0)->AddCBOnEndOpen();
+
+  std::filesystem::rename(folder.Path() / "away", folder.Path() / "Pump.KIVProduct");
+  const TestAssembly late = TestAssembly::Open(pump.Path());
+  EXPECT_TRUE(opened.Document()->IsDocForUndo(late.Document()));
+  EXPECT_EQ(opened.Find("Pump.2/Bolt.1")->GetPartNumber(), "Bolt");
+}
+
+TEST_F(ProductDocument, AnUndoTellsTheViewsOfWhatItShowsAgainAndNotOfItsNamesake) {
+  KIVVisPropertiesValues hidden;
+  hidden.SetShowAttr(KIVHidden);
+  const KIVIProduct_var one = line.Find("Pump.1/Bolt.1"), namesake = line.Find("Pump.2/Bolt.1");
+  application.Do([&] {
+    Must(KIVIVisProperties_var(one)->SetPropertiesAtt(hidden, KIVVisShow, KIVVisGlobal));
+    Place(namesake, 1, 1, 1);
+  });
+  const NotificationLog ofOne(one), ofNamesake(namesake);
+  line.Undo();
+  const auto toldOfShow = testing::Contains(testing::StartsWith("KIVModifyShowAttribut"));
+  EXPECT_THAT(ofOne.Lines(), toldOfShow);
+  EXPECT_THAT(ofNamesake.Lines(), testing::Not(toldOfShow));
+}
+
+TEST_F(ProductDocument, HasOneEditorUntilThatIsClosed) {
+  const KIVIEditor_var document = line.Document();
+  const KIVFrmEditor_var first = document->GetEditor();
+  EXPECT_TRUE(first == document->GetEditor());
+  first->Close();
+  EXPECT_FALSE(first == document->GetEditor());
+}
+
+}  // namespace
