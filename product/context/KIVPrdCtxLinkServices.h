@@ -5,6 +5,7 @@
 /// Moves a design to another context.
 class KIVPrdCtxLinkServices {
  public:
-  /// Makes the assembly that holds `instance` the context of its reference.
+  /// Redirects all pointers of the reference's document from the document of its first context to
+  /// that of `instance`, which is meant to be a copy of it. Not undoable. E_FAIL without a context.
   static HRESULT ChangeContext(KIVIProduct_var& instance);
 };

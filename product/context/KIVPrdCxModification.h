@@ -9,6 +9,15 @@ class KIVPrdCxModification : public KIVSpecModification {
   KIV_CLASS(KIVPrdCxModification)
 
  public:
-  /// `kind`: 1 something was added or the connection removed, 0 a connector was removed.
+  /// `kind`: 1 something was added or the connection removed, 0 a connector was removed. Both
+  /// replay alike.
   KIVPrdCxModification(KIVBaseUnknown* connection, int kind);
+
+  void mRedo(int, KIVSetSpec&) override { ForgetPublishers(); }
+  void mRefuse(KIVSetSpec&) override { ForgetPublishers(); }
+
+ private:
+  void ForgetPublishers();
+
+  KIVBaseUnknown_var m_connection;
 };

@@ -4,17 +4,20 @@
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVPrdTypes.h"
 
 class KIVIConnectable;
-class KIVIConnector;
 class KIVILinkableObject;
-class KIVISpecObject;
 class KIVNotification;
+KIV_DECLARE(KIVIConnector)
 
 KIV_DECLARE(KIVPrdInputAdapter)
 
 /// Base of both kinds of input. It registers with the target and reacts to its changes; the derived
 /// class stores the context and the target.
+///
+/// Nothing in this class is stored. An input registers when it is resolved, and leaves when it gets
+/// another target, is removed or unloaded. Undo and redo register it on what they restore.
 class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
                            public KIVIPrdContextInput,
                            public KIVICstChanged,
@@ -47,7 +50,16 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// Succeeds when the input can follow to another context.
   virtual HRESULT InputCanSwap(KIVIProduct* context) = 0;
 
+  /// After a failure the input has its former context and target.
   virtual HRESULT SwapContext(KIVIProduct* context) = 0;
+
+  /// Leaves the target and registers with what the stored data names now.
+  HRESULT ResolveAgain();
+
+  /// For undo and redo: leaves the target at once, and resolves when the whole step is replayed.
+  void ResolveAfterReplay();
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
   /// For a target that is a publication. `publisher` gets a reference, and is not written when
   /// there is none; `depth` may be null.
@@ -71,4 +83,63 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   void Reconnect() override;
   void GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
                       KIVUnicodeString& path) override;
+
+ protected:
+  /// How the target was last reached.
+  enum class Mode : short { Unresolved = -1, Direct = 0, Published = 1 };
+
+  /// The kind of change "context unset", which shares its number with a move.
+  static constexpr KIVPDMModType kPdmContextUnset = PdmPosition;
+
+  /// From the publisher where the input is registered with one, else through Init.
+  virtual HRESULT GetObject(KIVBaseUnknown*& object, int strict);
+
+  /// Empty when it is not set, or not loaded.
+  KIVIProduct_var Context();
+  /// Whether it is a plain input of a reference-to-reference context.
+  bool IsReferenceLink();
+  /// A strict Init, for its registration alone.
+  HRESULT Resolve();
+  /// Comes before each change of context or target: stops watching, leaves the target and records
+  /// the change for undo.
+  void BeginChange();
+  /// Has undo and redo of the current step call ResolveAfterReplay.
+  void RecordChange();
+  /// Leaves the target, when the input is registered with one.
+  HRESULT SoftReset();
+
+  /// Registers with a publication (`initMode` 1) or leaves it. Doing either twice is fatal.
+  HRESULT ManageInverseLink(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName,
+                            int depth, unsigned char initMode);
+  /// Starts or ends the wait for a name that the publisher does not publish at present.
+  HRESULT ManageTempoInverseLink(KIVIPrdObjectPublisher* publisher, unsigned char add);
+  void AppendNewPublisher(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName);
+  void RemoveOldPublisher();
+  /// What `_Publisher` publishes under `_PublicName`, or empty.
+  KIVBaseUnknown_var PublishedObject() const;
+
+  /// The products between the context and the connector's product, without their common ancestor,
+  /// whose moves change nothing. `index` receives the position that this ancestor had.
+  HRESULT GetModifiersOf(KIVIConnector* connector, KIVListValKIVBaseUnknown_var*& modifiers,
+                         int& index);
+
+  /// Passes a connector's event on to the features that use the input.
+  void OnInputWarning(int kind, KIVIConnector* connector, KIVIProduct* product,
+                      KIVNotification* notification);
+  /// Writes to the document's data-management log; E_FAIL when it keeps none.
+  HRESULT LogModif(KIVPDMModType kind);
+
+  bool _InverseAdded = false;  ///< Registered with the target.
+  Mode _Mode = Mode::Unresolved;
+  KIVIPrdObjectPublisher_var _Publisher;
+  KIVUnicodeString _PublicName;
+  int _Depth = 0;  ///< The number of instance names in the path to the publisher.
+
+ private:
+  HRESULT SetConnector(const KIVIProduct_var& context, const KIVIConnector_var& connector);
+  /// The features that point at the input and answer the interface.
+  KIVListValKIVBaseUnknown_var ListUsers(const char* interfaceName);
+  void OnReplayed(const char*, void*, KIVNotification*, void*, int);
+
+  int m_replaySubscription = 0;
 };

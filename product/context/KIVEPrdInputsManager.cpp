@@ -1,0 +1,97 @@
+#include <algorithm>
+#include <memory>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/context/PrdContextRepositories.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIContextualLinkManager.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+/// The first name under which the object is published; empty when there is none.
+KIVUnicodeString PublicNameOf(KIVIPrdObjectPublisher* publisher, KIVBaseUnknown* object) {
+  KIVListValKIVUnicodeString* names = nullptr;
+  const int pubCount = publisher->ListPublicationNames(names);
+  const std::unique_ptr<KIVListValKIVUnicodeString> pubs(names);
+  if (pubCount == 0) return {};
+  KIV_ASSERT(pubs && pubCount == pubs->Size());
+  for (const KIVUnicodeString& name : *pubs) {
+    if (KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(name)) == object) return name;
+  }
+  return {};
+}
+
+/// A reference is designed in instances of itself, all in one document.
+bool AcceptsContext(const KIVIProduct_var& reference, const KIVIProduct_var& context) {
+  if (context->GetReferenceProduct() != reference) return false;
+  const std::vector<PrdContextRepository> present = PrdContextList(reference).All();
+  return present.empty() || std::any_of(present.begin(), present.end(), [&](const auto& other) {
+           return PrdDocumentOf(other.Context()) == PrdDocumentOf(context);
+         });
+}
+
+}  // namespace
+
+class KIVEPrdInputsManager final : public KIVIContextualLinkManager {
+  KIV_CLASS(KIVEPrdInputsManager)
+
+ public:
+  HRESULT CreateInput(KIVListPtrIUnknown* path, KIVBaseUnknown* object,
+                      KIVBaseUnknown*& input) override {
+    input = nullptr;
+    if (!object) return E_POINTER;
+    const KIVIProduct_var reference(this);
+    if (!path || FAILED(reference->IsReference())) return E_FAIL;
+
+    KIVIProduct_var context, last;
+    for (const KIVIProduct_var product : *path) {
+      if (product) (context ? last : context) = product;
+    }
+    const KIVIPrdObjectPublisher_var publisher(last);
+    if (!publisher || !AcceptsContext(reference, context)) return E_FAIL;
+    KIVUnicodeString publicName = PublicNameOf(publisher, object);
+    if (publicName.IsEmpty()) return E_FAIL;
+
+    int index = 0;
+    std::ignore = reference->AddContext(context, index);  // fails for one that is there already
+    const KIVIPrdContextInput_var made = NewInputIn(index);
+    if (!made) return E_FAIL;
+    const HRESULT result = made->SetObject(publisher, publicName);
+    if (FAILED(result)) {
+      std::ignore = RemoveInput(made);
+    } else {
+      input = KIVBaseUnknown_var(made).Detach();
+    }
+    return result;
+  }
+
+  HRESULT RemoveInput(KIVBaseUnknown* input) override {
+    if (!input) return E_POINTER;
+    const KIVIProduct_var reference(this);
+    if (FAILED(reference->IsReference())) return E_FAIL;
+    for (int index = 1; index <= reference->GetContextCount(); ++index) {
+      if (SUCCEEDED(reference->RemoveObjectFromContext(index, input))) return S_OK;
+    }
+    return E_FAIL;
+  }
+
+ private:
+  /// An input without a target, recorded in that context; empty on failure.
+  KIVIPrdContextInput_var NewInputIn(int index) {
+    const KIVIAsmPiecesFactory_var factory(KIVISpecObject_var(this)->GetFeatContainer());
+    KIV_ASSERT(factory != NULL_var);
+    KIVISpecObject_var feature;
+    if (FAILED(factory->CreateCtxInput(feature.Out()))) return nullptr;
+    if (SUCCEEDED(KIVIProduct_var(this)->AddObjectToContext(index, feature))) return feature;
+    LifeCycleObject_var(feature)->remove(0);
+    return nullptr;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdInputsManager, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_BOA(KIVIContextualLinkManager, KIVEPrdInputsManager)

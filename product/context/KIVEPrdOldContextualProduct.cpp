@@ -1,0 +1,216 @@
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/knowledge/KIVKweServices.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/context/KIVPrdCtxInput.h"
+#include "product/context/PrdContextDocuments.h"
+#include "product/context/PrdContextRepositories.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdInput.h"
+#include "product/interfaces/KIVIPrdOldContextualProduct.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/paths/PrdPathHelpers.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
+
+/// The tree marks products that have contexts.
+void RedrawUndoably(const KIVIProduct_var& reference) {
+  std::ignore = KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(reference);
+  if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(reference))) {
+    std::ignore = transaction->Register(KIVNew<KIVRedrawModification>(reference));
+  }
+}
+
+/// Whether the user works in another instance of the context's reference.
+bool IsAnotherInstanceActive(const KIVIProduct_var& context) {
+  const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
+  if (!editor || !context) return false;
+  const KIVIProduct_var active(editor->GetUIActiveObject().FindElement(IID_KIVIProduct));
+  return active && active != context &&
+         active->GetReferenceProduct() == context->GetReferenceProduct();
+}
+
+HRESULT AppendRepository(const KIVISpecObject_var& reference, KIVIProduct* context) {
+  const KIVIAsmPiecesFactory_var factory(reference->GetFeatContainer());
+  KIVISpecObject_var feature;
+  if (!factory || FAILED(factory->CreateCtxRepository(feature.Out()))) return E_FAIL;
+
+  const PrdContextRepository repository(feature);
+  HRESULT result = repository.SetContext(context);
+  if (KIVPrdDevelFlags::ProtoRefRef()) {
+    std::ignore = repository.Feature()->SetInteger(  // older catalogs lack the attribute
+        Keys().PRDCTXREPO_LinkType,
+        SUCCEEDED(context->IsReference()) ? KIVPrdReferenceContext : KIVPrdOrdinaryContext);
+  }
+  if (SUCCEEDED(result)) {
+    result =
+        KIVISpecAttrAccess_var(reference)->AppendSpecObject(Keys().ASMPRODUCT_CtxRepos, feature);
+  }
+  if (FAILED(result)) LifeCycleObject_var(feature)->remove(0);
+  return result;
+}
+
+}  // namespace
+
+/// Edits the list of a product's contexts. Changes go to the reference, also through an instance.
+class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
+  KIV_CLASS(KIVEPrdOldContextualProduct)
+
+ public:
+  int GetContextCount() override { return Contexts().Size(); }
+
+  HRESULT GetContext(int index, KIVIProduct*& context) override {
+    const PrdContextRepository repository = Contexts()[index];
+    context = repository ? repository.Context().Detach() : nullptr;
+    return context ? S_OK : E_FAIL;
+  }
+
+  HRESULT AddContext(KIVIProduct* context, int& index) override {
+    index = 0;
+    const KIVIProduct_var reference = Reference();
+    if (!context || context->IsNull() || !reference) return E_FAIL;
+    const PrdContextList contexts(reference);
+    index = contexts.Find(context);
+    if (index != 0) return E_FAIL;
+    if (const PrdContextRepository first = contexts[1];
+        first && KIVPrdDevelFlags::PS_DisableMultiContext() &&
+        IsAnotherInstanceActive(first.Context())) {
+      index = 1;
+      return S_OK;
+    }
+
+    if (const HRESULT result = AppendRepository(reference, context); FAILED(result)) return result;
+    PrdTopOf(context)->GetDiscipline("ASMGEOMETRY", /*create=*/1);
+    index = contexts.Size();
+    RedrawUndoably(reference);
+    return S_OK;
+  }
+
+  HRESULT RemoveContext(int index) override {
+    const KIVIProduct_var reference = Reference();
+    if (!reference) return E_FAIL;
+    HRESULT result = E_FAIL;
+    if (const PrdContextRepository repository = Contexts()[index]) {
+      const auto inputs = repository.ContextualInputs();
+      for (auto input = inputs.rbegin(); input != inputs.rend(); ++input) {
+        std::ignore = (*input)->UnsetContext();
+      }
+      result = Contexts().Delete(repository);
+      RedrawUndoably(reference);
+    }
+    BreakContextualParameters();
+    return result;
+  }
+
+  HRESULT AddObjectToContext(int index, KIVBaseUnknown* object) override {
+    const PrdContextRepository repository = Contexts()[index];
+    if (!repository || !object) return E_FAIL;
+    const KIVIPrdContextInput_var input(object);
+    if (!input) return E_NOINTERFACE;
+
+    const bool takesUsedInputs = KIVPrdDevelFlags::ProtoRefRef() && !repository.IsOrdinary();
+    KIVIProduct_var former;
+    if (!takesUsedInputs && SUCCEEDED(input->GetContext(former.Out()))) return E_FAIL;
+    const KIVIProduct_var context = repository.Context();
+    if (!context) return E_FAIL;
+    if (const KIVPrdCtxInput_var contextual = input) {
+      if (FAILED(contextual->SetContext(context))) return E_FAIL;
+    }
+    if (const HRESULT result = repository.Add(object); FAILED(result)) return result;
+    if (const KIVIPDMLog_var log = PrdDocumentOf(object)) {
+      std::ignore = log->LogCreation(object->GetImpl());
+    }
+    return S_OK;
+  }
+
+  HRESULT RemoveObjectFromContext(int index, KIVBaseUnknown* object) override {
+    const PrdContextRepository repository = Contexts()[index];
+    if (!repository || !object) return E_FAIL;
+    const KIVIPrdContextInput_var input(object);
+    if (!input) return E_NOINTERFACE;
+    if (!repository.Holds(object)) return E_FAIL;
+
+    if (const HRESULT result = repository.Remove(object); FAILED(result)) return result;
+    if (!input->IsNull()) {  // a plain input has gone with its entry
+      std::ignore = input->UnsetContext();
+      LifeCycleObject_var(input)->remove(0);
+    }
+    return repository.HasInputs() ? S_OK : RemoveContext(index);
+  }
+
+  HRESULT GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& list) override {
+    const PrdContextRepository repository = Contexts()[index];
+    if (!repository || !repository.HasInputs()) return E_FAIL;
+    if (!list) list = new KIVListValKIVBaseUnknown_var;
+    for (const KIVPrdInputAdapter_var& input : repository.Inputs()) list->Append(input);
+    return S_OK;
+  }
+
+  unsigned char IsSwapPossible(int index, KIVIProduct* newContext) override {
+    const PrdContextRepository repository = Contexts()[index];
+    if (!repository || !repository.HasInputs() || !PrdDocumentOf(newContext)) return 0;
+    for (const PrdContextRepository& other : ContextsElsewhere(index, newContext)) {
+      if (FAILED(other.CanSwap(newContext))) return 0;
+    }
+    return SUCCEEDED(repository.CanSwap(newContext));
+  }
+
+  HRESULT SwapContext(int index, KIVIProduct* newContext) override {
+    if (const int found = FindContext(newContext)) return found == index ? S_OK : E_FAIL;
+    const KIVIProduct_var reference = Reference();
+    if (!reference || !IsSwapPossible(index, newContext)) return E_FAIL;
+
+    // All contexts of a product lie in one document.
+    for (const PrdContextRepository& other : ContextsElsewhere(index, newContext)) {
+      for (const KIVPrdCtxInput_var input : other.ContextualInputs()) input->CutLoose();
+      std::ignore = other.SetContext(nullptr);
+    }
+    const HRESULT result = Contexts()[index].Swap(newContext);
+    KIVISpecObject_var(reference)->SetUpToDate(0);
+    RedrawUndoably(reference);
+    return result;
+  }
+
+  int FindContext(KIVIProduct* context) override { return Contexts().Find(context); }
+
+ private:
+  PrdContextList Contexts() { return PrdContextList(this); }
+
+  KIVIProduct_var Reference() { return KIVIProduct_var(this)->GetReferenceProduct(); }
+
+  /// The contexts, other than that of the index, that lie in another document than `product`.
+  std::vector<PrdContextRepository> ContextsElsewhere(int index, KIVIProduct* product) {
+    const PrdContextList contexts = Contexts();
+    std::vector<PrdContextRepository> found;
+    for (int other = 1; other <= contexts.Size(); ++other) {
+      if (other != index && contexts[other] &&
+          GetDocumentPointedByNthCtxRepo(other, this) != PrdDocumentOf(product)) {
+        found.push_back(contexts[other]);
+      }
+    }
+    return found;
+  }
+
+  void BreakContextualParameters() {
+    const KIVIParmPublisher_var publisher(this);
+    if (!publisher) return;
+    for (const KIVIBreak_var parameter :
+         PrdEntriesOf(KIVKweServices::ListContextualParameters(publisher))) {
+      if (parameter) std::ignore = parameter->Break();
+    }
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdOldContextualProduct, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_BOA(KIVIPrdOldContextualProduct, KIVEPrdOldContextualProduct)

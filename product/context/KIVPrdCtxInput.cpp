@@ -1,0 +1,442 @@
+#include "product/context/KIVPrdCtxInput.h"
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecUpdateTimeStamps.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/context/PrdContextRepositories.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/loading/KIVPrdGhostServices.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdModelServices.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/paths/PrdPathHelpers.h"
+#include "product/publications/PrdPublicationLinks.h"
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+
+namespace {
+
+const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
+
+/// A product cannot be designed against itself.
+bool IsOfSameReference(KIVIConnector* connector, KIVIProduct* context) {
+  const KIVIProduct_var product(connector->GiveAssociatedConnectable());
+  const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
+  return reference && reference == context->GetReferenceProduct();
+}
+
+int CountInstanceNames(const KIVUnicodeString& path) {
+  int names = 0;
+  KIVToken elements(path);
+  for (KIVUnicodeString element; !(element = elements.GetNextToken(Separator)).IsEmpty();) {
+    names += element != Retour;
+  }
+  return names - 1;  // the last is the public name
+}
+
+}  // namespace
+
+/// The stored path of the published form, followed from a context.
+struct KIVPrdCtxInput::PublicationPath {
+  HRESULT result = E_FAIL;
+  KIVListValKIVBaseUnknown_var products;
+  KIVUnicodeString publicName;
+  int depth = 0;
+
+  KIVIProduct_var Publisher() const {
+    return SUCCEEDED(result) && !products.IsEmpty() ? products[products.Size()] : nullptr;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdCtxInput, KIVPrdInputAdapter, KIVDataExtension, "PRDCTXINPUT")
+KIV_TIE(KIVICstChanged, KIVPrdCtxInput)
+KIV_TIE(KIVIPrdContextInput, KIVPrdCtxInput)
+KIV_TIE(KIVIPrsLateDependencies, KIVPrdCtxInput)
+KIV_TIE(KIVIPublicationImpacts, KIVPrdCtxInput)
+KIV_TIE(KIVISpecObject, KIVPrdCtxInput)
+KIV_TIE(KIVISpecUpdate, KIVPrdCtxInput)
+KIV_TIE(KIVPrdCtxInputCalls, KIVPrdCtxInput)
+
+/// Marks contextual inputs as features whose update compares time stamps.
+class KIVPrdCtxInputTimeStampsCompare final : public KIVISpecUpdateTimeStamps {
+  KIV_CLASS(KIVPrdCtxInputTimeStampsCompare)
+};
+
+KIV_DEFINE_CLASS(KIVPrdCtxInputTimeStampsCompare, KIVBaseUnknown, KIVCodeExtension, "PRDCTXINPUT")
+KIV_TIE(KIVISpecUpdateTimeStamps, KIVPrdCtxInputTimeStampsCompare)
+
+KIVISpecAttrAccess_var KIVPrdCtxInput::Values() { return this; }
+
+KIVPrdCtxInput::Form KIVPrdCtxInput::StoredForm() {
+  const KIVISpecAttrAccess_var values = Values();
+  if (values->HasValue(Keys().PRDCTXINPUT_CntrName)) return Form::Published;
+  if (values->HasValue(Keys().PRDCTXINPUT_TechnoPath)) return Form::Virtual;
+  return values->HasValue(Keys().PRDCTXINPUT_CntrPtr) ? Form::Direct : Form::None;
+}
+
+void KIVPrdCtxInput::KeepOnly(Form form) {
+  const KIVISpecAttrAccess_var values = Values();
+  KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(values);
+  if (form != Form::Published) std::ignore = values->Unset(Keys().PRDCTXINPUT_CntrName);
+  if (form != Form::Direct) std::ignore = values->Unset(Keys().PRDCTXINPUT_CntrPtr);
+  if (form != Form::Virtual && values->HasValue(Keys().PRDCTXINPUT_TechnoPath)) {
+    std::ignore = KIVIVirtualLink_var(this)->SetState(KIVVirtualLinkNoPath);
+  }
+}
+
+// The context
+
+HRESULT KIVPrdCtxInput::GetContext(KIVIProduct*& context) {
+  KIVIProduct_var product(Values()->GetSpecObject(Keys().PRDCTXINPUT_Ctx, 0, IN_SESSION));
+  if (product && KIVPrdSettings::IsCacheOn() > 0) KIVPrdGhostServices::GetContextAfterLoad(product);
+  context = product.Detach();
+  return context ? S_OK : E_FAIL;
+}
+
+HRESULT KIVPrdCtxInput::SetContext(KIVIProduct* context) {
+  if (!context || Values()->HasValue(Keys().PRDCTXINPUT_Ctx)) return E_FAIL;
+  return Values()->SetSpecObject(Keys().PRDCTXINPUT_Ctx, context);
+}
+
+HRESULT KIVPrdCtxInput::UnsetContext() {
+  BeginChange();
+  KeepOnly(Form::None);
+  std::ignore = Values()->Unset(Keys().PRDCTXINPUT_Ctx);
+  std::ignore = LogModif(kPdmContextUnset);
+  return S_OK;
+}
+
+void KIVPrdCtxInput::CutLoose() {
+  BeginChange();
+  std::ignore = Values()->Unset(Keys().PRDCTXINPUT_Ctx);
+  std::ignore = Values()->Unset(Keys().PRDCTXINPUT_CntrPtr);
+}
+
+// Storing the target
+
+HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* publisher,
+                                KIVUnicodeString& publicName) {
+  if (!context || !publisher) return E_FAIL;
+  const auto published = KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(publicName));
+  if (!published) return E_FAIL;
+  const KIVIConnector_var connector(published);
+  if (connector && IsOfSameReference(connector, context)) return E_FAIL;
+  if (!connector && !KIVPrdDevelFlags::PublishParameters()) return E_NOINTERFACE;
+
+  KIVListValKIVBaseUnknown_var* products = nullptr;
+  KIVUnicodeString path;
+  const HRESULT result = FromElementsToPath(context, publisher, products, path);
+  delete products;
+  if (FAILED(result)) return result;
+  path += publicName;
+
+  BeginChange();
+  KeepOnly(Form::Published);
+  std::ignore = Values()->SetString(Keys().PRDCTXINPUT_CntrName, path);
+  return FinishValuation();
+}
+
+HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIConnector* connector) {
+  if (!context || !connector || IsOfSameReference(connector, context)) return E_FAIL;
+  KIVListValKIVBaseUnknown_var* products = nullptr;
+  const HRESULT isReachable = FromElementsToPath(context, connector, products, nullptr);
+  delete products;
+  if (FAILED(isReachable)) return isReachable;
+
+  BeginChange();
+  const KIVIVirtualLink_var link(this);
+  if (link && SUCCEEDED(link->SetVirtualConnector(connector, 0, nullptr, nullptr, nullptr))) {
+    KeepOnly(Form::Virtual);
+  } else if (connector->Answers<KIVISpecObject>()) {
+    KeepOnly(Form::Direct);
+    std::ignore = Values()->SetSpecObject(Keys().PRDCTXINPUT_CntrPtr, connector);
+  } else {
+    std::ignore = Resolve();  // back to the former target
+    return E_FAIL;
+  }
+  const HRESULT result = FinishValuation();
+  MakeProxy();
+  return result;
+}
+
+HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVILinkableObject* object,
+                                KIVIConnectable* connectable) {
+  const KIVIVirtualLink_var link(this);
+  if (!context || !object || !connectable || !link) return E_FAIL;
+  BeginChange();
+  HRESULT result = link->SetVirtualConnector(object, connectable, 0, nullptr, nullptr, nullptr);
+  if (FAILED(result)) {
+    std::ignore = Resolve();  // back to the former target
+    return result;
+  }
+  KeepOnly(Form::Virtual);
+  result = FinishValuation();
+  MakeProxy();
+  return result;
+}
+
+HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVISpecObject* feature) {
+  if (!context || !feature || feature->IsNull()) return E_FAIL;
+  BeginChange();
+  KeepOnly(Form::Direct);
+  std::ignore = Values()->SetSpecObject(Keys().PRDCTXINPUT_CntrPtr, feature);
+  return FinishValuation();
+}
+
+/// Fails too when the target could not be written.
+HRESULT KIVPrdCtxInput::FinishValuation() {
+  const HRESULT result = Resolve();
+  std::ignore = LogModif(PdmInput);
+  return result;
+}
+
+/// A connector without an object behind it gets none.
+void KIVPrdCtxInput::MakeProxy() {
+  std::ignore = KIVPrdProxyServices::AddProxyToFeature(this, nullptr, GetFeatContainer(), Values(),
+                                                       nullptr, 0);
+}
+
+// Resolving
+
+HRESULT KIVPrdCtxInput::Init(KIVBaseUnknown** object, int strict) {
+  *object = nullptr;
+  const KIVIProduct_var context = Context();
+  const Form form = StoredForm();
+  if ((strict && !context) || form == Form::None) return E_FAIL;
+  if (form == Form::Published) return InitPublished(context, object);
+
+  _Mode = Mode::Direct;
+  KIVBaseUnknown_var target;
+  const HRESULT result = ReadTarget(form, target);
+  if (!_InverseAdded) _InverseAdded = SUCCEEDED(InitProxy());
+  *object = target.Detach();
+  return result;
+}
+
+HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object) {
+  PublicationPath path = FollowPublicationPath(context);
+  const KIVIPrdObjectPublisher_var publisher(path.Publisher());
+  if (publisher != _Publisher || path.publicName != _PublicName) std::ignore = SoftReset();
+  _Mode = Mode::Published;
+  _Depth = path.depth;
+  AppendNewPublisher(publisher, path.publicName);
+  if (!publisher) return FAILED(path.result) ? path.result : E_NOINTERFACE;
+
+  *object = PublishedObject().Detach();
+  if (!*object) {
+    std::ignore = SoftReset();
+    std::ignore = ManageTempoInverseLink(publisher, 1);
+    _Publisher = nullptr;
+    return E_FAIL;
+  }
+  return _InverseAdded ? S_OK : ManageInverseLink(publisher, _PublicName, _Depth, 1);
+}
+
+KIVPrdCtxInput::PublicationPath KIVPrdCtxInput::FollowPublicationPath(KIVIProduct_var context) {
+  KIVUnicodeString text = Values()->GetString(Keys().PRDCTXINPUT_CntrName);
+  KIVListValKIVBaseUnknown_var* products = nullptr;
+  PublicationPath path;
+  path.result = FromStringPathToPublicName(context, text, path.publicName, products, path.depth);
+  path.products = PrdEntriesOf(products);
+  return path;
+}
+
+HRESULT KIVPrdCtxInput::ReadTarget(Form form, KIVBaseUnknown_var& target) {
+  if (form == Form::Direct) {
+    target = Values()->GetSpecObject(Keys().PRDCTXINPUT_CntrPtr, 0, IN_SESSION);
+    return target ? S_OK : E_FAIL;
+  }
+  KIVIConnector_var connector;
+  const HRESULT result = KIVIVirtualLink_var(this)->GetVirtualConnector(connector.Out(), 0);
+  target = connector;
+  return result;
+}
+
+/// Binds the proxy to its object.
+HRESULT KIVPrdCtxInput::InitProxy() {
+  KIVIProxyObject_var proxy;
+  if (FAILED(KIVPrdProxyServices::GetProxyReferenceObject(Values(), proxy.Out()))) return S_OK;
+  KIVBaseUnknown_var target;
+  return proxy->GetTarget(IID_KIVBaseUnknown, target.OutVoid());
+}
+
+KIVBaseUnknown* KIVPrdCtxInput::GetPublication() {
+  if (StoredForm() != Form::Published) return nullptr;
+  const PublicationPath path = FollowPublicationPath(Context());
+  const KIVIPrdObjectPublisher_var publisher(path.Publisher());
+  if (!publisher) return nullptr;
+  return KIVBaseUnknown_var(PrdPublicationNamed(publisher, path.publicName)).Detach();
+}
+
+// What puts the input out of date
+
+void KIVPrdCtxInput::GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
+                                  KIVBaseUnknown_var& relay, int& index) {
+  std::ignore = GetModifiersHR(modifiers, relay, index);
+}
+
+HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
+                                       KIVBaseUnknown_var& relay, int& index) {
+  KIV_ASSERT(oList == NULL);
+  const KIVIProduct_var context = Context();
+  if (!context) return E_FAIL;
+  const Form form = StoredForm();
+  if (form == Form::None) return S_OK;
+  if (form == Form::Published) return GetPublishedModifiers(context, oList, relay, index);
+
+  KIVBaseUnknown_var target;
+  if (const HRESULT result = ReadTarget(form, target); FAILED(result) || !target) return result;
+  const KIVIConnector_var connector(target);
+  if (!connector) return E_NOINTERFACE;
+  const HRESULT result = GetModifiersOf(connector, oList, index);
+  if (oList && form == Form::Virtual) relay = connector;
+  return result;
+}
+
+HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
+                                              KIVListValKIVBaseUnknown_var*& modifiers,
+                                              KIVBaseUnknown_var& relay, int& index) {
+  PublicationPath path = FollowPublicationPath(context);
+  if (path.products.IsEmpty() || path.products.Size() == path.depth) return E_FAIL;
+  if (FAILED(path.result)) return path.result;
+
+  // A flexible product places its geometry otherwise than its reference does.
+  const KIVIProduct_var last = path.Publisher();
+  KIVIProduct_var source;
+  if (FAILED(KIVPrdModelServices::GetOverloadedMovableProduct(last, source.Out()))) {
+    source = last->GetReferenceProduct();
+  }
+  index = path.products.Size() - path.depth;  // the top of the path
+  path.products.RemovePosition(index);
+  modifiers = new KIVListValKIVBaseUnknown_var(std::move(path.products));
+
+  const KIVIPrdObjectPublisher_var publisher(source);
+  if (!publisher) return E_FAIL;
+  relay = PrdPublicationNamed(publisher, path.publicName);
+  return S_OK;
+}
+
+// Renames
+
+void KIVPrdCtxInput::ChangePath(const KIVBaseUnknown_var& product, int level) {
+  KIVUnicodeString name;
+  if (const KIVIProduct_var renamed = product) std::ignore = renamed->GetPrdInstanceName(name);
+  const Form form = StoredForm();
+  if (form == Form::Published) {
+    KIVUnicodeString path = Values()->GetString(Keys().PRDCTXINPUT_CntrName), changed;
+    if (!name.IsEmpty() && level >= 1 && level <= CountInstanceNames(path)) {
+      FromOldPathToNewPath(path, name, changed, level, /*keepFirst=*/0);
+      std::ignore = Values()->SetString(Keys().PRDCTXINPUT_CntrName, changed);
+    }
+  } else if (form == Form::Virtual) {
+    std::ignore = KIVIVirtualLink_var(this)->ReplaceConnectorSubPath("", name, 0, level);
+  }
+  AnnounceNewPath();
+}
+
+void KIVPrdCtxInput::ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var&,
+                                   const KIVUnicodeString&) {
+  if (StoredForm() != Form::Published || newName.IsEmpty()) return;
+  KIVUnicodeString path = Values()->GetString(Keys().PRDCTXINPUT_CntrName), changed;
+  _PublicName = newName;
+  ChangePubNameInOldPath(path, _PublicName, changed, /*typed=*/0);
+  std::ignore = Values()->SetString(Keys().PRDCTXINPUT_CntrName, changed);
+  SetUpdInited(0);
+  AnnounceNewPath();
+}
+
+void KIVPrdCtxInput::AnnounceNewPath() {
+  RecordChange();
+  std::ignore = LogModif(PdmPath);
+  KIVIPrdContextInput_var input(this);
+  PrdRedrawExternalReferences(input);
+}
+
+// Moving to another context
+
+KIVIProduct_var KIVPrdCtxInput::PresentRoot() {
+  if (const KIVIProduct_var context = Context()) return PrdTopOf(context);
+  KIVBaseUnknown_var object;
+  std::ignore = GetObject(object.Out(), /*strict=*/0);
+  const KIVIConnector_var connector(object);
+  return connector ? PrdTopOf(connector->GiveAssociatedConnectable()) : nullptr;
+}
+
+HRESULT KIVPrdCtxInput::InputCanSwap(KIVIProduct* context) {
+  if (!context) return E_FAIL;
+  const Form form = StoredForm();
+  if (form == Form::None || form == Form::Published) return S_OK;  // that path is relative
+  const KIVIProduct_var oldRoot = PresentRoot(), newRoot = PrdTopOf(context);
+  if (!oldRoot) return E_FAIL;
+  if (oldRoot == newRoot) return S_OK;
+
+  if (form == Form::Direct) {
+    KIVBaseUnknown_var connector;
+    return KIVPrdRealPrivateServices::FindRightConnectorForContext(this, newRoot, connector.Out());
+  }
+  KIVIConnectable_var product;
+  KIVILinkableObject_var object;
+  return KIVPrdRealPrivateServices::FindRightVirtualConnectorForContext(
+      this, newRoot, product.Out(), object.Out());
+}
+
+HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
+  if (!context) return E_FAIL;
+  const Form form = StoredForm();
+  const bool isRelative = form == Form::None || form == Form::Published;
+  const KIVIProduct_var oldRoot = isRelative ? nullptr : PresentRoot();
+  if (!isRelative && !oldRoot) return E_FAIL;
+
+  BeginChange();
+  const HRESULT result = isRelative || oldRoot == PrdTopOf(context)
+                             ? Values()->SetSpecObject(Keys().PRDCTXINPUT_Ctx, context)
+                             : SwapToOtherAssembly(form, context);
+  std::ignore = ResolveAgain();  // a path may lead to something only later
+  if (FAILED(result)) return result;
+  std::ignore = LogModif(PdmInput);
+  // Cleared first, so that the mark reaches the users even if the input had it already.
+  SetUpToDate(1);
+  SetUpToDate(0);
+  return result;
+}
+
+/// Points at the counterpart of the target below the root of `context`.
+HRESULT KIVPrdCtxInput::SwapToOtherAssembly(Form form, KIVIProduct* context) {
+  const KIVISpecAttrAccess_var values = Values();
+  KIVISpecAttrKey* const contextKey = Keys().PRDCTXINPUT_Ctx;
+  const _SEQUENCE_octet oldContext = values->GetLink(contextKey);
+  const bool hadContext = values->HasValue(contextKey);
+  const KIVIProduct_var root = PrdTopOf(context);
+
+  // SetObject keeps the old target when it refuses the new one.
+  HRESULT result = S_OK;
+  if (form == Form::Virtual) {
+    KIVIConnectable_var product;
+    KIVILinkableObject_var object;
+    result = KIVPrdRealPrivateServices::FindRightVirtualConnectorForContext(
+        this, root, product.Out(), object.Out());
+    if (FAILED(result)) return result;
+    result = values->SetSpecObject(contextKey, context);
+    if (SUCCEEDED(result)) result = SetObject(object.Get(), product.Get());
+  } else {
+    // The context comes first here: without one the direct target is not handed out.
+    KIVBaseUnknown_var connector;
+    result = values->SetSpecObject(contextKey, context);
+    if (FAILED(result)) return result;
+    result = KIVPrdRealPrivateServices::FindRightConnectorForContext(this, root, connector.Out());
+    if (SUCCEEDED(result)) result = SetObject(connector.Get());
+  }
+  if (FAILED(result)) {
+    std::ignore = hadContext ? values->SetLink(contextKey, oldContext) : values->Unset(contextKey);
+  }
+  return result;
+}

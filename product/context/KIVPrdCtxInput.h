@@ -1,0 +1,73 @@
+#pragma once
+
+#include "product/context/KIVPrdInputAdapter.h"
+#include "product/interfaces/KIVPrdCtxInputCalls.h"
+
+KIV_DECLARE(KIVISpecAttrAccess)
+KIV_DECLARE(KIVPrdCtxInput)
+
+/// A contextual input ("PRDCTXINPUT"). It stores its context in "_Ctx", and its target in one of
+/// three forms:
+/// - published: in "_CntrName" a path from the context, such as "..!Pump.1!Flange";
+/// - virtual: in "_TechnoPath" the path of its KIVIVirtualLink, from the root above the context;
+/// - direct: in "_CntrPtr" the connector or feature itself.
+///
+/// A connector in one of the last two forms is also held through a proxy, in "_ToProxy".
+class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCalls {
+  KIV_CLASS(KIVPrdCtxInput)
+
+ public:
+  HRESULT GetContext(KIVIProduct*& context) override;
+  /// E_FAIL when it has one.
+  HRESULT SetContext(KIVIProduct* context) override;
+  HRESULT UnsetContext() override;
+  HRESULT InputCanSwap(KIVIProduct* context) override;
+  HRESULT SwapContext(KIVIProduct* context) override;
+  /// Drops the pointers into the context's document; a path stays, for a later context.
+  void CutLoose();
+
+  /// A connector of the context's own reference is refused.
+  HRESULT Valuate(KIVIProduct* context, KIVILinkableObject* object,
+                  KIVIConnectable* connectable) override;
+  HRESULT Valuate(KIVIProduct* context, KIVIConnector* connector) override;
+  HRESULT Valuate(KIVIProduct* context, KIVISpecObject* feature) override;
+  HRESULT Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* publisher,
+                  KIVUnicodeString& publicName) override;
+  HRESULT Init(KIVBaseUnknown** object, int strict) override;
+
+  void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
+                    int& index) override;
+  HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList, KIVBaseUnknown_var& relay,
+                         int& index) override;
+
+  void ChangePath(const KIVBaseUnknown_var& product, int level) override;
+  void ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var& product,
+                     const KIVUnicodeString& oldName) override;
+  KIVBaseUnknown* GetPublication() override;
+
+ private:
+  enum class Form { None, Published, Virtual, Direct };
+  struct PublicationPath;
+
+  KIVISpecAttrAccess_var Values();
+  Form StoredForm();
+  /// Drops the proxy, and the target in every form but this one.
+  void KeepOnly(Form form);
+  HRESULT FinishValuation();
+  void MakeProxy();
+  HRESULT InitProxy();
+
+  PublicationPath FollowPublicationPath(KIVIProduct_var context);
+  HRESULT InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object);
+  /// The target in the virtual or the direct form.
+  HRESULT ReadTarget(Form form, KIVBaseUnknown_var& target);
+  HRESULT GetPublishedModifiers(const KIVIProduct_var& context,
+                                KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
+                                int& index);
+  void AnnounceNewPath();
+
+  /// The root of the assembly in which the input is now; empty when neither its context nor its
+  /// target tells.
+  KIVIProduct_var PresentRoot();
+  HRESULT SwapToOtherAssembly(Form form, KIVIProduct* context);
+};

@@ -1,0 +1,391 @@
+#include "product/context/KIVPrdInputAdapter.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/system/KIVMsgCatalog.h"
+#include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/context/PrdContextRepositories.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIContextualLinkOwner.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdInput.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdPublication.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/links/KIVPrdObjectServices.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/paths/PrdPathHelpers.h"
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/publications/PrdPublisher.h"
+#include "product/services/PrdConnectors.h"
+#include "product/services/PrdRoots.h"
+
+/// Undo record: the input's context or target is not what it has resolved.
+class KIVPrdInputModification final : public KIVPrdSmallRecord {
+  KIV_CLASS(KIVPrdInputModification)
+
+ public:
+  explicit KIVPrdInputModification(KIVPrdInputAdapter* input) : m_input(input) {}
+
+  void Redo() override { m_input->ResolveAfterReplay(); }
+  void Refuse() override { m_input->ResolveAfterReplay(); }
+
+ private:
+  KIVPrdInputAdapter_var m_input;
+};
+
+KIV_DEFINE_CLASS(KIVPrdInputModification, KIVSpecModification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVPrdInputAdapter, KIVPrdRelayUserUpdate, KIVDataExtension)
+
+// Resolving
+
+HRESULT KIVPrdInputAdapter::GetObject(KIVBaseUnknown*& object) { return GetObject(object, 1); }
+
+HRESULT KIVPrdInputAdapter::GetObject(KIVBaseUnknown*& object, int strict) {
+  object = nullptr;
+  if (_InverseAdded && _Mode == Mode::Published) {
+    object = PublishedObject().Detach();
+    if (object) return S_OK;
+    std::ignore = SoftReset();
+  }
+  return Init(&object, strict);
+}
+
+KIVIProduct_var KIVPrdInputAdapter::Context() {
+  KIVIProduct_var context;
+  return SUCCEEDED(GetContext(context.Out())) ? context : nullptr;
+}
+
+HRESULT KIVPrdInputAdapter::Resolve() {
+  KIVBaseUnknown_var object;
+  return Init(&object.Out(), 1);
+}
+
+HRESULT KIVPrdInputAdapter::ResolveAgain() {
+  std::ignore = SoftReset();
+  SetUpdInited(0);
+  return Resolve();
+}
+
+KIVBaseUnknown_var KIVPrdInputAdapter::PublishedObject() const {
+  if (!_Publisher || _Publisher->IsNull()) return nullptr;
+  return KIVBaseUnknown_var::Adopt(_Publisher->GetPublishedObject(_PublicName));
+}
+
+HRESULT KIVPrdInputAdapter::GetPublisher(KIVIPrdObjectPublisher** publisher,
+                                         KIVUnicodeString& publicName, int* depth) {
+  if (publisher && _Publisher) *publisher = KIVIPrdObjectPublisher_var(_Publisher).Detach();
+  publicName = _PublicName;
+  if (depth) *depth = _Depth;
+  return S_OK;
+}
+
+// Setting the target
+
+HRESULT KIVPrdInputAdapter::SetObject(KIVBaseUnknown* object) {
+  const KIVIProduct_var context = Context();
+  if (!context) return E_FAIL;
+  if (const KIVIConnector_var connector = object) return SetConnector(context, connector);
+  if (const KIVIPrdPublication_var publication = object) {
+    KIVIPrdObjectPublisher_var publisher;
+    publication->GetPublisher(publisher);
+    KIVUnicodeString name = publication->GetName();
+    return publisher && !name.IsEmpty() ? Valuate(context, publisher.Get(), name) : E_FAIL;
+  }
+  const KIVISpecObject_var feature(object);
+  return feature ? Valuate(context, feature.Get()) : E_FAIL;
+}
+
+/// A connector that is published is held through its uppermost publication, which outlives it.
+HRESULT KIVPrdInputAdapter::SetConnector(const KIVIProduct_var& context,
+                                         const KIVIConnector_var& connector) {
+  const KIVIConnectable_var connectable = connector->GiveAssociatedConnectable();
+  const KIVIProduct_var product(connectable);
+  if (!product) return E_FAIL;
+  const bool isReferenceLink = IsReferenceLink();
+  const KIVIPrdObjectPublisher_var top(
+      isReferenceLink ? context : PrdTopOf(PrdFindCxCtorCommonAncestor(product, context)));
+  if (!top) return E_FAIL;
+
+  KIVListValKIVBaseUnknown_var* foundOwners = nullptr;
+  KIVListValKIVUnicodeString* foundNames = nullptr;
+  const HRESULT result = FromConnectorToUpperPublications(connector, top, foundOwners, foundNames);
+  const auto owners = PrdEntriesOf(foundOwners);
+  auto names = PrdEntriesOf(foundNames);
+  if (SUCCEEDED(result) && !owners.IsEmpty() && !names.IsEmpty()) {
+    KIVIProduct_var owner(owners[1]);
+    if (owner && isReferenceLink) owner = owner->GetReferenceProduct();
+    const KIVIPrdObjectPublisher_var publisher(owner);
+    return publisher ? Valuate(context, publisher.Get(), names[1]) : E_FAIL;
+  }
+  if (KIVPrdDevelFlags::ForceVirtualConnector()) {
+    return SetObject(connector->GiveReferenceObject().Get(), connectable.Get());
+  }
+  return Valuate(context, connector.Get());
+}
+
+HRESULT KIVPrdInputAdapter::SetObject(KIVILinkableObject* object, KIVIConnectable* connectable) {
+  const KIVIProduct_var context = Context();
+  const KIVIProduct_var product(connectable);
+  if (!context || !object || !product || !PrdFindCxCtorCommonAncestor(product, context)) {
+    return E_FAIL;
+  }
+  return Valuate(context, object, connectable);
+}
+
+HRESULT KIVPrdInputAdapter::SetObject(KIVIPrdObjectPublisher* publisher,
+                                      KIVUnicodeString& publicName) {
+  const KIVIProduct_var context = Context();
+  return context && publisher ? Valuate(context, publisher, publicName) : E_FAIL;
+}
+
+bool KIVPrdInputAdapter::IsReferenceLink() {
+  const KIVIPrdInput_var input(this);
+  KIVPrdLinkType type = KIVPrdOrdinaryContext;
+  return input && SUCCEEDED(input->WhichLinkType(type)) && type == KIVPrdReferenceContext;
+}
+
+// Registration with the target
+
+HRESULT KIVPrdInputAdapter::SoftReset() {
+  if (!_InverseAdded) return S_OK;
+  HRESULT result = S_OK;
+  if (_Mode == Mode::Published) {
+    result = ManageInverseLink(_Publisher, _PublicName, _Depth, 0);
+    RemoveOldPublisher();
+  }
+  _InverseAdded = false;
+  _Mode = Mode::Unresolved;
+  return result;
+}
+
+HRESULT KIVPrdInputAdapter::ManageInverseLink(KIVIPrdObjectPublisher* publisher,
+                                              KIVUnicodeString& publicName, int depth,
+                                              unsigned char initMode) {
+  KIV_ASSERT(initMode != _InverseAdded);
+  _InverseAdded = initMode;
+  if (!publisher) return E_FAIL;
+  if (initMode) {
+    publisher->AddPointingObject(GetImpl(), publicName, depth);
+  } else if (!publisher->IsNull()) {
+    publisher->RemovePointingObject(GetImpl(), publicName);
+  }
+  return S_OK;
+}
+
+HRESULT KIVPrdInputAdapter::ManageTempoInverseLink(KIVIPrdObjectPublisher* publisher,
+                                                   unsigned char add) {
+  if (const KIVIPrdTempoInverseLink_var waiting = publisher) {
+    std::ignore = add ? waiting->AddTempoInverseLink(this) : waiting->RemoveTempoInverseLink(this);
+  }
+  return S_OK;
+}
+
+void KIVPrdInputAdapter::AppendNewPublisher(KIVIPrdObjectPublisher* publisher,
+                                            KIVUnicodeString& publicName) {
+  _Publisher = publisher;
+  _PublicName = publicName;
+}
+
+void KIVPrdInputAdapter::RemoveOldPublisher() {
+  _Publisher = nullptr;
+  _PublicName = "";
+}
+
+// Undo, removal and unload
+
+void KIVPrdInputAdapter::BeginChange() {
+  if (GetUpdInited()) ResetForUpdate();
+  std::ignore = SoftReset();
+  RecordChange();
+}
+
+void KIVPrdInputAdapter::RecordChange() {
+  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(this)) {
+    std::ignore = transaction->Register(KIVNew<KIVPrdInputModification>(this));
+  }
+}
+
+void KIVPrdInputAdapter::ResolveAfterReplay() {
+  std::ignore = SoftReset();
+  SetUpdInited(0);
+  if (m_replaySubscription != 0 || IsNull()) return;
+  m_replaySubscription = AddCallback(this, PrdDocumentOf(GetImpl()), KIVDocument::UNDO_REDO,
+                                     &KIVPrdInputAdapter::OnReplayed);
+}
+
+void KIVPrdInputAdapter::OnReplayed(const char*, void*, KIVNotification*, void*, int) {
+  RemoveCallback(this, nullptr, std::exchange(m_replaySubscription, 0));
+  if (IsNull()) return;
+  const KIVNoLoadScope noLoad;
+  std::ignore = ResolveAgain();
+}
+
+HRESULT KIVPrdInputAdapter::ChangeComponentState(int from, int to, const void* context) {
+  if (to == KIVComponentLive) {
+    ResolveAfterReplay();
+  } else {
+    std::ignore = SoftReset();
+    RemoveOldPublisher();
+  }
+  return KIVPrdRelayUserUpdate::ChangeComponentState(from, to, context);
+}
+
+// Events of the connector
+
+KIVListValKIVBaseUnknown_var KIVPrdInputAdapter::ListUsers(const char* interfaceName) {
+  return PrdEntriesOf(KIVISpecAttrAccess_var(this)->ListPointingObjects(interfaceName));
+}
+
+void KIVPrdInputAdapter::OnInputWarning(int kind, KIVIConnector* connector, KIVIProduct*,
+                                        KIVNotification* notification) {
+  SetUpdInited(0);
+  for (const KIVICstChanged_var user : ListUsers("KIVICstChanged")) {
+    switch (kind) {
+      case PrdWarnGeometryChanged:
+        user->OnGeometryChanged(connector, notification);
+        break;
+      case PrdWarnConnectorRemoved:
+        user->OnConnectorRemoved(connector);
+        break;
+      case PrdWarnSoft:
+        ReinitOnSoft();
+        break;
+      case PrdWarnRigid:
+        ReinitOnRigid();
+        break;
+      case PrdWarnInit:
+        user->OnInit(nullptr);
+        break;
+    }
+  }
+}
+
+void KIVPrdInputAdapter::OnGeometryChanged(KIVIConnector* connector,
+                                           KIVNotification* notification) {
+  OnInputWarning(PrdWarnGeometryChanged, connector, nullptr, notification);
+  if (!KIVPrdDevelFlags::PublishParameters()) return;
+  for (const KIVIContextualLinkOwner_var owner : ListUsers("KIVIContextualLinkOwner")) {
+    const auto product = KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(owner));
+    if (product) product->SetUpToDate(0);
+    owner->OnLinkChanged(notification);
+  }
+}
+
+void KIVPrdInputAdapter::OnConnectorRemoved(KIVIConnector* connector) {
+  if (const KIVIVirtualLink_var link = this) std::ignore = link->SetState(KIVVirtualLinkUnresolved);
+  OnInputWarning(PrdWarnConnectorRemoved, connector, nullptr, nullptr);
+  if (KIVPrdDevelFlags::PublishParameters()) {
+    for (const KIVIContextualLinkOwner_var owner : ListUsers("KIVIContextualLinkOwner")) {
+      owner->OnLinkRemoved(nullptr);
+    }
+  }
+  KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(this);
+}
+
+void KIVPrdInputAdapter::OnSoftState(KIVIConnector* connector, KIVIProduct* product) {
+  OnInputWarning(PrdWarnSoft, connector, product, nullptr);
+}
+
+void KIVPrdInputAdapter::OnRigidState(KIVIConnector* connector, KIVIProduct* product) {
+  OnInputWarning(PrdWarnRigid, connector, product, nullptr);
+}
+
+void KIVPrdInputAdapter::OnInit(KIVIConnector*) {
+  OnInputWarning(PrdWarnInit, nullptr, nullptr, nullptr);
+}
+
+// Changes on the path
+
+void KIVPrdInputAdapter::WarnOrDelete(KIVBaseUnknown* target) {
+  if (target && target->Answers<KIVISpecObject>()) {
+    std::ignore = SoftReset();
+    RecordChange();
+    SetUpToDate(0);
+  }
+  if (KIVConnectorEventDispatcher* const dispatcher = KIVGetConnectorEventDispatcher()) {
+    dispatcher->AddConnection(GetImpl(), PrdReconnectOrGo, nullptr);
+  }
+}
+
+void KIVPrdInputAdapter::Reconnect() {
+  if (FAILED(ResolveAgain()) || !_Publisher) return;
+  const KIVISpecObject_var publication = PrdPublicationNamed(_Publisher, _PublicName);
+  if (!publication) return;
+  std::ignore = ManageTempoInverseLink(_Publisher, 0);
+  if (const KIVIPublicationImpacts_var impacts = publication) {
+    impacts->Reconnect();
+    OnInputWarning(PrdWarnGeometryChanged, nullptr, nullptr, nullptr);
+  }
+  SetUpdInited(0);
+}
+
+void KIVPrdInputAdapter::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
+                                        KIVUnicodeString& path) {
+  type = KIVMsgCatalog::BuildMessage("KIVWarningCatalog",
+                                     IsReferenceLink()
+                                         ? "KIVWarningCatalog.Information.RefRef.Type"
+                                         : "KIVWarningCatalog.Information.Contextual.Type",
+                                     nullptr, 0, type);
+
+  if (KIVIProduct_var context = Context()) {
+    if (PrdMakePathFromRootToProduct(context, path)) {
+      path = path.SubString(0, path.GetLengthInChar() - Separator.GetLengthInChar());
+    } else {
+      std::ignore = context->GetPrdInstanceName(path);
+    }
+  }
+
+  if (const auto users = ListUsers("KIVICstChanged"); !users.IsEmpty()) {
+    const KIVIAlias_var father(KIVISpecObject_var(users[1])->GetFather());
+    if (father) name = father->GetAlias();
+  } else if (const auto parameters = ListUsers("KIVICkeParm"); !parameters.IsEmpty()) {
+    name = KIVICkeParm_var(parameters[1])->Name();
+  }
+}
+
+// Update
+
+int KIVPrdInputAdapter::Update(const KIVBaseUnknown_var& domain) {
+  if (IsUpToDate(domain)) return 0;
+  const int stamp = GetUpdateStamp();
+  const int result = KIVPrdRelayUserUpdate::Update(domain);
+  if (GetUpdateStamp() != stamp) std::ignore = LogModif(PdmUpdate);
+  return result;
+}
+
+void KIVPrdInputAdapter::RestoreUpdate() {
+  InitForUpdate();
+  KIVBaseUnknown_var object;
+  if (FAILED(GetObject(object.Out()))) return;
+  if (const KIVIConnector_var connector = object) {
+    const KIVIProduct_var product(connector->GiveAssociatedConnectable());
+    OnGeometryChanged(connector, KIVNew<KIVPrdSetWorkModeNotification>(product));
+  }
+}
+
+HRESULT KIVPrdInputAdapter::GetModifiersOf(KIVIConnector* connector,
+                                           KIVListValKIVBaseUnknown_var*& modifiers, int& index) {
+  index = 0;
+  const HRESULT result = FromElementsToPath(Context(), connector, modifiers, &index);
+  if (modifiers) modifiers->RemovePosition(index);
+  return result;
+}
+
+HRESULT KIVPrdInputAdapter::LogModif(KIVPDMModType kind) {
+  const KIVIPDMLog_var log(PrdDocumentOf(GetImpl()));
+  if (!log) return E_FAIL;
+  return kind == kPdmContextUnset ? log->LogRemoval(GetImpl())
+                                  : log->LogModification(GetImpl(), kind, "");
+}

@@ -1,0 +1,144 @@
+#include "product/context/PrdContextRepositories.h"
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/context/KIVPrdInputAdapter.h"
+#include "product/context/PrdContextDocuments.h"
+#include "product/interfaces/KIVIPrdInput.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdModelAccess.h"
+
+namespace {
+
+const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
+
+KIVISpecAttrKey* ListKeyFor(KIVBaseUnknown* input) {
+  return input->Answers<KIVIPrdInput>() ? Keys().PRDCTXREPO_AggrInputs : Keys().PRDCTXREPO_Inputs;
+}
+
+std::vector<KIVPrdInputAdapter_var> InputsIn(KIVISpecAttrAccess* repository, KIVISpecAttrKey* key) {
+  std::vector<KIVPrdInputAdapter_var> inputs;
+  for (int position = 1, size = repository->GetListSize(key); position <= size; ++position) {
+    const KIVIPrdContextInput_var input(repository->GetSpecObject(key, position));
+    if (KIVPrdInputAdapter_var adapter = input) inputs.push_back(std::move(adapter));
+  }
+  return inputs;
+}
+
+}  // namespace
+
+KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
+  for (KIVIProduct_var above = product; above; above = above->GetFatherProduct()) product = above;
+  return product;
+}
+
+KIVIProduct_var PrdContextRepository::Context() const {
+  return m_feature->GetSpecObject(Keys().PRDCTXREPO_Ctx, 0, IN_SESSION);
+}
+
+HRESULT PrdContextRepository::SetContext(KIVIProduct* context) const {
+  KIVISpecAttrKey* const key = Keys().PRDCTXREPO_Ctx;
+  return context ? m_feature->SetSpecObject(key, context) : m_feature->Unset(key);
+}
+
+KIVIDocId_var PrdContextRepository::ContextDocument() const {
+  return KIVCreateDocIdFromNameB(m_feature->GetLink(Keys().PRDCTXREPO_Ctx));
+}
+
+KIVPrdLinkType PrdContextRepository::LinkType() const {
+  return m_feature->GetInteger(Keys().PRDCTXREPO_LinkType) == 0 ? KIVPrdOrdinaryContext
+                                                                : KIVPrdReferenceContext;
+}
+
+std::vector<KIVPrdInputAdapter_var> PrdContextRepository::Inputs() const {
+  std::vector<KIVPrdInputAdapter_var> inputs = PlainInputs();
+  for (KIVPrdInputAdapter_var& input : ContextualInputs()) inputs.push_back(std::move(input));
+  return inputs;
+}
+
+std::vector<KIVPrdInputAdapter_var> PrdContextRepository::PlainInputs() const {
+  return InputsIn(m_feature, Keys().PRDCTXREPO_AggrInputs);
+}
+
+std::vector<KIVPrdInputAdapter_var> PrdContextRepository::ContextualInputs() const {
+  return InputsIn(m_feature, Keys().PRDCTXREPO_Inputs);
+}
+
+bool PrdContextRepository::HasInputs() const {
+  if (m_feature->HasValue(Keys().PRDCTXREPO_AggrInputs)) return true;
+  // A contextual input that its user has deleted leaves a null entry.
+  for (int position = m_feature->GetListSize(Keys().PRDCTXREPO_Inputs); position > 0; --position) {
+    if (m_feature->GetSpecObject(Keys().PRDCTXREPO_Inputs, position)) return true;
+  }
+  return false;
+}
+
+bool PrdContextRepository::Holds(KIVBaseUnknown* input) const {
+  return m_feature->GetPosition(ListKeyFor(input), input) != 0;
+}
+
+HRESULT PrdContextRepository::Add(KIVBaseUnknown* input) const {
+  return m_feature->AppendSpecObject(ListKeyFor(input), input);
+}
+
+HRESULT PrdContextRepository::Remove(KIVBaseUnknown* input) const {
+  return m_feature->RemoveSpecObject(ListKeyFor(input), input);
+}
+
+HRESULT PrdContextRepository::CanSwap(KIVIProduct* context) const {
+  for (const KIVPrdInputAdapter_var& input : Inputs()) {
+    if (const HRESULT result = input->InputCanSwap(context); FAILED(result)) return result;
+  }
+  return S_OK;
+}
+
+HRESULT PrdContextRepository::Swap(KIVIProduct* context) const {
+  if (const HRESULT result = SetContext(context); FAILED(result)) return result;
+  for (const KIVPrdInputAdapter_var& input : Inputs()) std::ignore = input->SwapContext(context);
+  return S_OK;
+}
+
+int PrdContextList::Size() const {
+  return m_product ? m_product->GetListSize(Keys().ASMPRODUCT_CtxRepos) : 0;
+}
+
+PrdContextRepository PrdContextList::operator[](int index) const {
+  return PrdContextRepository(
+      m_product ? m_product->GetSpecObject(Keys().ASMPRODUCT_CtxRepos, index) : nullptr);
+}
+
+std::vector<PrdContextRepository> PrdContextList::All() const {
+  std::vector<PrdContextRepository> all;
+  for (int index = 1, size = Size(); index <= size; ++index) {
+    if (PrdContextRepository repository = (*this)[index]) all.push_back(std::move(repository));
+  }
+  return all;
+}
+
+int PrdContextList::Find(KIVIProduct* context, int linkType) const {
+  for (int index = context ? Size() : 0; index > 0; --index) {
+    const PrdContextRepository repository = (*this)[index];
+    if (repository && repository.Context() == context &&
+        (linkType == kAnyLinkType || linkType == repository.LinkType())) {
+      return index;
+    }
+  }
+  return 0;
+}
+
+HRESULT PrdContextList::Delete(const PrdContextRepository& repository) const {
+  const KIVISpecAttrAccess_var reference(KIVIProduct_var(m_product)->GetReferenceProduct());
+  if (!reference) return E_FAIL;
+  const HRESULT result =
+      reference->RemoveSpecObject(Keys().ASMPRODUCT_CtxRepos, repository.Feature());
+  if (SUCCEEDED(result)) LifeCycleObject_var(repository.Feature())->remove(0);
+  return result;
+}
+
+KIVDocument* GetDocumentPointedByNthCtxRepo(int n, KIVBaseUnknown* product) {
+  const PrdContextRepository repository = PrdContextList(product)[n];
+  const KIVIDocId_var id = repository ? repository.ContextDocument() : nullptr;
+  return id ? KIVDocumentServices::GetDocumentInSession(id.Get()) : nullptr;
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+// How contexts are stored; for the sources of this folder.
+
+#include <vector>
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "product/interfaces/KIVPrdForward.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+KIV_DECLARE(KIVIDocId)
+KIV_DECLARE(KIVPrdInputAdapter)
+
+/// The top of a product's fathers; empty for an empty handle.
+KIVIProduct_var PrdTopOf(KIVIProduct_var product);
+
+/// One context: a "PRDCTXREPO" feature. It points at its contextual inputs and owns its plain ones.
+/// The operations need a feature; none of them loads a document.
+class PrdContextRepository {
+ public:
+  explicit PrdContextRepository(KIVISpecAttrAccess_var feature) : m_feature(std::move(feature)) {}
+
+  explicit operator bool() const { return m_feature != nullptr; }
+  bool operator==(const PrdContextRepository&) const = default;
+  const KIVISpecAttrAccess_var& Feature() const { return m_feature; }
+
+  /// Empty when there is none or it is not loaded.
+  KIVIProduct_var Context() const;
+  /// Null unsets it. The inputs are not told.
+  HRESULT SetContext(KIVIProduct* context) const;
+  /// Of the context's document, loaded or not.
+  KIVIDocId_var ContextDocument() const;
+  KIVPrdLinkType LinkType() const;
+  bool IsOrdinary() const { return LinkType() == KIVPrdOrdinaryContext; }
+
+  /// The plain inputs, then the contextual ones.
+  std::vector<KIVPrdInputAdapter_var> Inputs() const;
+  std::vector<KIVPrdInputAdapter_var> PlainInputs() const;
+  std::vector<KIVPrdInputAdapter_var> ContextualInputs() const;
+  bool HasInputs() const;
+
+  /// These three do not depend on the number of inputs. Adding a plain input takes it from its
+  /// former repository; removing one deletes it.
+  bool Holds(KIVBaseUnknown* input) const;
+  HRESULT Add(KIVBaseUnknown* input) const;
+  HRESULT Remove(KIVBaseUnknown* input) const;
+
+  /// The first refusal of an input, or S_OK.
+  HRESULT CanSwap(KIVIProduct* context) const;
+  /// Sets the context and lets the inputs follow, each as far as it can.
+  HRESULT Swap(KIVIProduct* context) const;
+
+ private:
+  KIVISpecAttrAccess_var m_feature;
+};
+
+/// The contexts of a product ("_CtxRepos"), counted from 1. An instance shows those of its
+/// reference.
+class PrdContextList {
+ public:
+  static constexpr int kAnyLinkType = -1;
+
+  explicit PrdContextList(KIVBaseUnknown* product) : m_product(product) {}
+
+  int Size() const;
+  /// False outside the list.
+  PrdContextRepository operator[](int index) const;
+  /// Those that exist, in order; stays valid while the list changes.
+  std::vector<PrdContextRepository> All() const;
+  /// The highest index with that product and type, or 0.
+  int Find(KIVIProduct* context, int linkType = kAnyLinkType) const;
+  /// Takes it off the reference's list and deletes it, with its plain inputs.
+  HRESULT Delete(const PrdContextRepository& repository) const;
+
+ private:
+  KIVISpecAttrAccess_var m_product;
+};
