@@ -16,16 +16,23 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "product/connectors/KIVLightConnector.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIObjectCacheAccess.h"
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMObject.h"
 #include "product/interfaces/KIVIPDMStream.h"
+#include "product/interfaces/KIVIPLMVirtualLink.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVIVirtualLink.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/model/PrdStartUps.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -40,7 +47,9 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 /// A user of a connector that writes down what it is told.
-class ConnectorUser final : public KIVICstChanged, public KIVIPrdContextInput {
+class ConnectorUser final : public KIVICstChanged,
+                            public KIVIPrdContextInput,
+                            public KIVIPublicationImpacts {
   KIV_CLASS(ConnectorUser)
 
  public:
@@ -58,6 +67,16 @@ class ConnectorUser final : public KIVICstChanged, public KIVIPrdContextInput {
   HRESULT SetObject(KIVBaseUnknown*) override { return E_FAIL; }
   HRESULT SetObject(KIVIPrdObjectPublisher*, KIVUnicodeString&) override { return E_FAIL; }
 
+  void WarnOrDelete(KIVBaseUnknown*) override { Hear("warned"); }
+  void ChangePath(const KIVBaseUnknown_var&, int) override { Hear("path"); }
+  void Reconnect() override {}
+  void GetInformation(KIVUnicodeString&, KIVUnicodeString&, KIVUnicodeString&) override {}
+  void ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var&,
+                     const KIVUnicodeString&) override {
+    Hear(newName.ConvertToChar());
+  }
+  KIVBaseUnknown* GetPublication() override { return nullptr; }
+
   std::vector<std::string> Take() { return std::exchange(m_heard, {}); }
 
   std::function<void()> reaction;
@@ -74,6 +93,7 @@ class ConnectorUser final : public KIVICstChanged, public KIVIPrdContextInput {
 KIV_DEFINE_CLASS(ConnectorUser, KIVBaseUnknown, KIVDataExtension, "ASMWINDOW")
 KIV_TIE(KIVICstChanged, ConnectorUser)
 KIV_TIE(KIVIPrdContextInput, ConnectorUser)
+KIV_TIE(KIVIPublicationImpacts, ConnectorUser)
 
 /// Gives the products that carry the property "PdmId" an identifier of the data-management side.
 class IdentifiedProduct final : public KIVIPDMObject, public KIVIPDMId {
@@ -387,6 +407,43 @@ TEST_F(Connector, OfTheLightKindComposesThePositionsAboveItsProduct) {
                                  line.Find("Pump.2/Bolt.1")));
   light->SetConnectorElement(face);
   EXPECT_EQ(PlaceOf(light), KIVMathVector(20, 0, 5));
+}
+
+TEST_F(Connector, ListsAContextualInputWithTheDepthOfItsPath) {
+  KIVISpecObject_var input;
+  Must(KIVIAsmPiecesFactory_var(line.Container())->CreateCtxInput(input.Out()));
+  const KIVIVirtualLink_var link(input);
+  const KIVIPrdInverseLink_var links(connector);
+  EXPECT_EQ(link->ManagePointedInverseLink(connector, 0, true), E_FAIL);
+  EXPECT_EQ(links->FindInverseLink(input), 0);
+
+  Must(KIVIPLMVirtualLink_var(input)->SetFullPath(
+      "TimeStamp:0!CtorToProd:Product!Components:Pump.1!Components:Bolt.1!VirtualCtor:__!"));
+  EXPECT_EQ(link->ManagePointedInverseLink(connector, 0, true), S_OK);
+  EXPECT_EQ(links->GetInverseLinkDepth(input), 2);
+  (void)link->ManagePointedInverseLink(connector, 0, false);
+  EXPECT_EQ(links->FindInverseLink(input), 0);
+
+  KIVBaseUnknown_var proxy;
+  EXPECT_EQ(KIVIObjectCacheAccess_var(input)->GetCachedObject(proxy, 0, 0), S_FALSE);
+}
+
+TEST_F(Connector, RenameOfItsPublicationReachesOnlyTheUsersOfThatOne) {
+  const KIVIPrdObjectPublisher_var publisher(bolt.Root()), shown(line.Find("Pump.1/Bolt.1"));
+  const KIVIConnector_var foot = bolt.Root()->AddConnector(Face("Face.1"), nullptr);
+  ASSERT_TRUE(publisher->Publish("Head", connector) && publisher->Publish("Foot", foot));
+  const auto ofHead = AddUser(nullptr), ofFoot = AddUser(nullptr);
+  shown->AddPointingObject(ofHead, "Head", 2);
+  shown->AddPointingObject(ofFoot, "Foot", 2);
+
+  const KIVIPrdHandleImpactsOnReference_var handler(bolt.Root());
+  EXPECT_EQ(handler->RenamePublication("None", "Top"), E_FAIL);
+  EXPECT_EQ(handler->RenamePublication("Head", "Top"), S_OK);
+  EXPECT_THAT(ofHead->Take(), testing::AllOf(testing::Not(IsEmpty()), testing::Each("Top")));
+  EXPECT_THAT(ofFoot->Take(), IsEmpty());
+
+  ListPubsFromConnectorsAndWarn(line.Find("Pump.1"));
+  EXPECT_THAT(ofFoot->Take(), ElementsAre("warned"));
 }
 
 TEST(InstanceRename, RefusesBadNamesAndIsUndone) {
