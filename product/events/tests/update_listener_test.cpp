@@ -1,0 +1,270 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVIBuild.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecUpdate.h"
+#include "platform/frame/KIVApplicationFrame.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/frame/KIVIEditor.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVTime.h"
+#include "product/events/KIVPrdUpdateListener.h"
+#include "product/events/KIVPrdUpdatePrecedenceGraph.h"
+#include "product/events/KIVPrdUpdateServices.h"
+#include "product/interfaces/KIVAsmPartUpdtCalls.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/testing/TestAssembly.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// Writes down which products are computed, and fails for one of them.
+class TestProductBuild final : public KIVIBuild {
+  KIV_CLASS(TestProductBuild)
+
+ public:
+  struct Script {
+    std::vector<std::string> built;
+    std::string failing;
+  };
+
+  int Build() override {
+    Script& script = KIVSessionState<Script>();
+    if (NameOf(this) == script.failing) KIVInputError("broken", "KIVProductError").raise();
+    script.built.push_back(NameOf(this));
+    return 0;
+  }
+};
+
+KIV_DEFINE_CLASS(TestProductBuild, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIBuild, TestProductBuild)
+
+namespace {
+
+bool IsUpToDate(const KIVISpecObject_var& feature) { return feature->IsUpToDate(); }
+void Mark(const KIVISpecObject_var& feature) { feature->SetUpToDate(0); }
+int Update(const KIVISpecObject_var& feature) { return feature->Update(); }
+
+bool Follows(const KIVAsmPartUpdtCalls_var& instance) {
+  bool follows = false;
+  instance->GetFollowingItsRef(follows);
+  return follows;
+}
+
+/// Line: Pump.1, Pump.2, Frame.1. Pump: Bolt.1.
+struct Updating : testing::Test {
+  Updating() {
+    TestAssembly::Add(pump.Root(), bolt);
+    TestAssembly::Add(line.Root(), pump);
+    TestAssembly::Add(line.Root(), pump);
+    TestAssembly::Add(line.Root(), "Frame");
+  }
+
+  std::vector<std::string> TakeBuilt() { return std::exchange(script.built, {}); }
+  bool Check(const KIVISpecObject_var& feature) { return listener->CheckUpdate(feature); }
+
+  TestApplication application;
+  KIVApplicationFrame frame;
+  const TestAssembly line{"Line"}, pump{"Pump"};
+  const TestPart bolt{"Bolt"};
+  const KIVISpecObject_var shape = bolt.AddBox(1, 1, 5);
+  const KIVPrdUpdateListener_var listener =
+      KIVPrdUpdateListener_var::Adopt(KIVPrdGetUpdateListener());
+  TestProductBuild::Script& script = KIVSessionState<TestProductBuild::Script>();
+};
+
+// Prerequisites
+
+TEST_F(Updating, GoesFromTheLeavesUpAndOnlyOnce) {
+  for (const auto& reference : {line.Root(), pump.Root(), bolt.Root()}) Mark(reference);
+  EXPECT_EQ(Update(line.Root()), 0);
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Bolt", "Pump", "Line"));
+  EXPECT_EQ(Update(line.Root()), 0);
+  EXPECT_THAT(TakeBuilt(), IsEmpty());
+  EXPECT_THAT(KIVSpecCopies::ListExisting(KIVISpecObject_var(line.Find("Pump.1"))), IsEmpty());
+}
+
+TEST_F(Updating, PassesOnTheErrorOfAPrerequisiteAndCanBeTriedAgain) {
+  for (const auto& reference : {line.Root(), pump.Root(), bolt.Root()}) Mark(reference);
+  script.failing = "Pump";
+  EXPECT_THROW(Update(line.Root()), KIVThrownError);
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Bolt"));
+
+  script.failing.clear();
+  Update(line.Root());
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Pump", "Line"));
+}
+
+TEST_F(Updating, LeavesOutWhatIsSwitchedOffInEveryOccurrence) {
+  Mark(bolt.Root());
+  for (const char* path : {"Pump.1", "Pump.2"}) Must(KIVIPrdGhost_var(line.Find(path))->Deactivate());
+  Update(line.Root());
+  EXPECT_FALSE(IsUpToDate(bolt.Root()));
+
+  Must(KIVIPrdGhost_var(line.Find("Pump.2"))->Activate());
+  Update(line.Root());
+  EXPECT_TRUE(IsUpToDate(bolt.Root()));
+}
+
+TEST_F(Updating, TheGraphOrdersByLevelAndRefusesARing) {
+  using Edges = std::multimap<KIVBaseUnknown_var, KIVBaseUnknown_var>;
+  Edges& edges = KIVSessionState<Edges>();
+  const auto ancestry = [](const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_var& list) {
+    for (const auto& [from, to] : KIVSessionState<Edges>()) {
+      if (from == feature) list.Append(to);
+    }
+    return 0;
+  };
+  const KIVBaseUnknown_var a = line.Root(), b = pump.Root(), c = bolt.Root();
+  KIVListValKIVBaseUnknown_var order;
+
+  edges = {{a, c}, {a, b}, {b, c}};
+  EXPECT_EQ(KIVPrdUpdatePrecedenceGraph(ancestry, a).SortByLevel(order), 0);
+  EXPECT_TRUE(order == (KIVListValKIVBaseUnknown_var{c, b, a}));
+
+  edges.insert({c, b});
+  EXPECT_EQ(KIVPrdUpdatePrecedenceGraph(ancestry, a).SortByLevel(order), 1);
+  EXPECT_TRUE(order.IsEmpty());
+}
+
+// Update links
+
+TEST_F(Updating, AChangeReachesTheInstancesThatFollowAndNothingElse) {
+  Must(KIVPrdUpdateServices::InitUpdateLinks(line.Root()));
+  IsUpToDate(bolt.Root());
+  Mark(shape);
+  EXPECT_FALSE(IsUpToDate(bolt.Root()) || IsUpToDate(pump.Find("Bolt.1")));
+  EXPECT_TRUE(IsUpToDate(line.Find("Frame.1")));
+
+  const TemporaryFolder folder;
+  line.Reopen(folder);
+  EXPECT_FALSE(IsUpToDate(bolt.Root()) || IsUpToDate(pump.Find("Bolt.1")));
+  EXPECT_TRUE(KIVSpecIsAnythingOutOfDate());
+  Update(pump.Find("Bolt.1"));
+  const int stamp = KIVISpecObject_var(bolt.Root())->GetUpdateStamp();
+  line.Reopen(folder);
+  EXPECT_TRUE(IsUpToDate(bolt.Root()) && IsUpToDate(pump.Find("Bolt.1")));
+  EXPECT_EQ(KIVISpecObject_var(bolt.Root())->GetUpdateStamp(), stamp);
+}
+
+TEST_F(Updating, LinksGoToActiveRigidInstancesAtEveryLevel) {
+  KIVIBlockMovable_var(line.Find("Pump.2"))->MakeSoftAssembly(nullptr);
+  Must(KIVIPrdGhost_var(line.Find("Pump.1"))->Deactivate());
+  // A flexible component without components, last in the list, spoils nothing for the others.
+  KIVIBlockMovable_var(TestAssembly::Add(line.Root(), "Hose"))->MakeSoftAssembly(nullptr);
+
+  EXPECT_EQ(KIVPrdUpdateServices::InitUpdateLinks(line.Root()), S_OK);
+  const std::pair<KIVIProduct_var, bool> cases[] = {
+      {line.Find("Pump.1"), false}, {line.Find("Pump.2"), false}, {line.Find("Pump.2/Bolt.1"), true},
+      {line.Find("Frame.1"), true}, {pump.Find("Bolt.1"), true}};
+  for (const auto& [instance, follows] : cases) EXPECT_EQ(Follows(instance), follows) << NameOf(instance);
+
+  EXPECT_EQ(KIVPrdUpdateServices::RemoveUpdateLinks(line.Root()), S_OK);
+  for (const auto& each : cases) EXPECT_FALSE(Follows(each.first)) << NameOf(each.first);
+
+  KIVListValKIVISpecObject_var loaded{bolt.Root()}, none{nullptr};
+  EXPECT_EQ(KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(loaded), S_OK);
+  EXPECT_TRUE(Follows(pump.Find("Bolt.1")));
+  EXPECT_FALSE(Follows(line.Find("Frame.1")));
+  EXPECT_EQ(KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(none), E_FAIL);
+  EXPECT_EQ(KIVPrdUpdateServices::InitUpdateLinks(bolt.Root()), E_UNEXPECTED);
+}
+
+TEST_F(Updating, LinksFollowTheProductThatTheUserWorksIn) {
+  KIVFrmEditor* const editor = KIVIEditor_var(line.Document())->GetEditor();
+  editor->Activate();
+  editor->SetUIActiveObject(KIVPathElement(line.Root()));
+  EXPECT_TRUE(Follows(line.Find("Frame.1")) && Follows(pump.Find("Bolt.1")));
+
+  editor->SetUIActiveObject(KIVPathElement(line.Find("Pump.1")));
+  editor->SetUIActiveObject(KIVPathElement(shape));  // no product: nothing changes
+  EXPECT_FALSE(Follows(line.Find("Frame.1")));
+  EXPECT_TRUE(Follows(pump.Find("Bolt.1")));
+
+  editor->Close();
+  EXPECT_FALSE(Follows(pump.Find("Bolt.1")));
+}
+
+// The light update
+
+TEST_F(Updating, ALightUpdateStopsAtAShapeThatIsOutOfDate) {
+  for (const auto& product : {line.Root(), pump.Root(), line.Find("Frame.1")}) Mark(product);
+  Mark(shape);
+  EXPECT_FALSE(Check(line.Root()));
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Frame.1"));
+
+  Update(shape);
+  EXPECT_TRUE(Check(line.Root()));
+  EXPECT_TRUE(IsUpToDate(pump.Root()) && IsUpToDate(line.Root()));
+}
+
+TEST_F(Updating, ALockedReferenceWaitsForARealUpdate) {
+  Mark(pump.Root());
+  listener->LockRefForUpdate(pump.Root());
+  EXPECT_FALSE(Check(line.Root()));
+
+  Update(pump.Root());
+  Mark(pump.Root());
+  EXPECT_TRUE(Check(line.Root()));
+}
+
+TEST_F(Updating, AChangeOfStructureHasTheRootsAboveItChecked) {
+  const auto addToPump = [&] { application.Do([&] { TestAssembly::Add(pump.Root(), bolt); }); };
+  Mark(line.Root());
+  addToPump();
+  EXPECT_FALSE(IsUpToDate(line.Root())) << "nobody listens yet";
+
+  listener->PutCBOnProductEvents();
+  addToPump();
+  EXPECT_TRUE(IsUpToDate(line.Root()));
+
+  Mark(line.Root());
+  application.Do([&] { listener->SendBeginOpenYUFNotif(); });
+  addToPump();
+  EXPECT_FALSE(IsUpToDate(line.Root())) << "asleep";
+  listener->SendEndOpenYUFNotif(line.Document());
+  EXPECT_TRUE(IsUpToDate(line.Root()));
+
+  Mark(line.Root());
+  addToPump();
+  EXPECT_TRUE(IsUpToDate(line.Root())) << "awake again";
+}
+
+TEST_F(Updating, TheSessionKnowsWhetherAnythingIsOutOfDate) {
+  EXPECT_FALSE(KIVSpecIsAnythingOutOfDate());
+  Mark(pump.Root());
+  application.Do([&] { Update(pump.Root()); });
+  EXPECT_FALSE(KIVSpecIsAnythingOutOfDate());
+  pump.Undo();
+  EXPECT_TRUE(KIVSpecIsAnythingOutOfDate());
+
+  // Without a mark: its input is updated after it.
+  const KIVISpecObject_var instance = line.Find("Pump.1");
+  IsUpToDate(instance);
+  instance->SetUpToDate(1);
+  Update(pump.Root());
+  EXPECT_TRUE(KIVSpecIsAnythingOutOfDate());
+  Update(instance);
+  EXPECT_FALSE(KIVSpecIsAnythingOutOfDate());
+}
+
+TEST_F(Updating, TheEndOfAnOpenRestoresTheFirstStampGivenToAnInstance) {
+  const KIVIProduct_var instance = Place(pump.Find("Bolt.1"), 1, 0, 0);
+  KIVPrdServices::SetPartInstanceTS(instance, KIVTime(1000));
+  KIVPrdServices::SetPartInstanceTS(instance, KIVTime(2000));
+  EXPECT_EQ(KIVPrdServices::GetPartInstanceTS(instance).GetTimeInSeconds(), 2000);
+
+  Mark(instance);  // its light update gives it a new stamp
+  listener->SendEndOpenYUFNotif(pump.Document());
+  EXPECT_TRUE(IsUpToDate(instance));
+  EXPECT_EQ(KIVPrdServices::GetPartInstanceTS(instance).GetTimeInSeconds(), 1000);
+}
+
+}  // namespace
