@@ -18,7 +18,8 @@ HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holde
 /// no document, so it spares a search for such features when there are none.
 bool KIVSpecIsAnythingOutOfDate();
 
-/// The same as KIVISpecObject::GetTimeStamp.
+/// As KIVISpecObject::GetTimeStamp, but a copy that has been written or stamped answers its own
+/// stamp, also when its element has a later one.
 int KIVSpecGetTimeStampWithoutSync(KIVISpecObject* feature);
 HRESULT KIVSpecSetTimeStamp(KIVISpecObject* feature, time_t stamp, int = 0);
 

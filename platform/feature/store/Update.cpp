@@ -174,7 +174,8 @@ bool KIVSpecIsAnythingOutOfDate() {
 
 int KIVSpecGetTimeStampWithoutSync(KIVISpecObject* object) {
   const Feature* const feature = AsLiveFeature(object);
-  return feature ? TimeStampOf(*feature) : 0;
+  if (!feature) return 0;
+  return feature->timeStamp != 0 ? feature->timeStamp : TimeStampOf(*feature);
 }
 
 HRESULT KIVSpecSetTimeStamp(KIVISpecObject* object, time_t stamp, int) {
