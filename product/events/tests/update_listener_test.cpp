@@ -19,6 +19,7 @@
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/testing/TestAssembly.h"
 
@@ -104,7 +105,8 @@ TEST_F(Updating, PassesOnTheErrorOfAPrerequisiteAndCanBeTriedAgain) {
 
 TEST_F(Updating, LeavesOutWhatIsSwitchedOffInEveryOccurrence) {
   Mark(bolt.Root());
-  for (const char* path : {"Pump.1", "Pump.2"}) Must(KIVIPrdGhost_var(line.Find(path))->Deactivate());
+  for (const char* path : {"Pump.1", "Pump.2"})
+    Must(KIVIPrdGhost_var(line.Find(path))->Deactivate());
   Update(line.Root());
   EXPECT_FALSE(IsUpToDate(bolt.Root()));
 
@@ -134,6 +136,28 @@ TEST_F(Updating, TheGraphOrdersByLevelAndRefusesARing) {
   EXPECT_TRUE(order.IsEmpty());
 }
 
+TEST_F(Updating, APublicationThatNeededItPutsOutOfDateWhatPointsAtItOrAtACopy) {
+  const KIVIPrdObjectPublisher_var publisher = bolt.Root();
+  ASSERT_TRUE(publisher->Publish("Body", nullptr));
+  const KIVISpecObject_var direct = line.Find("Frame.1"), throughInstance = line.Root();
+  publisher->AddPointingObject(direct, "Body", 0);
+  KIVIPrdObjectPublisher_var(pump.Find("Bolt.1"))->AddPointingObject(throughInstance, "Body", 0);
+  Update(bolt.Root());
+  for (const auto& pointing : {direct, throughInstance}) pointing->SetUpToDate(1);
+  Update(bolt.Root());
+  EXPECT_TRUE(IsUpToDate(direct) && IsUpToDate(throughInstance));
+
+  KIVISpecObject_var publication;
+  int position = 0;
+  publisher->GetPublication("Body", publication.Out(), position);
+  Mark(publication);
+  for (const auto& pointing : {direct, throughInstance}) pointing->SetUpToDate(1);
+  EXPECT_TRUE(IsUpToDate(bolt.Root()));
+  Update(bolt.Root());
+  EXPECT_TRUE(IsUpToDate(publication));
+  EXPECT_FALSE(IsUpToDate(direct) || IsUpToDate(throughInstance));
+}
+
 // Update links
 
 TEST_F(Updating, AChangeReachesTheInstancesThatFollowAndNothingElse) {
@@ -161,10 +185,13 @@ TEST_F(Updating, LinksGoToActiveRigidInstancesAtEveryLevel) {
   KIVIBlockMovable_var(TestAssembly::Add(line.Root(), "Hose"))->MakeSoftAssembly(nullptr);
 
   EXPECT_EQ(KIVPrdUpdateServices::InitUpdateLinks(line.Root()), S_OK);
-  const std::pair<KIVIProduct_var, bool> cases[] = {
-      {line.Find("Pump.1"), false}, {line.Find("Pump.2"), false}, {line.Find("Pump.2/Bolt.1"), true},
-      {line.Find("Frame.1"), true}, {pump.Find("Bolt.1"), true}};
-  for (const auto& [instance, follows] : cases) EXPECT_EQ(Follows(instance), follows) << NameOf(instance);
+  const std::pair<KIVIProduct_var, bool> cases[] = {{line.Find("Pump.1"), false},
+                                                    {line.Find("Pump.2"), false},
+                                                    {line.Find("Pump.2/Bolt.1"), true},
+                                                    {line.Find("Frame.1"), true},
+                                                    {pump.Find("Bolt.1"), true}};
+  for (const auto& [instance, follows] : cases)
+    EXPECT_EQ(Follows(instance), follows) << NameOf(instance);
 
   EXPECT_EQ(KIVPrdUpdateServices::RemoveUpdateLinks(line.Root()), S_OK);
   for (const auto& each : cases) EXPECT_FALSE(Follows(each.first)) << NameOf(each.first);

@@ -109,7 +109,8 @@ TEST_F(Knowledge, AProductIsAnAssemblyWhenItHasComponentsActiveOrNot) {
   EXPECT_THAT(TypesOf(line.Find("Pump.1")), ElementsAre("Assembly", "Product"));
   EXPECT_THAT(TypesOf(bolt.Root()), ElementsAre("Part", "Product"));
 
-  Must(KIVIProviders_var(line.Document())->AddProvider(IID_KIVIPrdTypeProvider, KIVNew<TestTypeProvider>()));
+  Must(KIVIProviders_var(line.Document())
+           ->AddProvider(IID_KIVIPrdTypeProvider, KIVNew<TestTypeProvider>()));
   EXPECT_THAT(TypesOf(line.Root()), ElementsAre("Assembly", "Product", "Object"));
 }
 
@@ -152,9 +153,13 @@ TEST_F(Knowledge, ReadsTheStandardPropertiesAndHearsOfThemButCannotWriteThem) {
 
   EXPECT_EQ(reference->SetValue("Revision", Volatile()->CreateString("", "C")), S_OK);
   EXPECT_EQ(reference->SetValue("Source", Volatile()->CreateString("", "Made")), E_NOTIMPL);
-  const std::pair<const char*, const char*> cases[] = {
-      {"PartNumber", "Pump"}, {"Revision", "B"}, {"Source", "Bought"}, {"Definition", ""}, {"Colour", "none"}};
-  for (const auto& [name, text] : cases) EXPECT_EQ(ValueOf(line.Find("Pump.1"), name), text) << name;
+  const std::pair<const char*, const char*> cases[] = {{"PartNumber", "Pump"},
+                                                       {"Revision", "B"},
+                                                       {"Source", "Bought"},
+                                                       {"Definition", ""},
+                                                       {"Colour", "none"}};
+  for (const auto& [name, text] : cases)
+    EXPECT_EQ(ValueOf(line.Find("Pump.1"), name), text) << name;
 }
 
 TEST_F(Knowledge, AUserPropertyIsWrittenThroughAnyInstanceUndoneAndSaved) {
@@ -183,11 +188,13 @@ TEST_F(Knowledge, PropertiesAreFoundByTheNamesThatTheUserSees) {
   const KIVIPrdProperties_var instance = line.Find("Pump.1");
   for (const bool userOnly : {false, true}) {
     KIVListValKIVBaseUnknown_var found;
-    EXPECT_EQ(instance->FilterPropertiesByName({"Part Number", "Colour", "Source", "Unit cost"}, found, userOnly),
+    EXPECT_EQ(instance->FilterPropertiesByName({"Part Number", "Colour", "Source", "Unit cost"},
+                                               found, userOnly),
               E_INVALIDARG);
     Texts texts;
     for (const KIVBaseUnknown_var& each : found) texts.push_back(TextOf(each));
-    EXPECT_EQ(texts, (userOnly ? Texts{"none", "none", "none", "7"} : Texts{"Pump", "none", "Unknown", "7"}));
+    EXPECT_EQ(texts, (userOnly ? Texts{"none", "none", "none", "7"}
+                               : Texts{"Pump", "none", "Unknown", "7"}));
   }
 }
 
@@ -217,8 +224,8 @@ TEST_F(Knowledge, AReferencePublishesItsParametersAndEverythingBelowOnce) {
   KIVListValKIVISpecObject_var children;
   KIVIParmPublisher_var(pump.Root())->GetDirectChildren("KIVISpecObject", children);
   EXPECT_THAT(NamesOf(children),
-              ElementsAre("Bolt.1", "A", "C", "B", "Pump-BOM-Properties", "_PartNumber", "_Nomenclature",
-                          "_Revision", "_DescriptionRef", "_Definition", "Cost"));
+              ElementsAre("Bolt.1", "A", "C", "B", "Pump-BOM-Properties", "_PartNumber",
+                          "_Nomenclature", "_Revision", "_DescriptionRef", "_Definition", "Cost"));
 
   KIVIParmPublisher_var(pump.Root())->RemoveChild(children[3]);
   KIVILiteralsRoot_var(line.Container())->GetRoot()->GetAllChildren("KIVICkeParm", children);
@@ -239,7 +246,8 @@ TEST_F(Knowledge, AFailureOfTheVisitorEndsTheWholeVisit) {
 
 TEST_F(Knowledge, CachedValuesAnswerOnlyWhileTheReferenceIsOutOfReach) {
   const auto cache = [&](const char* text, int flag) {
-    return KIVIPrdCachedValues_var(pump.Find("Bolt.1"))->Add("Revision", Volatile()->CreateString("", text), flag);
+    return KIVIPrdCachedValues_var(pump.Find("Bolt.1"))
+        ->Add("Revision", Volatile()->CreateString("", text), flag);
   };
   Must(cache("cached", 2));
   EXPECT_EQ(ValueOf(pump.Find("Bolt.1"), "Revision"), "");

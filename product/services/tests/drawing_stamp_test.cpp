@@ -24,7 +24,8 @@ struct Drawn {
 };
 
 std::vector<unsigned> StampsOf(const KIVIProduct_var& product) {
-  return {PrdGetUpdateStampForDrawing(product, kNo, kNo), PrdGetUpdateStampForDrawing(product, 0, kNo),
+  return {PrdGetUpdateStampForDrawing(product, kNo, kNo),
+          PrdGetUpdateStampForDrawing(product, 0, kNo),
           PrdGetUpdateStampForDrawing(product, PrdStampRepresentations, kNo, kNo),
           PrdGetUpdateStampForDrawingFromDatabase(product, 0, kNo)};
 }
@@ -72,7 +73,8 @@ TEST(DrawingStamp, CountsThePositionsThatTheLevelNames) {
     Place(moved, 1, 0, 0);
     std::string changed;
     for (int level = 0; level < 4; ++level) {
-      if (PrdGetUpdateStampForDrawing(occurrence, level, kNo) != before[level]) changed += '0' + level;
+      if (PrdGetUpdateStampForDrawing(occurrence, level, kNo) != before[level])
+        changed += '0' + level;
     }
     return changed;
   };
