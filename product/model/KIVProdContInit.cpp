@@ -1,13 +1,14 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVInit.h"
+#include "product/interfaces/KIVIPrdInit.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/services/PrdRoots.h"
 
 /// What the document library runs on a product container: it makes the attribute keys available.
-/// The start-up proper is KIVIPrdInit, which the product document calls. A part has none, so its
-/// publications take up their targets here.
+/// The start-up proper is KIVIPrdInit, which the product document calls. A part has no application
+/// that would, so here it gets its providers, and its publications take up their targets.
 class KIVProdContInit final : public KIVInit {
   KIV_CLASS(KIVProdContInit)
 
@@ -15,9 +16,9 @@ class KIVProdContInit final : public KIVInit {
   void Init(unsigned char isNew) override {
     InitStartups();
     KIVDocument* const document = PrdDocumentOf(this);
-    if (!isNew && document && document->IsAKindOf("KIVPart")) {
-      PrdInitPublicationLinks(PrdGiveDocRootProduct(document), 0);
-    }
+    if (!document || !document->IsAKindOf("KIVPart")) return;
+    (void)KIVIPrdInit_var(this)->Init();  // its shapes are of use without it
+    if (!isNew) PrdInitPublicationLinks(PrdGiveDocRootProduct(document), 0);
   }
   KIVBaseUnknown_var GetRootContainer(const char*) override { return nullptr; }
 
