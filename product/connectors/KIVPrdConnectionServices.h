@@ -11,7 +11,8 @@ KIV_DECLARE(KIVISpecObject)
 /// Edits and repairs connections from outside their features.
 class KIVPrdConnectionServices {
  public:
-  /// E_INVALIDARG for a null connection or connector and for an empty family name.
+  /// With `flag`, keeps a proxy of the target in the container. E_INVALIDARG for a null connection
+  /// or connector and for an empty family name.
   static HRESULT AddConnector(KIVIPrdConnection* connection, KIVIConnector* connector,
                               const KIVUnicodeString& family, unsigned char flag,
                               KIVIContainer* container);
@@ -31,7 +32,8 @@ class KIVPrdConnectionServices {
   /// Does nothing.
   static void UpgradeConnectorLink(KIVISpecObject_var connector, KIVIConnection_var connection);
 
-  /// Makes the discipline's connections point at publications.
+  /// Gives an empty discipline of a reference product, and each of its instances, a list of
+  /// connections of its own. E_UNEXPECTED below an instance, E_FAIL when it has connections.
   static HRESULT SetConnectionsPublic(KIVIPrdDiscipline* discipline);
 
   /// Brings connector families into step after an assembly has become flexible.

@@ -6,21 +6,28 @@
 KIV_DECLARE(KIVPrdCoordSystem)
 
 /// Base for an application that places slave coordinate systems onto their masters by constraining
-/// the planes published as "Plan1", "Plan2" and "Plan3".
+/// the planes published as "Plan1", "Plan2" and "Plan3". The derived class is an extension of the
+/// product that holds the coordinate systems.
 class KIVPrdCoordSystem : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdCoordSystem)
 
  public:
   KIVPrdCoordSystem();
   KIVPrdCoordSystem(const KIVPrdCoordSystem&);
+
+  /// Give a component that has a coordinate-system name the first free instance name "MASTER_.n" or
+  /// "SLAVE_.n". E_FAIL for anything else, and for a second slave.
   HRESULT AddInternalMaster(KIVIPSCoordinateSystem* master);
   HRESULT SetInternalSlave(KIVIPSCoordinateSystem* slave);
+
+  /// With a reference; E_FAIL when there is none.
   HRESULT GetInternalSlave(KIVIPSCoordinateSystem*& slave);
 
   /// The list is made when needed; the caller deletes it.
   HRESULT ListInternalMasters(KIVListValKIVBaseUnknown_var*& masters);
 
-  /// Creates the constraints that are missing.
+  /// On a root product: constrains each flagged slave of a component to the master of its name,
+  /// unless that has been done. A slave that fails is tried again the next time.
   HRESULT Update();
 
   HRESULT GetStatus(int& status);
@@ -32,4 +39,11 @@ class KIVPrdCoordSystem : public virtual KIVBaseUnknown {
   /// Constrains two planes, the master's first, in the context of the product.
   virtual HRESULT CreateConstraint(KIVListValKIVBaseUnknown_var& planes,
                                    KIVIProduct* coordinateSystem) = 0;
+
+ private:
+  HRESULT NameComponent(KIVIPSCoordinateSystem* system, const KIVUnicodeString& tag);
+  HRESULT CreateConstraints(KIVIProduct* master, KIVIProduct* slave);
+  HRESULT CreateOffset(KIVIProduct* master, const KIVUnicodeString& plane, KIVIProduct* slave);
+
+  int m_status = 0;
 };

@@ -2,8 +2,9 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The state of the constraints of a coordinate system: 1 to be created, 2 created. E_FAIL on a
-/// reference.
+enum PrdCSConstraintState { PrdCSToConstrain = 1, PrdCSConstrained = 2 };
+
+/// The PrdCSConstraintState of a coordinate system, for the session. E_FAIL on a reference.
 KIV_INTERFACE(KIVICSConstraintStatus, "")
 class KIVICSConstraintStatus : public virtual KIVBaseUnknown {
  public:

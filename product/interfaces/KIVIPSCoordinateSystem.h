@@ -2,12 +2,17 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
+/// The kinds of coordinate system, and how the instance names of the first two begin.
+enum PrdCoordinateSystemKind { PrdCSMaster = 'm', PrdCSSlave = 's', PrdCSNeither = 'n' };
+inline constexpr const char* kPrdMasterTag = "MASTER_";
+inline constexpr const char* kPrdSlaveTag = "SLAVE_";
+
 /// A product that serves as a coordinate system. A slave is placed onto the master of the same
 /// name.
 KIV_INTERFACE(KIVIPSCoordinateSystem, "")
 class KIVIPSCoordinateSystem : public virtual KIVBaseUnknown {
  public:
-  /// 'm' master, 's' slave, 'n' neither.
+  /// A PrdCoordinateSystemKind. Read from the instance name at the first call, and kept.
   virtual HRESULT GetKind(int& kind) = 0;
 
   /// The name belongs to the reference; instances pass these calls on.

@@ -122,7 +122,7 @@ TEST_F(Product, OnlyLackOfMemoryEndsAVisit) {
   EXPECT_THAT(visitor.names, testing::ElementsAre("Pump.1", "Pump.2"));
 }
 
-TEST_F(Product, DISABLED_ADisciplineIsMadeOnceOnTheReference) {
+TEST_F(Product, ADisciplineIsMadeOnceOnTheReference) {
   const KIVIProduct_var instance = line.Find("Pump.2");
   EXPECT_FALSE(instance->GetDiscipline("ASMGEOMETRY", 2));
   const KIVISpecObject_var seen = instance->GetDiscipline("ASMGEOMETRY", 1);

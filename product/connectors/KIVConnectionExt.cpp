@@ -1,0 +1,315 @@
+#include "product/connectors/KIVConnectionExt.h"
+
+#include <algorithm>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIProxyFactory.h"
+#include "platform/feature/KIVIProxyObject.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVLog.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/documents/KIVEPrdPDMMissingPub.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIVirtualConnector.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/services/PrdConnectors.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdModificationLog.h"
+
+KIV_DEFINE_CLASS(KIVConnectionExt, KIVBaseUnknown, KIVDataExtension, "CONNECTION")
+KIV_TIE(KIVIConnection, KIVConnectionExt)
+KIV_TIE(KIVIPrsConnectionAdv, KIVConnectionExt)
+KIV_TIE(KIVICstChanged, KIVConnectionExt)
+KIV_TIE(KIVIPublicationImpacts, KIVConnectionExt)
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+/// An answer of KIVPrdProxyServices::CheckAndCleanProxy.
+constexpr int kProxiesNotCheckable = 2;
+
+template <class List>
+List& Made(List*& list) {
+  if (!list) list = new List;
+  return *list;
+}
+
+/// The connector that a proxy connector wraps; any other one as it is.
+KIVIConnector_var Unwrapped(const KIVIConnector_var& connector) {
+  KIVIConnector_var wrapped;
+  const HRESULT result = KIVPrdProxyServices::GetCtorFromProxyCtor(connector, wrapped.Out());
+  return SUCCEEDED(result) ? wrapped : connector;
+}
+
+/// `known` serves while the connector's target is not loaded.
+void StoreProxyOf(KIVIConnector* connector, const KIVIProxyObject_var& known,
+                  const PrdConnectorFamily& family, KIVIProduct* product,
+                  const KIVIContainer_var& container) {
+  const KIVILinkableObject_var target = connector->GiveReferenceObject();
+  KIVILinkableObject_var proxy;
+  if (!target) {
+    proxy = known;
+  } else if (target->Answers<KIVIProxyFactory>()) {
+    (void)KIVPrdProxyServices::CreateProxy(target, product, container, &proxy.Out());
+  }
+  if (proxy) (void)KIVPrdProxyServices::StoreProxy(family.Attributes(), proxy, nullptr, true);
+}
+
+void AppendDirectConnectors(const PrdConnectorFamily& family,
+                            KIVListValKIVBaseUnknown_var& connectors) {
+  const int count = family.ConnectorCount();
+  const bool wraps = count > 0 && family.HasParallelProxies() &&
+                     KIVPrdDevelFlags::ProxyForConnector() &&
+                     !KIVIsEnvSet("EXTRACT_CTOR_WITHOUTProxy");
+  for (int position = 1; position <= count; ++position) {
+    KIVBaseUnknown_var connector;
+    if (wraps &&
+        FAILED(KIVPrdProxyServices::CreateProxyForConnector(
+            family.Attributes(), keys.CONNECTORSFAMILY_ToConnectors, position, &connector.Out()))) {
+      continue;
+    }
+    if (!connector) connector = family.ConnectorAt(position);
+    if (connector) connectors.Append(connector);
+  }
+}
+
+}  // namespace
+
+KIVListValKIVUnicodeString* KIVConnectionExt::ListFamilies() {
+  KIVListValKIVUnicodeString names;
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    names.Append(family.Name());
+  }
+  return NewListOrNull(std::move(names));
+}
+
+KIVListValKIVUnicodeString* KIVConnectionExt::GiveMatchingConnectorsType() {
+  const KIVISpecAttrAccess_var attributes(this);
+  KIVListValKIVUnicodeString types;
+  for (int i = 1; attributes && i <= attributes->GetListSize(keys.CONNECTION_MatchingTypes); ++i) {
+    types.Append(attributes->GetString(keys.CONNECTION_MatchingTypes, i));
+  }
+  return NewListOrNull(std::move(types));
+}
+
+KIVUnicodeString KIVConnectionExt::GiveConnectionType() { return GetImpl()->IsA(); }
+
+HRESULT KIVConnectionExt::ChangeComponentState(int from, int to, const void* context) {
+  if (to != KIVComponentLive) RemoveAllPublishers();
+  return KIVBaseUnknown::ChangeComponentState(from, to, context);
+}
+
+// Adding
+
+void KIVConnectionExt::AddConnector(const KIVIConnector_var& connector,
+                                    const KIVUnicodeString& family) {
+  AddConnector(connector, family, false, nullptr);
+}
+
+void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUnicodeString& name,
+                                    unsigned char withProxy, const KIVIContainer_var& container) {
+  const KIVIConnector_var connector = given ? Unwrapped(given) : nullptr;
+  if (!connector || IsNull()) return;
+  KIVIProxyObject_var proxy;
+  if (withProxy) (void)KIVPrdProxyServices::GetProxyObjectFromCtor(given, proxy.Out());
+
+  PrdConnectorFamily family = FindFamily(name);
+  if (!family) family = CreateConnectorsFamily(name);
+  const KIVIProduct_var product = GetProduct();
+  const KIVIProduct_var connectorsProduct = PrdGetProductOfConnector(connector);
+  if (!family || !product || !connectorsProduct) return;
+
+  const bool isReal =
+      KIVPrdVCtorsServices::SetVirtualConnector(family.Attributes(), connector, withProxy,
+                                                container, product, proxy) == S_FALSE;
+  if (isReal) {
+    if (!AddAPublishedConnectorOntoConnection(family, connector, withProxy)) {
+      family.AppendConnector(connector);
+      if (withProxy) StoreProxyOf(connector, proxy, family, product, container);
+    }
+    if (!PrdFindCxCtorCommonAncestor(product, connectorsProduct)) {
+      if (const KIVIPrdInverseLink_var links{connector}) links->AddInverseLink(GetImpl(), 0);
+    }
+  }
+  LogConnectorsChanged();
+}
+
+PrdConnectorFamily KIVConnectionExt::CreateConnectorsFamily(const KIVUnicodeString& name) {
+  const KIVISpecObject_var self(this);
+  const KIVIAsmPiecesFactory_var factory(self->GetFeatContainer());
+  const KIVISpecObject_var family = factory ? factory->CreateConnectorsFamily(name) : nullptr;
+  if (!family || FAILED(KIVISpecAttrAccess_var(this)->AppendSpecObject(
+                     keys.CONNECTION_ToConnectorsFamily, family))) {
+    return PrdConnectorFamily();
+  }
+  (void)self->SynchronizeAllInstances(nullptr);
+  return PrdConnectorFamily(family);
+}
+
+// Removing
+
+void KIVConnectionExt::RemoveConnector(const KIVIConnector_var& given,
+                                       const KIVUnicodeString& name) {
+  const PrdConnectorFamily family = FindFamily(name);
+  if (!family) return;
+  if (!given) {
+    RemoveFamily(family);
+  } else if (const KIVIConnector_var connector = Unwrapped(given)) {
+    TakeOut(family, connector);
+    if (family.IsEmpty()) RemoveFamily(family);
+    if (!connector->Answers<KIVIVirtualConnector>()) LeaveConnector(connector);
+  }
+  LogConnectorsChanged();
+}
+
+void KIVConnectionExt::TakeOut(const PrdConnectorFamily& family,
+                               const KIVIConnector_var& connector) {
+  if (connector->Answers<KIVIVirtualConnector>()) {
+    const KIVIVirtualLink_var link(family.Feature());
+    if (link->IsPointingTo(connector)) (void)link->SetState(KIVVirtualLinkNoPath);
+  } else if (const int position = family.PositionOf(connector)) {
+    return family.RemoveConnectorAt(position);
+  }
+  for (int position = 1; position <= family.PathCount(); ++position) {
+    if (FindTarget(family, position).GetConnector() == connector) {
+      return RemovePath(family, position);
+    }
+  }
+}
+
+void KIVConnectionExt::RemoveFamily(const PrdConnectorFamily& family) {
+  for (int position = family.PathCount(); position >= 1; --position) RemovePath(family, position);
+  const KIVListValKIVBaseUnknown_var connectors =
+      TakeList(family.Attributes()->ListValues(keys.CONNECTORSFAMILY_ToConnectors));
+
+  const KIVISpecAttrAccess_var attributes(this);
+  (void)attributes->RemoveSpecObject(keys.CONNECTION_ToConnectorsFamily, family.Feature());
+  for (const KIVIConnector_var connector : connectors) {
+    if (connector) LeaveConnector(connector);
+  }
+}
+
+/// Takes the connection out of what the connector knows of its users.
+void KIVConnectionExt::LeaveConnector(const KIVIConnector_var& connector) {
+  const auto holdsIt = [&](const PrdConnectorFamily& each) { return each.PositionOf(connector); };
+  if (const auto links = KIVIPrdInverseLink_var::Existing(connector)) {
+    if (std::ranges::none_of(PrdConnectorFamily::ListOf(GetImpl()), holdsIt)) {
+      links->RemoveInverseLink(GetImpl());
+    }
+  }
+  const KIVISpecAttrAccess_var attributes(connector);
+  if (attributes && attributes->GetPosition(keys.CONNECTOR_Connections, GetImpl())) {
+    (void)attributes->RemoveSpecObject(keys.CONNECTOR_Connections, GetImpl());
+    const KIVListValKIVISpecAttrKey_var changed{keys.CONNECTOR_Connections};
+    (void)attributes->SynchronizeKeys(&changed);
+  }
+}
+
+// Listing
+
+KIVListValKIVBaseUnknown_var* KIVConnectionExt::ListConnectors(KIVListValKIVUnicodeString* names) {
+  const std::vector<PrdConnectorFamily> families = PrdConnectorFamily::ListOf(GetImpl());
+  if (families.empty()) return nullptr;
+
+  KIVListValKIVBaseUnknown_var* connectors = nullptr;
+  for (const PrdConnectorFamily& family : families) {
+    const bool isFirstFound = !connectors || connectors->IsEmpty();
+    if (!names || names->Locate(family.Name()) ||
+        (isFirstFound && names->Locate(family.ShortName()))) {
+      Extract(family, connectors);
+    }
+  }
+  if (!names && !m_isBroken) m_inverseLinkToRebuild = false;
+  m_isBroken = !connectors || connectors->size() != families.size();
+  return connectors;
+}
+
+void KIVConnectionExt::ExtractConnectors(KIVISpecObject* feature,
+                                         KIVListValKIVBaseUnknown_var*& connectors) {
+  if (!feature) {
+    KIVSysLogAbend("KIVConnectionExt::ExtractConnectors called with a NULL argument");
+  } else if (const PrdConnectorFamily family{feature}) {
+    Extract(family, connectors);
+  }
+}
+
+void KIVConnectionExt::Extract(const PrdConnectorFamily& family,
+                               KIVListValKIVBaseUnknown_var*& connectors) {
+  if (!KIVIsEnvSetOnce("KIVPrd_RollbackCheckProxies")) CheckConsistencyOfProxiesAndConnectors();
+
+  AppendDirectConnectors(family, Made(connectors));
+  for (int position = 1; position <= family.PathCount(); ++position) {
+    if (const KIVIConnector_var found = FollowPath(family, position)) connectors->Append(found);
+  }
+  if (family.Attributes()->HasValue(keys.CONNECTORSFAMILY_TechnoPath)) {
+    (void)KIVPrdVCtorsServices::GetListConnectors(family.Attributes(), connectors);
+  }
+}
+
+void KIVConnectionExt::CheckConsistencyOfProxiesAndConnectors() {
+  if (std::exchange(m_checkProxiesDone, true)) return;
+  bool isComplete = true;
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    isComplete &=
+        KIVPrdProxyServices::CheckAndCleanProxy(family.Attributes()) != kProxiesNotCheckable;
+  }
+  m_checkProxiesDone = isComplete;
+}
+
+void KIVConnectionExt::GetObjectsForPDM(KIVListValKIVBaseUnknown_var*& objects,
+                                        KIVListValKIVBaseUnknown_var*& connectors,
+                                        KIVListValKIVUnicodeString*& names,
+                                        KIVListValKIVBaseUnknown_var** missing) {
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    const auto append = [&](const KIVBaseUnknown_var& product, const KIVBaseUnknown_var& used) {
+      if (!product) return;
+      Made(objects).Append(product);
+      Made(connectors).Append(used);
+      Made(names).Append(family.Name());
+    };
+    const auto appendConnector = [&](const KIVIConnector_var& connector) {
+      if (connector) append(connector->GiveAssociatedConnectable(), connector);
+    };
+
+    KIVIConnector_var linked;
+    (void)KIVIVirtualLink_var(family.Feature())->GetVirtualConnector(linked.Out(), false);
+    appendConnector(linked);
+    for (int position = 1; position <= family.ConnectorCount(); ++position) {
+      appendConnector(family.ConnectorAt(position));
+    }
+    for (int position = 1; position <= family.PathCount(); ++position) {
+      const auto target = PrdPublicPath::Resolve(GetProduct(), family.PathAt(position));
+      if (const KIVISpecObject_var publication = target.GetPublication()) {
+        append(target.publisher, publication);
+      } else if (target.publisher && missing) {
+        Made(*missing).Append(
+            KIVNew<KIVEPrdPDMMissingPub>(target.publisher, target.name, family.Name()));
+      }
+    }
+  }
+}
+
+// Helpers
+
+KIVIProduct_var KIVConnectionExt::GetProduct() { return PrdGetProductOfConnection(this); }
+
+PrdConnectorFamily KIVConnectionExt::FindFamily(const KIVUnicodeString& name) {
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    if (family.Name() == name) return family;
+  }
+  return PrdConnectorFamily();
+}
+
+void KIVConnectionExt::LogConnectorsChanged() {
+  KIVPrdLogModifAllInstances(this, PdmDefinition, "");
+}

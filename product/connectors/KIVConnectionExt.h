@@ -1,0 +1,120 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/feature/KIVIConnection.h"
+#include "product/connectors/PrdConnectorFamily.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrsConnectionAdv.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+KIV_DECLARE(KIVConnectionExt)
+
+/// A connection feature: joins connectors, which it keeps in named families (PrdConnectorFamily).
+///
+/// A connector that is published at or below the connection's product is kept as the path of its
+/// uppermost publication, so the connection survives a replacement of the component. Resolving such
+/// a path enters the connection among the inverse links of the publication; through these it hears
+/// of renames, and of what happens to the connector.
+///
+/// KIVConnectionExt.cpp: adding, removing, listing. KIVConnectionExtPaths.cpp: resolved paths,
+/// renames, reconnection. KIVConnectionExtEvents.cpp: events of connectors.
+class KIVConnectionExt final : public KIVIConnection,
+                               public KIVIPrsConnectionAdv,
+                               public KIVICstChanged,
+                               public KIVIPublicationImpacts {
+  KIV_CLASS(KIVConnectionExt)
+
+ public:
+  // KIVIConnection, KIVIPrsConnectionAdv
+  KIVListValKIVUnicodeString* ListFamilies() override;
+  KIVListValKIVBaseUnknown_var* ListConnectors(KIVListValKIVUnicodeString* names) override;
+  KIVListValKIVUnicodeString* GiveMatchingConnectorsType() override;
+  KIVUnicodeString GiveConnectionType() override;
+  void AddConnector(const KIVIConnector_var& connector, const KIVUnicodeString& family) override;
+  void AddConnector(const KIVIConnector_var& connector, const KIVUnicodeString& family,
+                    unsigned char withProxy, const KIVIContainer_var& container) override;
+  void RemoveConnector(const KIVIConnector_var& connector, const KIVUnicodeString& family) override;
+  void RemoveAllPublishers() override;
+
+  // KIVICstChanged: passed on to what the connection serves
+  void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
+  void OnConnectorRemoved(KIVIConnector* connector) override;
+  void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
+  void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override;
+  void OnInit(KIVIConnector* connector) override;
+
+  // KIVIPublicationImpacts
+  void WarnOrDelete(KIVBaseUnknown* target) override;
+  void ChangePath(const KIVBaseUnknown_var& product, int level) override;
+  void Reconnect() override;
+  void GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
+                      KIVUnicodeString& path) override;
+  void ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var& product,
+                     const KIVUnicodeString& oldName = {}) override;
+  KIVBaseUnknown* GetPublication() override { return nullptr; }
+
+  /// Appends the connectors of one family; a null list is made. Those with a proxy come wrapped.
+  void ExtractConnectors(KIVISpecObject* family, KIVListValKIVBaseUnknown_var*& connectors);
+
+  /// What the connection depends on, appended to three parallel lists: the product, its connector
+  /// or publication, and the name of the family. `missing` receives a KIVIPDMMissingPub for each
+  /// name that is no longer published. Null lists are made when needed; the caller deletes them.
+  void GetObjectsForPDM(KIVListValKIVBaseUnknown_var*& objects,
+                        KIVListValKIVBaseUnknown_var*& connectors,
+                        KIVListValKIVUnicodeString*& names,
+                        KIVListValKIVBaseUnknown_var** missing = nullptr);
+
+  /// Tells the shape feature or, without one, the extensions; then the product connections that
+  /// point at this one.
+  void OnConnectionWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
+                           KIVNotification* notification);
+
+  /// Whether the last listing gave more or fewer connectors than there are families.
+  bool GetIsBroken() const { return m_isBroken; }
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+ private:
+  /// A path that has been resolved. The entry counts only while the family still holds this text at
+  /// this position: an undo, or a change made to the connection's reference, cannot mislead it.
+  struct CacheEntry {
+    KIVISpecObject_var family;
+    int position = 0;
+    KIVUnicodeString path;
+    PrdPublicPath target;
+  };
+
+  KIVIProduct_var GetProduct();
+  PrdConnectorFamily FindFamily(const KIVUnicodeString& name);
+  PrdConnectorFamily CreateConnectorsFamily(const KIVUnicodeString& name);
+  void RemoveFamily(const PrdConnectorFamily& family);
+  void TakeOut(const PrdConnectorFamily& family, const KIVIConnector_var& connector);
+  void LeaveConnector(const KIVIConnector_var& connector);
+  void Extract(const PrdConnectorFamily& family, KIVListValKIVBaseUnknown_var*& connectors);
+  void CheckConsistencyOfProxiesAndConnectors();
+  void LogConnectorsChanged();
+
+  bool AddAPublishedConnectorOntoConnection(const PrdConnectorFamily& family,
+                                            KIVIConnector* connector, bool withProxy);
+  void RemovePath(const PrdConnectorFamily& family, int position);
+  KIVIConnector_var FollowPath(const PrdConnectorFamily& family, int position);
+  PrdPublicPath FindTarget(const PrdConnectorFamily& family, int position);
+  bool NamesPublication(const PrdPublicPath& target);
+  void Register(const PrdPublicPath& target);
+  int GetPublicationDepth(KIVIProduct_var publisher);
+  void RewritePath(const PrdConnectorFamily& family, int position, const KIVUnicodeString& path,
+                   const PrdPublicPath& target);
+
+  void AddEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family, int position,
+                                            const PrdPublicPath& target);
+  PrdPublicPath GetPublisherAndPublicationEntryInCache(const PrdConnectorFamily& family,
+                                                       int position) const;
+  void RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family, int position);
+
+  std::vector<CacheEntry> m_cache;
+  bool m_inverseLinkToRebuild = false;
+  bool m_isBroken = false;
+  bool m_checkProxiesDone = false;
+};

@@ -1,0 +1,79 @@
+#include "product/connectors/KIVConnectionExt.h"
+
+#include "platform/feature/KIVIConnector.h"
+#include "product/connectors/KIVPrdCacheServices.h"
+#include "product/connectors/PrdConnectionRelay.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/services/PrdConnectors.h"
+#include "product/services/PrdLists.h"
+
+namespace {
+
+/// Whether the family had direct connectors, and has none but `leaving`, which may be null.
+bool LosesItsLastConnector(const PrdConnectorFamily& family, KIVIConnector* leaving) {
+  const int going = leaving && family.PositionOf(leaving) ? 1 : 0;
+  return family.ConnectorCount() > 0 && family.RemainingConnectorCount() == going;
+}
+
+}  // namespace
+
+void KIVConnectionExt::OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) {
+  OnConnectionWarning(PrdWarnGeometryChanged, connector, nullptr, notification);
+}
+
+void KIVConnectionExt::OnSoftState(KIVIConnector* connector, KIVIProduct* product) {
+  OnConnectionWarning(PrdWarnSoft, connector, product, nullptr);
+}
+
+void KIVConnectionExt::OnRigidState(KIVIConnector* connector, KIVIProduct* product) {
+  OnConnectionWarning(PrdWarnRigid, connector, product, nullptr);
+}
+
+void KIVConnectionExt::OnInit(KIVIConnector*) {
+  OnConnectionWarning(PrdWarnInit, nullptr, nullptr, nullptr);
+}
+
+void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
+  const KIVIConnection_var self(this);  // A user may remove the connection.
+  OnConnectionWarning(PrdWarnConnectorRemoved, connector, nullptr, nullptr);
+  m_inverseLinkToRebuild = true;
+  m_isBroken = false;
+  if (!KIVPrdDevelFlags::ProxyForConnector()) return;
+
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    if (LosesItsLastConnector(family, connector)) {
+      (void)KIVPrdProxyServices::RemoveProxy(family.Attributes(), /*list=*/true);
+    }
+    const KIVIVirtualLink_var link(family.Feature());
+    if (link && (!connector || link->IsPointingTo(connector))) {
+      (void)link->SetState(KIVVirtualLinkUnresolved);
+    }
+  }
+}
+
+void KIVConnectionExt::OnConnectionWarning(PrdConnectorWarning kind, KIVIConnector* connector,
+                                           KIVIProduct* product, KIVNotification* notification) {
+  const KIVISpecAttrAccess_var self(this);
+  if (!self) return;
+  KIVPrdCacheServices::ResetTechnoCacheFromApplication(
+      connector, true, "Reset from KIVConnectionExt::OnConnectionWarning");
+  if (kind == PrdWarnConnectorRemoved) RemoveAllPublishers();
+  const PrdConnectorEvent event{kind, kind == PrdWarnInit ? nullptr : connector, product,
+                                notification};
+
+  KIVISpecObject_var shape;
+  (void)FromConnectionToShape(this, shape);
+  if (const KIVICstChanged_var user{shape}; user && user != self) {
+    event.SendTo(user);
+  } else {
+    const KIVListValKIVBaseUnknown_var extensions =
+        PrdListExtensions(GetImpl(), IID_KIVICstChanged);
+    for (int i = extensions.Size(); i >= 1; --i) event.SendTo(extensions[i]);
+  }
+
+  for (const KIVBaseUnknown_var& user : TakeList(self->ListPointingObjects("KIVIPrdConnection"))) {
+    if (user != self) event.SendTo(user);
+  }
+}

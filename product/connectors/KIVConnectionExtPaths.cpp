@@ -1,0 +1,361 @@
+#include "product/connectors/KIVConnectionExt.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/system/KIVMsgCatalog.h"
+#include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/context/KIVPrdCxModification.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/publications/PrdPublisher.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdConnectors.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+
+/// Undo record: a connection's place among the inverse links of a publication comes and goes with
+/// the path that names it.
+class KIVPrdCxRegistration final : public KIVSpecModification {
+  KIV_CLASS(KIVPrdCxRegistration)
+
+ public:
+  KIVPrdCxRegistration(KIVBaseUnknown* connection, const PrdPublicPath& target, int depth,
+                       bool hasEntered)
+      : m_connection(connection), m_target(target), m_depth(depth), m_hasEntered(hasEntered) {}
+
+  void mRedo(int, KIVSetSpec&) override { Set(m_hasEntered); }
+  void mRefuse(KIVSetSpec&) override { Set(!m_hasEntered); }
+
+ private:
+  void Set(bool isRegistered) const {
+    isRegistered ? m_target.publisher->AddPointingObject(m_connection, m_target.name, m_depth)
+                 : m_target.publisher->RemovePointingObject(m_connection, m_target.name);
+  }
+
+  const KIVBaseUnknown_var m_connection;
+  const PrdPublicPath m_target;
+  const int m_depth;
+  const bool m_hasEntered;
+};
+
+KIV_DEFINE_CLASS(KIVPrdCxRegistration, KIVSpecModification, KIVImplementation)
+
+namespace {
+
+template <class Record, class... Arguments>
+void RecordForUndo(const KIVISpecObject_var& connection, Arguments&&... arguments) {
+  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(connection)) {
+    (void)transaction->Register(
+        KIVNew<Record>(connection.GetComponent(), std::forward<Arguments>(arguments)...));
+  }
+}
+
+/// The products below `top` down to `product`; false when it is not `top` nor below it.
+bool ListWayDown(const KIVIProduct_var& top, KIVIProduct_var product,
+                 KIVListValKIVBaseUnknown_var& way) {
+  for (; product && product != top; product = product->GetFatherProduct()) way.Insert(1, product);
+  return product != nullptr;
+}
+
+/// Whether `renamed`, or a copy of it, lies on the way from the publisher up to `top`.
+bool IsProductOnPublisherPath(KIVIProduct_var publisher, const KIVIProduct_var& top,
+                              const KIVIProduct_var& renamed) {
+  for (; publisher && publisher != top; publisher = publisher->GetFatherProduct()) {
+    if (KIVPrdPrivateServices::PrdGiveFirstInstance(publisher) == renamed) return true;
+  }
+  return false;
+}
+
+/// Empty when the path has no instance name at that level.
+KIVUnicodeString WithInstanceName(KIVUnicodeString path, int level, KIVUnicodeString name) {
+  KIVUnicodeString changed;
+  if (level >= 1 && level <= std::ranges::count(path.View(), u'!')) {
+    FromOldPathToNewPath(path, name, changed, level, /*keepFirst=*/0);
+  }
+  return changed;
+}
+
+/// A product whose reference is not loaded cannot tell what it publishes.
+bool KnowsItsPublications(const KIVIProduct_var& publisher) {
+  const KIVNoLoadScope noLoad;
+  return publisher->GetReferenceProduct() != nullptr;
+}
+
+}  // namespace
+
+// The cache
+
+void KIVConnectionExt::AddEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family,
+                                                            int position,
+                                                            const PrdPublicPath& target) {
+  RemoveEntryInCnctorFamilyPathToPubCache(family, position);
+  m_cache.push_back({family.Feature(), position, family.PathAt(position), target});
+}
+
+/// Without a publisher when no entry counts.
+PrdPublicPath KIVConnectionExt::GetPublisherAndPublicationEntryInCache(
+    const PrdConnectorFamily& family, int position) const {
+  for (const CacheEntry& entry : m_cache) {
+    if (entry.position == position && entry.family == family.Feature() &&
+        entry.path == family.PathAt(position) && !entry.target.publisher->IsNull()) {
+      return entry.target;
+    }
+  }
+  return {};
+}
+
+void KIVConnectionExt::RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family,
+                                                               int position) {
+  std::erase_if(m_cache, [&](const CacheEntry& entry) {
+    return entry.position == position && entry.family == family.Feature();
+  });
+}
+
+void KIVConnectionExt::RemoveAllPublishers() { std::exchange(m_cache, {}); }
+
+// Following a path
+
+/// Changes nothing, neither in the cache nor at the publication.
+PrdPublicPath KIVConnectionExt::FindTarget(const PrdConnectorFamily& family, int position) {
+  const PrdPublicPath cached = GetPublisherAndPublicationEntryInCache(family, position);
+  return cached.publisher ? cached : PrdPublicPath::Resolve(GetProduct(), family.PathAt(position));
+}
+
+/// The published connector, wrapped when it has a proxy. Registers with the publication.
+KIVIConnector_var KIVConnectionExt::FollowPath(const PrdConnectorFamily& family, int position) {
+  PrdPublicPath target = GetPublisherAndPublicationEntryInCache(family, position);
+  if (!target.publisher) {
+    target = PrdPublicPath::Resolve(GetProduct(), family.PathAt(position));
+    if (!target.publisher) return nullptr;
+    AddEntryInCnctorFamilyPathToPubCache(family, position, target);
+    Register(target);
+  } else if (m_inverseLinkToRebuild && !m_isBroken) {
+    Register(target);
+  }
+
+  KIVIConnector_var wrapped;
+  if (KIVPrdDevelFlags::ProxyForPubConnector()) {
+    (void)KIVPrdProxyServices::CreateCtorProxyForPublication(
+        KIVISpecObject_var(this), target.publisher, target.name, wrapped.Out());
+  }
+  return wrapped ? wrapped : target.GetConnector();
+}
+
+void KIVConnectionExt::Register(const PrdPublicPath& target) {
+  target.publisher->AddPointingObject(GetImpl(), target.name,
+                                      GetPublicationDepth(target.publisher));
+}
+
+int KIVConnectionExt::GetPublicationDepth(KIVIProduct_var publisher) {
+  const KIVIProduct_var product = GetProduct();
+  int depth = 0;
+  for (; product && publisher && publisher != product; ++depth) {
+    publisher = publisher->GetFatherProduct();
+  }
+  return depth;
+}
+
+bool KIVConnectionExt::NamesPublication(const PrdPublicPath& target) {
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    for (int position = 1; position <= family.PathCount(); ++position) {
+      if (FindTarget(family, position) == target) return true;
+    }
+  }
+  return false;
+}
+
+// Adding and removing a path
+
+/// False when no path leads to the connector: it is not published, or only outside the product.
+bool KIVConnectionExt::AddAPublishedConnectorOntoConnection(const PrdConnectorFamily& family,
+                                                            KIVIConnector* connector,
+                                                            bool withProxy) {
+  const KIVIProduct_var product = GetProduct();
+  const KIVIPrdObjectPublisher_var top(product);
+  KIVListValKIVBaseUnknown_var* foundPublishers = nullptr;
+  KIVListValKIVUnicodeString* foundNames = nullptr;
+  if (top) (void)FromConnectorToUpperPublications(connector, top, foundPublishers, foundNames);
+  const auto publishers = TakeList(foundPublishers);
+  const auto names = TakeList(foundNames);
+  if (publishers.IsEmpty() || names.IsEmpty()) return false;
+
+  const PrdPublicPath target{publishers[1], names[1]};
+  KIVListValKIVBaseUnknown_var way;
+  if (!ListWayDown(product, target.publisher, way)) return false;
+  KIVUnicodeString steps;
+  FromPathToName(&way, steps);
+
+  if (withProxy) (void)KIVPrdProxyServices::StoreHasProxy(KIVISpecAttrAccess_var(this));
+  RecordForUndo<KIVPrdCxModification>(this, 1);
+  family.AppendPath(steps + target.name);
+  AddEntryInCnctorFamilyPathToPubCache(family, family.PathCount(), target);
+  if (!target.IsPointedAtBy(GetImpl())) {
+    Register(target);
+    RecordForUndo<KIVPrdCxRegistration>(this, target, way.Size(), true);
+  }
+  return true;
+}
+
+void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position) {
+  const PrdPublicPath target = FindTarget(family, position);
+  RecordForUndo<KIVPrdCxModification>(this, 0);
+  family.RemovePathAt(position);
+  RemoveEntryInCnctorFamilyPathToPubCache(family, position);
+  for (CacheEntry& entry : m_cache) {
+    if (entry.family == family.Feature() && entry.position > position) --entry.position;
+  }
+
+  if (target.IsPointedAtBy(GetImpl()) && !NamesPublication(target)) {
+    target.publisher->RemovePointingObject(GetImpl(), target.name);
+    RecordForUndo<KIVPrdCxRegistration>(this, target, GetPublicationDepth(target.publisher), false);
+  }
+}
+
+// Renames
+
+void KIVConnectionExt::RewritePath(const PrdConnectorFamily& family, int position,
+                                   const KIVUnicodeString& path, const PrdPublicPath& target) {
+  family.ReplacePath(position, path);
+  AddEntryInCnctorFamilyPathToPubCache(family, position, target);
+}
+
+void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
+  const KIVIProduct_var renamed(object);
+  const KIVIProduct_var product = GetProduct();
+  KIVUnicodeString newName;
+  if (!renamed || !product || FAILED(renamed->GetPrdInstanceName(newName))) return;
+
+  struct Rewrite {
+    PrdConnectorFamily family;
+    int position;
+    KIVUnicodeString from, to;
+    PrdPublicPath target;
+    bool isCertain;
+  };
+  std::vector<Rewrite> rewrites;
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    for (int position = 1; position <= family.PathCount(); ++position) {
+      const KIVUnicodeString from = family.PathAt(position);
+      const KIVUnicodeString to = WithInstanceName(from, level, newName);
+      if (to.IsEmpty() || to == from) continue;
+
+      // The old name is gone by now. Where the cache does not tell, as after an undo, a path is
+      // concerned when it would lead to a publication at which this connection is registered.
+      PrdPublicPath target = FindTarget(family, position);
+      const bool isCertain = target.publisher != nullptr;
+      if (!isCertain) target = PrdPublicPath::Resolve(product, to);
+      if ((isCertain || target.IsPointedAtBy(GetImpl())) &&
+          IsProductOnPublisherPath(target.publisher, product, renamed)) {
+        rewrites.push_back({family, position, from, to, target, isCertain});
+      }
+    }
+  }
+
+  // A path that was broken before must not take the place of the one that was meant.
+  for (const Rewrite& each : rewrites) {
+    const auto competes = [&](const Rewrite& other) {
+      return other.to == each.to && other.from != each.from;
+    };
+    if (each.isCertain || std::ranges::none_of(rewrites, competes)) {
+      RewritePath(each.family, each.position, each.to, each.target);
+    }
+  }
+}
+
+void KIVConnectionExt::ChangePubName(const KIVUnicodeString& newName,
+                                     const KIVBaseUnknown_var& object,
+                                     const KIVUnicodeString& oldName) {
+  const KIVIProduct_var product(object);
+  if (!product || oldName.IsEmpty()) return;
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    // A copy sees the new path once its reference has been told.
+    for (int position = 1; family.OwnsPaths() && position <= family.PathCount(); ++position) {
+      KIVUnicodeString path = family.PathAt(position);
+      if (PrdPublicPath::NameIn(path) != oldName) continue;
+      const KIVIProduct_var publisher(FindTarget(family, position).publisher);
+      if (!publisher || publisher->GetReferenceProduct() != product) continue;
+
+      KIVUnicodeString name = newName, changed;
+      ChangePubNameInOldPath(path, name, changed, /*typed=*/0);
+      RewritePath(family, position, changed, {publisher, newName});
+      if (const KIVIPDMLog_var log{PrdDocumentOf(GetImpl())}) {
+        (void)log->LogModification(GetImpl(), PdmPath, "");
+      }
+    }
+  }
+}
+
+// Reconnection
+
+void KIVConnectionExt::WarnOrDelete(KIVBaseUnknown*) {
+  KIVGetConnectorEventDispatcher()->AddConnection(GetImpl(), PrdReconnectOrGo, nullptr);
+}
+
+void KIVConnectionExt::Reconnect() {
+  const KIVBaseUnknown_var self(this);
+  // A publisher knows that the connection waits, but not for how many of its names.
+  std::unordered_set<KIVIPrdTempoInverseLink_var> answered, stillAwaited;
+
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    for (int position = family.PathCount(); position >= 1; --position) {
+      const bool wasKnown = GetPublisherAndPublicationEntryInCache(family, position).publisher;
+      const PrdPublicPath target = FindTarget(family, position);
+      if (!target.publisher || !KnowsItsPublications(target.publisher)) continue;
+      const KIVIPrdTempoInverseLink_var waiting(target.publisher);
+      const bool isWaiting = waiting && waiting->IsTempoInverseLink(self);
+      const KIVISpecObject_var publication = target.GetPublication();
+
+      if (publication && (wasKnown || isWaiting || target.GetConnector())) {
+        AddEntryInCnctorFamilyPathToPubCache(family, position, target);
+        Register(target);
+        if (isWaiting) answered.insert(waiting);
+        if (const KIVIPublicationImpacts_var next{publication}; next && wasKnown) next->Reconnect();
+      } else if (isWaiting) {
+        stillAwaited.insert(waiting);
+      } else if (family.OwnsPaths()) {
+        RemovePath(family, position);
+      }
+    }
+  }
+  for (const KIVIPrdTempoInverseLink_var& waiting : answered) {
+    if (!stillAwaited.contains(waiting)) (void)waiting->RemoveTempoInverseLink(self);
+  }
+}
+
+void KIVConnectionExt::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
+                                      KIVUnicodeString& path) {
+  constexpr const char* kCatalog = "KIVWarningCatalog";
+  if (SUCCEEDED(KIVMsgCatalog::LoadMsgCatalog(kCatalog))) {
+    type = KIVMsgCatalog::BuildMessage(kCatalog, "KIVWarningCatalog.Information.Connection.Type");
+  }
+
+  KIVISpecObject_var shape;
+  KIVIAlias_var alias;
+  if (SUCCEEDED(FromConnectionToShape(this, shape))) {
+    alias = shape;
+  } else if (const KIVIExtendable_var extendable{this};
+             !extendable || FAILED(extendable->QueryTopExtension(IID_KIVIAlias, alias.OutVoid()))) {
+    alias = this;
+  }
+  if (alias) name = alias->GetAlias();
+
+  KIVIProduct_var product = GetProduct();
+  if (!product) return;
+  if (PrdMakePathFromRootToProduct(product, path)) {
+    path.Erase(path.GetLengthInChar() - 1, 1);
+  } else {
+    (void)product->GetPrdInstanceName(path);
+  }
+}

@@ -1,0 +1,154 @@
+// A connector family as a link: a virtual link over its path, and a product link for those who read
+// a connection by roles.
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
+#include "product/connectors/PrdConnectorFamily.h"
+#include "product/interfaces/KIVIPrdConnection.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/paths/KIVPrdVirtualLinkAdapter.h"
+#include "product/services/PrdConnectors.h"
+
+namespace {
+
+KIVISpecObject_var ConnectionOf(const KIVISpecObject_var& spec) {
+  KIV_ASSERT(!!spec);
+  return spec->GetFather();
+}
+
+}  // namespace
+
+class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter, public KIVIPublicationImpacts {
+  KIV_CLASS(KIVEPrdCnctFamily)
+
+ public:
+  HRESULT GetPointingAttributeKey(KIVISpecAttrKey*& key) override {
+    return GiveIfPresent(KIVPrdModelAccess::_MA.CONNECTORSFAMILY_TechnoPath, key);
+  }
+
+  HRESULT GetProxyAttributeKey(KIVISpecAttrKey*& key) const override {
+    return GiveIfPresent(KIVPrdModelAccess::_MA.CONNECTORSFAMILY_ToProxies, key);
+  }
+
+  /// Keeps the family among the plain inverse links too, where a rename finds it by its depth.
+  HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
+                                   unsigned char add) override {
+    HRESULT result = KIVPrdVirtualLinkAdapter::ManagePointedInverseLink(connector, stamp, add);
+    if (FAILED(result)) return result;
+    const KIVIPrdInverseLink_var links(connector);
+    if (!links) return E_NOINTERFACE;
+
+    if (!add) {
+      links->RemoveInverseLink(GetImpl());
+    } else if (!links->FindInverseLink(GetImpl())) {
+      int depth = -1;
+      result = GetDepth(depth);
+      if (SUCCEEDED(result)) links->AddInverseLink(GetImpl(), depth);
+    }
+    return result;
+  }
+
+  void ChangePath(const KIVBaseUnknown_var& object, int level) override {
+    const KIVIProduct_var product(object);
+    KIVUnicodeString name;
+    // Without a path there is nothing to replace.
+    if (product && SUCCEEDED(product->GetPrdInstanceName(name))) {
+      (void)ReplaceConnectorSubPath("", name, /*firstName=*/false, level);
+    }
+  }
+
+  void GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
+                      KIVUnicodeString& path) override {
+    if (const KIVIPublicationImpacts_var connection{ConnectionOf(this)}) {
+      connection->GetInformation(type, name, path);
+    }
+  }
+
+  // The paths of publications are the connection's business.
+  void WarnOrDelete(KIVBaseUnknown*) override {}
+  void Reconnect() override {}
+  void ChangePubName(const KIVUnicodeString&, const KIVBaseUnknown_var&,
+                     const KIVUnicodeString&) override {}
+  KIVBaseUnknown* GetPublication() override { return nullptr; }
+
+ private:
+  HRESULT GiveIfPresent(KIVISpecAttrKey* wanted, KIVISpecAttrKey*& key) const {
+    const KIVISpecAttrAccess_var attributes(GetImpl());
+    key = attributes && attributes->HasAttribute(wanted) ? wanted : nullptr;
+    return key ? S_OK : E_FAIL;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdCnctFamily, KIVPrdVirtualLinkAdapter, KIVCodeExtension, "CONNECTORSFAMILY")
+KIV_TIE(KIVIVirtualLink, KIVEPrdCnctFamily)
+KIV_TIE(KIVIPLMVirtualLink, KIVEPrdCnctFamily)
+KIV_TIE(KIVIPublicationImpacts, KIVEPrdCnctFamily)
+
+/// Setting a value adds a connector to the family. Its targets are read through the connection.
+class KIVEPrdCtorFamilyLink final : public KIVIPrdLink {
+  KIV_CLASS(KIVEPrdCtorFamilyLink)
+
+ public:
+  KIVIProduct* GetRelay() override {
+    return PrdGetProductOfConnection(ConnectionOf(this)).Detach();
+  }
+
+  KIVIPrdConnection* GetConnection() override {
+    return KIVIPrdConnection_var(ConnectionOf(this)).Detach();
+  }
+
+  void UnsetValue() override {}
+  PRDLinkType GetLinkType() override { return PRDLinkNone; }
+
+  HRESULT SetGeometryValue(KIVIProduct* product, KIVUnicodeString&,
+                           KIVILinkableObject* object) override {
+    return Connect(product, object);
+  }
+
+  HRESULT SetProductValue(KIVIProduct* product) override { return Connect(product, product); }
+  HRESULT SetValue(KIVIPrdObjectPublisher*, KIVUnicodeString&) override { return E_FAIL; }
+
+  HRESULT GetPointedObject(KIVILinkableObject*& object, KIVIProduct*& product) override {
+    object = nullptr;
+    return ResolveProduct(product);
+  }
+
+  /// Only for a family with exactly one path.
+  HRESULT GetPublisher(KIVIPrdObjectPublisher*& publisher, KIVUnicodeString& publicName) override {
+    publisher = nullptr;
+    const PrdConnectorFamily family(this);
+    if (!family || family.PathCount() != 1) return E_FAIL;
+    auto target = PrdPublicPath::Resolve(KIVIProduct_var::Adopt(GetRelay()), family.PathAt(1));
+    publicName = target.name;
+    publisher = target.publisher.Detach();
+    return publisher ? S_OK : E_FAIL;
+  }
+
+  HRESULT Resolve(KIVILinkableObject*& object, KIVIProduct*& product, int) override {
+    return GetPointedObject(object, product);
+  }
+
+  HRESULT ResolveProduct(KIVIProduct*& product) override {
+    product = nullptr;
+    return E_FAIL;
+  }
+
+ private:
+  HRESULT Connect(KIVIProduct* product, const KIVILinkableObject_var& target) {
+    if (!product) return E_FAIL;
+    const KIVIConnector_var connector = product->AddConnector(target, nullptr);
+    const KIVIConnection_var connection(ConnectionOf(this));
+    if (!connector || !connection) return E_FAIL;
+    connection->AddConnector(connector, PrdConnectorFamily(this).ShortName());
+    return S_OK;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdCtorFamilyLink, KIVBaseUnknown, KIVCodeExtension, "CONNECTORSFAMILY")
+KIV_TIE(KIVIPrdLink, KIVEPrdCtorFamilyLink)

@@ -1,0 +1,122 @@
+// The small extensions of a connection feature: its birth, its removal, its name and its selection.
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecLifeCycleObjectExt.h"
+#include "platform/feature/KIVSpecObjectExt.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/visualization/KIVISelectShow.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "product/context/KIVPrdCxModification.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdConnectors.h"
+#include "product/services/PrdRoots.h"
+
+/// Writes each new connection to the data-management log.
+class KIVEBuildUptConnection final : public KIVSpecObjectExt {
+  KIV_CLASS(KIVEBuildUptConnection)
+
+ public:
+  KIVISpecObject_var Instanciate(const KIVUnicodeString& name, const KIVIContainer_var& container,
+                                 int flag) override {
+    const KIVISpecObject_var made = KIVSpecObjectExt::Instanciate(name, container, flag);
+    if (const KIVIPDMLog_var log{PrdDocumentOf(made)}) (void)log->LogCreation(made->GetImpl());
+    return made;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEBuildUptConnection, KIVSpecObjectExt, KIVCodeExtension, "CONNECTION")
+KIV_TIE(KIVISpecObject, KIVEBuildUptConnection)
+
+/// An ordinary removal leaves the shape feature behind; any other mode is passed on to it.
+class KIVPrdConnectionLifeCycle final : public KIVSpecLifeCycleObjectExt {
+  KIV_CLASS(KIVPrdConnectionLifeCycle)
+
+ public:
+  void remove(int mode) override {
+    if (mode == 0) {
+      DetachShape();
+    } else if (KIVISpecObject_var shape;
+               SUCCEEDED(FromConnectionToShape(KIVIConnection_var(this), shape))) {
+      if (const LifeCycleObject_var life{shape}) life->remove(mode);
+    }
+    KIVSpecLifeCycleObjectExt::remove(mode);
+  }
+
+ private:
+  void DetachShape() {
+    const KIVISpecObject_var feature(this);
+    if (!feature || feature->IsNull()) return;
+    KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.CONNECTION_ShapeConnector;
+    if (KIVSpecIsLocalValue(feature, key) == S_OK) (void)KIVISpecAttrAccess_var(this)->Unset(key);
+    if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {
+      (void)transaction->Register(KIVNew<KIVPrdCxModification>(GetImpl(), 1));
+    }
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdConnectionLifeCycle, KIVSpecLifeCycleObjectExt, KIVCodeExtension,
+                 "CONNECTION")
+KIV_TIE(LifeCycleObject, KIVPrdConnectionLifeCycle)
+
+/// The name that the user gave, else that of the assembly constraint served, else the display name.
+class KIVEPrdConnectionAlias final : public KIVIAlias {
+  KIV_CLASS(KIVEPrdConnectionAlias)
+
+ public:
+  void SetAlias(const KIVUnicodeString& alias) override {
+    const KIVISpecObject_var feature(this);
+    const KIVISpecAttribute_var attribute =
+        feature ? feature->AddAttribute(kUserAlias, tk_string, 0) : nullptr;
+    if (!attribute) return;
+    (void)KIVISpecAttrAccess_var(this)->SetString(attribute->GetKey(), alias);
+    if (const KIVIPDMLog_var log{PrdDocumentOf(feature)}) {
+      (void)log->LogModification(GetImpl(), PdmName, "");
+    }
+    feature->SetDisplayName(alias);
+  }
+
+  KIVUnicodeString GetAlias() override {
+    const KIVISpecAttrAccess_var attributes(this);
+    if (!attributes) return {};
+    if (KIVISpecAttrKey* const key = attributes->GetAttrKey(kUserAlias);
+        attributes->HasValue(key)) {
+      return attributes->GetString(key);
+    }
+    const KIVISpecObject_var shape =
+        attributes->GetSpecObject(KIVPrdModelAccess::_MA.CONNECTION_ShapeConnector);
+    if (const KIVIAlias_var constraint{shape}; constraint && shape->GetType() == "ConstraintASM") {
+      return constraint->GetAlias();
+    }
+    return KIVISpecObject_var(this)->GetDisplayName();
+  }
+
+ private:
+  static constexpr const char* kUserAlias = "_UserAlias";
+};
+
+KIV_DEFINE_CLASS(KIVEPrdConnectionAlias, KIVBaseUnknown, KIVCodeExtension, "PRDCONNECTION",
+                 "CONNECTION")
+KIV_TIE(KIVIAlias, KIVEPrdConnectionAlias)
+
+/// Selecting a connection selects the end of the path.
+class KIVConnectionSelectShow final : public KIVISelectShow {
+  KIV_CLASS(KIVConnectionSelectShow)
+
+ public:
+  KIVBaseUnknown* GetObject(const KIVPathElement* path) override {
+    return path && path->GetSize() > 0 ? path->GetLeafElement() : nullptr;
+  }
+
+  HRESULT GetObjectToShow(const KIVPathElement* path, KIVBaseUnknown*& object, int&) override {
+    object = GetObject(path);
+    return object ? S_OK : E_FAIL;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVConnectionSelectShow, KIVBaseUnknown, KIVCodeExtension, "CONNECTION")
+KIV_TIE(KIVISelectShow, KIVConnectionSelectShow)

@@ -1,0 +1,19 @@
+#pragma once
+
+// How a connection passes the event of a connector on.
+
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+struct PrdConnectorEvent {
+  /// Does nothing for an empty handle, nor for a user that has been removed meanwhile.
+  void SendTo(const KIVICstChanged_var& user) const;
+
+  PrdConnectorWarning kind;
+  KIVIConnector* connector = nullptr;
+  KIVIProduct* product = nullptr;
+  KIVNotification* notification = nullptr;
+};
+
+/// The active extension features that answer the interface, oldest first.
+KIVListValKIVBaseUnknown_var PrdListExtensions(const KIVBaseUnknown* feature, const IID& iid);

@@ -1,0 +1,155 @@
+#include "product/connectors/PrdConnectorFamily.h"
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/services/PrdLists.h"
+
+namespace {
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+}  // namespace
+
+PrdPublicPath PrdPublicPath::Resolve(KIVIProduct_var from, KIVUnicodeString path) {
+  PrdPublicPath resolved;
+  KIVListValKIVBaseUnknown_var* walked = nullptr;
+  int depth = 0;
+  const bool isFound = FromNameToPath(from, path, walked, resolved.name, depth);
+  const KIVListValKIVBaseUnknown_var products = TakeList(walked);
+  if (isFound && !products.IsEmpty()) resolved.publisher = products[products.Size()];
+  return resolved;
+}
+
+KIVUnicodeString PrdPublicPath::NameIn(const KIVUnicodeString& path) {
+  return KIVUnicodeString(path.View().substr(path.View().rfind(u'!') + 1));
+}
+
+KIVISpecObject_var PrdPublicPath::GetPublication() const {
+  KIVISpecObject_var publication;
+  int hint = 0;
+  if (publisher) publisher->GetPublication(name, publication.Out(), hint);
+  return publication;
+}
+
+KIVIConnector_var PrdPublicPath::GetConnector() const {
+  return publisher ? KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(name)) : nullptr;
+}
+
+bool PrdPublicPath::IsPointedAtBy(KIVBaseUnknown* object) const {
+  const KIVIPrdInverseLink_var links(GetPublication());
+  return links && links->FindInverseLink(object) != 0;
+}
+
+std::vector<PrdConnectorFamily> PrdConnectorFamily::ListOf(const KIVBaseUnknown* connection) {
+  std::vector<PrdConnectorFamily> families;
+  const KIVISpecAttrAccess_var attributes(connection);
+  const int count = attributes ? attributes->GetListSize(keys.CONNECTION_ToConnectorsFamily) : 0;
+  families.reserve(count);
+  for (int position = 1; position <= count; ++position) {
+    PrdConnectorFamily family(
+        attributes->GetSpecObject(keys.CONNECTION_ToConnectorsFamily, position));
+    if (family) families.push_back(std::move(family));
+  }
+  return families;
+}
+
+KIVUnicodeString PrdConnectorFamily::ShortName() const {
+  const KIVUnicodeString name = Name();
+  return KIVUnicodeString(name.View().substr(0, name.View().find(u'.')));
+}
+
+bool PrdConnectorFamily::IsEmpty() const {
+  return RemainingConnectorCount() == 0 && PathCount() == 0 &&
+         !m_attributes->HasValue(keys.CONNECTORSFAMILY_TechnoPath);
+}
+
+int PrdConnectorFamily::ConnectorCount() const {
+  return m_attributes->GetListSize(keys.CONNECTORSFAMILY_ToConnectors);
+}
+
+int PrdConnectorFamily::RemainingConnectorCount() const {
+  int remaining = 0;
+  for (int position = ConnectorCount(); position >= 1; --position) {
+    remaining += !m_attributes->GetLink(keys.CONNECTORSFAMILY_ToConnectors, position).empty();
+  }
+  return remaining;
+}
+
+KIVISpecObject_var PrdConnectorFamily::ConnectorAt(int position) const {
+  return m_attributes->GetSpecObject(keys.CONNECTORSFAMILY_ToConnectors, position);
+}
+
+int PrdConnectorFamily::PositionOf(KIVBaseUnknown* connector) const {
+  return m_attributes->GetPosition(keys.CONNECTORSFAMILY_ToConnectors, connector);
+}
+
+void PrdConnectorFamily::AppendConnector(KIVBaseUnknown* connector) const {
+  (void)m_attributes->AppendSpecObject(keys.CONNECTORSFAMILY_ToConnectors, connector);
+  Synchronize(keys.CONNECTORSFAMILY_ToConnectors);
+}
+
+void PrdConnectorFamily::RemoveConnectorAt(int position) const {
+  const int proxy = HasParallelProxies() ? position : FindProxyOf(ConnectorAt(position));
+  (void)m_attributes->RemoveElement(keys.CONNECTORSFAMILY_ToConnectors, position);
+  if (proxy != 0) (void)KIVPrdProxyServices::RemoveAProxyInList(m_attributes, proxy);
+  Synchronize(keys.CONNECTORSFAMILY_ToConnectors);
+}
+
+bool PrdConnectorFamily::HasParallelProxies() const {
+  return m_attributes->GetListSize(keys.CONNECTORSFAMILY_ToProxies) == ConnectorCount();
+}
+
+/// The position of the proxy that stands for the connector's target; 0 when there is none.
+int PrdConnectorFamily::FindProxyOf(const KIVIConnector_var& connector) const {
+  const int count = m_attributes->GetListSize(keys.CONNECTORSFAMILY_ToProxies);
+  const KIVILinkableObject_var target =
+      connector && count > 0 ? connector->GiveReferenceObject() : nullptr;
+  for (int position = 1; target && position <= count; ++position) {
+    const KIVIProxyObject_var proxy(
+        m_attributes->GetObject(keys.CONNECTORSFAMILY_ToProxies, position));
+    KIVBaseUnknown_var proxied;
+    if (proxy) (void)proxy->GetTarget(IID_KIVBaseUnknown, proxied.OutVoid());
+    if (proxied == target) return position;
+  }
+  return 0;
+}
+
+int PrdConnectorFamily::PathCount() const {
+  return m_attributes->GetListSize(keys.CONNECTORSFAMILY_ToPublicNames);
+}
+
+KIVUnicodeString PrdConnectorFamily::PathAt(int position) const {
+  return m_attributes->GetString(keys.CONNECTORSFAMILY_ToPublicNames, position);
+}
+
+bool PrdConnectorFamily::OwnsPaths() const {
+  return KIVSpecIsLocalValue(m_feature, keys.CONNECTORSFAMILY_ToPublicNames) == S_OK;
+}
+
+void PrdConnectorFamily::AppendPath(const KIVUnicodeString& path) const {
+  (void)m_attributes->AppendString(keys.CONNECTORSFAMILY_ToPublicNames, path);
+}
+
+void PrdConnectorFamily::ReplacePath(int position, const KIVUnicodeString& path) const {
+  if (OwnsPaths()) {
+    (void)m_attributes->SetString(keys.CONNECTORSFAMILY_ToPublicNames, path, position);
+  } else if (const PrdConnectorFamily reference{m_feature->GetReference()}) {
+    reference.ReplacePath(position, path);
+  }
+}
+
+void PrdConnectorFamily::RemovePathAt(int position) const {
+  (void)m_attributes->RemoveElement(keys.CONNECTORSFAMILY_ToPublicNames, position);
+  Synchronize(keys.CONNECTORSFAMILY_ToPublicNames);
+}
+
+void PrdConnectorFamily::Synchronize(KIVISpecAttrKey* key) const {
+  const KIVListValKIVISpecAttrKey_var changed{key};
+  (void)m_attributes->SynchronizeKeys(&changed);
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVIConnector)
+
+/// Where a stored path such as "Pump.1!Flange" leads.
+struct PrdPublicPath {
+  /// Without a publisher when a product on the way is missing.
+  static PrdPublicPath Resolve(KIVIProduct_var from, KIVUnicodeString path);
+
+  /// The last element of a path.
+  static KIVUnicodeString NameIn(const KIVUnicodeString& path);
+
+  /// Both are empty without a publisher, and while it does not publish the name.
+  KIVISpecObject_var GetPublication() const;
+  KIVIConnector_var GetConnector() const;
+
+  /// Whether the object is among the inverse links of the publication.
+  bool IsPointedAtBy(KIVBaseUnknown* object) const;
+
+  bool operator==(const PrdPublicPath&) const = default;
+
+  KIVIPrdObjectPublisher_var publisher;
+  KIVUnicodeString name;
+};
+
+/// The attributes of a "CONNECTORSFAMILY" feature, as its connection reads and writes them. A
+/// family holds a connector in one of three ways: directly, as the path of a publication, or
+/// through its virtual link. Positions count from 1; writes are undoable and reach the instances.
+class PrdConnectorFamily {
+ public:
+  /// An empty handle gives a family that is false.
+  explicit PrdConnectorFamily(const KIVISpecObject_var& feature = nullptr)
+      : m_feature(feature), m_attributes(feature) {}
+
+  /// The families of a connection, in order.
+  static std::vector<PrdConnectorFamily> ListOf(const KIVBaseUnknown* connection);
+
+  explicit operator bool() const { return m_attributes != nullptr; }
+  const KIVISpecObject_var& Feature() const { return m_feature; }
+  const KIVISpecAttrAccess_var& Attributes() const { return m_attributes; }
+
+  KIVUnicodeString Name() const { return m_feature->GetName(); }
+  /// The name up to its first ".".
+  KIVUnicodeString ShortName() const;
+
+  /// Holds nothing in any of the three ways.
+  bool IsEmpty() const;
+
+  // Direct connectors. One that was removed leaves a gap, which an undo fills again.
+
+  /// Gaps count.
+  int ConnectorCount() const;
+  /// Gaps do not count; connectors that are merely not loaded do.
+  int RemainingConnectorCount() const;
+  /// Empty for a gap, and while it is not loaded.
+  KIVISpecObject_var ConnectorAt(int position) const;
+  /// 0 when it is absent.
+  int PositionOf(KIVBaseUnknown* connector) const;
+  void AppendConnector(KIVBaseUnknown* connector) const;
+  /// Releases its proxy too.
+  void RemoveConnectorAt(int position) const;
+  /// Whether each connector has a proxy at its own position.
+  bool HasParallelProxies() const;
+
+  // Paths of publications
+
+  int PathCount() const;
+  KIVUnicodeString PathAt(int position) const;
+  /// False for a family that shows the paths of its reference.
+  bool OwnsPaths() const;
+  void AppendPath(const KIVUnicodeString& path) const;
+  /// Writes to the family that owns the paths, so that a copy goes on following its reference.
+  void ReplacePath(int position, const KIVUnicodeString& path) const;
+  void RemovePathAt(int position) const;
+
+ private:
+  int FindProxyOf(const KIVIConnector_var& connector) const;
+  void Synchronize(KIVISpecAttrKey* key) const;
+
+  KIVISpecObject_var m_feature;
+  KIVISpecAttrAccess_var m_attributes;
+};
