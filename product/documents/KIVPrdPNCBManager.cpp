@@ -74,8 +74,9 @@ void Announce(const KIVIProduct_var& product) {
   if (const KIVIRedrawEvent_var node = product) node->Refresh();
   if (const KIVIRedrawEvent_var node = FirstDefaultShape(product)) node->Refresh();
   if (KIVApplication* const application = KIVApplication::MainApplication()) {
-    DispatchCallbacks(application, "KIVNotification",
-                      KIVCkeParmServices::GetPartNumberModifNotification());
+    const auto notification =
+        KIV_var<KIVNotification>::Adopt(KIVCkeParmServices::GetPartNumberModifNotification());
+    DispatchCallbacks(application, "KIVNotification", notification);
   }
 }
 
