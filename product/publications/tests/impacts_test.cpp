@@ -1,4 +1,4 @@
-#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVDialogScript.h"
@@ -6,6 +6,9 @@
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIContextualProduct.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
@@ -21,27 +24,71 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
-/// A link of the line points at the pump's "Seat".
+/// Three objects point at the pump's "Seat": a link and a connection of the line, and an input of a
+/// guard that was designed beside the pump.
 struct Impacts : PublishedLine {
   Impacts() {
     KIVUnicodeString name = "Seat";
     const KIVIPrdLink_var link = KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link");
     Must(link->SetValue(Publisher(ShownPump()), name));
+
+    line.Root()
+        ->GetDiscipline("ASMGEOMETRY", 1)
+        ->CreateConnection("Contact", nullptr, nullptr)
+        ->AddConnector(Published(ShownPump(), "Seat"), "Ends");
+
+    const KIVIContextualProduct_var designed = unit.Add(unit.Root(), guard);
+    int context = 0;
+    KIVISpecObject_var input;
+    Must(designed->AddContext(KIVIProduct_var(designed), context));
+    Must(KIVIAsmPiecesFactory_var(guard.Container())->CreateCtxInput(input.Out()));
+    Must(designed->AddObjectToContext(context, input));
+    Must(KIVIPrdContextInput_var(input)->SetObject(Publisher(unit.Find("Pump.1")), name));
     EXPECT_EQ(Found(), "Face.3 of Bolt.1");
   }
 
-  KIVIPrdLink_var Link() const { return line.Container()->ListMembersHere("KIVIPrdLink")[1]; }
+  static KIVBaseUnknown_var Member(const TestDocument& document, const char* type) {
+    for (const auto& member : document.Container()->ListMembersHere("KIVISpecObject")) {
+      if (member->IsAKindOf(type)) return member;
+    }
+    return nullptr;
+  }
 
-  std::string Found() const {
+  KIVIPrdLink_var Link() const { return Member(line, "PRDLINK"); }
+
+  std::string FoundByLink() const {
     KIVILinkableObject_var object;
     KIVIProduct_var product;
     if (FAILED(Link()->GetPointedObject(object.Out(), product.Out()))) return "nothing";
     return Describe(object) + " of " + NameOf(product);
   }
 
+  std::string FoundByConnection() const {
+    const KIVIConnection_var connection = Member(line, "CONNECTION");
+    const auto connectors = TakeList(connection ? connection->ListConnectors(nullptr) : nullptr);
+    return Describe(connectors.IsEmpty() ? nullptr : connectors[1]);
+  }
+
+  std::string FoundByInput() const {
+    const KIVIPrdContextInput_var input = Member(guard, "PRDCTXINPUT");
+    KIVBaseUnknown_var object;
+    return input && SUCCEEDED(input->GetObject(object.Out())) ? Describe(object) : "nothing";
+  }
+
+  /// What all three find.
+  std::string Found() const {
+    const std::string link = FoundByLink(), connection = FoundByConnection(), input = FoundByInput();
+    if (link == connection && link == input) return link;
+    return "link: " + link + ", connection: " + connection + ", input: " + input;
+  }
+
   /// Every stored path on the way.
   std::string Stored() const {
-    std::string text = TextOf(Link(), "_TechnoPath");
+    std::string text = TextOf(Member(guard, "PRDCTXINPUT"), "_CntrName") + " ";
+    if (const KIVISpecAttrAccess_var family = Member(line, "CONNECTORSFAMILY")) {
+      text += family->GetString(family->GetAttrKey("_ToPublicNames"), 1).ConvertToChar();
+    }
+    text += " " + TextOf(Link(), "_TechnoPath");
     for (const KIVBaseUnknown_var& each : PrdListPublications(pump.Root())) {
       text += " " + TextOf(each, "_PubName") + "=" + TextOf(each, "_Etiquette");
     }
@@ -73,6 +120,8 @@ struct Impacts : PublishedLine {
                                       const char* to) {
     return [=] { EXPECT_EQ(Publisher(product)->RenamePublication(from, to), 1); };
   }
+
+  const TestAssembly guard{"Guard"};
 };
 
 TEST_F(Impacts, PathsFollowARenamedPublication) {
@@ -155,7 +204,7 @@ TEST_F(Impacts, ThoseWhosePathsCrossAProductAreListed) {
   EXPECT_THAT(impactsOf(pump.Find("Bolt.1")), ElementsAre("Seat 1", "Size 1"));
 }
 
-TEST_F(Impacts, UnpublishingReachesTheLinkAndUndoBringsItsTargetBack) {
+TEST_F(Impacts, UnpublishingReachesAllAndUndoBringsTheTargetBack) {
   Check([&] { Publisher(bolt.Root())->Unpublish("Head"); }, bolt, "nothing");
 }
 
