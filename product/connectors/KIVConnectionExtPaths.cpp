@@ -285,7 +285,8 @@ void KIVConnectionExt::ChangePubName(const KIVUnicodeString& newName,
       KIVUnicodeString path = family.PathAt(position);
       if (PrdPublicPath::NameIn(path) != oldName) continue;
       const KIVIProduct_var publisher(FindTarget(family, position).publisher);
-      if (!publisher || publisher->GetReferenceProduct() != product) continue;
+      if (!publisher || publisher->GetReferenceProduct() != product->GetReferenceProduct())
+        continue;
 
       KIVUnicodeString name = newName, changed;
       ChangePubNameInOldPath(path, name, changed, /*typed=*/0);

@@ -64,7 +64,7 @@ int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
 
   KIVIPrdPublication_var(publication)->Rename(newName);
 
-  KIVIProduct_var product(this);
+  KIVIProduct_var product = publication->GetFather();
   const KIVIPartGraph_var graph =
       KIVPrdIsAProductFromKIVPart(product) ? PrdDocumentOf(product) : nullptr;
   if (graph) graph->Refresh();

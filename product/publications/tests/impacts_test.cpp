@@ -77,7 +77,8 @@ struct Impacts : PublishedLine {
 
   /// What all three find.
   std::string Found() const {
-    const std::string link = FoundByLink(), connection = FoundByConnection(), input = FoundByInput();
+    const std::string link = FoundByLink(), connection = FoundByConnection(),
+                      input = FoundByInput();
     if (link == connection && link == input) return link;
     return "link: " + link + ", connection: " + connection + ", input: " + input;
   }
