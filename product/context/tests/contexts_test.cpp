@@ -1,0 +1,235 @@
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVINamingContext.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "product/context/KIVPrdCtxLinkServices.h"
+#include "product/context/tests/DesignedBracket.h"
+#include "product/interfaces/KIVIContextualProduct.h"
+#include "product/interfaces/KIVIPrdInput.h"
+#include "product/interfaces/KIVIPrdOldContextualProduct.h"
+#include "product/interfaces/KIVIProductRefRef.h"
+
+#include <filesystem>
+
+namespace {
+
+struct Contexts : DesignedBracket {
+  /// One line for each context, then one for each of its inputs.
+  std::string Dump() const {
+    std::string text;
+    for (int index = 1; index <= All()->GetContextCount(); ++index) {
+      KIVIProduct_var context;
+      text += SUCCEEDED(All()->GetContext(index, context.Out())) ? PathOf(context) + "\n" : "none\n";
+      for (const Input& input : InputsOf(bracket.Root(), index)) {
+        EXPECT_EQ(ContextOf(input), context ? PathOf(context) : "none");
+        text += "  " + TargetOf(input) + "\n";
+      }
+    }
+    return text;
+  }
+
+  /// Runs the change, and checks that undo and redo lead to the states before and after it.
+  void ExpectUndoable(const std::function<void()>& change, const std::string& after) {
+    const std::string before = Dump();
+    application.Do(change);
+    EXPECT_EQ(Dump(), after);
+    bracket.Undo();
+    EXPECT_EQ(Dump(), before);
+    bracket.Redo();
+    EXPECT_EQ(Dump(), after);
+  }
+
+  /// A plain input without a target.
+  Input AddPlainInput(int index) const {
+    KIVISpecObject_var input;
+    Must(KIVIAsmPiecesFactory_var(bracket.Container())->CreateInput(input.Out()));
+    Must(All()->AddObjectToContext(index, input));
+    return input;
+  }
+
+  KIVIContextualProduct_var All() const { return bracket.Root(); }
+  KIVIPrdOldContextualProduct_var Each() const { return bracket.Root(); }
+};
+
+TEST_F(Contexts, ComeWithTheFirstInputAndGoWithTheLast) {
+  const KIVIProduct_var second = line.Add(line.Root(), bracket);
+  const std::string first = "Line/Bracket.1\n  Face.2 of Line/Pump.1\n";
+  Input a, b;
+  ExpectUndoable([&] { a = Design(Form::Published); }, first);
+  ExpectUndoable([&] { b = Design(second, line.Find("Pump.2")); },
+                 first + "Line/Bracket.2\n  Face.2 of Line/Pump.2\n");
+
+  int index = 0;
+  EXPECT_EQ(All()->AddContext(second, index), E_FAIL);
+  EXPECT_EQ(index, 2);
+  EXPECT_EQ(All()->AddObjectToContext(2, a), E_FAIL);
+  EXPECT_EQ(All()->RemoveObjectFromContext(2, a), E_FAIL);
+  EXPECT_EQ(All()->RemoveContext(3), E_FAIL);
+
+  ExpectUndoable([&] { Must(All()->RemoveObjectFromContext(2, b)); }, first);
+  EXPECT_TRUE(b->IsNull());
+  ExpectUndoable([&] { Must(second->RemoveContext(1)); }, "");  // through an instance
+  EXPECT_FALSE(a->IsNull());
+  EXPECT_EQ(ContextOf(a), "none");
+}
+
+TEST_F(Contexts, ASwapTakesInputsOfEveryFormToAnotherAssembly) {
+  for (const Form form : {Form::Published, Form::Virtual, Form::Direct}) Design(form);
+  Design(line.Add(line.Root(), bracket), line.Find("Pump.2"));
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+
+  ExpectUndoable([&] { Must(Each()->SwapContext(1, plant.Find("Line.1/Bracket.1"))); },
+                 "Plant/Line.1/Bracket.1\n"
+                 "  Face.2 of Plant/Line.1/Pump.1\n"
+                 "  Face.1 of Plant/Line.1/Pump.1\n"
+                 "  Face.1 of Plant/Line.1/Pump.1\n"
+                 "none\n"  // the context that stays in the other document is cut loose
+                 "  nothing\n");
+  const std::string swapped = Dump();
+  plant.Reopen(folder);
+  EXPECT_EQ(Dump(), swapped);
+}
+
+TEST_F(Contexts, ARefusedSwapChangesNothing) {
+  Design(Form::Published);
+  const Input inputs[] = {Design(Form::Virtual), Design(Form::Direct)};
+  const TestAssembly other("Other");  // has no pump
+  const KIVIProduct_var lonely = other.Add(other.Root(), bracket);
+  int empty = 0;
+  Must(All()->AddContext(line.Add(line.Root(), bracket), empty));
+  const std::string before = Dump();
+
+  EXPECT_FALSE(Each()->IsSwapPossible(1, lonely));
+  EXPECT_EQ(Each()->SwapContext(1, lonely), E_FAIL);
+  EXPECT_EQ(Each()->SwapContext(1, line.Find("Bracket.2")), E_FAIL);
+  EXPECT_EQ(Each()->SwapContext(empty, line.Add(line.Root(), bracket)), E_FAIL);
+  EXPECT_TRUE(FAILED(All()->CanSwapAllContexts(lonely)));
+  EXPECT_EQ(All()->SwapAllContexts(lonely), E_FAIL);
+  EXPECT_EQ(All()->SwapAllContexts(nullptr), E_FAIL);
+  for (const KIVPrdInputAdapter_var input : inputs) EXPECT_TRUE(FAILED(input->SwapContext(lonely)));
+  EXPECT_EQ(Dump(), before);
+
+  int index = 0;
+  Must(All()->AddContext(lonely, index));
+  EXPECT_EQ(All()->SwapAllContexts(lonely), E_FAIL);
+  EXPECT_EQ(Dump(), before + "Other/Bracket.1\n");
+}
+
+TEST_F(Contexts, MergeWithBothKindsOfInput) {
+  Design(Form::Direct);
+  const Input plain = AddPlainInput(1);
+  Design(line.Add(line.Root(), bracket), line.Find("Pump.1"));
+  Design(line.Add(line.Root(), bracket), line.Find("Pump.2"));
+  int empty = 0;
+  Must(All()->AddContext(line.Add(line.Root(), bracket), empty));
+
+  ExpectUndoable([&] { EXPECT_EQ(All()->SwapAllContexts(line.Find("Bracket.2")), S_FALSE); },
+                 "Line/Bracket.2\n  nothing\n"
+                 "  Face.2 of Line/Pump.1\n  Face.1 of Line/Pump.1\n  Face.2 of Line/Pump.2\n"
+                 "Line/Bracket.4\n");
+  ExpectUndoable([&] { EXPECT_EQ(All()->SwapAllContexts(line.Find("Bracket.3")), S_OK); },
+                 "Line/Bracket.3\n  nothing\n"
+                 "  Face.2 of Line/Pump.1\n  Face.1 of Line/Pump.1\n  Face.2 of Line/Pump.2\n");
+  EXPECT_FALSE(plain->IsNull());
+}
+
+TEST_F(Contexts, CanBeRedirectedToACopyOfTheirDocument) {
+  Design(Form::Published);
+  line.Save(folder);
+  const std::filesystem::path path = line.Path().ConvertToChar();
+  const std::filesystem::path copyPath = path.parent_path() / "Copy.KIVProduct";
+  std::filesystem::copy(path, copyPath);
+  const TestAssembly copy = TestAssembly::Open(copyPath.c_str());
+
+  KIVIProduct_var instance = copy.Find("Bracket.1"), neighbour = copy.Find("Pump.1");
+  EXPECT_EQ(KIVPrdCtxLinkServices::ChangeContext(neighbour), E_FAIL);
+  EXPECT_EQ(KIVPrdCtxLinkServices::ChangeContext(instance), S_OK);
+  KIVBaseUnknown_var target;
+  Must(InputsOf(bracket.Root(), 1).at(0)->GetObject(target.Out()));
+  EXPECT_EQ(KIVIConnector_var(target)->GiveAssociatedConnectable(), neighbour);
+}
+
+struct PlainInputs : Contexts {
+  /// Adds a context, and in it an input on the "Flange" of Pump.1.
+  KIVIPrdInput_var DesignIn(const TestAssembly& assembly) const {
+    int index = 0;
+    (void)All()->AddContext(assembly.Root(), index);
+    const Input input = AddPlainInput(index);
+    KIVUnicodeString name = "Flange";
+    Must(input->SetObject(KIVIPrdObjectPublisher_var(assembly.Find("Pump.1")), name));
+    return input;
+  }
+};
+
+TEST_F(PlainInputs, AnswerTheirTargetEachTimeAndAfterUndo) {
+  const KIVIPrdInput_var input = DesignIn(line);
+  application.Do([&] { EXPECT_EQ(Pump()->RenamePublication("Flange", "Inlet"), 1); });
+  EXPECT_EQ(Dump(), "Line\n  Face.2 of Line/Pump.1\n");
+  unsigned char isPublished = 0;
+  EXPECT_EQ(input->IsPublish(isPublished), E_FAIL);
+  EXPECT_TRUE(isPublished);
+
+  ExpectUndoable([&] { Aim(input, Form::Direct, "Pump.2", "Face.1"); },
+                 "Line\n  Face.1 of Line/Pump.2\n");
+  line.Reopen(folder);
+  EXPECT_EQ(Dump() + Dump(), "Line\n  Face.1 of Line/Pump.2\nLine\n  Face.1 of Line/Pump.2\n");
+}
+
+TEST_F(PlainInputs, MoveBetweenContextsWithoutTakingOthersAlong) {
+  const TestAssembly other("Other");
+  other.Add(other.Root(), pump);
+  const KIVIPrdInput_var a = DesignIn(line), b = DesignIn(line);
+  const auto move = [](const KIVIPrdInput_var& input, const TestAssembly& to) {
+    EXPECT_EQ(input->SetNewProd(to.Document()->GetDocId()), E_FAIL);
+  };
+  const std::string inLine = "  Face.2 of Line/Pump.1\n", inOther = "  Face.2 of Other/Pump.1\n";
+
+  ExpectUndoable([&] { move(a, other); }, "Line\n" + inLine + "Other\n" + inOther);
+  move(a, other);  // is there already
+  ExpectUndoable([&] { move(b, other); }, "Other\n" + inOther + inOther);
+
+  KIVISpecObject_var contextual;
+  Must(KIVIAsmPiecesFactory_var(bracket.Container())->CreateCtxInput(contextual.Out()));
+  Must(All()->AddObjectToContext(1, contextual));
+  move(a, line);
+  move(b, line);
+  EXPECT_EQ(Dump(), "Other\n  nothing\nLine\n" + inLine + inLine);
+}
+
+struct ReferenceLinksOn {
+  const ScopedEnv on{"KIVNEWREPO", "1"};
+};
+struct ReferenceContexts : ReferenceLinksOn, Contexts {};
+
+TEST_F(ReferenceContexts, AreToldApartAndLeftAloneByASwapOfAll) {
+  const KIVIProductRefRef_var types(bracket.Root());
+  KIVPrdLinkType type{};
+  int index = 0;
+  Must(All()->AddContext(pump.Root(), index));
+  Must(AddPlainInput(index)->SetObject(pump.Root()->GetConnector(Face("Face.2"))));
+  EXPECT_EQ(types->GetGlobalTypeContext(type), S_OK);
+  EXPECT_EQ(type, KIVPrdReferenceContext);
+
+  Must(All()->AddContext(line.Find("Bracket.1"), index));
+  EXPECT_EQ(types->GetGlobalTypeContext(type), S_OK);
+  EXPECT_EQ(type, KIVPrdOrdinaryContext);
+  EXPECT_EQ(types->GetTypeContext(3, type), E_FAIL);
+  EXPECT_EQ(All()->FindContextOfLinkType(pump.Root(), KIVPrdOrdinaryContext), 0);
+  EXPECT_EQ(All()->FindContextOfLinkType(pump.Root(), -1), 1);
+
+  EXPECT_EQ(All()->SwapAllContexts(line.Add(line.Root(), bracket)), S_OK);
+  EXPECT_EQ(Dump(), "Pump\n  Face.2 of Pump\nLine/Bracket.2\n");
+}
+
+TEST_F(DesignedBracket, AProductNamesItsMainBagAndDefaultRepresentation) {
+  const auto find = [&](std::string_view name, const char* interfaceName) {
+    return KIVINamingContext_var(pump.Root())
+        ->GetObject_B(KIVBytesOf(name), {}, interfaceName);
+  };
+  EXPECT_TRUE(find("8QWZ", "KIVIProductRep"));
+  EXPECT_TRUE(find("Default", "KIVIPrdRepresentation"));
+  EXPECT_FALSE(find("Default", "KIVIProduct"));
+  EXPECT_FALSE(find("Other", "KIVIProductRep"));
+}
+
+}  // namespace

@@ -1,0 +1,313 @@
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/exchange/KIVCrossDocumentLinks.h"
+#include "platform/feature/KIVIProxyObject.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/context/KIVPrsProxyServices.h"
+#include "product/context/tests/DesignedBracket.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/publications/PrdPublicationFeature.h"
+
+#include <map>
+#include <random>
+
+namespace {
+
+void Rename(const KIVIProduct_var& product, const char* name) {
+  Must(KIVIAProduct_var(product)->SetName(name));
+}
+
+struct InputOfAnyForm : DesignedBracket, testing::WithParamInterface<Form> {
+  std::string FaceOf(const std::string& product) const {
+    return (GetParam() == Form::Published ? "Face.2 of Line/" : "Face.1 of Line/") + product;
+  }
+  Input Stored() const { return InputsOf(bracket.Root(), 1).at(0); }
+};
+
+INSTANTIATE_TEST_SUITE_P(Forms, InputOfAnyForm,
+                         testing::Values(Form::Published, Form::Virtual, Form::Direct));
+
+TEST_P(InputOfAnyForm, KeepsItsTargetThroughRenamesUndoAndReopening) {
+  application.Do([&] { Design(GetParam()); });
+  EXPECT_EQ(TargetOf(Stored()), FaceOf("Pump.1"));
+  application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
+  EXPECT_EQ(TargetOf(Stored()), FaceOf("Feed"));
+  line.Undo();
+  EXPECT_EQ(TargetOf(Stored()), FaceOf("Pump.1"));
+  line.Redo();
+
+  line.Reopen(folder);
+  application.Do([&] { Rename(line.Find("Feed"), "Main"); });  // before anybody asked the input
+  line.Reopen(folder);
+  EXPECT_EQ(TargetOf(Stored()), FaceOf("Main"));
+  EXPECT_EQ(ContextOf(Stored()), "Line/Bracket.1");
+}
+
+TEST_P(InputOfAnyForm, GoesOutOfDateWhenAProductOnTheWayMoves) {
+  application.Do([&] { Design(GetParam()); });
+  for (const auto& [moved, matters] :
+       {std::pair("Pump.1", true), {"Pump.2", false}, {"Bracket.1", true}}) {
+    SCOPED_TRACE(moved);
+    const KIVISpecObject_var input(Stored());
+    application.Do([&] { input->Update(); });
+    ASSERT_TRUE(input->IsUpToDate());
+    application.Do([&, name = moved] { Place(line.Find(name), 5, 0, 0); });
+    EXPECT_EQ(!input->IsUpToDate(), matters);
+  }
+}
+
+TEST_P(InputOfAnyForm, LosesNothingWhileItsContextIsAway) {
+  application.Do([&] { Design(GetParam()); });
+  line.Save(folder);
+  const KIVUnicodeString linePath = line.Path(), bracketPath = bracket.Path();
+  CloseAllDocuments();
+
+  TestAssembly::Open(bracketPath);
+  EXPECT_EQ(ContextOf(Stored()), "none");
+  EXPECT_EQ(TargetOf(Stored()), "nothing");
+  application.Do([&] {
+    bracket.AddBox(1, 2, 3);
+    KIVISpecObject_var(Stored())->Update();
+  });
+  EXPECT_EQ(line.Document(), nullptr);
+  bracket.Reopen(folder);
+  EXPECT_EQ(TargetOf(Stored()), "nothing");
+
+  TestAssembly::Open(linePath);
+  EXPECT_EQ(TargetOf(Stored()), FaceOf("Pump.1"));
+}
+
+TEST_P(InputOfAnyForm, IsBackOnItsTargetAfterTheUndoOfAChange) {
+  Input input;
+  application.Do([&] { input = Design(GetParam()); });
+  const std::function<void()> changes[] = {
+      [&] { Aim(input, Form::Direct, "Pump.2", "Face.4"); },  // goes through "Foot"
+      [&] { Aim(input, Form::Virtual, "Pump.2", "Face.5"); },
+      [&] { Must(input->UnsetContext()); },
+      [&] { Must(KIVIContextualLinkManager_var(bracket.Root())->RemoveInput(input)); },
+  };
+  for (const auto& change : changes) {
+    SCOPED_TRACE(&change - changes);
+    application.Do(change);
+    const std::string changed = TargetOf(input);
+    EXPECT_NE(changed, FaceOf("Pump.1"));
+    bracket.Undo();
+    bracket.Redo();
+    EXPECT_EQ(TargetOf(input), changed);
+    bracket.Undo();
+
+    // Only an input that is registered hears of a rename.
+    application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
+    EXPECT_EQ(TargetOf(input), FaceOf("Feed"));
+    line.Undo();
+  }
+}
+
+TEST_P(InputOfAnyForm, ComesBackWithItsNeighbour) {
+  application.Do([&] { Design(GetParam()); });
+  application.Do([&] { line.Remove(line.Find("Pump.1")); });
+  EXPECT_EQ(TargetOf(Stored()), "nothing");
+  line.Undo();
+  application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
+  EXPECT_EQ(TargetOf(Stored()), FaceOf("Feed"));
+}
+
+using PublishedInput = DesignedBracket;
+
+TEST_F(PublishedInput, FollowsItsPublication) {
+  Input input;
+  application.Do([&] { input = Design(Form::Published); });
+  const KIVISpecObject_var feature(input);
+  const auto expectOutdatedBy = [&](const char* what, const std::function<void()>& change) {
+    SCOPED_TRACE(what);
+    application.Do([&] { feature->Update(); });
+    ASSERT_TRUE(feature->IsUpToDate());
+    application.Do(change);
+    EXPECT_FALSE(feature->IsUpToDate());
+  };
+  expectOutdatedBy("new geometry", [&] {
+    const double size[] = {2, 1, 1};
+    Must(KIVShapeServices::ResizeBox(box, size));
+  });
+
+  application.Do([&] { EXPECT_EQ(Pump()->RenamePublication("Flange", "Inlet"), 1); });
+  const KIVIConnector_var other = pump.Root()->AddConnector(Face("Face.6"), nullptr);
+  expectOutdatedBy("new target", [&] { EXPECT_EQ(Pump()->SetPublishedObject("Inlet", other), 1); });
+  EXPECT_EQ(TargetOf(input), "Face.6 of Line/Pump.1");
+
+  application.Do([&] { EXPECT_EQ(Pump()->Unpublish("Inlet"), 1); });
+  EXPECT_EQ(TargetOf(input), "nothing");
+  application.Do([&] { EXPECT_EQ(Pump()->Publish("Inlet", other), 1); });
+  line.Reopen(folder);
+  EXPECT_EQ(TargetOf(InputsOf(bracket.Root(), 1).at(0)), "Face.6 of Line/Pump.1");
+}
+
+TEST_F(PublishedInput, WatchesItsNewTargetOnly) {
+  const Input input = Design(Form::Published);
+  const KIVISpecObject_var feature(input);
+  feature->Update();
+  Aim(input, Form::Direct, "Pump.2", "Face.4");
+  feature->Update();
+  Place(line.Find("Pump.1"), 1, 0, 0);
+  EXPECT_TRUE(feature->IsUpToDate());
+  Place(line.Find("Pump.2"), 1, 0, 0);
+  EXPECT_FALSE(feature->IsUpToDate());
+  EXPECT_EQ(KIVIPrdInverseLink_var(PrdFindPublication(line.Find("Pump.1"), "Flange"))
+                ->FindInverseLink(input),
+            0);
+}
+
+TEST_F(PublishedInput, KeepsItsTargetWhenAChangeIsRefused) {
+  const Input input = Design(Form::Published);
+  const KIVIPublicationImpacts_var impacts(input);
+  impacts->ChangePath(line.Find("Pump.2"), 2);
+  impacts->ChangePath(nullptr, 1);
+
+  const KIVIConnector_var own =
+      bracket.Root()->AddConnector(KIVShapeServices::FindElement(bracket.AddBox(1, 1, 1), "Face.1"),
+                                   nullptr);
+  KIVUnicodeString name = "Own";
+  ASSERT_EQ(KIVIPrdObjectPublisher_var(bracket.Root())->Publish(name, own), 1);
+  EXPECT_EQ(input->SetObject(KIVIPrdObjectPublisher_var(line.Add(line.Root(), bracket)), name),
+            E_FAIL);
+  EXPECT_EQ(input->SetObject(KIVIPrdObjectPublisher_var(line.Find("Pump.2")), name), E_FAIL);
+  EXPECT_EQ(input->SetObject(pump.Root()->GetConnector(Face("Face.2"))), E_FAIL);  // not in Line
+
+  impacts->Reconnect();
+  EXPECT_EQ(TargetOf(input), "Face.2 of Line/Pump.1");
+  KIVUnicodeString type, path;
+  impacts->GetInformation(type, name, path);
+  EXPECT_EQ(type, "Contextual link");
+  EXPECT_EQ(path, "Line!Bracket.1");
+}
+
+TEST_F(PublishedInput, IsNotMadeWithoutAFittingPathAndPublication) {
+  const TestAssembly other("Other");
+  const KIVIProduct_var context = line.Find("Bracket.1"), neighbour = line.Find("Pump.1");
+  const KIVIProduct_var farContext = other.Add(other.Root(), bracket);
+  const KIVIProduct_var farNeighbour = other.Add(other.Root(), pump);
+
+  EXPECT_ANY_THROW(Design(line.Find("Pump.2"), neighbour));
+  EXPECT_ANY_THROW(Design(context, farNeighbour));  // fails last, when the target is set
+  EXPECT_EQ(bracket.Root()->GetContextCount(), 0);
+  EXPECT_EQ(bracket.Container()->ListMembersHere("KIVIPrdContextInput").Size(), 0);
+
+  Design(context, neighbour);
+  EXPECT_ANY_THROW(Design(farContext, farNeighbour));  // contexts lie in one document
+  KIVListPtrIUnknown path{context.GetComponent(), neighbour.GetComponent()};
+  KIVBaseUnknown_var input;
+  EXPECT_EQ(KIVIContextualLinkManager_var(bracket.Root())
+                ->CreateInput(&path, neighbour->AddConnector(Face("Face.1"), nullptr), input.Out()),
+            E_FAIL);
+  EXPECT_EQ(InputsOf(bracket.Root(), 1).size(), 1u);
+}
+
+using Proxies = DesignedBracket;
+
+TEST_F(Proxies, OfInputsLiveExactlyAsLongAsSomebodyHoldsThem) {
+  const char* const faces[] = {"Face.1", "Face.3", "Face.5"};
+  for (const char* face : faces) pump.Root()->AddConnector(Face(face), nullptr);
+  std::vector<Input> inputs;
+  for (int i = 0; i < 8; ++i) inputs.push_back(Design(Form::Published));
+
+  // For each step of the history, the face whose proxy each input holds; -1 for none.
+  std::vector<std::vector<int>> history{std::vector(inputs.size(), -1)};
+  std::size_t now = 0;
+  std::mt19937 random(15);
+  for (int step = 0; step < 400; ++step) {
+    const unsigned action = random() % 16, which = random() % inputs.size(), face = random() % 3;
+    const Input input = inputs[which];
+    if (action < 5) {
+      if (now > 0) bracket.Undo(), --now;
+    } else if (action < 7) {
+      if (now + 1 < history.size()) bracket.Redo(), ++now;
+    } else if (ContextOf(input) != "none") {
+      history.resize(++now);
+      history.push_back(history.back());
+      history.back()[which] = action < 12 ? int(face) : -1;
+      application.Do([&] {
+        if (action < 12) {
+          Aim(input, action % 2 ? Form::Virtual : Form::Direct, "Pump.1", faces[face]);
+        } else if (action == 12) {
+          Aim(input, Form::Direct, "Pump.2", "Face.2");  // published: needs none
+        } else if (action == 13) {
+          Must(input->SetObject(box));
+        } else if (action == 14) {
+          Must(input->UnsetContext());
+        } else {
+          LifeCycleObject_var(input)->remove(0);
+        }
+      });
+    }
+
+    std::map<std::string, int> expected, held;
+    for (const int index : history[now]) {
+      if (index >= 0) ++expected[faces[index]];
+    }
+    for (const KIVISpecAttrAccess_var proxy :
+         bracket.Container()->ListMembersHere("KIVIProxyObject")) {
+      const KIVISpecObject_var target = proxy->GetSpecObject(proxy->GetAttrKey("Target"));
+      const int holds = proxy->GetInteger(proxy->GetAttrKey("Holds"), 1);
+      ASSERT_TRUE(held.emplace(target->GetName().ConvertToChar(), holds).second);
+    }
+    ASSERT_EQ(held, expected) << "step " << step << ", action " << action;
+  }
+}
+
+TEST_F(Proxies, OfAFamilyAreCheckedRemadeAndGivenBack) {
+  const KIVISpecAttrAccess_var family(
+      KIVIAsmPiecesFactory_var(line.Container())->CreateConnectorsFamily("Ends"));
+  KIVISpecAttrKey* const connectors = family->GetAttrKey("_ToConnectors");
+  const auto connector = [&](const char* face) {
+    return line.Find("Pump.1")->AddConnector(Face(face), nullptr);
+  };
+  const auto count = [&] {
+    int links = -1;
+    Must(KIVPrsProxyServices::GetProxyLinkCount(line.Document(), pump.Document()->GetDocId(), links));
+    return links;
+  };
+
+  Must(family->AppendSpecObject(connectors, connector("Face.1")));
+  EXPECT_EQ(KIVPrdProxyServices::CheckAndCleanProxy(family), 2);
+  EXPECT_EQ(KIVPrdProxyServices::ProxifyOnTheFly_ConnectorsFamily(family, line.Root()), S_OK);
+  EXPECT_EQ(KIVPrdProxyServices::ProxifyOnTheFly_ConnectorsFamily(family, line.Root()), S_FALSE);
+  EXPECT_EQ(KIVPrdProxyServices::CheckAndCleanProxy(family), 0);
+
+  for (const char* wrong : {"Face.5", "Face.6"}) {
+    Must(family->AppendSpecObject(connectors, connector("Face.3")));
+    Must(KIVPrdProxyServices::AddProxyToFeature(Face(wrong), line.Root(), nullptr, family, nullptr,
+                                                1));
+  }
+  EXPECT_EQ(KIVPrdProxyServices::CheckAndCleanProxy(family), 1);
+  std::vector<bool> deactivated;
+  for (int position = 1; position <= 3; ++position) {
+    const KIVIProxyObject_var proxy(family->GetObject(family->GetAttrKey("_ToProxies"), position));
+    deactivated.push_back(proxy->IsDeactivated());
+  }
+  EXPECT_THAT(deactivated, testing::ElementsAre(false, true, false));
+
+  EXPECT_EQ(KIVPrdProxyServices::RemoveAProxyInList(family, 4), E_FAIL);
+  EXPECT_EQ(KIVPrdProxyServices::RemoveAProxyInList(family, 2), S_OK);
+  EXPECT_EQ(count(), 2);
+  EXPECT_EQ(KIVPrdProxyServices::RemoveProxy(family, 1), S_OK);
+  EXPECT_EQ(count(), 0);
+}
+
+using CrossDocumentPublications = DesignedBracket;
+
+TEST_F(CrossDocumentPublications, AreFoundFromTheGeometryAndLeadBackToIt) {
+  const KIVIXDLPublisher_var publisher(pump.Document());
+  EXPECT_EQ(publisher->IsObjectPublished(Face("Face.1")), E_FAIL);
+  for (const KIVBaseUnknown_var& object :
+       KIVListValKIVBaseUnknown_var{Face("Face.4"), pump.Root()->GetConnector(Face("Face.4"))}) {
+    KIVIXDLPublication_var publication;
+    ASSERT_EQ(publisher->FindPublication(object, &publication.Out()), S_OK);
+    EXPECT_EQ(publication, PrdFindPublication(pump.Root(), "Foot"));
+    KIVBaseUnknown_var published;
+    EXPECT_EQ(publication->GetPublishedObject(&published.Out()), S_OK);
+    EXPECT_EQ(published, Face("Face.4"));
+  }
+}
+
+}  // namespace
