@@ -282,6 +282,8 @@ KIVBaseUnknown* KIVPrdCtxInput::GetPublication() {
 void KIVPrdCtxInput::GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
                                   KIVBaseUnknown_var& relay, int& index) {
   std::ignore = GetModifiersHR(modifiers, relay, index);
+  // The update follows a direct connector, but callers know it as the target and not as a relay.
+  if (StoredForm() == Form::Direct) relay = nullptr;
 }
 
 HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
@@ -298,7 +300,7 @@ HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
   const KIVIConnector_var connector(target);
   if (!connector) return E_NOINTERFACE;
   const HRESULT result = GetModifiersOf(connector, oList, index);
-  if (oList && form == Form::Virtual) relay = connector;
+  if (oList) relay = connector;
   return result;
 }
 

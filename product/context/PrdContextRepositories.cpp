@@ -1,11 +1,9 @@
 #include "product/context/PrdContextRepositories.h"
 
-#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/KIVPrdInputAdapter.h"
-#include "product/context/PrdContextDocuments.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -135,10 +133,4 @@ HRESULT PrdContextList::Delete(const PrdContextRepository& repository) const {
       reference->RemoveSpecObject(Keys().ASMPRODUCT_CtxRepos, repository.Feature());
   if (SUCCEEDED(result)) LifeCycleObject_var(repository.Feature())->remove(0);
   return result;
-}
-
-KIVDocument* GetDocumentPointedByNthCtxRepo(int n, KIVBaseUnknown* product) {
-  const PrdContextRepository repository = PrdContextList(product)[n];
-  const KIVIDocId_var id = repository ? repository.ContextDocument() : nullptr;
-  return id ? KIVDocumentServices::GetDocumentInSession(id.Get()) : nullptr;
 }

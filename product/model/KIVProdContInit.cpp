@@ -1,6 +1,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVInit.h"
+#include "product/context/PrdContextDocuments.h"
 #include "product/interfaces/KIVIPrdInit.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/publications/PrdPublicationLinks.h"
@@ -15,6 +16,7 @@ class KIVProdContInit final : public KIVInit {
  public:
   void Init(unsigned char isNew) override {
     InitStartups();
+    if (!isNew) PrdResolveInputsAfterOpens();
     KIVDocument* const document = PrdDocumentOf(this);
     if (!document || !document->IsAKindOf("KIVPart")) return;
     (void)KIVIPrdInit_var(this)->Init();  // its shapes are of use without it

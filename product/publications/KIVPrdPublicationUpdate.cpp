@@ -100,7 +100,10 @@ HRESULT KIVPrdPublicationUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& m
   if (attributes->HasValue(PrdKeys().PUBLISHING_Etiquette)) {
     return ListPathModifiers(modifiers, relay);
   }
-  if (attributes->HasValue(PrdKeys().PUBLISHING_Pointage)) return ListConnectorModifiers(modifiers);
+  if (attributes->HasValue(PrdKeys().PUBLISHING_Pointage)) {
+    relay = attributes->GetObject(PrdKeys().PUBLISHING_Pointage);  // passes on changes of geometry
+    return ListConnectorModifiers(modifiers);
+  }
   FollowParameter();
   return PrdReferencePublication(this) ? S_OK : E_FAIL;
 }

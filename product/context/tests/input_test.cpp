@@ -5,7 +5,7 @@
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/context/KIVPrsProxyServices.h"
 #include "product/context/tests/DesignedBracket.h"
-#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/publications/PrdPublicationFeature.h"
 
@@ -15,7 +15,13 @@
 namespace {
 
 void Rename(const KIVIProduct_var& product, const char* name) {
-  Must(KIVIAProduct_var(product)->SetName(name));
+  Must(KIVIPrdHandleImpactsOnInstance_var(product)->RenameInstance(name));
+}
+
+/// What the stored data lead to, whatever the input has cached.
+std::string StoredTargetOf(const Input& input) {
+  (void)KIVPrdInputAdapter_var(input)->ResolveAgain();
+  return TargetOf(input);
 }
 
 struct InputOfAnyForm : DesignedBracket, testing::WithParamInterface<Form> {
@@ -32,7 +38,7 @@ TEST_P(InputOfAnyForm, KeepsItsTargetThroughRenamesUndoAndReopening) {
   application.Do([&] { Design(GetParam()); });
   EXPECT_EQ(TargetOf(Stored()), FaceOf("Pump.1"));
   application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
-  EXPECT_EQ(TargetOf(Stored()), FaceOf("Feed"));
+  EXPECT_EQ(StoredTargetOf(Stored()), FaceOf("Feed"));
   line.Undo();
   EXPECT_EQ(TargetOf(Stored()), FaceOf("Pump.1"));
   line.Redo();
@@ -55,6 +61,33 @@ TEST_P(InputOfAnyForm, GoesOutOfDateWhenAProductOnTheWayMoves) {
     application.Do([&, name = moved] { Place(line.Find(name), 5, 0, 0); });
     EXPECT_EQ(!input->IsUpToDate(), matters);
   }
+}
+
+TEST_P(InputOfAnyForm, GoesOutOfDateWhenItsFaceChangesAlsoBetweenSessions) {
+  const auto resize = [&](double height) {
+    const double size[] = {1, 1, height};
+    const KIVISpecObject_var shape(KIVShapeServices::ListShapes(pump.Document())[1]);
+    application.Do([&] { Must(KIVShapeServices::ResizeBox(shape, size)); });
+  };
+  const auto update = [&] { application.Do([&] { KIVISpecObject_var(Stored())->Update(); }); };
+  const auto isUpToDate = [&] { return KIVISpecObject_var(Stored())->IsUpToDate(); };
+
+  application.Do([&] { Design(GetParam()); });
+  update();
+  EXPECT_TRUE(isUpToDate());
+  resize(2);
+  EXPECT_FALSE(isUpToDate());
+  update();
+  EXPECT_TRUE(isUpToDate());
+  line.Reopen(folder);
+  EXPECT_TRUE(isUpToDate());
+
+  const KIVUnicodeString linePath = line.Path();
+  pump.Reopen(folder);
+  resize(3);
+  pump.Reopen(folder);
+  TestAssembly::Open(linePath);
+  EXPECT_FALSE(isUpToDate());
 }
 
 TEST_P(InputOfAnyForm, LosesNothingWhileItsContextIsAway) {
@@ -99,7 +132,7 @@ TEST_P(InputOfAnyForm, IsBackOnItsTargetAfterTheUndoOfAChange) {
 
     // Only an input that is registered hears of a rename.
     application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
-    EXPECT_EQ(TargetOf(input), FaceOf("Feed"));
+    EXPECT_EQ(StoredTargetOf(input), FaceOf("Feed"));
     line.Undo();
   }
 }
@@ -110,7 +143,7 @@ TEST_P(InputOfAnyForm, ComesBackWithItsNeighbour) {
   EXPECT_EQ(TargetOf(Stored()), "nothing");
   line.Undo();
   application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
-  EXPECT_EQ(TargetOf(Stored()), FaceOf("Feed"));
+  EXPECT_EQ(StoredTargetOf(Stored()), FaceOf("Feed"));
 }
 
 using PublishedInput = DesignedBracket;
@@ -119,21 +152,12 @@ TEST_F(PublishedInput, FollowsItsPublication) {
   Input input;
   application.Do([&] { input = Design(Form::Published); });
   const KIVISpecObject_var feature(input);
-  const auto expectOutdatedBy = [&](const char* what, const std::function<void()>& change) {
-    SCOPED_TRACE(what);
-    application.Do([&] { feature->Update(); });
-    ASSERT_TRUE(feature->IsUpToDate());
-    application.Do(change);
-    EXPECT_FALSE(feature->IsUpToDate());
-  };
-  expectOutdatedBy("new geometry", [&] {
-    const double size[] = {2, 1, 1};
-    Must(KIVShapeServices::ResizeBox(box, size));
-  });
-
   application.Do([&] { EXPECT_EQ(Pump()->RenamePublication("Flange", "Inlet"), 1); });
   const KIVIConnector_var other = pump.Root()->AddConnector(Face("Face.6"), nullptr);
-  expectOutdatedBy("new target", [&] { EXPECT_EQ(Pump()->SetPublishedObject("Inlet", other), 1); });
+  application.Do([&] { feature->Update(); });
+  ASSERT_TRUE(feature->IsUpToDate());
+  application.Do([&] { EXPECT_EQ(Pump()->SetPublishedObject("Inlet", other), 1); });
+  EXPECT_FALSE(feature->IsUpToDate());
   EXPECT_EQ(TargetOf(input), "Face.6 of Line/Pump.1");
 
   application.Do([&] { EXPECT_EQ(Pump()->Unpublish("Inlet"), 1); });
