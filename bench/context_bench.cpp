@@ -25,7 +25,8 @@ struct Bracket {
     manager = KIVIProduct_var(context)->GetReferenceProduct();
 
     const KIVIProduct_var pump = KIVIProduct_var(neighbour)->GetReferenceProduct();
-    KIV_ASSERT(KIVIPrdObjectPublisher_var(pump)->Publish("Body", pump->AddConnector(pump, nullptr)));
+    KIV_ASSERT(
+        KIVIPrdObjectPublisher_var(pump)->Publish("Body", pump->AddConnector(pump, nullptr)));
     target = KIVBaseUnknown_var::Adopt(
         KIVIPrdObjectPublisher_var(neighbour)->GetPublishedObject("Body"));
   }

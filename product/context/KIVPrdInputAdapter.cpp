@@ -284,6 +284,7 @@ void KIVPrdInputAdapter::OnGeometryChanged(KIVIConnector* connector,
 }
 
 void KIVPrdInputAdapter::OnConnectorRemoved(KIVIConnector* connector) {
+  RecordChange();
   if (const KIVIVirtualLink_var link = this) std::ignore = link->SetState(KIVVirtualLinkUnresolved);
   OnInputWarning(PrdWarnConnectorRemoved, connector, nullptr, nullptr);
   if (KIVPrdDevelFlags::PublishParameters()) {

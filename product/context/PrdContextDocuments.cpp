@@ -47,8 +47,9 @@ class OpenWatcher : public virtual KIVBaseUnknown {
     const Documents opened(arrived.begin(), arrived.end());
 
     // Loading parts one by one must not cost a walk over the session each.
-    const bool mayHoldContexts = std::any_of(
-        arrived.begin(), arrived.end(), [](KIVDocument* each) { return !each->IsAKindOf("KIVPart"); });
+    const bool mayHoldContexts = std::any_of(arrived.begin(), arrived.end(), [](KIVDocument* each) {
+      return !each->IsAKindOf("KIVPart");
+    });
     const KIVNoLoadScope noLoad;
     for (KIVDocument* const document :
          mayHoldContexts ? KIVSession::GetPtrSession()->GetDocuments() : arrived) {

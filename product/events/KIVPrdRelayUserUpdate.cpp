@@ -88,11 +88,12 @@ unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain
 
 int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
   InitForUpdate();
+  UpdateRelay(domain);
   const int result = KIVPrdSpecUpdateAdapter::Update(domain);
   m_isListSynchro = true;
 
   Dependencies dependencies = AskDependencies();
-  KIVRawCollint present = CollectStamps(dependencies, domain);
+  KIVRawCollint present = CollectStamps(dependencies);
   KIVRawCollint stored;
   if (SUCCEEDED(GetStamps(stored, 1)) && !present.IsEmpty()) {
     // What is out of reach keeps the stamps that it had.
@@ -101,7 +102,6 @@ int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
     }
     if (present != stored) (void)SetStamps(present);
   }
-  m_isListSynchro = true;  // again: the update of the relay may have had this feature tested
   return result;
 }
 
@@ -109,9 +109,17 @@ void KIVPrdRelayUserUpdate::SetUpdTest() { KIVSessionState<UpdateTest>().isOn = 
 
 void KIVPrdRelayUserUpdate::UnsetUpdTest() { KIVSessionState<UpdateTest>().isOn = false; }
 
-/// The stamps to store. That of the relay is read after its own update.
-KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies,
-                                                   const KIVBaseUnknown_var& domain) {
+/// Comes before the feature's own update, which an input updated later would put out of date.
+void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
+  if (m_isUpdatingRelay) return;  // the relay's update has led back here
+  const KIVScopedValue updating(m_isUpdatingRelay, true);
+  const KIVBaseUnknown_var relay = AskDependencies().relay;
+  if (IsVirtualConnector(relay) || LeavesRelayAlone()) return;
+  if (const KIVISpecObject_var input = InputOf(relay)) input->Update(domain);
+}
+
+/// The stamps to store.
+KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
   KIVRawCollint stamps;
   dependencies.CountRelayAsModifier();
   if (dependencies.modifiers) {
@@ -122,7 +130,6 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies,
   }
   if (IsVirtualConnector(dependencies.relay)) return stamps;
   if (const KIVISpecObject_var input = InputOf(dependencies.relay)) {
-    if (!LeavesRelayAlone()) input->Update(domain);
     stamps.Append(input->GetUpdateStamp());
   }
   return stamps;

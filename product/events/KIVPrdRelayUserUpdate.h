@@ -90,9 +90,11 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
                       Watch watch);
   bool WatchRelay(const KIVBaseUnknown_var& relay, const KIVRawCollint& known, Watch watch);
   void MarkWatching(bool watching);
-  KIVRawCollint CollectStamps(Dependencies& dependencies, const KIVBaseUnknown_var& domain);
+  void UpdateRelay(const KIVBaseUnknown_var& domain);
+  KIVRawCollint CollectStamps(Dependencies& dependencies);
   bool LeavesRelayAlone();
 
   bool m_isUpdInited = false;
   bool m_isListSynchro = false;
+  bool m_isUpdatingRelay = false;
 };

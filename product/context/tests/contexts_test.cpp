@@ -18,7 +18,8 @@ struct Contexts : DesignedBracket {
     std::string text;
     for (int index = 1; index <= All()->GetContextCount(); ++index) {
       KIVIProduct_var context;
-      text += SUCCEEDED(All()->GetContext(index, context.Out())) ? PathOf(context) + "\n" : "none\n";
+      text +=
+          SUCCEEDED(All()->GetContext(index, context.Out())) ? PathOf(context) + "\n" : "none\n";
       for (const Input& input : InputsOf(bracket.Root(), index)) {
         EXPECT_EQ(ContextOf(input), context ? PathOf(context) : "none");
         text += "  " + TargetOf(input) + "\n";
@@ -223,8 +224,7 @@ TEST_F(ReferenceContexts, AreToldApartAndLeftAloneByASwapOfAll) {
 
 TEST_F(DesignedBracket, AProductNamesItsMainBagAndDefaultRepresentation) {
   const auto find = [&](std::string_view name, const char* interfaceName) {
-    return KIVINamingContext_var(pump.Root())
-        ->GetObject_B(KIVBytesOf(name), {}, interfaceName);
+    return KIVINamingContext_var(pump.Root())->GetObject_B(KIVBytesOf(name), {}, interfaceName);
   };
   EXPECT_TRUE(find("8QWZ", "KIVIProductRep"));
   EXPECT_TRUE(find("Default", "KIVIPrdRepresentation"));

@@ -188,9 +188,8 @@ TEST_F(PublishedInput, KeepsItsTargetWhenAChangeIsRefused) {
   impacts->ChangePath(line.Find("Pump.2"), 2);
   impacts->ChangePath(nullptr, 1);
 
-  const KIVIConnector_var own =
-      bracket.Root()->AddConnector(KIVShapeServices::FindElement(bracket.AddBox(1, 1, 1), "Face.1"),
-                                   nullptr);
+  const KIVIConnector_var own = bracket.Root()->AddConnector(
+      KIVShapeServices::FindElement(bracket.AddBox(1, 1, 1), "Face.1"), nullptr);
   KIVUnicodeString name = "Own";
   ASSERT_EQ(KIVIPrdObjectPublisher_var(bracket.Root())->Publish(name, own), 1);
   EXPECT_EQ(input->SetObject(KIVIPrdObjectPublisher_var(line.Add(line.Root(), bracket)), name),
@@ -288,7 +287,8 @@ TEST_F(Proxies, OfAFamilyAreCheckedRemadeAndGivenBack) {
   };
   const auto count = [&] {
     int links = -1;
-    Must(KIVPrsProxyServices::GetProxyLinkCount(line.Document(), pump.Document()->GetDocId(), links));
+    Must(KIVPrsProxyServices::GetProxyLinkCount(line.Document(), pump.Document()->GetDocId(),
+                                                links));
     return links;
   };
 
