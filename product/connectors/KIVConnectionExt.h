@@ -71,6 +71,10 @@ class KIVConnectionExt final : public KIVIConnection,
   void OnConnectionWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
                            KIVNotification* notification);
 
+  /// Before the connection is removed: takes it out of the inverse links of all that it joins.
+  /// Undoable.
+  void LeaveTargets();
+
   /// Whether the last listing gave more or fewer connectors than there are families.
   bool GetIsBroken() const { return m_isBroken; }
 
@@ -103,6 +107,7 @@ class KIVConnectionExt final : public KIVIConnection,
   PrdPublicPath FindTarget(const PrdConnectorFamily& family, int position);
   bool NamesPublication(const PrdPublicPath& target);
   void Register(const PrdPublicPath& target);
+  void Unregister(const PrdPublicPath& target);
   int GetPublicationDepth(KIVIProduct_var publisher);
   void RewritePath(const PrdConnectorFamily& family, int position, const KIVUnicodeString& path,
                    const PrdPublicPath& target);

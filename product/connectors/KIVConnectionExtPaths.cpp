@@ -14,6 +14,7 @@
 #include "product/context/KIVPrdCxModification.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -217,9 +218,26 @@ void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position
     if (entry.family == family.Feature() && entry.position > position) --entry.position;
   }
 
-  if (target.IsPointedAtBy(GetImpl()) && !NamesPublication(target)) {
-    target.publisher->RemovePointingObject(GetImpl(), target.name);
-    RecordForUndo<KIVPrdCxRegistration>(this, target, GetPublicationDepth(target.publisher), false);
+  if (!NamesPublication(target)) Unregister(target);
+}
+
+void KIVConnectionExt::Unregister(const PrdPublicPath& target) {
+  if (!target.IsPointedAtBy(GetImpl())) return;
+  target.publisher->RemovePointingObject(GetImpl(), target.name);
+  RecordForUndo<KIVPrdCxRegistration>(this, target, GetPublicationDepth(target.publisher), false);
+}
+
+void KIVConnectionExt::LeaveTargets() {
+  const KIVNoLoadScope noLoad;
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    for (int position = 1; position <= family.PathCount(); ++position) {
+      Unregister(FindTarget(family, position));
+    }
+    // After an undo a connector finds the connection through the family's pointer.
+    for (int position = 1; position <= family.ConnectorCount(); ++position) {
+      const auto links = KIVIPrdInverseLink_var::Existing(family.ConnectorAt(position));
+      if (links) links->RemoveInverseLink(GetImpl());
+    }
   }
 }
 

@@ -10,6 +10,7 @@
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/visualization/KIVISelectShow.h"
 #include "platform/visualization/KIVPathElement.h"
+#include "product/connectors/KIVConnectionExt.h"
 #include "product/context/KIVPrdCxModification.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -39,7 +40,7 @@ class KIVPrdConnectionLifeCycle final : public KIVSpecLifeCycleObjectExt {
  public:
   void remove(int mode) override {
     if (mode == 0) {
-      DetachShape();
+      Detach();
     } else if (KIVISpecObject_var shape;
                SUCCEEDED(FromConnectionToShape(KIVIConnection_var(this), shape))) {
       if (const LifeCycleObject_var life{shape}) life->remove(mode);
@@ -48,9 +49,12 @@ class KIVPrdConnectionLifeCycle final : public KIVSpecLifeCycleObjectExt {
   }
 
  private:
-  void DetachShape() {
+  void Detach() {
     const KIVISpecObject_var feature(this);
     if (!feature || feature->IsNull()) return;
+    if (const KIVConnectionExt_var connection{KIVIConnection_var::Existing(feature)}) {
+      connection->LeaveTargets();
+    }
     KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.CONNECTION_ShapeConnector;
     if (KIVSpecIsLocalValue(feature, key) == S_OK) (void)KIVISpecAttrAccess_var(this)->Unset(key);
     if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {

@@ -79,7 +79,7 @@ struct Roles : testing::Test {
       Append(discipline, "_hasConnections", factory->CreatePrdConnection("Cable"));
 };
 
-TEST_F(Roles, DISABLED_EveryInstanceHasTheLinkOfARoleAimedAtItsOwnComponent) {
+TEST_F(Roles, EveryInstanceHasTheLinkOfARoleAimedAtItsOwnComponent) {
   const TestAssembly line("Line");
   line.Add(line.Root(), pump);
   line.Add(line.Root(), pump);
@@ -108,7 +108,7 @@ TEST_F(Roles, DISABLED_EveryInstanceHasTheLinkOfARoleAimedAtItsOwnComponent) {
   EXPECT_TRUE(targetBelow("Pump.2") == line.Find("Pump.2/Nut.1"));
 }
 
-TEST_F(Roles, DISABLED_ARemovalTakesOnlyWhatTheRoleHolds) {
+TEST_F(Roles, ARemovalTakesOnlyWhatTheRoleHolds) {
   const KIVIPrdLink_var a = NewLink("Ends", true), stranger = NewLink("Other", false);
   const KIVIPrdLinks_var links = LinksOf(connection);
   EXPECT_EQ(links->RemovePrdLink("Ends", stranger), 0);
@@ -134,7 +134,7 @@ TEST_F(Roles, DISABLED_ARemovalTakesOnlyWhatTheRoleHolds) {
   EXPECT_THAT(*std::unique_ptr<KIVListValKIVUnicodeString>(roles), testing::ElementsAre("Other"));
 }
 
-TEST_F(Roles, DISABLED_AConnectionWithoutOwnerIsTakenOverAndDeletedWithItsRole) {
+TEST_F(Roles, AConnectionWithoutOwnerIsTakenOverAndDeletedWithItsRole) {
   const KIVIPrdConnection_var a = factory->CreateConnection("A"),
                               b = factory->CreateConnection("B");
   EXPECT_EQ(Set("Inner", nullptr, true, true), E_FAIL);
@@ -148,7 +148,7 @@ TEST_F(Roles, DISABLED_AConnectionWithoutOwnerIsTakenOverAndDeletedWithItsRole) 
   EXPECT_TRUE(a->IsNull() && b->IsNull());
 }
 
-TEST_F(Roles, DISABLED_ConnectionsOfOthersAreKeptThroughAHolderThatGoesWithTheLast) {
+TEST_F(Roles, ConnectionsOfOthersAreKeptThroughAHolderThatGoesWithTheLast) {
   const KIVIPrdConnection_var a = NewOwnedConnection(), b = NewOwnedConnection(),
                               c = NewOwnedConnection();
   Must(Set("Used", a, false, false));
@@ -171,7 +171,7 @@ TEST_F(Roles, DISABLED_ConnectionsOfOthersAreKeptThroughAHolderThatGoesWithTheLa
   EXPECT_TRUE(ConnectionsIn("Used") == Objects{b});
 }
 
-TEST_F(Roles, DISABLED_ThoseOfAPlainConnectionAreItsFamilies) {
+TEST_F(Roles, ThoseOfAPlainConnectionAreItsFamilies) {
   const KIVIPrdLinks_var links = LinksOf(NewOwnedConnection());
   KIVIPrdLink_var made, again;
   EXPECT_EQ(links->GetPrdLink("", made.Out()), E_FAIL);

@@ -1,0 +1,417 @@
+#include <gmock/gmock.h>
+
+#include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/exchange/KIVDataManagementHooks.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/math/KIVMathTransformation.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "platform/testing/RecordingDataManager.h"
+#include "product/connectors/KIVConnectionExt.h"
+#include "product/connectors/KIVPrdConnectionServices.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIPrdConnection.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdVConnectors.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdLists.h"
+#include "product/testing/NotificationLog.h"
+#include "product/testing/TestAssembly.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// What a connection serves.
+class TestConstraint final : public KIVICstChanged {
+  KIV_CLASS(TestConstraint)
+
+ public:
+  void OnGeometryChanged(KIVIConnector*, KIVNotification*) override { Hear("changed"); }
+  void OnConnectorRemoved(KIVIConnector*) override { Hear("removed"); }
+  void OnSoftState(KIVIConnector*, KIVIProduct*) override { Hear("soft"); }
+  void OnRigidState(KIVIConnector*, KIVIProduct*) override { Hear("rigid"); }
+  void OnInit(KIVIConnector*) override { Hear("init"); }
+
+  std::vector<std::string> Take() { return std::exchange(m_heard, {}); }
+  std::function<void()> reaction;
+
+ private:
+  void Hear(const char* what) {
+    m_heard.push_back(what);
+    if (reaction) std::exchange(reaction, nullptr)();
+  }
+
+  std::vector<std::string> m_heard;
+};
+
+KIV_DEFINE_CLASS(TestConstraint, KIVBaseUnknown, KIVDataExtension, "ASMCONSTRAINT")
+KIV_TIE(KIVICstChanged, TestConstraint)
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+KIVILinkableObject_var FaceOf(const KIVISpecObject_var& box, const char* name = "Face.1") {
+  return KIVShapeServices::FindElement(box, name);
+}
+
+KIVIPrdDiscipline_var DisciplineOf(const KIVIProduct_var& product) {
+  return product->GetDiscipline("ASMGEOMETRY", true);
+}
+
+KIVListValKIVBaseUnknown_var ConnectionsOf(const KIVIProduct_var& product) {
+  KIVListValKIVBaseUnknown_var* connections = nullptr;
+  (void)DisciplineOf(product)->ListConnections(connections, nullptr);
+  return TakeList(connections);
+}
+
+/// The instance names of the connectors' products.
+std::vector<std::string> Joined(const KIVIConnection_var& connection) {
+  std::vector<std::string> names;
+  for (const KIVIConnector_var connector : TakeList(connection->ListConnectors(nullptr))) {
+    names.push_back(NameOf(connector->GiveAssociatedConnectable()));
+  }
+  return names;
+}
+
+std::vector<KIVUnicodeString> PathsOf(const KIVIConnection_var& connection) {
+  std::vector<KIVUnicodeString> paths;
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(connection)) {
+    for (int i = 1; i <= family.PathCount(); ++i) paths.push_back(family.PathAt(i));
+  }
+  return paths;
+}
+
+/// A pump of a housing and a cover, each a part with a box, and a connection without connectors.
+struct Connection : testing::Test {
+  KIVIConnector_var On(const KIVIProduct_var& component, const KIVISpecObject_var& box,
+                       const char* face = "Face.1") {
+    return component->AddConnector(FaceOf(box, face), nullptr);
+  }
+
+  void JoinBoth() {
+    connection->AddConnector(On(housing, housingBox), "First");
+    connection->AddConnector(On(cover, coverBox), "Second");
+  }
+
+  static void Publish(const TestPart& part, const KIVISpecObject_var& box, const char* name,
+                      const char* face = "Face.1") {
+    const KIVIConnector_var connector = part.Root()->AddConnector(FaceOf(box, face), nullptr);
+    ASSERT_EQ(KIVIPrdObjectPublisher_var(part.Root())->Publish(name, connector), 1);
+  }
+
+  void Rename(const KIVIProduct_var& component, const char* name) {
+    application.Do(
+        [&] { Must(KIVIPrdHandleImpactsOnInstance_var(component)->RenameInstance(name)); });
+  }
+
+  /// Moves the first face and no other.
+  void Change(const KIVISpecObject_var& box) {
+    const double corners[] = {++shift, 0, 0, 0, 1, 0, 0, 0, 1};
+    Must(KIVShapeServices::SetTriangles(KIVISpecObject_var(FaceOf(box)), corners));
+  }
+
+  double shift = 1;
+  TestApplication application;
+  TestPart housingPart{"Housing"}, coverPart{"Cover"};
+  const KIVISpecObject_var housingBox = housingPart.AddBox(1, 1, 1);
+  const KIVISpecObject_var coverBox = coverPart.AddBox(1, 1, 1);
+  TestAssembly pump{"Pump"};
+  const KIVIProduct_var housing = pump.Add(pump.Root(), housingPart);
+  const KIVIProduct_var cover = Place(pump.Add(pump.Root(), coverPart), 0, 0, 5);
+  const KIVISpecObject_var shape = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+                                       .Instanciate("Contact", pump.Container());
+  const KIV_var<TestConstraint> constraint{KIVICstChanged_var(shape)};
+  const KIVIPrdDiscipline_var discipline = DisciplineOf(pump.Root());
+  const KIVIConnection_var connection = discipline->CreateConnection("Joint", shape, nullptr);
+};
+
+TEST_F(Connection, ReachesTheGeometryInEachInstanceOfItsAssemblyAlsoAfterAnOpen) {
+  Publish(housingPart, housingBox, "Seat");
+  JoinBoth();
+  EXPECT_THAT(PathsOf(connection), ElementsAre("Housing.1!Seat"));
+  TestAssembly line("Line");
+  Place(line.Add(line.Root(), pump), 10, 0, 0);
+  Place(line.Add(line.Root(), pump), 20, 0, 0);
+
+  const TemporaryFolder folder;
+  for (const bool isReopened : {false, true}) {
+    SCOPED_TRACE(isReopened);
+    if (isReopened) line.Reopen(folder);
+    for (const auto& [name, x] : {std::pair{"Pump.1", 10.0}, {"Pump.2", 20.0}}) {
+      const KIVIConnection_var shown(ConnectionsOf(line.Find(name))[1]);
+      ASSERT_THAT(Joined(shown), ElementsAre("Housing.1", "Cover.1"));
+      for (const KIVIConnector_var connector : TakeList(shown->ListConnectors(nullptr))) {
+        const std::unique_ptr<KIVMathTransformation> context(connector->GiveContext());
+        EXPECT_EQ((*context * KIVMathVector()).GetX(), x);
+        EXPECT_EQ(connector->Evaluate("KIVGeometry", context.get()).Size(), 1);
+        EXPECT_THAT(TakeList(connector->ListConnections()), Contains(shown));
+      }
+    }
+  }
+}
+
+TEST_F(Connection, KeepsAFamilyAsLongAsItHoldsSomething) {
+  const KIVIConnector_var one = On(housing, housingBox), other = On(cover, coverBox);
+  connection->AddConnector(one, "Side.1");
+  connection->AddConnector(other, "Side.1");
+  connection->AddConnector(other, "Top");
+  KIVListValKIVUnicodeString wanted{"Side"};
+  EXPECT_THAT(TakeList(connection->ListConnectors(&wanted)), ElementsAre(one, other));
+
+  connection->RemoveConnector(one, "Top");
+  connection->RemoveConnector(one, "Side.1");
+  EXPECT_THAT(Joined(connection), ElementsAre("Cover.1", "Cover.1"));
+  application.Do([&] {
+    connection->RemoveConnector(other, "Side.1");
+    EXPECT_THAT(TakeList(connection->ListFamilies()), ElementsAre("Top"));
+    connection->RemoveConnector(nullptr, "Top");
+  });
+  EXPECT_EQ(connection->ListFamilies(), nullptr);
+  EXPECT_EQ(other->ListConnections(), nullptr);
+  pump.Undo();
+  EXPECT_THAT(Joined(connection), ElementsAre("Cover.1", "Cover.1"));
+}
+
+TEST_F(Connection, HoldsAVirtualConnectorInTheLinkOfItsFamily) {
+  KIVIConnector_var floating;
+  Must(KIVIPrdVConnectors_var(cover)->RetrieveConnector(floating.Out(), FaceOf(coverBox), 4));
+  connection->AddConnector(floating, "First");
+  Rename(cover, "Lid");
+  connection->RemoveConnector(On(housing, housingBox), "First");
+  EXPECT_THAT(Joined(connection), ElementsAre("Lid"));
+  connection->RemoveConnector(floating, "First");
+  EXPECT_EQ(connection->ListFamilies(), nullptr);
+}
+
+TEST_F(Connection, ReleasesTheProxyOfTheConnectorThatGoes) {
+  const KIVIPrsConnectionAdv_var withProxies(connection);
+  const KIVIConnector_var plain = On(housing, housingBox), proxied = On(cover, coverBox);
+  connection->AddConnector(plain, "Both");
+  withProxies->AddConnector(proxied, "Both", true, pump.Container());
+  const KIVISpecAttrAccess_var family = PrdConnectorFamily::ListOf(connection)[0].Attributes();
+  const auto proxies = [&] { return family->GetListSize(keys.CONNECTORSFAMILY_ToProxies); };
+
+  application.Do([&] { connection->RemoveConnector(plain, "Both"); });
+  EXPECT_EQ(proxies(), 1);
+  pump.Undo();
+  application.Do([&] { connection->RemoveConnector(proxied, "Both"); });
+  EXPECT_EQ(proxies(), 0);
+  pump.Undo();
+
+  connection->RemoveConnector(plain, "Both");
+  const KIVIConnector_var wrapped(TakeList(connection->ListConnectors(nullptr))[1]);
+  EXPECT_NE(wrapped, proxied);
+  application.Do([&] { TestAssembly::Remove(cover); });
+  EXPECT_EQ(proxies(), 0);
+  pump.Undo();
+  EXPECT_EQ(proxies(), 1);
+  connection->RemoveConnector(wrapped, "Both");
+  EXPECT_EQ(connection->ListFamilies(), nullptr);
+}
+
+TEST_F(Connection, StoresNoPathToAPublisherOutsideItsProduct) {
+  Publish(coverPart, coverBox, "Rim");
+  TestAssembly line("Line");
+  const KIVIProduct_var first = line.Add(line.Root(), pump),
+                        spare = line.Add(line.Root(), coverPart);
+  const KIVIConnection_var local = DisciplineOf(first)->CreateConnection("Own", nullptr, nullptr);
+  local->AddConnector(On(spare, coverBox), "Outside");
+  EXPECT_THAT(PathsOf(local), IsEmpty());
+  EXPECT_THAT(TakeList(local->ListConnectors(nullptr)), ElementsAre(On(spare, coverBox)));
+}
+
+TEST_F(Connection, TellsItsShapeWhatHappensToDirectAndPublishedConnectors) {
+  Publish(housingPart, housingBox, "Seat");
+  JoinBoth();
+  constraint->Take();
+  for (const KIVISpecObject_var& box : {housingBox, coverBox}) {
+    application.Do([&] { Change(box); });
+    EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+  }
+  for (const KIVIConnector_var& connector : {On(housing, housingBox), On(cover, coverBox)}) {
+    KIVICstChanged_var(connector)->OnSoftState(connector, cover);
+    KIVICstChanged_var(connector)->OnRigidState(connector, cover);
+    EXPECT_THAT(constraint->Take(), ElementsAre("soft", "rigid"));
+  }
+
+  application.Do([&] {
+    TestAssembly::Remove(housing);
+    TestAssembly::Remove(cover);
+  });
+  EXPECT_THAT(constraint->Take(), Contains("removed"));
+  EXPECT_THAT(Joined(connection), IsEmpty());
+  EXPECT_TRUE(KIVConnectionExt_var(connection)->GetIsBroken());
+
+  pump.Undo();
+  constraint->Take();
+  for (const KIVISpecObject_var& box : {housingBox, coverBox}) {
+    application.Do([&] { Change(box); });
+    EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+  }
+  EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1"));
+}
+
+TEST_F(Connection, MayBeRemovedByTheShapeThatItTells) {
+  JoinBoth();
+  constraint->reaction = [&] { discipline->RemoveConnection(connection); };
+  application.Do([&] { TestAssembly::Remove(cover); });
+  EXPECT_THAT(ConnectionsOf(pump.Root()), IsEmpty());
+  pump.Undo();
+  EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1"));
+}
+
+TEST_F(Connection, IsAUserOfAPublicationExactlyWhileItNamesIt) {
+  Publish(housingPart, housingBox, "Seat");
+  const KIVIConnector_var seat = On(housing, housingBox);
+  const auto isUser = [&] { return PrdPublicPath{housing, "Seat"}.IsPointedAtBy(connection); };
+  application.Do([&] {
+    connection->AddConnector(seat, "First");
+    connection->AddConnector(seat, "Second");
+  });
+  pump.Undo();
+  EXPECT_FALSE(isUser());
+  pump.Redo();
+  connection->RemoveConnector(seat, "First");
+  EXPECT_TRUE(isUser());
+
+  const std::function<void()> removals[] = {[&] { connection->RemoveConnector(seat, "Second"); },
+                                            [&] { connection->RemoveConnector(nullptr, "Second"); },
+                                            [&] { discipline->RemoveConnection(connection); }};
+  for (const auto& removal : removals) {
+    application.Do(removal);
+    EXPECT_FALSE(isUser());
+    pump.Undo();
+    EXPECT_TRUE(isUser());
+  }
+}
+
+TEST_F(Connection, FollowsRenamesInEveryFamilyAndEveryInstance) {
+  Publish(housingPart, housingBox, "Seat");
+  Publish(housingPart, housingBox, "Foot", "Face.2");
+  Publish(coverPart, coverBox, "Seat");
+  JoinBoth();
+  connection->AddConnector(On(housing, housingBox, "Face.2"), "Third");
+  TestAssembly line("Line");
+  const KIVIConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[1]);
+  Joined(shown);
+
+  Rename(housing, "Body");
+  EXPECT_THAT(PathsOf(connection), ElementsAre("Body!Seat", "Cover.1!Seat", "Body!Foot"));
+  pump.Undo();
+  Rename(housing, "Case");  // Nothing has resolved the paths since the undo.
+  application.Do([&] {
+    Must(KIVIPrdHandleImpactsOnReference_var(coverPart.Root())->RenamePublication("Seat", "Rim"));
+  });
+  for (const KIVIConnection_var& each : {connection, shown}) {
+    EXPECT_THAT(PathsOf(each), ElementsAre("Case!Seat", "Cover.1!Rim", "Case!Foot"));
+    EXPECT_THAT(Joined(each), ElementsAre("Case", "Cover.1", "Case"));
+  }
+}
+
+TEST_F(Connection, ARenameDoesNotAimABrokenPathAtAnotherComponent) {
+  Publish(housingPart, housingBox, "Seat");
+  Publish(coverPart, coverBox, "Seat");
+  JoinBoth();
+  application.Do([&] { TestAssembly::Remove(cover); });
+  Joined(connection);
+  Rename(housing, "Body");
+  EXPECT_THAT(PathsOf(connection), ElementsAre("Body!Seat", "Cover.1!Seat"));
+}
+
+TEST_F(Connection, ReconnectJudgesEachPathByItself) {
+  Publish(housingPart, housingBox, "Seat");
+  Publish(coverPart, coverBox, "Rim");
+  connection->AddConnector(On(housing, housingBox), "Both");
+  const PrdConnectorFamily family = PrdConnectorFamily::ListOf(connection)[0];
+  for (const char* path : {"Cover.1!Rim", "Cover.1!Gone", "Nobody.1!Rim"}) family.AppendPath(path);
+
+  KIVListValKIVBaseUnknown_var *objects = nullptr, *used = nullptr, *missing = nullptr;
+  KIVListValKIVUnicodeString* names = nullptr;
+  KIVConnectionExt_var(connection)->GetObjectsForPDM(objects, used, names, &missing);
+  EXPECT_THAT(TakeList(objects), ElementsAre(housing, cover));
+  EXPECT_EQ(TakeList(used).Size(), 2);
+  EXPECT_THAT(TakeList(names), ElementsAre("Both", "Both"));
+  KIVBaseUnknown_var publisher;
+  KIVUnicodeString name;
+  Must(KIVIPDMMissingPub_var(TakeList(missing)[1])->GetMissingPub(publisher, name));
+  EXPECT_EQ(name, "Gone");
+
+  KIVIPublicationImpacts_var(connection)->Reconnect();
+  EXPECT_THAT(PathsOf(connection), ElementsAre("Housing.1!Seat", "Cover.1!Rim", "Nobody.1!Rim"));
+}
+
+TEST_F(Connection, WaitsForEachNameThatIsNotPublishedYet) {
+  Publish(housingPart, housingBox, "Seat");
+  connection->AddConnector(On(housing, housingBox), "All");
+  for (const char* path : {"Cover.1!Late", "Cover.1!Rim"}) {
+    PrdConnectorFamily::ListOf(connection)[0].AppendPath(path);
+  }
+  EXPECT_THAT(Joined(connection), ElementsAre("Housing.1"));
+
+  application.Do([&] { Publish(coverPart, coverBox, "Rim"); });
+  KIVIPublicationImpacts_var(connection)->Reconnect();
+  application.Do([&] { Publish(coverPart, coverBox, "Late", "Face.2"); });
+  EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1", "Cover.1"));
+}
+
+TEST_F(Connection, ADisciplineAnnouncesAndLogsWhatItRemovesAndLeavesTheShape) {
+  KIVListValKIVISpecObject_var published;
+  KIVIParmPublisher_var(discipline)->GetDirectChildren("KIVISpecObject", published);
+  EXPECT_THAT(published, ElementsAre(shape));
+  EXPECT_EQ(discipline->CreateConnection("Wrong", nullptr, shape), nullptr);
+
+  RecordingDataManager log;
+  const KIVIPrdConnection_var second = discipline->CreatePrdConnection("Second", nullptr, false);
+  const NotificationLog notifications;
+  application.Do([&] { EXPECT_EQ(discipline->RemovePrdConnection(connection), 1); });
+  EXPECT_THAT(log.TakeLines(), ElementsAre("creation Second", "removal Joint"));
+  EXPECT_THAT(notifications.Lines(), Contains(testing::HasSubstr("ConnectionRemoved")));
+  EXPECT_THAT(ConnectionsOf(pump.Root()), ElementsAre(second));
+  EXPECT_FALSE(shape->IsNull());
+
+  pump.Undo();
+  EXPECT_THAT(ConnectionsOf(pump.Root()), ElementsAre(connection, second));
+  KIVUnicodeString type, name, path;
+  KIVIPublicationImpacts_var(connection)->GetInformation(type, name, path);
+  EXPECT_EQ(type + " " + name + " " + path, "Connection Contact Pump");
+}
+
+TEST_F(Connection, AProductConnectionListsWhatItsHoldersHoldAndKeepsItsAlias) {
+  const KIVIPrdConnection_var group = discipline->CreatePrdConnection("Group", nullptr, true);
+  const KIVIAsmPiecesFactory_var factory(pump.Container());
+  const KIVISpecObject_var empty = factory->CreateCxLinks(""), holder = factory->CreateCxLink("");
+  Must(KIVISpecAttrAccess_var(holder)->SetSpecObject(keys.PRDCXLINK_Connection, connection));
+  for (const KIVISpecObject_var& each : {empty, holder}) {
+    Must(KIVISpecAttrAccess_var(group)->AppendSpecObject(keys.PRDCONNECTION_Connections, each));
+  }
+  KIVIAlias_var(group)->SetAlias("Sealing");
+
+  const TemporaryFolder folder;
+  pump.Reopen(folder);
+  const KIVListValKIVBaseUnknown_var all = ConnectionsOf(pump.Root());
+  KIVListValKIVBaseUnknown_var* held = nullptr;
+  EXPECT_EQ(KIVIPrdConnection_var(all[2])->ListConnections(held, IID_KIVIConnection), S_OK);
+  EXPECT_THAT(TakeList(held), ElementsAre(all[1]));
+  EXPECT_EQ(KIVIAlias_var(all[2])->GetAlias(), "Sealing");
+}
+
+TEST_F(Connection, AnUpgradeAimsAConnectorOfAPartAtTheComponent) {
+  connection->AddConnector(On(coverPart.Root(), coverBox), "First");
+  KIVPrdConnectionServices::DisciplineConnectionUpgrade({discipline});
+  EXPECT_THAT(Joined(connection), ElementsAre("Cover.1"));
+
+  EXPECT_EQ(KIVPrdConnectionServices::SetConnectionsPublic(discipline), E_FAIL);
+  EXPECT_EQ(KIVPrdConnectionServices::SetConnectionsPublic(DisciplineOf(cover)), E_UNEXPECTED);
+  EXPECT_EQ(KIVPrdConnectionServices::SetConnectionsPublic(DisciplineOf(coverPart.Root())), S_OK);
+}
+
+}  // namespace
