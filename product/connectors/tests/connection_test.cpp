@@ -14,6 +14,7 @@
 #include "product/connectors/KIVConnectionExt.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
@@ -315,6 +316,26 @@ TEST_F(Connection, FollowsRenamesInEveryFamilyAndEveryInstance) {
     EXPECT_THAT(PathsOf(each), ElementsAre("Case!Seat", "Cover.1!Rim", "Case!Foot"));
     EXPECT_THAT(Joined(each), ElementsAre("Case", "Cover.1", "Case"));
   }
+}
+
+TEST_F(Connection, FollowsARenameStraightAfterAnOpen) {
+  Publish(housingPart, housingBox, "Seat");
+  JoinBoth();
+  const TemporaryFolder folder;
+  pump.Reopen(folder);
+  Rename(pump.Find("Housing.1"), "Body");
+  EXPECT_THAT(Joined(ConnectionsOf(pump.Root())[1]), ElementsAre("Body", "Cover.1"));
+}
+
+TEST_F(Connection, HearsThatAJoinedAssemblyTurnsFlexibleAndRigid) {
+  TestAssembly valve("Valve");
+  valve.Add(valve.Root(), coverPart);
+  const KIVIBlockMovable_var block(pump.Add(pump.Root(), valve));
+  connection->AddConnector(On(pump.Find("Valve.1/Cover.1"), coverBox), "First");
+  application.Do([&] { block->MakeSoftAssembly(pump.Find("Valve.1")); });
+  EXPECT_THAT(constraint->Take(), Contains("soft"));
+  application.Do([&] { block->MakeRigidAssembly(pump.Find("Valve.1")); });
+  EXPECT_THAT(constraint->Take(), Contains("rigid"));
 }
 
 TEST_F(Connection, ARenameDoesNotAimABrokenPathAtAnotherComponent) {
