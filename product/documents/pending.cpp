@@ -198,44 +198,6 @@ HRESULT KIVPLMLinksServices::SetVirtualLinkString(KIVIConnection*, KIVUnicodeStr
   return E_NOTIMPL;
 }
 
-HRESULT KIVPSCmdAvailabilityService::CheckInstanceCmdAvailability(KIVIProduct_var,
-                                                                  KIVUnicodeString) {
-  return S_OK;
-}
-
-HRESULT KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(KIVIProduct_var,
-                                                                  KIVUnicodeString) {
-  return E_NOTIMPL;
-}
-
-int KIVPSCmdAvailabilityService::IsPlixoredConnected() { return 0; }
-
-unsigned char KIVPSCmdAvailabilityService::IsValidProdForMultiRep(KIVIProduct_var) { return 0; }
-
-unsigned char KIVPSCmdAvailabilityService::IsValidPartForMultiRep(KIVIProduct_var) { return 0; }
-
-unsigned char KIVPSPlixorServices::ActivateMultiReps(KIVIProduct_var) { return 0; }
-
-HRESULT KIVPSPlixorServices::ActivateMultiRepsOnCCP(KIVIProduct_var, KIVIProduct_var) {
-  return E_NOTIMPL;
-}
-
-unsigned char KIVPSPlixorServices::IsValidProdPDMLog(KIVIProduct_var) { return 1; }
-
-void KIVPSPlixorServices::ShapeActivationforYBT(KIVIProductRep_var) {}
-
-void KIVPSPlixorServices::SetFlagForMultiRep(unsigned char) {}
-
-unsigned char KIVPSPlixorServices::GetFlagForMultiRep() { return 0; }
-
-void KIVPSPlixorServices::SetSynchroStatusForPDM(unsigned char) {}
-
-unsigned char KIVPSPlixorServices::GetSynchroStatusForPDM() { return 0; }
-
-int KIVPSPlixorServicesHWD::GetNonRecursiveHWDMode() { return 0; }
-
-void KIVPSPlixorServicesHWD::SetNonRecursiveHWDMode(int) {}
-
 KIVPSLoqBlobData::KIVPSLoqBlobData() {}
 
 KIVPSLoqBlobData::KIVPSLoqBlobData(const void*, int, const KIVUnicodeString&) {}

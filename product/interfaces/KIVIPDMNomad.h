@@ -9,5 +9,7 @@ KIV_INTERFACE(KIVIPDMNomad, "")
 class KIVIPDMNomad : public virtual KIVBaseUnknown {
  public:
   virtual HRESULT GetFilePath(KIVIDocId* id, KIVUnicodeString& path) = 0;
-  virtual HRESULT Reserved1() = 0;
+
+  /// The file is not needed any more.
+  virtual HRESULT ReleaseFilePath(const KIVUnicodeString& path) = 0;
 };

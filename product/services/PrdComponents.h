@@ -1,6 +1,7 @@
 #pragma once
 
-// Ways to make components and roots beyond those of KIVIProduct.
+// Ways to make components and roots beyond those of KIVIProduct. What starts from the identifier
+// of a document is in PrdComponentsFromDocuments.cpp.
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -8,7 +9,8 @@ KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVIDocId)
 
-/// Makes a product of the document its root and removes the old root. 0 when done.
+/// Makes a product of the document its root and removes the old root. 0 when done. Refused,
+/// with nothing changed, while the old root has components or instances.
 int PrdReplaceRoot(KIVDocument* document, const KIVIProduct_var& newRoot);
 
 /// Places an instance that has no father yet, and announces it. With `makeLink`, links the two
@@ -16,8 +18,8 @@ int PrdReplaceRoot(KIVDocument* document, const KIVIProduct_var& newRoot);
 HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduct_var& instance,
                                  int makeLink);
 
-/// The root product of the identified document, or what the extractor for its file type makes of it
-/// in `container`.
+/// The root product of the identified document when that is open (S_FALSE), else what the extractor
+/// for its file type makes of it in `container` (S_OK). An unknown type is changed to "*".
 HRESULT ExtractProductFromDocId(KIVIDocId* id, KIVUnicodeString& fileType, KIVIContainer* container,
                                 KIVIProduct* father, KIVIProduct_var& product);
 

@@ -6,6 +6,7 @@
 HRESULT PrdCopySourceAndPlugToTarget(const KIVIProduct_var& source, const KIVIProduct_var& target,
                                      KIVIProduct_var& copy);
 
-/// The same; when `instantiateAs` is given, the copy is an instance of that product.
+/// The same; when `instantiateAs` is given, the new instance of `source` takes that product's own
+/// values.
 HRESULT PrdCopySourceAndPlugToTarget2(const KIVIProduct_var& source, const KIVIProduct_var& target,
                                       KIVIProduct_var& copy, const KIVIProduct_var& instantiateAs);

@@ -27,7 +27,7 @@ class KIVPrsInputServices {
 /// The work mode of a product as a number. E_FAIL for an empty handle.
 class KIVPrsWorkModeServices {
  public:
-  enum WorkMode { VisuMode = 0, ProdMode = 1, BRepMode = 2, EditMode = 3 };
+  enum WorkMode : int { VisuMode = 0, ProdMode = 1, BRepMode = 2, EditMode = 3 };
   static HRESULT GetWorkMode(const KIVIProduct_var& product, WorkMode& mode);
   static HRESULT SetWorkMode(const KIVIProduct_var& product, WorkMode mode);
 };

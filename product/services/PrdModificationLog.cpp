@@ -1,0 +1,89 @@
+#include "product/services/PrdModificationLog.h"
+
+#include <algorithm>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVSession.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+/// Up to this many instances, asking each for a log is cheaper than asking every open document.
+constexpr int kFewInstances = 16;
+
+bool AnyDocumentHasLog() {
+  const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();
+  return std::any_of(documents.begin(), documents.end(),
+                     [](const KIVDocument* document) { return document->Answers<KIVIPDMLog>(); });
+}
+
+/// Active or not.
+KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIPrdGhost_var& father) {
+  KIVListValKIVBaseUnknown_var* components = nullptr;
+  (void)father->ListChildren(/*includeInactive=*/1, "KIVIProduct", components);
+  return TakeList(components);
+}
+
+void RedrawWhereEdited(const KIVISpecObject_var& feature) {
+  PrdForEachInstance(feature, [](const KIVIProduct_var& product) {
+    if (!product || !KIVPrdRealPrivateServices::GetAssociatedEditor(product)) return;
+    if (const KIVIRedrawEvent_var nodes{product}) nodes->Redraw();
+  });
+}
+
+}  // namespace
+
+void KIVPrdLogModifAllInstances(const KIVISpecObject_var& feature, KIVPDMModType type,
+                                const KIVUnicodeString& text) {
+  if (!feature) return;
+  const auto write = [&](KIVBaseUnknown* object) {
+    if (const KIVIPDMLog_var log{PrdDocumentOf(object)}) {
+      (void)log->LogModification(object, type, text);
+    }
+  };
+  const int instances = feature->GetNumberOfInstances();
+  if (instances == 0) {
+    write(feature.GetComponent());
+  } else if (instances <= kFewInstances || AnyDocumentHasLog()) {
+    PrdForEachInstance(feature, write);
+  }
+}
+
+HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var& product, int position) {
+  const KIVIProduct_var first = product ? PrdGiveFirstInstance(product) : nullptr;
+  const KIVIProduct_var father = first ? first->GetFatherProduct() : nullptr;
+  const KIVISpecAttrAccess_var attributes(father);
+  KIVISpecAttrKey* const components = KIVPrdModelAccess::_MA.ASMPRODUCT_Component;
+  if (!attributes || !attributes->HasValue(components)) return E_FAIL;
+
+  const KIVListValKIVBaseUnknown_var oldOrder = ComponentsOf(father);
+  const HRESULT moved =
+      attributes->InsertSpecObject(components, KIVISpecObject_var(first), position);
+  if (FAILED(moved)) return moved;
+  const KIVISpecObject_var feature(father);
+  (void)feature->SynchronizeAllInstances(nullptr);
+  RedrawWhereEdited(feature);
+
+  if (KIVPSCmdAvailabilityService::IsPlixoredConnected() == 1) {
+    if (const KIVIPDMLog_var log{PrdDocumentOf(father)}) {
+      (void)log->LogModification(father.GetComponent(), PdmOrder, "");
+    }
+  }
+  const KIVListValKIVBaseUnknown_var newOrder = ComponentsOf(father);
+  PrdRaise<KIVPrdReorderNotification>(PrdForAllInstances, father, &newOrder, &oldOrder);
+  return S_OK;
+}
