@@ -1,6 +1,5 @@
 #include "product/events/KIVPrdModification.h"
 
-#include <memory>
 
 #include "platform/document/KIVDocument.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -8,27 +7,20 @@
 #include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/loading/KIVPrdServicesUI.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdReplayScope.h"
 #include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
 
 namespace {
 
 /// A process draws the components of its rigid assemblies without listening to their moves.
 void RefreshInProcesses(const KIVISpecObject_var& moved) {
-  KIVSpecIterator* walk = nullptr;
-  if (FAILED(KIVPrdServicesUI::GetAllVisualizableInstances(moved, walk))) return;
-  const std::unique_ptr<KIVSpecIterator> instances(walk);
-
-  for (KIVBaseUnknown_var each; SUCCEEDED(instances->Next(each));) {
-    const KIVDocument* const document = PrdDocumentOf(each);
+  for (const KIVIProduct_var& instance : PrdListVisualizableInstances(moved)) {
+    const KIVDocument* const document = PrdDocumentOf(instance);
     if (!document || !document->IsAKindOf("KIVProcess")) continue;
-    const KIVIProductInSession_var instance(each);
-    const KIVIBlockMovable_var father = instance ? instance->GetFatherProduct() : nullptr;
-    if (father && !father->IsSoft()) {
-      (void)KIVPrdRealPrivateServices::RefreshVisu(instance);
-    }
+    const KIVIBlockMovable_var father = instance->GetFatherProduct();
+    if (father && !father->IsSoft()) (void)KIVPrdRealPrivateServices::RefreshVisu(instance);
   }
 }
 
@@ -75,7 +67,7 @@ void KIVPrdModification::IncrementCount() {
 void KIVPrdModification::RetargetTo(KIVIProduct* instance) {
   if (!instance) return;
   m_product = instance;
-  m_isRetargeted = true;
+  m_reference = instance->GetReferenceProduct();
 }
 
 KIVAsmDocumentCalls_var KIVPrdModification::ExtractDocument() const {
@@ -109,9 +101,7 @@ bool KIVPrdModification::TakeTurn(PrdEditionType edition) {
   return true;
 }
 
-KIVIProduct_var KIVPrdModification::Target() const {
-  return m_isRetargeted ? m_product->GetReferenceProduct() : m_product;
-}
+KIVIProduct_var KIVPrdModification::Target() const { return m_reference ? m_reference : m_product; }
 
 void KIVPrdModification::Show(const KIVIProduct_var& target, KIVNotification* notification) const {
   const KIVIProductInSession_var shown(target);

@@ -58,9 +58,10 @@ class KIVPrdModification : public KIVSpecModification {
   KIVIProduct_var Target() const;
   void Show(const KIVIProduct_var& target, KIVNotification* notification) const;
 
-  bool m_isRetargeted = false;
   bool m_isForAllInstances = true;
   int m_count = 0;
   int m_countdown = 0;  ///< Deferred replays still to come before the one that counts.
   KIVNotification_var m_notification;
+  /// Of the instance given to RetargetTo, which may itself be gone when a deferred replay runs.
+  KIVIProduct_var m_reference;
 };

@@ -7,6 +7,7 @@
 #include "platform/document/KIVDocument.h"
 #include "product/events/PrdRetargeting.h"
 #include "product/loading/KIVPrdServicesUI.h"
+#include "product/services/PrdWalks.h"
 
 // Creation
 
@@ -112,12 +113,7 @@ KIVNotification* PrdUpdateNotification(const KIVIProduct_var& target,
 void PrdGetObjectsToRedraw(KIVNotification* notification, KIVListValKIVBaseUnknown_var*& products) {
   const auto product = KIVIProduct_var::Adopt(GetModifiedProduct(notification));
   if (!product) return;
-  const KIVISpecObject_var reference = product->GetReferenceProduct();
-  KIVSpecIterator* walk = nullptr;
-  if (!reference || FAILED(KIVPrdServicesUI::GetAllVisualizableInstances(reference, walk))) return;
-
-  const std::unique_ptr<KIVSpecIterator> instances(walk);
-  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+  for (const auto& instance : PrdListVisualizableInstances(product->GetReferenceProduct())) {
     if (!products) products = new KIVListValKIVBaseUnknown_var;
     products->Append(instance);
   }

@@ -1,7 +1,6 @@
 // Instances that an ordinary synchronization does not put right. A repair is an attempt: what the
 // platform refuses stays as it was.
 
-#include <memory>
 #include <unordered_set>
 
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -15,6 +14,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -23,8 +23,7 @@ const KIVPrdModelAccess& kKeys = KIVPrdModelAccess::_MA;
 
 KIVListValKIVBaseUnknown_var ElementsOf(const KIVISpecAttrAccess_var& feature,
                                         KIVISpecAttrKey* key) {
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> list(feature->ListValues(key));
-  return list ? std::move(*list) : KIVListValKIVBaseUnknown_var();
+  return TakeList(feature->ListValues(key));
 }
 
 /// What the product was made from; empty for an empty handle, a start-up and a reference.

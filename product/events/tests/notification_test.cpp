@@ -1,13 +1,18 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/frame/KIVApplicationFrame.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/frame/KIVIEditor.h"
 #include "platform/system/KIVError.h"
 #include "platform/testing/ScopedEnv.h"
 #include "platform/visualization/KIVIModelEvents.h"
+#include "product/documents/KIVPrdDocServices.h"
 #include "product/events/KIVPrdMultiError.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdTransactionalEventMgt.h"
+#include "product/loading/KIVPrdServicesUI.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/testing/TestAssembly.h"
 
@@ -276,6 +281,80 @@ TEST(ProductModification, ShowsTheViewsAComponentThatAnswers) {
   EXPECT_THAT(view.Take(), ElementsAre("ProductRemoved"));
   f.pump.Redo();
   EXPECT_THAT(view.Take(), ElementsAre("ProductAdded"));
+}
+
+TEST(ProductModification, ReachesTheViewsOfEveryDocumentOnceWhicheverIsEdited) {
+  for (const char* edited : {"none", "Line", "Pump"}) {
+    SCOPED_TRACE(edited);
+    KIVResetSession();
+    const KIVApplicationFrame frame;
+    Line f;  // whose documents have never been saved
+    for (const TestAssembly* each : {&f.line, &f.pump}) {
+      Must(KIVPrdServicesUI::AddRootVisualizedProduct(each->Root()));
+      if (NameOf(each->Root()) != edited) continue;
+      KIVIEditor_var(each->Document())->GetEditor()->Activate();
+      ASSERT_TRUE(KIVFrmEditor::GetCurrentEditor());
+    }
+    f.application.Do([&] { TestAssembly::Remove(f.line.Find("Pump.1/Bolt.1")); });
+    Listener inLine(f.line.Find("Pump.2")), inPump(f.pump.Root());
+
+    f.line.Undo();
+    f.line.Redo();
+    f.pump.Undo();
+    for (Listener* view : {&inLine, &inPump}) {
+      std::vector<std::string> heard = view->Take();
+      std::erase_if(heard, [](const std::string& name) { return !name.starts_with("Product"); });
+      EXPECT_THAT(heard, ElementsAre("ProductAdded", "ProductRemoved", "ProductAdded"));
+    }
+  }
+}
+
+TEST(ProductModification, ReachesTheViewsWhenItsStepAlsoTakesTheEditedInstanceAway) {
+  const KIVApplicationFrame frame;
+  Line f;
+  const TestAssembly plant("Plant");
+  KIVIEditor_var(plant.Document())->GetEditor()->Activate();
+  Must(KIVPrdServicesUI::AddRootVisualizedProduct(f.pump.Root()));
+  f.application.Do([&] {
+    TestAssembly::Add(plant.Root(), f.pump);
+    TestAssembly::Remove(f.pump.Find("Bolt.1"));
+  });
+  Listener view(f.pump.Root());
+  plant.Undo();
+  EXPECT_THAT(view.Take(), testing::Contains("ProductAdded"));
+}
+
+TEST(ProductModification, PutsTheViewsRightAtOnceWhenACommandFails) {
+  Line f;
+  Must(KIVPrdServicesUI::AddRootVisualizedProduct(f.line.Root()));
+  f.application.Do([&] { Place(f.line.Find("Motor.1"), 1, 0, 0); });
+  Listener view(f.line.Find("Pump.2"));
+  EXPECT_EQ(f.application.Transaction([&] {
+    TestAssembly::Remove(f.pump.Find("Bolt.1"));
+    view.Take();
+    KIVInputError("failed", "test").raise();
+  }),
+            E_FAIL);
+  EXPECT_THAT(view.Take(), testing::Contains("ProductAdded"));
+
+  f.line.Undo();  // finds nothing of the failed command waiting
+  EXPECT_THAT(view.Take(), IsEmpty());
+}
+
+TEST(SmallRecords, ASaveShapeLinkComesAndGoesWithItsStep) {
+  Line f;
+  const TestPart shape("Shape");
+  KIVDocument* const line = f.line.Document();
+  f.application.Do([&] { Must(KIVPrdDocServices::AddSaveShapeLink(line, shape.Document(), 1)); });
+  f.application.Do(
+      [&] { Must(KIVPrdDocServices::RemoveSaveShapeLink(line, shape.Document(), 1)); });
+
+  std::vector<bool> linked;
+  for (const bool isUndo : {true, true, false, false}) {
+    isUndo ? f.line.Undo() : f.line.Redo();
+    linked.push_back(line->IsDocForUndo(shape.Document()));
+  }
+  EXPECT_THAT(linked, ElementsAre(true, false, true, false));
 }
 
 // Model events

@@ -25,7 +25,9 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdStartUps.h"
+#include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdRemoval.h"
+#include "product/services/PrdSynchronizationServices.h"
 #include "product/testing/TestAssembly.h"
 
 using testing::ElementsAre;
@@ -236,10 +238,11 @@ TEST(ProductRemoval, IsLoggedOnceAndTheLastOnePartsTheDocuments) {
 
 // Synchronization
 
-TEST(Synchronization, DISABLED_BringsInstancesInStepWithoutMakingCopies) {
+TEST(Synchronization, BringsInstancesInStepWithoutMakingCopies) {
   const Line f;
   const KIVISpecObject_var instance = Place(f.line.Find("Pump.2"), 10, 0, 0);
-  const int copies = KIVSpecCopies::ListExisting(instance).Size();
+  // Not the first component, which is asked whether the instance is flexible.
+  const KIVISpecObject_var seal = TestAssembly::Add(f.pump.Root(), "Seal");
   KIVSpecSetSyncTimeStamp(instance, 0);
   KIVProductExtCalls_var(instance)->SetStatus(0);
   ASSERT_NE(KIVSpecIsObjectSynchronised(instance), 0);
@@ -248,8 +251,8 @@ TEST(Synchronization, DISABLED_BringsInstancesInStepWithoutMakingCopies) {
   PrdSynchroProductAndInstances(f.pump.Root(), work, /*allChildren=*/1, /*force=*/0);
   EXPECT_EQ(KIVSpecIsObjectSynchronised(instance), 0);
   EXPECT_TRUE(KIVProductExtCalls_var(instance)->GetStatus());
-  EXPECT_EQ(KIVSpecCopies::ListExisting(instance).Size(), copies);
-  EXPECT_EQ(Dump(instance), "Pump.2 at 10 0 0\n  Bolt.1\n");
+  EXPECT_FALSE(KIVSpecCopies::FindCopy(instance, seal));
+  EXPECT_EQ(Dump(instance), "Pump.2 at 10 0 0\n  Bolt.1\n  Seal.1\n");
 }
 
 TEST(Synchronization, ReportsAProductInsideItselfAndGoesOn) {
@@ -287,9 +290,31 @@ TEST(Synchronization, AnOpenKeepsPositionsAndChangesNoDocumentAlsoWhenItRepairs)
   }
 }
 
+TEST(Synchronization, TheServicesReachWhatTheyPromise) {
+  const Line f;
+  const KIVISpecObject_var skid = TestAssembly::Add(f.line.Root(), "Skid");
+  const KIVISpecObject_var deep = TestAssembly::Add(skid->GetReference(), f.pump);
+  const KIVISpecObject_var beside = f.pump.Root();
+  const KIVISpecObject_var atHome = beside->Instanciate("", f.pump.Container());
+  const auto isInStep = [](const auto& each) { return KIVSpecIsObjectSynchronised(each) == 0; };
+  for (const auto& each : {deep, atHome}) {
+    KIVSpecSetSyncTimeStamp(each, 0);
+    KIVProductExtCalls_var(each)->SetStatus(0);
+  }
+
+  KIVPrdPrivateServices::SynchronizeAllInstancesInContainer(beside, nullptr);
+  EXPECT_TRUE(isInStep(atHome));
+  EXPECT_FALSE(isInStep(deep));
+
+  KIVListValKIVBaseUnknown_var handled;
+  RecursiveSynchroAfterLoad(f.line.Root(), handled);
+  EXPECT_TRUE(isInStep(deep));
+  EXPECT_THAT(handled, ElementsAre(f.line.Root(), f.pump.Root(), skid->GetReference()));
+}
+
 // Features that follow moving products
 
-TEST(RelayUpdate, DISABLED_GoesOutOfDateWhenAModifierOrTheRelayMovesOrItsReferenceChanges) {
+TEST(RelayUpdate, GoesOutOfDateWhenAModifierOrTheRelayMovesOrItsReferenceChanges) {
   const Line f;
   const auto link = TestLink::New(f.line);
   const KIVIProduct_var other = TestAssembly::Add(f.line.Root(), "Motor");
