@@ -66,7 +66,7 @@ class KIVAsmDocument final : public KIVInit,
   void StartUp(unsigned char creation);
   void CreateRoot(const KIVIContainer_var& container);
   /// False after an error, which has been reported.
-  bool Synchronize(const KIVIContainer_var& container, unsigned char creation);
+  bool Synchronize(unsigned char creation);
   void EndStartUp();
 
   void WatchUndoRedo();

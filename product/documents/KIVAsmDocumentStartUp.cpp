@@ -127,13 +127,6 @@ void StartBatchGeometry(KIVDocument* document, const KIVIContainer_var& containe
   }
 }
 
-void ResolveReferences(const KIVIContainer_var& container) {
-  container->VisitMembers("KIVIProduct", [](KIVBaseUnknown* product) {
-    KIVISpecObject_var(product)->GetReference();
-    return true;
-  });
-}
-
 void ResolveShapes(const KIVIProduct_var& reference) {
   if (!reference->IsAssociatedToShape(-1)) return;
   const KIVIProductRep_var bag = GetBagOfReps(reference, KIVRep3D, 1, 0);
@@ -254,7 +247,7 @@ void KIVAsmDocument::StartUp(unsigned char creation) {
   if (!root) return;
 
   StartInnerContainers(container, root);
-  if (!Synchronize(container, creation)) return;
+  if (!Synchronize(creation)) return;
   if (const KIVPrdUpdateListener_var listener = UpdateListener()) {
     if (isNew) {
       listener->CheckUpdate(KIVISpecObject_var(root));
@@ -300,15 +293,13 @@ void KIVAsmDocument::CreateRoot(const KIVIContainer_var& container) {
   }
 }
 
-bool KIVAsmDocument::Synchronize(const KIVIContainer_var& container, unsigned char creation) {
+bool KIVAsmDocument::Synchronize(unsigned char creation) {
   if (KIVPrdDevelFlags::NoSynchroOnOpen()) return true;
   try {
     if (KIVPrdPrivateServices::IsSynchroOn()) {
       StartApplicativeContainer(Document(), kMechanicalContainer, creation);
-      PrdSynchroDocumentOnOpen(this);
-    } else {
-      ResolveReferences(container);
     }
+    PrdSynchroDocumentOnOpen(this);
     return true;
   } catch (const KIVThrownError& thrown) {
     (void)KIVPrdPrivateServices::ReportError(m_root, thrown.Error());

@@ -21,7 +21,10 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   void AddPrdContainer(KIVBaseUnknown_var container);
   void RemPrdContainer(KIVBaseUnknown_var container);
 
-  /// Keeps a representation until the end of the open, or changes its state.
+  /// Whether some component of the session may still be without its reference.
+  bool HasWaitingProducts() const { return !m_containers.IsEmpty(); }
+
+  /// Looks after a representation at the end of each open, or changes its state.
   void AddPrdRep(KIVBaseUnknown_var representation, PrdRepState state);
   void RemPrdRep(KIVBaseUnknown_var representation);
 

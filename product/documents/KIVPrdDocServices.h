@@ -9,8 +9,9 @@ class KIVPrdDocServices {
  public:
   // Links between documents (KIVPrdDocServices.cpp).
 
-  /// Notes that `pointing` uses the product of `pointed`: it shares its undo and learns its
-  /// providers. Nothing for equal documents; E_FAIL for a null `pointing`.
+  /// Notes that `pointing` uses the product of `pointed`: it shares its undo, learns its
+  /// providers and takes in its part numbers. A clash among these is a failure, but the link
+  /// stands. Nothing for equal documents; E_FAIL for a null `pointing`.
   static HRESULT AddProductLink(KIVDocument* pointing, KIVDocument* pointed,
                                 unsigned char recordUndo);
   static HRESULT RemoveProductLink(KIVDocument* pointing, KIVDocument* pointed,
@@ -22,8 +23,8 @@ class KIVPrdDocServices {
   static HRESULT RemoveSaveShapeLink(KIVDocument* pointing, KIVDocument* pointed,
                                      unsigned char recordUndo);
 
-  /// Adds the link again when the structure shows that it exists; S_FALSE when `pointed` has no
-  /// root product.
+  /// Adds or removes the link, as the structure shows it, without an undo record. S_FALSE when
+  /// `pointed` has no root product; a failure when their part numbers clash.
   static HRESULT ProductLinkVerify(KIVDocument* pointing, KIVDocument* pointed);
 
   /// S_OK when `pointing` holds an instance of the root of `pointed`.

@@ -18,6 +18,7 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVI3DDBackground.h"
+#include "product/documents/KIVPrdDocListener.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVINameServer.h"
@@ -29,9 +30,11 @@
 #include "product/interfaces/KIVIZLCDataObject.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/naming/KIVNameConflictError.h"
+#include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdPartNumbers.h"
+#include "product/services/PrdReferencesBelow.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -75,6 +78,11 @@ bool Contains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
   if (!KIVISpecAttrAccess_var(outer)->HasValue(KIVPrdModelAccess::_MA.ASMPRODUCT_Component)) {
     return false;
   }
+  // No way leads up through a document that is not loaded. The way down loads it, where it may.
+  const KIVPrdDocListener* const listener = KIVPrdGetDocListener(0);
+  if (listener && listener->HasWaitingProducts() && PrdReferencesBelow(outer).contains(inner)) {
+    return true;
+  }
   std::unordered_set<KIVBaseUnknown*> seen;
   for (std::vector<KIVISpecObject_var> open{KIVISpecObject_var(inner)}; !open.empty();) {
     const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(open.back()));
@@ -113,11 +121,7 @@ HRESULT CheckStructure(KIVIProduct* father, KIVIProduct* product, KIVIProduct* k
 }
 
 KIVINameServer_var PartNumbersOf(const KIVISpecObject_var& root) {
-  KIVINameServer_var server;
-  if (const KIVICollectionAlias_var names{root ? root->GetFeatContainer() : nullptr}) {
-    (void)names->GetNameServer(server.Out());
-  }
-  return server;
+  return PrdNameServerOf(root ? root->GetFeatContainer() : nullptr);
 }
 
 bool HasName(KIVINameServer* server, const KIVIAlias_var& object) {

@@ -1,6 +1,5 @@
 #include "product/events/KIVPrdModification.h"
 
-
 #include "platform/document/KIVDocument.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"

@@ -119,7 +119,7 @@ class KIVPrdServices {
   /// The selected objects that answer the interface, in a new list; may be null.
   static KIVListValKIVBaseUnknown_var* GetCSOList(const char* interfaceName);
 
-  /// Their names in one text.
+  /// The part numbers of the products among them, in one text.
   static KIVUnicodeString GetCSOListNames(KIVListValKIVBaseUnknown_var* selection);
 
   /// Replaces the table by a larger one with the same content.

@@ -1,11 +1,16 @@
 #include <gmock/gmock.h>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVISaveLoadError.h"
+#include "platform/document/KIVIUserId.h"
+#include "platform/document/KIVInit.h"
 #include "platform/document/KIVSession.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVIEditor.h"
 #include "platform/system/KIVError.h"
+#include "platform/system/KIVSessionState.h"
 #include "platform/testing/NewProcess.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "product/documents/KIVPrdDocListener.h"
@@ -17,6 +22,23 @@
 #include "product/testing/TestAssembly.h"
 
 using testing::ElementsAre;
+
+/// Another application's container, whose start-up is the test's.
+class TestContainerInit final : public KIVInit {
+  KIV_CLASS(TestContainerInit)
+
+ public:
+  struct Script {
+    std::function<void(KIVUnicodeString name)> start;
+  };
+  void Init(unsigned char) override {
+    KIVSessionState<Script>().start(KIVIUserId_var(this)->GetUserId());
+  }
+  KIVBaseUnknown_var GetRootContainer(const char*) override { return nullptr; }
+};
+
+KIV_DEFINE_CLASS(TestContainerInit, KIVBaseUnknown, KIVCodeExtension, "TestStartedCont")
+KIV_TIE(KIVInit, TestContainerInit)
 
 namespace {
 
@@ -98,6 +120,52 @@ TEST_F(ProductDocument, OpensWithoutAComponentSaysSoOnceAndLosesNothing) {
     folder.Write("Pump.KIVProduct", bytes);
     EXPECT_EQ(TestAssembly::Open(folder.File("Again.KIVProduct")).Dump(), whole);
   }
+}
+
+TEST_F(ProductDocument, StartsTheContainersOfOthersInOrderAndReportsAnErrorThatEndsIt) {
+  for (const char* name : {"NuwCont", "Sticker", "KIVMechProdCont", "Unknown"}) {
+    KIVCreateApplicativeContainer(line.Document(), "TestStartedCont", "KIVFeatCont", name);
+  }
+  auto& start = KIVSessionState<TestContainerInit::Script>().start;
+  std::vector<std::string> started;
+  start = [&](const KIVUnicodeString& name) { started.push_back(name.ConvertToChar()); };
+  const std::string whole = line.Dump();
+  line.Reopen(folder);
+  EXPECT_THAT(started, ElementsAre("NuwCont", "Sticker", "KIVMechProdCont", "Unknown",  // as stored
+                                   "KIVMechProdCont",  // before the synchronization
+                                   "KIVMechProdCont", "Sticker", "NuwCont"));
+
+  int starts = 0;
+  start = [&](auto) {
+    if (++starts == 5) KIVInputError("broken", "test").raise();
+  };
+  line.Reopen(folder);
+  const KIVIReporter_var reporter(KIVSession::GetPtrSession());
+  ASSERT_EQ(reporter->GetCount(), 1);
+  EXPECT_EQ(reporter->GetError(1)->GetMsgId(), "broken");
+  EXPECT_EQ(starts, 5);
+  EXPECT_EQ(line.Dump(), whole);
+}
+
+TEST_F(ProductDocument, TheListenerHoldsSeveralOpensTogetherAsOne) {
+  const TestAssembly other("Other");
+  other.Save(folder);
+  line.Save(folder);
+  CloseAllDocuments();
+  KIVEventSubscriber subscriber;
+  int ends = 0;
+  AddCallback(&subscriber, KIVSession::GetPtrSession(), KIVSession::END_OPEN,
+              [&](auto...) { ++ends; });
+
+  KIVPrdDocListener* const listener = KIVPrdGetDocListener(1);
+  listener->AddCBOnStartOpen();
+  listener->RemoveCBOnStartOpen();
+  listener->AddCBOnStartOpen();
+  TestAssembly::Open(line.Path());
+  TestAssembly::Open(other.Path());
+  EXPECT_EQ(ends, 0);
+  listener->RemoveCBOnStartOpen();
+  EXPECT_EQ(ends, 1);
 }
 
 TEST_F(ProductDocument, TheListenerLinksADocumentThatArrivesLater) {

@@ -109,6 +109,31 @@ TEST_F(Walks, AMessageIsReportedOnceUnderTheFirstName) {
   EXPECT_EQ(reporter->GetName(1), "Skid.1");
 }
 
+TEST_F(Walks, ARetryAddsWhatWasOpenedAgainAndAStandInForWhatWasNot) {
+  KIVListValKIVUnicodeString paths{"Pump.KIVProduct", "away/Cover.model"};
+  KIVListValKIVBaseUnknown_var products{pump.Root()};
+  EXPECT_EQ(PrdRetryOpenSession(&paths, &products, line.Root()), E_FAIL);
+
+  products.Append(KIVBaseUnknown_var());
+  Must(PrdRetryOpenSession(&paths, &products, line.Root()));
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Skid.1", "Pump.1", "Cover.1"));
+  EXPECT_TRUE(line.Find("Cover.1")->IsAssociatedToShape(-1));
+}
+
+TEST_F(Walks, DISABLED_AnEditOfTheLinksFindsADocumentThatWasMissing) {
+  const TemporaryFolder folder;
+  const std::string whole = line.Dump();
+  line.Save(folder);
+  CloseAllDocuments();
+  std::filesystem::rename(folder.Path() / "Pump.KIVProduct", folder.Path() / "away");
+  const TestAssembly opened = TestAssembly::Open(line.Path());
+  ASSERT_NE(opened.Dump(), whole);
+
+  std::filesystem::rename(folder.Path() / "away", folder.Path() / "Pump.KIVProduct");
+  ActionOnEditLinks(nullptr, opened.Root());
+  EXPECT_EQ(opened.Dump(), whole);
+}
+
 TEST(FileNames, LoseOnlyAnExtensionOfTheirOwn) {
   const char* const cases[][3] = {{"dir/a.b.c", "a.b", "c"}, {"dir.x/plain", "plain", "before"}};
   for (const auto& [path, wantedName, wantedExtension] : cases) {

@@ -1,0 +1,126 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVICkeSignature.h"
+#include "platform/knowledge/KIVIInstance.h"
+#include "platform/knowledge/KIVIType.h"
+#include "platform/knowledge/KIVParmDictionary.h"
+#include "platform/system/KIVError.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/testing/TestAssembly.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+std::string Refusal(const KIVIProduct_var& father, const KIVIProduct_var& product) {
+  return ErrorKeyOf(KIVPrdDocServices::IsInsertPossible(father, product, 0));
+}
+
+/// A user's rule on all products. It writes down the events, and may react to a validation.
+struct Rule : KIVIInstanceListener {
+  static KIV_var<Rule> Add() {
+    const auto rule = KIVNew<Rule>();
+    Must(KIVIListenedType_var(KIVParmDictionary::GetType("Product"))->AddInstanceListener(rule));
+    return rule;
+  }
+
+  HRESULT SpecificEvent(const KIVIInstance_var& instance, const KIVBaseUnknown_var& signature,
+                        const KIVListValKIVBaseUnknown_var& arguments) override {
+    const std::string event = KIVICkeSignature_var(signature)->Name().ConvertToChar();
+    events.push_back(event + " " + NameOf(instance) + " " + NameOf(arguments[arguments.Size()]));
+    if (validate && event == "ValidateInsertion") validate();
+    return S_OK;
+  }
+  HRESULT AttributeChanged(const KIVIInstance_var&, const KIVUnicodeString&,
+                           const KIVIValue_var&) override {
+    return S_OK;
+  }
+
+  std::vector<std::string> events;
+  std::function<void()> validate;
+};
+
+/// Line uses Skid, which uses Pump.
+struct InsertionCheck : testing::Test {
+  InsertionCheck() {
+    skid.Add(skid.Root(), pump);
+    line.Add(line.Root(), skid);
+  }
+
+  const TemporaryFolder folder;
+  TestApplication application;
+  const TestAssembly line{"Line"}, skid{"Skid"}, pump{"Pump"};
+};
+
+TEST_F(InsertionCheck, FindsACircleThroughADocumentThatArrivedAfterItsUsers) {
+  line.Save(folder);
+  for (const bool wasMissing : {true, false}) {
+    SCOPED_TRACE(wasMissing ? "missing" : "not loaded");
+    CloseAllDocuments();
+    if (wasMissing) {
+      std::filesystem::rename(folder.Path() / "Pump.KIVProduct", folder.Path() / "away");
+      TestAssembly::Open(line.Path());
+      std::filesystem::rename(folder.Path() / "away", folder.Path() / "Pump.KIVProduct");
+    } else {
+      const KIVNoLoadScope noLoad;
+      TestAssembly::Open(line.Path());
+      TestAssembly::Open(skid.Path());
+    }
+    TestAssembly::Open(pump.Path());
+    EXPECT_EQ(Refusal(pump.Root(), line.Root()), "ProductERR_35");
+  }
+}
+
+TEST_F(InsertionCheck, FindsACircleThroughADocumentThatIsNotLoadedYet) {
+  line.Save(folder);
+  CloseAllDocuments();
+  {
+    const KIVNoLoadScope noLoad;
+    TestAssembly::Open(line.Path());
+  }
+  TestAssembly::Open(pump.Path());
+  EXPECT_EQ(Refusal(pump.Root(), line.Root()), "ProductERR_35");
+}
+
+TEST_F(InsertionCheck, RulesHearOfAChangeAtTheReferenceOfTheFather) {
+  const auto rule = Rule::Add();
+  const TestPart bolt("Bolt");
+  TestAssembly::Remove(line.Add(line.Find("Skid.1/Pump.1"), bolt));
+  EXPECT_THAT(rule->events, testing::IsSupersetOf({"Insert Pump Bolt.1", "Remove Pump Bolt.1"}));
+}
+
+TEST_F(InsertionCheck, ChecksThatARuleStartsDoNotAskTheRulesAgain) {
+  const auto rule = Rule::Add();
+  std::vector<std::string> nested;
+  rule->validate = [&] {
+    nested.push_back(Refusal(line.Root(), pump.Root()));
+    nested.push_back(Refusal(pump.Root(), line.Root()));
+  };
+  EXPECT_EQ(Refusal(line.Root(), skid.Root()), "no failure");
+  EXPECT_THAT(nested, ElementsAre("no failure", "ProductERR_35"));
+
+  rule->validate = [] { KIVInputError("broken", "test").raise(); };
+  EXPECT_THROW(Refusal(line.Root(), skid.Root()), KIVThrownError);
+  rule->validate = nullptr;
+  EXPECT_EQ(Refusal(line.Root(), skid.Root()), "no failure");
+  EXPECT_THAT(rule->events, testing::Each("ValidateInsertion Line Skid"));
+  EXPECT_EQ(rule->events.size(), 3u);
+}
+
+TEST_F(InsertionCheck, ADocumentThatBothUseHidesNoConflictBehindIt) {
+  const TestAssembly coming("Coming"), impostor("Impostor");
+  coming.Add(coming.Root(), pump);
+  coming.Add(coming.Root(), impostor);
+  EXPECT_EQ(Refusal(line.Root(), coming.Root()), "no failure");
+
+  impostor.Root()->SetPartNumber("Skid");
+  EXPECT_EQ(Refusal(line.Root(), coming.Root()), "ProductERR_34");
+  EXPECT_EQ(KIVPrdDocServices::IsInsertPossibleForNewPNConflictPanel(line.Root(), coming.Root(), 0),
+            S_OK);
+}
+
+}  // namespace
