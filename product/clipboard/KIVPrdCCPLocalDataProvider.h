@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <memory>
+
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 
 class KIVFormat;
@@ -7,7 +10,8 @@ class KIVFormat;
 KIV_DECLARE(KIVPrdCCPLocalDataProvider)
 
 /// Carries what belongs to an instance, such as its position and its graphic properties, through
-/// copy and paste.
+/// copy and paste. It keeps one record for each copied product and format, until the next copy.
+/// Formats other than "KIVProdCont", "KIVSpecBreakLink" and "KIVSPPPPRCont" have none: S_FALSE.
 class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   KIV_CLASS(KIVPrdCCPLocalDataProvider)
 
@@ -15,7 +19,7 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   /// The one provider, with a reference. It lives as long as somebody holds it.
   static HRESULT SharedProvider(KIVPrdCCPLocalDataProvider*& provider);
 
-  /// Applies the recorded position alone.
+  /// Puts a component of the target's reference where its source stood at the copy.
   HRESULT PastePosition(const KIVFormat* format, const KIVBaseUnknown* pasted,
                         const KIVBaseUnknown* target);
 
@@ -31,4 +35,15 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
                                const KIVBaseUnknown* target) override;
   HRESULT IsThereARecordForMe(const KIVFormat* format, KIVBaseUnknown* object,
                               StepEnum step) override;
+
+ private:
+  class Collect;
+
+  KIVPrdCCPLocalDataProvider();
+  ~KIVPrdCCPLocalDataProvider() override;
+
+  /// Null for a format without records.
+  Collect* CollectOf(const KIVFormat* format);
+
+  std::array<std::unique_ptr<Collect>, 3> m_collects;
 };

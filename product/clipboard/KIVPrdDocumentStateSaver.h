@@ -1,16 +1,21 @@
 #pragma once
 
-#include "platform/system/KIVBaseUnknown.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIDocEnvironment.h"
 
-class KIVDocument;
-
-/// Notes the state of a document that is about to be duplicated, and restores it at the end of the
-/// scope.
+/// Notes name, flags and environment of a document that is about to be duplicated, and restores
+/// them at the end of the scope. Takes null too.
 class KIVPrdDocumentStateSaver {
  public:
   explicit KIVPrdDocumentStateSaver(KIVDocument* document);
   virtual ~KIVPrdDocumentStateSaver();
+  KIVPrdDocumentStateSaver(const KIVPrdDocumentStateSaver&) = delete;
+  KIVPrdDocumentStateSaver& operator=(const KIVPrdDocumentStateSaver&) = delete;
 
-  /// Removes from a document the containers that the noted environment keeps in it. Always 0.
-  int ReleaseEnvironmentContainers(KIVDocument* document);
+ private:
+  KIVDocument* const m_document;
+  bool m_isDirty = false;
+  bool m_isSaved = false;
+  KIVUnicodeString m_storageName;
+  KIVIDocEnvironment_var m_environment;
 };

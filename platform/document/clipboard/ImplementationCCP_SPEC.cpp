@@ -5,6 +5,7 @@
 #include "platform/document/clipboard/KIVBoundaryIndex.h"
 #include "platform/document/clipboard/KIVClipboardInternals.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/document/clipboard/KIVSpecCopyServices.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/LifeCycleObject.h"
@@ -64,13 +65,7 @@ Objects ListCopies(const KIVBaseUnknown_Associations& associations) {
 void CreateCopies(KIVICutAndPastable& receiver, KIVBaseUnknown_Associations& associations,
                   const KIVFormat* format) {
   receiver.Create(associations, format);
-  for (int i = 1; i <= associations.Size(); ++i) {
-    const KIVISpecObject_var source = associations.WasAssociatedTo(i);
-    const KIVISpecObject_var copy = associations.IsAssociatedTo(i);
-    if (!source || !copy || copy->IsNull()) continue;
-    FollowClonedReference(copy, associations);
-    AttachToCopiedFather(source, copy, associations);
-  }
+  KIVSpecJoinCopies(associations);
 }
 
 /// Hands the copies to each feature among the targets; gives those that were placed.

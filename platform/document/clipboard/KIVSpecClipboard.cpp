@@ -55,12 +55,20 @@ KIVIContainer_var ContainerOf(KIVBaseUnknown* selected) {
   return feature && !feature->IsNull() ? feature->GetFeatContainer() : nullptr;
 }
 
+/// A feature as a click in the tree gives it.
+KIVBaseUnknown_var PathTo(const KIVBaseUnknown_var& selected) {
+  const KIVISelectionPaths_var& paths = KIVSessionState<Paths>().services;
+  return paths && KIVISpecObject_var(selected) ? paths->MakePath(selected) : selected;
+}
+
 HRESULT CopySelection(Objects selection) {
   const auto first = std::ranges::find_if(selection, [](auto& one) { return !!ContainerOf(one); });
   if (first == selection.end()) return Refuse();
   const KIVICutAndPastable_var source(ContainerOf(*first));
   if (!source) return Refuse();
   if (const KIVICCPUpgradeCSO_var upgrade = source) {
+    // A selected feature is one occurrence. Without its path it might be taken for all of them.
+    for (KIVBaseUnknown_var& selected : selection) selected = PathTo(selected);
     Objects upgraded;
     if (SUCCEEDED(upgrade->UpgradeSelection(selection, upgraded)) && !upgraded.IsEmpty()) {
       selection = std::move(upgraded);
@@ -127,9 +135,7 @@ Objects TargetsFor(KIVBaseUnknown* target) {
     if (!roots) return {};
     feature = (*roots)[1];
   }
-  if (!feature) return {target};
-  const KIVISelectionPaths_var& paths = KIVSessionState<Paths>().services;
-  return {paths ? paths->MakePath(feature) : KIVBaseUnknown_var(feature)};
+  return {feature ? PathTo(feature) : KIVBaseUnknown_var(target)};
 }
 
 HRESULT PasteInto(KIVBaseUnknown* target, const char* formatName, Objects& pasted) {

@@ -87,6 +87,16 @@ void FollowClonedReference(KIVISpecObject* copy, const KIVBaseUnknown_Associatio
 
 int KIVSpecInstRefSaveLink(KIVISpecObject* feature) { return feature && feature->GetReference(); }
 
+void KIVSpecJoinCopies(const KIVBaseUnknown_Associations& associations) {
+  for (int i = 1; i <= associations.Size(); ++i) {
+    const KIVISpecObject_var source = associations.WasAssociatedTo(i);
+    const KIVISpecObject_var copy = associations.IsAssociatedTo(i);
+    if (!source || !copy || copy->IsNull()) continue;
+    kiv_clipboard::FollowClonedReference(copy, associations);
+    kiv_clipboard::AttachToCopiedFather(source, copy, associations);
+  }
+}
+
 int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
                          KIVBaseUnknown_Associations& associations, int& mapped) {
   mapped = 0;
@@ -95,9 +105,11 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
   for (std::size_t i = 0; i < pairs.size(); ++i) {
     const auto [father, copiedFather] = std::move(pairs[i]);
     ForEachComponentPair(father, copiedFather, [&](const auto& element, const auto& counterpart) {
-      if (associations.IsAssociatedTo(element)) return;
-      associations.AddAssociation(element, counterpart);
+      const KIVBaseUnknown_var known = associations.IsAssociatedTo(element);
+      if (known && known != counterpart) return;
       pairs.emplace_back(element, counterpart);
+      if (known) return;
+      associations.AddAssociation(element, counterpart);
       ++mapped;
     });
   }

@@ -12,6 +12,10 @@ KIV_DECLARE(KIVISpecObject)
 /// 1 when the feature has a reference.
 int KIVSpecInstRefSaveLink(KIVISpecObject* feature);
 
+/// Puts each copy onto the clone of its reference and below the copy of its father, where there are
+/// such. The engine does so after Create; an adapter that needs it earlier may, too.
+void KIVSpecJoinCopies(const KIVBaseUnknown_Associations& associations);
+
 /// Associates, level by level, all that the source shows with what stands in the same place below
 /// the copy. `mapped` is the number of new pairs; the result counts the pair of source and copy
 /// too, and is 0 when one of them is missing.

@@ -1,0 +1,175 @@
+#include "product/clipboard/ImplementationCCP_ASM.h"
+
+#include <memory>
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/clipboard/ImplementationCCP_SPEC.h"
+#include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
+#include "platform/document/clipboard/KIVCCPFormatSupport.h"
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/document/clipboard/KIVICutAndPastable.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/system/KIVError.h"
+#include "product/clipboard/PrdCCPChecks.h"
+#include "product/clipboard/PrdCCPFeatures.h"
+#include "product/clipboard/PrdCCPFormats.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIMaterialStorage.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdRoots.h"
+
+KIV_DEFINE_CLASS(ImplementationCCP_ASM, ImplementationCCP_SPEC, KIVCodeExtension, "KIVProdCont")
+KIV_TIE(KIVICutAndPastable, ImplementationCCP_ASM)
+
+namespace {
+
+KIVListPtrKIVFormat RegisteredFormats(std::initializer_list<const char*> names) {
+  KIVListPtrKIVFormat formats;
+  for (const char* const name : names) {
+    if (KIVFormat* const format = KIVFormat::GetRegisteredFormat(name)) formats.Append(format);
+  }
+  formats.RemoveDuplicates();
+  return formats;
+}
+
+void CheckInsertions(const PrdObjects& objects, const PrdObjects* targets,
+                     const KIVFormat* format) {
+  // What the clipboard holds of a product may be only a link to something that is gone by now.
+  PrdObjects tops;
+  for (const KIVIProduct_var product : objects) {
+    if (product && !product->GetFatherProduct()) tops.Append(product);
+  }
+  CheckProductsLoadedForCopy(tops);
+
+  KIVIProduct_var offending;
+  const HRESULT result = CheckPasteInsertions(objects, targets, offending, format);
+  if (SUCCEEDED(result)) return;
+  if (const KIVError_var error = KIVError::KIVGetLastError(result)) error->raise();
+  PrdNewError("ProductERR_803", {}, {offending ? offending->GetPartNumber() : "UNKNOWN"})->raise();
+}
+
+KIVICutAndPastable_var FindViewContainer(KIVDocument* document) {
+  if (!document) return nullptr;
+  for (const auto& container : document->GetCompoundContainer()->ListMembersHere("KIVIContainer")) {
+    if (container->GetImpl()->IsAKindOf("GOWViewContainer")) return container;
+  }
+  return nullptr;
+}
+
+/// Adds the document of each object to each target.
+void PasteFiles(const PrdObjects& objects, const PrdObjects& targets) {
+  const auto raiseOnFailure = [](HRESULT result) {
+    const KIVError_var error = FAILED(result) ? KIVError::KIVGetLastError(result) : nullptr;
+    if (error) error->raise();
+  };
+  for (const KIVIProduct_var target : targets) {
+    raiseOnFailure(CheckFilePasteTarget(target));
+    const KIVIAProduct_var reference = target->GetReferenceProduct();
+    for (const KIVILinkableObject_var object : objects) {
+      const KIVDocument* const document = object ? object->GetDocument() : nullptr;
+      if (document) raiseOnFailure(reference->AddFile(document->StorageName()));
+    }
+  }
+}
+
+/// Takes features out from the front, as long as more than one object remains.
+PrdObjects WithoutLeadingFeatures(const PrdObjects& pasted) {
+  PrdObjects kept;
+  int remaining = pasted.Size();
+  for (const KIVBaseUnknown_var& object : pasted) {
+    if (remaining > 1 && object->Answers<KIVISpecObject>()) {
+      --remaining;
+    } else {
+      kept.Append(object);
+    }
+  }
+  return kept;
+}
+
+/// A connector in the clipboard belongs to no connection that stayed behind.
+void DropOutsideConnections(const KIVIContainer_var& clipboard) {
+  KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.CONNECTOR_Connections;
+  for (const KIVISpecAttrAccess_var connector : clipboard->ListMembersHere("KIVIConnector")) {
+    if (KIVSpecIsLocalValue(KIVISpecObject_var(connector), key) != S_OK) continue;
+    for (int i = connector->GetListSize(key); i >= 1; --i) {
+      const KIVISpecObject_var connection = connector->GetSpecObject(key, i, IN_SESSION);
+      if (!connection || !LiesInClipboard(connection)) (void)connector->RemoveElement(key, i);
+    }
+  }
+}
+
+}  // namespace
+
+bool ImplementationCCP_ASM::IsClipboard() const {
+  return KIVSpecIsClipSource(KIVIContainer_var(this));
+}
+
+KIVListPtrKIVFormat ImplementationCCP_ASM::ListExtractFormats() {
+  return RegisteredFormats({kPrdBreakLinkFormat, kPrdLightCopyFormat, "KIVLink", GetType()});
+}
+
+KIVListPtrKIVFormat ImplementationCCP_ASM::ListPasteFormats() {
+  return RegisteredFormats(
+      {GetType(), kPrdBreakLinkFormat, kPrdMaterialFormat, kPrdFileFormat, kPrdBreakdownFormat});
+}
+
+PrdObjects ImplementationCCP_ASM::Paste(PrdObjects& objects, PrdObjects* targets,
+                                        const KIVFormat* format) {
+  if (!format) format = KIVFormat::GetRegisteredFormat(GetType());
+  if (!format) return {};
+  if (format->IsNamed(kPrdLightCopyFormat) && IsClipboard()) {
+    return PasteLight(objects, targets, format);
+  }
+  CheckInsertions(objects, targets, format);
+
+  KIVCCPFormatSupport* made = nullptr;
+  (void)KIVCreateCCPFormatSupport(format, this, made);
+  const std::unique_ptr<KIVCCPFormatSupport, void (*)(KIVCCPFormatSupport*)> support(
+      made, KIVDeleteCCPFormatSupport);
+  if (!support) return PasteWithoutSupport(objects, targets, format);
+
+  PrdObjects pasted;
+  if (support->Prepare(objects, targets, pasted) == 0) {
+    if (!format->IsNamed("GOWViewContainer")) {
+      pasted = ImplementationCCP_SPEC::Paste(objects, targets, format);
+    } else if (const KIVICutAndPastable_var views = FindViewContainer(PrdDocumentOf(this))) {
+      pasted = views->Paste(objects, targets, format);
+    }
+  }
+  support->Complete(objects, targets, pasted);
+  return pasted;
+}
+
+PrdObjects ImplementationCCP_ASM::PasteWithoutSupport(PrdObjects& objects, PrdObjects* targets,
+                                                      const KIVFormat* format) {
+  const PrdObjects products = ObjectsToProducts(targets);
+  CheckTargetReferencesPresent(products, format);
+  if (format->IsNamed(kPrdFileFormat)) {
+    PasteFiles(objects, products);
+    return {};
+  }
+  if (format->IsNamed(kPrdMaterialFormat)) {
+    const KIVICutAndPastable_var materials = KIVIMaterialStorage_var(this)->GetMaterialContainer();
+    if (materials) return materials->Paste(objects, targets, format);
+  }
+  // Asked before anything is made, so that a refusal leaves no duplicated document behind.
+  if (!IsPasteAllowedOn(targets)) return {};
+  const PrdObjects pasted = ImplementationCCP_SPEC::Paste(objects, targets, format);
+  return IsBreakLink(format) && targets ? WithoutLeadingFeatures(pasted) : pasted;
+}
+
+int ImplementationCCP_ASM::Update(KIVBaseUnknown_Associations& associations,
+                                  const KIVFormat* format, PrdObjects* targets) {
+  if (!format) return 0;
+  const int updated = ImplementationCCP_SPEC::Update(associations, format, targets);
+  if (IsClipboard()) DropOutsideConnections(this);
+  return updated;
+}

@@ -1,0 +1,219 @@
+// What a copy takes along.
+
+#include "product/clipboard/ImplementationCCP_ASM.h"
+
+#include <unordered_set>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/clipboard/ImplementationCCP_SPEC.h"
+#include "platform/document/clipboard/KIVBoundaryIndex.h"
+#include "platform/document/clipboard/KIVCCP_Actor.h"
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/document/clipboard/KIVICutAndPastable.h"
+#include "platform/feature/KIVIEarlySpec.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecObjServices.h"
+#include "product/clipboard/PrdCCPChecks.h"
+#include "product/clipboard/PrdCCPFeatures.h"
+#include "product/clipboard/PrdCCPFormats.h"
+#include "product/clipboard/PrdCCPProviders.h"
+#include "product/clipboard/PrdCCPSession.h"
+#include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdTypes.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+/// While it lives, the copy-data providers of a document collect for one format.
+class Collection {
+ public:
+  Collection(KIVDocument* document, const KIVFormat* format)
+      : m_providers(ListCopyDataProviders(document)), m_format(format) {}
+  ~Collection() {
+    for (std::size_t i = 0; i < m_opened; ++i) {
+      (void)m_providers[i]->CloseCollect(m_format, m_count);
+    }
+  }
+  Collection(const Collection&) = delete;
+  Collection& operator=(const Collection&) = delete;
+
+  /// Has each provider record the products and all below them.
+  void Record(const PrdObjects& products) {
+    if (m_providers.empty()) return;
+    PrdObjects all = products;
+    for (const KIVIProduct_var product : products) {
+      all.Append(TakeList(product->GetAllChildren("KIVIProduct")));
+    }
+    for (const KIVIPrdCCPProvider_var& provider : m_providers) {
+      (void)provider->OpenCollect(m_format, &m_count);
+      ++m_opened;
+      for (const auto& product : all) (void)provider->ExtractApplicativeData(m_format, product, 0);
+    }
+  }
+
+ private:
+  const PrdCopyDataProviders m_providers;
+  const KIVFormat* const m_format;
+  std::size_t m_opened = 0;
+  int m_count = 0;
+};
+
+/// The products, their local references, and all that these own, down to the products whose
+/// reference is the root of a document. A root is listed only when it is selected, and stands for
+/// its whole document.
+PrdObjects GatherForNewReferences(const PrdObjects& selected) {
+  PrdObjects gathered;
+  std::unordered_set<KIVBaseUnknown_var> seen;
+  const auto add = [&](const KIVBaseUnknown_var& object) {
+    if (object && seen.insert(object).second) gathered.Append(object);
+  };
+  const auto addWithReference = [&](const KIVIProduct_var& product) {
+    LoadProductForCopy(product);
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    if (!KIVPrdIsItARootProduct(reference)) add(reference);
+    add(product);
+  };
+
+  for (const KIVIProduct_var product : selected) {
+    if (!product) continue;
+    if (KIVPrdIsItARootProduct(product)) PrdCopiedRoot() = product;
+    addWithReference(product);
+  }
+  for (int i = 1; i <= gathered.Size(); ++i) {
+    const KIVISpecObject_var feature = gathered[i];
+    if (KIVPrdIsItARootProduct(feature) || feature->Answers<KIVIEarlySpec>()) continue;
+    if (feature->GetImpl()->IsAKindOf("FeatAggrCfg")) {
+      const KIVISpecAttrAccess_var attributes(feature);
+      const KIVISpecObject_var related =
+          attributes->GetSpecObject(attributes->GetAttrKey("_RelatedTo"));
+      if (related && seen.contains(related->GetReference())) add(related);
+    }
+    for (const KIVISpecObject_var owned : TakeList(feature->ListComponents("KIVISpecObject"))) {
+      if (owned->GetFather() != feature) continue;
+      // The reference of a copy comes, or stays, with its element.
+      const KIVIProduct_var component(owned);
+      if (component && !KIVSpecCopies::IsCopy(owned)) {
+        addWithReference(component);
+      } else if (component || KIVSpecObjServices::GetTag(owned) != 0) {
+        add(owned);
+      }
+    }
+  }
+  return gathered;
+}
+
+/// In a process, the bag that a tag list holds does not travel.
+bool StaysInProcess(const KIVISpecObject_var& feature) {
+  const KIVISpecObject_var father = feature ? feature->GetFather() : nullptr;
+  return father && feature->GetImpl()->IsAKindOf("PRDBAGREP") &&
+         father->GetImpl()->IsAKindOf("WRQLaoTagList");
+}
+
+/// Each object once, after its reference and its father where these are listed.
+PrdObjects InOrderOfCreation(const PrdObjects& boundary) {
+  const KIVDocument* const document = boundary.IsEmpty() ? nullptr : PrdDocumentOf(boundary[1]);
+  const bool isProcess = document && document->IsAKindOf("KIVProcess");
+  std::unordered_set<KIVBaseUnknown_var> waiting(boundary.begin(), boundary.end());
+  PrdObjects ordered;
+  const auto place = [&](const auto& self, const KIVBaseUnknown_var& object) -> void {
+    if (!object || waiting.erase(object) == 0) return;
+    const KIVISpecObject_var feature(object);
+    if (isProcess && StaysInProcess(feature)) return;
+    if (feature) {
+      self(self, feature->GetReference());
+      self(self, feature->GetFather());
+    }
+    ordered.Append(object);
+  };
+  for (const KIVBaseUnknown_var& object : boundary) place(place, object);
+  return ordered;
+}
+
+void CompleteForNewReferences(PrdObjects& boundary, const PrdObjects& features,
+                              const PrdObjects* selection, const KIVFormat* format) {
+  const PrdObjects gathered = GatherForNewReferences(features);
+  {
+    KIVBoundaryIndex index(boundary);
+    for (const KIVBaseUnknown_var& object : gathered) index.Add(object);
+    for (const KIVICutAndPastable_var object : gathered) {
+      if (object) object->BoundaryExtract(boundary, selection, format);
+    }
+  }
+  boundary = InOrderOfCreation(boundary);
+}
+
+}  // namespace
+
+// The outermost ones: what lies below them comes along. A connection or a parameter travels only in
+// that way, since alone it would find no owner.
+PrdObjects ImplementationCCP_ASM::ListCopyableFeatures(const PrdObjects* selection) const {
+  const PrdObjects all = SpecBoundaryConvert(selection ? *selection : PrdObjects(),
+                                             KIVIContainer_var(this), GetType());
+  const std::unordered_set<KIVBaseUnknown_var> selected(all.begin(), all.end());
+  PrdObjects features;
+  for (const KIVISpecObject_var feature : all) {
+    KIVISpecObject_var above = feature->GetFather();
+    if (above && !feature->Answers<KIVIProduct>() && GetTopProductOfFeature(feature)) continue;
+    while (above && !selected.contains(above)) above = above->GetFather();
+    if (!above) features.Append(feature);
+  }
+  return features;
+}
+
+int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObjects* selection,
+                                           const KIVFormat* format) const {
+  if (!format) return 0;
+  const int action = KIVCCP_Actor::GetCCPType();
+  const bool isBreakLink = IsBreakLink(format);
+  PrdObjects products = ObjectsToProducts(selection);
+  if (!IsClipboard()) {
+    KIVPrdSafeSaveDiagnostic diagnostic = PrdSafeSaveOk;
+    if (KIVPrdPrivateServices::IsCopyAvailable(&products, diagnostic) == S_FALSE) return 0;
+    if (format->IsNamed(kPrdLightCopyFormat)) {
+      return BoundaryExtractLight(boundary, selection, format);
+    }
+  }
+  if ((action & KIVCCPDragAndDrop) && !isBreakLink && IsDragAndDropBreakLink()) return 0;
+
+  const bool hasSelection = selection && !selection->IsEmpty();
+  if (IsClipboard()) {
+    // All that it holds is in order of creation, which is the order for the next copies too.
+    boundary.Append(SpecBoundaryConvert(hasSelection ? *selection : PrdObjects(),
+                                        KIVIContainer_var(this), format->GetName()));
+    (void)ExtendBoundaryByCCPProviders(this, boundary, selection, format);
+    boundary.RemoveDuplicates();
+    return boundary.Size();
+  }
+
+  const PrdObjects features = ListCopyableFeatures(selection);
+  if (features.IsEmpty()) return 0;
+  if (isBreakLink) PrdCopiedRoot() = nullptr;
+  CheckProductsLoadedForCopy(products);
+  (void)ExtendBoundaryByCCPProviders(this, boundary, selection, format);
+  Collection collection(PrdDocumentOf(this), format);
+  collection.Record(products);
+
+  // A local reference goes with its last instance, so nothing could be linked to it after the cut.
+  const bool losesReference = (action & (KIVCCPCut | KIVCCPDragAndDrop)) == KIVCCPCut &&
+                              SelectionHoldsAllInstances(products);
+  if (isBreakLink) {
+    CompleteForNewReferences(boundary, features, selection, format);
+  } else if (losesReference) {
+    return 0;
+  } else {
+    ImplementationCCP_SPEC::BoundaryExtract(boundary, &features, format);
+  }
+  for (const KIVIProduct_var product : boundary) LoadProductForCopy(product);
+
+  if (const auto lost = losesReference ? FindDatabaseProductWithShape(boundary) : nullptr) {
+    PrdNewError("ProductERR_1111", {lost->GetPartNumber()})->raise();
+  }
+  return boundary.Size();
+}

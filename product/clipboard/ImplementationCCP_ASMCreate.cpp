@@ -1,0 +1,202 @@
+// Makes the copies, in the clipboard or in a document.
+
+#include "product/clipboard/ImplementationCCP_ASM.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/clipboard/ImplementationCCP_SPEC.h"
+#include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/document/clipboard/KIVICutAndPastable.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/document/clipboard/KIVSpecCopyServices.h"
+#include "platform/exchange/KIVDataManagement.h"
+#include "platform/feature/KIVIProviders.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCloning.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecObjServices.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVIProperty.h"
+#include "product/clipboard/KIVPrdCopyServices.h"
+#include "product/clipboard/PrdCCPFeatures.h"
+#include "product/clipboard/PrdCCPFormats.h"
+#include "product/clipboard/PrdCCPProviders.h"
+#include "product/clipboard/PrdCCPSession.h"
+#include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+using Associations = KIVBaseUnknown_Associations;
+
+/// Visits the pairs of features in their order, also those that are added meanwhile.
+template <class Visit>
+void ForEachPair(const Associations& associations, Visit visit) {
+  for (int i = 1; i <= associations.Size(); ++i) {
+    const KIVISpecObject_var source = associations.WasAssociatedTo(i);
+    if (source && !source->IsNull())
+      visit(source, KIVISpecObject_var(associations.IsAssociatedTo(i)));
+  }
+}
+
+bool IsStored(const KIVISpecObject_var& feature) {
+  return KIVSpecObjServices::GetTag(feature) != 0;
+}
+
+/// The root of a document, when the feature is an instance of one.
+KIVIProduct_var RootBehind(const KIVISpecObject_var& feature) {
+  const KIVIProduct_var product(feature);
+  const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
+  return reference != product && KIVPrdIsItARootProduct(reference) ? reference : nullptr;
+}
+
+/// Links the documents that the copies will share with their sources.
+void LinkSharedDocuments(const Associations& associations, const KIVIContainer_var& container,
+                         const KIVFormat* format) {
+  KIVListValKIVIProduct_var roots;
+  ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
+    if (KIVSpecCopies::IsCopy(source) || (IsBreakLink(format) && !source->GetFather())) return;
+    if (KIVIProduct_var root = RootBehind(source)) roots.Append(std::move(root));
+  });
+  roots.RemoveDuplicates();
+  for (const KIVIProduct_var& root : roots) AddProductLinkAtPaste(container, root);
+}
+
+/// The copy of an instance of a root is an instance of a duplicate of that root's document.
+void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& root,
+                       const KIVIContainer_var& container, Associations& associations) {
+  KIVIProduct_var duplicate;
+  const HRESULT result =
+      KIVPrdCopyServices::DuplicateRootProductDocument(root, duplicate, container);
+  if (FAILED(result)) {
+    if (const KIVError_var error = KIVError::KIVGetLastError(result)) error->raise();
+    PrdNewError("ProductERR_803", {}, {root->GetPartNumber()})->raise();
+  }
+  AddProductLinkAtPaste(container, duplicate);
+
+  const KIVISpecObject_var newRoot(duplicate);
+  const KIVISpecObject_var copy = root == PrdCopiedRoot()
+                                      ? newRoot->Instanciate("", container)
+                                      : CloneWithNewReference(newRoot, source, container);
+  associations.AddAssociation(source, copy);
+
+  // What the instance has of its own, such as a connector, may point into the original.
+  for (const KIVISpecObject_var part : TakeList(copy->ListComponentsTree("KIVISpecObject"))) {
+    if (!IsStored(part) || PrdDocumentOf(part) != PrdDocumentOf(copy)) continue;
+    KIVSpecReaim(part, [&](KIVISpecObject* target) -> KIVISpecObject_var {
+      if (PrdDocumentOf(target) != PrdDocumentOf(root)) return nullptr;
+      return FindCounterpartInCopiedDocument(target, root, newRoot);
+    });
+  }
+}
+
+/// A clone brings along all that its source owns, so only the outermost features are created.
+int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& container,
+                          const KIVFormat* format) {
+  const bool isPaste = !KIVSpecIsClipSource(container);
+  int created = 0;
+  ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
+    if (copy) return;
+    for (auto above = source->GetFather(); above; above = above->GetFather()) {
+      if (associations.IsAssociatedTo(above)) return;
+    }
+    const KIVIContainer_var home = source->GetFeatContainer();
+    if (!isPaste && !home->GetImpl()->IsAKindOf("KIVProdCont")) return;
+    associations.AddAssociation(home, container);
+
+    if (const KIVIProduct_var root = isPaste ? RootBehind(source) : nullptr) {
+      CreateOnDuplicate(source, root, container, associations);
+      ++created;
+    } else {
+      created += KIVICutAndPastable_var(source)->Create(associations, format);
+    }
+    CreateExtensionCopies(source, associations, format);
+  });
+  KIVSpecJoinCopies(associations);
+
+  ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
+    int mapped = 0;
+    if (copy && !copy->GetFather()) KIVSpecMapComponents(source, copy, associations, mapped);
+  });
+  // The new references are shown before their Update, and must be whole by then.
+  ForEachPair(associations, [&](const KIVISpecObject_var&, const KIVISpecObject_var& copy) {
+    if (!isPaste || !copy || !IsStored(copy)) return;
+    KIVSpecReaim(copy, [&](KIVISpecObject* target) -> KIVISpecObject_var {
+      return associations.IsAssociatedTo(target);
+    });
+    const KIVIPDMLoggable_var loggable(copy);
+    if (loggable && !copy->Answers<KIVIProduct>() && loggable->IsLoggable())
+      LogCreationOfCopy(copy);
+  });
+  return created + 1;
+}
+
+/// Clones have the properties of their sources. A copy is never the root of its document.
+void DropRootMarks(const Associations& associations) {
+  ForEachPair(associations, [](const KIVISpecObject_var&, const KIVISpecObject_var& copy) {
+    if (PrdHasProperty(copy, "IsRoot")) KIVIProperty_var(copy)->delete_property("IsRoot");
+  });
+}
+
+/// The copy-data providers follow their records into the receiving document.
+void TellProviders(const Associations& associations, const KIVIContainer_var& container,
+                   const KIVFormat* format) {
+  KIVListPtrKIVDocument documents;
+  ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
+    if (copy && !copy->GetFather()) documents.Append(PrdDocumentOf(source));
+  });
+  documents.RemoveDuplicates();
+  KIVListVal<KIVIPrdCCPProvider_var> providers;
+  for (KIVDocument* const document : documents) {
+    for (const auto& provider : ListCopyDataProviders(document)) providers.Append(provider);
+  }
+  providers.RemoveDuplicates();
+
+  const KIVIProviders_var registry(PrdDocumentOf(container));
+  const auto step = KIVSpecIsClipSource(container) ? KIVIPrdCCPProvider::StepClipboard
+                                                   : KIVIPrdCCPProvider::StepPasted;
+  for (const KIVIPrdCCPProvider_var& provider : providers) {
+    if (registry) (void)registry->AddProvider(IID_KIVIPrdCCPProvider, provider);
+    // Backwards, so that a component finds its own record before its first instance can take it.
+    for (int i = associations.Size(); i >= 1; --i) {
+      if (const KIVBaseUnknown_var copy = associations.IsAssociatedTo(i)) {
+        (void)provider->SetClone(format, associations.WasAssociatedTo(i), copy, step);
+      }
+    }
+  }
+}
+
+}  // namespace
+
+KIVIContainer_var ImplementationCCP_ASM::ReceivingContainer() const {
+  const PrdObjects* const targets = IsClipboard() ? nullptr : GetPasteTargets();
+  if (!targets || targets->Size() != 1) return this;
+  const PrdObjects products = ObjectsToProducts(targets);
+  const KIVIProduct_var target = products.IsEmpty() ? nullptr : products[1];
+  const KIVISpecObject_var reference = target ? target->GetReferenceProduct() : nullptr;
+  return reference && !KIVPrdIsAProductFromKIVPart(target) ? reference->GetFeatContainer()
+                                                           : nullptr;
+}
+
+int ImplementationCCP_ASM::Create(Associations& associations, const KIVFormat* format) {
+  const KIVIContainer_var container = ReceivingContainer();
+  if (!format || !container || (IsBreakLink(format) && KIVSpecWithoutCCPBreakLink())) return 0;
+  if (!IsClipboard()) LinkSharedDocuments(associations, container, format);
+
+  int created = 0;
+  if (IsBreakLink(format)) {
+    created = CreateAsNewReferences(associations, container, format);
+  } else {
+    ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
+      associations.AddAssociation(source->GetFeatContainer(), container);
+    });
+    created = ImplementationCCP_SPEC::Create(associations, format);
+  }
+  if (!IsClipboard()) DropRootMarks(associations);
+  TellProviders(associations, container, format);
+  return created;
+}

@@ -1,0 +1,184 @@
+#include "product/clipboard/KIVPrdCCPLocalDataProvider.h"
+
+#include <unordered_map>
+#include <vector>
+
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/math/KIVMathTransformation.h"
+#include "product/clipboard/KIVPrdCCPRecord.h"
+#include "product/clipboard/PrdCCPFormats.h"
+#include "product/clipboard/PrdCCPInstanceData.h"
+#include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIProduct.h"
+
+KIV_DEFINE_CLASS(KIVPrdCCPLocalDataProvider, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIPrdCCPProvider, KIVPrdCCPLocalDataProvider)
+
+namespace {
+
+constexpr const char* kFormats[] = {kPrdLinkedFormat, kPrdBreakLinkFormat, "KIVSPPPPRCont"};
+constexpr int kCloseAllLevels = -1, kCloseStandardFormats = -2;
+
+/// Not owned. It needs no session state: it ends with the last document that holds it.
+KIVPrdCCPLocalDataProvider* sharedProvider = nullptr;
+
+}  // namespace
+
+/// The records of one format, each with the objects that have stood for its product so far.
+class KIVPrdCCPLocalDataProvider::Collect {
+ public:
+  struct Entry {
+    KIVPrdCCPRecord record;
+    /// By StepEnum, from StepSource on.
+    std::array<KIVBaseUnknown_var, StepPasted + 1> stages;
+
+    /// Once it is in the clipboard, the record no longer speaks for the object that was copied.
+    bool Matches(const KIVBaseUnknown* object, StepEnum step) const {
+      for (int stage = step == StepAny ? StepPasted : step; stage >= StepSource; --stage) {
+        if (stages[stage].GetComponent() == object) return true;
+        if (stage == StepClipboard && stages[stage]) break;
+      }
+      return false;
+    }
+  };
+
+  /// The earliest that matches, or null.
+  Entry* LookUpRecord(const KIVBaseUnknown* object, StepEnum step) {
+    if (!object || step < StepAny || step > StepPasted) return nullptr;
+    const KIVBaseUnknown* const component = object->GetImpl();
+    std::size_t first = m_entries.size();
+    for (auto [at, end] = m_index.equal_range(component); at != end; ++at) {
+      if (at->second < first && m_entries[at->second].Matches(component, step)) first = at->second;
+    }
+    return first < m_entries.size() ? &m_entries[first] : nullptr;
+  }
+
+  void Add(KIVPrdCCPRecord record, const KIVBaseUnknown* source) {
+    SetStage(m_entries.emplace_back(Entry{std::move(record), {}}), StepSource, source);
+  }
+
+  void SetStage(Entry& entry, StepEnum step, const KIVBaseUnknown* object) {
+    const std::size_t position = &entry - m_entries.data();
+    KIVBaseUnknown_var& stage = entry.stages[step];
+    for (auto [at, end] = m_index.equal_range(stage.GetComponent()); at != end; ++at) {
+      if (at->second != position) continue;
+      m_index.erase(at);
+      break;
+    }
+    stage = object ? object->GetImpl() : nullptr;
+    if (stage) m_index.emplace(stage.GetComponent(), position);
+  }
+
+  void Clear() {
+    m_index.clear();
+    m_entries.clear();
+  }
+
+  int openCount = 0;
+
+ private:
+  std::vector<Entry> m_entries;
+  std::unordered_multimap<const KIVBaseUnknown*, std::size_t> m_index;
+};
+
+KIVPrdCCPLocalDataProvider::KIVPrdCCPLocalDataProvider() {
+  for (auto& collect : m_collects) collect = std::make_unique<Collect>();
+}
+
+KIVPrdCCPLocalDataProvider::~KIVPrdCCPLocalDataProvider() { sharedProvider = nullptr; }
+
+HRESULT KIVPrdCCPLocalDataProvider::SharedProvider(KIVPrdCCPLocalDataProvider*& provider) {
+  if (sharedProvider) {
+    sharedProvider->AddRef();
+  } else {
+    sharedProvider = new KIVPrdCCPLocalDataProvider();
+  }
+  provider = sharedProvider;
+  return S_OK;
+}
+
+KIVPrdCCPLocalDataProvider::Collect* KIVPrdCCPLocalDataProvider::CollectOf(
+    const KIVFormat* format) {
+  for (std::size_t i = 0; format && i < m_collects.size(); ++i) {
+    if (format->IsNamed(kFormats[i])) return m_collects[i].get();
+  }
+  return nullptr;
+}
+
+unsigned char KIVPrdCCPLocalDataProvider::IsCollectOpen(const KIVFormat* format) {
+  const Collect* const collect = CollectOf(format);
+  return collect && collect->openCount != 0;
+}
+
+HRESULT KIVPrdCCPLocalDataProvider::OpenCollect(const KIVFormat* format, int* counter) {
+  if (!format) return E_INVALIDARG;
+  Collect* const collect = CollectOf(format);
+  if (!collect) return S_OK;
+  if (collect->openCount++ == 0) collect->Clear();
+  if (counter) *counter = collect->openCount;
+  return S_OK;
+}
+
+HRESULT KIVPrdCCPLocalDataProvider::CloseCollect(const KIVFormat* format, int mode) {
+  if (!format) return E_INVALIDARG;
+  if (mode == kCloseStandardFormats) {
+    m_collects[0]->openCount = m_collects[1]->openCount = 0;
+  } else if (Collect* const collect = CollectOf(format)) {
+    if (mode == kCloseAllLevels) collect->openCount = 0;
+    if (mode >= 0 && collect->openCount > 0) --collect->openCount;
+  }
+  return S_OK;
+}
+
+HRESULT KIVPrdCCPLocalDataProvider::ExtractApplicativeData(const KIVFormat* format,
+                                                           const KIVBaseUnknown* object, int) {
+  if (!format || !object) return E_INVALIDARG;
+  Collect* const collect = CollectOf(format);
+  if (!collect) return S_FALSE;
+  if (collect->LookUpRecord(object, StepSource)) return S_OK;
+
+  KIVPrdCCPRecord record;
+  const HRESULT result = record.ProvideRecordData(KIVIProduct_var(object), IsBreakLink(format));
+  if (SUCCEEDED(result)) collect->Add(std::move(record), object);
+  return result;
+}
+
+HRESULT KIVPrdCCPLocalDataProvider::SetClone(const KIVFormat* format, const KIVBaseUnknown* source,
+                                             const KIVBaseUnknown* clone, StepEnum step) {
+  if (!format || !source || step < StepSource || step > StepPasted) return E_INVALIDARG;
+  Collect* const collect = CollectOf(format);
+  Collect::Entry* const entry = collect ? collect->LookUpRecord(source, StepAny) : nullptr;
+  if (!entry) return S_FALSE;
+  collect->SetStage(*entry, step, clone);
+  return S_OK;
+}
+
+HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
+                                                        KIVBaseUnknown* object, StepEnum step) {
+  if (!format || !object) return E_INVALIDARG;
+  Collect* const collect = CollectOf(format);
+  return collect && collect->LookUpRecord(object, step) ? S_OK : S_FALSE;
+}
+
+HRESULT KIVPrdCCPLocalDataProvider::PastePosition(const KIVFormat* format,
+                                                  const KIVBaseUnknown* pasted,
+                                                  const KIVBaseUnknown* target) {
+  if (!format) return E_FAIL;
+  Collect* const collect = CollectOf(format);
+  const Collect::Entry* const entry = collect ? collect->LookUpRecord(pasted, StepAny) : nullptr;
+  if (!entry) return S_FALSE;
+  (void)PrdPlaceAt(KIVMathTransformation(entry->record.Position()), KIVIProduct_var(pasted),
+                   KIVIProduct_var(target));
+  return S_OK;
+}
+
+HRESULT KIVPrdCCPLocalDataProvider::PasteApplicativeData(const KIVFormat* format,
+                                                         const KIVBaseUnknown* pasted,
+                                                         const KIVBaseUnknown* target) {
+  if (!format) return E_FAIL;
+  Collect* const collect = CollectOf(format);
+  const Collect::Entry* const entry = collect ? collect->LookUpRecord(pasted, StepAny) : nullptr;
+  if (!entry) return S_FALSE;
+  const KIVPrdCCPRecord record = entry->record;  // A reaction to a change may copy something else.
+  return record.Apply(entry->stages[StepSource], KIVIProduct_var(pasted), KIVIProduct_var(target));
+}

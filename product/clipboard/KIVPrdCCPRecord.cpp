@@ -1,0 +1,122 @@
+#include "product/clipboard/KIVPrdCCPRecord.h"
+
+#include "platform/document/KIVIAlias.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/visualization/KIVIVisProperties.h"
+#include "platform/visualization/KIVVisPropertiesValues.h"
+#include "product/clipboard/PrdCCPChecks.h"
+#include "product/clipboard/PrdCCPInstanceData.h"
+#include "product/connectors/KIVPrdConnectionServices.h"
+#include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/documents/KIVPSPlixorServices.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+constexpr auto kVisLayer = static_cast<KIVVisPropertyType>(6);
+constexpr std::pair<KIVVisPropertyType, int> kGraphics[] = {{KIVVisAll, KIVVisLook},
+                                                            {KIVVisShow, KIVVisGlobal},
+                                                            {KIVVisPick, KIVVisGlobal},
+                                                            {kVisLayer, KIVVisGlobal}};
+
+/// The instance name, unless it is one that the product would get by itself.
+KIVUnicodeString ChosenNameOf(const KIVIProduct_var& product) {
+  if (SUCCEEDED(product->IsReference())) return "";
+  const KIVUnicodeString name = KIVIAlias_var(product)->GetAlias();
+  const KIVUnicodeString prefix = PrdNamePrefix(name);
+  if (prefix.IsEmpty()) return name;
+  const KIVIAlias_var reference = product->GetReferenceProduct();
+  return reference && reference->GetAlias() + "." != prefix ? name : "";
+}
+
+}  // namespace
+
+HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool isNewReference) {
+  LoadProductForCopy(source);
+  if (FAILED(KIVIMovable_var(source)->GetAbsPosition(m_position))) return E_FAIL;
+  if (FAILED(KIVIProductInSession_var(source)->GetActiveShapeName(m_activeShape))) return E_FAIL;
+  m_isFlexible = KIVIBlockMovable_var(source)->IsSoft();
+  const KIVIPrdActivation_var activation(source);
+  m_isActive = activation->IsActive();
+  m_isShapeActive = activation->ShapeActivated();
+
+  if (!isNewReference) {
+    m_instanceName = ChosenNameOf(source);
+  } else if (const KIVIVisProperties_var properties{source}) {
+    m_graphics.emplace();
+    for (const auto& [type, geometry] : kGraphics) {
+      (void)properties->GetPropertiesAtt(*m_graphics, type, geometry);
+    }
+  }
+  return S_OK;
+}
+
+HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_var& pasted,
+                               const KIVIProduct_var& target) const {
+  const KIVIProduct_var shown = pasted->FindInstance(target);
+  if (!shown) return E_FAIL;
+
+  const KIVIProduct_var liveSource = source && !source->IsNull() ? source : nullptr;
+  if (liveSource) {
+    (void)KIVPrdServices::PrdCopyVolatileData(liveSource, shown, 1, /*withGraphics=*/0);
+  } else if (!m_isActive) {
+    (void)KIVIPrdActivation_var(shown)->SetInactive();
+  }
+  if (const KIVIVisProperties_var properties{m_graphics ? shown : nullptr}) {
+    for (const auto& [type, geometry] : kGraphics) {
+      (void)properties->SetPropertiesAtt(*m_graphics, type, geometry);
+    }
+  }
+  // Further down a name belongs to the father's reference, and paths rely on it.
+  if (!m_instanceName.IsEmpty() && pasted->GetFatherProduct() == target->GetReferenceProduct()) {
+    PrdNameAfter(m_instanceName, pasted, target,
+                 KIVIsEnvSet("PS_Keep_Same_Instance_Name_On_Paste"));
+  }
+  SoftProdCCP(pasted, shown, target);
+  ActivateShape(liveSource, shown);
+  return S_OK;
+}
+
+void KIVPrdCCPRecord::SoftProdCCP(const KIVIProduct_var& pasted, const KIVIProduct_var& shown,
+                                  const KIVIProduct_var& target) const {
+  const KIVIBlockMovable_var block(shown);
+  if (!m_isFlexible) {
+    block->MakeRigidAssembly(nullptr);
+    KIVPrdConnectionServices::SmartSynchroCtorsFamily(TakeList(shown->ListDisciplines()));
+  } else {
+    block->MakeSoftAssembly(nullptr);
+    if (KIVIsEnvSet("PS_CCP_FlexibleInRootCtx")) {
+      const KIVIBlockMovable_var first = KIVPrdPrivateServices::PrdGiveFirstInstance(shown);
+      if (first && PrdDocumentOf(first) != PrdDocumentOf(target)) first->MakeRigidAssembly(nullptr);
+    }
+  }
+  PrdForEachInstance(pasted, [](const KIVIProduct_var instance) {
+    const KIVIBlockMovable_var father = instance->GetFatherProduct();
+    if (father && father->IsSoft()) KIVIBlockMovable_var(instance)->MakeSoft(nullptr);
+  });
+}
+
+void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
+                                    const KIVIProduct_var& shown) const {
+  if (source && KIVPSCmdAvailabilityService::IsValidProdForMultiRep(shown)) {
+    (void)KIVPSPlixorServices::ActivateMultiRepsOnCCP(source, shown);
+    return;
+  }
+  const KIVIProductInSession_var views(shown);
+  KIVUnicodeString name;
+  (void)views->GetActiveShapeName(name);
+  if (name == m_activeShape && (source || FAILED(shown->IsAssociatedToShape("Any")))) return;
+
+  name = m_activeShape.IsEmpty() && m_isShapeActive ? "Default" : m_activeShape;
+  KIVPrdPrivateServices::ReleaseError(views->SetActiveShapeRep(
+      name, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, /*variant=*/1, /*persist=*/0));
+}

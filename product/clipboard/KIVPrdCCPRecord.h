@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+
+#include "platform/math/KIVMathTransformation.h"
+#include "platform/visualization/KIVVisPropertiesValues.h"
+#include "product/interfaces/KIVIProduct.h"
+
+/// What one product was like when it was copied, beyond its features. The product may be removed or
+/// unloaded by the time that this is applied.
+class KIVPrdCCPRecord {
+ public:
+  /// `isNewReference`: for a paste as new references, which keeps graphic properties but not names.
+  HRESULT ProvideRecordData(const KIVIProduct_var& source, bool isNewReference);
+
+  const KIVMathTransformation& Position() const { return m_position; }
+
+  /// All but the position. E_FAIL when the target does not show the pasted product.
+  HRESULT Apply(const KIVIProduct_var& source, const KIVIProduct_var& pasted,
+                const KIVIProduct_var& target) const;
+
+ private:
+  void SoftProdCCP(const KIVIProduct_var& pasted, const KIVIProduct_var& shown,
+                   const KIVIProduct_var& target) const;
+  void ActivateShape(const KIVIProduct_var& source, const KIVIProduct_var& shown) const;
+
+  KIVMathTransformation m_position;
+  bool m_isFlexible = false;
+  bool m_isActive = true;
+  bool m_isShapeActive = true;
+  KIVUnicodeString m_activeShape;
+  /// Empty when it is the part number with a number, or is not to be kept.
+  KIVUnicodeString m_instanceName;
+  std::optional<KIVVisPropertiesValues> m_graphics;
+};

@@ -1,0 +1,108 @@
+#include "product/clipboard/KIVPrdCopyServices.h"
+
+#include <optional>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/math/KIVMathTransformation.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVSettingRepository.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVIVisProperties.h"
+#include "platform/visualization/KIVModelNotification.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "platform/visualization/KIVVisPropertiesValues.h"
+#include "product/clipboard/KIVPrdWX4CCPService.h"
+#include "product/clipboard/PrdCCPDuplication.h"
+#include "product/clipboard/PrdCCPInstanceData.h"
+#include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+struct PropertyKind {
+  KIVVisPropertyType type;
+  KIVVisGeometryType geometry;
+};
+
+constexpr PropertyKind kCopiedProperties[] = {
+    {KIVVisShow, KIVVisGlobal},     {KIVVisPick, KIVVisGlobal},   {KIVVisColor, KIVVisLook},
+    {KIVVisOpacity, KIVVisLook},    {KIVVisLineType, KIVVisLook}, {KIVVisThickness, KIVVisLook},
+    {KIVVisInheritance, KIVVisLook}};
+
+struct Integration {
+  std::optional<int> mode;
+};
+
+}  // namespace
+
+HRESULT KIVPrdCopyServices::DuplicateRootProductDocument(const KIVIProduct_var& root,
+                                                         KIVIProduct_var& copy,
+                                                         const KIVIContainer_var& container) {
+  const KIVIProduct_var original = root;  // `copy` may be the same handle
+  copy = nullptr;
+  if (!KIVPrdIsItARootProduct(original)) return E_INVALIDARG;
+  return DuplicateProductDocumentThroughFile(original, copy, container);
+}
+
+HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIProduct* target,
+                                                     int sendEvents, unsigned char) {
+  if (!source || !target) return E_FAIL;
+  if (!KIVPrdDevelFlags::NewGraphicProperties()) {
+    // In the older form they are properties of the feature, beside the two that it always has.
+    const KIVIProperty_var properties(source);
+    if (properties && properties->get_number_of_properties() < 3) return S_FALSE;
+  }
+  const KIVIVisProperties_var from(source), to(target);
+  if (!from || !to) return E_FAIL;
+
+  KIVVisPropertiesValues values;
+  for (const auto [type, geometry] : kCopiedProperties) {
+    if (from->GetPropertiesAtt(values, type, geometry) != S_OK) continue;
+    (void)to->SetPropertiesAtt(values, type, geometry);
+  }
+
+  const KIVIModelEvents_var events(sendEvents ? target : nullptr);
+  if (!events) return S_OK;
+  const KIVPathElement noPath;
+  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisGlobal, KIVVisShow, values));
+  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisGlobal, KIVVisPick, values));
+  KIVVisPropertiesValues look;
+  (void)to->GetPropertiesAtt(look, KIVVisAll, KIVVisLook);
+  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisLook, KIVVisAll, look));
+  return S_OK;
+}
+
+HRESULT KIVPrdCopyServices::PrdCopyInstanceNameCCP(KIVIProduct_var& father, KIVIProduct_var& pasted,
+                                                   KIVIProduct_var& source) {
+  KIVUnicodeString name;
+  if (source) (void)source->GetPrdInstanceName(name);
+  PrdNameAfter(name, pasted, father, /*allowsPlainName=*/false);
+  return S_OK;
+}
+
+HRESULT KIVPrdCopyServices::PrdCopyPositionForCCP(KIVIProduct_var& target, KIVIProduct_var& source,
+                                                  KIVIProduct_var& pasted) {
+  KIVMathTransformation position;
+  const HRESULT result = source ? KIVIMovable_var(source)->GetAbsPosition(position) : E_FAIL;
+  return FAILED(result) ? result : PrdPlaceAt(position, pasted, target);
+}
+
+unsigned char KIVPrdWX4CCPService::EnableWX4_CCP_PS() {
+  std::optional<int>& mode = KIVSessionState<Integration>().mode;
+  if (!mode) {
+    mode = 0;
+    if (const KIVSettingRepository* const settings = KIVSettingRepository::GetRepository("RZ8")) {
+      settings->ReadSetting("RZ8IntegrationMode", &*mode);
+    }
+  }
+  return mode == 1;
+}
+
+HRESULT KIVPrdWX4CCPService::PrdCopyInstanceName_CCP(KIVIProduct_var& father,
+                                                     KIVIProduct_var& pasted,
+                                                     KIVIProduct_var& source) {
+  return KIVPrdCopyServices::PrdCopyInstanceNameCCP(father, pasted, source);
+}

@@ -1,0 +1,320 @@
+#include "product/clipboard/ObjectCCP_ASM.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/document/clipboard/KIVICutAndPastable.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/document/clipboard/KIVSpecCopyServices.h"
+#include "platform/document/clipboard/ObjectCCP_SPEC.h"
+#include "platform/exchange/KIVWBSServices.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/frame/KIVApplicationFrame.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/frame/KIVFrmNotify.h"
+#include "platform/system/KIVAssert.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVVariant.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "product/clipboard/KIVPrdCCPLocalDataProvider.h"
+#include "product/clipboard/KIVPrdCopyServices.h"
+#include "product/clipboard/PrdCCPFeatures.h"
+#include "product/clipboard/PrdCCPFormats.h"
+#include "product/clipboard/PrdCCPProviders.h"
+#include "product/clipboard/PrdCCPSession.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/naming/KIVNameConflictError.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdComponents.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdRoots.h"
+
+KIV_DEFINE_CLASS(ObjectCCP_ASM, ObjectCCP_SPEC, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVICutAndPastable, ObjectCCP_ASM)
+
+namespace {
+
+KIVDocument* CurrentDocument() {
+  const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
+  return editor ? editor->GetDocument() : nullptr;
+}
+
+void RefreshBreakdownNodes() {
+  KIVDocument* const document = CurrentDocument();
+  KIVIContainer_var container;
+  if (!PrdGiveDocRootProduct(document)) return;
+  if (FAILED(KIVWBSServices::GetPCOContainer(document, container))) return;
+  for (const KIVIRedrawEvent_var node : container->ListMembersHere("KIVIBasicPCO")) {
+    if (node) node->Refresh();
+  }
+}
+
+void RedrawBreakdownRoots() {
+  const KIVIPCOManager_var manager = PrdGiveDocRootProduct(CurrentDocument());
+  if (!manager) return;
+  for (const KIVIRedrawEvent_var root : manager->ListRoots()) {
+    if (root) root->Redraw();
+  }
+}
+
+int Associate(const KIVISpecObject_var& source, const KIVISpecObject_var& copy,
+              KIVBaseUnknown_Associations& associations) {
+  if (!copy) return 0;
+  associations.AddAssociation(source, copy);
+  int mapped = 0;
+  return KIVSpecMapComponents(source, copy, associations, mapped);
+}
+
+// Whether a copy may stay below the target. Each answers the error to throw, or nothing.
+
+KIVError_var CannotInsert(const KIVIProduct_var& reference) {
+  return PrdNewError("ProductERR_803", {}, {reference->GetPartNumber()});
+}
+
+KIVError_var NameConflict(const KIVUnicodeString& name) {
+  const auto error = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, name);
+  error->SetNLSRequestParams(1, &name);
+  error->SetNLSDiagnosticParams(1, &name);
+  return error;
+}
+
+KIVError_var OwnErrorOf(HRESULT code, const KIVIProduct_var& reference) {
+  if (SUCCEEDED(code)) return nullptr;
+  const KIVError_var error = KIVError::KIVGetLastError(code);
+  return error ? error : CannotInsert(reference);
+}
+
+KIVError_var ObjectionToLink(const KIVIProduct_var& target, const KIVIProduct_var& father,
+                             const KIVIProduct_var& reference) {
+  if (const HRESULT code = KIVPrdDocServices::IsInsertPossible(father, reference, 0);
+      FAILED(code)) {
+    const KIVError_var error = KIVError::KIVGetLastError(code);
+    if (KIVNameConflictError_var(error)) return NameConflict(reference->GetPartNumber());
+    if (!KIV_var<KIVInputError>(error)) return CannotInsert(reference);
+    return PrdNewError(error->GetMsgId() == "ProductERR_35" ? "ProductERR_35" : "ProductERR_60");
+  }
+  if (auto error = OwnErrorOf(KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0),
+                              reference)) {
+    return error;
+  }
+
+  KIVDocument* const inserted = PrdDocumentOf(reference);
+  if (PrdDocumentOf(father) != inserted && !KIVPrdIsItARootProduct(reference)) {
+    return PrdNewError("ProductERR_801");
+  }
+  // The document that shows the target gets the component as well.
+  KIVDocument* const showing = PrdDocumentOf(target);
+  if (showing == PrdDocumentOf(father)) return nullptr;
+  if (const HRESULT code = KIVPrdDocServices::IsInsertPossible(showing, inserted, 0, nullptr);
+      FAILED(code)) {
+    const KIVNameConflictError_var conflict = KIVError::KIVGetLastError(code);
+    return NameConflict(conflict ? conflict->GetConflictualName() : "");
+  }
+  return OwnErrorOf(KIVPrdDocServices::IsInsertPossibleForSafeSave(showing, inserted, 0),
+                    reference);
+}
+
+KIVError_var ObjectionToNewReference(const KIVIProduct_var& father,
+                                     const KIVIProduct_var& reference) {
+  const HRESULT code = KIVPrdDocServices::IsInsertPossible(father, reference, 0);
+  if (FAILED(code) && KIV_var<KIVInputError>(KIVError::KIVGetLastError(code))) {
+    return PrdNewError("ProductERR_60");
+  }
+  if (auto error = OwnErrorOf(KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0),
+                              reference)) {
+    return error;
+  }
+  return PrdTestCycle(father, reference, /*partNumbers=*/1) ? CannotInsert(reference) : nullptr;
+}
+
+void CheckTarget(const KIVIProduct_var& copy, const KIVBaseUnknown_Associations& associations,
+                 const KIVFormat* format, const PrdObjects& targets) {
+  if (targets.Size() > 1) PrdNewError("ProductERR_1003")->raise();
+  const KIV_var<KIVPathElement> path(targets.IsEmpty() ? nullptr : targets[1]);
+  const KIVIProduct_var target = path ? path->FindElement(IID_KIVIProduct) : nullptr;
+  if (!target || HasCopiedAncestor(associations, copy)) return;
+
+  const KIVIProduct_var father = target->GetReferenceProduct();
+  const KIVIProduct_var reference = copy->GetReferenceProduct();
+  KIVError_var error;
+  if (!father) {
+    error = PrdNewError("ProductERR_802", {}, {target->GetPartNumber()});
+  } else if (!reference) {
+    error = CannotInsert(copy);
+  } else if (!IsBreakLink(format)) {
+    error = ObjectionToLink(target, father, reference);
+  } else if (!KIVSpecWithoutCCPBreakLink()) {
+    error = ObjectionToNewReference(father, reference);
+  }
+  if (!error) return;
+  RemoveListedProducts(associations.GetIsAssociatedTo());
+  error->raise();
+}
+
+/// A clone may have asked what it is before it had its reference.
+void CompleteNewReference(const KIVIProduct_var& copy, const KIVFormat* format) {
+  const KIVISpecObject_var feature(copy);
+  const KIVIProduct_var model = feature->GetReference();
+  if (!model) return;
+  KIVProductExtCalls_var(model)->ResetReferenceFlag();
+  if (SUCCEEDED(model->IsReference())) return;
+
+  // It follows the component that it is made from, unless it has a record of its own.
+  KIV_var<KIVPrdCCPLocalDataProvider> records;
+  (void)KIVPrdCCPLocalDataProvider::SharedProvider(records.Out());
+  if (records->IsThereARecordForMe(format, copy, KIVIPrdCCPProvider::StepAny) != S_OK) {
+    (void)KIVPrdServices::PrdCopyVolatileData(model, copy, 1, /*withGraphics=*/1);
+  }
+}
+
+// Removal
+
+bool IsContextOfItsReference(const KIVIProduct_var& product) {
+  const KIVIProduct_var reference = product->GetReferenceProduct();
+  for (int i = reference ? reference->GetContextCount() : 0; i >= 1; --i) {
+    KIVIProduct_var context;
+    if (SUCCEEDED(reference->GetContext(i, context.Out())) && context == product) return true;
+  }
+  return false;
+}
+
+void WarnOfDeletedContext(const KIVUnicodeString& document, const KIVUnicodeString& component) {
+  if (document.IsEmpty()) return;
+  const auto warning = PrdNewError<KIVInputError>("ProductERR_807", {document}, {component});
+  warning->SetInformationOnErrorType(KIVErrorTypeWarning);
+  KIVNew<KIVFrmNotify>(KIVApplicationFrame::GetMainWindow(), "CtxCompDeletionWarn", 0x8140200)
+      ->DisplayBlocked(warning->GetNLSMessage(), "Warning Message");
+}
+
+/// For a component that its father shows although the father's reference does not have it.
+void RemoveFromFatherAlone(const KIVIProduct_var& product, const KIVIProduct_var& father) {
+  KIVISpecAttrKey* const components = KIVPrdModelAccess::_MA.ASMPRODUCT_Component;
+  (void)KIVSpecSynchronizeAttribute(KIVISpecObject_var(father), components);
+  (void)KIVISpecAttrAccess_var(father)->RemoveSpecObject(components, product);
+  KIVIRedrawEvent_var(father)->Redraw();
+}
+
+}  // namespace
+
+int ObjectCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObjects* selection,
+                                   const KIVFormat* format) const {
+  if (!format) return 0;
+  const int result = ObjectCCP_SPEC::BoundaryExtract(boundary, selection, format);
+  if (format->IsNamed(kPrdLightCopyFormat)) RefreshBreakdownNodes();
+  if (!IsBreakLink(format) || KIVSpecWithoutCCPBreakLink() || IsNull() || LiesInClipboard(this)) {
+    return result;
+  }
+
+  const KIVIProduct_var product(this);
+  const KIVIProduct_var first = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
+  if (first && first != product &&
+      (SUCCEEDED(HasCopyRecordOnProviders(format, product, KIVIPrdCCPProvider::StepSource)) ||
+       AncestorPositionInList(boundary, product) == 0)) {
+    (void)SetCloneOnProviders(format, product, first, KIVIPrdCCPProvider::StepBoundary);
+  }
+  return boundary.Size();
+}
+
+int ObjectCCP_ASM::Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) {
+  if (!format) return 0;
+  if (associations.IsAssociatedTo(this)) return 1;
+  if (!IsBreakLink(format)) return CreateLinked(associations);
+  if (KIVSpecWithoutCCPBreakLink()) return 0;
+
+  const int result = CreateAsNew(associations, format);
+  if (const KIVISpecObject_var copy = associations.IsAssociatedTo(this)) LogCreationOfCopy(copy);
+  return result;
+}
+
+int ObjectCCP_ASM::CreateLinked(KIVBaseUnknown_Associations& associations) {
+  const KIVISpecObject_var source(this);
+  const KIVIContainer_var vSourceCont = source->GetFeatContainer();
+  KIV_ASSERT(!!vSourceCont);
+  const KIVIContainer_var vTargetCont = associations.IsAssociatedTo(vSourceCont);
+  KIV_ASSERT(!!vTargetCont);
+
+  const KIVISpecObject_var reference = KIVIProduct_var(this)->GetReferenceProduct();
+  if (!reference) return 0;
+  return Associate(source, InstanciateAs(reference, source, "", vTargetCont), associations);
+}
+
+int ObjectCCP_ASM::CreateAsNew(KIVBaseUnknown_Associations& associations, const KIVFormat* format) {
+  const KIVISpecObject_var source(this);
+  const KIVIProduct_var product(this);
+  const KIVIContainer_var container = associations.IsAssociatedTo(source->GetFeatContainer());
+  if (!container) return 0;
+
+  if (KIVPrdIsItARootProduct(product) && !LiesInClipboard(source)) {
+    const KIVISpecObject_var copy = CloneWithNewReference(source, source, container);
+    if (!Associate(source, copy, associations)) return 0;
+    GetBagRepFeature(copy, KIVRep3D, /*inContext=*/1, /*create=*/1, /*ownOnly=*/0);
+    return 1;
+  }
+  // A component from deep in the structure comes without the levels between it and its reference.
+  if (KIVSpecCopies::IsCopy(source) && !associations.IsAssociatedTo(source->GetFather())) {
+    return CreateLinked(associations) != 0;
+  }
+  return ObjectCCP_SPEC::Create(associations, format);
+}
+
+int ObjectCCP_ASM::Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
+                          PrdObjects* targets) {
+  if (!format || IsNull()) return 0;
+  const int result = ObjectCCP_SPEC::Update(associations, format, targets);
+  const KIVIProduct_var copy(this);
+  const bool isInClipboard = LiesInClipboard(this);
+  if (IsBreakLink(format) && !KIVSpecWithoutCCPBreakLink()) CompleteNewReference(copy, format);
+  if (const KIVIProductPCO_var breakdown{isInClipboard ? copy : nullptr}) {
+    breakdown->AfterClipboardUpdate();
+  }
+  if (const KIVIProduct_var source = associations.WasAssociatedTo(copy)) {
+    (void)KIVPrdCopyServices::PrdCopyGraphicProperties(source, copy, !isInClipboard, 1);
+  }
+  if (targets) CheckTarget(copy, associations, format, *targets);
+  return result;
+}
+
+int ObjectCCP_ASM::BoundaryRemove(PrdObjects& boundary, const PrdObjects* selection,
+                                  const KIVFormat* format) const {
+  bool mayRemove = true;
+  if (KIVPrdDevelFlags::Background()) (void)AskDeleteProviders(this, mayRemove);
+  // The base takes a product whose reference is missing like any other.
+  return mayRemove ? ObjectCCP_SPEC::BoundaryRemove(boundary, selection, format) : 0;
+}
+
+int ObjectCCP_ASM::Remove(PrdObjects&, const KIVFormat*) {
+  const KIVIProduct_var product(this);
+  const KIVIProduct_var father = product->GetFatherProduct();
+  const KIVIProduct_var owner = father ? father->GetReferenceProduct() : nullptr;
+  if (!owner) return 0;
+  const KIVIProduct_var component = product->FindInstance(owner);
+  if (!component) {
+    RemoveFromFatherAlone(product, father);
+    return product->IsNull();
+  }
+
+  const bool wasContext = IsContextOfItsReference(product);
+  const KIVUnicodeString name = KIVIAlias_var(product)->GetAlias();
+  const KIVDocument* const design = PrdDocumentOf(product->GetReferenceProduct());
+  const KIVUnicodeString designName = wasContext && design ? design->displayName() : "";
+  const bool isRemoved = SUCCEEDED(KIVIAProducts_var(owner)->Remove(KIVVariant(component)));
+  if (isRemoved && wasContext && TakeEmptyRemoveBoundaryFlag()) {
+    WarnOfDeletedContext(designName, name);
+  }
+  RedrawBreakdownRoots();
+  return isRemoved;
+}

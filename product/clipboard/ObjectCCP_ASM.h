@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/document/clipboard/ObjectCCP_SPEC.h"
+#include "product/clipboard/PrdCCPFormats.h"
+
+/// Copy, paste and deletion of one product. Paste is in ObjectCCP_ASMPaste.cpp.
+class ObjectCCP_ASM final : public ObjectCCP_SPEC {
+  KIV_CLASS(ObjectCCP_ASM)
+
+ public:
+  int BoundaryExtract(PrdObjects& boundary, const PrdObjects* selection,
+                      const KIVFormat* format) const override;
+  /// Linked: an instance of the same reference. As new references: a clone, but of a root product
+  /// an instance, since its document is duplicated only at the paste.
+  int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
+  /// This product is the target: the copies without a father become components of its reference. As
+  /// new references they are not returned, but put at the front of `objects`.
+  PrdObjects Paste(PrdObjects& objects, PrdObjects* targets, const KIVFormat* format) override;
+  /// This product is a copy. When it may not stay below the target, deletes the products of the
+  /// paste and throws.
+  int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
+             PrdObjects* targets) override;
+
+  int BoundaryRemove(PrdObjects& boundary, const PrdObjects* selection,
+                     const KIVFormat* format) const override;
+  /// Takes the component out of its father's reference. 0 for a reference.
+  int Remove(PrdObjects& objects, const KIVFormat* format) override;
+
+ private:
+  int CreateLinked(KIVBaseUnknown_Associations& associations);
+  int CreateAsNew(KIVBaseUnknown_Associations& associations, const KIVFormat* format);
+};

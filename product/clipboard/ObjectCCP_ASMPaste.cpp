@@ -1,0 +1,232 @@
+// Puts the copies of a paste into the structure. They lie in the right container already, and the
+// documents that they use are linked.
+
+#include "product/clipboard/ObjectCCP_ASM.h"
+
+#include <unordered_set>
+#include <vector>
+
+#include "platform/document/clipboard/KIVCCP_Actor.h"
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/exchange/KIVWBSServices.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/knowledge/KIVICkeSignature.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/clipboard/KIVPrdCCPLocalDataProvider.h"
+#include "product/clipboard/PrdCCPChecks.h"
+#include "product/clipboard/PrdCCPFeatures.h"
+#include "product/clipboard/PrdCCPFormats.h"
+#include "product/clipboard/PrdCCPProviders.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/loading/KIVPrdGhostCBManager.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+void ForgetInstanceDescriptions(const PrdObjects& objects) {
+  constexpr int kMoved = KIVCCPCut | KIVCCPDragAndDrop;
+  if (!KIVPrdSettings::UnsetInstDesc() || !KIVIsEnvSetOnce("PS_Unset_Instance_Description") ||
+      (KIVCCP_Actor::GetCCPType() & kMoved) == kMoved) {
+    return;
+  }
+  for (const KIVIPrdProperties_var properties : objects) {
+    if (properties) (void)properties->SetDescriptionInst("");
+  }
+}
+
+void PasteBreakdowns(const PrdObjects& objects, const KIVIProduct_var& target) {
+  const KIVIPCOManager_var manager(target);
+  if (!manager || !KIVPrdIsItARootProduct(target)) return;
+  for (const KIVIPCORoot_var root : objects) {
+    const KIVISpecObject_var feature(root);
+    if (!feature || feature->GetFather()) continue;
+    KIVUnicodeString name;
+    (void)root->GetName(name);
+    if (SUCCEEDED(manager->AddPCO(name, root))) KIVIRedrawEvent_var(manager)->Redraw();
+  }
+}
+
+/// These identify the source in a database, and must not be found twice.
+void RemoveExcludedProperties(const PrdObjects& pasted) {
+  for (const KIVIProperty_var properties : pasted) {
+    if (SUCCEEDED(KIVIProduct_var(properties)->IsReference())) continue;
+    for (const char* const name : {"mxid", "PointedFileName"}) {
+      if (properties->is_property_defined(name)) properties->delete_property(name);
+    }
+  }
+}
+
+/// One paste into one target, whose reference is loaded.
+class Placement {
+ public:
+  Placement(const KIVIProduct_var& target, const KIVFormat* format)
+      : m_target(target), m_father(target->GetReferenceProduct()), m_format(format) {
+    (void)KIVPrdCCPLocalDataProvider::SharedProvider(m_records.Out());
+  }
+
+  PrdObjects PasteLinked(const PrdObjects& objects) {
+    KIVICkeSignature_var insert, inserted;
+    (void)KIVPrdPrivateServices::GetKnowledgeEvent("Insert", insert.Out());
+    (void)KIVPrdPrivateServices::GetKnowledgeEvent("Inserted", inserted.Out());
+
+    PrdObjects pasted;
+    for (const KIVIProduct_var product : objects) {
+      if (!product || KIVISpecObject_var(product)->GetFather()) continue;
+      Plug(product);
+      ForEachBelow(product, [&](const KIVIProduct_var&, const KIVIProduct_var& recorded) {
+        (void)m_records->PasteApplicativeData(m_format, recorded, m_target);
+      });
+      pasted.Append(product);
+      Announce(product);
+      if (insert) KIVPrdPrivateServices::SendKnowledgeEvent(m_father, product, insert);
+      if (inserted) {
+        KIVPrdPrivateServices::SendKnowledgeEvent(product->GetReferenceProduct(), product,
+                                                  inserted);
+      }
+    }
+    RemoveExcludedProperties(pasted);
+    return pasted;
+  }
+
+  void PasteBreakLink(PrdObjects& objects) {
+    PrdObjects pasted, others;
+    std::vector<KIVIProduct_var> tops;
+    for (const KIVBaseUnknown_var& object : objects) {
+      const KIVIProduct_var product(object);
+      const KIVISpecObject_var feature(product);
+      if (feature && feature->GetNumberOfInstances() > 0) continue;
+      if (feature && !feature->GetFather()) {
+        tops.push_back(product);
+      } else {
+        others.Append(object);
+      }
+    }
+
+    for (const KIVIProduct_var& product : tops) {
+      const KIVIProduct_var reference = ResolveReferenceProduct(product);
+      if (!reference) continue;
+      NameNewReferences(reference);
+      if (reference == product) {
+        KIVIAProduct_var component;
+        KIVPrdPrivateServices::ReleaseError(
+            KIVIAProducts_var(m_father)->AddComponent(KIVIAProduct_var(product), component.Out()));
+      } else {
+        PasteInstanceOfNew(product);
+      }
+      pasted.Append(product);
+    }
+    RemoveExcludedProperties(pasted);
+    pasted.Append(others);
+    objects = std::move(pasted);
+  }
+
+ private:
+  void Plug(const KIVIProduct_var& product) {
+    (void)KIVProductExtCalls_var(m_father)->PlugInstance(product);
+    KIVPrdGhostCBManager::AddGhostCB(product);
+    (void)m_records->PastePosition(m_format, product, m_target);
+    (void)PasteApplicativeDataOnProviders(m_format, product, m_target);
+  }
+
+  void PasteInstanceOfNew(const KIVIProduct_var& product) {
+    Plug(product);
+    if (!KIVPrdIsItARootProduct(product->GetReferenceProduct())) {
+      KIVUnicodeString name;
+      (void)product->GetPrdInstanceName(name);
+      (void)KIVISpecObject_var(product)->SetName(name);
+    }
+    for (const KIVIPrdDiscipline_var discipline : TakeList(product->ListDisciplines())) {
+      PrdObjects* connections = nullptr;
+      if (discipline) (void)discipline->ListConnections(connections, nullptr);
+      for (const KIVBaseUnknown_var& connection : TakeList(connections)) {
+        (void)PasteApplicativeDataOnProviders(m_format, connection, discipline);
+      }
+    }
+    ForEachBelow(product, [&](const KIVIProduct_var& child, const KIVIProduct_var& recorded) {
+      (void)PasteApplicativeDataOnProviders(m_format, recorded, child->GetFatherProduct());
+    });
+    Announce(product);
+  }
+
+  /// Enters the new local references at and below this one in their document, each under a part
+  /// number of its own, and lets their components follow their activation state.
+  void NameNewReferences(const KIVIProduct_var& top) {
+    for (std::vector<KIVIProduct_var> open{top}; !open.empty();) {
+      const KIVIProduct_var reference = std::move(open.back());
+      open.pop_back();
+      if (!reference || KIVPrdIsItARootProduct(reference)) continue;
+      if (!m_named.emplace(reference).second) continue;
+      (void)KIVPrdServices::ComputePartNumberForCCP(reference);
+      for (const KIVIProduct_var component : TakeList(KIVISpecAttrAccess_var(reference)->ListValues(
+               KIVPrdModelAccess::_MA.ASMPRODUCT_Component, "KIVIProduct"))) {
+        KIVPrdGhostCBManager::AddGhostCB(component);
+        open.push_back(ResolveReferenceProduct(component));
+      }
+    }
+  }
+
+  /// Visits the products below, last to first, each with the one that its record was made for.
+  template <class Visit>
+  void ForEachBelow(const KIVIProduct_var& product, Visit visit) {
+    const PrdObjects below = TakeList(product->GetAllChildren("KIVIProduct"));
+    for (int i = below.Size(); i >= 1; --i) {
+      const KIVIProduct_var child = below[i];
+      const bool isOwn =
+          m_records->IsThereARecordForMe(m_format, child, KIVIPrdCCPProvider::StepAny) == S_OK ||
+          CountRootLevelsUpTo(product, child) > 0;
+      visit(child, isOwn ? child : KIVPrdPrivateServices::PrdGiveFirstInstance(child));
+    }
+  }
+
+  void Announce(const KIVIProduct_var& product) {
+    const auto added = KIVNew<KIVPrdProductAddedNotification>(m_father, product);
+    if (__InteractiveMode) {
+      KIVPrdGetRootEventDispatcher()->SetCurrentNotification(added, PrdForAllInstances);
+    }
+    KIVIProductInSession_var(m_father)->ConnectAndVisualize(added, /*redraw=*/1,
+                                                            /*allInstances=*/1);
+  }
+
+  const KIVIProduct_var m_target, m_father;
+  const KIVFormat* const m_format;
+  KIV_var<KIVPrdCCPLocalDataProvider> m_records;
+  std::unordered_set<KIVBaseUnknown_var> m_named;
+};
+
+}  // namespace
+
+PrdObjects ObjectCCP_ASM::Paste(PrdObjects& objects, PrdObjects* targets, const KIVFormat* format) {
+  RebuildFamilyProxiesOfPastedObjects(objects);
+  RepointPastedConnectors(objects);
+  ForgetInstanceDescriptions(objects);
+  if (!format || !IsPasteAllowedOn(targets)) return {};
+
+  const KIVIProduct_var target(this);
+  if (format->IsNamed(kPrdBreakdownFormat)) {
+    PasteBreakdowns(objects, target);
+    return {};
+  }
+  // A part is a leaf of the structure.
+  if (!target->GetReferenceProduct() || KIVPrdIsAProductFromKIVPart(target)) return {};
+  if (!IsBreakLink(format)) return Placement(target, format).PasteLinked(objects);
+  if (!KIVSpecWithoutCCPBreakLink()) Placement(target, format).PasteBreakLink(objects);
+  return {};
+}

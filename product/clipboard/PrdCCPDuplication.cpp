@@ -1,0 +1,165 @@
+#include "product/clipboard/PrdCCPDuplication.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+#include <unordered_set>
+
+#include "platform/document/KIVDocEnvManager.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVSession.h"
+#include "platform/exchange/KIVDataManagement.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/clipboard/KIVPrdDocumentStateSaver.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdPartNumbers.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+struct Counters {
+  int automaticNames = 0;
+  int duplications = 0;
+};
+
+KIVUnicodeString Decimal(int number) { return std::to_string(number); }
+
+/// A folder that only this user can enter, gone with all its files at the end of the scope.
+class PrivateFolder {
+ public:
+  PrivateFolder() {
+    std::error_code error;
+    std::string name = (std::filesystem::temp_directory_path(error) / "kiv-copy-XXXXXX").string();
+    if (!error && mkdtemp(name.data())) m_path = name;
+  }
+  ~PrivateFolder() {
+    std::error_code ignored;
+    if (Exists()) std::filesystem::remove_all(m_path, ignored);
+  }
+  PrivateFolder(const PrivateFolder&) = delete;
+  PrivateFolder& operator=(const PrivateFolder&) = delete;
+
+  bool Exists() const { return !m_path.empty(); }
+  KIVUnicodeString Path() const { return KIVFromPath(m_path); }
+
+ private:
+  std::filesystem::path m_path;
+};
+
+/// For its scope, a document under data management is written as a plain file.
+class FilePersistency {
+ public:
+  explicit FilePersistency(KIVDocument* document) : m_document(document) {
+    if (m_document && FAILED(m_document->GetPersistencyMode(m_before))) m_document = nullptr;
+    if (m_document) (void)m_document->SetPersistencyMode(1);
+  }
+  ~FilePersistency() {
+    if (m_document) (void)m_document->SetPersistencyMode(m_before);
+  }
+  FilePersistency(const FilePersistency&) = delete;
+  FilePersistency& operator=(const FilePersistency&) = delete;
+
+ private:
+  KIVIPDMPersistency_var m_document;
+  int m_before = 0;
+};
+
+/// What the names of one duplication are made from.
+struct KIVPrdTemporaryDocumentName {
+  KIVUnicodeString partNumber;
+  /// The part number, or a substitute when no file can have that name.
+  KIVUnicodeString stem;
+  /// With its ".".
+  KIVUnicodeString suffix;
+  /// What follows "Copy (n) of " in the name of the duplicate.
+  KIVUnicodeString fileName;
+};
+
+KIVUnicodeString FileNameOf(const KIVDocument* document) {
+  KIVUnicodeString folder, file;
+  KIVSplitPath(document->StorageName(), folder, file);
+  return file;
+}
+
+KIVPrdTemporaryDocumentName BuildTemporaryDocumentName(const KIVDocument* document,
+                                                       const KIVIProduct_var& reference) {
+  KIVPrdTemporaryDocumentName name;
+  name.stem = name.partNumber = reference->GetPartNumber();
+  name.suffix = KIVUnicodeString(".") + document->IsA();
+  if (CheckFileName(name.partNumber) != 0) {
+    name.stem = "AutomaticName_" + Decimal(KIVSessionState<Counters>().automaticNames++);
+    name.fileName = FileNameOf(document);
+  }
+  if (name.fileName.IsEmpty()) name.fileName = name.stem + name.suffix;
+  return name;
+}
+
+KIVUnicodeString GetTemporaryDocumentPath(const PrivateFolder& folder,
+                                          const KIVPrdTemporaryDocumentName& name) {
+  const int number = ++KIVSessionState<Counters>().duplications;
+  return KIVMakePath(folder.Path(), name.stem + Decimal(number) + name.suffix);
+}
+
+KIVUnicodeString InUpperCase(KIVUnicodeString text) {
+  text.ToUpper();
+  return text;
+}
+
+void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
+                           const KIVIContainer_var& container, KIVUnicodeString& fileName,
+                           KIVUnicodeString& partNumber) {
+  std::unordered_set<KIVUnicodeString> open;
+  for (const KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+    open.insert(InUpperCase(FileNameOf(document)));
+  }
+  const KIVIProduct_var root = PrdGiveDocRootProduct(PrdDocumentOf(container));
+  for (int number = 1;; ++number) {
+    const KIVUnicodeString prefix = "Copy (" + Decimal(number) + ") of ";
+    fileName = prefix + name.fileName;
+    partNumber = prefix + name.partNumber;
+    if (open.contains(InUpperCase(fileName))) continue;
+    // A part number of older data may be one that no prefix makes acceptable.
+    if (FAILED(KIVPrdServices::CheckForbiddenSymbols(partNumber))) partNumber = prefix + name.stem;
+    if (PrdTestUniquePartNumber(nullptr, partNumber, root)) return;
+  }
+}
+
+HRESULT WriteAsFile(KIVDocument* document, const KIVUnicodeString& path) {
+  const FilePersistency persistency(document);
+  const KIVPrdDocumentStateSaver state(document);
+  document->SetDocEnvironment(KIVDocEnvManager::GetEnvironment("File"));
+  return KIVDocumentServices::SaveCopy(document, path);
+}
+
+}  // namespace
+
+HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
+                                            KIVIProduct_var& newRoot,
+                                            const KIVIContainer_var& container) {
+  KIVDocument* const original = PrdDocumentOf(reference);
+  const PrivateFolder folder;
+  if (!original || !folder.Exists()) return KIVError::GetReturn(KIVReturnFailure);
+
+  const KIVPrdTemporaryDocumentName name = BuildTemporaryDocumentName(original, reference);
+  const KIVUnicodeString path = GetTemporaryDocumentPath(folder, name);
+  if (const HRESULT written = WriteAsFile(original, path); FAILED(written)) return written;
+
+  KIVUnicodeString fileName, partNumber;
+  ComputeCopyPartNumber(name, container, fileName, partNumber);
+  KIVDocument* duplicate = nullptr;
+  if (const HRESULT read = KIVDocumentServices::NewFrom(path, duplicate); FAILED(read)) return read;
+  newRoot = PrdGiveDocRootProduct(duplicate);
+  if (!newRoot) {
+    (void)KIVDocumentServices::Remove(duplicate);
+    return KIVError::GetReturn(KIVReturnFailure);
+  }
+  newRoot->SetPartNumber(partNumber);
+  duplicate->SetStorageName(fileName);
+  duplicate->SetDirty(1);
+  return S_OK;
+}

@@ -1,0 +1,223 @@
+#include "product/clipboard/PrdCCPFeatures.h"
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/document/clipboard/KIVSpecCopyServices.h"
+#include "platform/exchange/KIVDataManagement.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIEarlySpec.h"
+#include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecInstanceContext.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/system/LifeCycleObject.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "product/clipboard/PrdCCPFormats.h"
+#include "product/context/KIVPrdProxyServices.h"
+#include "product/context/PrdProxyCounting.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVIPrdOldContextualProduct.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/links/KIVPrdObjectServices.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdConnectorEdits.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
+
+void RepointConnectorsOf(const KIVIProduct_var& product) {
+  KIVISpecAttrKey* const key = Keys().CONNECTOR_ShapeConnector;
+  for (const KIVISpecObject_var connector : TakeList(GetConnectorsFromProduct(product))) {
+    const KIVISpecObject_var model = connector ? connector->GetReference() : nullptr;
+    if (!model || model->GetReference() || KIVSpecIsLocalValue(connector, key) != S_OK) continue;
+    const KIVISpecAttrAccess_var attributes(connector);
+    const KIVIProduct_var target = attributes->GetObject(key, 0, IN_SESSION);
+    if (!target || target == product || SUCCEEDED(target->IsReference())) continue;
+    (void)attributes->Unset(key);
+    (void)attributes->SetSpecObject(key, product);
+  }
+}
+
+void RebuildProxiesOf(const KIVISpecObject_var& family) {
+  KIVISpecAttrKey* const connectors = Keys().CONNECTORSFAMILY_ToConnectors;
+  KIVISpecAttrKey* const proxies = Keys().CONNECTORSFAMILY_ToProxies;
+  const KIVISpecAttrAccess_var attributes(family);
+  if (!attributes || !attributes->HasAttribute(connectors)) return;
+  if (KIVSpecIsLocalValue(family, connectors) != S_OK) return;
+  KIVISpecObject_var reference;
+  KIVPrdObjectServices::GetReferenceObject(family, reference);
+  const KIVISpecAttrAccess_var inherited(reference);
+  if (!inherited) return;
+
+  const KIVIProduct_var owner =
+      KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(family));
+  for (int i = 1, count = inherited->GetListSize(proxies); i <= count; ++i) {
+    const KIVBaseUnknown_var proxy = inherited->GetObject(proxies, i);
+    if (!proxy || PrdDocumentOf(proxy) == PrdDocumentOf(family)) continue;
+    if (KIVPrdIsItARootProduct(owner)) {
+      (void)ReleaseAProxy(attributes, proxies, i);
+      (void)attributes->Unset(proxies);
+      continue;
+    }
+    (void)attributes->Unset(proxies);
+    if (const KIVIConnector_var connector = attributes->GetSpecObject(connectors, 1)) {
+      KIVPrdProxyServices::AddProxyAndContainer(connector, nullptr, family);
+    }
+  }
+}
+
+/// A process that works on a product of `pointing`: a link to it would close a circle.
+bool IsProcessOn(KIVDocument* pointed, KIVDocument* pointing) {
+  return pointed->GetDocId()->GetType() == "KIVProcess" &&
+         SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointed, pointing));
+}
+
+}  // namespace
+
+PrdObjects ObjectsToProducts(const PrdObjects* objects) {
+  PrdObjects products;
+  if (!objects) return products;
+  for (const KIVBaseUnknown_var& object : *objects) {
+    const KIV_var<KIVPathElement> path(object);
+    const KIVIProduct_var product =
+        path ? KIVBaseUnknown_var(path->FindElement(IID_KIVIProduct)) : object;
+    if (product) products.Append(product);
+  }
+  return products;
+}
+
+KIVIProduct_var ResolveReferenceProduct(const KIVIProduct_var& product) {
+  if (KIVIProduct_var reference = product->GetReferenceProduct()) return reference;
+  (void)KIVISpecObject_var(product)->SetBindParameter(ANYWHERE);
+  return product->GetReferenceProduct();
+}
+
+KIVIProduct_var GetTopProductOfFeature(const KIVISpecObject_var& feature) {
+  return feature->GetRootFather();
+}
+
+int AncestorPositionInList(const PrdObjects& list, const KIVISpecObject_var& feature) {
+  for (KIVISpecObject_var father = feature->GetFather(); father; father = father->GetFather()) {
+    if (const int position = list.Locate(father)) return position;
+  }
+  return 0;
+}
+
+bool HasCopiedAncestor(const KIVBaseUnknown_Associations& associations,
+                       const KIVISpecObject_var& feature) {
+  if (!feature) return false;
+  for (KIVISpecObject_var father = feature->GetFather(); father; father = father->GetFather()) {
+    if (associations.WasAssociatedTo(father)) return true;
+  }
+  return false;
+}
+
+int CountRootLevelsUpTo(const KIVIProduct_var& ancestor, const KIVIProduct_var& product) {
+  int count = 0;
+  for (KIVIProduct_var level = product; level; level = level->GetFatherProduct()) {
+    const KIVIProduct_var reference = level->GetReferenceProduct();
+    count += KIVPrdIsItARootProduct(reference) && !KIVPrdIsAProductFromKIVPart(reference);
+    if (level == ancestor) return count;
+  }
+  return 0;
+}
+
+bool LiesInClipboard(const KIVBaseUnknown* feature) {
+  return KIVSpecIsClipSource(KIVISpecObject_var(feature)->GetFeatContainer());
+}
+
+KIVISpecObject_var CloneWithNewReference(const KIVISpecObject_var& newReference,
+                                         const KIVISpecObject_var& source,
+                                         const KIVIContainer_var& container) {
+  KIVISpecObject_var clone;
+  if (CloneWithData(newReference, container, source, clone.Out()) != 1) return nullptr;
+  if (newReference->Answers<KIVIEarlySpec>()) return clone;
+
+  LogCreationOfCopy(clone);
+  const KIVIPrdOldContextualProduct_var contexts(newReference);
+  const KIVIProduct_var former(source);
+  if (const int index = contexts && former ? contexts->FindContext(former) : 0; index > 0) {
+    (void)contexts->SwapContext(index, KIVIProduct_var(clone));
+  }
+  return clone;
+}
+
+void CreateExtensionCopies(const KIVISpecObject_var& source,
+                           KIVBaseUnknown_Associations& associations, const KIVFormat* format) {
+  const KIVIExtendable_var base(source);
+  const KIVBaseUnknown_var copy = associations.IsAssociatedTo(source);
+  if (!IsBreakLink(format) || !base || !copy) return;
+
+  KIVListPtrKIVBaseUnknown* listed = nullptr;
+  (void)base->QueryAllExtensions(IID_KIVISpecObject, listed);
+  PrdObjects extensions;
+  for (KIVBaseUnknown* const one : TakeList(listed)) {
+    extensions.Append(KIVBaseUnknown_var::Adopt(one));
+  }
+  for (const KIVISpecObject_var extension : extensions) {
+    if (associations.IsAssociatedTo(extension)) continue;
+    // A clone has its extensions, with their data, already: this finds them.
+    const KIVISpecObject_var counterpart =
+        KIVISpecInstanceContext_var(extension)->CreateExtensionIn(copy);
+    if (!counterpart) continue;
+    associations.AddAssociation(extension, counterpart);
+    int mapped = 0;
+    KIVSpecMapComponents(extension, counterpart, associations, mapped);
+  }
+}
+
+KIVISpecObject_var FindCounterpartInCopiedDocument(const KIVISpecObject_var& feature,
+                                                   const KIVISpecObject_var& root,
+                                                   const KIVISpecObject_var& copiedRoot) {
+  KIVISpecObject_var original = feature;
+  while (original && PrdDocumentOf(original) != PrdDocumentOf(root)) {
+    original = original->GetReference();
+  }
+  KIVISpecObject_var found;
+  if (original) {
+    (void)KIVSpecLinkServices::GetSameObjectInDocument(original, PrdDocumentOf(copiedRoot), 2,
+                                                       found.Out());
+  }
+  return found;
+}
+
+void LogCreationOfCopy(const KIVISpecObject_var& copy) {
+  if (const KIVIPDMLog1_var log{PrdDocumentOf(copy)}) log->LogCreation(copy->GetImpl(), 1);
+}
+
+void AddProductLinkAtPaste(const KIVIContainer_var& container, const KIVIProduct_var& root) {
+  KIVDocument* const pointing = PrdDocumentOf(container);
+  KIVDocument* const pointed = PrdDocumentOf(root);
+  if (!pointing || !pointed || pointing == pointed) return;
+  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
+  if (IsProcessOn(pointed, pointing)) return;
+  KIVPrdPrivateServices::ReleaseError(
+      KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1));
+}
+
+void RemoveListedProducts(const PrdObjects& objects) {
+  for (const KIVIProduct_var product : objects) {
+    if (product && !product->IsNull()) LifeCycleObject_var(product)->remove(0);
+  }
+}
+
+void RepointPastedConnectors(const PrdObjects& pasted) {
+  // Every product below a pasted one is listed itself.
+  for (const KIVIProduct_var product : pasted) {
+    if (product && FAILED(product->IsReference())) RepointConnectorsOf(product);
+  }
+}
+
+void RebuildFamilyProxiesOfPastedObjects(const PrdObjects& pasted) {
+  for (const KIVISpecObject_var object : pasted) RebuildProxiesOf(object);
+}

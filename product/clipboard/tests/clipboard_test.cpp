@@ -1,0 +1,302 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <vector>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVSession.h"
+#include "platform/document/clipboard/KIVCCP_Actor.h"
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/testing/ScopedEnv.h"
+#include "platform/testing/TemporaryFolder.h"
+#include "platform/visualization/KIVIVisProperties.h"
+#include "platform/visualization/KIVVisPropertiesValues.h"
+#include "product/clipboard/KIVPrdCCPLocalDataProvider.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/services/PrdPartNumbers.h"
+#include "product/services/PrdRoots.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using Objects = KIVListValKIVBaseUnknown_var;
+constexpr const char* kLinked = "KIVProdCont";
+constexpr const char* kAsNew = "KIVSpecBreakLink";
+
+HRESULT TryPaste(const KIVIProduct_var& target, const char* format = nullptr) {
+  Objects pasted;
+  return KIVSpecClipboard::Paste(target, format, pasted);
+}
+
+void CopyAndPaste(const Objects& selection, const KIVIProduct_var& target, const char* format) {
+  Must(KIVSpecClipboard::Copy(selection));
+  Must(TryPaste(target, format));
+}
+
+int CountFeatures(const TestDocument& document) {
+  return document.Container()->ListMembersHere("KIVISpecObject").Size();
+}
+
+int CountDocuments() { return KIVSession::GetPtrSession()->GetDocuments().Size(); }
+
+/// A line with a local frame of two local legs and a bolt from a part, and a pump from a document.
+class Clipboard : public testing::Test {
+ protected:
+  Clipboard() {
+    application.Do([&] {
+      Place(pump.Add(pump.Root(), bolt), 0, 0, 5);
+      pump.Add(pump.Root(), "Seal");
+      const KIVIProduct_var frame = Place(line.Add(line.Root(), "Frame"), 10, 0, 0);
+      const KIVIProduct_var design = frame->GetReferenceProduct();
+      const KIVIProduct_var leg = Place(line.Add(design, "Leg"), 1, 0, 0);
+      Place(line.Add(design, leg), 2, 0, 0);
+      line.Add(design, bolt);
+      Place(line.Add(line.Root(), pump), 0, 20, 0);
+    });
+    before = line.Dump();
+  }
+
+  /// One undo brings back `former`, a redo and a new open what there is now.
+  void ExpectOneLastingStep(const TestAssembly& assembly, const std::string& former) {
+    const std::string now = assembly.Dump();
+    assembly.Undo();
+    EXPECT_EQ(assembly.Dump(), former);
+    assembly.Redo();
+    EXPECT_EQ(assembly.Dump(), now);
+    assembly.Reopen(folder);
+    EXPECT_EQ(assembly.Dump(), now);
+  }
+
+  TemporaryFolder folder;
+  TestApplication application;
+  TestPart bolt{"Bolt"};
+  TestAssembly line{"Line"}, pump{"Pump"}, plant{"Plant"};
+  std::string before;
+};
+
+TEST_F(Clipboard, ALinkedCopyStandsWhereItsSourceDidAndSharesTheReference) {
+  CopyAndPaste({line.Find("Pump.1/Bolt.1"), line.Find("Pump.1"), line.Find("Frame.1/Leg.2")},
+               line.Find("Frame.1"), kLinked);
+  EXPECT_EQ(Dump(line.Find("Frame.1")),
+            "Frame.1 at 10 0 0\n  Leg.1 at 1 0 0\n  Leg.2 at 2 0 0\n  Bolt.1\n"
+            "  Pump.1 at -10 20 0\n    Bolt.1 at 0 0 5\n    Seal.1\n  Leg.3 at 2 0 0\n");
+  EXPECT_EQ(line.Find("Frame.1/Pump.1")->GetReferenceProduct(), pump.Root());
+  ExpectOneLastingStep(line, before);
+}
+
+TEST_F(Clipboard, APasteIntoAnotherDocumentLinksItUntilTheUndo) {
+  const auto isTaken = [&](const char* partNumber) {
+    return FAILED(PrdTestUniquePartNumberInContainer(plant.Container(), partNumber));
+  };
+  CopyAndPaste({pump.Root()}, plant.Root(), nullptr);
+  Must(TryPaste(plant.Root()));
+  EXPECT_EQ(ChildNamesOf(plant.Root()), (std::vector<std::string>{"Pump.1", "Pump.2"}));
+  EXPECT_TRUE(isTaken("Pump"));
+  plant.Undo();
+  plant.Undo();
+  EXPECT_FALSE(isTaken("Pump"));
+}
+
+TEST_F(Clipboard, APasteBelowAnInstanceGoesToTheDocumentOfItsReference) {
+  CopyAndPaste({line.Find("Frame.1")}, line.Find("Pump.1"), kAsNew);
+  EXPECT_EQ(PrdDocumentOf(ChildrenOf(pump.Root())[2]->GetReferenceProduct()), pump.Document());
+  ExpectOneLastingStep(line, before);
+}
+
+TEST_F(Clipboard, ACopyKeepsWhatBelongsToItsInstance) {
+  bolt.AddBox(1, 1, 1);
+  for (const char* const format : {kLinked, kAsNew}) {
+    SCOPED_TRACE(format);
+    const KIVIProduct_var frame = line.Find("Frame.1");
+    KIVVisPropertiesValues red, seen;
+    red.SetValue(KIVVisColor, 0xff0000);
+    application.Do([&] {
+      KIVIBlockMovable_var(frame)->MakeSoftAssembly(nullptr);
+      Place(FindBelow(frame, "Leg.1"), 7, 0, 0);
+      Must(KIVIVisProperties_var(frame)->SetPropertiesAtt(red, KIVVisColor, KIVVisLook));
+      (void)KIVIPrdActivation_var(FindBelow(frame, "Leg.2"))->SetInactive();
+      Must(KIVIAProduct_var(FindBelow(frame, "Bolt.1"))->DeactivateDefaultShape());
+      KIVIProperty_var(frame)->define_property("mxid", KIVUnicodeString("4711"));
+    });
+    CopyAndPaste({frame}, line.Root(), format);
+
+    const KIVIProduct_var copy = ChildrenOf(line.Root()).back();
+    const std::vector<KIVIProduct_var> below = ChildrenOf(copy);
+    ASSERT_EQ(below.size(), 3u);
+    EXPECT_TRUE(KIVIBlockMovable_var(copy)->IsSoft());
+    EXPECT_NE(Dump(below[0]).find("at 7 0 0"), std::string::npos);
+    EXPECT_TRUE(KIVIPrdActivation_var(below[0])->IsActive());
+    EXPECT_FALSE(KIVIPrdActivation_var(below[1])->IsActive());
+    EXPECT_FALSE(KIVIPrdActivation_var(below[2])->ShapeActivated());
+    EXPECT_EQ(KIVIVisProperties_var(copy)->GetPropertiesAtt(seen, KIVVisColor, KIVVisLook), S_OK);
+    EXPECT_EQ(seen, red);
+    EXPECT_FALSE(PrdHasProperty(copy, "mxid"));
+  }
+}
+
+TEST_F(Clipboard, AChosenNameGetsANumberButTheNamesBelowItStay) {
+  application.Do([&] { Must(pump.Find("Seal.1")->SetPrdInstanceName("Main seal")); });
+  const std::pair<const char*, const char*> cases[] = {
+      {"Pump.7", "Pump.1"}, {"Left pump", "Left pump.1"}, {"Spare.7", "Spare.1"}};
+  const KIVIProduct_var source = line.Find("Pump.1");
+  for (const auto& [name, ofCopy] : cases) {
+    application.Do([&] { Must(source->SetPrdInstanceName(name)); });
+    CopyAndPaste({source}, line.Root(), kLinked);
+    const KIVIProduct_var copy = ChildrenOf(line.Root()).back();
+    EXPECT_EQ(NameOf(copy), ofCopy);
+    EXPECT_EQ(ChildNamesOf(copy), (std::vector<std::string>{"Bolt.1", "Main seal"}));
+  }
+}
+
+TEST_F(Clipboard, NewReferencesAreIndependentButShareTheDocumentsBelow) {
+  CopyAndPaste({line.Find("Frame.1")}, line.Root(), kAsNew);
+  const KIVIProduct_var copy = ChildrenOf(line.Root()).back();
+  const std::vector<KIVIProduct_var> below = ChildrenOf(copy);
+  ASSERT_EQ(below.size(), 3u);
+  EXPECT_EQ(copy->GetPartNumber(), "Copy (1) of Frame");
+  EXPECT_EQ(below[0]->GetPartNumber(), "Copy (1) of Leg");
+  EXPECT_EQ(below[0]->GetReferenceProduct(), below[1]->GetReferenceProduct());
+  EXPECT_EQ(below[2]->GetReferenceProduct(), bolt.Root());
+  EXPECT_EQ(Dump(below[1]), "Leg.2 (Copy (1) of Leg) at 2 0 0\n");
+
+  KIVOpenClipboard();
+  ExpectOneLastingStep(line, before);
+  application.Do([&] { line.Add(ChildrenOf(line.Root()).back(), "Foot"); });
+  EXPECT_EQ(line.Find("Frame.1")->GetChildrenCount(), 3);
+}
+
+TEST_F(Clipboard, ADeepComponentComesAsNewWithoutTheLevelsAboveIt) {
+  CopyAndPaste({line.Find("Frame.1/Leg.2"), line.Find("Pump.1/Seal.1")}, plant.Root(), kAsNew);
+  EXPECT_EQ(plant.Dump(), "Plant\n  Leg.2 at 12 0 0\n  Seal.1 at 0 20 0\n");
+  EXPECT_EQ(plant.Container()->ListMembersHere("KIVIProduct").Size(), 5);
+  EXPECT_TRUE(plant.Document()->IsPointingAt().IsEmpty());
+  ExpectOneLastingStep(plant, "Plant\n");
+}
+
+TEST_F(Clipboard, TheDocumentOfARootIsDuplicatedAndLeavesNoFile) {
+  const TemporaryFolder temporary;
+  const ScopedEnv variable("TMPDIR", temporary.File("").ConvertToChar());
+  CopyAndPaste({line.Find("Pump.1/Seal.1"), line.Find("Pump.1")}, line.Root(), kAsNew);
+  CopyAndPaste({line.Find("Frame.1/Bolt.1")}, line.Root(), kAsNew);
+  const std::string former = line.Dump();
+  CopyAndPaste({pump.Root()}, line.Root(), kAsNew);
+  EXPECT_TRUE(std::filesystem::is_empty(KIVToPath(temporary.File(""))));
+  EXPECT_FALSE(pump.Document()->IsSaved());
+
+  const std::vector<KIVIProduct_var> components = ChildrenOf(line.Root());
+  ASSERT_EQ(components.size(), 5u);
+  EXPECT_EQ(components[3]->GetPartNumber(), "Copy (1) of Bolt");
+  EXPECT_EQ(components[4]->GetPartNumber(), "Copy (2) of Pump");
+  const KIVIProduct_var duplicate = components[2]->GetReferenceProduct();
+  EXPECT_EQ(PrdDocumentOf(duplicate)->StorageName(), "Copy (1) of Pump.KIVProduct");
+  EXPECT_EQ(Dump(duplicate), "Copy (1) of Pump\n  Bolt.1 at 0 0 5\n  Seal.1\n");
+  EXPECT_EQ(FindBelow(duplicate, "Bolt.1")->GetReferenceProduct(), bolt.Root());
+  ExpectOneLastingStep(line, former);
+}
+
+TEST_F(Clipboard, ARefusedPasteTellsWhyAndChangesNothing) {
+  const struct {
+    const char *source, *target, *format, *key;
+  } cases[] = {{"Frame.1", "Frame.1/Leg.1", kLinked, "ProductERR_35"},
+               {"Pump.1", "Pump.1", kLinked, "ProductERR_35"},
+               {"Frame.1", "Pump.1", kLinked, "ProductERR_801"},
+               {"Pump.1/Seal.1", "Frame.1/Bolt.1", kAsNew, "ProductERR_60"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.key);
+    Must(KIVSpecClipboard::Copy({line.Find(c.source)}));
+    const int features = CountFeatures(line) + CountFeatures(pump), documents = CountDocuments();
+    EXPECT_EQ(ErrorKeyOf(TryPaste(line.Find(c.target), c.format)), c.key);
+    EXPECT_EQ(line.Dump(), before);
+    EXPECT_EQ(CountFeatures(line) + CountFeatures(pump), features);
+    EXPECT_EQ(CountDocuments(), documents);
+  }
+}
+
+TEST_F(Clipboard, NewReferencesCannotBringTheirTargetAlong) {
+  application.Do([&] { line.Add(line.Find("Frame.1"), pump); });
+  Must(KIVSpecClipboard::Copy({line.Find("Frame.1")}));
+  EXPECT_EQ(ErrorKeyOf(TryPaste(pump.Root(), kAsNew)), "ProductERR_35");
+  CopyAndPaste({line.Root()}, plant.Root(), kLinked);
+  EXPECT_EQ(ErrorKeyOf(TryPaste(pump.Root(), kAsNew)), "ProductERR_35");
+}
+
+TEST_F(Clipboard, TheLastInstanceOfALocalReferenceSurvivesACutAsANewReference) {
+  const std::string frame = Dump(line.Find("Frame.1"));
+  Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
+  EXPECT_EQ(line.Container()->ListMembersHere("KIVIProduct").Size(), 2);
+  const std::string afterCut = line.Dump();
+  EXPECT_TRUE(FAILED(TryPaste(line.Root(), kLinked)));
+  Must(TryPaste(line.Root()));
+  EXPECT_EQ(Dump(line.Find("Frame.1")), frame);
+  ExpectOneLastingStep(line, afterCut);
+}
+
+TEST_F(Clipboard, ADraggedComponentKeepsItsReference) {
+  const KIVIProduct_var reference = line.Find("Frame.1")->GetReferenceProduct();
+  KIVIProduct_var shelf;
+  application.Do([&] { shelf = line.Add(line.Root(), "Shelf"); });
+  before = line.Dump();
+  const KIVCCPTypeScope drag(KIVCCPDragAndDrop);
+  application.Do([&] {
+    Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
+    Must(TryPaste(shelf));
+  });
+  EXPECT_EQ(line.Find("Shelf.1/Frame.1")->GetReferenceProduct(), reference);
+  ExpectOneLastingStep(line, before);
+}
+
+TEST_F(Clipboard, APasteAfterTheSourceHasGoneDoesNoHarm) {
+  Must(KIVSpecClipboard::Copy({line.Find("Pump.1")}));
+  Must(KIVSpecClipboard::Delete({line.Find("Pump.1")}));
+  Must(TryPaste(line.Root()));
+  EXPECT_EQ(line.Dump(), before);
+
+  Must(KIVSpecClipboard::Copy({line.Find("Frame.1/Leg.2")}));
+  Must(KIVDocumentServices::Remove(line.Document()));
+  EXPECT_EQ(ErrorKeyOf(TryPaste(plant.Root(), kLinked)), "ProductERR_806");
+  Must(TryPaste(plant.Root(), kAsNew));
+  EXPECT_EQ(plant.Dump(), "Plant\n  Leg.2 at 12 0 0\n");
+}
+
+TEST_F(Clipboard, ComponentsAreDeletedFromTheReferencesOfTheirFathers) {
+  EXPECT_TRUE(FAILED(KIVSpecClipboard::Delete({line.Root()})));
+  Must(KIVSpecClipboard::Copy({line.Find("Frame.1")}));
+  Must(KIVSpecClipboard::Delete(
+      {line.Find("Frame.1/Leg.1"), line.Find("Frame.1"), line.Find("Pump.1/Seal.1")}));
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1 at 0 20 0\n    Bolt.1 at 0 0 5\n");
+  EXPECT_EQ(line.Container()->ListMembersHere("KIVIProduct").Size(), 2);
+  EXPECT_TRUE(FAILED(TryPaste(line.Root()))) << "the reference has gone";
+  ExpectOneLastingStep(line, before);
+}
+
+TEST_F(Clipboard, ACollectNestsAndKeepsItsRecordsUntilTheNextOne) {
+  KIV_var<KIVPrdCCPLocalDataProvider> records;
+  Must(KIVPrdCCPLocalDataProvider::SharedProvider(records.Out()));
+  const KIVFormat* const format = KIVFormat::GetRegisteredFormat(kLinked);
+  const KIVIProduct_var source = line.Find("Pump.1"), clone = line.Find("Frame.1");
+  const auto knows = [&](KIVIProduct* product) {
+    return records->IsThereARecordForMe(format, product, KIVIPrdCCPProvider::StepAny) == S_OK;
+  };
+  Must(records->OpenCollect(format, nullptr));
+  Must(records->ExtractApplicativeData(format, source, 0));
+  Must(records->OpenCollect(format, nullptr));
+  Must(records->CloseCollect(format, 0));
+  EXPECT_TRUE(records->IsCollectOpen(format));
+  Must(records->CloseCollect(KIVFormat::GetRegisteredFormat("KIVLink"), -2));
+  EXPECT_FALSE(records->IsCollectOpen(format));
+  EXPECT_TRUE(knows(source));
+  Must(records->SetClone(format, source, clone, KIVIPrdCCPProvider::StepClipboard));
+  EXPECT_FALSE(knows(source));
+  EXPECT_TRUE(knows(clone));
+  Must(records->OpenCollect(format, nullptr));
+  EXPECT_FALSE(knows(clone));
+}
+
+}  // namespace
