@@ -34,8 +34,9 @@ KIVISpecAttrKey* StateKey(KIVISpecAttrAccess* product) {
   return product->HasAttribute(key) ? key : product->GetAttrKey(kPrdActivationAttribute);
 }
 
-/// Nothing when the state was never set.
+/// Nothing when the state was never set, and for a broken feature, which has no attributes.
 std::optional<bool> StoredState(const KIVISpecAttrAccess_var& product) {
+  if (!product) return std::nullopt;
   KIVISpecAttrKey* const key = StateKey(product);
   if (!product->HasValue(key)) return std::nullopt;
   return product->GetBoolean(key) != 0;
