@@ -60,7 +60,9 @@ class KIVDocumentExt final : public KIVInit,
     if (!type.rootContainer) return;
     const KIVIContainer_var made =
         KIVIACreateRootContainer(&document, type.rootContainer, "KIVIContainer", "KIVFeatCont");
-    if (made && type.content == Content::Product) MakeRootProduct(document, made);
+    if (!made || type.content != Content::Product) return;
+    MakeRootProduct(document, made);
+    if (const KIVInit_var start = made) start->Init(1);  // once more, now that it has its root
   }
 
   KIVBaseUnknown_var GetRootContainer(const char* interfaceName) override {

@@ -15,9 +15,10 @@ class KIVProdContInit final : public KIVInit {
 
  public:
   void Init(unsigned char isNew) override {
-    InitStartups();
-    if (!isNew) PrdResolveInputsAfterOpens();
     KIVDocument* const document = PrdDocumentOf(this);
+    // A new part is started twice: empty, and when the platform has given it its root.
+    if (!isNew || !PrdGiveDocRootProduct(document)) InitStartups();
+    if (!isNew) PrdResolveInputsAfterOpens();
     if (!document || !document->IsAKindOf("KIVPart")) return;
     (void)KIVIPrdInit_var(this)->Init();  // its shapes are of use without it
     if (!isNew) PrdInitPublicationLinks(PrdGiveDocRootProduct(document), 0);
