@@ -147,7 +147,8 @@ HRESULT KIVPrdGetShortRefPathFromDocId(KIVIDocId* id, KIVUnicodeString& path) {
   if (KIVIDocEnvironment* const environment = id->GetDocEnvironment()) {
     (void)environment->GetLocation(id, location);
   }
-  path = "";
+  KIVUnicodeString folder;
+  KIVSplitPath(location, folder, path);  // holds when nobody manages file names
   KIVPrdServices::CheckForSplitPath(location, path, id);
   return S_OK;
 }
