@@ -1,18 +1,27 @@
 #include "product/events/KIVPrdSmallRecords.h"
 
 #include "platform/document/KIVDocument.h"
-#include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/tree/KIVRedrawObject.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdWalks.h"
 
 namespace {
 
 void RedrawNodes(const KIVIRedrawEvent_var& object) {
   if (object) object->Redraw();
+}
+
+/// A tree may have made copies since the record was taken.
+void RedrawWithCopies(const KIVBaseUnknown_var& feature) {
+  if (!KIVRedrawObject::AnyTree()) return;
+  RedrawNodes(feature);
+  if (KIVISpecObject_var(feature)) PrdForEachInstance(feature, RedrawNodes);
 }
 
 }  // namespace
@@ -34,9 +43,9 @@ KIV_DEFINE_CLASS(KIVRenamePubModification, KIVSpecModification, KIVImplementatio
 
 KIVRenamePubModification::KIVRenamePubModification(KIVBaseUnknown* feature) : m_feature(feature) {}
 
-void KIVRenamePubModification::Redo() { RedrawNodes(m_feature); }
+void KIVRenamePubModification::Redo() { RedrawWithCopies(m_feature); }
 
-void KIVRenamePubModification::Refuse() { RedrawNodes(m_feature); }
+void KIVRenamePubModification::Refuse() { RedrawWithCopies(m_feature); }
 
 KIV_DEFINE_CLASS(KIVShapeLinksModif, KIVSpecModification, KIVImplementation)
 

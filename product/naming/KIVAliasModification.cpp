@@ -37,5 +37,6 @@ void KIVAliasModification::RedrawHolder(const KIVUnicodeString& name) {
   if (FAILED(m_server->GetItem(name, holder.Out()))) return;
   if (const KIVIProduct_var product = holder) {
     (void)KIVPrdPrivateServicesUI::RedrawPartNodesOfTree(product);
+    (void)KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(product);
   }
 }

@@ -237,6 +237,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   if (FAILED(Write(this, keys.ASMPRODUCT_InstanceName, text))) return E_FAIL;
   (void)KIVICollectionAlias_var(father)->ModifyAlias(this, before, text, 1);  // taken: a conflict
   Log(product, PdmName);
+  RedrawVisualizedInstances(this);
   return S_OK;
 }
 

@@ -97,6 +97,7 @@ class KIVPrdPublicationExt::TargetChange final : public KIVPrdSmallRecord {
         shown->JoinTarget();
       }
     });
+    if (joined) PrdRedrawPublication(m_publication);
   }
 
   KIVPrdPublicationExt_var m_publication;

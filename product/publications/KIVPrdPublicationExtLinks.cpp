@@ -211,6 +211,7 @@ void KIVPrdPublicationExt::Reconnect() {
     }
   }
   RedrawVisibleInstances(feature);
+  PrdRecordRedraw(feature);
 }
 
 void KIVPrdPublicationExt::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,

@@ -7,11 +7,13 @@
 #include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVKweServices.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/context/PrdProxyCounting.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIAsmStartUpsFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -47,6 +49,20 @@ void NotifyChange(const KIVISpecAttrAccess_var& feature, const KIVISpecAttrKey_v
 
 void RedrawInstances(const KIVISpecObject_var& product) {
   PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) { PrdRedraw(instance); });
+  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(product)) {
+    (void)transaction->Register(KIVNew<KIVRedrawModification>(KIVIProduct_var(product)));
+  }
+}
+
+/// Their nodes tell whether they lead anywhere, which an undo changes again.
+void RecordRedrawOfUpperPublications(const KIVISpecObject_var& publication) {
+  PrdForEachInstance(publication, [](const KIVBaseUnknown_var& copy) {
+    for (const KIVBaseUnknown_var& user : PrdListPointing(copy)) {
+      if (!user->Answers<KIVIPrdPublication>()) continue;
+      PrdRecordRedraw(user);
+      RecordRedrawOfUpperPublications(user);
+    }
+  });
 }
 
 /// Parts and analyses draw their trees themselves.
@@ -185,7 +201,9 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
   } else if (object) {
     result = SetPublishedObject(name, object);
   }
-  if (publication) Announce(publication, name);
+  if (!publication) return result;
+  if (!object || result != 1) RedrawInstances(this);  // it is shown without a target, too
+  Announce(publication, name);
   return result;
 }
 
@@ -240,6 +258,7 @@ int KIVPrdPublisher::Unpublish(const KIVUnicodeString& name) {
   if (const KIVIPDMLog_var log = PrdDocumentOf(publication)) {
     (void)log->LogRemoval(publication.GetComponent());
   }
+  RecordRedrawOfUpperPublications(publication);
   const KIVISpecAttrAccess_var attributes(this);
   if (FAILED(attributes->RemoveElement(PrdKeys().ASMPRODUCT_PubConnectors, position))) return 0;
   NotifyChange(attributes, PrdKeys().ASMPRODUCT_PubConnectors);

@@ -3,12 +3,13 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
-#include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/tree/KIVRedrawObject.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIPrdPublication.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdConnectorEdits.h"
@@ -127,6 +128,16 @@ void PrdWakeWaiting(const KIVISpecObject_var& product) {
 
 void PrdRedraw(const KIVBaseUnknown* object) {
   if (const KIVIRedrawEvent_var node = object) node->Redraw();
+}
+
+void PrdRedrawPublication(const KIVISpecObject_var& publication) {
+  if (!KIVRedrawObject::AnyTree()) return;
+  PrdForEachInstance(publication, [](const KIVBaseUnknown_var& copy) {
+    PrdRedraw(copy);
+    for (const KIVBaseUnknown_var& user : PrdListPointing(copy)) {
+      if (user->Answers<KIVIPrdPublication>()) PrdRedrawPublication(user);
+    }
+  });
 }
 
 void PrdRecordRedraw(const KIVISpecObject_var& feature) {

@@ -90,5 +90,8 @@ void PrdWakeWaiting(const KIVISpecObject_var& product);
 
 void PrdRedraw(const KIVBaseUnknown* object);
 
+/// Redraws the publication, its copies, and the upper publications that lead through them.
+void PrdRedrawPublication(const KIVISpecObject_var& publication);
+
 /// Has undo and redo redraw the feature.
 void PrdRecordRedraw(const KIVISpecObject_var& feature);
