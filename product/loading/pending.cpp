@@ -10,7 +10,6 @@
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/KIVPrdProgressBarOnBatchMode.h"
 #include "product/loading/KIVPrdServicesUI.h"
-#include "product/loading/KIVPrdTreeVisuModesServices.h"
 #include "product/loading/KIVPrdVirtualRepAssociation.h"
 #include "product/loading/KIVPrdVisualizationModeAdapter.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
@@ -174,27 +173,6 @@ KIV_DEFINE_CLASS(KIVPrdVisualizationModeAdapter, KIVBaseUnknown, KIVDataExtensio
 HRESULT KIVPrdVisualizationModeAdapter::Activate(const KIVListValKIVBaseUnknown_var&) {
   return E_NOTIMPL;
 }
-
-unsigned char KIVPrdTreeVisuModesServices::GetCommandHeaderVisibility() { return 0; }
-
-void KIVPrdTreeVisuModesServices::SetCommandHeaderVisibility(unsigned char) {}
-
-int KIVPrdTreeVisuModesServices::GetPrefSettingForTreeVisuModes() { return 0; }
-
-void KIVPrdTreeVisuModesServices::SetPrefSettingForTreeVisuModes(const char*) {}
-
-unsigned char KIVPrdTreeVisuModesServices::IsRepeating() { return 0; }
-
-unsigned char KIVPrdTreeVisuModesServices::HideBrokenLinksPanel() { return 0; }
-
-unsigned char KIVPrdTreeVisuModesServices::GetVisuStatus(KIVIProduct_var) { return 1; }
-
-unsigned char KIVPrdTreeVisuModesServices::IsBroken(KIVIProduct_var) { return 0; }
-
-unsigned char EnableTreeVisuModesCommands_PS() { return 0; }
-
-void PrdCollectBrokenChildren(KIVIProduct_var, KIVListValKIVBaseUnknown_var&,
-                              KIVListValKIVBaseUnknown_var&, KIVListValKIVBaseUnknown_var&) {}
 
 HRESULT KIVPrdPrivateServicesUI::ActivateCBOnEndOpen() { return E_NOTIMPL; }
 

@@ -1,7 +1,6 @@
 // Bodies for what this folder declares and nobody has written yet. Whoever writes one deletes it
 // here; the file goes with the last.
 
-#include "product/model/KIVPrdSettingsServices.h"
 #include "product/model/KIVPrdTraceServices.h"
 #include "product/model/KIVProdContImpl.h"
 #include "product/model/PrdDebug.h"
@@ -36,27 +35,6 @@ void PrdLogNewPartForAutoSave(KIVBaseUnknown*) {}
 KIVBaseUnknown* PrdGetLastLoggedPart() { return nullptr; }
 
 void PrdReleaseLastLoggedPart() {}
-
-HRESULT KIVPrdSettingsServices::GetListsDisplayFormatForPrdRef(KIVListValKIVUnicodeString&,
-                                                               KIVRawCollint&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdSettingsServices::InitializeListsDisplayFormatForPrdRef() { return E_NOTIMPL; }
-
-HRESULT KIVPrdSettingsServices::GetListsDisplayFormatForInstRefLoad(KIVListValKIVUnicodeString&,
-                                                                    KIVRawCollint&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdSettingsServices::InitializeListsDisplayFormatForInstRefLoad() { return E_NOTIMPL; }
-
-HRESULT KIVPrdSettingsServices::GetListsDisplayFormatForInstRefUnload(KIVListValKIVUnicodeString&,
-                                                                      KIVRawCollint&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPrdSettingsServices::InitializeListsDisplayFormatForInstRefUnload() { return E_NOTIMPL; }
 
 KIVUnicodeString KIVPrdTraceServices::StrConvertion(const KIVTime&) { return {}; }
 

@@ -9,15 +9,12 @@ class KIVCustoIconProductAdapter : public KIVICustoIconProduct {
   KIV_CLASS(KIVCustoIconProductAdapter)
 
  public:
-  KIVCustoIconProductAdapter();
-
-  // KIVICustoIconProduct
   HRESULT GetIconForProduct(KIVUnicodeString& icon) override;
   HRESULT GetIconForComponent(KIVUnicodeString& icon) override;
-  int IsPossibleToAddCentralMask() override;
-  int IsPossibleToAddContextDesignMask() override;
-  int IsPossibleToAddDocMask() override;
-  int IsPossibleToAddFlexibleDesignMask() override;
-  int IsPossibleToAddGearsMask() override;
-  int IsPossibleToAddRepMask() override;
+  int IsPossibleToAddCentralMask() override { return 0; }
+  int IsPossibleToAddContextDesignMask() override { return 0; }
+  int IsPossibleToAddDocMask() override { return 0; }
+  int IsPossibleToAddFlexibleDesignMask() override { return 0; }
+  int IsPossibleToAddGearsMask() override { return 0; }
+  int IsPossibleToAddRepMask() override { return 0; }
 };

@@ -1,30 +1,28 @@
 #pragma once
 
-// The providers that give a product's node its children, and their registration.
+// The providers that give a product's node its children, and their registration. One that fails
+// adds nothing. A product whose reference is out of reach gets nothing, except its material.
 
 #include "platform/tree/KIVINavigateProvider.h"
 
 class KIVDocument;
 class KIVIProviders;
 
-/// The node that groups a product's components.
+/// The components that the scene and the tree filter let through, inactive ones too; or, where the
+/// settings ask for it, one node "Products" that groups them all.
 class KIVProductsNodeProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVProductsNodeProvider)
 
  public:
-  KIVProductsNodeProvider();
-
   // KIVINavigateProvider
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// The components themselves.
+/// All components, unfiltered. Serves only while the tree is not ordered by the user.
 class KIVProductChildrenProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVProductChildrenProvider)
 
  public:
-  KIVProductChildrenProvider();
-
   // KIVINavigateProvider
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
@@ -34,8 +32,6 @@ class KIVPrdMaterialProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdMaterialProvider)
 
  public:
-  KIVPrdMaterialProvider();
-
   // KIVINavigateProvider
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
@@ -45,8 +41,6 @@ class KIVPrdParametersProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdParametersProvider)
 
  public:
-  KIVPrdParametersProvider();
-
   // KIVINavigateProvider
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
@@ -56,8 +50,6 @@ class KIVPrdRelationsProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdRelationsProvider)
 
  public:
-  KIVPrdRelationsProvider();
-
   // KIVINavigateProvider
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
@@ -67,8 +59,6 @@ class KIVPrdTemplatesProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdTemplatesProvider)
 
  public:
-  KIVPrdTemplatesProvider();
-
   // KIVINavigateProvider
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
@@ -78,8 +68,6 @@ class KIVPrdNavClusterProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdNavClusterProvider)
 
  public:
-  KIVPrdNavClusterProvider();
-
   // KIVINavigateProvider
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
@@ -89,13 +77,11 @@ class KIVPrdPublicProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdPublicProvider)
 
  public:
-  KIVPrdPublicProvider();
-
   // KIVINavigateProvider
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// The representations.
+/// The shapes of the active representations; under development flags, the representations.
 class KIVPrdRepsNavigProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdRepsNavigProvider)
 
@@ -105,6 +91,10 @@ class KIVPrdRepsNavigProvider : public KIVINavigateProvider {
 
   // KIVINavigateProvider
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
+
+ protected:
+  KIVPrdRepsNavigProvider() = default;
+  ~KIVPrdRepsNavigProvider() override;
 };
 
 /// Registers providers of the tree.

@@ -1,0 +1,186 @@
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/feature/KIVIOsmExtendable.h"
+#include "platform/feature/KIVIProviders.h"
+#include "platform/tree/KIVNavigInstance.h"
+#include "product/interfaces/KIVICustoIconProduct.h"
+#include "product/interfaces/KIVICustoIconProductCentralMask.h"
+#include "product/interfaces/KIVICustoIconProductDocumentMask.h"
+#include "product/interfaces/KIVICustoIconProductPDMObjectMask.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+#include "product/tree/KIVAsmProductMethod.h"
+#include "product/tree/KIVProvidersServices.h"
+#include "product/tree/PrdIconCollector.h"
+#include "product/tree/PrdProductState.h"
+
+namespace {
+
+using State = PrdProductState;
+
+constexpr PrdMaskPlace kInset{2, 2}, kCentre{3, 3}, kDocumentCorner{12, 12}, kShapeCorner{12, 0};
+
+/// The icon that applications want for a product, and the masks that they allow on it.
+struct Custom {
+  KIVUnicodeString icon;
+  bool gears = true, broken = true, shape = true, context = true, flexible = true;
+};
+
+/// Those of the product, else of its reference.
+KIVListValKIVBaseUnknown_var IconExtensionsOf(const KIVIProduct_var& product) {
+  KIVListValKIVBaseUnknown_var* extensions = nullptr;
+  const auto ask = [&](const KIVIOsmExtendable_var& feature) {
+    if (feature) (void)feature->ListExtensions(IID_KIVICustoIconProduct, extensions);
+  };
+  ask(product);
+  if (!extensions) ask(product->GetReferenceProduct());
+  if (!extensions && KIVPrdDevelFlags::PS_ExtensionMasking()) {
+    ask(KIVPrdPrivateServices::PrdGiveFirstInstance(product));
+  }
+  return TakeList(extensions);
+}
+
+/// The first extension with an icon wins. From the last such on, each may forbid masks.
+Custom GetCustoIcon(const KIVIProduct_var& product, bool isRoot) {
+  Custom custom;
+  const auto extensions = IconExtensionsOf(product);
+  for (int position = extensions.Size(); position >= 1; --position) {
+    const KIVICustoIconProduct_var wish = extensions[position];
+    if (!wish) continue;
+    KIVUnicodeString icon;
+    const HRESULT result = isRoot ? wish->GetIconForProduct(icon) : wish->GetIconForComponent(icon);
+    if (result == S_OK && !icon.IsEmpty()) custom.icon = icon;
+    if (custom.icon.IsEmpty()) continue;
+
+    if (wish->IsPossibleToAddDocMask() != 0) custom.broken = false;
+    if (wish->IsPossibleToAddRepMask() != 0) custom.shape = false;
+    if (wish->IsPossibleToAddGearsMask() == 0) continue;
+    custom.gears = false;
+    if (wish->IsPossibleToAddContextDesignMask() != 0) custom.context = false;
+    if (wish->IsPossibleToAddFlexibleDesignMask() != 0) custom.flexible = false;
+  }
+  return custom;
+}
+
+/// Empty when the object asks for none through that interface.
+template <class Interface>
+KIVUnicodeString MaskOf(const KIV_var<Interface>& object) {
+  KIVUnicodeString name;
+  return object && object->GetMask(name) == S_OK ? name : "";
+}
+
+KIVIDocEnvironment* EnvironmentOf(const KIVIProduct_var& product) {
+  const KIVDocument* const document = PrdDocumentOf(product);
+  return document ? document->GetDocEnvironment() : nullptr;
+}
+
+/// The standard masks of one node, for each kind of reference.
+struct Masks {
+  void AddForRootRef() const {
+    if (state.link == State::Link::kBroken) {
+      if (allowed.broken) Add("I_PRDBrokenMask", kDocumentCorner);
+      if (allowed.gears) Add("I_PRDBrokenGearsMask");
+    } else {
+      if (allowed.gears) Add("I_PRDGearsMask");
+      Add(documentMask, kDocumentCorner);
+    }
+
+    if (state.isDeactivated) {
+      Add("I_MaskInactive");
+    } else if (state.link == State::Link::kSound) {
+      ApplyRepMask();
+      ApplyCtxMask();
+      if (state.isFlexible && allowed.flexible) Add("I_IsSoft");
+    } else if (state.link == State::Link::kNotLoaded) {
+      if (state.shape == State::Shape::kActive && allowed.shape) return ApplyRepMask();
+      if (allowed.broken) Add("I_MaskLinkNotLoaded", kDocumentCorner);
+    }
+  }
+
+  void AddForInternalRef() const {
+    if (allowed.gears) Add("I_PRDGearsMask", kInset);
+    Add(documentMask, kDocumentCorner);
+    if (state.isDeactivated) return Add("I_MaskInactive");
+    ApplyRepMask();
+    if (state.isFlexible && allowed.flexible) Add("I_IsSoft2");
+  }
+
+  void AddForUnknownRef() const {
+    Add("I_PRDGearsMask", kInset);
+    Add("I_MaskUnresolved");
+    Add(documentMask, kDocumentCorner);
+  }
+
+  void ApplyRepMask() const {
+    if (!allowed.shape || state.shape == State::Shape::kNone) return;
+    Add(state.shape == State::Shape::kActive ? "I_HasRepresentations" : "I_InactiveRep",
+        kShapeCorner);
+  }
+
+  void ApplyCtxMask() const {
+    if (!allowed.context) return;
+    switch (state.context) {
+      case State::Context::kNone:
+        return;
+      case State::Context::kHere:
+        return Add(allowed.gears ? "I_IsContextual" : "I_IsContextualNoGears");
+      case State::Context::kInAnOriginalOfThis:
+        return Add(allowed.gears ? "I_MaskInstanceContext" : "I_MaskInstanceContextNoGears");
+      case State::Context::kElsewhere:
+        return Add(allowed.gears ? "I_IsContextual2" : "I_IsContextual2NoGears");
+    }
+  }
+
+  void Add(const KIVUnicodeString& name, PrdMaskPlace place = kPrdOverIcon) const {
+    PrdAddMask(node, name, place);
+  }
+
+  KIVIGraphNode& node;
+  const State& state;
+  const Custom& allowed;
+  const KIVUnicodeString documentMask;
+};
+
+void AskIconProviders(const KIVIProduct_var& product, const KIVIGraphNode_var& node) {
+  const KIVIProviders_var registry = PrdDocumentOf(product);
+  int hasIcon = 0;
+  PrdIconCollector collector(product.GetComponent(), node, &hasIcon);
+  if (registry) (void)KIVProvidersServices::ForEachProvider(registry, collector);
+}
+
+}  // namespace
+
+void KIVAsmProductMethod::UpdateIconAndMask(KIVNavigInstance* instance) {
+  const KIVIGraphNode_var node(this);
+  const KIVIProduct_var product(instance ? instance->GetReference() : nullptr);
+  if (!node || !product) return;
+
+  const State state(product);
+  const Custom custom = GetCustoIcon(product, state.reference == State::Reference::kRoot);
+  KIVIDocEnvironment* const environment = EnvironmentOf(product);
+  const Masks masks{*node, state, custom, MaskOf<KIVICustoIconProductDocumentMask>(environment)};
+  switch (state.reference) {
+    case State::Reference::kRoot:
+      node->SetIcon(custom.icon.IsEmpty() ? GetProductIconName() : custom.icon);
+      masks.AddForRootRef();
+      break;
+    case State::Reference::kInternal:
+      node->SetIcon(custom.icon.IsEmpty() ? GetComponentIconName() : custom.icon);
+      masks.AddForInternalRef();
+      break;
+    case State::Reference::kUnknown:
+      node->SetIcon(GetComponentIconName());
+      masks.AddForUnknownRef();
+      break;
+  }
+  masks.Add(MaskOf<KIVICustoIconProductCentralMask>(product), kCentre);
+  masks.Add(MaskOf<KIVICustoIconProductPDMObjectMask>(environment));
+  AskIconProviders(product, node);
+
+  if (!state.isDeactivated) return;
+  const KIVIDocEnvironment* const origin = EnvironmentOf(product->GetReferenceProduct());
+  if (origin && origin->GetImpl()->IsAKindOf("LOQ1")) masks.Add("I_MaskInactive", kShapeCorner);
+}

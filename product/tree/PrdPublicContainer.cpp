@@ -1,0 +1,220 @@
+// The node "Publications", and the nodes below it.
+
+#include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/system/KIVError.h"
+#include "platform/techno/KIVISpecAttrTechno.h"
+#include "platform/techno/KIVITechnoLinkable.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/tree/KIVNavigInstance.h"
+#include "platform/visualization/KIVIBuildPath.h"
+#include "platform/visualization/KIVIPathAccess.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdPublication.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+#include "product/tree/PrdGroups.h"
+#include "product/tree/PrdNodes.h"
+
+namespace {
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+KIVUnicodeString PublicName(const KIVISpecAttrAccess_var& publication) {
+  return publication ? publication->GetString(keys.PUBLISHING_PubName) : "";
+}
+
+KIVBaseUnknown_var PublishedObject(const KIVIPrdObjectPublisher_var& publisher,
+                                   const KIVUnicodeString& name) {
+  return KIVBaseUnknown_var::Adopt(publisher ? publisher->GetPublishedObject(name) : nullptr);
+}
+
+/// A connector that cannot be evaluated is given the benefit of the doubt.
+bool LeadsNowhere(const KIVIConnector_var& connector) {
+  if (!connector) return true;
+  if (connector->GiveReferenceObject()) return false;
+  try {
+    const KIVNoLoadScope noLoad;
+    return connector->Evaluate("KIVGeometry", nullptr).IsEmpty();
+  } catch (const KIVThrownError&) {
+    return false;
+  }
+}
+
+/// Follows the publication down through those of the components.
+bool IsUnresolved(KIVIPrdObjectPublisher_var publisher, KIVUnicodeString name) {
+  enum { kNothing = 0, kLowerPublisher = 2 };
+  while (publisher && !name.IsEmpty()) {
+    KIVBaseUnknown_var target;
+    KIVUnicodeString lowerName;
+    const int found = publisher->GetPublicationTarget(name, target.Out(), lowerName);
+    if (found == kNothing || !target) return true;
+    if (found != kLowerPublisher) {
+      const KIVIConnector_var connector(target);
+      if (!connector) return !target->Answers<KIVIBuildPath>();
+      return connector->GiveConnectorType() == "CONNECTOR" &&
+             LeadsNowhere(PublishedObject(publisher, name));
+    }
+    publisher = target;
+    name = lowerName;
+  }
+  return false;
+}
+
+}  // namespace
+
+KIV_DEFINE_CLASS(PrdPublicContainer, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVINavigateObject, PrdPublicContainer)
+KIV_TIE(KIVINavigateObjectModify, PrdPublicContainer)
+
+KIVListValKIVUnicodeString* PrdPublicContainer::GetIdentificators() {
+  return PrdNewGroupText("Publications");
+}
+
+KIVListValKIVBaseUnknown_var* PrdPublicContainer::GetChildren() {
+  if (!m_product) return nullptr;
+  KIVListValKIVBaseUnknown_var named;
+  for (const KIVIPrdPublication_var publication :
+       TakeList(m_product->ListValues(keys.ASMPRODUCT_PubConnectors, "KIVIPrdPublication"))) {
+    if (!publication->GetName().IsEmpty()) named.Append(publication);
+  }
+  return NewListOrNull(std::move(named));
+}
+
+KIVPathElement* PrdPublicContainer::GetPath(int& done) {
+  done = 1;
+  return nullptr;
+}
+
+class PrdPublicContainerNode final : public KIVNodeExtension {
+  KIV_CLASS(PrdPublicContainerNode)
+
+ public:
+  /// Drawn whenever the product lists its children: a publication may lead through one of them.
+  void UpdateElem(KIVNavigInstance* instance) override {
+    PrdClearActiveMark(this);
+    const KIVINavigateObject_var group(instance ? instance->GetReference() : nullptr);
+    if (!group) return;
+    for (const KIVIRedrawEvent_var publication : TakeList(group->GetChildren())) {
+      publication->RefreshState();
+    }
+  }
+};
+
+KIV_DEFINE_CLASS(PrdPublicContainerNode, KIVNodeExtension, KIVDataExtension,
+                 "PrdPublicContainer_node")
+KIV_TIE(KIVINavigModify, PrdPublicContainerNode)
+
+/// A publication is shown under its public name; selecting it selects what it publishes.
+class PrdPublicMember final : public KIVINavigateObject,
+                              public KIVINavigateObjectModify,
+                              public KIVIAlias {
+  KIV_CLASS(PrdPublicMember)
+
+ public:
+  KIVListValKIVUnicodeString* GetIdentificators() override {
+    return new KIVListValKIVUnicodeString{GetAlias()};
+  }
+
+  KIVListValKIVBaseUnknown_var* GetChildren() override { return nullptr; }
+
+  KIVPathElement* GetPath(int& done) override {
+    const KIVISpecObject_var owner = KIVISpecObject_var(this)->GetFather();
+    const KIVBaseUnknown_var object = PublishedObject(owner, GetAlias());
+    KIVPathElement_var path;
+    if (KIVIConnector_var(object)) {
+      path = PathToGeometry(object, owner);
+    } else if (object && KIVPrdDevelFlags::PublishParameters()) {
+      path = PathToParameter();
+    }
+    if (path) done = 1;
+    return path.Detach();
+  }
+
+  /// Only its publisher renames a publication.
+  void SetAlias(const KIVUnicodeString&) override {}
+  KIVUnicodeString GetAlias() override { return PublicName(this); }
+
+ private:
+  /// The owner, this publication, and the connector's path below the owner. In a background, only
+  /// the last.
+  KIVPathElement_var PathToGeometry(const KIVIPathAccess_var& connector,
+                                    const KIVISpecObject_var& owner) {
+    const auto path =
+        KIVPathElement_var::Adopt(connector ? connector->ExtractPathElement() : nullptr);
+    if (!path) return nullptr;
+    const bool isBackground = KIVPrdDevelFlags::Background();
+    const bool isPart = KIVPrdIsAProductFromKIVPart(owner) && !owner->GetFather();
+
+    path->InitToTopElement();
+    while (const KIVBaseUnknown_var element = path->NextChildElement()) {
+      if (!isBackground && (isPart || element == owner)) {
+        path->AddBrotherElement(GetImpl(), element);
+        break;
+      }
+      path->RemoveElement(element);
+      if (element == owner) break;
+    }
+    return path;
+  }
+
+  /// The publisher, this publication, and the steps of the stored path down to its target.
+  KIVPathElement_var PathToParameter() {
+    KIVISpecObject_var stored(this);
+    if (const KIVISpecObject_var reference = stored->GetReference();
+        reference && reference != stored->GetStartUp()) {
+      stored = reference;
+    }
+    const KIVPathElement_var path = KIVNew<KIVPathElement>();
+    const KIVITechnoLinkable_var origin = stored->GetFather();
+    const KIVISpecAttrTechno_var paths(stored);
+    KIVBaseUnknown_var target;
+    KIVListPtrKIVITechnoLinkable steps;
+    if (origin && paths &&
+        SUCCEEDED(paths->Resolve(keys.PUBLISHING_PointageTechno, &target.Out(), steps, origin))) {
+      for (KIVITechnoLinkable* const step : steps) {
+        path->AddChildElement(KIVITechnoLinkable_var::Adopt(step));
+      }
+      path->AddChildElement(target);
+    }
+
+    KIVIPrdObjectPublisher_var publisher;
+    KIVIPrdPublication_var(this)->GetPublisher(publisher);
+    path->InitToTopElement();
+    path->AddFatherElement(publisher);
+    path->AddBrotherElement(GetImpl());
+    return path;
+  }
+};
+
+KIV_DEFINE_CLASS(PrdPublicMember, KIVBaseUnknown, KIVCodeExtension, "PUBLISHING")
+KIV_TIE(KIVINavigateObject, PrdPublicMember)
+KIV_TIE(KIVINavigateObjectModify, PrdPublicMember)
+KIV_TIE(KIVIAlias, PrdPublicMember)
+
+class PrdPublicMemberNode final : public KIVNodeExtension {
+  KIV_CLASS(PrdPublicMemberNode)
+
+ public:
+  void UpdateElem(KIVNavigInstance* instance) override {
+    const KIVIGraphNode_var node(this);
+    if (!node) return;
+    node->Reset();
+    PrdClearActiveMark(node);
+    node->SetIcon("I_Publication");
+    const KIVISpecObject_var publication(instance ? instance->GetReference() : nullptr);
+    if (publication && IsUnresolved(publication->GetFather(), PublicName(publication))) {
+      PrdAddMask(*node, "I_MaskUnresolved", kPrdOverIcon);
+    }
+  }
+};
+
+KIV_DEFINE_CLASS(PrdPublicMemberNode, KIVNodeExtension, KIVDataExtension, "PUBLISHING_node")
+KIV_TIE(KIVINavigModify, PrdPublicMemberNode)
