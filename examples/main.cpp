@@ -23,6 +23,19 @@ void Print(const KIVListValKIVUnicodeString& lines) {
   for (const KIVUnicodeString& line : lines) std::puts(line.ConvertToChar());
 }
 
+/// So many levels below the root; -1 is all.
+void Tree(KIVDocument* document, int levels) {
+  // Without this option the node of a component stops an expansion that has no limit.
+  KIVICafTreeSettingAtt_var options;
+  Must(GetKIVCafTreeSettingCtrl(IID_KIVICafTreeSettingAtt, options.OutVoid()));
+  Must(options->SetAutomaticExpand(levels < 0));
+
+  KIVNavigBox box;
+  box.GetController()->SetDepth(levels);
+  box.AddRoot(PrdGiveDocRootProduct(document));
+  std::fputs(box.Print().ConvertToChar(), stdout);
+}
+
 /// As text on the standard output, or into a file in the form that its suffix names.
 void Bill(KIVDocument* document, const fs::path& out) {
   const KIVIAsmBom_var bom = PrdGiveDocRootProduct(document);
@@ -62,6 +75,8 @@ void Export(KIVDocument* document, const fs::path& out) {
 void Demonstrate(KIVApplication& application) {
   const fs::path folder = "out";
   KIVDocument* const conveyor = Open(DesignConveyor(application, folder));
+  Tree(conveyor, 2);
+  std::puts("");
   Bill(conveyor, "");
 
   std::printf("\nWritten to %s/: Conveyor.KIVProduct with a document for each product in it,\n",
@@ -100,6 +115,10 @@ int main(int argc, char** argv) {
     added->add_option("FILE", file, "A product or part document")->required();
     return added;
   };
+  int levels = -1;
+  CLI::App* const tree = command("tree", "Print the specification tree, with icons and masks");
+  tree->add_option("-l,--levels", levels, "Only so many levels below the root")
+      ->check(CLI::NonNegativeNumber);
   CLI::App* const bill = command("bom", "Print the bill of materials");
   bill->add_option("-o,--output", out, "Write it to this .txt, .html or .xlsx file");
   CLI::App* const listing = command("listing", "List every component with its properties");
@@ -110,6 +129,7 @@ int main(int argc, char** argv) {
   try {
     program.parse(argc, argv);
     KIVApplication application("assembly");
+    if (*tree) Tree(Open(file), levels);
     if (*bill) Bill(Open(file), out);
     if (*listing) Listing(Open(file));
     if (*exporting) Export(Open(file), out);

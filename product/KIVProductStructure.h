@@ -13,6 +13,8 @@
 //   KIVIPrdWorkMode         how much is loaded
 //   KIVIPrdObjectPublisher  publications
 //   KIVIAsmBom              bill of materials
+//
+// A KIVNavigBox shows the specification tree of a product.
 
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
@@ -31,6 +33,8 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/system/KIVVariant.h"
+#include "platform/tree/KIVICafTreeSettingAtt.h"
+#include "platform/tree/KIVNavigBox.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "product/bom/KIVAsmBom.h"
 #include "product/clipboard/KIVPrdCopyServices.h"

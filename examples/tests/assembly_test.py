@@ -58,6 +58,14 @@ class Assembly(unittest.TestCase):
             self.assertEqual((run.returncode, run.stderr), (0, ""))
             self.assertIn("Total Parts: 197", run.stdout)
 
+    def test_the_tree_has_two_levels_before_the_bill_and_all_on_request(self):
+        top = self.run_program("tree", MACHINE, "--levels", "2").stdout
+        self.assertTrue(self.first_run.stdout.startswith(top))
+        self.assertRegex(top, r"\A- Conveyor \[I_PRDProduct .*\n  - Bay \(Bay.1\) .*\n    \+ Stand ")
+        whole = self.run_program("tree", MACHINE).stdout
+        self.assertEqual(whole.count("I_HasRepresentations"), 197)
+        self.assertEqual(whole.count("- Bolt (Bolt."), 28)
+
     def test_all_forms_of_the_bill_count_the_same_bolts(self):
         self.assertRegex(self.run_program("bom", MACHINE).stdout, r"(?m)^! 28 +! Bolt +!$")
         page = TableRows()
@@ -85,10 +93,13 @@ class Assembly(unittest.TestCase):
         self.assertRegex(run.stdout, r"2 Not found: .*Motor.KIVPart")
         self.assertIn("copy/Gearbox.KIVPart", run.stdout)
         self.assertIn("Motor.KIVPart was not found", run.stderr)
+        self.assertRegex(self.run_program("tree", "copy/Conveyor.KIVProduct").stdout,
+                         r"\. Motor.1 \[Motor.KIVPart\] .*I_PRDBrokenMask")
 
     def test_a_bad_argument_or_file_gives_one_line_and_a_failure(self):
         for arguments in (
             ["unknown"], ["bom"], ["bom", "missing.KIVProduct"], ["listing", "out/bill.txt"],
+            ["tree", "missing.KIVProduct"], ["tree", MACHINE, "--levels", "many"],
             ["bom", MACHINE, "-o", "bill.pdf"], ["bom", MACHINE, "-o", "no/folder.xlsx"],
             ["export", MACHINE, "no/folder.txt"], ["export", MACHINE, "no/folder.wrl"],
         ):
