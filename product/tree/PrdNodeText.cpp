@@ -100,7 +100,8 @@ KIVUnicodeString GetDisplayForShapeAttibutes(const KIVIProduct_var& product,
   return file;
 }
 
-std::optional<KIVUnicodeString> ReadLocalProperty(const KIVIPrdProperties_var& product, const KIVUnicodeString& name) {
+std::optional<KIVUnicodeString> ReadLocalProperty(const KIVIPrdProperties_var& product,
+                                                  const KIVUnicodeString& name) {
   static constexpr struct {
     const char* name;
     HRESULT (KIVIPrdProperties::*read)(KIVUnicodeString&);

@@ -65,7 +65,8 @@ void ReadLink(const KIVIProduct_var& product, State& state) {
 
   const bool isExternal = top->SymbolIsExternal();
   state.reference = isExternal ? State::Reference::kRoot : State::Reference::kInternal;
-  state.link = isExternal && top->CanGetReference() ? State::Link::kNotLoaded : State::Link::kBroken;
+  state.link =
+      isExternal && top->CanGetReference() ? State::Link::kNotLoaded : State::Link::kBroken;
 }
 
 State::Shape ShapeOf(const KIVIProduct_var& product) {

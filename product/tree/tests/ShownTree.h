@@ -44,7 +44,8 @@ inline void Register(const TestDocument& document, const IID& iid, KIVBaseUnknow
   Must(KIVIProviders_var(document.Document())->AddProvider(iid, provider));
 }
 
-inline KIVISpecObject_var PublicationOf(const KIVIPrdObjectPublisher_var& product, const char* name) {
+inline KIVISpecObject_var PublicationOf(const KIVIPrdObjectPublisher_var& product,
+                                        const char* name) {
   KIVISpecObject_var publication;
   int hint = 0;
   product->GetPublication(name, publication.Out(), hint);

@@ -116,8 +116,8 @@ class TestPartAttributes final : public KIVIOmbPLMDocumentProperties {
  public:
   HRESULT ListAttributes(KIVListValKIVBaseUnknown_var*& list) override {
     list = new KIVListValKIVBaseUnknown_var{
-        KIVNew<TestAttribute>("NetMass", tk_double),  KIVNew<TestAttribute>("Owner", tk_string),
-        KIVNew<TestAttribute>("Count", tk_integer),   KIVNew<TestAttribute>("Massless", 0),
+        KIVNew<TestAttribute>("NetMass", tk_double), KIVNew<TestAttribute>("Owner", tk_string),
+        KIVNew<TestAttribute>("Count", tk_integer), KIVNew<TestAttribute>("Massless", 0),
         KIVNew<TestAttribute>("HasOwner", tk_boolean)};
     return S_OK;
   }
