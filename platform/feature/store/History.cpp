@@ -32,6 +32,8 @@ struct Step {
 
   std::vector<std::unique_ptr<Entry>> entries;
   std::vector<Share> shares;
+  /// The history was emptied while it was open. It can still be taken back, but is not kept.
+  bool isForgotten = false;
 };
 
 using Stack = std::vector<std::unique_ptr<Step>>;
@@ -238,7 +240,12 @@ void Close(KIVCommand*, int, void*) {
     for (const Step::Share& share : step->shares) stores.AddWithJoined(*share.store);
     TakeSteps(history.undone, stores, dropped);
   }
-  history.done.push_back(std::move(step));
+  if (step->isForgotten) {
+    StoreSet stores;
+    stores.Add(*step);
+    TakeSteps(history.done, stores, dropped);
+  }
+  (step->isForgotten ? dropped : history.done).push_back(std::move(step));
   EndSteps(std::move(dropped));
 }
 
@@ -296,6 +303,7 @@ HRESULT Redo(Store& store) {
 
 void DropSteps(Store& store, bool withJoined) {
   if (store.stepCount == 0 && !withJoined) return;
+  if (withJoined && store.isInOpenStep) History::Get().open->isForgotten = true;
   Stack dropped;
   for (Stack* stack : {&History::Get().undone, &History::Get().done}) {
     if (stack->empty()) continue;
