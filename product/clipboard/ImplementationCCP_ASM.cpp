@@ -1,11 +1,14 @@
 #include "product/clipboard/ImplementationCCP_ASM.h"
 
 #include <memory>
+#include <unordered_set>
 
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVSession.h"
 #include "platform/document/clipboard/ImplementationCCP_SPEC.h"
 #include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
 #include "platform/document/clipboard/KIVCCPFormatSupport.h"
@@ -94,6 +97,15 @@ PrdObjects WithoutLeadingFeatures(const PrdObjects& pasted) {
   return kept;
 }
 
+/// Taking a transaction back closes no document.
+void CloseDuplicatesMadeSince(const KIVListPtrKIVDocument& before) {
+  const std::unordered_set<KIVDocument*> known(before.begin(), before.end());
+  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+    if (known.contains(document) || document->IsSaved()) continue;
+    (void)KIVDocumentServices::Remove(document, /*force=*/1);
+  }
+}
+
 /// A connector in the clipboard belongs to no connection that stayed behind.
 void DropOutsideConnections(const KIVIContainer_var& clipboard) {
   KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.CONNECTOR_Connections;
@@ -160,10 +172,18 @@ PrdObjects ImplementationCCP_ASM::PasteWithoutSupport(PrdObjects& objects, PrdOb
     const KIVICutAndPastable_var materials = KIVIMaterialStorage_var(this)->GetMaterialContainer();
     if (materials) return materials->Paste(objects, targets, format);
   }
-  // Asked before anything is made, so that a refusal leaves no duplicated document behind.
+  // The target asks too, but only once the copies are made.
   if (!IsPasteAllowedOn(targets)) return {};
-  const PrdObjects pasted = ImplementationCCP_SPEC::Paste(objects, targets, format);
-  return IsBreakLink(format) && targets ? WithoutLeadingFeatures(pasted) : pasted;
+  if (!IsBreakLink(format)) return ImplementationCCP_SPEC::Paste(objects, targets, format);
+
+  const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();
+  try {
+    const PrdObjects pasted = ImplementationCCP_SPEC::Paste(objects, targets, format);
+    return targets ? WithoutLeadingFeatures(pasted) : pasted;
+  } catch (...) {
+    CloseDuplicatesMadeSince(documents);
+    throw;
+  }
 }
 
 int ImplementationCCP_ASM::Update(KIVBaseUnknown_Associations& associations,

@@ -22,16 +22,6 @@
 
 namespace {
 
-struct PropertyKind {
-  KIVVisPropertyType type;
-  KIVVisGeometryType geometry;
-};
-
-constexpr PropertyKind kCopiedProperties[] = {
-    {KIVVisShow, KIVVisGlobal},     {KIVVisPick, KIVVisGlobal},   {KIVVisColor, KIVVisLook},
-    {KIVVisOpacity, KIVVisLook},    {KIVVisLineType, KIVVisLook}, {KIVVisThickness, KIVVisLook},
-    {KIVVisInheritance, KIVVisLook}};
-
 struct Integration {
   std::optional<int> mode;
 };
@@ -59,9 +49,11 @@ HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIPr
   if (!from || !to) return E_FAIL;
 
   KIVVisPropertiesValues values;
-  for (const auto [type, geometry] : kCopiedProperties) {
-    if (from->GetPropertiesAtt(values, type, geometry) != S_OK) continue;
-    (void)to->SetPropertiesAtt(values, type, geometry);
+  for (const KIVVisGeometryType geometry : {KIVVisGlobal, KIVVisLook}) {
+    if (from->GetPropertiesAtt(values, KIVVisAll, geometry) != S_OK) continue;
+    for (const KIVVisPropertyType type : KIVVisTypesOf(geometry)) {
+      if (values.Has(type)) (void)to->SetPropertiesAtt(values, type, geometry);
+    }
   }
 
   const KIVIModelEvents_var events(sendEvents ? target : nullptr);

@@ -1,0 +1,298 @@
+#include <gtest/gtest.h>
+
+#include <optional>
+#include <vector>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVSession.h"
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/document/clipboard/KIVICCPProvider.h"
+#include "platform/document/clipboard/KIVICCPUpgradeCSO.h"
+#include "platform/document/clipboard/KIVICutAndPastable.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIProviders.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/frame/KIVIEditor.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/testing/NewProcess.h"
+#include "platform/testing/ScopedEnv.h"
+#include "platform/testing/TemporaryFolder.h"
+#include "product/clipboard/PrdCCPFeatures.h"
+#include "product/clipboard/PrdCCPProviders.h"
+#include "product/interfaces/KIVIMaterialStorage.h"
+#include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdPLMPersistency.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdServicesUI.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdLists.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using Objects = KIVListValKIVBaseUnknown_var;
+
+/// Withholds one object from every removal.
+class Guard final : public KIVICCPProvider {
+  KIV_CLASS(Guard)
+
+ public:
+  int AddToBoundary(KIVBaseUnknown*, const Objects&, Objects&, const KIVFormat*) override {
+    return 0;
+  }
+  int RemoveFromBoundary(KIVBaseUnknown*, const Objects&, Objects& answer,
+                         const KIVFormat*) override {
+    answer.Append(guarded);
+    return 1;
+  }
+  KIVBaseUnknown* guarded = nullptr;
+};
+KIV_DEFINE_CLASS(Guard, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVICCPProvider, Guard)
+
+/// A host stores every document whose name has "Hosted" in it.
+class Hosting final : public KIVIPrdPLMPersistency {
+  KIV_CLASS(Hosting)
+
+ public:
+  HRESULT get_PersistencyMode(int& mode) override {
+    mode = KIVDocument_var(this)->StorageName().SearchSubString("Hosted") >= 0;
+    return S_OK;
+  }
+  HRESULT get_PersistencyHost(int& host) override { return get_PersistencyMode(host); }
+};
+KIV_DEFINE_CLASS(Hosting, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")
+KIV_TIE(KIVIPrdPLMPersistency, Hosting)
+
+/// Cannot record anything.
+class Failing final : public KIVIPrdCCPProvider {
+  KIV_CLASS(Failing)
+  using Format = const KIVFormat*;
+  using Object = const KIVBaseUnknown*;
+
+ public:
+  unsigned char IsCollectOpen(Format) override { return m_levels > 0; }
+  HRESULT OpenCollect(Format, int*) override { return ++m_levels, S_OK; }
+  HRESULT CloseCollect(Format, int) override { return --m_levels, S_OK; }
+  HRESULT ExtractApplicativeData(Format, Object, int) override {
+    KIVNew<KIVInternalError>("NoRecord", "Test")->raise();
+    return E_FAIL;
+  }
+  HRESULT SetClone(Format, Object, Object, StepEnum) override { return S_FALSE; }
+  HRESULT PasteApplicativeData(Format, Object, Object) override { return S_FALSE; }
+  HRESULT IsThereARecordForMe(Format, KIVBaseUnknown*, StepEnum) override { return S_FALSE; }
+
+ private:
+  int m_levels = 0;
+};
+KIV_DEFINE_CLASS(Failing, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIPrdCCPProvider, Failing)
+
+Objects ConnectionsOf(const KIVIProduct_var& product) {
+  Objects* connections = nullptr;
+  (void)product->GetDiscipline("ASMGEOMETRY", 1)->ListConnections(connections, nullptr);
+  return TakeList(connections);
+}
+
+/// A line with a local hinge, whose two plates are joined.
+class Hinge : public testing::Test {
+ protected:
+  Hinge() {
+    application.Do([&] {
+      hinge = line.Add(line.Root(), "Hinge");
+      const KIVIProduct_var design = hinge->GetReferenceProduct();
+      const KIVIProduct_var left = line.Add(design, plate), right = line.Add(design, plate);
+      joint = design->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("Joint", nullptr, nullptr);
+      joint->AddConnector(left->AddConnector(box, nullptr), "Left");
+      joint->AddConnector(right->AddConnector(box, nullptr), "Right");
+    });
+  }
+
+  static void ExpectOwnPlatesJoined(const KIVIProduct_var& product) {
+    const Objects connections = ConnectionsOf(product);
+    ASSERT_EQ(connections.Size(), 1);
+    const KIVIConnection_var connection = connections[1];
+    std::vector<KIVIProduct_var> joined;
+    for (const KIVIConnector_var connector : TakeList(connection->ListConnectors(nullptr))) {
+      joined.emplace_back(connector->GiveAssociatedConnectable());
+      EXPECT_EQ(TakeList(connector->ListConnections()).Size(), 1);
+    }
+    EXPECT_EQ(joined, ChildrenOf(product));
+  }
+
+  TemporaryFolder folder;
+  TestApplication application;
+  TestPart plate{"Plate"};
+  const KIVISpecObject_var box = plate.AddBox(1, 1, 1);
+  TestAssembly line{"Line"}, plant{"Plant"};
+  KIVIProduct_var hinge;
+  KIVIConnection_var joint;
+  Objects pasted;
+};
+
+TEST_F(Hinge, AConnectionCopiedWithItsComponentsJoinsTheCopies) {
+  Must(KIVSpecClipboard::Copy({hinge}));
+  Must(KIVSpecClipboard::Paste(line.Root(), "KIVProdCont", pasted));
+  Must(KIVSpecClipboard::Paste(line.Root(), "KIVSpecBreakLink", pasted));
+  Must(KIVSpecClipboard::Paste(plant.Root(), "KIVSpecBreakLink", pasted));
+  Must(KIVSpecClipboard::Copy({line.Root()}));
+  Must(KIVSpecClipboard::Paste(plant.Root(), "KIVSpecBreakLink", pasted));
+  KIVOpenClipboard();
+  EXPECT_TRUE(FAILED(KIVSpecClipboard::Copy({joint}))) << "alone it has no owner";
+
+  for (const KIVIProduct_var& each : ChildrenOf(line.Root())) ExpectOwnPlatesJoined(each);
+  for (const bool isReopened : {false, true}) {
+    if (isReopened) plant.Reopen(folder);
+    const std::vector<KIVIProduct_var> components = ChildrenOf(plant.Root());
+    ASSERT_EQ(components.size(), 2u);
+    ExpectOwnPlatesJoined(components[0]);
+    for (const KIVIProduct_var& each : ChildrenOf(components[1])) ExpectOwnPlatesJoined(each);
+  }
+  EXPECT_EQ(line.Document(), nullptr) << "nothing points at the original";
+}
+
+TEST_F(Hinge, EachKindOfObjectIsDeletedThroughItsOwnerAndCounted) {
+  const KIVIPrdObjectPublisher_var publisher(line.Root());
+  KIVISpecObject_var parameter, plain;
+  application.Do([&] {
+    ASSERT_EQ(publisher->Publish("Top", line.Root()->AddConnector(box, nullptr)), 1);
+    KIVIParmPublisher_var properties;
+    Must(KIVIPrdProperties_var(line.Root())->GetUserProperties(properties.Out(), 1));
+    parameter = KIVICkeParmFactory_var(line.Container())->CreateInteger("Mass", 7);
+    properties->Append(parameter);
+    plain = KIVOsmSUHandler("ASMVIEW", "", "ProductModel.feat").Instanciate("", line.Container());
+  });
+  const KIVISpecObject_var publication =
+      KIVISpecAttrAccess_var(line.Root())
+          ->GetSpecObject(KIVPrdModelAccess::_MA.ASMPRODUCT_PubConnectors, 1);
+
+  const KIVICutAndPastable_var container(line.Container());
+  const KIVFormat* const format = container->ListRemoveFormats()[1];
+  const Objects selection{ConnectionsOf(hinge)[1], publication, parameter, plain};
+  Objects boundary;
+  ASSERT_EQ(container->BoundaryRemove(boundary, &selection, format), 4);
+  EXPECT_EQ(boundary[1], joint) << "the reference's connection, for all its instances";
+  application.Do([&] { EXPECT_EQ(container->Remove(boundary, format), 4); });
+  for (const KIVBaseUnknown_var& object : selection) EXPECT_TRUE(object->IsNull());
+
+  line.Undo();
+  for (const KIVBaseUnknown_var& object : selection) EXPECT_FALSE(object->IsNull());
+  ExpectOwnPlatesJoined(hinge);
+}
+
+TEST_F(Hinge, AProviderCanKeepAComponentFromBeingDeleted) {
+  const auto guard = KIVNew<Guard>();
+  guard->guarded = line.Find("Hinge.1/Plate.2")->GetImpl();
+  Must(KIVIProviders_var(line.Document())->AddProvider(IID_KIVICCPProvider, guard));
+  Must(KIVSpecClipboard::Delete({line.Find("Hinge.1/Plate.1"), line.Find("Hinge.1/Plate.2")}));
+  EXPECT_EQ(line.Dump(), "Line\n  Hinge.1\n    Plate.2\n");
+}
+
+TEST_F(Hinge, AnErrorWhileRecordingLeavesNoCollectOpen) {
+  Must(KIVIProviders_var(line.Document())->AddProvider(IID_KIVIPrdCCPProvider, KIVNew<Failing>()));
+  EXPECT_EQ(ErrorKeyOf(KIVSpecClipboard::Cut({hinge})), "NoRecord");
+  EXPECT_FALSE(hinge->IsNull());
+  for (const auto& provider : ListCopyDataProviders(line.Document())) {
+    EXPECT_FALSE(provider->IsCollectOpen(KIVFormat::GetRegisteredFormat("KIVSpecBreakLink")));
+  }
+}
+
+TEST(BrokenFeature, LeavesTheListOfComponents) {
+  const TemporaryFolder folder;
+  ASSERT_TRUE(InNewProcess([&] {
+    Must(KIVDefineCatalog("Lost.feat", "startup LOST\n"));
+    const TestAssembly plant("Plant");
+    const auto lost = KIVOsmSUHandler("LOST", "", "Lost.feat").Instanciate("", plant.Container());
+    const KIVISpecAttrAccess_var root(plant.Root());
+    Must(root->AppendSpecObject(root->GetAttrKey("_Component"), lost));
+    plant.Save(folder);
+  }));
+  const KIVISpecAttrAccess_var root(TestAssembly::Open(folder.File("Plant.KIVProduct")).Root());
+  KIVISpecAttrKey* const components = root->GetAttrKey("_Component");
+  const KIVISpecObject_var broken = root->GetSpecObject(components, 1);
+  ASSERT_TRUE(broken && broken->GetImpl()->IsAKindOf("KIVSpecObject_Broken"));
+  EXPECT_EQ(KIVSpecClipboard::Delete({broken}), S_OK);
+  EXPECT_EQ(root->GetListSize(components), 0);
+}
+
+TEST(SafeSave, ARefusedPasteLeavesNothingWithOrWithoutATransaction) {
+  const TestAssembly hosted("Hosted"), plant("Plant");
+  Must(KIVSpecClipboard::Copy({hosted.Root()}));
+  const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();
+  std::optional<TestApplication> application;
+  for (const bool isRecorded : {false, true}) {
+    if (isRecorded) application.emplace();
+    for (const char* const format : {"KIVProdCont", "KIVSpecBreakLink"}) {
+      SCOPED_TRACE(std::string(format) + (isRecorded ? " in a transaction" : ""));
+      Objects pasted;
+      EXPECT_EQ(ErrorKeyOf(KIVSpecClipboard::Paste(plant.Root(), format, pasted)),
+                "ProductERR_998");
+      EXPECT_EQ(plant.Dump(), "Plant\n");
+      EXPECT_EQ(KIVSession::GetPtrSession()->GetDocuments(), documents);
+    }
+  }
+}
+
+TEST_F(Hinge, ASelectedProductStandsForAllItsOccurrencesOnlyInAnUpgrade) {
+  application.Do([&] { line.Add(line.Root(), hinge); });
+  const KIVIProduct_var left = FindBelow(hinge->GetReferenceProduct(), "Plate.1");
+  Must(KIVPrdServicesUI::AddRootVisualizedProduct(line.Root()));
+  const Objects shown{line.Find("Hinge.1/Plate.1"), line.Find("Hinge.2/Plate.1")};
+  Objects selection{left, joint, left}, upgraded;
+  Must(KIVICCPUpgradeCSO_var(line.Container())->UpgradeSelection(selection, upgraded));
+  EXPECT_EQ(ObjectsToProducts(&upgraded), shown);
+  EXPECT_EQ(upgraded.Size(), 2);
+
+  Must(KIVSpecClipboard::Copy({left}));
+  Must(KIVSpecClipboard::Paste(plant.Root(), nullptr, pasted));
+  EXPECT_EQ(plant.Dump(), "Plant\n  Plate.1\n");
+}
+
+TEST_F(Hinge, FilesArePastedOnlyIntoAnEmptyProduct) {
+  plate.Save(folder);
+  const auto pasteInto = [&](const TestAssembly& assembly) {
+    Objects files{plate.Root()}, targets{assembly.Root()};
+    return ErrorKeyOf(application.Transaction([&] {
+      KIVICutAndPastable_var(assembly.Container())
+          ->Paste(files, &targets, KIVFormat::GetRegisteredFormat("KIVIA_SPEC"));
+    }));
+  };
+  EXPECT_EQ(pasteInto(line), "ProductERR_808");
+  EXPECT_EQ(pasteInto(plant), "no failure");
+  EXPECT_EQ(plant.Dump(), "Plant\n  Plate.1\n");
+}
+
+TEST(RemovalInSeveralEditors, CannotBeUndoneWhereUndoDoesNotSpanEditors) {
+  const ScopedEnv apart("PS_DisableMultiEditorUndo", "1");
+  TestApplication application;
+  const TestAssembly line("Line"), pump("Pump");
+  pump.Add(pump.Root(), "Seal");
+  line.Add(line.Root(), pump);
+  for (const TestAssembly* const shown : {&line, &pump}) {
+    KIVIEditor_var(shown->Document())->GetEditor();
+    Must(KIVPrdServicesUI::AddRootVisualizedProduct(shown->Root()));
+  }
+  Must(KIVSpecClipboard::Delete({line.Find("Pump.1/Seal.1")}));
+  EXPECT_EQ(pump.Document()->Undo(), S_FALSE);
+  EXPECT_EQ(pump.Dump(), "Pump\n");
+}
+
+TEST_F(Hinge, ADocumentHasOneMaterialContainer) {
+  const KIVIContainer_var made = KIVIMaterialStorage_var(line.Container())->GetMaterialContainer();
+  ASSERT_TRUE(made);
+  EXPECT_EQ(KIVIMaterialStorage_var(made)->GetMaterialContainer(), made);
+}
+
+}  // namespace
