@@ -51,7 +51,8 @@ bool PartPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
 
   const KIVICollectionAlias_var collection = RootContainerOf(pointing);
   const KIVINameServer_var including = PrdNameServerOf(collection);
-  if (!including || FAILED(included->RemoveSuperSet(including))) return false;
+  if (!including || !included->HasSuperSet(including)) return false;
+  (void)included->RemoveSuperSet(including);
   for (KIVIAlias* const name : names) (void)collection->RemoveObject(name);
   return true;
 }

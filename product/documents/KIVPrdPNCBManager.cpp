@@ -46,6 +46,14 @@ class Muted {
   const KIVIParmEvents_var m_events;
 };
 
+/// Empty when the product holds no name. The feature still bears the number from before an edit,
+/// which spares the server a search.
+KIVUnicodeString RegisteredName(const KIVINameServer_var& server, const KIVISpecObject_var& product) {
+  KIVUnicodeString name = product->GetName();
+  if (PrdHolderOf(server, name) == product) return name;
+  return SUCCEEDED(server->GetObjectName(KIVIAlias_var(product), name)) ? name : "";
+}
+
 bool IsAcceptable(const KIVIProduct_var& product, const KIVUnicodeString& partNumber) {
   return SUCCEEDED(KIVIPrdProperties_var(product)->CheckPartNumber(partNumber)) &&
          SUCCEEDED(KIVPrdServices::CheckForbiddenSymbols(partNumber)) && !partNumber.IsEmpty();
@@ -94,8 +102,8 @@ void OnPartNumberEdited(const char*, void*, KIVNotification* notification, void*
   KIVINameServer_var server;
   unsigned char knowsOnlyTheNew = 0;
   if (!partNumbers || FAILED(partNumbers->GetNameServer(server.Out(), knowsOnlyTheNew))) return;
-  KIVUnicodeString before;
-  if (FAILED(server->GetObjectName(KIVIAlias_var(product), before)) || before.IsEmpty()) return;
+  const KIVUnicodeString before = RegisteredName(server, feature);
+  if (before.IsEmpty()) return;
 
   const KIVUnicodeString wanted = parameter->Value()->AsString();
   const KIVScopedValue busy(watcher.busyWith, product.GetComponent());
@@ -120,6 +128,8 @@ void OnPartNumberEdited(const char*, void*, KIVNotification* notification, void*
 void KIVPrdPNCBManager::AddCB(KIVIProduct* product) {
   const KIVIParmEvents_var events = PartNumberEvents(product);
   if (!events) return;
+  // A server that is filled only after an edit cannot tell what the number was before.
+  PrdPartNumberServerOf(product);
   RemoveCB(product);
   AddCallback(&KIVSessionState<Watcher>().subscriber, events->GetPublisher(),
               events->GetValueChangedEvent(), OnPartNumberEdited);

@@ -28,14 +28,17 @@ void AppendInOrder(std::vector<const Claim*> claims, KIVListPtrKIVIAlias& object
 
 HRESULT KIVBasicNameServer::AddObject(const KIVUnicodeString& name, KIVIAlias* object) {
   if (!object) return S_OK;
-  const Entry* const entry = FindLive(name);
-  if (!entry) {
-    Enter(name, object);
-  } else if (entry->holder.object != object) {
-    AddConflict(name, object);
-    return E_FAIL;
+  const Claim* const holder = FindLive(name);
+  if (!holder) {
+    m_holders.emplace(name, Claim{object, ++m_lastSerial});
+    return S_OK;
   }
-  return S_OK;
+  if (holder->object == object) return S_OK;
+  if (!FindClaim(name, object)) {
+    m_conflicts[name].push_back({object, ++m_lastSerial});
+    ++m_conflictCount;
+  }
+  return E_FAIL;
 }
 
 HRESULT KIVBasicNameServer::AddSubset(KIVICollectionAlias*) { return E_FAIL; }
@@ -51,19 +54,17 @@ HRESULT KIVBasicNameServer::RemoveObject(KIVIAlias* object) {
 }
 
 HRESULT KIVBasicNameServer::Remove(const KIVUnicodeString& name, KIVIAlias* object) {
-  if (!object) return E_FAIL;
-  const bool wasConflict = RemoveConflict(name, object);
-  const auto found = m_entries.find(name);
-  if (found == m_entries.end() || found->second.holder.object != object) {
-    return wasConflict ? S_OK : E_FAIL;
-  }
-  if (--found->second.count == 0) Free(name);
+  Claim* const claim = object ? FindClaim(name, object) : nullptr;
+  if (!claim) return E_FAIL;
+  if (--claim->count > 0) return S_OK;
+  DropSpentConflicts(name);
+  if (m_holders.at(name).count == 0) Free(name);
   return S_OK;
 }
 
 HRESULT KIVBasicNameServer::InitWithList(KIVListPtrKIVIAlias& objects) {
   ReleaseAll();
-  m_entries.reserve(objects.Size());
+  m_holders.reserve(objects.Size());
   HRESULT result = S_OK;
   for (KIVIAlias* const object : objects) {
     if (object && FAILED(KIVBasicNameServer::AddObject(object->GetAlias(), object)))
@@ -74,8 +75,8 @@ HRESULT KIVBasicNameServer::InitWithList(KIVListPtrKIVIAlias& objects) {
 
 HRESULT KIVBasicNameServer::GetItem(const KIVUnicodeString& name, KIVIAlias*& object) {
   if (object) object->Release();
-  const Entry* const entry = FindLive(name);
-  object = entry ? KIVIAlias_var(entry->holder.object).Detach() : nullptr;
+  const Claim* const holder = FindLive(name);
+  object = holder ? KIVIAlias_var(holder->object).Detach() : nullptr;
   return object ? S_OK : E_FAIL;
 }
 
@@ -98,9 +99,8 @@ HRESULT KIVBasicNameServer::CreateName(const KIVUnicodeString& prefix, KIVUnicod
 HRESULT KIVBasicNameServer::Dump(KIVListPtrKIVIAlias& objects) {
   objects.RemoveAll();
   std::vector<const Claim*> holders;
-  for (const auto& [name, entry] : m_entries) {
-    const KIVIAlias_var& holder = entry.holder.object;
-    if (!holder->IsNull() && !IsLocalProduct(holder)) holders.push_back(&entry.holder);
+  for (const auto& [name, holder] : m_holders) {
+    if (!holder.object->IsNull() && !IsLocalProduct(holder.object)) holders.push_back(&holder);
   }
   AppendInOrder(std::move(holders), objects);
   AppendConflicts(objects);
@@ -117,12 +117,12 @@ HRESULT KIVBasicNameServer::GetConflict(KIVListPtrKIVIAlias*& objects) {
 
 HRESULT KIVBasicNameServer::GetObjectName(KIVIAlias* object, KIVUnicodeString& name) {
   if (!object) return E_FAIL;
-  const auto isHeld = [&](const auto& entry) { return entry.second.holder.object == object; };
-  auto found = m_entries.find(object->GetAlias());
-  if (found == m_entries.end() || !isHeld(*found)) {
-    found = std::find_if(m_entries.begin(), m_entries.end(), isHeld);  // renamed behind our back
+  const auto isHeld = [&](const auto& entry) { return entry.second.object == object; };
+  auto found = m_holders.find(object->GetAlias());
+  if (found == m_holders.end() || !isHeld(*found)) {
+    found = std::find_if(m_holders.begin(), m_holders.end(), isHeld);  // renamed behind our back
   }
-  if (found == m_entries.end()) return E_FAIL;
+  if (found == m_holders.end()) return E_FAIL;
   name = found->first;
   return S_OK;
 }
@@ -133,29 +133,29 @@ HRESULT KIVBasicNameServer::SetCurrentObject(const KIVIProduct_var& product) {
   return S_OK;
 }
 
-KIVBasicNameServer::Entry* KIVBasicNameServer::FindLive(const KIVUnicodeString& name) {
+KIVBasicNameServer::Claim* KIVBasicNameServer::FindLive(const KIVUnicodeString& name) {
   for (;;) {
-    const auto found = m_entries.find(name);
-    if (found == m_entries.end()) return nullptr;
-    if (!found->second.holder.object->IsNull()) return &found->second;
-    (void)Remove(name, KIVIAlias_var(found->second.holder.object));
+    const auto found = m_holders.find(name);
+    if (found == m_holders.end()) return nullptr;
+    if (!found->second.object->IsNull()) return &found->second;
+    (void)Remove(name, KIVIAlias_var(found->second.object));
   }
 }
 
-void KIVBasicNameServer::Enter(const KIVUnicodeString& name, KIVIAlias* object) {
-  m_entries.emplace(name, Entry{{object, ++m_lastSerial}});
-}
-
-void KIVBasicNameServer::AddConflict(const KIVUnicodeString& name, KIVIAlias* object) {
-  std::vector<Claim>& waiting = m_conflicts[name];
-  const auto isIt = [&](const Claim& claim) { return claim.object == object; };
-  if (std::any_of(waiting.rbegin(), waiting.rend(), isIt)) return;
-  waiting.push_back({object, ++m_lastSerial});
-  ++m_conflictCount;
+KIVBasicNameServer::Claim* KIVBasicNameServer::FindClaim(const KIVUnicodeString& name,
+                                                         KIVIAlias* object) {
+  const auto held = m_holders.find(name);
+  if (held == m_holders.end()) return nullptr;  // nobody waits for a free name
+  if (held->second.object == object) return &held->second;
+  const auto waiting = m_conflicts.find(name);
+  if (waiting == m_conflicts.end()) return nullptr;
+  const auto found = std::find_if(waiting->second.rbegin(), waiting->second.rend(),
+                                  [&](const Claim& claim) { return claim.object == object; });
+  return found != waiting->second.rend() ? &*found : nullptr;
 }
 
 void KIVBasicNameServer::ReleaseAll() {
-  m_entries.clear();
+  m_holders.clear();
   m_conflicts.clear();
   m_numberings.clear();
   m_conflictList.RemoveAll();
@@ -164,24 +164,24 @@ void KIVBasicNameServer::ReleaseAll() {
 }
 
 // Conflicts that have become null objects go on the same occasion.
-bool KIVBasicNameServer::RemoveConflict(const KIVUnicodeString& name, KIVIAlias* object) {
-  const auto found = m_conflicts.find(name);
-  if (found == m_conflicts.end()) return false;
-  const auto removed = std::erase_if(found->second, [&](const Claim& claim) {
-    return claim.object == object || claim.object->IsNull();
-  });
-  m_conflictCount -= static_cast<int>(removed);
-  if (found->second.empty()) m_conflicts.erase(found);
-  return removed > 0;
+void KIVBasicNameServer::DropSpentConflicts(const KIVUnicodeString& name) {
+  const auto waiting = m_conflicts.find(name);
+  if (waiting == m_conflicts.end()) return;
+  const auto isSpent = [](const Claim& claim) { return claim.count == 0 || claim.object->IsNull(); };
+  m_conflictCount -= static_cast<int>(std::erase_if(waiting->second, isSpent));
+  if (waiting->second.empty()) m_conflicts.erase(waiting);
 }
 
 void KIVBasicNameServer::Free(const KIVUnicodeString& name) {
-  m_entries.erase(name);
   const auto waiting = m_conflicts.find(name);
-  if (waiting == m_conflicts.end()) return NoteFreeNumber(name);
-  const KIVIAlias_var heir = waiting->second.back().object;
-  RemoveConflict(name, heir);
-  Enter(name, heir);
+  if (waiting == m_conflicts.end()) {
+    m_holders.erase(name);
+    return NoteFreeNumber(name);
+  }
+  Claim& heir = waiting->second.back();
+  m_holders.at(name) = heir;
+  heir.count = 0;
+  DropSpentConflicts(name);
 }
 
 // "Bolt12" frees 2 of the prefix "Bolt1" and 12 of "Bolt".

@@ -44,23 +44,19 @@ class KIVBasicNameServer : public KIVINameServer {
   HRESULT SetCurrentObject(const KIVIProduct_var& product) override;
 
   /// Holders and conflicts.
-  int Size() const { return static_cast<int>(m_entries.size()) + m_conflictCount; }
+  int Size() const { return static_cast<int>(m_holders.size()) + m_conflictCount; }
 
  protected:
   struct Claim {
     KIVIAlias_var object;
     unsigned serial;  ///< Gives lists the order of arrival.
-  };
-  struct Entry {
-    Claim holder;
-    int count = 1;  ///< Ways on which the holder came; it takes as many removals.
+    int count = 1;    ///< Ways on which the object came; it takes as many removals.
   };
 
-  /// Null for a free name.
-  Entry* FindLive(const KIVUnicodeString& name);
-  void Enter(const KIVUnicodeString& name, KIVIAlias* object);
-  /// Once for each object and name.
-  void AddConflict(const KIVUnicodeString& name, KIVIAlias* object);
+  /// The holder's; null for a free name.
+  Claim* FindLive(const KIVUnicodeString& name);
+  /// That of this object, whether it holds the name or waits for it; else null.
+  Claim* FindClaim(const KIVUnicodeString& name, KIVIAlias* object);
   void ReleaseAll();
 
   KIVIProduct_var m_currentObject;
@@ -72,13 +68,13 @@ class KIVBasicNameServer : public KIVINameServer {
     std::set<int> freed;
   };
 
-  bool RemoveConflict(const KIVUnicodeString& name, KIVIAlias* object);
+  void DropSpentConflicts(const KIVUnicodeString& name);
   /// Hands the name to the conflict that came last, if there is one.
   void Free(const KIVUnicodeString& name);
   void NoteFreeNumber(const KIVUnicodeString& name);
   void AppendConflicts(KIVListPtrKIVIAlias& objects) const;
 
-  std::unordered_map<KIVUnicodeString, Entry> m_entries;
+  std::unordered_map<KIVUnicodeString, Claim> m_holders;
   std::unordered_map<KIVUnicodeString, std::vector<Claim>> m_conflicts;
   std::unordered_map<KIVUnicodeString, Numbering> m_numberings;  ///< By prefix.
   KIVListPtrKIVIAlias m_conflictList;                            ///< Lent out by GetConflict.

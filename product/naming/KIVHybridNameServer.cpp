@@ -1,5 +1,8 @@
 #include "product/naming/KIVHybridNameServer.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "platform/document/KIVIAlias.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -12,8 +15,10 @@ KIV_TIE(KIVINameServer, KIVHybridNameServer)
 HRESULT KIVHybridNameServer::IsFree(const KIVUnicodeString& name) {
   const KIVIProduct_var asking = std::exchange(m_currentObject, nullptr);
   if (!asking || KIVPrdIsItARootProduct(asking)) {
-    for (const KIVINameServer_var& superSet : SuperSets()) {
-      if (const HRESULT result = superSet->IsFree(name); FAILED(result)) return result;
+    for (const KIVINameServer_var& superSet : AllSuperSets()) {
+      const KIVHybridNameServer_var hybrid(superSet);
+      const HRESULT result = hybrid ? hybrid->IsFree(name, 1) : superSet->IsFree(name);
+      if (FAILED(result)) return result;
     }
   }
   return IsFree(name, 1);
@@ -21,13 +26,15 @@ HRESULT KIVHybridNameServer::IsFree(const KIVUnicodeString& name) {
 
 HRESULT KIVHybridNameServer::AddSuperSet(KIVINameServer* server) {
   if (!server) return S_OK;
-  if (m_superSets.Locate(server)) return E_UNEXPECTED;
+  if (HasSuperSet(server)) return E_UNEXPECTED;
   m_superSets.Append(server);
   return S_OK;
 }
 
 HRESULT KIVHybridNameServer::RemoveSuperSet(KIVINameServer* server) {
-  return server && m_superSets.RemoveValue(server) ? S_OK : E_FAIL;
+  if (!server || m_superSets.IsEmpty()) return E_FAIL;
+  m_superSets.RemoveValue(server);
+  return S_OK;
 }
 
 HRESULT KIVHybridNameServer::InitWithList(KIVListPtrKIVIAlias& objects) {
@@ -39,23 +46,20 @@ HRESULT KIVHybridNameServer::InitWithList(KIVListPtrKIVIAlias& objects) {
 HRESULT KIVHybridNameServer::AppendList(KIVListPtrKIVIAlias& objects, unsigned char) {
   HRESULT result = S_OK;
   for (KIVIAlias* const object : objects) {
-    if (!object || m_isClosed) continue;
-    const KIVUnicodeString name = object->GetAlias();
-    Entry* const entry = FindLive(name);
-    if (!entry) {
-      Enter(name, object);
-    } else if (entry->holder.object == object) {
-      ++entry->count;
-    } else {
-      AddConflict(name, object);
-      result = E_FAIL;
-    }
+    if (object && FAILED(Join(object->GetAlias(), object))) result = E_FAIL;
   }
   return result;
 }
 
 void KIVHybridNameServer::Close() {
   m_isClosed = true;
+  // The documents that it included may stay open, but those above no longer include them this way.
+  for (const KIVBasicNameServer_var superSet : SuperSets()) {
+    if (!superSet) continue;
+    KIVListPtrKIVIAlias objects;
+    (void)Dump(objects);
+    for (KIVIAlias* const object : objects) (void)superSet->RemoveObject(object);
+  }
   m_superSets.RemoveAll();
   ReleaseAll();
 }
@@ -63,12 +67,18 @@ void KIVHybridNameServer::Close() {
 HRESULT KIVHybridNameServer::AddObject(const KIVUnicodeString& name, KIVIAlias* object) {
   if (!object || object->IsNull() || m_isClosed) return S_OK;
   const KIVIProduct_var product(object);
-  if (product && KIVPrdIsItARootProduct(product->GetReferenceProduct())) {
+  const bool isRoot = product && KIVPrdIsItARootProduct(product->GetReferenceProduct());
+  // A conflict is recorded, not refused.
+  if (!isRoot) {
+    (void)KIVBasicNameServer::AddObject(name, object);
+  } else if (!FindClaim(name, object)) {
+    (void)Join(name, object);
+  } else {
+    // It may have been entered before it became a root.
     for (const KIVBasicNameServer_var superSet : SuperSets()) {
       if (superSet) (void)superSet->AddObject(name, object);
     }
   }
-  (void)KIVBasicNameServer::AddObject(name, object);  // a conflict is recorded, not refused
   return S_OK;
 }
 
@@ -84,41 +94,56 @@ HRESULT KIVHybridNameServer::AddSubset(KIVICollectionAlias* collection) {
   if (FAILED(subset->AddSuperSet(this))) {
     // Joined before. Counting the names again would keep them taken after the link has gone.
     for (KIVIAlias* const object : objects) {
-      const Entry* const entry = FindLive(object->GetAlias());
-      if (entry && entry->holder.object != object) return E_FAIL;
+      const Claim* const holder = FindLive(object->GetAlias());
+      if (holder && holder->object != object) return E_FAIL;
     }
     return S_OK;
   }
 
-  const HRESULT result = AppendList(objects, 1);
-  KIVListValKIVBaseUnknown_var path;
-  AppendAllSuperSet(objects, path);
-  return result;
+  const std::vector<KIVINameServer_var> above = AllSuperSets();
+  if (std::find(above.begin(), above.end(), server) != above.end()) subset->BreakRing(this);
+  return AppendList(objects, 1);
 }
 
 HRESULT KIVHybridNameServer::Remove(const KIVUnicodeString& name, KIVIAlias* object) {
   const HRESULT result = KIVBasicNameServer::Remove(name, object);
-  if (FAILED(result)) return result;
+  if (FAILED(result) || FindClaim(name, object)) return result;
   for (const KIVBasicNameServer_var superSet : SuperSets()) {
     if (superSet) (void)superSet->Remove(name, object);
   }
   return result;
 }
 
-// A server that is reached on two ways counts the names twice, as Remove later visits it twice.
-void KIVHybridNameServer::AppendAllSuperSet(KIVListPtrKIVIAlias& objects,
-                                            KIVListValKIVBaseUnknown_var& path) {
-  path.Append(this);
-  for (const KIVHybridNameServer_var superSet : SuperSets()) {
-    if (!superSet) continue;
-    if (path.Locate(superSet)) {
-      BreakRing(superSet);
-      continue;
+HRESULT KIVHybridNameServer::Join(const KIVUnicodeString& name, KIVIAlias* object) {
+  if (m_isClosed) return S_OK;
+  Claim* const known = FindClaim(name, object);
+  if (known) ++known->count;
+  const bool isFirst = !known;
+  const HRESULT result = KIVBasicNameServer::AddObject(name, object);
+  if (!isFirst) return result;
+
+  for (const KIVBasicNameServer_var superSet : SuperSets()) {
+    if (const KIVHybridNameServer_var hybrid{superSet}) {
+      (void)hybrid->Join(name, object);
+    } else if (superSet) {
+      (void)superSet->AddObject(name, object);
     }
-    (void)superSet->AppendList(objects, 1);
-    superSet->AppendAllSuperSet(objects, path);
   }
-  path.RemovePosition(path.Size());
+  return result;
+}
+
+std::vector<KIVINameServer_var> KIVHybridNameServer::AllSuperSets() {
+  std::vector<KIVINameServer_var> all;
+  std::unordered_set<KIVBaseUnknown*> seen;
+  const auto appendThoseOf = [&](const KIVHybridNameServer_var& server) {
+    if (!server) return;
+    for (const KIVINameServer_var& superSet : server->SuperSets()) {
+      if (seen.insert(superSet.GetComponent()).second) all.push_back(superSet);
+    }
+  };
+  appendThoseOf(this);
+  for (std::size_t next = 0; next < all.size(); ++next) appendThoseOf(all[next]);
+  return all;
 }
 
 void KIVHybridNameServer::BreakRing(KIVINameServer* superSet) {

@@ -8,7 +8,8 @@ KIV_DECLARE(KIVIAlias)
 
 /// The name server of a document's part numbers. It also holds those of the documents that it
 /// includes (its subsets), and answers to the servers of the documents that include it (its super
-/// sets).
+/// sets). A name is counted once for each subset that has it, and the super sets hear only of the
+/// first to bring it and of the last to take it away.
 class KIVHybridNameServer : public KIVBasicNameServer {
   KIV_CLASS(KIVHybridNameServer)
 
@@ -21,11 +22,12 @@ class KIVHybridNameServer : public KIVBasicNameServer {
 
   /// Asked of the included document's server, with that of the including one.
   HRESULT RemoveSuperSet(KIVINameServer* server);
+  bool HasSuperSet(KIVINameServer* server) const { return m_superSets.Locate(server) != 0; }
 
   HRESULT InitWithList(KIVListPtrKIVIAlias& objects);
 
-  /// Enters the objects, or counts one more way for those that are here. E_FAIL when one is in
-  /// conflict. `flag` has no effect.
+  /// Enters the objects, also in the super sets, or counts one more way for those that are here.
+  /// E_FAIL when one is in conflict. `flag` has no effect.
   HRESULT AppendList(KIVListPtrKIVIAlias& objects, unsigned char flag);
 
   /// Its document has closed: it holds no name any more, and takes none.
@@ -37,8 +39,10 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   using KIVBasicNameServer::IsFree;
 
  private:
-  /// `path` holds the servers that the names have come through.
-  void AppendAllSuperSet(KIVListPtrKIVIAlias& objects, KIVListValKIVBaseUnknown_var& path);
+  /// AppendList for one object.
+  HRESULT Join(const KIVUnicodeString& name, KIVIAlias* object);
+  /// The super sets and theirs, to any height; each once.
+  std::vector<KIVINameServer_var> AllSuperSets();
   void BreakRing(KIVINameServer* superSet);
   /// A copy, for the calls on them may change the list.
   KIVListVal<KIVINameServer_var> SuperSets();

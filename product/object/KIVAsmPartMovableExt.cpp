@@ -272,6 +272,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable, public KIVIBlockMovable {
       const KIVIBlockMovable_var component((*below)[i]);
       if (!component || !component->IsLocal()) continue;
       const KIVIProduct_var father = KIVIProduct_var(component)->GetFatherProduct();
+      if (SUCCEEDED(father->IsReference())) continue;  // the design's own position follows nothing
       component->MakeRigid(nullptr);
       KIVIBlockMovable_var(father)->SetSoft(false);
       Redraw(father);

@@ -2,7 +2,6 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
-#include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVVariant.h"
@@ -11,12 +10,10 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
-#include "product/interfaces/KIVICollectionAlias.h"
-#include "product/interfaces/KIVINameServer.h"
-#include "product/interfaces/KIVINameServerAccess.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/naming/KIVNameConflictError.h"
+#include "product/naming/PrdNameServers.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
@@ -62,11 +59,7 @@ KIVIProduct_var Storing(const KIVIProduct_var& product) {
 }
 
 KIVINameServer_var InstanceNamesOf(const KIVIProduct_var& father) {
-  KIVINameServer_var server;
-  if (const KIVICollectionAlias_var names{ReferenceOf(father)}) {
-    (void)names->GetNameServer(server.Out());
-  }
-  return server;
+  return PrdNameServerOf(ReferenceOf(father));
 }
 
 KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVVariant& item) {
@@ -74,10 +67,8 @@ KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVVariant& i
     const KIVIProduct_var product(item.GetObject());
     return product && LiesBelow(KIVISpecObject_var(product), father) ? product : nullptr;
   }
-  const KIVINameServer_var names = InstanceNamesOf(father);
-  KIVIAlias_var holder;
-  if (!names || FAILED(names->GetItem(item.GetName(), holder.Out()))) return nullptr;
-  return KIVIProduct_var(holder)->FindInstance(father);
+  const KIVIProduct_var holder = PrdHolderOf(InstanceNamesOf(father), item.GetName());
+  return holder ? holder->FindInstance(father) : nullptr;
 }
 
 // Insertion
@@ -98,10 +89,8 @@ HRESULT CheckInsertion(const KIVIProduct_var& father, const KIVIProduct_var& ref
 /// "Part1", "Product2": the first that the father's document does not know yet.
 KIVUnicodeString DefaultPartNumber(const KIVIProduct_var& root, const KIVIProduct_var& father) {
   const auto type = KIVPrdIsAProductFromKIVPart(root) ? KIVAsmPartPiece : KIVAsmProductPiece;
-  KIVINameServer_var partNumbers;
   KIVUnicodeString name;
-  if (SUCCEEDED(
-          KIVINameServerAccess_var(ReferenceOf(father))->GetPartNumberServer(partNumbers.Out()))) {
+  if (const KIVINameServer_var partNumbers = PrdPartNumberServerOf(ReferenceOf(father))) {
     (void)partNumbers->CreateName(KIVPrdCreatePieceName(type, 0), name);
   }
   return name;

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecServices.h"
@@ -17,12 +16,11 @@
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
-#include "product/interfaces/KIVICollectionAlias.h"
-#include "product/interfaces/KIVINameServer.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
+#include "product/naming/PrdNameServers.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -88,14 +86,6 @@ void LinkDocuments(KIVISpecObject* father, KIVISpecObject* model) {
   if (IsProcessOn(pointed, father)) return;
   const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1);
   if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
-}
-
-/// The server of the instance names below a reference; may be empty. Ask before a nameless instance
-/// joins the list, since a server starts with the names that it finds there.
-KIVINameServer_var InstanceNamesOf(KIVISpecObject* father) {
-  KIVINameServer_var server;
-  if (const KIVICollectionAlias_var names{father}) (void)names->GetNameServer(server.Out());
-  return server;
 }
 
 /// Puts the instance into the father's list, at the rank given or, when there is none such, last.
@@ -264,7 +254,7 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
   if (products.IsEmpty()) return S_OK;
   created = nullptr;
   const KIVISpecObject_var father = i_GetReferenceProduct();
-  const KIVINameServer_var names = InstanceNamesOf(father);
+  const KIVINameServer_var names = PrdNameServerOf(father);
   if (!names) return E_FAIL;
   container = ChooseContainer(container, father);
   const KIVListValKIVISpecObject_var flexibleFathers = ListFlexibleInstances(father);
@@ -300,7 +290,8 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
 HRESULT KIVProductExt::PlugInstance(const KIVISpecObject_var& instance) {
   const KIVISpecObject_var father = i_GetReferenceProduct();
   AssertSameContainer(father, instance);
-  const KIVINameServer_var names = InstanceNamesOf(father);
+  // Before the nameless instance joins the list: a server starts with the names that it finds.
+  const KIVINameServer_var names = PrdNameServerOf(father);
 
   ListAsComponent(father, instance, _CurrentReplaceIndex());
   LogVirtualInstances(instance, /*withProductsBelow=*/false);

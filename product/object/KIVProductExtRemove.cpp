@@ -5,7 +5,6 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentLock.h"
-#include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/system/LifeCycleObject.h"
@@ -18,6 +17,7 @@
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -65,10 +65,9 @@ void SendRemoveEvent(const KIVIProduct_var& father, const KIVIProduct_var& compo
 void LogRemovalOfInstances(KIVISpecObject* component) {
   const KIVIPDMLog_var log(PrdDocumentOf(component));
   if (!log) return;
-  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(component));
-  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+  PrdForEachInstance(component, [&](const KIVBaseUnknown_var& instance) {
     if (KIVPSPlixorServices::IsValidProdPDMLog(instance)) (void)log->LogRemoval(instance);
-  }
+  });
 }
 
 /// Deletes the component from the list of its father's reference, and so from all its instances.

@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include <random>
-#include <set>
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIReporter.h"
@@ -10,12 +9,19 @@
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVCkeValueServices.h"
 #include "platform/system/KIVError.h"
+#include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
+#include "product/documents/KIVPrdConflictNameCheckServerice.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdPartNumbers.h"
 #include "product/testing/TestAssembly.h"
 
 using testing::ElementsAre;
@@ -119,6 +125,43 @@ TEST(PartNumbers, OneThatComesOnTwoWaysIsFreeWhenBothHaveGone) {
   EXPECT_FALSE(IsFreeIn(line, "Pump") || IsFreeIn(line, "Bolt"));
 }
 
+TEST(PartNumbers, OneThatComesOnTwoWaysStaysTakenAboveAndThroughARename) {
+  const TestAssembly plant("Plant"), line("Line"), pump("Pump");
+  const TestPart bolt("Bolt");
+  pump.Add(pump.Root(), bolt);
+  line.Add(line.Root(), pump);
+  line.Add(line.Root(), bolt);
+  plant.Add(plant.Root(), line);
+  line.Remove(line.Find("Bolt.1"));
+  EXPECT_FALSE(IsFreeIn(plant, "Bolt"));
+
+  line.Add(line.Root(), bolt);
+  bolt.Root()->SetPartNumber("Screw");
+  line.Remove(line.Find("Bolt.1"));
+  EXPECT_TRUE(IsFreeIn(line, "Bolt"));
+  EXPECT_FALSE(IsFreeIn(plant, "Screw"));
+  Must(KIVDocumentServices::Remove(pump.Document(), /*force=*/1));
+  EXPECT_TRUE(IsFreeIn(line, "Screw"));
+}
+
+TEST(PartNumbers, AWaitingProductGetsOneOnlyWhenItIsFreeOnAllWays) {
+  const TestAssembly first("Bolt"), second("Other");
+  second.Root()->SetPartNumber("Bolt");
+  const KIVIAlias_var holder(first.Root()), waiting(second.Root());
+  const auto server = KIVNew<KIVHybridNameServer>();
+  KIVListPtrKIVIAlias objects{holder, holder, waiting};
+  Must(server->InitWithList(objects));
+  Must(server->InitWithList(objects));  // replaces what it held
+  EXPECT_EQ(server->AddSuperSet(nullptr), S_OK);
+
+  for (const KIVIAlias_var& expected : {holder, waiting}) {
+    Must(server->RemoveObject(holder));
+    EXPECT_EQ(PrdHolderOf(server, "Bolt"), expected);
+  }
+  Must(server->RemoveObject(waiting));
+  EXPECT_EQ(server->IsFree("Bolt"), S_OK);
+}
+
 TEST(PartNumbers, ARootAnswersToTheOpenDocumentsThatIncludeIt) {
   const TestAssembly line("Line"), pump("Pump"), valve("Valve");
   const KIVIPrdProperties_var local = pump.Add(pump.Root(), "Seal")->GetReferenceProduct();
@@ -176,6 +219,49 @@ TEST(PartNumbers, AnEditOfTheParameterRenamesOrIsTakenBack) {
   EXPECT_TRUE(!IsFreeIn(line, "Valve") && IsFreeIn(line, "Tap"));
 }
 
+TEST(PartNumbers, TheParameterIsWatchedAfterAnOpenAndAfterTheUndoOfARemoval) {
+  const TemporaryFolder folder;
+  TestApplication application;
+  const TestPart bolt("Bolt");
+  const auto expectWatched = [](const KIVIProduct_var& reference) {
+    const KIVUnicodeString before = reference->GetPartNumber();
+    const auto parameter = KIVCke::GetParm(reference, KIVPrdModelAccess::_MA.ASMPRODUCT_PartNumber);
+    for (const char* refused : {"", "a:b"}) (void)parameter->Valuate(refused);
+    EXPECT_EQ(reference->GetPartNumber(), before);
+    Must(parameter->Valuate(before + "2"));
+    EXPECT_EQ(PrdHolderOf(PrdPartNumberServerOf(reference), before + "2"), reference);
+  };
+  bolt.Reopen(folder);
+  expectWatched(bolt.Root());
+
+  const TestAssembly pump("Pump");
+  pump.Add(pump.Root(), "Seal");
+  application.Do([&] { pump.Remove(pump.Find("Seal.1")); });
+  pump.Undo();
+  expectWatched(pump.Find("Seal.1")->GetReferenceProduct());
+  pump.Reopen(folder);
+  expectWatched(pump.Find("Seal.1")->GetReferenceProduct());
+}
+
+TEST(PartNumbers, ACopyTakesTheFirstFreeCopyNumber) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), "Valve");
+  line.Add(line.Root(), "Copy (1) of Valve");
+  const KIVIProduct_var copy =
+      KIVIAsmPiecesFactory_var(line.Container())->CreateReferenceProduct("Valve", 0, nullptr);
+  for (int again = 0; again < 2; ++again) {
+    Must(KIVPrdServices::ComputePartNumberForCCP(copy));
+    EXPECT_EQ(copy->GetPartNumber(), "Copy (2) of Valve");
+  }
+  const auto find = [&](const char* partNumber) {
+    return KIVIProduct_var::Adopt(PrdGetRefProductByNameInContainer(line.Container(), partNumber));
+  };
+  EXPECT_EQ(find("Copy (2) of Valve"), copy);
+  EXPECT_EQ(find("Valve"), line.Find("Valve.1")->GetReferenceProduct());
+  EXPECT_EQ(ErrorKeyOf(PrdDetectPartNumberConflicts("Valve", "", line.Container())),
+            "ProductERR_34");
+}
+
 TEST(PartNumbers, AnUnsavedDocumentIsNamedAfterItsRootUnlessThatIsRefused) {
   const TestAssembly line("Line"), other("Other");
   line.Add(line.Root(), "Valve");
@@ -199,6 +285,43 @@ TEST(PartNumbers, NeedNotBeUniqueWhereThatIsSwitchedOff) {
   const TestAssembly line("Line");
   line.Add(line.Root(), "Valve");
   EXPECT_EQ(KIVIPrdProperties_var(line.Root())->CheckPartNumber("Valve"), S_OK);
+}
+
+TEST(PartNumbers, OneAdditionCanDoWithoutTheCheck) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), "Valve");
+  KIVIAProduct_var added;
+  Must(KIVPrdConflictNameCheckServerice::AddNewComponentWithConflictPartNumberCheck(
+      KIVIAProducts_var(line.Root()), "Part", "Valve", added.Out(), "vault"));
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Valve.1", "Valve.2"));
+  EXPECT_TRUE(PrdPartNumberCheck());
+  EXPECT_EQ(KIVPrdConflictNameCheckServerice::getConflictPartdocEnv(), "");
+}
+
+TEST(Properties, EachChangeIsLoggedWithItsKindAndARefusedOneIsNot) {
+  const TestAssembly line("Line");
+  const KIVIPrdProperties_var instance = line.Add(line.Root(), "Valve");
+  const KIVIPrdProperties_var reference = KIVIProduct_var(instance)->GetReferenceProduct();
+  RecordingDataManager manager;
+  const auto kindsLogged = [&] {
+    std::vector<int> kinds;
+    for (const auto& entry : manager.Take()) kinds.push_back(entry.kind);
+    return kinds;
+  };
+  Must(instance->SetInstanceName("Inlet"));
+  Must(reference->SetNomenclature("x"));
+  Must(reference->SetDescriptionRef("x"));
+  Must(reference->SetSource(KivProductSourceBought));
+  Must(reference->SetDefinition("x"));
+  Must(reference->SetRevision("x"));
+  EXPECT_THAT(kindsLogged(), ElementsAre(0, 1, 2, 3, 4, 6));
+
+  EXPECT_EQ(instance->SetInstanceName("a!b"), E_FAIL);
+  EXPECT_EQ(instance->SetSource(KivProductSourceMade), E_FAIL);
+  EXPECT_EQ(reference->SetPartNumber("a:b"), E_FAIL);
+  EXPECT_EQ(reference->SetActivateBOM(0), E_FAIL);
+  EXPECT_THAT(kindsLogged(), testing::IsEmpty());
+  EXPECT_EQ(line.Dump(), "Line\n  Inlet (Valve)\n");
 }
 
 TEST(Properties, AreSetOnTheReferenceSeenByItsInstancesUndoneAndSaved) {

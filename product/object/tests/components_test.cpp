@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstdio>
+
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVNoLoadScope.h"
@@ -14,6 +16,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVVariant.h"
 #include "platform/testing/NewProcess.h"
+#include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
 #include "product/documents/KIVPSPlixorServices.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -161,6 +164,55 @@ TEST_F(Components, AVetoedNewProductLeavesNeitherReferenceNorPartNumber) {
   EXPECT_FALSE(line.Root()->AddProduct(KIVUnicodeString("Valve"), nullptr));
   EXPECT_EQ(line.Container()->ListMembersHere("KIVISpecObject").Size(), before);
   EXPECT_EQ(PrdTestUniquePartNumberInContainer(line.Container(), "Valve"), S_OK);
+}
+
+TEST_F(Components, RulesHearOfEachThatComesOrGoes) {
+  struct Listener : KIVIInstanceListener {
+    HRESULT SpecificEvent(const KIVIInstance_var& target, const KIVBaseUnknown_var& event,
+                          const KIVListValKIVBaseUnknown_var& arguments) override {
+      if (arguments.Size() != 1) return S_OK;
+      const std::string name = KIVICkeSignature_var(event)->Name().ConvertToChar();
+      heard.push_back(NameOf(target) + " " + name + " " + NameOf(arguments[1]));
+      return S_OK;
+    }
+    HRESULT AttributeChanged(const KIVIInstance_var&, const KIVUnicodeString&,
+                             const KIVIValue_var&) override {
+      return S_OK;
+    }
+    std::vector<std::string> heard;
+  };
+  const auto listener = KIVNew<Listener>();
+  Must(KIVIListenedType_var(KIVParmDictionary::GetType("Product"))->AddInstanceListener(listener));
+  line.Remove(line.Add(line.Find("Pump.2"), "Valve"));
+  EXPECT_THAT(listener->heard,
+              ElementsAre("Pump Insert Valve.1", "Valve Inserted Valve.1", "Pump Remove Valve.1"));
+}
+
+TEST_F(Components, ARemovalIsLoggedByTheFatherAndByTheComponent) {
+  const KIVIProduct_var component = line.Find("Pump.1");
+  RecordingDataManager manager;
+  line.Remove(component);
+  const auto isItsRemoval = [&](const RecordingDataManager::Entry& entry) {
+    return entry.operation == "removal" && entry.object == component;
+  };
+  EXPECT_THAT(manager.Take(), testing::Contains(testing::Truly(isItsRemoval)).Times(2));
+}
+
+TEST_F(Components, OneWhoseFileIsLostIsRenamedRemovedAndBroughtBack) {
+  line.Save(folder);
+  CloseAllDocuments();
+  const std::string file = pump.Path().ConvertToChar(), away = file + ".away";
+  ASSERT_EQ(std::rename(file.c_str(), away.c_str()), 0);
+  TestAssembly::Open(line.Path());
+  application.Do([&] { Must(line.Find("Pump.1")->SetPrdInstanceName("Spare")); });
+  application.Do([&] { line.Remove(Place(line.Find("Spare"), 1, 0, 0)); });
+  line.Undo();
+  application.Do([&] { line.Remove(line.Find("Pump.2")); });
+  line.Save(folder);
+
+  CloseAllDocuments();
+  ASSERT_EQ(std::rename(away.c_str(), file.c_str()), 0);
+  EXPECT_EQ(TestAssembly::Open(line.Path()).Dump(), "Line\n  Spare (Pump)\n    Bolt.1\n");
 }
 
 TEST_F(Components, ANewDocumentStaysOnlyWhenItsRootIsInserted) {

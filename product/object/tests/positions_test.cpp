@@ -121,6 +121,14 @@ TEST_F(Positions, FlexibilitySpreadsUpAndRigidityDown) {
   EXPECT_EQ(plant.Dump(), rigid);
 }
 
+TEST_F(Positions, AReferenceThatIsMadeRigidKeepsItsComponentsInPlace) {
+  Place(line.Find("Pump.1"), 10, 0, 0);
+  const std::string rigid = line.Dump();
+  Place(line.Find("Pump.1/Bolt.1"), 0, 0, 5);
+  KIVIBlockMovable_var(line.Root())->MakeRigidAssembly(nullptr);
+  EXPECT_EQ(line.Dump(), rigid);
+}
+
 TEST_F(Positions, TheUndoOfAMoveThatMadeAnAssemblyFlexibleLeavesItRigid) {
   application.Do([&] { Place(line.Find("Pump.2/Bolt.1"), 0, 0, 5); });
   EXPECT_TRUE(Block("Pump.2")->IsSoft());
