@@ -24,7 +24,8 @@ class KIVIBlockMovable : public virtual KIVBaseUnknown {
   /// the constraints on the components are told.
   virtual void MakeSoftAssembly(KIVIProduct* constrained) = 0;
 
-  /// Drops the own positions of everything below the product. Undoable.
+  /// Drops the own positions of everything below the product, but not those of a reference's own
+  /// components, which have no other. Undoable.
   virtual void MakeRigidAssembly(KIVIProduct* unused) = 0;
 
   /// Records the state alone, as undo does.

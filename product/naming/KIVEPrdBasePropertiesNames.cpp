@@ -1,7 +1,6 @@
 // The instance names below a product. Its server is filled once and then kept exact: renames are
 // recorded for undo, and each component gives up its name when it goes and takes it back with undo.
 
-#include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecTransaction.h"
@@ -10,16 +9,13 @@
 #include "product/naming/KIVAliasModification.h"
 #include "product/naming/KIVBasicNameServer.h"
 #include "product/naming/KIVEPrdBaseProperties.h"
+#include "product/naming/PrdNameServers.h"
 
 namespace {
 
 using Properties_var = KIV_var<KIVEPrdBaseProperties>;
 
 bool IsReference(const KIVIProduct_var& product) { return SUCCEEDED(product->IsReference()); }
-
-KIVICollectionAlias_var PartNumbersOf(const KIVISpecObject_var& reference) {
-  return reference->GetFeatContainer();
-}
 
 }  // namespace
 
@@ -112,7 +108,7 @@ void KIVEPrdBaseProperties::GiveUpName() {
   if (KIVSpecCopies::IsCopy(feature)) return;
   if (IsReference(this)) {
     m_nameGivenUp = GetAlias();
-    if (const auto partNumbers = PartNumbersOf(feature)) (void)partNumbers->RemoveObject(this);
+    if (const auto partNumbers = PrdPartNumbersOf(feature)) (void)partNumbers->RemoveObject(this);
     return;
   }
 
@@ -128,7 +124,7 @@ void KIVEPrdBaseProperties::TakeNameBack() {
   if (name.IsEmpty()) return;
   if (m_listedIn) {
     (void)m_listedIn->AddObject(name, this);
-  } else if (const auto partNumbers = PartNumbersOf(this)) {
+  } else if (const auto partNumbers = PrdPartNumbersOf(this)) {
     (void)partNumbers->ModifyAlias(this, "", name, 0);
   }
 }

@@ -7,10 +7,6 @@
 
 namespace {
 
-KIVICollectionAlias_var PartNumbersOf(const KIVISpecObject_var& feature) {
-  return feature ? feature->GetFeatContainer() : nullptr;
-}
-
 template <class I>
 HRESULT HandOut(KIV_var<I> object, I*& out) {
   out = object.Detach();
@@ -25,8 +21,13 @@ KIVINameServer_var PrdNameServerOf(const KIVICollectionAlias_var& owner) {
   return server;
 }
 
+KIVICollectionAlias_var PrdPartNumbersOf(const KIVIProduct_var& product) {
+  const KIVISpecObject_var feature(product);
+  return feature ? feature->GetFeatContainer() : nullptr;
+}
+
 KIVINameServer_var PrdPartNumberServerOf(const KIVIProduct_var& product) {
-  return PrdNameServerOf(PartNumbersOf(product));
+  return PrdNameServerOf(PrdPartNumbersOf(product));
 }
 
 KIVIAlias_var PrdHolderOf(const KIVINameServer_var& server, const KIVUnicodeString& name) {
@@ -40,7 +41,7 @@ class KIVENameServerAccess final : public KIVINameServerAccess {
 
  public:
   HRESULT GetPartNumberCollection(KIVICollectionAlias*& collection) override {
-    return HandOut(PartNumbersOf(this), collection);
+    return HandOut(PrdPartNumbersOf(this), collection);
   }
 
   HRESULT GetPartNumberServer(KIVINameServer*& server) override {

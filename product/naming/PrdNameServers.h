@@ -9,7 +9,8 @@
 /// Of a container, that of its part numbers; of a product, that of its components' names.
 KIVINameServer_var PrdNameServerOf(const KIVICollectionAlias_var& owner);
 
-/// That of the container that holds the product.
+/// The part numbers of the container that holds the product, and their server.
+KIVICollectionAlias_var PrdPartNumbersOf(const KIVIProduct_var& product);
 KIVINameServer_var PrdPartNumberServerOf(const KIVIProduct_var& product);
 
 /// Empty for a free name.

@@ -239,7 +239,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable, public KIVIBlockMovable {
 
   void MakeSoftAssembly(KIVIProduct* constrained) override {
     if (SceneOf(GetImpl())) return;
-    if (!IsSoft()) RecordSwitch(/*madeRigid=*/false);
+    if (!IsSoft() || !m_isSoft) RecordSwitch(/*madeRigid=*/false);
     const std::unique_ptr<KIVListValKIVBaseUnknown_var> children(
         Product()->GetChildren("KIVIProduct"));
     if (children) MakeChildrenSoft(*children);
@@ -395,6 +395,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable, public KIVIBlockMovable {
   }
 
   void RecordSwitch(bool madeRigid) {
+    // Flexible by its positions alone: an undo must not leave the mark that it never had.
+    if (madeRigid && !m_isSoft) RecordSwitch(/*madeRigid=*/false);
     if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(this))) {
       (void)transaction->Register(KIVNew<KIVSoftRigidModification>(this, madeRigid));
     }

@@ -305,7 +305,9 @@ TEST(Properties, EachChangeIsLoggedWithItsKindAndARefusedOneIsNot) {
   RecordingDataManager manager;
   const auto kindsLogged = [&] {
     std::vector<int> kinds;
-    for (const auto& entry : manager.Take()) kinds.push_back(entry.kind);
+    for (const auto& entry : manager.Take()) {
+      if (entry.kind != PdmProperty) kinds.push_back(entry.kind);  // the knowledge engine's own
+    }
     return kinds;
   };
   Must(instance->SetInstanceName("Inlet"));

@@ -134,6 +134,12 @@ TEST_F(Positions, TheUndoOfAMoveThatMadeAnAssemblyFlexibleLeavesItRigid) {
   EXPECT_TRUE(Block("Pump.2")->IsSoft());
   line.Undo();
   EXPECT_EQ(line.Dump(), kAsBuilt);
+
+  line.Redo();
+  application.Do([&] { Block("Pump.2")->MakeRigidAssembly(nullptr); });
+  line.Undo();
+  line.Undo();
+  EXPECT_EQ(line.Dump(), kAsBuilt);
 }
 
 TEST_F(Positions, ASceneTakesTheMovesAndLeavesTheDocumentAlone) {
