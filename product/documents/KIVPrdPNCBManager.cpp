@@ -48,7 +48,8 @@ class Muted {
 
 /// Empty when the product holds no name. The feature still bears the number from before an edit,
 /// which spares the server a search.
-KIVUnicodeString RegisteredName(const KIVINameServer_var& server, const KIVISpecObject_var& product) {
+KIVUnicodeString RegisteredName(const KIVINameServer_var& server,
+                                const KIVISpecObject_var& product) {
   KIVUnicodeString name = product->GetName();
   if (PrdHolderOf(server, name) == product) return name;
   return SUCCEEDED(server->GetObjectName(KIVIAlias_var(product), name)) ? name : "";

@@ -75,7 +75,8 @@ void KIVPrdGhostCBManager::AddGhostCB(KIVIProduct* product) {
 }
 
 void KIVPrdGhostCBManager::RemoveGhostCB(KIVIProduct* product) {
-  if (const KIVIPrdUnwatched_var unwatched = product) unwatched->isSet = true;
+  // Copies are not watched, and a million of them may go at once.
+  if (product && IsWatched(product)) KIVIPrdUnwatched_var(product)->isSet = true;
 }
 
 /// Shows the activation among a component's parameters, once it has been set.

@@ -167,7 +167,9 @@ void KIVBasicNameServer::ReleaseAll() {
 void KIVBasicNameServer::DropSpentConflicts(const KIVUnicodeString& name) {
   const auto waiting = m_conflicts.find(name);
   if (waiting == m_conflicts.end()) return;
-  const auto isSpent = [](const Claim& claim) { return claim.count == 0 || claim.object->IsNull(); };
+  const auto isSpent = [](const Claim& claim) {
+    return claim.count == 0 || claim.object->IsNull();
+  };
   m_conflictCount -= static_cast<int>(std::erase_if(waiting->second, isSpent));
   if (waiting->second.empty()) m_conflicts.erase(waiting);
 }

@@ -7,12 +7,14 @@
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVParmDictionary.h"
+#include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVVariant.h"
 #include "platform/testing/NewProcess.h"
@@ -23,6 +25,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdGhost.h"
+#include "product/loading/KIVPrdGhostServices.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/object/KIVProductExt.h"
 #include "product/services/PrdPartNumbers.h"
@@ -249,6 +252,25 @@ TEST_F(Components, AFileIsInsertedOrLeftClosed) {
   EXPECT_EQ(plant.Find("Line.1/Pump.2/Bolt.1")->GetReferenceProduct(), bolt.Root());
 }
 
+TEST_F(Components, AFileOfShapesIsInsertedThroughALocalReference) {
+  const KIVUnicodeString path = folder.File("Housing.KIVShape");
+  KIVDocument* shapes = nullptr;
+  Must(KIVDocumentServices::New("KIVShape", shapes));
+  const double size[] = {1, 1, 1};
+  KIVISpecObject_var box;
+  Must(KIVShapeServices::MakeBox(KIVIContainer_var(shapes->GetRootContainer("KIVIContainer")),
+                                 "Box", size, box));
+  Must(KIVDocumentServices::SaveAs(shapes, path));
+  Must(KIVDocumentServices::Remove(shapes));
+
+  application.Do([&] { Must(KIVIAProduct_var(line.Root())->AddFile(path)); });
+  line.Undo();
+  EXPECT_EQ(line.Dump(), kAsBuilt);
+  line.Redo();
+  line.Reopen(folder);
+  EXPECT_TRUE(line.Find("Housing.1")->GetShapeRep(-1));
+}
+
 TEST_F(Components, LocalReferencesGoWithTheirLastInstance) {
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
   const KIVIProduct_var secondFrame = line.Add(line.Root(), frame);
@@ -289,6 +311,20 @@ TEST_F(Components, OnlyWhatLiesBelowIsRemoved) {
 
   line.Root()->RemoveProduct(line.Find("Pump.2/Bolt.1"));
   EXPECT_EQ(pump.Dump(), "Pump\n");
+}
+
+TEST_F(Components, TheActivationParameterWorksAfterARefusedOrUndoneRemoval) {
+  const KIVIProduct_var first = line.Find("Pump.1"), second = line.Find("Pump.2");
+  pump.Root()->RemoveProduct(first);
+  application.Do([&] { line.Remove(second); });
+  line.Undo();
+  for (const KIVIProduct_var& component : {first, second}) {
+    ASSERT_TRUE(KIVIPrdGhost_var(component)->IsActive());
+    KIVICkeParm_var isActive;
+    Must(KIVPrdGhostServices::GetComponentActivationParm(component, isActive));
+    Must(isActive->Valuate(0));
+    EXPECT_FALSE(KIVIPrdGhost_var(component)->IsActive()) << NameOf(component);
+  }
 }
 
 TEST_F(Components, TheReplaceIndexKeepsTheRank) {
