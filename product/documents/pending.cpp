@@ -2,9 +2,7 @@
 
 #include "platform/math/KIVMathTransformation.h"
 #include "product/documents/KIVAsmGraphAnd3DWindow.h"
-#include "product/documents/KIVPLMLinksServices.h"
 #include "product/documents/KIVPSCmdAvailabilityService.h"
-#include "product/documents/KIVPSLoqBlobData.h"
 #include "product/documents/KIVPSPlixorServices.h"
 #include "product/documents/KIVPSPlixorServicesHWD.h"
 #include "product/documents/KIVPrdCommonFileSelection.h"
@@ -188,28 +186,4 @@ HRESULT KIVPrdGraph::Init(KIVIContainer*, int, KIVIPrdGraphDecode*&) { return E_
 
 HRESULT KIVPrdGraph::Open(KIVIContainer*, int, KIVIPrdGraphDecode*) { return E_NOTIMPL; }
 
-HRESULT KIVPLMLinksServices::GetVirtualLinkString(KIVIConnection*, KIVIConnector*,
-                                                  KIVUnicodeString&) {
-  return E_NOTIMPL;
-}
-
-HRESULT KIVPLMLinksServices::SetVirtualLinkString(KIVIConnection*, KIVUnicodeString,
-                                                  KIVUnicodeString) {
-  return E_NOTIMPL;
-}
-
-KIVPSLoqBlobData::KIVPSLoqBlobData() {}
-
-KIVPSLoqBlobData::KIVPSLoqBlobData(const void*, int, const KIVUnicodeString&) {}
-
-KIVPSLoqBlobData::~KIVPSLoqBlobData() = default;
-
-KIVDocument* KIVPSLoqBlobData::BuildDocument(KIVUnicodeString&, int) { return nullptr; }
-
-KIVUnicodeString PrintStatus(KIVPSLoqStatus) { return {}; }
-
-KIVUnicodeString PrintUUIdKind(KIVUUIdKind) { return {}; }
-
 int KIVPrdWRL_Condition(KIVBaseUnknown*) { return 0; }
-
-int KIVProductPDMDocIntegration1PreCond(KIVBaseUnknown*) { return 0; }

@@ -1,0 +1,65 @@
+#include "product/documents/KIVPSLoqBlobData.h"
+
+#include <filesystem>
+#include <iterator>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/system/KIVFiles.h"
+
+namespace {
+
+/// Data management hands parts over under the first of these endings.
+constexpr char kHandedEnding[] = "-.kivproduct";
+constexpr char kPartEnding[] = "-.KIVPart";
+
+}  // namespace
+
+KIVPSLoqBlobData::KIVPSLoqBlobData(const void* bytes, int size, const KIVUnicodeString& type)
+    : m_type(type) {
+  if (bytes && size > 0) m_bytes.assign(static_cast<const char*>(bytes), size);
+}
+
+KIVDocument* KIVPSLoqBlobData::BuildDocument(KIVUnicodeString& name, int mode) {
+  if (m_type.View().find_first_of(u"/\\") != std::u16string_view::npos) return nullptr;
+  if (mode == 0) {
+    const KIVUnicodeString path = name + "." + m_type;
+    return SUCCEEDED(KIVWriteFile(KIVToPath(path), m_bytes)) ? Open(path) : nullptr;
+  }
+
+  const KIVUnicodeString handed{std::string_view(m_bytes)};
+  name = handed;
+  if (handed.SearchSubString(kHandedEnding) > 0) {
+    name.ReplaceSubString(kHandedEnding, kPartEnding);
+    std::error_code error;
+    std::filesystem::rename(KIVToPath(handed), KIVToPath(name), error);
+    if (error) return nullptr;  // What has the new name already is not what was handed over.
+  }
+  return Open(name);
+}
+
+KIVDocument* KIVPSLoqBlobData::Open(const KIVUnicodeString& path) const {
+  KIVDocument* document = nullptr;
+  return SUCCEEDED(KIVDocumentServices::Open(path, document, m_type.ConvertToChar())) ? document : nullptr;
+}
+
+KIVUnicodeString PrintStatus(KIVPSLoqStatus status) {
+  static constexpr const char* kTexts[] = {
+      "Status: Initial State of LOQ/Q9 Object.",
+      "Status: New LOQ/Q9 Object created by Q9.",
+      "Status: LOQ/Q9 Object modified by LOQ.",
+      "Status: LOQ/Q9 Object modified by Q9.",
+      "Status: LOQ/Q9 Object deleted by Q9.",
+      "Status: LOQ/Q9 Object deleted by LOQ.",
+      "Status: LOQ/Q9 Object ready to commit.",
+      "Status: LOQ/Q9 Object instance position modified.",
+      "Status: LOQ/Q9 Object instance Id modified",
+      "Status: LOQ/Q9 Object Corresponding to a new AR",
+      "Status: LOQ/Q9 Object Corresponding to an existing AR",
+      "Status: LOQ/Q9 Object no more used"};
+  const auto index = static_cast<std::size_t>(status);
+  return index < std::size(kTexts) ? kTexts[index] : "";
+}
+
+KIVUnicodeString PrintUUIdKind(KIVUUIdKind kind) {
+  return kind == 1 ? "LOQ UUId" : kind == 2 ? "Q9 UUId " : "";
+}
