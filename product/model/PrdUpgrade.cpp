@@ -18,6 +18,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdTypes.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/services/PrdBags.h"

@@ -1,0 +1,234 @@
+#include <gmock/gmock.h>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/exchange/KIVDataManagement.h"
+#include "platform/exchange/KIVDataManagementHooks.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecUpdate.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "platform/system/KIVTime.h"
+#include "platform/testing/RecordingDataManager.h"
+#include "platform/testing/ScopedEnv.h"
+#include "product/documents/KIVPLMLinksServices.h"
+#include "product/documents/KIVPSLoqBlobData.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdAppFactory.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdPLMPersistency.h"
+#include "product/interfaces/KIVIPrdVConnectors.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdLists.h"
+#include "product/testing/TestAssembly.h"
+
+/// A data-management side that manages every document in `ids`.
+class TestPDMServices final : public KIVIPDMServices {
+  KIV_CLASS(TestPDMServices)
+
+ public:
+  struct Managed {
+    KIVListValKIVBaseUnknown_var ids;
+  };
+  static KIVListValKIVBaseUnknown_var& Ids() { return KIVSessionState<Managed>().ids; }
+
+  HRESULT ListDocuments(KIVDocument*, KIVListValKIVBaseUnknown_var& ids, const char*) override {
+    ids = Ids();
+    return ids.IsEmpty() ? E_UNEXPECTED : S_OK;
+  }
+  HRESULT AreSame(KIVIDocId* a, KIVIDocId* b) override {
+    return a->GetIdentifier() == b->GetIdentifier() ? S_OK : E_FAIL;
+  }
+};
+
+KIV_DEFINE_CLASS(TestPDMServices, KIVBaseUnknown, KIVCodeExtension, "PDMServices")
+KIV_TIE(KIVIPDMServices, TestPDMServices)
+
+/// A feature of another application, which brings the last managed document and itself.
+class TestIntegration final : public KIVIPDMDocumentIntegration1 {
+  KIV_CLASS(TestIntegration)
+
+ public:
+  HRESULT Compute() override { return S_OK; }
+  HRESULT GetDocumentCount(int& count) override { return GetObjectCount(count); }
+  HRESULT GetDocument(int, KIVUnicodeString& name, KIVIDocId*& id) override {
+    name = "Drawing";
+    id = KIVIDocId_var(TestPDMServices::Ids()[TestPDMServices::Ids().Size()]).Detach();
+    return S_OK;
+  }
+  HRESULT GetDocumentTime(int, KIVTime& time) override {
+    time = KIVTime(77);
+    return S_OK;
+  }
+  HRESULT GetObjectCount(int& count) override {
+    count = 1;
+    return S_OK;
+  }
+  HRESULT GetObject(int, KIVUnicodeString& name, KIVBaseUnknown*& object) override {
+    name = "Note";
+    object = KIVBaseUnknown_var(this).Detach();
+    return S_OK;
+  }
+};
+
+KIV_DEFINE_CLASS(TestIntegration, KIVBaseUnknown, KIVCodeExtension, "ASMWINDOW")
+KIV_TIE(KIVIPDMDocumentIntegration1, TestIntegration)
+
+namespace {
+
+using testing::ElementsAre;
+
+struct DataManagement : testing::Test {
+  DataManagement() {
+    Place(pump.Add(pump.Root(), bolt), 0, 0, 5);
+    Place(line.Add(line.Root(), pump), 10, 0, 0);
+  }
+
+  KIVILinkableObject_var Face(const char* name) const { return KIVShapeServices::FindElement(box, name); }
+
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly line{"Line"}, pump{"Pump"};
+  const TestPart bolt{"Bolt"};
+  const KIVISpecObject_var box = bolt.AddBox(1, 1, 1);
+};
+
+TEST_F(DataManagement, ListsEachDocumentOnceWithThoseOfApplicationsFirst) {
+  EXPECT_FALSE(KIVIPDMDocumentIntegration1_var(line.Document()));
+  const ScopedEnv on("CrossDocLink", "1");
+  const KIVIPDMDocumentIntegration1_var integration(line.Document());
+  int count = 0;
+  EXPECT_EQ(integration->Compute(), E_UNEXPECTED);
+  EXPECT_EQ(integration->GetDocumentCount(count), E_FAIL);
+
+  TestPDMServices::Ids() = {pump.Document()->GetDocId(), bolt.Document()->GetDocId()};
+  const KIVISpecObject_var note = KIVOsmSUHandler("ASMWINDOW", "", "ProductModel.feat").Instanciate("", line.Container());
+  Must(integration->Compute());
+  Must(integration->Compute());
+  Must(integration->GetDocumentCount(count));
+  EXPECT_EQ(count, 2);
+
+  KIVUnicodeString name;
+  KIVIDocId_var id;
+  KIVTime time;
+  Must(integration->GetDocument(0, name, id.Out()));
+  Must(integration->GetDocumentTime(0, time));
+  EXPECT_TRUE(name == "Drawing" && id == TestPDMServices::Ids()[2] && time == KIVTime(77));
+  Must(integration->GetDocument(1, name, id.Out()));
+  EXPECT_TRUE(name == "" && id == TestPDMServices::Ids()[1]);
+  EXPECT_EQ(integration->GetDocumentTime(1, time), E_FAIL);
+  EXPECT_EQ(integration->GetDocument(2, name, id.Out()), E_INVALIDARG);
+  KIVBaseUnknown_var object;
+  Must(integration->GetObject(0, name, object.Out()));
+  EXPECT_TRUE(name == "Note" && object == note);
+}
+
+TEST_F(DataManagement, ReadsTheLogicalPathOfALink) {
+  KIVISpecAttrAccess_var link;
+  Must(KIVInstantiate<KIVIPrdAppFactory>("KIVPrdAppFactory")->CreatePLMPrdLink(line.Container(), link));
+  const KIVIPDMLogicalPath_var path(link);
+  KIVListValKIVBaseUnknown_var objects;
+  KIVRawCollint stamps;
+  int status = -1;
+  EXPECT_EQ(path->GetLogicalPath(objects, stamps, status), S_OK);
+  EXPECT_TRUE(objects.IsEmpty());
+
+  KIVUnicodeString representation;
+  Must(KIVIPrdLink_var(link)->SetGeometryValue(line.Find("Pump.1/Bolt.1"), representation, Face("Face.1")));
+  KIVISpecUpdate_var(link)->Update(nullptr);
+  EXPECT_EQ(path->GetLogicalPath(objects, stamps, status), S_OK);
+  ASSERT_EQ(objects.Size(), 3);
+  EXPECT_TRUE(objects[1] == line.Find("Pump.1"));
+  EXPECT_TRUE(objects[2] == pump.Find("Bolt.1"));  // The pump is rigid: the position lies there.
+  EXPECT_TRUE(objects[3] == Face("Face.1"));
+  EXPECT_EQ(status, 0);
+
+  Must(KIVIPrdLink_var(link)->SetProductValue(line.Find("Pump.1")));
+  KIVISpecUpdate_var(link)->Update(nullptr);
+  EXPECT_EQ(path->GetLogicalPath(objects, stamps, status), S_OK);
+  ASSERT_FALSE(objects.IsEmpty());
+  EXPECT_TRUE(objects[objects.Size()] == line.Find("Pump.1"));
+  EXPECT_EQ(stamps.Size(), objects.Size() - 1);
+}
+
+TEST_F(DataManagement, CarriesAVirtualLinkOverAsText) {
+  const auto newConnection = [&]() -> KIVIConnection_var {
+    const KIVISpecObject_var made = KIVIAsmPiecesFactory_var(line.Container())->CreateConnection("Contact");
+    const KIVISpecAttrAccess_var discipline = line.Root()->GetDiscipline("ASMGEOMETRY", 1);
+    Must(discipline->AppendSpecObject(discipline->GetAttrKey("_hasConnections"), made));
+    return made;
+  };
+  const KIVIConnection_var original = newConnection(), rebuilt = newConnection();
+  KIVIConnector_var connector;
+  Must(KIVIPrdVConnectors_var(line.Find("Pump.1/Bolt.1"))->RetrieveConnector(connector.Out(), Face("Face.1"), 4));
+  KIVUnicodeString text;
+  EXPECT_EQ(KIVPLMLinksServices::GetVirtualLinkString(original, connector, text), E_FAIL);
+  EXPECT_EQ(KIVPLMLinksServices::SetVirtualLinkString(rebuilt, "First", text), E_INVALIDARG);
+
+  original->AddConnector(connector, "First");
+  Must(KIVPLMLinksServices::GetVirtualLinkString(original, connector, text));
+  Must(KIVPLMLinksServices::SetVirtualLinkString(rebuilt, "First", text));
+  Must(KIVPLMLinksServices::SetVirtualLinkString(rebuilt, "First", text));
+  EXPECT_EQ(TakeList(rebuilt->ListFamilies()), KIVListValKIVUnicodeString{"First"});
+  EXPECT_EQ(TakeList(rebuilt->ListConnectors(nullptr)).Locate(connector), 1);
+}
+
+TEST_F(DataManagement, HearsOfNewExtensionsButItsOwn) {
+  RecordingDataManager manager;
+  const KIVIExtendable_var root(line.Root());
+  Must(root->ActivateExtension("ASMVIEW@ProductModel.feat", "PDMData", 1));
+  EXPECT_EQ(root->ActivateExtension("Unknown@ProductModel.feat", "Views", 1), E_FAIL);
+  Must(root->ActivateExtension("ASMVIEW@ProductModel.feat", "Views", 1));
+  Must(root->ActivateExtension("ASMVIEW@ProductModel.feat", "Views", 0));
+  EXPECT_THAT(manager.TakeLines(), ElementsAre("modification 12 Line Views.ASMVIEW@ProductModel.feat"));
+}
+
+TEST_F(DataManagement, RefusesAComponentMovedInAFlexibleAssembly) {
+  RecordingDataManager manager;
+  manager.persistencyModes[line.Document()] = 1;
+  const KIVIPDMSavePSExit_var component(line.Find("Pump.1/Bolt.1"));
+  KIVIBlockMovable_var(line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
+
+  KIVPrdServices::UseFlexible = 1;
+  EXPECT_EQ(component->CheckFlexibility(), S_OK);  // though the pump itself is not at the origin
+  Place(component, 0, 0, 6);
+  EXPECT_EQ(ErrorKeyOf(component->CheckFlexibility()), "ProductERR_1002");
+  KIVPrdServices::UseFlexible = 0;
+  EXPECT_EQ(component->CheckFlexibility(), S_OK);
+}
+
+KIVDocument* Build(const std::string& bytes, const char* type, KIVUnicodeString& name, int mode) {
+  return KIVPSLoqBlobData(bytes.data(), int(bytes.size()), type).BuildDocument(name, mode);
+}
+
+TEST_F(DataManagement, HandsADocumentOverAsBytesOrAsAPath) {
+  bolt.Save(folder);
+  CloseAllDocuments();
+  const std::string bytes = folder.Read("Bolt.KIVPart");
+
+  KIVUnicodeString name = folder.File("Handed");
+  EXPECT_FALSE(Build(bytes, "x/../Escaped.KIVPart", name, 0));
+  EXPECT_FALSE(folder.Has("Escaped.KIVPart"));
+  EXPECT_FALSE(Build("", "KIVPart", name, 0));
+  EXPECT_FALSE(Build(bytes.substr(0, bytes.size() / 2), "KIVPart", name, 0));
+  const KIVDocument* document = Build(bytes, "KIVPart", name, 0);
+  ASSERT_TRUE(document);
+  EXPECT_EQ(document->StorageName(), name + ".KIVPart");
+  CloseAllDocuments();
+
+  name = folder.File("Nowhere") + "/Handed";
+  EXPECT_FALSE(Build(bytes, "KIVPart", name, 0));
+
+  const std::string path = folder.Write("a-.kivproduct", bytes).ConvertToChar();
+  EXPECT_TRUE(Build(path, "KIVPart", name, 1));
+  EXPECT_EQ(name, folder.File("a-.KIVPart"));
+  EXPECT_FALSE(Build(path, "KIVPart", name, 1));  // It has been moved away.
+}
+
+}  // namespace

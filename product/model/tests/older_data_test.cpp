@@ -1,0 +1,278 @@
+#include <gmock/gmock.h>
+
+#include <optional>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIProjectFlag.h"
+#include "platform/document/KIVIReporter.h"
+#include "platform/document/KIVSession.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/testing/NewProcess.h"
+#include "platform/testing/ScopedEnv.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdInit.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLastLoggedPart.h"
+#include "product/model/PrdUpgrade.h"
+#include "product/model/PrdVersionTags.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdLists.h"
+#include "product/testing/TestAssembly.h"
+
+/// While `tags` is set, product containers are saved with these instead of the current one.
+class EarlierReleaseFlag final : public KIVIProjectFlag {
+  KIV_CLASS(EarlierReleaseFlag)
+
+ public:
+  static inline std::optional<KIVListValKIVUnicodeString> tags;
+  static int IsOn(KIVBaseUnknown*) { return tags.has_value(); }
+
+  KIVListValKIVUnicodeString* GetCurrentFlags() override { return new KIVListValKIVUnicodeString(*tags); }
+  KIVListValKIVUnicodeString* GetKnownFlags() override { return GetCurrentFlags(); }
+};
+
+KIV_DEFINE_CLASS(EarlierReleaseFlag, KIVBaseUnknown, KIVCodeExtension, "KIVProdCont")
+KIV_TIE_IF(KIVIProjectFlag, EarlierReleaseFlag, EarlierReleaseFlag::IsOn)
+
+namespace {
+
+using Texts = KIVListValKIVUnicodeString;
+
+const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+
+KIVISpecAttrAccess_var Values(const KIVBaseUnknown_var& feature) { return feature; }
+
+int VersionOf(const KIVIProduct_var& product) {
+  return Values(product)->GetInteger(keys.ASMPRODUCT_PrdVersion);
+}
+
+void Shift(const KIVISpecAttrAccess_var& holder, double x) {
+  const double position[] = {1, 0, 0, 0, 1, 0, 0, 0, 1, x, 0, 0};
+  Must(holder->SetDoubleList(holder->GetAttrKey("_Position"), position, 12));
+}
+
+/// A line with two pumps, whose reference lies in the line's document. The tests make it old.
+struct OlderData : testing::Test {
+  OlderData() {
+    pump = line.Add(line.Root(), "Pump")->GetReferenceProduct();
+    line.Add(line.Root(), pump);
+    body.Save(folder);
+  }
+
+  KIVISpecAttrAccess_var Make(const char* startUp, const char* name) const {
+    return KIVOsmSUHandler(startUp, "", "ProductModel.feat").Instanciate(name, line.Container());
+  }
+
+  void DropVersions() const {
+    for (const KIVIProduct_var& reference : {line.Root(), pump}) {
+      Must(Values(reference)->Unset(keys.ASMPRODUCT_PrdVersion));
+    }
+  }
+
+  /// No bags: the shape and the positions lie in the geometry disciplines.
+  void MakeFirstModel() const {
+    DropVersions();
+    for (const KIVIProduct_var& reference : {line.Root(), pump}) {
+      Must(Values(reference)->RemoveAll(keys.ASMPRODUCT_BagRepsList));
+      reference->GetDiscipline("ASMGEOMETRY", 1);
+    }
+    const KIVISpecAttrAccess_var master = Make("ASMSHAPEREP", "Master");
+    Must(master->SetSpecObject(keys.ASMSHAPEREP_Shape, box));
+    Must(Values(pump->GetDiscipline("ASMGEOMETRY", 0))->SetSpecObject(keys.ASMGEOMETRY_MasterShapeRep, master));
+    Shift(line.Find("Pump.1")->GetDiscipline("ASMGEOMETRY", 0), 10);
+    Shift(line.Find("Pump.2")->GetDiscipline("ASMGEOMETRY", 0), 20);
+  }
+
+  KIVUnicodeString SaveAndClose(const Texts& tags) const {
+    EarlierReleaseFlag::tags = tags;
+    line.Save(folder);
+    EarlierReleaseFlag::tags.reset();
+    const KIVUnicodeString path = line.Path();
+    CloseAllDocuments();
+    return path;
+  }
+
+  static KIVIPrsRep_var Rep(const KIVIProductRep_var& product, const char* name) {
+    KIVIPrdRepresentation_var representation;
+    product->GetRep(name, representation, 0);
+    return representation;
+  }
+
+  const std::string placed = "Line\n  Pump.1 at 10 0 0\n  Pump.2 at 20 0 0\n";
+  const TemporaryFolder folder;
+  const TestAssembly line{"Line"};
+  const TestPart body{"Body"};
+  const KIVISpecObject_var box = body.AddBox(1, 2, 3);
+  KIVIProduct_var pump;
+};
+
+TEST_F(OlderData, FirstModelGetsItsPositionsAndShapesOnce) {
+  MakeFirstModel();
+  const KIVUnicodeString path = SaveAndClose({});
+  const std::string file = folder.Read("Line.KIVProduct");
+
+  const TestAssembly opened = TestAssembly::Open(path);
+  EXPECT_EQ(opened.Dump(), placed);
+  EXPECT_EQ(folder.Read("Line.KIVProduct"), file);
+
+  opened.Reopen(folder);
+  EXPECT_FALSE(opened.Document()->IsDirty());
+  EXPECT_EQ(opened.Dump(), placed);
+  const KIVIProductRep_var shapes(opened.Find("Pump.2"));
+  EXPECT_EQ(TakeList(shapes->ListShapeRep()), Texts{"Master3D"});
+  EXPECT_TRUE(TakeList(Rep(shapes, "Default")->ListShapes())[1]);
+}
+
+TEST_F(OlderData, AShapeWhoseFileIsMissingKeepsItsLink) {
+  MakeFirstModel();
+  const KIVUnicodeString path = SaveAndClose({});
+  std::filesystem::remove(folder.Path() / "Body.KIVPart");
+
+  const KIVIPrsRep_var master = Rep(TestAssembly::Open(path).Find("Pump.1"), "Master3D");
+  ASSERT_TRUE(master);
+  EXPECT_FALSE(master->GetLink(1).empty());
+}
+
+TEST_F(OlderData, AReadOnlyDocumentIsNotTranslated) {
+  MakeFirstModel();
+  KIVDocument* document = nullptr;
+  Must(KIVDocumentServices::Open(SaveAndClose({}), document, "", /*readOnly=*/1));
+  EXPECT_EQ(VersionOf(line.Root()), 0);
+  EXPECT_FALSE(document->IsDirty());
+}
+
+struct OlderTag : OlderData, testing::WithParamInterface<const char*> {};
+
+TEST_P(OlderTag, ProductsWithBagsOnlyGetTheirVersion) {
+  Place(line.Find("Pump.1"), 10, 0, 0);
+  Place(line.Find("Pump.2"), 20, 0, 0);
+  DropVersions();
+
+  const TestAssembly opened = TestAssembly::Open(SaveAndClose(*GetParam() ? Texts{GetParam()} : Texts()));
+  EXPECT_EQ(VersionOf(opened.Root()), 3);
+  EXPECT_EQ(VersionOf(opened.Find("Pump.2")), 3);
+  EXPECT_EQ(opened.Dump(), placed);
+  opened.Reopen(folder);
+  EXPECT_FALSE(opened.Document()->IsDirty());
+}
+
+INSTANTIATE_TEST_SUITE_P(Each, OlderTag, testing::Values("", kPrdTag2, kPrdTag3));
+
+TEST_F(OlderData, AnOldBagIsConvertedWithItsShapesAndTheOwnPositions) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  const KIVISpecAttrAccess_var old = Make("PRDBAGOFREPS", "8QWZ");
+  for (const char* name : {"Coarse", "Fine"}) {
+    Must(old->AppendString(keys.PRDBAGOFREPS_ShapeNames, name));
+    Must(old->AppendSpecObject(keys.PRDBAGOFREPS_Shapes, box));
+  }
+  Must(old->SetString(keys.PRDBAGOFREPS_DftName, "Fine"));
+  Must(Values(pump)->SetSpecObject(keys.ASMPRODUCT_BagRepsList, old, 1));
+  Place(line.Find("Pump.1"), 10, 0, 0);
+  Place(line.Find("Pump.2"), 20, 0, 0);
+  const std::string before = plant.Dump();
+
+  for (int round = 0; round < 2; ++round) {  // The second finds nothing to convert.
+    EXPECT_EQ(KIVPrdUpgradeBag(pump), S_OK);
+    EXPECT_EQ(plant.Dump(), before);
+    EXPECT_FALSE(KIVIBlockMovable_var(plant.Find("Line.1/Pump.1"))->IsLocal());
+    const KIVIProductRep_var shapes(pump);
+    EXPECT_EQ(TakeList(shapes->ListShapeRep()), (Texts{"Coarse", "Fine"}));
+    EXPECT_EQ(shapes->GetDefaultName(), "Fine");
+    EXPECT_TRUE(TakeList(Rep(shapes, "Coarse")->ListShapes())[1] == box);
+  }
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(), placed);
+}
+
+TEST_F(OlderData, AnInstanceOfVersion2FollowsItsUpgradedReference) {
+  MakeFirstModel();
+  for (const char* name : {"Pump.1", "Pump.2"}) {
+    EXPECT_EQ(KIVPrdBackupPos(line.Find(name)), S_OK);
+    EXPECT_EQ(VersionOf(line.Find(name)), 2);
+  }
+  Must(KIVPrdTranslate(pump));
+
+  const TestAssembly opened = TestAssembly::Open(SaveAndClose({kPrdTag3}));
+  EXPECT_EQ(opened.Dump(), placed);
+  EXPECT_EQ(VersionOf(opened.Find("Pump.1")), 3);
+  EXPECT_EQ(Values(opened.Find("Pump.1"))->GetListSize(keys.ASMPRODUCT_BagRepsList), 1);
+}
+
+TEST_F(OlderData, MissingAttributesAreAddedToAProductAndItsInstances) {
+  Must(KIVDefineCatalog("FirstModel.feat", "startup ASMPRODUCT\n  _Component list owned\n"));
+  const KIVISpecObject_var old = KIVOsmSUHandler("ASMPRODUCT", "", "FirstModel.feat").Instanciate("Old", line.Container());
+  const KIVISpecObject_var instance = old->Instanciate("Old.1", line.Container());
+
+  EXPECT_EQ(KIVPrdBackPlugPos(old), S_FALSE);
+  EXPECT_EQ(TakeList(Values(instance)->ListAttrNames()).Size(), 11);
+  EXPECT_EQ(KIVPrdBackPlugPos(old), E_FAIL);
+}
+
+TEST_F(OlderData, TheMigrationSwitchMakesTheRootItsOwnReference) {
+  Must(Values(line.Root())->Unset(keys.ASMPRODUCT_RefProduct));
+  const KIVUnicodeString path = SaveAndClose({kPrdTag3});
+  const ScopedEnv on("PrdZYN4SP1Migration", "1");
+  EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(TestAssembly::Open(path).Root()->IsReference(), S_OK); }));
+}
+
+/// Writes a document whose root comes from a catalog that only the writing process knows.
+KIVUnicodeString WriteWithLostRoot(const TemporaryFolder& folder, const std::string& type) {
+  EXPECT_TRUE(InNewProcess([&] {
+    Must(KIVDefineCatalog("Lost.feat", "startup " + type + "\n  _RefProduct pointing self\n"));
+    const TestAssembly line("Line");
+    const KIVISpecAttrAccess_var root = KIVOsmSUHandler(type.c_str(), "", "Lost.feat").Instanciate("Root", line.Container());
+    Must(root->SetSpecObject(root->GetAttrKey("_RefProduct"), root));
+    KIVIProperty_var(root)->define_property("IsRoot", 1);
+    KIVIProperty_var(line.Root())->delete_property("IsRoot");
+    line.Save(folder);
+  }));
+  return folder.File("Line.KIVProduct");
+}
+
+TEST(LostStartUp, IsReportedOrRepairedAndTheFileStays) {
+  const struct {
+    const char* type;
+    bool converts, opens;
+  } cases[] = {{"ASMPRODUCT", false, false}, {"ASMPRODUCT", true, true}, {"UNKNOWN", true, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.type << c.converts);
+    const TemporaryFolder folder;
+    const KIVUnicodeString path = WriteWithLostRoot(folder, c.type);
+    const std::string file = folder.Read("Line.KIVProduct");
+    KIVPrdRealPrivateServices::SetConvertBroken(c.converts);
+
+    KIVDocument* document = nullptr;
+    const HRESULT result = KIVDocumentServices::Open(path, document);
+    EXPECT_EQ(ErrorKeyOf(result), c.opens ? "no failure" : "ProductERR_811");
+    EXPECT_EQ(folder.Read("Line.KIVProduct"), file);
+    if (!c.converts) {
+      const KIVIReporter_var reporter(KIVSession::GetPtrSession());
+      ASSERT_GE(reporter->GetCount(), 1);
+      EXPECT_EQ(reporter->GetError(1)->GetMsgId(), "ProductERR_812");
+      EXPECT_EQ(reporter->GetError(1)->GetNLSRequestParams(), Texts{"Lost.feat"});
+    }
+    CloseAllDocuments();
+  }
+}
+
+TEST(LastLoggedPart, IsTheLatestProductUntilItIsReleased) {
+  const TestPart first("First"), second("Second");
+  PrdLogNewPartForAutoSave(first.Root());
+  PrdLogNewPartForAutoSave(second.Root());
+  PrdLogNewPartForAutoSave(first.Container());
+  EXPECT_TRUE(KIVBaseUnknown_var::Adopt(PrdGetLastLoggedPart()) == second.Root());
+  PrdReleaseLastLoggedPart();
+  EXPECT_EQ(PrdGetLastLoggedPart(), nullptr);
+}
+
+}  // namespace
