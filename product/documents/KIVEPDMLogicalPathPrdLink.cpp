@@ -47,7 +47,8 @@ class KIVEPDMLogicalPathPrdLink final : public KIVIPDMLogicalPath {
   KIV_CLASS(KIVEPDMLogicalPathPrdLink)
 
  public:
-  HRESULT GetLogicalPath(KIVListValKIVBaseUnknown_var& objects, KIVRawCollint& stamps, int& status) override {
+  HRESULT GetLogicalPath(KIVListValKIVBaseUnknown_var& objects, KIVRawCollint& stamps,
+                         int& status) override {
     objects.RemoveAll();
     stamps.RemoveAll();
     status = kNotSynchronized;
@@ -66,7 +67,8 @@ class KIVEPDMLogicalPathPrdLink final : public KIVIPDMLogicalPath {
       if (product) objects.Append(MovableOf(product));
     }
     const KIVIProduct_var pointedProduct(pointed);
-    const KIVBaseUnknown_var last = pointedProduct ? KIVBaseUnknown_var(MovableOf(pointedProduct)) : ObjectBehind(pointed);
+    const KIVBaseUnknown_var last =
+        pointedProduct ? KIVBaseUnknown_var(MovableOf(pointedProduct)) : ObjectBehind(pointed);
     if (last) objects.Append(last);
 
     HRESULT result = link->GetKnownDependenciesStamps(stamps);

@@ -33,29 +33,36 @@ KIVISpecObject_var AddFamily(const KIVISpecObject_var& connection, const KIVUnic
   const KIVIAsmPiecesFactory_var factory(connection->GetFeatContainer());
   const KIVISpecObject_var family = factory ? factory->CreateConnectorsFamily(name) : nullptr;
   if (!family) return nullptr;
-  if (SUCCEEDED(KIVISpecAttrAccess_var(connection)->AppendSpecObject(FamiliesKey(), family))) return family;
+  if (SUCCEEDED(KIVISpecAttrAccess_var(connection)->AppendSpecObject(FamiliesKey(), family)))
+    return family;
   family->remove(0);
   return nullptr;
 }
 
 }  // namespace
 
-HRESULT KIVPLMLinksServices::GetVirtualLinkString(KIVIConnection* connection, KIVIConnector* connector, KIVUnicodeString& text) {
+HRESULT KIVPLMLinksServices::GetVirtualLinkString(KIVIConnection* connection,
+                                                  KIVIConnector* connector,
+                                                  KIVUnicodeString& text) {
   if (!connection || !connector || !connector->Answers<KIVIVirtualConnector>()) return E_INVALIDARG;
   const KIVISpecAttrAccess_var values(connection);
   const int position = values ? PositionOf(connector, connection) : 0;
-  const KIVIPLMVirtualLink_var family = position ? values->GetSpecObject(FamiliesKey(), position) : nullptr;
+  const KIVIPLMVirtualLink_var family =
+      position ? values->GetSpecObject(FamiliesKey(), position) : nullptr;
   return family ? family->GetFullPath(text) : E_FAIL;
 }
 
-HRESULT KIVPLMLinksServices::SetVirtualLinkString(KIVIConnection* connection, KIVUnicodeString familyName, KIVUnicodeString text) {
+HRESULT KIVPLMLinksServices::SetVirtualLinkString(KIVIConnection* connection,
+                                                  KIVUnicodeString familyName,
+                                                  KIVUnicodeString text) {
   if (!connection || familyName.IsEmpty() || text.IsEmpty()) return E_INVALIDARG;
   const KIVISpecAttrAccess_var values(connection);
   const KIVISpecObject_var feature(connection);
   if (!values || !feature) return E_FAIL;
 
   const int position = TakeList(connection->ListFamilies()).Locate(familyName);
-  const KIVISpecObject_var family = position ? values->GetSpecObject(FamiliesKey(), position) : AddFamily(feature, familyName);
+  const KIVISpecObject_var family =
+      position ? values->GetSpecObject(FamiliesKey(), position) : AddFamily(feature, familyName);
   const KIVIPLMVirtualLink_var link(family);
   return link && family->GetName() == familyName ? link->SetFullPath(text) : E_FAIL;
 }

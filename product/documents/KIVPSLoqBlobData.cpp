@@ -39,23 +39,23 @@ KIVDocument* KIVPSLoqBlobData::BuildDocument(KIVUnicodeString& name, int mode) {
 
 KIVDocument* KIVPSLoqBlobData::Open(const KIVUnicodeString& path) const {
   KIVDocument* document = nullptr;
-  return SUCCEEDED(KIVDocumentServices::Open(path, document, m_type.ConvertToChar())) ? document : nullptr;
+  return SUCCEEDED(KIVDocumentServices::Open(path, document, m_type.ConvertToChar())) ? document
+                                                                                      : nullptr;
 }
 
 KIVUnicodeString PrintStatus(KIVPSLoqStatus status) {
-  static constexpr const char* kTexts[] = {
-      "Status: Initial State of LOQ/Q9 Object.",
-      "Status: New LOQ/Q9 Object created by Q9.",
-      "Status: LOQ/Q9 Object modified by LOQ.",
-      "Status: LOQ/Q9 Object modified by Q9.",
-      "Status: LOQ/Q9 Object deleted by Q9.",
-      "Status: LOQ/Q9 Object deleted by LOQ.",
-      "Status: LOQ/Q9 Object ready to commit.",
-      "Status: LOQ/Q9 Object instance position modified.",
-      "Status: LOQ/Q9 Object instance Id modified",
-      "Status: LOQ/Q9 Object Corresponding to a new AR",
-      "Status: LOQ/Q9 Object Corresponding to an existing AR",
-      "Status: LOQ/Q9 Object no more used"};
+  static constexpr const char* kTexts[] = {"Status: Initial State of LOQ/Q9 Object.",
+                                           "Status: New LOQ/Q9 Object created by Q9.",
+                                           "Status: LOQ/Q9 Object modified by LOQ.",
+                                           "Status: LOQ/Q9 Object modified by Q9.",
+                                           "Status: LOQ/Q9 Object deleted by Q9.",
+                                           "Status: LOQ/Q9 Object deleted by LOQ.",
+                                           "Status: LOQ/Q9 Object ready to commit.",
+                                           "Status: LOQ/Q9 Object instance position modified.",
+                                           "Status: LOQ/Q9 Object instance Id modified",
+                                           "Status: LOQ/Q9 Object Corresponding to a new AR",
+                                           "Status: LOQ/Q9 Object Corresponding to an existing AR",
+                                           "Status: LOQ/Q9 Object no more used"};
   const auto index = static_cast<std::size_t>(status);
   return index < std::size(kTexts) ? kTexts[index] : "";
 }

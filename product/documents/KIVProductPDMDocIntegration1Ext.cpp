@@ -25,14 +25,16 @@ class KIVProductPDMDocIntegration1Ext final : public KIVIPDMDocumentIntegration1
     KIVDocument* const document = dynamic_cast<KIVDocument*>(GetImpl());
     if (!services || !document) return E_FAIL;
     KIVListValKIVBaseUnknown_var managed;
-    if (const HRESULT result = services->ListDocuments(document, managed, "allpdm"); FAILED(result)) {
+    if (const HRESULT result = services->ListDocuments(document, managed, "allpdm");
+        FAILED(result)) {
       return result;
     }
 
     const KIVInit_var init(this);
     const KIVIContainer_var container = init ? init->GetRootContainer("KIVIContainer") : nullptr;
     if (!container) return E_FAIL;
-    for (const KIVIPDMDocumentIntegration1_var member : container->ListMembersHere("KIVIPDMDocumentIntegration1")) {
+    for (const KIVIPDMDocumentIntegration1_var member :
+         container->ListMembersHere("KIVIPDMDocumentIntegration1")) {
       if (!member || FAILED(member->Compute())) continue;
       AddObjectsOf(member);
       AddDocumentsOf(member);
@@ -120,7 +122,8 @@ class KIVProductPDMDocIntegration1Ext final : public KIVIPDMDocumentIntegration1
     if (FAILED(member->GetObjectCount(count))) return;
     for (int i = 0; i < count; ++i) {
       Object entry;
-      if (SUCCEEDED(member->GetObject(i, entry.name, entry.object.Out()))) m_objects.push_back(entry);
+      if (SUCCEEDED(member->GetObject(i, entry.name, entry.object.Out())))
+        m_objects.push_back(entry);
     }
   }
 
@@ -145,4 +148,5 @@ int KIVProductPDMDocIntegration1PreCond(KIVBaseUnknown* object) {
 }
 
 KIV_DEFINE_CLASS(KIVProductPDMDocIntegration1Ext, KIVBaseUnknown, KIVDataExtension, "KIVProduct")
-KIV_TIE_IF(KIVIPDMDocumentIntegration1, KIVProductPDMDocIntegration1Ext, KIVProductPDMDocIntegration1PreCond)
+KIV_TIE_IF(KIVIPDMDocumentIntegration1, KIVProductPDMDocIntegration1Ext,
+           KIVProductPDMDocIntegration1PreCond)

@@ -27,7 +27,8 @@ class KIVEPrdPDMPub final : public KIVIPDMPublication {
   }
 
   /// A product publishes no links.
-  HRESULT GetPublishedLinks(int& count, std::vector<_SEQUENCE_octet>&, std::vector<KIVTime>&) override {
+  HRESULT GetPublishedLinks(int& count, std::vector<_SEQUENCE_octet>&,
+                            std::vector<KIVTime>&) override {
     count = 0;
     return S_OK;
   }
@@ -41,7 +42,8 @@ class KIVEProductExtendable final : public KIVESpecExtendable {
   KIV_CLASS(KIVEProductExtendable)
 
  public:
-  HRESULT ActivateExtension(const KIVUnicodeString& startUp, const KIVUnicodeString& containerName, int create) override {
+  HRESULT ActivateExtension(const KIVUnicodeString& startUp, const KIVUnicodeString& containerName,
+                            int create) override {
     const HRESULT result = KIVESpecExtendable::ActivateExtension(startUp, containerName, create);
     if (!create || FAILED(result) || containerName == "PDMData") return result;
     if (const KIVIPDMLog_var log = PrdDocumentOf(this)) {
@@ -51,7 +53,8 @@ class KIVEProductExtendable final : public KIVESpecExtendable {
   }
 };
 
-KIV_DEFINE_CLASS(KIVEProductExtendable, KIVESpecExtendable, KIVCodeExtension, "ASMPRODUCT", "CONNECTOR", "CONNECTION")
+KIV_DEFINE_CLASS(KIVEProductExtendable, KIVESpecExtendable, KIVCodeExtension, "ASMPRODUCT",
+                 "CONNECTOR", "CONNECTION")
 KIV_TIE(KIVIExtendable, KIVEProductExtendable)
 
 /// Refuses a rigid component that a flexible sub-assembly places elsewhere than its reference does.
@@ -79,7 +82,8 @@ class KIVPDMSavePSExitPrdImpl final : public KIVIPDMSavePSExit {
 
   bool IsDisplacedIn(const KIVIProduct_var& father) const {
     const KIVIBlockMovable_var self(this), assembly(father);
-    if (!self || !assembly || self->IsSoft() || !assembly->IsSoft() || !self->IsLocal()) return false;
+    if (!self || !assembly || self->IsSoft() || !assembly->IsSoft() || !self->IsLocal())
+      return false;
     const KIVIProduct_var reference = father->GetReferenceProduct();
     if (!reference) return false;
     const KIVIMovable_var original = KIVIProduct_var::Adopt(self->FindFirstInstance(reference));

@@ -18,11 +18,11 @@
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdNamePath.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
-#include "product/model/PrdNamePath.h"
 
 namespace {
 
@@ -76,7 +76,8 @@ KIVUnicodeString KIVPrdTraceServices::StrConvertion(const KIVTime& time) {
 
 KIVUnicodeString KIVPrdTraceServices::StrConvertion(KIVFlavorParam flavor) {
   if (flavor == DONT_SOLVE) return "DONT_SOLVE";
-  return NameAt(flavor, {"ANYWHERE", "LINK_PRIORITY", "IN_SESSION", "DEFAULT_PRIORITY", "DONT_BIND"});
+  return NameAt(flavor,
+                {"ANYWHERE", "LINK_PRIORITY", "IN_SESSION", "DEFAULT_PRIORITY", "DONT_BIND"});
 }
 
 KIVUnicodeString KIVPrdTraceServices::StrConvertion(repMode mode) {
@@ -115,9 +116,12 @@ KIVUnicodeString KIVPrdTraceServices::StrConvertionAsHRESULT(long code) {
   static constexpr struct {
     HRESULT code;
     const char* name;
-  } kNames[] = {{S_OK, "S_OK"},           {S_FALSE, "S_FALSE"},
-                {E_FAIL, "E_FAIL"},       {E_INVALIDARG, "E_INVALIDARG"},
-                {E_NOTIMPL, "E_NOTIMPL"}, {E_NOINTERFACE, "E_NOINTERFACE"},
+  } kNames[] = {{S_OK, "S_OK"},
+                {S_FALSE, "S_FALSE"},
+                {E_FAIL, "E_FAIL"},
+                {E_INVALIDARG, "E_INVALIDARG"},
+                {E_NOTIMPL, "E_NOTIMPL"},
+                {E_NOINTERFACE, "E_NOINTERFACE"},
                 {E_UNEXPECTED, "E_UNEXPECTED"}};
   const int number = static_cast<int>(code);
   for (const auto& known : kNames) {
@@ -128,7 +132,8 @@ KIVUnicodeString KIVPrdTraceServices::StrConvertionAsHRESULT(long code) {
 
 KIVUnicodeString KIVPrdTraceServices::StrConvertionAsPtrAdress(const void* pointer) {
   char text[sizeof "0x" + 2 * sizeof(std::uintmax_t)];
-  std::snprintf(text, sizeof text, "0x%jx", std::uintmax_t{reinterpret_cast<std::uintptr_t>(pointer)});
+  std::snprintf(text, sizeof text, "0x%jx",
+                std::uintmax_t{reinterpret_cast<std::uintptr_t>(pointer)});
   return text;
 }
 
@@ -168,7 +173,8 @@ KIVUnicodeString KIVPrdTraceServices::PathAsSpecAlias(const KIVISpecObject_var& 
   return PrdNamePath(feature, "\\", SpecAsAlias);
 }
 
-KIVUnicodeString KIVPrdTraceServices::PathAsSpecNameWithPrdContext(const KIVISpecObject_var& feature) {
+KIVUnicodeString KIVPrdTraceServices::PathAsSpecNameWithPrdContext(
+    const KIVISpecObject_var& feature) {
   const KIVUnicodeString path = PathAsSpecName(feature);
   return feature ? path + " {Contexte=[" + ContextText(feature) + "]}" : path;
 }
@@ -187,7 +193,8 @@ KIVUnicodeString KIVPrdTraceServices::DocAsDocDisplayName(KIVDocument* document)
   return document ? DocIdAsDocDisplayName(document->GetDocId()) : kNullText;
 }
 
-KIVUnicodeString KIVPrdTraceServices::LinkableAsDocDisplayName(const KIVILinkableObject_var& object) {
+KIVUnicodeString KIVPrdTraceServices::LinkableAsDocDisplayName(
+    const KIVILinkableObject_var& object) {
   if (!object) return kNullText;
   const KIVDocument* const document = object->GetDocument();
   const KIVIDocId_var id = document ? document->GetDocId() : nullptr;
@@ -251,7 +258,8 @@ Texts KIVPrdTraceServices::ListAsSpecsAliasPath(KIVSysSimpleHashTable& objects) 
   return texts;
 }
 
-Texts KIVPrdTraceServices::Prefix(const Texts& texts, const KIVUnicodeString& prefix, bool numbered) {
+Texts KIVPrdTraceServices::Prefix(const Texts& texts, const KIVUnicodeString& prefix,
+                                  bool numbered) {
   int position = 0;
   return ConvertEach(texts, [&](const KIVUnicodeString& text) {
     return numbered ? prefix + "[" + StrConvertion(++position) + "]=" + text : prefix + text;
@@ -260,7 +268,8 @@ Texts KIVPrdTraceServices::Prefix(const Texts& texts, const KIVUnicodeString& pr
 
 // Connectors
 
-void KIVPrdTraceServices::DumpCtorAttribute(const KIVIProduct_var& product, KIVUnicodeString& text) {
+void KIVPrdTraceServices::DumpCtorAttribute(const KIVIProduct_var& product,
+                                            KIVUnicodeString& text) {
   const KIVISpecAttrAccess_var values(product);
   if (!values) return;
   KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.ASMPRODUCT_Connectors;

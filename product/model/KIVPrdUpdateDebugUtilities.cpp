@@ -35,7 +35,8 @@ void DumpPrdObjUpdateStatus(const KIVIProduct_var& product, FILE* file) {
       std::fprintf(file, " - Rep%d= %s", i, PrintSpecPath(inputs->Shapes()[i]).ConvertToChar());
     }
   } else {
-    std::fprintf(file, " Instance: IsFollowingItsRef=%d - Ref=%s", inputs ? inputs->IsFollowing() : -1,
+    std::fprintf(file, " Instance: IsFollowingItsRef=%d - Ref=%s",
+                 inputs ? inputs->IsFollowing() : -1,
                  PrintFullName(inputs ? inputs->Reference() : nullptr).ConvertToChar());
   }
   std::fputs("\n\n", file);
@@ -50,7 +51,8 @@ void DumpGraphEntry(int number, const KIVISpecObject_var& feature, FILE* file) {
 
 }  // namespace
 
-void KIVPrdUpdateDebugUtilities::DumpPrdStructUpdateStatus(const KIVIProduct_var& product, FILE* file, bool recursive) {
+void KIVPrdUpdateDebugUtilities::DumpPrdStructUpdateStatus(const KIVIProduct_var& product,
+                                                           FILE* file, bool recursive) {
   if (!product || !file) return;
   std::fputs("========== Start DUMP structure update status ==========\n", file);
   DumpPrdObjUpdateStatus(product, file);
@@ -68,11 +70,13 @@ void KIVPrdUpdateDebugUtilities::DumpPrdStructUpdateStatus(const KIVIProduct_var
   std::fputs("=========== End DUMP structure update status ===========\n", file);
 }
 
-void KIVPrdUpdateDebugUtilities::DumpPrdUpdatePrecedenceGraph(const KIVIProduct_var& product, FILE* file) {
+void KIVPrdUpdateDebugUtilities::DumpPrdUpdatePrecedenceGraph(const KIVIProduct_var& product,
+                                                              FILE* file) {
   if (!product || !file) return;
   std::fputs("====== Start DUMP Product Update precedence graph ======\n", file);
   KIVListValKIVBaseUnknown_var ordered;
-  KIVPrdUpdatePrecedenceGraph(KIVPrdUpdatePrereqsServices::GetPrdUpdateAncestry, product).SortByLevel(ordered);
+  KIVPrdUpdatePrecedenceGraph(KIVPrdUpdatePrereqsServices::GetPrdUpdateAncestry, product)
+      .SortByLevel(ordered);
   for (int i = 1; i < ordered.Size(); ++i) {
     DumpGraphEntry(i, ordered[i], file);
     std::fputs("         |\n", file);

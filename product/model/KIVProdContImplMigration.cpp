@@ -1,5 +1,6 @@
 // What the start of a product container does about older and damaged data.
 
+#include <algorithm>
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
@@ -46,6 +47,21 @@ std::vector<KIVIProduct_var> ListReferences(const KIVIContainer_var& container) 
   return references;
 }
 
+/// References go first: their instances keep their positions in copies of the references' bags.
+void TranslateAll(const KIVIContainer_var& container) {
+  std::vector<KIVIProduct_var> placed, nested;
+  for (const KIVIProduct_var member : container->ListMembersHere("KIVIProduct")) {
+    if (IsOwnReference(member)) {
+      (void)KIVPrdTranslate(member);
+      continue;
+    }
+    const KIVIProduct_var father = member->GetFatherProduct();
+    (!father || IsOwnReference(father) ? placed : nested).push_back(member);
+  }
+  for (const KIVIProduct_var& instance : placed) (void)KIVPrdBackupPos(instance);
+  for (const KIVIProduct_var& instance : nested) (void)KIVPrdBackPlugPos(instance);
+}
+
 // Documents with a version tag
 
 void AddCurrentVersion(const KIVISpecObject_var& reference) {
@@ -72,9 +88,11 @@ void MigrateTagged(const KIVIContainer_var& container, const KIVISpecAttrAccess_
     }
   }
   if (!HasValue(root, kVersion)) {
-    for (const KIVIProduct_var& reference : ListReferences(container)) {
-      (void)KIVPrdBackDownStrings(reference);
-    }
+    // A document that was opened read-only and saved as a copy has the tag, but was not translated.
+    const std::vector<KIVIProduct_var> references = ListReferences(container);
+    const auto hasBags = [](const KIVIProduct_var& product) { return HasValue(product, kBags); };
+    if (std::none_of(references.begin(), references.end(), hasBags)) TranslateAll(container);
+    for (const KIVIProduct_var& reference : references) (void)KIVPrdBackDownStrings(reference);
   }
   if (KIVIsEnvSetOnce("PrdZYN4SP1Migration")) CompleteRoot(root);
 }
@@ -100,21 +118,6 @@ DataModel DataModelOf(const KIVIContainer_var& container) {
     return false;
   });
   return model;
-}
-
-/// References go first: their instances keep their positions in copies of the references' bags.
-void TranslateAll(const KIVIContainer_var& container) {
-  std::vector<KIVIProduct_var> placed, nested;
-  for (const KIVIProduct_var member : container->ListMembersHere("KIVIProduct")) {
-    if (IsOwnReference(member)) {
-      (void)KIVPrdTranslate(member);
-      continue;
-    }
-    const KIVIProduct_var father = member->GetFatherProduct();
-    (!father || IsOwnReference(father) ? placed : nested).push_back(member);
-  }
-  for (const KIVIProduct_var& instance : placed) (void)KIVPrdBackupPos(instance);
-  for (const KIVIProduct_var& instance : nested) (void)KIVPrdBackPlugPos(instance);
 }
 
 void MigrateUntagged(const KIVIContainer_var& container, const KIVDocument* document) {

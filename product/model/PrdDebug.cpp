@@ -183,17 +183,17 @@ HRESULT PrdDebugShowProviders(KIVBaseUnknown* object, int* count, ProviderInfo**
     const IID& iid;
     const char* name;
   } kInterfaces[] = {
-{IID_KIVIPrdCCPProvider, "KIVIPrdCCPProvider"},
-{IID_KIVIIconProvider, "KIVIIconProvider"},
-{IID_KIVI3DVisuProvider, "KIVI3DVisuProvider"},
-{IID_KIVINavigateProvider, "KIVINavigateProvider"},
-{IID_KIVICtxMenuProvider, "KIVICtxMenuProvider"},
-{IID_KIVIPrdDeleteProvider, "KIVIPrdDeleteProvider"},
-{IID_KIVIPrdPartNumberProvider, "KIVIPrdPartNumberProvider"},
-{IID_KIVIPrdSchematicInit, "KIVIPrdSchematicInit"},
-{IID_KIVIPrdTypeProvider, "KIVIPrdTypeProvider"},
-{IID_KIVITechnoObjProvider, "KIVITechnoObjProvider"},
-{IID_KIVIUpdateProvider, "KIVIUpdateProvider"},
+      {IID_KIVIPrdCCPProvider, "KIVIPrdCCPProvider"},
+      {IID_KIVIIconProvider, "KIVIIconProvider"},
+      {IID_KIVI3DVisuProvider, "KIVI3DVisuProvider"},
+      {IID_KIVINavigateProvider, "KIVINavigateProvider"},
+      {IID_KIVICtxMenuProvider, "KIVICtxMenuProvider"},
+      {IID_KIVIPrdDeleteProvider, "KIVIPrdDeleteProvider"},
+      {IID_KIVIPrdPartNumberProvider, "KIVIPrdPartNumberProvider"},
+      {IID_KIVIPrdSchematicInit, "KIVIPrdSchematicInit"},
+      {IID_KIVIPrdTypeProvider, "KIVIPrdTypeProvider"},
+      {IID_KIVITechnoObjProvider, "KIVITechnoObjProvider"},
+      {IID_KIVIUpdateProvider, "KIVIUpdateProvider"},
   };
   if (!count || !providers) return E_INVALIDARG;
   *count = 0;
@@ -317,7 +317,8 @@ int PrdDumpIsUptoDate(KIVBaseUnknown* object, KIVUnicodeString& text) {
     return 0;
   }
   const bool isOwnAnswer = update && (!feature || object->Answers<KIVIVirtualConnector>());
-  const unsigned char isUpToDate = isOwnAnswer ? update->IsUpToDate(nullptr) : feature->IsUpToDate();
+  const unsigned char isUpToDate =
+      isOwnAnswer ? update->IsUpToDate(nullptr) : feature->IsUpToDate();
   text = "IsUpToDate = " + KIVPrdTraceServices::StrConvertion(isUpToDate);
   return 0;
 }

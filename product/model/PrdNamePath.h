@@ -5,9 +5,11 @@
 /// The names of a feature's fathers and its own, root first. An empty handle gives what `nameOf`
 /// says of one.
 template <class NameOf>
-KIVUnicodeString PrdNamePath(const KIVISpecObject_var& feature, const char* separator, NameOf nameOf) {
+KIVUnicodeString PrdNamePath(const KIVISpecObject_var& feature, const char* separator,
+                             NameOf nameOf) {
   KIVListValKIVISpecObject_var upwards{feature};
-  for (auto father = feature ? feature->GetFather() : nullptr; father; father = father->GetFather()) {
+  for (auto father = feature ? feature->GetFather() : nullptr; father;
+       father = father->GetFather()) {
     upwards.Append(father);
   }
   KIVUnicodeString path;

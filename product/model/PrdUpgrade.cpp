@@ -99,7 +99,8 @@ KIVISpecObject_var ConvertBag(const KIVISpecObject_var& old) {
     const _SEQUENCE_octet link = stored->GetLink(keys.PRDBAGOFREPS_Shapes, i);
     const KIVIPrsRep_var representation = factory->CreateRep(name);
     representation->SetName(name);
-    HRESULT result = KIVISpecAttrAccess_var(bag)->AppendSpecObject(keys.PRDBAGREP_Reps, representation);
+    HRESULT result =
+        KIVISpecAttrAccess_var(bag)->AppendSpecObject(keys.PRDBAGREP_Reps, representation);
     if (SUCCEEDED(result) && !link.empty()) result = representation->AddLink(link);
     if (FAILED(result)) {
       bag->remove(0);
@@ -164,9 +165,9 @@ HRESULT KIVPrdUpdateStructureFromLocalR1(const KIVIProduct_var& product) {
   KIVListValKIVISpecAttribute_var added;
   for (const auto& [name, kind, isList] : kLaterAttributes) {
     if (feature->GetAttribute(name)) continue;
-    const KIVISpecAttribute_var attribute = isList
-                                                ? feature->AddAttribute(name, tk_list, kind, KIVAttrIn)
-                                                : feature->AddAttribute(name, kind, KIVAttrIn);
+    const KIVISpecAttribute_var attribute =
+        isList ? feature->AddAttribute(name, tk_list, kind, KIVAttrIn)
+               : feature->AddAttribute(name, kind, KIVAttrIn);
     if (attribute) added.Append(attribute);
   }
   if (!added.IsEmpty()) (void)feature->SynchronizeAllInstances(&added);

@@ -12,6 +12,8 @@
 #include "platform/feature/KIVISpecUpdate.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/system/KIVObject.h"
+#include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVTime.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
@@ -22,8 +24,9 @@
 #include "product/interfaces/KIVIPrdAppFactory.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdLink.h"
-#include "product/interfaces/KIVIPrdPLMPersistency.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
+#include "product/interfaces/KIVIPrsLateDependencies.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdLists.h"
 #include "product/testing/TestAssembly.h"
@@ -90,7 +93,9 @@ struct DataManagement : testing::Test {
     Place(line.Add(line.Root(), pump), 10, 0, 0);
   }
 
-  KIVILinkableObject_var Face(const char* name) const { return KIVShapeServices::FindElement(box, name); }
+  KIVILinkableObject_var Face(const char* name) const {
+    return KIVShapeServices::FindElement(box, name);
+  }
 
   TestApplication application;
   const TemporaryFolder folder;
@@ -108,7 +113,8 @@ TEST_F(DataManagement, ListsEachDocumentOnceWithThoseOfApplicationsFirst) {
   EXPECT_EQ(integration->GetDocumentCount(count), E_FAIL);
 
   TestPDMServices::Ids() = {pump.Document()->GetDocId(), bolt.Document()->GetDocId()};
-  const KIVISpecObject_var note = KIVOsmSUHandler("ASMWINDOW", "", "ProductModel.feat").Instanciate("", line.Container());
+  const KIVISpecObject_var note =
+      KIVOsmSUHandler("ASMWINDOW", "", "ProductModel.feat").Instanciate("", line.Container());
   Must(integration->Compute());
   Must(integration->Compute());
   Must(integration->GetDocumentCount(count));
@@ -131,7 +137,8 @@ TEST_F(DataManagement, ListsEachDocumentOnceWithThoseOfApplicationsFirst) {
 
 TEST_F(DataManagement, ReadsTheLogicalPathOfALink) {
   KIVISpecAttrAccess_var link;
-  Must(KIVInstantiate<KIVIPrdAppFactory>("KIVPrdAppFactory")->CreatePLMPrdLink(line.Container(), link));
+  Must(KIVInstantiate<KIVIPrdAppFactory>("KIVPrdAppFactory")
+           ->CreatePLMPrdLink(line.Container(), link));
   const KIVIPDMLogicalPath_var path(link);
   KIVListValKIVBaseUnknown_var objects;
   KIVRawCollint stamps;
@@ -139,34 +146,41 @@ TEST_F(DataManagement, ReadsTheLogicalPathOfALink) {
   EXPECT_EQ(path->GetLogicalPath(objects, stamps, status), S_OK);
   EXPECT_TRUE(objects.IsEmpty());
 
-  KIVUnicodeString representation;
-  Must(KIVIPrdLink_var(link)->SetGeometryValue(line.Find("Pump.1/Bolt.1"), representation, Face("Face.1")));
+  KIVUnicodeString name = "Head";
+  const KIVIConnector_var head = bolt.Root()->AddConnector(Face("Face.1"), nullptr);
+  ASSERT_EQ(KIVIPrdObjectPublisher_var(bolt.Root())->Publish(name, head), 1);
+  Must(KIVIPrdLink_var(link)->SetValue(KIVIPrdObjectPublisher_var(line.Find("Pump.1/Bolt.1")),
+                                       name));
   KIVISpecUpdate_var(link)->Update(nullptr);
   EXPECT_EQ(path->GetLogicalPath(objects, stamps, status), S_OK);
   ASSERT_EQ(objects.Size(), 3);
   EXPECT_TRUE(objects[1] == line.Find("Pump.1"));
   EXPECT_TRUE(objects[2] == pump.Find("Bolt.1"));  // The pump is rigid: the position lies there.
-  EXPECT_TRUE(objects[3] == Face("Face.1"));
+  EXPECT_TRUE(objects[3] == head);
   EXPECT_EQ(status, 0);
 
   Must(KIVIPrdLink_var(link)->SetProductValue(line.Find("Pump.1")));
   KIVISpecUpdate_var(link)->Update(nullptr);
   EXPECT_EQ(path->GetLogicalPath(objects, stamps, status), S_OK);
-  ASSERT_FALSE(objects.IsEmpty());
-  EXPECT_TRUE(objects[objects.Size()] == line.Find("Pump.1"));
-  EXPECT_EQ(stamps.Size(), objects.Size() - 1);
+  ASSERT_EQ(objects.Size(), 1);
+  EXPECT_TRUE(objects[1] == line.Find("Pump.1"));
+  KIVRawCollint known;
+  Must(KIVIPrsLateDependencies_var(link)->GetKnownDependenciesStamps(known));
+  EXPECT_EQ(stamps.Size(), known.Size() - 1);  // That of the instance pointed at is left out.
 }
 
 TEST_F(DataManagement, CarriesAVirtualLinkOverAsText) {
   const auto newConnection = [&]() -> KIVIConnection_var {
-    const KIVISpecObject_var made = KIVIAsmPiecesFactory_var(line.Container())->CreateConnection("Contact");
+    const KIVISpecObject_var made =
+        KIVIAsmPiecesFactory_var(line.Container())->CreateConnection("Contact");
     const KIVISpecAttrAccess_var discipline = line.Root()->GetDiscipline("ASMGEOMETRY", 1);
     Must(discipline->AppendSpecObject(discipline->GetAttrKey("_hasConnections"), made));
     return made;
   };
   const KIVIConnection_var original = newConnection(), rebuilt = newConnection();
   KIVIConnector_var connector;
-  Must(KIVIPrdVConnectors_var(line.Find("Pump.1/Bolt.1"))->RetrieveConnector(connector.Out(), Face("Face.1"), 4));
+  Must(KIVIPrdVConnectors_var(line.Find("Pump.1/Bolt.1"))
+           ->RetrieveConnector(connector.Out(), Face("Face.1"), 4));
   KIVUnicodeString text;
   EXPECT_EQ(KIVPLMLinksServices::GetVirtualLinkString(original, connector, text), E_FAIL);
   EXPECT_EQ(KIVPLMLinksServices::SetVirtualLinkString(rebuilt, "First", text), E_INVALIDARG);
@@ -186,7 +200,8 @@ TEST_F(DataManagement, HearsOfNewExtensionsButItsOwn) {
   EXPECT_EQ(root->ActivateExtension("Unknown@ProductModel.feat", "Views", 1), E_FAIL);
   Must(root->ActivateExtension("ASMVIEW@ProductModel.feat", "Views", 1));
   Must(root->ActivateExtension("ASMVIEW@ProductModel.feat", "Views", 0));
-  EXPECT_THAT(manager.TakeLines(), ElementsAre("modification 12 Line Views.ASMVIEW@ProductModel.feat"));
+  EXPECT_THAT(manager.TakeLines(),
+              ElementsAre("modification 12 Line Views.ASMVIEW@ProductModel.feat"));
 }
 
 TEST_F(DataManagement, RefusesAComponentMovedInAFlexibleAssembly) {

@@ -38,7 +38,8 @@ TEST(Traces, NameValuesAndSayWhenTheyCannot) {
   EXPECT_EQ(Trace::StrConvertionAsRefFlag(-1), kError);
   EXPECT_EQ(Trace::StrConvertionAsHRESULT(E_FAIL), "E_FAIL");
   EXPECT_EQ(Trace::StrConvertionAsHRESULT(E_OUTOFMEMORY), kError + " (-2147024882)");
-  EXPECT_THAT(Trace::StrConvertion(KIVTime(0)).ConvertToChar(), HasSubstr("(invalid KIVTime object)"));
+  EXPECT_THAT(Trace::StrConvertion(KIVTime(0)).ConvertToChar(),
+              HasSubstr("(invalid KIVTime object)"));
   EXPECT_EQ(Trace::Prefix({"a", "b"}, "P", true), (Texts{"P[1]=a", "P[2]=b"}));
   EXPECT_EQ(Trace::PathAsSpecNameWithPrdContext(nullptr), kNull);
   EXPECT_EQ(Trace::AllInstancesAsInstanceName(nullptr), Texts{kNull});
@@ -49,15 +50,19 @@ struct Dumps : testing::Test {
     line.Add(line.Root(), pump);
     pump.Add(pump.Root(), bolt);
     Place(pump.Find("Bolt.1"), 1, 2, 3);
-    KIVIPrdObjectPublisher_var(bolt.Root())->Publish("Head", bolt.Root()->AddConnector(Face("Face.1"), nullptr));
+    KIVIPrdObjectPublisher_var(bolt.Root())
+        ->Publish("Head", bolt.Root()->AddConnector(Face("Face.1"), nullptr));
   }
 
-  KIVILinkableObject_var Face(const char* name) const { return KIVShapeServices::FindElement(box, name); }
+  KIVILinkableObject_var Face(const char* name) const {
+    return KIVShapeServices::FindElement(box, name);
+  }
 
   /// Every dump that there is of one object.
   static std::string All(const KIVBaseUnknown_var& object) {
     Texts lines;
-    for (const auto show : {PrdDebugShowCallbacks, PrdDebugShowConnectors, PrdDebugShowVirtualConnectors, PrdDebugShowContextuality}) {
+    for (const auto show : {PrdDebugShowCallbacks, PrdDebugShowConnectors,
+                            PrdDebugShowVirtualConnectors, PrdDebugShowContextuality}) {
       show(object, lines);
     }
     PrdDumpInverseLinks(object, lines, 0);
@@ -96,13 +101,17 @@ TEST_F(Dumps, DescribeAComponentAndChangeNoDocument) {
   const std::string text = All(component);
   for (const char* expected :
        {"<Connectors, count = 1 >\n\t<Connector ( 0x", "< VirtualConnectors, count = 1 >", "Face.2",
-        "\t<Position  1.0000, 0.0000, 0.0000  0.0000, 1.0000, 0.0000  0.0000, 0.0000, 1.0000  1.0000, 2.0000, 3.0000  />",
+        "\t<Position  1.0000, 0.0000, 0.0000  0.0000, 1.0000, 0.0000  0.0000, 0.0000, 1.0000  "
+        "1.0000, 2.0000, 3.0000  />",
         "<Publications count = 1>", "name = Head, IsUpToDate = ", "\\Pump.1\\Bolt.1 \n",
         "Connector number 1 \n", " Instance: IsFollowingItsRef="}) {
     EXPECT_THAT(text, HasSubstr(expected));
   }
-  EXPECT_THAT(All(line.Root()), ContainsRegex("NbOfObservedReps=1 - Rep1=.*1 -  Bolt .*2 -  Pump .*3 -  Line  ---> 1 update"));
-  EXPECT_FALSE(line.Document()->IsDirty() || pump.Document()->IsDirty() || bolt.Document()->IsDirty());
+  EXPECT_THAT(All(line.Root()),
+              ContainsRegex(
+                  "NbOfObservedReps=1 - Rep1=.*1 -  Bolt .*2 -  Pump .*3 -  Line  ---> 1 update"));
+  EXPECT_FALSE(line.Document()->GetDirty() || pump.Document()->GetDirty() ||
+               bolt.Document()->GetDirty());
 }
 
 TEST_F(Dumps, TakeNullLostClosedAndVeryLongThings) {

@@ -36,7 +36,9 @@ class EarlierReleaseFlag final : public KIVIProjectFlag {
   static inline std::optional<KIVListValKIVUnicodeString> tags;
   static int IsOn(KIVBaseUnknown*) { return tags.has_value(); }
 
-  KIVListValKIVUnicodeString* GetCurrentFlags() override { return new KIVListValKIVUnicodeString(*tags); }
+  KIVListValKIVUnicodeString* GetCurrentFlags() override {
+    return new KIVListValKIVUnicodeString(*tags);
+  }
   KIVListValKIVUnicodeString* GetKnownFlags() override { return GetCurrentFlags(); }
 };
 
@@ -87,7 +89,8 @@ struct OlderData : testing::Test {
     }
     const KIVISpecAttrAccess_var master = Make("ASMSHAPEREP", "Master");
     Must(master->SetSpecObject(keys.ASMSHAPEREP_Shape, box));
-    Must(Values(pump->GetDiscipline("ASMGEOMETRY", 0))->SetSpecObject(keys.ASMGEOMETRY_MasterShapeRep, master));
+    Must(Values(pump->GetDiscipline("ASMGEOMETRY", 0))
+             ->SetSpecObject(keys.ASMGEOMETRY_MasterShapeRep, master));
     Shift(line.Find("Pump.1")->GetDiscipline("ASMGEOMETRY", 0), 10);
     Shift(line.Find("Pump.2")->GetDiscipline("ASMGEOMETRY", 0), 20);
   }
@@ -125,7 +128,7 @@ TEST_F(OlderData, FirstModelGetsItsPositionsAndShapesOnce) {
   EXPECT_EQ(folder.Read("Line.KIVProduct"), file);
 
   opened.Reopen(folder);
-  EXPECT_FALSE(opened.Document()->IsDirty());
+  EXPECT_FALSE(opened.Document()->GetDirty());
   EXPECT_EQ(opened.Dump(), placed);
   const KIVIProductRep_var shapes(opened.Find("Pump.2"));
   EXPECT_EQ(TakeList(shapes->ListShapeRep()), Texts{"Master3D"});
@@ -142,12 +145,34 @@ TEST_F(OlderData, AShapeWhoseFileIsMissingKeepsItsLink) {
   EXPECT_FALSE(master->GetLink(1).empty());
 }
 
-TEST_F(OlderData, AReadOnlyDocumentIsNotTranslated) {
+TEST_F(OlderData, AReadOnlyDocumentIsNotTranslatedButItsCopyIs) {
   MakeFirstModel();
   KIVDocument* document = nullptr;
   Must(KIVDocumentServices::Open(SaveAndClose({}), document, "", /*readOnly=*/1));
   EXPECT_EQ(VersionOf(line.Root()), 0);
-  EXPECT_FALSE(document->IsDirty());
+  EXPECT_FALSE(document->GetDirty());
+
+  Must(KIVDocumentServices::SaveAs(document, folder.File("Copy.KIVProduct")));
+  CloseAllDocuments();
+  EXPECT_EQ(TestAssembly::Open(folder.File("Copy.KIVProduct")).Dump(), placed);
+}
+
+TEST_F(OlderData, DocumentsAreTranslatedBeforeThoseThatUseThem) {
+  MakeFirstModel();
+  const TestAssembly plant("Plant");
+  Shift(plant.Add(plant.Root(), line)->GetDiscipline("ASMGEOMETRY", 0), 7);
+  Must(Values(plant.Root())->Unset(keys.ASMPRODUCT_PrdVersion));
+  Must(Values(plant.Root())->RemoveAll(keys.ASMPRODUCT_BagRepsList));
+  EarlierReleaseFlag::tags = Texts();
+  plant.Reopen(folder);
+  EarlierReleaseFlag::tags.reset();
+
+  const char* const expected =
+      "Plant\n  Line.1 at 7 0 0\n    Pump.1 at 10 0 0\n    Pump.2 at 20 0 0\n";
+  EXPECT_EQ(plant.Dump(), expected);
+  Must(KIVDocumentServices::Save(plant.Document()));  // and not the line
+  CloseAllDocuments();
+  EXPECT_EQ(TestAssembly::Open(folder.File("Plant.KIVProduct")).Dump(), expected);
 }
 
 struct OlderTag : OlderData, testing::WithParamInterface<const char*> {};
@@ -157,12 +182,13 @@ TEST_P(OlderTag, ProductsWithBagsOnlyGetTheirVersion) {
   Place(line.Find("Pump.2"), 20, 0, 0);
   DropVersions();
 
-  const TestAssembly opened = TestAssembly::Open(SaveAndClose(*GetParam() ? Texts{GetParam()} : Texts()));
+  const TestAssembly opened =
+      TestAssembly::Open(SaveAndClose(*GetParam() ? Texts{GetParam()} : Texts()));
   EXPECT_EQ(VersionOf(opened.Root()), 3);
   EXPECT_EQ(VersionOf(opened.Find("Pump.2")), 3);
   EXPECT_EQ(opened.Dump(), placed);
   opened.Reopen(folder);
-  EXPECT_FALSE(opened.Document()->IsDirty());
+  EXPECT_FALSE(opened.Document()->GetDirty());
 }
 
 INSTANTIATE_TEST_SUITE_P(Each, OlderTag, testing::Values("", kPrdTag2, kPrdTag3));
@@ -210,7 +236,8 @@ TEST_F(OlderData, AnInstanceOfVersion2FollowsItsUpgradedReference) {
 
 TEST_F(OlderData, MissingAttributesAreAddedToAProductAndItsInstances) {
   Must(KIVDefineCatalog("FirstModel.feat", "startup ASMPRODUCT\n  _Component list owned\n"));
-  const KIVISpecObject_var old = KIVOsmSUHandler("ASMPRODUCT", "", "FirstModel.feat").Instanciate("Old", line.Container());
+  const KIVISpecObject_var old =
+      KIVOsmSUHandler("ASMPRODUCT", "", "FirstModel.feat").Instanciate("Old", line.Container());
   const KIVISpecObject_var instance = old->Instanciate("Old.1", line.Container());
 
   EXPECT_EQ(KIVPrdBackPlugPos(old), S_FALSE);
@@ -222,7 +249,8 @@ TEST_F(OlderData, TheMigrationSwitchMakesTheRootItsOwnReference) {
   Must(Values(line.Root())->Unset(keys.ASMPRODUCT_RefProduct));
   const KIVUnicodeString path = SaveAndClose({kPrdTag3});
   const ScopedEnv on("PrdZYN4SP1Migration", "1");
-  EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(TestAssembly::Open(path).Root()->IsReference(), S_OK); }));
+  EXPECT_TRUE(
+      InNewProcess([&] { EXPECT_EQ(TestAssembly::Open(path).Root()->IsReference(), S_OK); }));
 }
 
 /// Writes a document whose root comes from a catalog that only the writing process knows.
@@ -230,7 +258,8 @@ KIVUnicodeString WriteWithLostRoot(const TemporaryFolder& folder, const std::str
   EXPECT_TRUE(InNewProcess([&] {
     Must(KIVDefineCatalog("Lost.feat", "startup " + type + "\n  _RefProduct pointing self\n"));
     const TestAssembly line("Line");
-    const KIVISpecAttrAccess_var root = KIVOsmSUHandler(type.c_str(), "", "Lost.feat").Instanciate("Root", line.Container());
+    const KIVISpecAttrAccess_var root =
+        KIVOsmSUHandler(type.c_str(), "", "Lost.feat").Instanciate("Root", line.Container());
     Must(root->SetSpecObject(root->GetAttrKey("_RefProduct"), root));
     KIVIProperty_var(root)->define_property("IsRoot", 1);
     KIVIProperty_var(line.Root())->delete_property("IsRoot");
