@@ -23,15 +23,12 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
-  /// False while some of them are still to be found.
-  bool IsComplete() const { return m_isComplete; }
+  bool IsComplete() const override { return m_isComplete; }
 
-  /// Of an instance, whether it follows it or not; empty while it is out of reach.
-  const KIVISpecObject_var& Reference() const { return m_reference; }
+  const KIVISpecObject_var& Reference() const override { return m_reference; }
   bool IsFollowing() const { return m_isFollowing; }
 
-  /// Of a reference.
-  const KIVListValKIVISpecObject_var& Shapes() const { return m_shapes; }
+  const KIVListValKIVISpecObject_var& Shapes() const override { return m_shapes; }
 
  private:
   void InitiateModelForIsUpToDate();

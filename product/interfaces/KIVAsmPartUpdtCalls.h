@@ -2,6 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
+KIV_DECLARE(KIVISpecObject)
+
 /// The inputs of a product's update, for the rest of the module: an instance may have its reference
 /// as input, a reference has its shapes. They are found at the first test or update.
 KIV_INTERFACE(KIVAsmPartUpdtCalls, "")
@@ -20,4 +22,13 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
 
   /// Drops all inputs. The next test or update finds them again.
   virtual void CleanUp() = 0;
+
+  /// False while some inputs are still to be found.
+  virtual bool IsComplete() const = 0;
+
+  /// Of an instance, whether it follows it or not; empty while it is out of reach.
+  virtual const KIVISpecObject_var& Reference() const = 0;
+
+  /// Of a reference.
+  virtual const KIVListValKIVISpecObject_var& Shapes() const = 0;
 };

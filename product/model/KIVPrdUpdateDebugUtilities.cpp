@@ -2,9 +2,9 @@
 #include <unordered_set>
 
 #include "platform/feature/KIVISpecObject.h"
-#include "product/events/KIVPrdUpdateInputs.h"
 #include "product/events/KIVPrdUpdatePrecedenceGraph.h"
 #include "product/events/KIVPrdUpdatePrereqsServices.h"
+#include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdTraceServices.h"
@@ -25,7 +25,7 @@ KIVUnicodeString PrintSpecPath(const KIVISpecObject_var& feature) {
 void DumpPrdObjUpdateStatus(const KIVIProduct_var& product, FILE* file) {
   std::fprintf(file, "%s\n", PrintFullName(product).ConvertToChar());
   std::fprintf(file, " IsUpToDate=%d\n", KIVISpecObject_var(product)->IsUpToDate());
-  const KIVPrdUpdateInputs_var inputs = KIVAsmPartUpdtCalls_var::Existing(product);
+  const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product);
   std::fprintf(file, " NeedAddINAnalyse=%d\n", inputs ? !inputs->IsComplete() : -1);
 
   if (SUCCEEDED(product->IsReference())) {
@@ -35,8 +35,9 @@ void DumpPrdObjUpdateStatus(const KIVIProduct_var& product, FILE* file) {
       std::fprintf(file, " - Rep%d= %s", i, PrintSpecPath(inputs->Shapes()[i]).ConvertToChar());
     }
   } else {
-    std::fprintf(file, " Instance: IsFollowingItsRef=%d - Ref=%s",
-                 inputs ? inputs->IsFollowing() : -1,
+    bool follows = false;
+    if (inputs) inputs->GetFollowingItsRef(follows);
+    std::fprintf(file, " Instance: IsFollowingItsRef=%d - Ref=%s", inputs ? follows : -1,
                  PrintFullName(inputs ? inputs->Reference() : nullptr).ConvertToChar());
   }
   std::fputs("\n\n", file);
