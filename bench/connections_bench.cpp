@@ -83,11 +83,28 @@ void ConnectionsChangeGeometry(benchmark::State& state) {
   }
 }
 
+/// Each addition first looks whether the product has a connector on that object already.
+void ConnectorsOnOneProduct(benchmark::State& state) {
+  std::vector<KIVIProduct_var> targets;
+  const auto prepare = [&](Machine& machine) {
+    const KIVIProduct_var part = machine.NewParts(1).front();
+    while (std::ssize(targets) < state.range(0)) {
+      targets.push_back(machine.Place(machine.Root(), part));
+    }
+  };
+  TimeOnFreshMachine(state, prepare, [&](Machine& machine) {
+    for (const KIVIProduct_var& target : std::exchange(targets, {})) {
+      machine.Root()->AddConnector(target, nullptr);
+    }
+  });
+}
+
 void OncePerLength(benchmark::internal::Benchmark* benchmark) {
   benchmark->Arg(5'000)->Arg(50'000)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
 }
 
 BENCHMARK(ConnectionsBuild)->Apply(OncePerLength);
+BENCHMARK(ConnectorsOnOneProduct)->Apply(OncePerLength);
 BENCHMARK(ConnectionsOpen)->Apply(OncePerLength);
 BENCHMARK(ConnectionsChangeGeometry)
     ->Arg(5'000)

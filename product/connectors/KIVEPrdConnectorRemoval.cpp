@@ -28,6 +28,10 @@ const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
 /// For the user interface: contextual inputs have lost the connector that they pointed at.
 constexpr int kInputsLostConnector = 1;
 
+struct Turnover {
+  unsigned count = 0;
+};
+
 KIVISpecAttrAccess_var OriginalOf(KIVBaseUnknown* publication) {
   KIVISpecObject_var original;
   KIVPrdObjectServices::GetReferenceObject(publication, original);
@@ -56,7 +60,10 @@ void KIVEPrdConnector::remove(int forCloseContext) {
   KIVSpecObjectExt::remove(forCloseContext);
 }
 
+unsigned KIVPrdCacheServices::GetConnectorTurnover() { return KIVSessionState<Turnover>().count; }
+
 HRESULT KIVEPrdConnector::ChangeComponentState(int from, int to, const void* context) {
+  if (to != KIVComponentGone) ++KIVSessionState<Turnover>().count;
   if (to == KIVComponentGone) {
     RemoveCallBacks();
     m_cachedCell = nullptr;

@@ -10,6 +10,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVProductExt.h"
+#include "product/object/PrdConnectorSearch.h"
 #include "product/object/PrdObjectHelpers.h"
 
 KIVIPrdDiscipline_var KIVProductExt::FindDiscipline(const KIVUnicodeString& typeName) {
@@ -75,14 +76,7 @@ KIVListValKIVBaseUnknown_var* KIVProductExt::ListDisciplines() {
 }
 
 KIVIConnector_var KIVProductExt::GetConnector(const KIVILinkableObject_var& target) {
-  if (!target) return nullptr;
-  const KIVISpecAttrAccess_var attributes(this);
-  KIVISpecAttrKey* const connectors = Keys().ASMPRODUCT_Connectors;
-  for (int i = 1, count = attributes->GetListSize(connectors); i <= count; ++i) {
-    const KIVIConnector_var connector(attributes->GetObject(connectors, i));
-    if (connector && connector->GiveReferenceObject() == target) return connector;
-  }
-  return nullptr;
+  return PrdFindConnector(KIVISpecObject_var(this), target);
 }
 
 KIVIConnector_var KIVProductExt::AddConnector(const KIVILinkableObject_var& target,
@@ -95,12 +89,9 @@ KIVIConnector_var KIVProductExt::AddConnector(const KIVILinkableObject_var& targ
   const KIVISpecObject_var feature =
       modelFeature ? modelFeature->Instanciate("", factory) : factory->CreateConnector("");
   const KIVIConnector_var connector(feature);
-  const KIVISpecAttrAccess_var attributes(this);
-  if (!connector || FAILED(attributes->AppendSpecObject(Keys().ASMPRODUCT_Connectors, feature))) {
-    return nullptr;
-  }
+  if (!connector || FAILED(PrdAppendConnector(KIVISpecObject_var(this), feature))) return nullptr;
   if (target) connector->SetConnectorElement(target);
   feature->Update();
-  DeclareListChange(attributes, Keys().ASMPRODUCT_Connectors);
+  DeclareListChange(KIVISpecAttrAccess_var(this), Keys().ASMPRODUCT_Connectors);
   return connector;
 }

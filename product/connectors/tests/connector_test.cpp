@@ -373,6 +373,42 @@ TEST_F(Connector, IsFoundAgainFromAnotherProduct) {
   EXPECT_EQ(KIVAsmGetReferenceCtor(In("Pump.2/Bolt.1")), connector);
 }
 
+TEST_F(Connector, IsFoundAmongManyWhetherItStoresItsTargetOrAPath) {
+  constexpr int kCount = 60;
+  for (int i = 0; i < kCount; ++i) bolt.Root()->AddConnector(bolt.AddBox(1, 1, 1), nullptr);
+  KIVIConnector_var byPath;
+  Must(KIVPrdServices::CreateConnectorByLink(bolt.Root(), KIVUnicodeString(), byPath));
+  byPath->SetConnectorElement(Face("Face.3"));
+  const KIVIConnector_var last = bolt.Root()->AddConnector(Face("Face.4"), nullptr);
+
+  const auto positionsIn = [&](const KIVIProduct_var& product) {
+    const KIVISpecObject_var shape(KIVShapeServices::ListShapes(bolt.Document())[1]);
+    std::vector<int> positions;
+    for (const char* name : {"Face.1", "Face.2", "Face.3", "Face.4"}) {
+      const auto found = product->GetConnector(KIVShapeServices::FindElement(shape, name));
+      positions.push_back(found ? TakeList(GetConnectorsFromProduct(product)).Locate(found) : 0);
+    }
+    return positions;
+  };
+  const auto expectPositions = [&](const std::vector<int>& expected) {
+    EXPECT_EQ(positionsIn(line.Find("Pump.2/Bolt.1")), expected);
+    EXPECT_EQ(positionsIn(bolt.Root()), expected);
+  };
+  expectPositions({0, 1, kCount + 2, kCount + 3});
+  application.Do([&] { KIVPrdPrivateServices::DeleteConnector(connector); });
+  expectPositions({0, 0, kCount + 1, kCount + 2});
+  bolt.Undo();
+  application.Do([&] { KIVPrdPrivateServices::DeleteConnector(last); });
+  expectPositions({0, 1, kCount + 2, 0});
+
+  // Those of an instance point into another document.
+  line.Find("Pump.2/Bolt.1")->AddConnector(Face("Face.1"), nullptr);
+  const TemporaryFolder folder;
+  line.Reopen(folder);
+  EXPECT_THAT(positionsIn(line.Find("Pump.2/Bolt.1")), ElementsAre(kCount + 3, 1, kCount + 2, 0));
+  EXPECT_THAT(positionsIn(line.Find("Pump.1/Bolt.1")), ElementsAre(0, 1, kCount + 2, 0));
+}
+
 TEST_F(Connector, KeepsTheFirstEntryOfEachObjectThatPointsAtIt) {
   const KIVIPrdInverseLink_var links(connector);
   EXPECT_EQ(links->GetInverseLinkDepths(), nullptr);

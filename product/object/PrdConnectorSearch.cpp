@@ -1,0 +1,136 @@
+#include "product/object/PrdConnectorSearch.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "product/connectors/KIVPrdCacheServices.h"
+#include "product/object/PrdObjectHelpers.h"
+
+// A target knows who points at it, so most connectors are found from there. That leaves those which
+// work their target out: from a path, or in the code of a derived type.
+
+/// Where such connectors stand in a product's list. Only products with a long list get one.
+KIV_INTERFACE(KIVIPrdIndirectConnectors, "")
+class KIVIPrdIndirectConnectors : public virtual KIVBaseUnknown {
+ public:
+  virtual const std::vector<int>& GetPositions() = 0;
+  virtual HRESULT Append(KIVISpecObject* connector) = 0;
+};
+
+class KIVEPrdIndirectConnectors final : public KIVIPrdIndirectConnectors {
+  KIV_CLASS(KIVEPrdIndirectConnectors)
+
+ public:
+  const std::vector<int>& GetPositions() override {
+    ForgetIfChanged();
+    const KIVISpecAttrAccess_var product(this);
+    for (const int count = product->GetListSize(Key()); m_seen < count;) {
+      const KIVISpecObject_var connector = product->GetSpecObject(Key(), ++m_seen);
+      if (connector && IsIndirect(connector)) m_positions.push_back(m_seen);
+    }
+    return m_positions;
+  }
+
+  HRESULT Append(KIVISpecObject* connector) override {
+    ForgetIfChanged();
+    const HRESULT result = KIVISpecAttrAccess_var(this)->AppendSpecObject(Key(), connector);
+    m_version = GetVersion();
+    return result;
+  }
+
+ private:
+  struct Version {
+    /// The product and its references, each with the stamp of its list.
+    std::vector<std::pair<const KIVBaseUnknown*, int>> lists;
+    /// After an undo another write may bring the same stamp again.
+    unsigned turnover = KIVPrdCacheServices::GetConnectorTurnover();
+
+    bool operator==(const Version&) const = default;
+  };
+
+  static KIVISpecAttrKey* Key() { return Keys().ASMPRODUCT_Connectors; }
+
+  static bool IsIndirect(const KIVISpecObject_var& connector) {
+    return connector->GetType() != "CONNECTOR" ||
+           KIVISpecAttrAccess_var(connector)->HasAttribute(Keys().CONNECTOR_TechnoLinkAttr);
+  }
+
+  Version GetVersion() {
+    const KIVNoLoadScope noLoad;
+    Version version;
+    for (KIVISpecObject_var each(this); each; each = each->GetReference()) {
+      version.lists.emplace_back(each->GetImpl(), KIVISpecAttrAccess_var(each)->GetAttrTimeStamp(Key()));
+    }
+    return version;
+  }
+
+  void ForgetIfChanged() {
+    Version version = GetVersion();
+    if (version == m_version) return;
+    m_version = std::move(version);
+    m_positions.clear();
+    m_seen = 0;
+  }
+
+  Version m_version;
+  std::vector<int> m_positions;
+  int m_seen = 0;  ///< So many connectors, from the first on, have been looked at.
+};
+
+KIV_DEFINE_CLASS(KIVEPrdIndirectConnectors, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
+KIV_TIE(KIVIPrdIndirectConnectors, KIVEPrdIndirectConnectors)
+
+namespace {
+
+/// Up to here, asking each connector is cheaper than asking a target that many products point at.
+constexpr int kShortList = 32;
+
+/// The positions of the connectors that may answer the target, ascending.
+std::vector<int> ListCandidates(KIVISpecObject* product, const KIVISpecAttrAccess_var& target) {
+  std::vector<int> positions = KIVIPrdIndirectConnectors_var(product)->GetPositions();
+  const KIVISpecAttrAccess_var attributes(product);
+  for (KIVISpecObject_var connector :
+       TakeList(target->ListPointingObjects(nullptr, Keys().CONNECTOR_ShapeConnector))) {
+    if (connector->GetFather() != product) connector = KIVSpecCopies::GetCopy(product, connector);
+    if (connector) {
+      positions.push_back(attributes->GetPosition(Keys().ASMPRODUCT_Connectors, connector));
+    }
+  }
+  std::ranges::sort(positions);
+  return positions;
+}
+
+}  // namespace
+
+KIVIConnector_var PrdFindConnector(KIVISpecObject* product, const KIVILinkableObject_var& target) {
+  if (!target) return nullptr;
+  const KIVISpecAttrAccess_var attributes(product);
+  const auto matchAt = [&](int position) {
+    const KIVIConnector_var connector(
+        attributes->GetObject(Keys().ASMPRODUCT_Connectors, position));
+    return connector && connector->GiveReferenceObject() == target ? connector : nullptr;
+  };
+
+  const int count = attributes->GetListSize(Keys().ASMPRODUCT_Connectors);
+  if (const KIVISpecAttrAccess_var feature{target}; feature && count > kShortList) {
+    for (const int position : ListCandidates(product, feature)) {
+      if (const KIVIConnector_var found = matchAt(position)) return found;
+    }
+    return nullptr;
+  }
+  for (int position = 1; position <= count; ++position) {
+    if (const KIVIConnector_var found = matchAt(position)) return found;
+  }
+  return nullptr;
+}
+
+HRESULT PrdAppendConnector(KIVISpecObject* product, KIVISpecObject* connector) {
+  if (const auto index = KIVIPrdIndirectConnectors_var::Existing(product)) {
+    return index->Append(connector);
+  }
+  return KIVISpecAttrAccess_var(product)->AppendSpecObject(Keys().ASMPRODUCT_Connectors, connector);
+}
