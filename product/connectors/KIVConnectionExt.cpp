@@ -123,8 +123,7 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
   KIVIProxyObject_var proxy;
   if (withProxy) (void)KIVPrdProxyServices::GetProxyObjectFromCtor(given, proxy.Out());
 
-  PrdConnectorFamily family = FindFamily(name);
-  if (!family) family = CreateConnectorsFamily(name);
+  const PrdConnectorFamily family = FindOrAddFamily(name);
   const KIVIProduct_var product = GetProduct();
   const KIVIProduct_var connectorsProduct = PrdGetProductOfConnector(connector);
   if (!family || !product || !connectorsProduct) return;
@@ -142,6 +141,11 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
     }
   }
   LogConnectorsChanged();
+}
+
+PrdConnectorFamily KIVConnectionExt::FindOrAddFamily(const KIVUnicodeString& name) {
+  const PrdConnectorFamily family = FindFamily(name);
+  return family ? family : CreateConnectorsFamily(name);
 }
 
 PrdConnectorFamily KIVConnectionExt::CreateConnectorsFamily(const KIVUnicodeString& name) {

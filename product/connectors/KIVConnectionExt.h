@@ -37,6 +37,8 @@ class KIVConnectionExt final : public KIVIConnection,
                     unsigned char withProxy, const KIVIContainer_var& container) override;
   void RemoveConnector(const KIVIConnector_var& connector, const KIVUnicodeString& family) override;
   void RemoveAllPublishers() override;
+  void AddPublicPath(const KIVUnicodeString& family, const KIVIPrdObjectPublisher_var& publisher,
+                     const KIVUnicodeString& publicName) override;
 
   // KIVICstChanged: passed on to what the connection serves
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
@@ -92,6 +94,7 @@ class KIVConnectionExt final : public KIVIConnection,
 
   KIVIProduct_var GetProduct();
   PrdConnectorFamily FindFamily(const KIVUnicodeString& name);
+  PrdConnectorFamily FindOrAddFamily(const KIVUnicodeString& name);
   PrdConnectorFamily CreateConnectorsFamily(const KIVUnicodeString& name);
   void RemoveFamily(const PrdConnectorFamily& family);
   void TakeOut(const PrdConnectorFamily& family, const KIVIConnector_var& connector);
@@ -102,6 +105,8 @@ class KIVConnectionExt final : public KIVIConnection,
 
   bool AddAPublishedConnectorOntoConnection(const PrdConnectorFamily& family,
                                             KIVIConnector* connector, bool withProxy);
+  void AppendPath(const PrdConnectorFamily& family, KIVListValKIVBaseUnknown_var way,
+                  const PrdPublicPath& target);
   void RemovePath(const PrdConnectorFamily& family, int position);
   KIVIConnector_var FollowPath(const PrdConnectorFamily& family, int position);
   PrdPublicPath FindTarget(const PrdConnectorFamily& family, int position);

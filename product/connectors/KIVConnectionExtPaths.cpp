@@ -8,6 +8,7 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
@@ -25,6 +26,7 @@
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
 
 /// Undo record: a connection's place among the inverse links of a publication comes and goes with
 /// the path that names it.
@@ -41,8 +43,16 @@ class KIVPrdCxRegistration final : public KIVSpecModification {
 
  private:
   void Set(bool isRegistered) const {
-    isRegistered ? m_target.publisher->AddPointingObject(m_connection, m_target.name, m_depth)
-                 : m_target.publisher->RemovePointingObject(m_connection, m_target.name);
+    if (!isRegistered) return m_target.publisher->RemovePointingObject(m_connection, m_target.name);
+
+    // The publication has dropped the copies of the connection along with it.
+    const KIVISpecObject_var publisher(m_target.publisher);
+    PrdForEachInstance(m_connection, [&](const KIVBaseUnknown_var& each) {
+      const KIVISpecObject_var product(PrdGetProductOfConnection(each));
+      const KIVIPrdObjectPublisher_var shown(
+          each == m_connection ? publisher : KIVSpecCopies::GetCounterpart(product, publisher));
+      if (shown) shown->AddPointingObject(each, m_target.name, m_depth);
+    });
   }
 
   const KIVBaseUnknown_var m_connection;
@@ -195,10 +205,28 @@ bool KIVConnectionExt::AddAPublishedConnectorOntoConnection(const PrdConnectorFa
   const PrdPublicPath target{publishers[1], names[1]};
   KIVListValKIVBaseUnknown_var way;
   if (!ListWayDown(product, target.publisher, way)) return false;
+  if (withProxy) (void)KIVPrdProxyServices::StoreHasProxy(KIVISpecAttrAccess_var(this));
+  AppendPath(family, std::move(way), target);
+  return true;
+}
+
+void KIVConnectionExt::AddPublicPath(const KIVUnicodeString& name,
+                                     const KIVIPrdObjectPublisher_var& publisher,
+                                     const KIVUnicodeString& publicName) {
+  if (IsNull() || !publisher || publicName.IsEmpty()) return;
+  const PrdConnectorFamily family = FindOrAddFamily(name);
+  KIVIProduct_var product = GetProduct();
+  if (!family || !product) return;
+  KIVBaseUnknown_var end(publisher);
+  AppendPath(family, TakeList(MakePath(product, end)), {publisher, publicName});
+  LogConnectorsChanged();
+}
+
+/// `way` holds the products that lead to the publisher.
+void KIVConnectionExt::AppendPath(const PrdConnectorFamily& family,
+                                  KIVListValKIVBaseUnknown_var way, const PrdPublicPath& target) {
   KIVUnicodeString steps;
   FromPathToName(&way, steps);
-
-  if (withProxy) (void)KIVPrdProxyServices::StoreHasProxy(KIVISpecAttrAccess_var(this));
   RecordForUndo<KIVPrdCxModification>(this, 1);
   family.AppendPath(steps + target.name);
   AddEntryInCnctorFamilyPathToPubCache(family, family.PathCount(), target);
@@ -206,7 +234,6 @@ bool KIVConnectionExt::AddAPublishedConnectorOntoConnection(const PrdConnectorFa
     Register(target);
     RecordForUndo<KIVPrdCxRegistration>(this, target, way.Size(), true);
   }
-  return true;
 }
 
 void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position) {
@@ -228,6 +255,8 @@ void KIVConnectionExt::Unregister(const PrdPublicPath& target) {
 }
 
 void KIVConnectionExt::LeaveTargets() {
+  // A copy goes and comes back with its reference, whose document holds the undo records.
+  if (KIVSpecCopies::IsCopy(KIVISpecObject_var(this))) return;
   const KIVNoLoadScope noLoad;
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = 1; position <= family.PathCount(); ++position) {

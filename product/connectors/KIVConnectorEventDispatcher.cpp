@@ -35,18 +35,20 @@ void KIVConnectorEventDispatcher::AddConnection(KIVBaseUnknown* object, Dispatch
                                                 KIVNotification* notification) {
   if (!object) return;
   if (!GetManager(type)) {
-    AddRef(type);
     if (!m_managers) m_managers = std::make_unique<KIVListPtrKIVPrdListCxManager>();
     m_managers->Append(new KIVPrdListCxManager(type));
   }
-  GetManager(type)->Append(object, notification);
+  KIVPrdListCxManager* const manager = GetManager(type);
+  if (manager->IsEmpty() && !manager->IsDelivering()) AddRef(type);
+  manager->Append(object, notification);
   AddCBOnEndTransaction();
 }
 
 void KIVConnectorEventDispatcher::AddRef(DispatchType type) { ++m_counts[type]; }
 
 void KIVConnectorEventDispatcher::DispatchEvent(DispatchType type) {
-  if (--m_counts[type] > 0) return;
+  // Many callers close a type for which nothing was queued: that must not use up a later bracket.
+  if (m_counts[type] > 0 && --m_counts[type] > 0) return;
   if (KIVPrdListCxManager* const manager = GetManager(type)) manager->Dispatch();
 
   const bool allClosed = std::ranges::all_of(m_counts, [](int count) { return count == 0; });
@@ -123,6 +125,7 @@ bool KIVConnectorEventDispatcher::IsIdle() const {
 }
 
 void KIVConnectorEventDispatcher::RemoveAllConnections() {
+  std::ranges::fill(m_counts, 0);
   for (int i = 1; m_managers && i <= m_managers->Size(); ++i) (*m_managers)[i]->Clear();
 }
 

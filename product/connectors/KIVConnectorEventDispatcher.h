@@ -22,7 +22,8 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   /// Queues an object; null is ignored. The notification may be null.
   void AddConnection(KIVBaseUnknown* object, DispatchType type, KIVNotification* notification);
 
-  /// Holds back the events of a type until the matching DispatchEvent.
+  /// Holds back the events of a type until the matching DispatchEvent, or the end of the
+  /// transaction.
   void AddRef(DispatchType type);
   using KIVBaseUnknown::AddRef;
 
@@ -38,7 +39,7 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   /// Ignored while another one is pending.
   void SetWarningMessageNumber(int number);
 
-  /// Drops everything queued.
+  /// Drops everything queued, and closes all brackets.
   void RemoveCBOnEndTransaction();
 
  private:
@@ -54,7 +55,7 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   void RemoveAllManagers();
 
   std::unique_ptr<KIVListPtrKIVPrdListCxManager> m_managers;  ///< Owns them; oldest first.
-  int m_counts[kTypeCount] = {};  ///< Open brackets. The first event of a type opens one.
+  int m_counts[kTypeCount] = {};  ///< Open brackets. The first event in a queue opens one.
   int m_warningNumber = 0;
   bool m_isDeliveringAll = false;
 };

@@ -13,6 +13,7 @@
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "product/connectors/KIVPrdCacheServices.h"
+#include "product/connectors/PrdConnectionRelay.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
@@ -94,14 +95,6 @@ void RedrawNodeVisuOnPub(KIVIConnector* connector) {
   for (const KIVIRedrawEvent_var node :
        TakeList(PrdGiveInverseLinkObjects(connector, "KIVIPrdPublication"))) {
     if (node) node->Redraw();
-  }
-}
-
-/// Those that are removed while the others are told are passed over.
-template <class Tell>
-void TellUsers(KIVIConnector* connector, const Tell& tell) {
-  for (const KIVICstChanged_var user : PrdListConnectorUsers(connector)) {
-    if (user && !user->IsNull()) tell(user);
   }
 }
 
@@ -221,21 +214,13 @@ void KIVEPrdConnector::OnConnectorWarning(PrdConnectorWarning kind, KIVIConnecto
   const KIVIConnector_var self(this);
   if (HasPath()) ResetCache(connector);
 
-  TellUsers(this, [&](KIVICstChanged* user) {
-    switch (kind) {
-      case PrdWarnGeometryChanged:
-        user->OnGeometryChanged(connector, notification);
-        return ResetCache(connector);
-      case PrdWarnConnectorRemoved:
-        return user->OnConnectorRemoved(this);
-      case PrdWarnSoft:
-        return user->OnSoftState(this, product);
-      case PrdWarnRigid:
-        return user->OnRigidState(this, product);
-      case PrdWarnInit:
-        return user->OnInit(nullptr);
-    }
-  });
+  PrdConnectorEvent event{kind, this, product, notification};
+  if (kind == PrdWarnGeometryChanged) event.connector = connector;
+  if (kind == PrdWarnInit) event.connector = nullptr;
+  for (const KIVBaseUnknown_var& user : PrdListConnectorUsers(this)) {
+    event.SendTo(user);
+    if (kind == PrdWarnGeometryChanged) ResetCache(connector);
+  }
 
   if (kind != PrdWarnGeometryChanged && kind != PrdWarnConnectorRemoved) return;
   for (const KIVBaseUnknown_var& each : TakeAll(KIVSpecListInstances(this))) {
@@ -249,8 +234,9 @@ void KIVEPrdConnector::OnConnectorWarning(PrdConnectorWarning kind, KIVIConnecto
 
 void KIVEPrdConnector::SendCBWarning() {
   const KIVIConnector_var self(this);
-  TellUsers(this, [&](KIVICstChanged* user) {
-    user->OnGeometryChanged(this, KIVNew<KIVPrdSetWorkModeNotification>(nullptr));
-  });
+  for (const KIVBaseUnknown_var& user : PrdListConnectorUsers(this)) {
+    const auto notification = KIVNew<KIVPrdSetWorkModeNotification>(nullptr);
+    PrdConnectorEvent{PrdWarnGeometryChanged, this, nullptr, notification}.SendTo(user);
+  }
   RedrawNodeVisuOnPub(this);
 }

@@ -12,6 +12,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPrsConnectionAdv.h"
+#include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdLists.h"
@@ -43,16 +44,6 @@ void Upgrade(const KIVListValKIVBaseUnknown_var& connections) {
                                                         family.ConnectorAt(position), position);
       }
     }
-  }
-}
-
-/// The feature that was made from the start-up, as far as the references can be followed.
-KIVISpecObject_var OriginalOf(KIVISpecObject_var feature) {
-  for (;;) {
-    const KIVISpecObject_var reference = feature->GetReference();
-    const KIVISpecObject_var startUp = feature->GetStartUp();
-    if (!reference || !startUp || reference == startUp) return feature;
-    feature = reference;
   }
 }
 
@@ -122,7 +113,9 @@ HRESULT KIVPrdConnectionServices::SetConnectionsPublic(KIVIPrdDiscipline* discip
 void KIVPrdConnectionServices::SmartSynchroCtorsFamily(KIVListValKIVBaseUnknown_var disciplines) {
   for (const KIVBaseUnknown_var& connection : ConnectionsOf(disciplines)) {
     for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(connection)) {
-      const KIVISpecObject_var original = OriginalOf(family.Feature());
+      KIVISpecObject_var original;
+      KIVPrdObjectServices::GetReferenceObject(family.Feature(), original);
+      if (!original) continue;
       const KIVListValKIVISpecAttribute_var pointers{original->GetAttribute("_ToConnectors")};
       (void)KIVSpecSmartSynchroAllInstances(original, nullptr, 0, &pointers, nullptr, nullptr, 1,
                                             1);

@@ -1,6 +1,6 @@
 #pragma once
 
-// How a connection passes the event of a connector on.
+// How connectors and connections pass an event on.
 
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVPrdTypes.h"

@@ -42,6 +42,7 @@
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdConnectors.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdMiscellaneous.h"
 #include "product/services/PrdPartNumbers.h"
@@ -270,6 +271,7 @@ void KIVAsmDocument::StartUp(unsigned char creation) {
   StartBatchGeometry(document, container);
   KIVPrdServices::DeclareComponentActivationCBs(container);
   KIVPrdServices::InitPrdInverseLinks(root, 2);
+  PrdAttachInnerConnections(container, root);
   PrdInitPublicationLinksLM(container);  // the other references of the document publish too
 }
 

@@ -63,7 +63,8 @@ class KIVEPrdIndirectConnectors final : public KIVIPrdIndirectConnectors {
     const KIVNoLoadScope noLoad;
     Version version;
     for (KIVISpecObject_var each(this); each; each = each->GetReference()) {
-      version.lists.emplace_back(each->GetImpl(), KIVISpecAttrAccess_var(each)->GetAttrTimeStamp(Key()));
+      version.lists.emplace_back(each->GetImpl(),
+                                 KIVISpecAttrAccess_var(each)->GetAttrTimeStamp(Key()));
     }
     return version;
   }

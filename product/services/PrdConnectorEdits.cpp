@@ -1,6 +1,5 @@
 #include "product/services/PrdConnectorEdits.h"
 
-#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnection.h"
@@ -8,46 +7,26 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
-#include "product/context/KIVPrdCxModification.h"
-#include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/publications/PrdPublicationLinks.h"
-#include "product/publications/PrdPublicationPaths.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdLists.h"
-#include "product/services/PrdModificationLog.h"
+#include "product/services/PrdWalks.h"
 
 namespace {
 
 const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
-/// The connection's family of that name, made when it is missing.
-KIVISpecAttrAccess_var FindOrAddFamily(const KIVIConnection_var& connection,
-                                       const KIVUnicodeString& name) {
-  const KIVISpecAttrAccess_var attributes(connection);
-  for (const KIVISpecObject_var family :
-       TakeList(attributes->ListValues(keys.CONNECTION_ToConnectorsFamily))) {
-    if (family->GetName() == name) return family;
-  }
-  const KIVIAsmPiecesFactory_var factory(KIVISpecObject_var(connection)->GetFeatContainer());
-  const KIVISpecObject_var family = factory ? factory->CreateConnectorsFamily(name) : nullptr;
-  if (!family || FAILED(attributes->AppendSpecObject(keys.CONNECTION_ToConnectorsFamily, family))) {
-    return nullptr;
-  }
-  (void)attributes->SynchronizeKeys(nullptr);
-  return family;
-}
 
 /// The objects that use a publication of the connector.
 KIVListValKIVBaseUnknown_var ListPublicationUsers(const KIVISpecAttrAccess_var& connector) {
@@ -77,31 +56,17 @@ void KIVPrdPrivateServices::AddPathToConnection(const KIVIConnection_var& connec
                                                 const KIVUnicodeString& familyPath,
                                                 const KIVIPrdObjectPublisher_var& publisher,
                                                 const KIVUnicodeString& publicName) {
-  const KIVISpecObject_var feature(connection);
-  if (!feature || !publisher || publicName.IsEmpty()) return;
-  const KIVISpecAttrAccess_var family = FindOrAddFamily(connection, familyPath);
-  KIVIProduct_var product = PrdGetProductOfConnection(connection);
-  if (!family || !product) return;
-
-  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {
-    (void)transaction->Register(KIVNew<KIVPrdCxModification>(feature->GetImpl(), 1));
+  if (const KIVIPrsConnectionAdv_var paths{connection}) {
+    paths->AddPublicPath(familyPath, publisher, publicName);
   }
-  KIVBaseUnknown_var target(publisher);
-  KIVListValKIVBaseUnknown_var products = TakeList(MakePath(product, target));
-  KIVUnicodeString path;
-  FromPathToName(&products, path);
-
-  publisher->AddPointingObject(feature, publicName, products.Size());
-  (void)family->AppendString(keys.CONNECTORSFAMILY_ToPublicNames, path + publicName);
-  KIVPrdLogModifAllInstances(feature, PdmDefinition, "");
 }
 
 void KIVPrdPrivateServices::DeleteConnector(const KIVIConnector_var& connector) {
   const KIVISpecObject_var reference(KIVAsmGetReferenceCtor(connector));
   if (!reference) return;
-  for (const KIVIConnector_var instance : TakeAll(KIVSpecListInstances(reference))) {
-    RemoveConnectorFromPointingConnections(instance);
-  }
+  PrdForEachInstance(reference, [](const KIVIConnector_var& each) {
+    RemoveConnectorFromPointingConnections(each);
+  });
   if (const KIVISpecObject_var product{PrdGetProductOfConnector(reference)}) {
     (void)KIVISpecAttrAccess_var(product)->RemoveSpecObject(keys.ASMPRODUCT_Connectors, reference);
     KIVListValKIVISpecAttribute_var connectors{product->GetAttribute("_Connectors")};
@@ -111,10 +76,10 @@ void KIVPrdPrivateServices::DeleteConnector(const KIVIConnector_var& connector) 
 }
 
 void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector) {
-  const KIVISpecAttrAccess_var attributes(connector);
-  if (!attributes) return;
-  for (const KIVIConnection_var connection : ListPublicationUsers(attributes)) {
-    if (!connection) continue;
+  for (const KIVIConnection_var connection :
+       TakeList(PrdGiveInverseLinkObjects(connector, "KIVIConnection"))) {
+    // Once it is cut off, the connector cannot tell it any more.
+    KIVGetConnectorEventDispatcher()->AddConnection(connection, PrdReconnectOrGo, nullptr);
     for (const KIVUnicodeString& family : TakeList(connection->ListFamilies())) {
       connection->RemoveConnector(connector, family);
     }

@@ -4,6 +4,7 @@
 
 KIV_DECLARE(KIVIConnector)
 
+/// Takes it out of the connections that reach it through publications, and queues them to be told.
 void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector);
 
 /// A new list, or null when the product has no connectors.

@@ -7,7 +7,6 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
-#include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -16,6 +15,7 @@
 #include "platform/frame/KIVFrmNotify.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
+#include "product/connectors/PrdConnectionRelay.h"
 #include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
@@ -96,15 +96,8 @@ KIVBaseUnknown_var ServedFeature(const KIVIConnection_var& connection, const IID
   if (KIVISpecObject_var shape; SUCCEEDED(FromConnectionToShape(connection, shape))) {
     return shape->Answers(iid) ? shape : nullptr;
   }
-  const KIVIExtendable_var extendable(connection);
-  KIVListPtrKIVBaseUnknown* found = nullptr;
-  if (extendable) (void)extendable->QueryAllExtensions(iid, found);
-  KIVBaseUnknown_var latest;
-  for (KIVBaseUnknown* const extension : TakeList(found)) {
-    latest = extension;
-    extension->Release();
-  }
-  return latest;
+  const KIVListValKIVBaseUnknown_var extensions = PrdListExtensions(connection, iid);
+  return extensions.IsEmpty() ? nullptr : extensions[extensions.Size()];
 }
 
 void CollectServedFeatures(const KIVIProduct_var& product,
@@ -119,6 +112,14 @@ void CollectServedFeatures(const KIVIProduct_var& product,
   }
 }
 
+/// Listing its connectors registers it with the publications that it reaches; asking them for their
+/// targets starts their watch.
+void Attach(const KIVIConnection_var& connection) {
+  for (const KIVIConnector_var connector : TakeList(connection->ListConnectors(nullptr))) {
+    if (connector) connector->GiveReferenceObject();
+  }
+}
+
 void RegisterConnections(const KIVIPrdDiscipline_var& discipline, bool forgetPublishers) {
   KIVListValKIVBaseUnknown_var* connections = nullptr;
   (void)discipline->ListConnections(connections, "KIVIConnection");
@@ -126,9 +127,7 @@ void RegisterConnections(const KIVIPrdDiscipline_var& discipline, bool forgetPub
     if (!connection) continue;
     const KIVIPrsConnectionAdv_var cache(connection);
     if (forgetPublishers && cache) cache->RemoveAllPublishers();
-    // Resolving its connectors registers it with the publications that it reaches.
-    KIVListValKIVUnicodeString families = TakeList(connection->ListFamilies());
-    delete connection->ListConnectors(&families);
+    Attach(connection);
   }
 }
 
@@ -309,6 +308,12 @@ void KIVPrdServices::InitPrdInverseLinks(const KIVIProduct_var& product, int mod
   }
   KIVListValKIVBaseUnknown_var visited{product};
   PrdInitPublicationLinks(product, visited, 0);
+}
+
+void PrdAttachInnerConnections(const KIVIContainer_var& container, const KIVIProduct_var& root) {
+  for (const KIVIConnection_var connection : container->ListMembersHere("KIVIConnection")) {
+    if (PrdGetProductOfConnection(connection) != root) Attach(connection);
+  }
 }
 
 void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var& product,

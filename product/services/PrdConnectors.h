@@ -7,6 +7,7 @@
 
 KIV_DECLARE(KIVIConnection)
 KIV_DECLARE(KIVIConnector)
+KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVISpecObject)
 
 /// The connector that this one is a copy of; itself when it is none.
@@ -36,6 +37,10 @@ KIVIPrdConnection_var PrdGetConnectionReference2(const KIVIPrdConnection_var& co
 /// As PrdFindCommonAncestor, but a root counts as its own ancestor.
 KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,
                                             const KIVIProduct_var& second);
+
+/// After an open: what InitPrdInverseLinks does for the connections of the root, for those of the
+/// container's other products. From then on they hear of renames and of changed geometry.
+void PrdAttachInnerConnections(const KIVIContainer_var& container, const KIVIProduct_var& root);
 
 /// Appends the contexts of the inputs that point at the product's connectors.
 void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var& product,

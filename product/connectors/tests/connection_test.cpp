@@ -6,6 +6,8 @@
 #include "platform/exchange/KIVDataManagementHooks.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/math/KIVMathTransformation.h"
@@ -19,9 +21,12 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
+#include "product/interfaces/KIVIPrdLinks.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdConnectors.h"
 #include "product/services/PrdLists.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
@@ -36,13 +41,17 @@ class TestConstraint final : public KIVICstChanged {
 
  public:
   void OnGeometryChanged(KIVIConnector*, KIVNotification*) override { Hear("changed"); }
-  void OnConnectorRemoved(KIVIConnector*) override { Hear("removed"); }
+  void OnConnectorRemoved(KIVIConnector*) override {
+    Hear("removed");
+    if (onRemoved) onRemoved();
+  }
   void OnSoftState(KIVIConnector*, KIVIProduct*) override { Hear("soft"); }
   void OnRigidState(KIVIConnector*, KIVIProduct*) override { Hear("rigid"); }
   void OnInit(KIVIConnector*) override { Hear("init"); }
 
   std::vector<std::string> Take() { return std::exchange(m_heard, {}); }
-  std::function<void()> reaction;
+  std::function<void()> reaction;  ///< To the next event of any kind.
+  std::function<void()> onRemoved;
 
  private:
   void Hear(const char* what) {
@@ -321,10 +330,18 @@ TEST_F(Connection, FollowsRenamesInEveryFamilyAndEveryInstance) {
 TEST_F(Connection, FollowsARenameStraightAfterAnOpen) {
   Publish(housingPart, housingBox, "Seat");
   JoinBoth();
+  const KIVIProduct_var inner = pump.Add(pump.Root(), "Stage")->GetReferenceProduct();
+  DisciplineOf(inner)
+      ->CreateConnection("Inner", nullptr, nullptr)
+      ->AddConnector(On(pump.Add(inner, housingPart), housingBox), "First");
   const TemporaryFolder folder;
   pump.Reopen(folder);
   Rename(pump.Find("Housing.1"), "Body");
   EXPECT_THAT(Joined(ConnectionsOf(pump.Root())[1]), ElementsAre("Body", "Cover.1"));
+
+  const KIVIProduct_var stage = pump.Find("Stage.1")->GetReferenceProduct();
+  Rename(ChildrenOf(stage)[0], "Shell");
+  EXPECT_THAT(Joined(ConnectionsOf(stage)[1]), ElementsAre("Shell"));
 }
 
 TEST_F(Connection, HearsThatAJoinedAssemblyTurnsFlexibleAndRigid) {
@@ -423,6 +440,186 @@ TEST_F(Connection, AProductConnectionListsWhatItsHoldersHoldAndKeepsItsAlias) {
   EXPECT_EQ(KIVIPrdConnection_var(all[2])->ListConnections(held, IID_KIVIConnection), S_OK);
   EXPECT_THAT(TakeList(held), ElementsAre(all[1]));
   EXPECT_EQ(KIVIAlias_var(all[2])->GetAlias(), "Sealing");
+}
+
+TEST_F(Connection, HearsOfItsGeometryAfterAnOpen) {
+  Publish(housingPart, housingBox, "Seat");
+  JoinBoth();
+  const TemporaryFolder folder;
+  pump.Reopen(folder);
+  KIVISpecObject_var served;
+  Must(FromConnectionToShape(KIVIConnection_var(ConnectionsOf(pump.Root())[1]), served));
+  const KIV_var<TestConstraint> opened{KIVICstChanged_var(served)};
+  opened->Take();
+  for (const TestPart& part : {housingPart, coverPart}) {
+    application.Do([&] { Change(KIVShapeServices::ListShapes(part.Document())[1]); });
+    EXPECT_THAT(opened->Take(), ElementsAre("changed")) << NameOf(part.Root());
+  }
+}
+
+TEST_F(Connection, LosesADeletedConnectorAtAnyDepthAndHearsOfIt) {
+  for (const bool isPublished : {false, true}) {
+    SCOPED_TRACE(isPublished);
+    const TestPart disc(isPublished ? "Disc" : "Ball");
+    const KIVISpecObject_var box = disc.AddBox(1, 1, 1);
+    if (isPublished) Publish(disc, box, "Seat");
+    const TestAssembly valve(isPublished ? "Flap" : "Tap");
+    valve.Add(valve.Root(), disc);
+    const KIVIConnector_var deep = On(ChildrenOf(pump.Add(pump.Root(), valve))[0], box);
+    connection->AddConnector(deep, "Deep");
+    constraint->Take();
+
+    application.Do([&] { KIVPrdPrivateServices::DeleteConnector(deep); });
+    EXPECT_THAT(Joined(connection), IsEmpty());
+    EXPECT_THAT(PathsOf(connection), IsEmpty());
+    EXPECT_EQ(std::ranges::count(constraint->Take(), "removed"), 1);
+
+    isPublished ? disc.Undo() : pump.Undo();
+    EXPECT_THAT(TakeList(connection->ListConnectors(nullptr)), ElementsAre(deep));
+    application.Do([&] { Change(box); });
+    EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+    connection->RemoveConnector(nullptr, "Deep");
+  }
+}
+
+TEST_F(Connection, GoesOverToAReplacementWhateverWasRemovedBefore) {
+  Publish(housingPart, housingBox, "Seat");
+  JoinBoth();
+  for (int i = 0; i < 2; ++i) {
+    application.Do([&] { TestAssembly::Remove(pump.Add(pump.Root(), coverPart)); });
+  }
+  const TestPart castPart("Cast");
+  const KIVISpecObject_var castBox = castPart.AddBox(2, 2, 2);
+  Publish(castPart, castBox, "Seat");
+
+  std::vector<std::string> seenWhenTold;
+  constraint->Take();
+  constraint->onRemoved = [&] { seenWhenTold = Joined(connection); };
+  application.Do([&] {
+    KIVIProduct_var successor;
+    ASSERT_TRUE(pump.Root()->ReplaceProduct(housing, castPart.Root(), successor));
+  });
+  constraint->onRemoved = nullptr;
+  EXPECT_THAT(seenWhenTold, ElementsAre("Housing.1", "Cover.1"));
+  constraint->Take();
+  application.Do([&] { Change(castBox); });
+  EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+}
+
+TEST_F(Connection, TakesAPathByNameAndForgetsItWithAnUndo) {
+  Publish(housingPart, housingBox, "Seat");
+  application.Do(
+      [&] { KIVPrdPrivateServices::AddPathToConnection(connection, "First", housing, "Seat"); });
+  EXPECT_THAT(PathsOf(connection), ElementsAre("Housing.1!Seat"));
+  EXPECT_THAT(TakeList(On(housing, housingBox)->ListFamilies()), ElementsAre("First"));
+  pump.Undo();
+  EXPECT_EQ(connection->ListFamilies(), nullptr);
+  EXPECT_EQ(On(housing, housingBox)->ListConnections(), nullptr);
+}
+
+TEST_F(Connection, LeavesTheConnectorsOfEveryInstanceWhenItGoesAndIsBackAfterAnUndo) {
+  Publish(housingPart, housingBox, "Seat");
+  JoinBoth();
+  TestAssembly line("Line");
+  const KIVIProduct_var instance = line.Add(line.Root(), pump);
+  const KIVIConnection_var shown(ConnectionsOf(instance)[1]);
+  EXPECT_EQ(PrdGetConnectionReference(shown), connection);
+  const auto connectors = TakeList(shown->ListConnectors(nullptr));
+  ASSERT_EQ(connectors.Size(), 2);
+
+  const std::function<void()> removals[] = {[&] { discipline->RemoveConnection(connection); },
+                                            [&] {
+                                              for (const char* family : {"First", "Second"})
+                                                connection->RemoveConnector(nullptr, family);
+                                            }};
+  for (const auto& removal : removals) {
+    SCOPED_TRACE(&removal - removals);
+    application.Do(removal);
+    for (const KIVIConnector_var each : connectors) {
+      EXPECT_THAT(TakeList(each->ListConnections()), IsEmpty());
+    }
+    pump.Undo();
+    for (const KIVIConnector_var each : connectors) {
+      EXPECT_THAT(TakeList(each->ListConnections()), ElementsAre(shown));
+    }
+  }
+}
+
+TEST_F(Connection, WithoutAShapeTellsItsExtensionsAndTheProductConnectionsThatListIt) {
+  const KIVIConnection_var bare = discipline->CreateConnection("Bare", nullptr, nullptr);
+  const KIVIPrdConnection_var group = discipline->CreatePrdConnection("Group", nullptr, true);
+  const KIVIConnector_var connector = On(cover, coverBox);
+  Must(KIVPrdConnectionServices::AddConnector(KIVIPrdConnection_var(bare), connector, "First", 0,
+                                              nullptr));
+  const KIVISpecAttrAccess_var attributes(group);
+  KIVISpecAttrKey* const uses =
+      KIVISpecObject_var(group)->AddAttribute("Uses", tk_component, KIVAttrIn)->GetKey();
+  Must(attributes->SetSpecObject(uses, bare));
+
+  std::vector<KIV_var<TestConstraint>> extensions;
+  KIVIPrdLinks_var manager;  // Its container takes the extensions too.
+  Must(group->GetLinksManager(manager.Out(), true, nullptr, nullptr, nullptr));
+  for (const KIVIExtendable_var& each : {KIVIExtendable_var(bare), KIVIExtendable_var(group)}) {
+    Must(each->ActivateExtension("`ASMCONSTRAINT`@`ProductModel.feat`", "ConnectionCont", true));
+    KIVICstChanged_var extension;
+    Must(each->QueryTopExtension(IID_KIVICstChanged, extension.OutVoid()));
+    extensions.emplace_back(extension);
+  }
+  application.Do([&] { Change(coverBox); });
+  KIVICstChanged_var(connector)->OnInit(connector);
+  KIVListValKIVBaseUnknown_var products{cover, cover};
+  KIVPrdPrivateServices::OnGeometryChanged(products);
+  for (const auto& extension : extensions) {
+    EXPECT_THAT(extension->Take(), ElementsAre("changed", "init", "changed"));
+  }
+}
+
+TEST_F(Connection, JoinsTheComponentsOfEachInstanceThatIsMadeFlexibleForAProcess) {
+  Publish(housingPart, housingBox, "Seat");
+  JoinBoth();
+  TestAssembly line("Line");
+  const KIVIProduct_var first = line.Add(line.Root(), pump), second = line.Add(line.Root(), pump);
+  constraint->Take();
+  application.Do([&] { KIVPrdPrivateServices::MakeSoftAssemblyForProcess(first); });
+  EXPECT_THAT(constraint->Take(), ElementsAre("soft", "soft"));
+  application.Do(
+      [&] { KIVPrdPrivateServices::MakeSoftAssemblyWithSmartSynchroForProcess(second); });
+
+  const TemporaryFolder folder;
+  line.Reopen(folder);
+  for (const KIVIProduct_var& instance : ChildrenOf(line.Root())) {
+    const KIVIConnection_var shown(ConnectionsOf(instance)[1]);
+    std::vector<KIVIProduct_var> joined;
+    for (const KIVIConnector_var each : TakeList(shown->ListConnectors(nullptr))) {
+      joined.push_back(PrdGetProductOfConnector(each));
+    }
+    EXPECT_EQ(joined, ChildrenOf(instance));
+  }
+}
+
+TEST_F(Connection, IsFoundFromTheStructureThatItPointsInto) {
+  JoinBoth();
+  for (const auto& [owner, found] : {std::pair{pump.Root(), 1}, {coverPart.Root(), 0}}) {
+    KIVListValKIVBaseUnknown_var* shapes = nullptr;
+    Must(PrdGetAllExtCxIntoPrd(shapes, cover, {owner}, IID_KIVICstChanged));
+    EXPECT_EQ(TakeList(shapes).Locate(shape), found);
+  }
+}
+
+TEST_F(Connection, OfAnInstanceFollowsRenamesAfterAnOpen) {
+  Publish(housingPart, housingBox, "Seat");
+  TestAssembly line("Line");
+  const KIVIProduct_var instance = line.Add(line.Root(), pump);
+  DisciplineOf(instance)
+      ->CreateConnection("Own", nullptr, nullptr)
+      ->AddConnector(On(line.Find("Pump.1/Housing.1"), housingBox), "First");
+  const TemporaryFolder folder;
+  line.Reopen(folder);
+  Rename(pump.Find("Housing.1"), "Body");
+  application.Do([&] {
+    Must(KIVIPrdHandleImpactsOnReference_var(housingPart.Root())->RenamePublication("Seat", "Rim"));
+  });
+  EXPECT_THAT(PathsOf(ConnectionsOf(line.Find("Pump.1"))[2]), ElementsAre("Body!Rim"));
 }
 
 TEST_F(Connection, AnUpgradeAimsAConnectorOfAPartAtTheComponent) {

@@ -55,13 +55,22 @@ struct ConnectorEvents : testing::Test {
 };
 
 TEST_F(ConnectorEvents, WaitForTheOutermostBracketAndTellEachObjectOnce) {
-  events.AddRef(PrdReconnectOrGo);
-  for (QueuedUser* user : {a.Get(), b.Get(), a.Get()}) QueueRemoval(user);
-  events.DispatchEvent(PrdReconnectOrGo);
-  EXPECT_THAT(heard, IsEmpty());
-  events.DispatchEvent(PrdReconnectOrGo);
-  EXPECT_THAT(heard, ElementsAre("a removed", "b removed"));
-  EXPECT_EQ(events.GetListOfManager()->Size(), 0);
+  const std::function<void()> histories[] = {
+      [] {}, [&] { events.DispatchEvent(PrdReconnectOrGo); },  // Nothing was queued.
+      [&] { application.Do([&] { QueueRemoval(b); }); },       // Nobody closed the bracket.
+  };
+  for (const auto& history : histories) {
+    SCOPED_TRACE(&history - histories);
+    history();
+    heard.clear();
+    events.AddRef(PrdReconnectOrGo);
+    for (QueuedUser* user : {a.Get(), b.Get(), a.Get()}) QueueRemoval(user);
+    events.DispatchEvent(PrdReconnectOrGo);
+    EXPECT_THAT(heard, IsEmpty());
+    events.DispatchEvent(PrdReconnectOrGo);
+    EXPECT_THAT(heard, ElementsAre("a removed", "b removed"));
+    EXPECT_EQ(events.GetListOfManager()->Size(), 0);
+  }
 }
 
 TEST_F(ConnectorEvents, AreRepeatedUnderTheSwitchForModeChanges) {
@@ -98,7 +107,7 @@ TEST_F(ConnectorEvents, QueuedDuringADeliveryAreDeliveredAndComeToAnEnd) {
 
 TEST_F(ConnectorEvents, OfOneTypeSurviveTheClosingOfAnother) {
   application.Do([&] {
-    events.DispatchEvent(PrdReconnectOrGo);  // Unbalanced: the next event brings the count to 0.
+    events.DispatchEvent(PrdReconnectOrGo);
     QueueRemoval(a);
     events.AddConnection(b, PrdGeometryChanged, nullptr);
     events.DispatchEvent(PrdGeometryChanged);

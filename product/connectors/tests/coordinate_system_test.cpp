@@ -108,6 +108,9 @@ TEST_F(CoordinateSystems, MastersAndTheOneSlaveGetTheFirstFreeName) {
   EXPECT_EQ(placer->SetInternalSlave(add()), E_FAIL);
   EXPECT_THAT(ChildNamesOf(line.Root()),
               ElementsAre("MASTER_.1", "MASTER_.2", "SLAVE_.1", testing::StartsWith("Base.")));
+  KIVListValKIVBaseUnknown_var masters, *list = &masters;
+  Must(placer->ListInternalMasters(list));
+  EXPECT_THAT(masters, ElementsAre(line.Find("MASTER_.2"), first));
 }
 
 TEST_F(CoordinateSystems, TheCommandListsInsertsAndCreatesThem) {
