@@ -239,10 +239,12 @@ class KIVAsmPartMovableExt final : public KIVIMovable, public KIVIBlockMovable {
 
   void MakeSoftAssembly(KIVIProduct* constrained) override {
     if (SceneOf(GetImpl())) return;
-    if (!IsSoft() || !m_isSoft) RecordSwitch(/*madeRigid=*/false);
     const std::unique_ptr<KIVListValKIVBaseUnknown_var> children(
         Product()->GetChildren("KIVIProduct"));
-    if (children) MakeChildrenSoft(*children);
+    if (children) {  // without any it stays rigid, also at a redo
+      if (!IsSoft() || !m_isSoft) RecordSwitch(/*madeRigid=*/false);
+      MakeChildrenSoft(*children);
+    }
     if (constrained) {
       (void)KIVPrdRealPrivateServices::RecursivelyWarnAllConstraintsThatAssemblyHasBeenMadeSoft(
           constrained, constrained);

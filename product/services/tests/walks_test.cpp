@@ -120,7 +120,7 @@ TEST_F(Walks, ARetryAddsWhatWasOpenedAgainAndAStandInForWhatWasNot) {
   EXPECT_TRUE(line.Find("Cover.1")->IsAssociatedToShape(-1));
 }
 
-TEST_F(Walks, DISABLED_AnEditOfTheLinksFindsADocumentThatWasMissing) {
+TEST_F(Walks, AnEditOfTheLinksFindsADocumentThatWasMissing) {
   const TemporaryFolder folder;
   const std::string whole = line.Dump();
   line.Save(folder);
