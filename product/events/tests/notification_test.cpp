@@ -1,9 +1,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/feature/KIVIConnection.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVIEditor.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVError.h"
 #include "platform/testing/ScopedEnv.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -11,6 +14,8 @@
 #include "product/events/KIVPrdMultiError.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPrdConnection.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdTransactionalEventMgt.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -137,6 +142,29 @@ TEST(ProductNotification, TellsAnotherInstanceOfItsOwnComponents) {
   const auto many = KIVNew<KIVPrdMultiImportNotif>(f.pump.Root(), &both);
   EXPECT_THAT(*Retargeted<KIVPrdMultiImportNotif>(many, second)->GetNewChildren(),
               ElementsAre(f.line.Find("Pump.2/Bolt.1")));
+}
+
+TEST(ProductNotification, TellsAnotherInstanceOfItsOwnRepresentationAndConnection) {
+  const Line f;
+  const KIVIProduct_var second = f.line.Find("Pump.2"), motor = f.line.Find("Motor.1");
+  f.pump.Root()->AddShapeRepresentation("model", "Cover.model", "Cover");
+  KIVIPrdRepresentation_var cover, ofSecond;
+  KIVIProductRep_var(f.pump.Root())->GetRep("Cover", cover, 0);
+  KIVIProductRep_var(second)->GetRep("Cover", ofSecond, 0);
+  ASSERT_TRUE(cover && ofSecond && cover != ofSecond);
+  const auto hidden = KIVNew<KIVPrdRepRemovedNotification>(f.pump.Root(), cover);
+  const auto seen = Retargeted<KIVPrdRepRemovedNotification>(hidden, second);
+  EXPECT_EQ(KIVIPrdRepresentation_var::Adopt(seen->GetRep()), ofSecond);
+  EXPECT_FALSE(Retargeted<KIVNotification>(hidden, motor));
+
+  const KIVIPrdDiscipline_var geometry = f.pump.Root()->GetDiscipline("ASMGEOMETRY", 1);
+  const KIVIPrdConnection_var joint = geometry->CreateConnection("Joint", nullptr, nullptr);
+  const auto added = KIVNew<KIVPrdConnectionAddedNotification>(f.pump.Root(), joint, 0, 0);
+  const auto own = Retargeted<KIVPrdConnectionAddedNotification>(added, second);
+  EXPECT_EQ(KIVISpecObject_var(own->GetCreatedObject())->GetFather()->GetFather(), second);
+  EXPECT_EQ(own->GetConnectionsCount(), 1);
+  EXPECT_FALSE(own->ContainerOnly());
+  EXPECT_FALSE(Retargeted<KIVNotification>(added, motor));
 }
 
 TEST(ProductNotification, OppositeForgetsThePositionAndSwapsTheOrders) {

@@ -5,7 +5,9 @@
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIBuild.h"
+#include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVIUpdateProvider.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/system/KIVError.h"
@@ -90,6 +92,27 @@ class TestShapeBuild final : public KIVIBuild {
 KIV_DEFINE_CLASS(TestShapeBuild, KIVBaseUnknown, KIVCodeExtension, "SHAPE")
 KIV_TIE(KIVIBuild, TestShapeBuild)
 
+/// Another application that takes part in updates, and objects to everything.
+  class TestProvider final : public KIVIUpdateProvider {
+  KIV_CLASS(TestProvider)
+
+ public:
+    int Update(const KIVISpecObject_var& product, const KIVBaseUnknown_var&) override {
+      updated.push_back(NameOf(product));
+      return 9;
+    }
+    unsigned char IsUpToDate(const KIVISpecObject_var&, const KIVBaseUnknown_var&) override {
+      return 0;
+    }
+    void Reserved2(const KIVISpecObject_var&) override {}
+    int Reserved3(const KIVISpecObject_var&) override { return 0; }
+
+    std::vector<std::string> updated;
+  };
+
+KIV_DEFINE_CLASS(TestProvider, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIUpdateProvider, TestProvider)
+
 namespace {
 
 /// A line with two pumps. A pump has a bolt, which is a part with a shape.
@@ -151,6 +174,17 @@ TEST(ProductUpdate, PassesOnWhatAShapeAnswersOrThrows) {
   build = []() -> int { KIVInputError("broken", "test").raise(); };
   EXPECT_EQ(KeyThrownBy([&] { Update(instance); }), "broken");
   EXPECT_FALSE(IsUpToDate(f.bolt.Root()) || IsUpToDate(instance));
+}
+
+TEST(ProductUpdate, ProvidersTakePartAndChangeNoAnswer) {
+  const Line f;
+  const auto provider = KIVNew<TestProvider>();
+  Must(KIVIProviders_var(f.bolt.Document())->AddProvider(IID_KIVIUpdateProvider, provider));
+  f.shape->SetUpToDate(0);
+
+  EXPECT_EQ(Update(f.pump.Find("Bolt.1")), 0);
+  EXPECT_THAT(provider->updated, ElementsAre("Bolt"));
+  EXPECT_TRUE(IsUpToDate(f.bolt.Root()));
 }
 
 TEST(ProductUpdate, LeavesTheReferenceAloneAtDepthZero) {
@@ -288,6 +322,20 @@ TEST(Synchronization, AnOpenKeepsPositionsAndChangesNoDocumentAlsoWhenItRepairs)
     EXPECT_FALSE(f.line.Document()->GetDirty());
     EXPECT_TRUE(KIVProductExtCalls_var(f.line.Find("Pump.1"))->GetStatus());
   }
+}
+
+TEST(Synchronization, ARepairBringsBackAComponentThatAnInstanceHasLost) {
+  const Line f;
+  TestAssembly::Add(f.pump.Root(), "Seal");
+  const KIVIProduct_var damaged = f.line.Find("Pump.1"), sound = f.line.Find("Pump.2");
+  Place(f.line.Find("Pump.2/Bolt.1"), 0, 0, 5);
+  Must(KIVISpecAttrAccess_var(damaged)->RemoveElement(KIVPrdModelAccess::_MA.ASMPRODUCT_Component,
+                                                      2));
+  ASSERT_THAT(ChildNamesOf(damaged), ElementsAre("Bolt.1"));
+
+  for (const auto& each : {damaged, sound, f.pump.Root()}) PrdRepairComponents(each);
+  EXPECT_THAT(ChildNamesOf(damaged), ElementsAre("Bolt.1", "Seal.1"));
+  EXPECT_EQ(Dump(sound), "Pump.2 flexible\n  Bolt.1 at 0 0 5\n  Seal.1\n");
 }
 
 TEST(Synchronization, TheServicesReachWhatTheyPromise) {
