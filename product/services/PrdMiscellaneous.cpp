@@ -21,6 +21,7 @@
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdPartNumbers.h"
+#include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
@@ -74,6 +75,10 @@ void ActionOnEditLinks(KIVNotification*, const KIVIProduct_var& product) {
 
   KIVListValKIVBaseUnknown_var broken, withoutReference, referencesMet;
   PrdCollectBrokenChildren(product, broken, withoutReference, referencesMet);
+  // Also those whose document was not found; one that was left unloaded stays so.
+  for (const KIVBaseUnknown_var& component : withoutReference) {
+    if (KIVPrdIsABrokenProduct(component)) broken.Append(component);
+  }
   for (int position = broken.Size(); position >= 1; --position) TryAgainLater(broken[position]);
 
   for (const KIVIProduct_var& child : PrdListChildren(product)) {

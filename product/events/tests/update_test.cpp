@@ -93,22 +93,22 @@ KIV_DEFINE_CLASS(TestShapeBuild, KIVBaseUnknown, KIVCodeExtension, "SHAPE")
 KIV_TIE(KIVIBuild, TestShapeBuild)
 
 /// Another application that takes part in updates, and objects to everything.
-  class TestProvider final : public KIVIUpdateProvider {
+class TestProvider final : public KIVIUpdateProvider {
   KIV_CLASS(TestProvider)
 
  public:
-    int Update(const KIVISpecObject_var& product, const KIVBaseUnknown_var&) override {
-      updated.push_back(NameOf(product));
-      return 9;
-    }
-    unsigned char IsUpToDate(const KIVISpecObject_var&, const KIVBaseUnknown_var&) override {
-      return 0;
-    }
-    void Reserved2(const KIVISpecObject_var&) override {}
-    int Reserved3(const KIVISpecObject_var&) override { return 0; }
+  int Update(const KIVISpecObject_var& product, const KIVBaseUnknown_var&) override {
+    updated.push_back(NameOf(product));
+    return 9;
+  }
+  unsigned char IsUpToDate(const KIVISpecObject_var&, const KIVBaseUnknown_var&) override {
+    return 0;
+  }
+  void Reserved2(const KIVISpecObject_var&) override {}
+  int Reserved3(const KIVISpecObject_var&) override { return 0; }
 
-    std::vector<std::string> updated;
-  };
+  std::vector<std::string> updated;
+};
 
 KIV_DEFINE_CLASS(TestProvider, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIUpdateProvider, TestProvider)
