@@ -106,11 +106,14 @@ void GetAttributeShortHelp(const KIVIProduct_var& product, const char* words,
 // Expansion
 
 bool HasOnlyItsPicture(KIVIProduct_var product) {
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, /*create=*/0);
-  KIVIPrdRepresentation_var representation;
+  // A part that is not loaded has no representations to ask: they are away with its reference.
+  if (product->GetReferenceProduct()) {
+    const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, /*create=*/0);
+    KIVIPrdRepresentation_var representation;
+    if (!bag || FAILED(bag->GetDefaultRep(representation))) return false;
+  }
   KIVUnicodeString mode;
-  return bag && SUCCEEDED(bag->GetDefaultRep(representation)) &&
-         SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, product)) && mode == kPrdVisuMode;
+  return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, product)) && mode == kPrdVisuMode;
 }
 
 void Load(const KIVIProduct_var& product) {
@@ -174,7 +177,7 @@ void KIVAsmProductMethod::ProcessAfterExpand() {
 HRESULT KIVAsmProductMethod::GetExpansionMode(ExpansionMode& mode) {
   const KIVIProduct_var product = Product();
   if (KIVPrdDevelFlags::OldPartialLoadErgo() || !product ||
-      FAILED(product->IsAssociatedToShape("Any"))) {
+      (FAILED(product->IsAssociatedToShape("Any")) && !HasOnlyItsPicture(product))) {
     return KIVNodeExtension::GetExpansionMode(mode);
   }
   mode = Always;

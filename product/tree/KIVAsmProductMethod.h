@@ -22,7 +22,7 @@ class KIVAsmProductMethod : public KIVNodeExtension {
   void ProcessAfterExpand() override;
 
   // KIVINavigNodeCtrl
-  /// A product with a shape can always be expanded: that may load it.
+  /// A product with a shape or a picture can always be expanded: that may load it.
   HRESULT GetExpansionMode(ExpansionMode& mode) override;
 
   virtual const char* GetProductIconName() { return "I_PRDProduct"; }

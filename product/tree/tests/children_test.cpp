@@ -302,9 +302,9 @@ TEST_F(Children, DISABLED_OfAPartInTheCacheAreLoadedByItsExpansionAlone) {
 
   KIVNavigBox tree;
   tree.AddRoot(pump.Root());
-  EXPECT_THAT(tree.Print().ConvertToChar(), HasSubstr("+ Bolt (Bolt.1) "));
+  EXPECT_THAT(tree.Print().ConvertToChar(), HasSubstr("+ Bolt.1 [Bolt.KIVPart] "));
   EXPECT_EQ(bolt.Document(), nullptr);
-  Must(tree.Expand(tree.FindNode({"Pump", "Bolt (Bolt.1)"})));
+  Must(tree.Expand(tree.FindNode({"Pump", "Bolt.1 [Bolt.KIVPart]"})));
   EXPECT_NE(bolt.Document(), nullptr);
   EXPECT_THAT(tree.Print().ConvertToChar(), HasSubstr("+ " + shape));
 }
