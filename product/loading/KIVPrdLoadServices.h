@@ -12,7 +12,9 @@ class KIVPrdLoadServices {
   // Loading (KIVPrdLoadServices.cpp).
 
   /// Loads the reference of a component and the components below it, and shows them. E_FAIL for an
-  /// empty handle.
+  /// empty handle and for a reference that stays out of reach. A component that may not be inserted
+  /// where it is used is unloaded again, unless it has unsaved changes; the answer is S_OK, and
+  /// "ProductERR_907" is among the session's load errors. Empties every undo stack.
   static HRESULT Load(KIVIProduct_var& product);
 
   /// Loads the products down to `depth` levels.
@@ -27,7 +29,7 @@ class KIVPrdLoadServices {
   // Unloading (KIVPrdUnloadServices.cpp).
 
   /// Unloads the document of the product's reference, or `document`. E_FAIL when there is nothing
-  /// to unload, E_INVALIDARG when both are null.
+  /// to unload, E_INVALIDARG when both are null. Unsaved changes are lost.
   static HRESULT Unload(KIVIProduct_var& product, KIVDocument* document);
 
   /// The session calls these two before and after it unloads documents.
@@ -38,16 +40,6 @@ class KIVPrdLoadServices {
   static void RefreshNavigation(KIVListValKIVBaseUnknown_var* objects);
 };
 
-KIV_DECLARE(KIVPrdUnloadData)
-
-/// The instances of one document that is being unloaded.
-class KIVPrdUnloadData : public virtual KIVBaseUnknown {
-  KIV_CLASS(KIVPrdUnloadData)
-
- public:
-  KIVListValKIVBaseUnknown_var instances;
-  unsigned char isPart = 0;
-};
-
-/// As KIVPrdLoadServices::Load, for a product that is on display.
+/// As KIVPrdLoadServices::Load, but a component that the cache stands in for is loaded only while
+/// it is drawn.
 HRESULT KIVPrdLoadVisualizedProduct(KIVIProduct_var& product);

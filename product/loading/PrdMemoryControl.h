@@ -1,19 +1,28 @@
 #pragma once
 
-// The memory control of a work-mode change, for that change and its visitors.
+// The memory control of a work-mode change, for that change and its visitors. Memory is counted in
+// percent of the machine's. Controls do not nest.
 
+#include "product/interfaces/KIVPrdForward.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
-/// Starts a control; `filter` chooses the references that may be loaded.
+/// Where a change asks. The numbers appear in the trace that "PS_MemoryControlDump" switches on.
+enum PrdMemoryStep {
+  PrdStepStart = 0,
+  PrdStepLoad = 1,          ///< before each reference is loaded
+  PrdStepUnvisualized = 2,  ///< the instances have left the viewers; never stops
+  PrdStepRecord = 3,        ///< before each reference gets its new mode
+  PrdStepRevisualize = 5    ///< before each instance is shown again
+};
+
+/// Starts a control; `filter` chooses the references that may be loaded, null all of them. Memory
+/// is measured only while the user's memory warning is active.
 HRESULT InitWorkModeMemoryControl(KIVPrdProductFilter filter);
 
-/// S_OK: go on. S_FALSE: the filter refuses the product. E_OUTOFMEMORY: stop.
-HRESULT CheckWorkModeMemoryForProduct(int step, KIVIProduct_var& product);
+/// S_OK: go on. S_FALSE: the filter refuses the product, which may be empty. E_OUTOFMEMORY: stop.
+HRESULT CheckWorkModeMemoryForProduct(PrdMemoryStep step, const KIVIProduct_var& product);
 
-/// The same without a product.
-HRESULT CheckWorkModeMemory(int step);
-
-/// Ends the control; after a stop it leaves the reason as the pending error.
+/// Ends the control; after a stop it leaves the reason as the error pending under E_OUTOFMEMORY.
 HRESULT EndWorkModeMemoryControl();
 
 /// E_OUTOFMEMORY after a stop, else S_OK.

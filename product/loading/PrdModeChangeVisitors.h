@@ -2,10 +2,17 @@
 
 // The walks of a work-mode change.
 
+#include <deque>
+#include <unordered_set>
+#include <vector>
+
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/knowledge/KIVIVisitor.h"
 #include "product/interfaces/KIVPrdForward.h"
+#include "product/model/PrdHash.h"
 
+class KIVDocument;
+KIV_DECLARE(KIVIPrdRepresentation)
 KIV_DECLARE(KIVISpecObject)
 
 /// A reference product with its work mode before and after a change.
@@ -18,60 +25,110 @@ using KIVHashTabKIVPrdRefProductForModeChange = KIVHashTable<KIVPrdRefProductFor
 
 KIV_DECLARE(KIVPrdAccForRef)
 
-/// Collects the references that have to change in order to reach a work mode.
+/// Collects the references that have to change in order to reach a work mode, and loads the
+/// documents of those that go to a design mode.
 class KIVPrdAccForRef : public KIVVisitorAdapter {
   KIV_CLASS(KIVPrdAccForRef)
 
  public:
-  explicit KIVPrdAccForRef(const KIVUnicodeString& targetMode);
+  explicit KIVPrdAccForRef(const KIVUnicodeString& targetMode) : m_target(targetMode) {}
 
-  /// Their implementations, each once. The table stays the collector's.
-  KIVSysSimpleHashTable* GetReferenceTable();
+  /// Their implementations, each once. The table stays the collector's, which keeps its entries
+  /// callable also after their documents were unloaded.
+  KIVSysSimpleHashTable* GetReferenceTable() { return &m_table; }
+  /// The same, as products.
+  const std::vector<KIVIProduct_var>& GetReferences() const { return m_references; }
 
   /// S_OK, or what the memory control answers.
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
+
+ private:
+  void Collect(const KIVIProduct_var& product);
+  void CollectForDesign(const KIVIProduct_var& product);
+  void PrepareReferenceDocumentsForLoad(const KIVIProduct_var& product);
+  KIVDocument* LoadShapeDocument(const KIVIProduct_var& product,
+                                 const KIVIPrdRepresentation_var& representation, int shape);
+
+  const KIVUnicodeString m_target;
+  KIVSysSimpleHashTable m_table;
+  std::vector<KIVIProduct_var> m_references;
+  std::unordered_set<KIVUnicodeString> m_unreadable;  ///< Documents that failed; tried once.
 };
 
-/// Walks a structure, each reference once, and loads what the collector chooses.
-class KIVPrdRecVisitorLoadForRef : public KIVVisitorAdapter {
+/// Base of the walks that treat each reference of a structure once, through the first instance met.
+class KIVPrdRecVisitorForRef : public KIVVisitorAdapter {
+  KIV_CLASS(KIVPrdRecVisitorForRef)
+
+ public:
+  /// The collector may be null.
+  explicit KIVPrdRecVisitorForRef(KIVPrdAccForRef* collector) : m_collector(collector) {}
+
+  /// One record for each reference met. The table stays the visitor's.
+  KIVHashTabKIVPrdRefProductForModeChange* GetModeChangeRecords() { return &m_table; }
+
+ protected:
+  /// Empty when it cannot be read.
+  static KIVUnicodeString ModeOf(KIVIProduct_var product);
+  bool HasMet(const KIVIProduct_var& reference) const { return m_met.contains(reference); }
+  void Record(const KIVIProduct_var& reference, const KIVUnicodeString& modeBefore);
+  HRESULT Collect(const KIVIProduct_var& product);
+  void VisitChildrenOf(const KIVIProduct_var& product);
+  /// All three for a product that has its reference, unless that was met before.
+  void Enter(const KIVIProduct_var& product, const KIVIProduct_var& reference);
+
+ private:
+  const KIVPrdAccForRef_var m_collector;
+  std::unordered_set<KIVIProduct_var> m_met;
+  std::deque<KIVPrdRefProductForModeChange> m_records;
+  KIVHashTabKIVPrdRefProductForModeChange m_table{KIVPrdHashRefProdForModeChange,
+                                                  KIVPrdCompareRefProdForModeChange};
+};
+
+/// The walk of a change to a design mode.
+class KIVPrdRecVisitorLoadForRef : public KIVPrdRecVisitorForRef {
   KIV_CLASS(KIVPrdRecVisitorLoadForRef)
 
  public:
-  explicit KIVPrdRecVisitorLoadForRef(KIVPrdAccForRef* collector);
-
-  /// The table stays the visitor's.
-  KIVHashTabKIVPrdRefProductForModeChange* GetModeChangeRecords();
+  using KIVPrdRecVisitorForRef::KIVPrdRecVisitorForRef;
 
   /// E_FAIL for an object that is no product; E_OUTOFMEMORY when memory ran short.
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
 };
 
-/// The same walk for a change to "VisuMode".
-class KIVPrdRecVisitorUnloadForRef : public KIVVisitorAdapter {
+/// The walk of a change to "VisuMode". It passes over products without reference.
+class KIVPrdRecVisitorUnloadForRef : public KIVPrdRecVisitorForRef {
   KIV_CLASS(KIVPrdRecVisitorUnloadForRef)
 
  public:
-  explicit KIVPrdRecVisitorUnloadForRef(KIVPrdAccForRef* collector);
-  KIVHashTabKIVPrdRefProductForModeChange* GetModeChangeRecords();
+  using KIVPrdRecVisitorForRef::KIVPrdRecVisitorForRef;
+
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
 };
 
-/// Takes the products visited out of the viewers.
+/// Disconnects the active representations of the products visited. E_FAIL for an object that is no
+/// product or shows none.
 class KIVPrdUnvisualizeVisitor : public KIVVisitorAdapter {
   KIV_CLASS(KIVPrdUnvisualizeVisitor)
 
  public:
-  KIVPrdUnvisualizeVisitor();
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
 };
 
-/// Puts the products visited back into the viewers.
+/// Connects them again, and redraws the products' tree nodes. One object serves one pass.
 class KIVPrdReVisualizeVisitor : public KIVVisitorAdapter {
   KIV_CLASS(KIVPrdReVisualizeVisitor)
 
  public:
-  explicit KIVPrdReVisualizeVisitor(unsigned int tableSize);
+  /// `tableSize` is the number of products that will be visited.
+  explicit KIVPrdReVisualizeVisitor(unsigned int tableSize) { m_seen.reserve(tableSize); }
+
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
+
+ private:
+  bool NeedsActivation(const KIVIProduct_var& product, const KIVBaseUnknown_var& representation);
+
+  std::unordered_set<KIVBaseUnknown_var> m_seen;
+  std::unordered_set<KIVBaseUnknown_var> m_connectedAgain;
 };
 
 /// Appends the features visited that answer an interface to a list. Both arguments are borrowed.
@@ -79,13 +136,25 @@ class KIVPrdAccumulator : public KIVVisitorAdapter {
   KIV_CLASS(KIVPrdAccumulator)
 
  public:
-  KIVPrdAccumulator(const IID* iid, KIVListValKIVISpecObject_var* list);
+  KIVPrdAccumulator(const IID* iid, KIVListValKIVISpecObject_var* list)
+      : m_iid(iid), m_list(list) {}
+
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
+
+ private:
+  const IID* const m_iid;
+  KIVListValKIVISpecObject_var* const m_list;
 };
 
-/// Yields the products of a list, which must outlive the iterator.
+/// Yields the products of a list, which must outlive the iterator. Null objects are left out.
 class KIVPrdProductListIterator : public KIVSpecIterator {
  public:
-  explicit KIVPrdProductListIterator(const KIVListValKIVBaseUnknown_var* borrowed);
+  explicit KIVPrdProductListIterator(const KIVListValKIVBaseUnknown_var* borrowed)
+      : m_list(borrowed) {}
+
   HRESULT Next(KIVBaseUnknown_var& object) override;
+
+ private:
+  const KIVListValKIVBaseUnknown_var* const m_list;
+  int m_next = 1;
 };

@@ -4,7 +4,9 @@
 
 #include "platform/representation/KIVILinkToVisu.h"
 
+KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVI3DGeoVisu)
+KIV_DECLARE(KIVISpecObject)
 KIV_DECLARE(KIVILinkableObject)
 
 KIV_DECLARE(KIVELinkToBrepMode)
@@ -22,6 +24,9 @@ class KIVELinkToBrepMode : public KIVILinkToVisu {
   HRESULT Lock() override;
   HRESULT Unlock() override;
   HRESULT IsDesignMode() override;
+
+ private:
+  const KIVBaseUnknown_var m_object;
 };
 
 KIV_DECLARE(KIVELinkToDesignMode)
@@ -40,6 +45,13 @@ class KIVELinkToDesignMode : public KIVILinkToVisu {
   HRESULT Lock() override;
   HRESULT Unlock() override;
   HRESULT IsDesignMode() override;
+
+ private:
+  KIVISpecObject_var ConcreteReference() const;
+
+  const KIVBaseUnknown_var m_source;
+  const KIVBaseUnknown_var m_linkKey;
+  const int m_linkIndex;
 };
 
 KIV_DECLARE(KIVELinkToVisuMode)
@@ -57,4 +69,7 @@ class KIVELinkToVisuMode : public KIVILinkToVisu {
   HRESULT Lock() override;
   HRESULT Unlock() override;
   HRESULT IsDesignMode() override;
+
+ private:
+  KIVDocument_var m_document;  ///< Empty when it can be neither found nor opened.
 };

@@ -1,0 +1,94 @@
+// How a document in session is drawn.
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVILoadMode.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/representation/KIVILinkToVisu.h"
+#include "platform/representation/KIVIPrdLoadedMode.h"
+#include "product/interfaces/KIVIPrdVisualizationMode.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/loading/PrdVisuLinks.h"
+#include "product/model/KIVPrdSettings.h"
+
+namespace {
+
+template <class Link, class... Arguments>
+HRESULT NewLink(KIVILinkToVisu*& link, const Arguments&... arguments) {
+  link = KIVILinkToVisu_var(KIVNew<Link>(arguments...)).Detach();
+  return S_OK;
+}
+
+}  // namespace
+
+/// Any document: from its design data.
+class KIVEPrdLoadedDocVisu final : public KIVIPrdLoadedMode {
+  KIV_CLASS(KIVEPrdLoadedDocVisu)
+
+ public:
+  HRESULT GetLinkToVisu(const KIVBaseUnknown_var& source, const KIVBaseUnknown_var& linkKey,
+                        KIVILinkToVisu*& link, int linkIndex, unsigned char& notDesign) override {
+    notDesign = 0;
+    return NewLink<KIVELinkToDesignMode>(link, source, linkKey, linkIndex);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdLoadedDocVisu, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")
+KIV_TIE(KIVIPrdLoadedMode, KIVEPrdLoadedDocVisu)
+
+/// Parts and shapes: as their work mode asks.
+class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
+  KIV_CLASS(KIVEPrdLoadedMode)
+
+ public:
+  HRESULT GetLinkToVisu(const KIVBaseUnknown_var& source, const KIVBaseUnknown_var& linkKey,
+                        KIVILinkToVisu*& link, int linkIndex, unsigned char& notDesign) override {
+    notDesign = 0;
+    link = nullptr;
+    if (!source || !linkKey) return E_FAIL;
+    const bool isCacheOn = KIVPrdSettings::IsCacheOn() > 0;
+    if (!KIVILoadMode_var(this)) return isCacheOn ? LinkToCache(link) : E_FAIL;
+
+    const KIVUnicodeString mode = Mode();
+    if (mode == kPrdBRepMode && KIVBRepModeActive()) {
+      notDesign = 1;
+      const KIVBaseUnknown_var container = KIVDocument_var(this)->GetRootContainer("KIVIContainer");
+      return container ? NewLink<KIVELinkToBrepMode>(link, container) : E_FAIL;
+    }
+    if (mode == kPrdProdMode && isCacheOn) {
+      notDesign = 1;
+      KIVILinkToVisu_var cached;
+      const HRESULT result = LinkToCache(cached.Out());
+      // Making the file may have taken the document to "EditMode".
+      if (FAILED(result) || Mode() != kPrdEditMode) {
+        link = cached.Detach();
+        return result;
+      }
+      notDesign = 0;
+    } else if (mode == kPrdProdMode) {
+      if (const KIVISpecObject_var feature{source}) (void)feature->SetBindParameter(LINK_PRIORITY);
+    } else if (mode != kPrdEditMode) {
+      return E_FAIL;
+    }
+    return NewLink<KIVELinkToDesignMode>(link, source, linkKey, linkIndex);
+  }
+
+ private:
+  KIVUnicodeString Mode() const {
+    KIVUnicodeString mode;
+    (void)KIVILoadMode_var(this)->GetLoadMode(mode);  // an empty one gets no link
+    return mode;
+  }
+
+  HRESULT LinkToCache(KIVILinkToVisu*& link) const {
+    const KIVIPrdVisualizationMode_var cache = KIVPrdSettings::GetVisualizationMode();
+    KIVILinkToVisu_var found;
+    if (!cache || FAILED(cache->GetVisuLink(KIVDocument_var(this)->GetDocId(), found))) return E_FAIL;
+    link = found.Detach();
+    return link ? S_OK : E_FAIL;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdLoadedMode, KIVBaseUnknown, KIVCodeExtension, "KIVPart", "KIVShape")
+KIV_TIE(KIVIPrdLoadedMode, KIVEPrdLoadedMode)

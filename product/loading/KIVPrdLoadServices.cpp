@@ -1,0 +1,352 @@
+#include "product/loading/KIVPrdLoadServices.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVISaveLoadError.h"
+#include "platform/document/KIVSession.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/frame/KIVDiaNoEngine.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVError.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/events/KIVPrdUpdateServices.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/links/KIVPrdObjectServices.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/loading/PrdLoadingSteps.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdConnectorEdits.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+constexpr unsigned kAllLevels = 0x80000000;
+
+using ObjectSet = std::unordered_set<KIVBaseUnknown_var>;
+
+KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIProduct_var& product) {
+  return TakeList(product->GetChildren("KIVISpecObject"));
+}
+
+KIVISpecObject_var ReferenceObjectOf(KIVBaseUnknown* feature) {
+  KIVISpecObject_var reference;
+  KIVPrdObjectServices::GetReferenceObject(feature, reference);
+  return reference;
+}
+
+/// Whether every document that uses the reference may hold it. Conflicts of names are tolerated.
+HRESULT CheckInsertion(const KIVIProduct_var& reference) {
+  std::unordered_set<KIVDocument*> checked;
+  for (const KIVBaseUnknown_var& instance :
+       TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(reference)))) {
+    KIVDocument* const user = PrdDocumentOf(instance);
+    const KIVIProduct_var root = checked.insert(user).second ? PrdGiveDocRootProduct(user) : nullptr;
+    if (!root) continue;
+    const HRESULT result = KIVPrdDocServices::IsInsertPossible(root, reference, 1);
+    const KIVError_var error = KIVError::KIVGetLastError(result);
+    if (SUCCEEDED(result) || (error && error->IsAKindOf("KIVNameConflictError"))) continue;
+    if (error) {
+      const auto refusal = KIVNew<KIVSaveLoadError>(0, "ProductERR_907", kPrdErrorCatalog);
+      refusal->SetNLSRequestParams({reference->GetPartNumber()});
+      KIVISaveLoadError_var(KIVSession::GetPtrSession())->AddError(refusal);
+    }
+    return result;
+  }
+  return S_OK;
+}
+
+void LinkToFather(const KIVIProduct_var& product, const KIVIProduct_var& reference) {
+  const KIVIProduct_var father = product->GetFatherProduct();
+  KIVDocument* const user = father ? PrdDocumentOf(father->GetReferenceProduct()) : nullptr;
+  KIVDocument* const used = PrdDocumentOf(reference);
+  if (!user || !used) return;
+  const HRESULT result = KIVPrdDocServices::AddProductLink(user, used, 0);
+  if (const KIVError_var error = KIVError::KIVGetLastError(result)) {
+    (void)KIVPrdPrivateServices::ReportError(user, error);
+  }
+}
+
+void ForceDefaultShapeLoad(const KIVIProduct_var& product) {
+  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  KIVIPrdRepresentation_var representation;
+  if (!bag || !bag->GetRep("Default", representation, 0)) return;
+  const KIVISpecObject_var stored(representation);
+  PrdForEachInstance(stored ? stored : KIVISpecObject_var(bag), [](const KIVISpecObject_var& each) {
+    (void)each->SetBindParameter(LINK_PRIORITY);
+  });
+}
+
+/// The components at any level that lack their reference and are not about to be loaded.
+void NewCollectProdsWithoutRef(const KIVIProduct_var& reference, const ObjectSet& loading,
+                               ObjectSet& met, std::vector<KIVIProduct_var>& found) {
+  if (!reference || FAILED(reference->IsReference()) || !met.insert(reference).second) return;
+  for (const KIVBaseUnknown_var& child : ComponentsOf(reference)) {
+    const KIVIProduct_var component(child);
+    if (!component || loading.contains(child)) continue;
+    if (const KIVIProduct_var below = component->GetReferenceProduct()) {
+      NewCollectProdsWithoutRef(below, loading, met, found);
+    } else {
+      found.push_back(component);
+    }
+  }
+}
+
+KIVIProduct_var RootOfLoad(const KIVListValKIVBaseUnknown_var& products) {
+  const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
+  if (KIVIProduct_var root = PrdGiveDocRootProduct(editor ? editor->GetDocument() : nullptr)) {
+    return root;
+  }
+  const KIVISpecObject_var first = products.IsEmpty() ? nullptr : products[1];
+  return first ? first->GetRootFather() : nullptr;
+}
+
+void ShowInstance(const KIVIProduct_var& instance, bool hasReference) {
+  const KIVISpecObject_var feature(instance);
+  if (const KIVIProductInSession_var father = feature->GetFather()) {
+    PrdAnnounceLoadChange(father, KIVNew<KIVPrdProductAddedNotification>(nullptr, instance));
+  }
+  const bool canBeDrawn = (hasReference && !KIVPrdIsABrokenProduct(instance)) ||
+                          IsNotLoadedBecauseOfNewVisuMode(feature);
+  if (canBeDrawn && !KIVPrdSettings::NoDefaultShapesOnOpen()) {
+    // Fails for a product without shapes.
+    KIVPrdPrivateServices::ReleaseError(KIVIAProduct_var(instance)->ActivateDefaultShape());
+  }
+}
+
+/// `known` holds what `seen` lists.
+HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_var& seen,
+                   ObjectSet& known) {
+  if (!feature) return E_UNEXPECTED;
+  const KIVIProduct_var product(feature);
+  const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
+  const KIVISpecObject_var design =
+      reference ? KIVISpecObject_var(reference) : ReferenceObjectOf(feature);
+  if (!design) return S_OK;
+  if (!known.insert(design).second) return S_FALSE;
+  seen.Append(design);
+
+  for (const KIVIProduct_var& instance : PrdListVisualizableInstances(design)) {
+    ShowInstance(instance, reference != nullptr);
+  }
+  if (!reference) return S_OK;
+  for (const KIVBaseUnknown_var& child : ComponentsOf(reference)) {
+    (void)ShowLoaded(child, seen, known);
+  }
+  return S_OK;
+}
+
+void ShowLoaded(const KIVISpecObject_var& feature) {
+  KIVListValKIVBaseUnknown_var seen;
+  (void)KIVPrdLoadServices::NewVisualizeAfterLoad(feature, seen);
+}
+
+/// Only the connections hear of it, not the subscribers of the root dispatcher.
+void TellConnections(KIVIProduct_var product) {
+  const KIVListValKIVBaseUnknown_var connectors = TakeList(GetConnectorsFromProduct(product));
+  if (connectors.IsEmpty()) return;
+  KIVUnicodeString mode;
+  (void)KIVPrdWorkModeServices::CurrentWorkMode(mode, product);  // stays empty when it has none
+  const auto changed = KIVNew<KIVPrdSetWorkModeNotification>(product, "", mode);
+  for (const KIVIConnector_var connector : connectors) {
+    if (!connector) continue;
+    for (const KIVICstChanged_var connection : TakeList(connector->ListConnections())) {
+      if (connection) connection->OnGeometryChanged(connector, changed);
+    }
+  }
+}
+
+/// One request to load. It treats each reference once, and remembers those that it has refused.
+class Loader {
+ public:
+  enum class Parts { All, OnlyDrawn };
+
+  explicit Loader(Parts parts = Parts::All) : m_parts(parts) {}
+
+  HRESULT Run(const KIVIProduct_var& product) {
+    if (!product || product->IsNull()) return E_FAIL;
+    const HRESULT result = Load(product);
+    KIVDiaNoEngine::GetNoEngine()->Empty();
+    return result;
+  }
+
+  void LoadInOnePass(const KIVListValKIVBaseUnknown_var& products, unsigned depth) {
+    PrdAsOneOpen([&] {
+      std::vector<KIVIProduct_var> withoutReference;
+      ObjectSet met;
+      NewCollectProdsWithoutRef(RootOfLoad(products), ObjectSet(products.begin(), products.end()),
+                                met, withoutReference);
+      KIVListValKIVISpecObject_var loaded;
+      InternalLoad(products, depth, loaded);
+
+      for (const KIVIProduct_var& product : withoutReference) {
+        const KIVISpecObject_var reference = product->GetReferenceProduct();
+        if (reference && SUCCEEDED(KIVSpecIsAStartUp(reference))) {
+          SetBindParameter_rec(KIVISpecObject_var(product));
+        }
+      }
+      loaded.RemoveDuplicates();
+      (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(loaded);
+
+      ObjectSet shown;
+      for (const KIVBaseUnknown_var& product : products) {
+        const KIVISpecObject_var design = ReferenceObjectOf(product);
+        if (design && !IsRefused(product) && shown.insert(design).second) ShowLoaded(product);
+      }
+    });
+  }
+
+ private:
+  HRESULT Load(const KIVIProduct_var& product) {
+    if (IsRefused(product)) return S_OK;
+    if (PrdIsOnlyVisualized(product, KIVISpecObject_var(product))) return LoadFromCache(product);
+    if (m_loaded.contains(product->GetReferenceProduct())) return S_OK;
+
+    const HRESULT result = KIVPrdNewVisuMode() ? LoadLevelByLevel(product) : LoadWhole(product);
+    KIVPrdServices::InitInverseLinksOnDesignMode(product);
+    if (const KIVIProduct_var reference = product->GetReferenceProduct()) {
+      PrdForEachInstance(reference, TellConnections);
+    }
+    return result;
+  }
+
+  HRESULT LoadFromCache(const KIVIProduct_var& product) const {
+    if (m_parts == Parts::OnlyDrawn && !KIVI3DGeoVisu_var(product)->GiveRep()) return E_FAIL;
+    return KIVIProductInSession_var(product)->LoadInsideVisuMode(0);
+  }
+
+  /// With the cache on, where each part decides for itself how it is loaded.
+  HRESULT LoadLevelByLevel(const KIVIProduct_var& product) {
+    HRESULT result = E_FAIL;
+    PrdAsOneOpen([&] {
+      const KIVISpecObject_var feature(product);
+      if (!product->GetReferenceProduct()) KIVPrdLoadServices::ForceRefLoad(feature);
+      const KIVIProduct_var reference = product->GetReferenceProduct();
+      if (reference) {
+        result = S_OK;
+        m_loaded.insert(reference);
+        LinkToFather(product, reference);
+        if (!Admit(product, reference)) return;
+        for (const KIVIProduct_var& component : PrdListChildren(reference)) {
+          result = Load(component);
+        }
+      }
+      ShowLoaded(feature);
+      if (!reference) return;
+      KIVListValKIVISpecObject_var loaded{reference};
+      (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(loaded);
+    });
+    return result;
+  }
+
+  HRESULT LoadWhole(const KIVIProduct_var& product) {
+    // Below a product that went through the pass, all is loaded and shown already.
+    if (!m_depthLoaded.contains(product->GetReferenceProduct())) {
+      LoadInOnePass({product}, kAllLevels);
+    }
+    if (IsRefused(product)) return S_OK;
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    if (!reference) return E_FAIL;
+    m_loaded.insert(reference);
+    for (const KIVIProduct_var& component : PrdListChildren(reference)) (void)Load(component);
+    return S_OK;
+  }
+
+  void InternalLoad(const KIVListValKIVBaseUnknown_var& products, unsigned depth,
+                    KIVListValKIVISpecObject_var& loaded) {
+    for (const KIVBaseUnknown_var& object : products) {
+      if (!object || object->IsNull() || IsRefused(object)) continue;
+      KIVPrdLoadServices::ForceRefLoad(KIVISpecObject_var(object));
+      const KIVIProduct_var product(object);
+      const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
+      if (!reference) continue;
+      LinkToFather(product, reference);
+      loaded.Append(reference);
+      ForceDefaultShapeLoad(product);
+
+      unsigned& reached = m_depthLoaded[reference];
+      if (reached >= depth) continue;
+      reached = depth;
+      if (Admit(product, reference) && depth > 1) {
+        InternalLoad(ComponentsOf(reference), depth >= kAllLevels ? depth : depth - 1, loaded);
+      }
+    }
+  }
+
+  /// False when one of its components may not be inserted. It is unloaded again then.
+  bool Admit(KIVIProduct_var product, const KIVIProduct_var& reference) {
+    HRESULT verdict = S_OK;
+    for (const KIVIProduct_var& component : PrdListChildren(reference)) {
+      const KIVIProduct_var below = component->GetReferenceProduct();
+      if (!below || m_insertable.contains(below)) continue;
+      verdict = CheckInsertion(below);
+      if (FAILED(verdict)) break;
+      m_insertable.insert(below);
+    }
+    if (verdict != E_FAIL) return true;
+
+    m_refused.insert(reference);
+    KIVDocument* const document = PrdDocumentToUnload(product);
+    if (document && !PrdStaysForUnsavedWork(document)) {
+      m_refusedPaths.insert(document->StorageName());
+      (void)KIVPrdLoadServices::Unload(product, nullptr);  // a locked one stays, and is refused
+    }
+    return false;
+  }
+
+  bool IsRefused(const KIVIProduct_var& product) const {
+    if (!product || m_refused.empty()) return false;
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    return reference ? m_refused.contains(reference)
+                     : m_refusedPaths.contains(KIVPrdReferencePath(product));
+  }
+
+  const Parts m_parts;
+  std::unordered_set<KIVIProduct_var> m_loaded, m_insertable, m_refused;
+  std::unordered_map<KIVIProduct_var, unsigned> m_depthLoaded;
+  std::unordered_set<KIVUnicodeString> m_refusedPaths;
+};
+
+}  // namespace
+
+HRESULT KIVPrdLoadServices::Load(KIVIProduct_var& product) { return Loader().Run(product); }
+
+HRESULT KIVPrdLoadVisualizedProduct(KIVIProduct_var& product) {
+  return Loader(Loader::Parts::OnlyDrawn).Run(product);
+}
+
+void KIVPrdLoadServices::NewLoadPrincipal(KIVListValKIVBaseUnknown_var* products,
+                                          unsigned int depth) {
+  if (products) Loader().LoadInOnePass(*products, std::max(depth, 1u));
+}
+
+HRESULT KIVPrdLoadServices::NewVisualizeAfterLoad(KIVISpecObject* feature,
+                                                  KIVListValKIVBaseUnknown_var& seen) {
+  ObjectSet known(seen.begin(), seen.end());
+  return ShowLoaded(feature, seen, known);
+}
+
+void KIVPrdLoadServices::ForceRefLoad(KIVISpecObject* feature) {
+  for (KIVISpecObject_var next(feature); next; next = next->GetReference()) {
+    (void)next->SetBindParameter(LINK_PRIORITY);  // a start-up refuses
+  }
+}

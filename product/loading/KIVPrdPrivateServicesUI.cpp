@@ -1,0 +1,106 @@
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIPointedSymbols.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/documents/KIVPrdDocListener.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+struct StartOfOpenRequests {
+  int count = 0;
+};
+
+KIVPrdDocListener& Listener() { return *KIVPrdGetDocListener(/*create=*/1); }
+
+}  // namespace
+
+HRESULT KIVPrdPrivateServicesUI::ActivateCBOnEndOpen() {
+  Listener().AddCBOnEndOpen();
+  return S_OK;
+}
+
+HRESULT KIVPrdPrivateServicesUI::DesactivateCBOnEndOpen() {
+  Listener().RemoveCBOnEndOpen();
+  return S_OK;
+}
+
+HRESULT KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(int add) {
+  int& requests = KIVSessionState<StartOfOpenRequests>().count;
+  if (add) {
+    if (requests++ == 0) Listener().AddCBOnStartOpen();
+  } else if (requests-- == 1) {
+    Listener().RemoveCBOnStartOpen();
+  }
+  return S_OK;
+}
+
+HRESULT KIVPrdPrivateServicesUI::KIVPrdConnectListRef(KIVSysSimpleHashTable* references) {
+  Listener().ConnectProductsWithListRef(references);
+  return S_OK;
+}
+
+HRESULT KIVPrdPrivateServicesUI::KIVPrdConnectProduct() {
+  Listener().ConnectProducts();
+  return S_OK;
+}
+
+HRESULT KIVPrdPrivateServicesUI::SetListProductWithRefKO(KIVListValKIVBaseUnknown_var products) {
+  Listener().SetProductKOList(products);
+  return S_OK;
+}
+
+HRESULT KIVPrdPrivateServicesUI::GiveListProductWithRefKO(KIVListValKIVBaseUnknown_var&) {
+  return E_FAIL;
+}
+
+HRESULT KIVPrdPrivateServicesUI::AppendNotFoundDocToSessionList(KIVDocument* document,
+                                                                const KIVIProduct_var& product) {
+  const KIVIPointedSymbols_var links(document);
+  KIVUnicodeString mode;
+  if (!links || !KIVPrdNewVisuMode() ||
+      FAILED(KIVPrdWorkModeServices::MinimalWorkMode(mode, product)) || mode != kPrdVisuMode) {
+    return E_FAIL;
+  }
+  KIVListValKIVBaseUnknown_var pointed;
+  return SUCCEEDED(links->ListPointedDocuments(2, pointed)) ? S_OK : E_FAIL;
+}
+
+HRESULT KIVPrdPrivateServicesUI::RedrawPartNodesOfTree(KIVIProduct* product) {
+  const KIVIProductInSession_var shown(product);
+  KIVUnicodeString name;
+  KIVILinkableObject_var shape;
+  if (!shown || !KIVPrdIsAProductFromKIVPart(product) || FAILED(shown->GetActiveShapeName(name)) ||
+      name.IsEmpty() || FAILED(shown->GetActiveShapeRep(shape))) {
+    return E_FAIL;
+  }
+  const KIVIRedrawEvent_var node(shape);
+  if (node) node->Redraw();
+  return node ? S_OK : E_FAIL;
+}
+
+HRESULT KIVPrdPrivateServicesUI::RedrawRepNodesOfTree(KIVIPrdRepresentation_var representation) {
+  if (!representation) return E_FAIL;
+  if (!KIVISpecObject_var(representation)) return E_NOINTERFACE;
+  if (const KIVIRedrawEvent_var node{representation}) node->Refresh();
+  return S_OK;
+}
+
+HRESULT KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(KIVIProduct* product) {
+  const KIVISpecObject_var feature(product);
+  if (!feature) return E_FAIL;
+  for (const KIVIRedrawEvent_var node : PrdListVisualizableInstances(feature)) {
+    if (node) node->Redraw();
+  }
+  return S_OK;
+}

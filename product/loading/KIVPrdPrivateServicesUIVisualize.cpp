@@ -1,0 +1,122 @@
+// Takes a shape out of a component, and starts showing components that were just added.
+
+#include "platform/document/KIVDocIdServices.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/representation/KIVPrsRepModify.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "product/interfaces/KIVIManageProgressBar.h"
+#include "product/interfaces/KIVIPrdVisualizationMode.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVPrdLoadServices.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/loading/KIVPrdProgressBarOnBatchMode.h"
+#include "product/loading/PrdLoadingSteps.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+KIVUnicodeString ActiveShapeNameOf(const KIVIProductInSession_var& product) {
+  KIVUnicodeString name;
+  (void)product->GetActiveShapeName(name);  // stays empty when it shows none
+  return name;
+}
+
+bool IsShapeShownElsewhere(const KIVIProduct_var& product, const KIVIProduct_var& reference) {
+  const KIVUnicodeString name = ActiveShapeNameOf(product);
+  for (const KIVIProduct_var& other : PrdListVisualizableInstances(reference)) {
+    if (other != product && ActiveShapeNameOf(other) == name) return true;
+  }
+  return false;
+}
+
+/// Unloads the document where nothing speaks against it; else the product stops showing its shape.
+void RemoveShapeOfDocument(const KIVIDocId_var& docId, const KIVIProduct_var& product) {
+  const KIVIProduct_var reference = product->GetReferenceProduct();
+  const bool mayUnload = reference && !IsShapeShownElsewhere(product, reference);
+  KIVDocument* const document =
+      mayUnload ? KIVDocumentServices::GetDocumentInSession(docId.Get()) : nullptr;
+  if (document && !PrdStaysForUnsavedWork(document)) {
+    KIVIProduct_var noProduct;
+    const bool hasLeft = SUCCEEDED(KIVPrdLoadServices::Unload(noProduct, document));
+    if (hasLeft && !KIVPrdNewVisuMode()) return;  // else the cache would go on drawing it
+  }
+  (void)KIVIProductInSession_var(product)->SetActiveShapeRep(
+      KIVUnicodeString(), /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, /*persist=*/0);
+}
+
+HRESULT RemoveShapeFromRepresentation(const KIVIPrsRep_var& representation, int shape) {
+  PrdForEachInstance(representation, [&](const KIVIPrsRep_var& instance) {
+    const KIVIModelEvents_var events(instance);
+    if (!events || shape > instance->GetCount()) return;
+    const KIVListValKIVBaseUnknown_var before = TakeList(instance->ListShapes());
+    KIVListValKIVBaseUnknown_var after = before;
+    after[shape] = nullptr;
+    events->Dispatch(KIVPrsRepModify(instance, &before, &after));
+  });
+  return representation->RemoveShape(shape);
+}
+
+HRESULT RemoveShape(const KIVIDocId_var& docId, const KIVIProduct_var& product) {
+  const KIVIProduct_var reference = product->GetReferenceProduct();
+  if (!reference) {
+    RemoveShapeOfDocument(docId, product);
+    return S_OK;
+  }
+  for (const KIVIPrsRep_var representation : PrdListRepresentations(reference)) {
+    if (!representation) continue;
+    if (representation->GetCount() == 1) {
+      RemoveShapeOfDocument(docId, product);
+      return S_OK;
+    }
+    const KIVListValKIVBaseUnknown_var ids = TakeList(representation->ListDocIds());
+    for (int shape = 1; shape <= ids.Size(); ++shape) {
+      if (KIVDocIdServices::AreEqual(KIVIDocId_var(ids[shape]), docId)) {
+        return RemoveShapeFromRepresentation(representation, shape);
+      }
+    }
+  }
+  return E_FAIL;
+}
+
+void UseProgressBar(KIVIManageProgressBar_var bar) { KIVPrdSettings::SetProgressBar(bar); }
+
+}  // namespace
+
+HRESULT KIVPrdPrivateServicesUI::RemovePRDRepShape(KIVIDocId_var docId, KIVIProduct_var product) {
+  if (!product) return E_FAIL;
+  const HRESULT result = RemoveShape(docId, product);
+  if (const KIVIRedrawEvent_var node{product}) node->Redraw();
+  return result;
+}
+
+HRESULT KIVPrdPrivateServicesUI::VisualizeAfterAdd(KIVListValKIVBaseUnknown_var& products) {
+  if (products.IsEmpty()) return E_INVALIDARG;
+  const KIVIManageProgressBar_var bar = KIVNew<KIVPrdProgressBarOnBatchMode>(products);
+  const KIVIPrdVisualizationMode_var cache = KIVPrdSettings::GetVisualizationMode();
+  if (!cache) return bar->Finish();
+
+  KIVListValKIVBaseUnknown_var docIds;
+  for (const KIVIProduct_var product : products) {
+    if (product) KIVPrdServices::ExpandPrdToListOfDocId(product, docIds);
+  }
+  // The cache finishes the session's bar, which announces the products: also those without a file.
+  const KIVIManageProgressBar_var formerBar = KIVPrdSettings::GetProgressBar();
+  UseProgressBar(bar);
+  PrdRunThen([&] { (void)cache->Activate(docIds); }, [&] { UseProgressBar(formerBar); });
+  return S_OK;
+}
+
+HRESULT KIVPrdPrivateServicesUI::VisualizeAfterAdd(KIVIProduct* product) {
+  if (!product) return E_INVALIDARG;
+  KIVListValKIVBaseUnknown_var products{product};
+  return VisualizeAfterAdd(products);
+}

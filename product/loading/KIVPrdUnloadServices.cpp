@@ -1,0 +1,243 @@
+// What the product structure does before and after documents leave the session.
+
+#include <deque>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIUnload.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/KIVOmbAutoSaveManager.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/events/KIVPrdAutoSaveRecords.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVAsmPartUpdtCalls.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/loading/KIVPrdLoadServices.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdModeChangeVisitors.h"
+#include "product/model/PrdHash.h"
+#include "product/services/PrdConnectorWatch.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+/// One document that is being unloaded.
+struct KIVPrdUnloadData {
+  KIVDocument_var document;
+  bool isPart = false;
+  KIVListValKIVBaseUnknown_var instances;  ///< Those on view that show something of it.
+  KIVListPtrKIVDocument users;             ///< Those whose product link to it was removed.
+  KIVListValKIVBaseUnknown_var unwatched;  ///< The products whose connectors stopped watching.
+};
+
+/// What PrepareUnload leaves for ProcessAfterUnload.
+struct UnloadUnderWay {
+  std::vector<KIVPrdUnloadData> documents;
+  std::vector<KIVIProduct_var> instances;  ///< The roots of the documents, and their instances.
+  bool wasAutoSaveRecording = false;
+};
+
+/// Null while auto-save is off.
+KIVOmbAutoSaveManager* RunningAutoSave() {
+  return KIVOmbAutoSaveManager::KIVAutoSaveRunning() ? KIVOmbAutoSaveManager::GetAutoSaveManager()
+                                                     : nullptr;
+}
+
+/// The log gets the unload itself, and nothing of what follows from it.
+void LogUnload(const KIVIProduct_var& root, bool wasRecording) {
+  KIVOmbAutoSaveManager* const autoSave = RunningAutoSave();
+  if (!autoSave) return;
+  autoSave->ActiveRegister(wasRecording);
+  (void)autoSave->SaveToLogFile(KIVNew<KIVPrdModUnload>(root));
+  autoSave->ActiveRegister(0);
+}
+
+void AppendShownInstances(const KIVIProduct_var& reference, KIVListValKIVBaseUnknown_var& shown) {
+  for (const KIVIProduct_var& instance : PrdListVisualizableInstances(reference)) {
+    shown.Append(instance);
+  }
+}
+
+void HideProducts(const KIVIProduct_var& root, KIVListValKIVBaseUnknown_var& shown) {
+  AppendShownInstances(root, shown);
+  for (int position = shown.Size(); position >= 1; --position) {
+    const KIVIProduct_var instance(shown[position]);
+    const KIVIProductInSession_var father = instance->GetFatherProduct();
+    if (!father) continue;
+    const auto removed = KIVNew<KIVPrdProductRemovedNotification>(father, instance);
+    removed->SetReinitVisuNotif();
+    PrdAnnounceLoadChange(father, removed);
+  }
+}
+
+bool HasDefaultShapeIn(const KIVIProduct_var& reference, const KIVDocument* document) {
+  KIVILinkableObject_var shape;
+  return SUCCEEDED(reference->GetShapeRep(shape, "Default", KIVRep3D, 1, /*load=*/0)) && shape &&
+         shape->GetDocument() == document;
+}
+
+void HideShapes(KIVDocument* document, KIVListValKIVBaseUnknown_var& shown) {
+  const bool isShape = document->IsAKindOf("model") || document->IsAKindOf("KIVShape");
+  for (KIVDocument* const related : isShape ? document->IsPointedBy() : document->IsPointingAt()) {
+    const KIVIContainer_var container = related->GetRootContainer("KIVIContainer");
+    if (!container) continue;
+    for (const KIVIProduct_var product : container->ListMembersHere("KIVIProduct")) {
+      if (SUCCEEDED(product->IsReference()) && HasDefaultShapeIn(product, document)) {
+        AppendShownInstances(product, shown);
+      }
+    }
+  }
+  shown.RemoveDuplicates();
+  for (int position = shown.Size(); position >= 1; --position) {
+    (void)KIVIAProduct_var(shown[position])->DeactivateDefaultShape();
+  }
+}
+
+/// Answers the products concerned. The connectors' users are told after the unload.
+KIVListValKIVBaseUnknown_var StopConnectorWatches(const KIVIProduct_var& root) {
+  KIVListValKIVBaseUnknown_var structure = TakeList(root->GetAllChildren("KIVIProduct"));
+  structure.Append(root);
+
+  KIVListValKIVBaseUnknown_var products;
+  std::deque<KIVPrdRefProductForModeChange> records;
+  KIVHashTabKIVPrdRefProductForModeChange modes(KIVPrdHashRefProdForModeChange,
+                                                KIVPrdCompareRefProdForModeChange);
+  for (const KIVIProduct_var product : structure) {
+    KIVPrdRefProductForModeChange record{product->GetReferenceProduct(), "", ""};
+    if (record.product && !modes.Locate(&record)) {
+      (void)KIVPrdWorkModeServices::CurrentWorkMode(record.before, record.product);
+      modes.Insert(&records.emplace_back(record));
+      products.Append(record.product);
+    }
+    products.Append(TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(product))));
+  }
+  products.RemoveDuplicates();
+  KIVPrdProductListIterator iterator(&products);
+  (void)_ManageCBModifGeoByProducts(&iterator, /*direction=*/-1, /*dispatchNow=*/0, &modes);
+  return products;
+}
+
+void Prepare(KIVDocument* document, UnloadUnderWay& unload) {
+  KIVPrdUnloadData data;
+  data.document = document;
+  data.isPart = document->IsAKindOf("KIVPart");
+  if (const KIVIProduct_var root = PrdGiveDocRootProduct(document)) {
+    LogUnload(root, unload.wasAutoSaveRecording);
+    HideProducts(root, data.instances);
+    PrdForEachInstance(root, [&](const KIVIProduct_var& each) { unload.instances.push_back(each); });
+    data.unwatched = StopConnectorWatches(root);
+  } else {
+    HideShapes(document, data.instances);
+  }
+  PrdEmptyUndoOfUsers(document);
+  data.users = PrdUnlinkUsers(document);
+  unload.documents.push_back(std::move(data));
+}
+
+void ShowAgain(const KIVListValKIVBaseUnknown_var& instances) {
+  for (int position = instances.Size(); position >= 1; --position) {
+    const KIVIProduct_var instance(instances[position]);
+    if (!instance || instance->IsNull()) continue;
+    if (const KIVIProductInSession_var father = instance->GetFatherProduct()) {
+      PrdAnnounceLoadChange(father, KIVNew<KIVPrdProductAddedNotification>(father, instance));
+    }
+  }
+}
+
+void Finish(KIVPrdUnloadData& data) {
+  const bool hasStayed = !data.document->IsNull();
+  if (hasStayed) {
+    PrdRelinkUsers(data.users, data.document);
+    KIVPrdProductListIterator products(&data.unwatched);
+    (void)_ManageCBModifGeoByProducts(&products, /*direction=*/1, /*dispatchNow=*/0, nullptr);
+  }
+  // The cache draws a part that has left.
+  if (hasStayed || (data.isPart && KIVPrdNewVisuMode())) ShowAgain(data.instances);
+  KIVPrdLoadServices::RefreshNavigation(&data.instances);
+}
+
+/// They have to be brought in line with their reference when it comes back.
+void MarkProductsWithoutReference(const std::vector<KIVIProduct_var>& products) {
+  KIVListValKIVBaseUnknown_var waiting;
+  for (const KIVIProduct_var& product : products) {
+    if (!product || product->IsNull() || product->GetReferenceProduct()) continue;
+    KIVListValKIVBaseUnknown_var orphans = TakeList(product->GetAllChildren("KIVIProduct"));
+    orphans.Append(product);
+    for (const KIVBaseUnknown_var& orphan : orphans) {
+      KIVProductExtCalls_var(orphan)->SetStatus(0);
+      if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(orphan)) {
+        inputs->SetFollowingItsRef(false);
+      }
+    }
+    if (!KIVISpecObject_var(product)->GetReference()) waiting.Append(product);
+  }
+  (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO(waiting);
+}
+
+}  // namespace
+
+HRESULT KIVPrdLoadServices::Unload(KIVIProduct_var& product, KIVDocument* document) {
+  if (!product && !document) return E_INVALIDARG;
+  if (product) document = PrdDocumentToUnload(product);
+  const KIVIUnload_var unload = document && !document->IsNull() ? document : nullptr;
+  if (!unload) return E_FAIL;
+
+  KIVHashTabKIVDocument documents;
+  documents.Insert(document);
+  HRESULT result = E_FAIL;
+  PrdRunThen(
+      [&] {
+        PrepareUnload(&documents);
+        result = unload->Unload();
+      },
+      [&] { ProcessAfterUnload(SUCCEEDED(result)); });
+  return result;
+}
+
+void KIVPrdLoadServices::PrepareUnload(KIVHashTabKIVDocument* documents) {
+  if (!documents || documents->Size() == 0) return;
+  UnloadUnderWay& unload = KIVSessionState<UnloadUnderWay>();
+  if (KIVOmbAutoSaveManager* const autoSave = RunningAutoSave()) {
+    unload.wasAutoSaveRecording = autoSave->IsRegisterActive();
+    autoSave->ActiveRegister(0);
+  }
+  const KIVNoLoadScope noLoad;
+  for (KIVDocument* const document : *documents) {
+    if (!document->IsNull()) Prepare(document, unload);
+  }
+}
+
+void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {
+  UnloadUnderWay unload = std::exchange(KIVSessionState<UnloadUnderWay>(), {});
+  {
+    // A link that was forced to load would bring its document straight back.
+    const KIVNoLoadScope noLoad;
+    for (auto data = unload.documents.rbegin(); data != unload.documents.rend(); ++data) {
+      Finish(*data);
+    }
+    MarkProductsWithoutReference(unload.instances);
+  }
+  (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
+  KIVOmbAutoSaveManager* const autoSave = RunningAutoSave();
+  if (autoSave && unload.wasAutoSaveRecording) autoSave->ActiveRegister(1);
+  RestoreBindParameters();
+  _DispatchConnectorEvents();
+}
+
+void KIVPrdLoadServices::RefreshNavigation(KIVListValKIVBaseUnknown_var* objects) {
+  for (int position = objects ? objects->Size() : 0; position >= 1; --position) {
+    if (const KIVIRedrawEvent_var node{(*objects)[position]}) node->Refresh();
+  }
+}

@@ -1,0 +1,301 @@
+// Switches a structure to a work mode. In both directions the references are collected first, their
+// instances leave the viewers, the documents come or go, and the instances are shown again.
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVILoadMode.h"
+#include "platform/document/KIVIUnload.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/frame/KIVFrmLayout.h"
+#include "platform/frame/KIVFrmWindow.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/representation/KIVPrdRepServices.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/KIVPrdUpdateServices.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVPrdLoadEventDispatcher.h"
+#include "product/loading/KIVPrdNewWorkModeServices.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdMemoryControl.h"
+#include "product/loading/PrdModeChangeVisitors.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/publications/PrdPublicationLinks.h"
+#include "product/services/PrdConnectorEdits.h"
+#include "product/services/PrdConnectorWatch.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdSynchronizationServices.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+void ConnectToViews(const KIVIProductInSession_var& product) {
+  if (product && !KIVPrdDevelFlags::EnableMireltComposer()) {
+    product->ConnectAndVisualize(nullptr, 0, 0);
+  }
+}
+
+/// The icon of a publication tells whether its target is loaded.
+void RedrawPublications(const KIVIProduct_var& product) {
+  for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(product))) {
+    if (!connector) continue;
+    for (const KIVIRedrawEvent_var node :
+         TakeList(PrdGiveInverseLinkObjects(connector, "KIVIPrdPublication"))) {
+      if (node) node->RefreshState();
+    }
+  }
+}
+
+/// Makes sure that the cache can draw the document once it has left.
+void KeepVisualizationFile(KIVDocument* document) {
+  const KIVIDocId_var id = document->GetDocId();
+  char* path = nullptr;
+  (void)KIVPrdRepServices::SeekInCache(id, "cgr", path, /*produce=*/1, id->GetIdentifier(), nullptr);
+  delete[] path;
+}
+
+void UnloadPart(KIVDocument* part, const KIVISpecObject_var& reference) {
+  if (PrdStaysForUnsavedWork(part)) return;
+  KeepVisualizationFile(part);
+  const KIVIUnload_var unload(part);
+  if (!unload) return;
+
+  PrdEmptyUndoOfUsers(part);
+  const KIVListPtrKIVDocument users = PrdUnlinkUsers(part);
+  const KIVListValKIVBaseUnknown_var instances = TakeAll(KIVSpecListInstances(reference));
+  if (SUCCEEDED(unload->Unload())) {
+    (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO(instances);
+  } else {
+    PrdRelinkUsers(users, part);
+    PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_934", {part->StorageName()});
+  }
+}
+
+void EmptyUndoOfAllWindows() {
+  const KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout();
+  if (!layout) return;
+  for (const KIVFrmWindow* const window : layout->GetWindowList()) {
+    if (KIVFrmEditor* const editor = window->GetEditor()) editor->GetNoEngine()->Empty();
+  }
+}
+
+void UnloadShapeDocument(KIVDocument* document) {
+  if (document->IsAKindOf("cgr") || PrdStaysForUnsavedWork(document)) return;
+  const KIVIUnload_var unload(document);
+  if (!unload) return;
+  KeepVisualizationFile(document);
+  EmptyUndoOfAllWindows();
+  if (SUCCEEDED(unload->Unload())) (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
+}
+
+void UnloadShapes(const KIVIProduct_var& reference) {
+  for (const KIVIPrsRep_var shapes : PrdListRepresentations(reference)) {
+    if (!shapes) continue;
+    for (const KIVIDocId_var id : TakeList(shapes->ListDocIds())) {
+      KIVDocument* const document = id ? KIVDocumentServices::GetDocumentInSession(id.Get()) : nullptr;
+      // A shape may lie in the assembly's own document, which has to stay.
+      if (document && document != PrdDocumentOf(reference)) UnloadShapeDocument(document);
+    }
+  }
+}
+
+/// One change, from its first event to its last.
+class WorkModeChange {
+ public:
+  WorkModeChange(const KIVUnicodeString& mode, const KIVIProduct_var& product)
+      : m_mode(mode), m_product(product), m_collector(KIVNew<KIVPrdAccForRef>(mode)) {}
+
+  HRESULT Run() {
+    KIVPrdWorkModeServices::ChangingMode(m_mode);
+    PrdRunThen(
+        [this] {
+          IsToDesign() ? ToDesign() : ToVisualization();
+          Revisualize();
+        },
+        [this] { End(); });
+    return m_result;
+  }
+
+ private:
+  bool IsToDesign() const { return m_mode != kPrdVisuMode; }
+
+  void ToDesign() {
+    if (!HasMemoryFor(PrdStepStart)) return;
+    RestoreBindParameters();
+    m_hasBegun = true;
+    Dispatch(KIVPrdLoadEventDispatcher::BEFORE_LOAD_CHGWORKMODE());
+    KIVPrdRecVisitorLoadForRef walk(m_collector);
+    if (m_product) {
+      HoldOpens();
+      m_result = walk.Visit(m_product);
+      ConnectToViews(m_product);
+    }
+    Dispatch(KIVPrdLoadEventDispatcher::AFTER_LOAD_CHGWORKMODE());
+
+    KIVSysSimpleHashTable& references = *m_collector->GetReferenceTable();
+    if (m_product) (void)KIVPrdPrivateServicesUI::KIVPrdConnectListRef(&references);
+    UnvisualizeAndGetInstFromRef();
+    (void)CheckWorkModeMemoryForProduct(PrdStepUnvisualized, nullptr);
+    for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
+      if (m_result == E_OUTOFMEMORY || !HasMemoryFor(PrdStepRecord)) break;
+      m_result = S_OK;
+      RecordMode(reference);
+    }
+
+    SynchroAfterLoad(references);
+    for (const KIVIProduct_var product : m_instances) {
+      if (FAILED(product->IsReference())) (void)_WarnPublicationPointingObjects(product);
+    }
+    SwitchConnectorWatches(walk);
+    (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(references);
+  }
+
+  void ToVisualization() {
+    ConnectToViews(m_product);
+    KIVPrdRecVisitorUnloadForRef walk(m_collector);
+    if (m_product) {
+      HoldOpens();
+      (void)walk.Visit(m_product);
+      (void)KIVPrdPrivateServicesUI::KIVPrdConnectListRef(m_collector->GetReferenceTable());
+    }
+    UnvisualizeAndGetInstFromRef();
+    (void)KIVPrdPrivateServicesUI::DesactivateCBOnEndOpen();
+    SwitchConnectorWatches(walk);
+
+    UnloadDocuments();
+    RestoreBindParameters();
+    _DispatchConnectorEvents();
+    for (const KIVIProduct_var product : m_instances) {
+      if (product && !product->IsNull()) RedrawPublications(product);
+    }
+  }
+
+  void UnloadDocuments() {
+    // An earlier change has left links that load at the first look.
+    const KIVNoLoadScope noLoad;
+    for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
+      if (reference->IsNull()) continue;
+      KIVDocument* const document = PrdDocumentOf(reference);
+      if (document && document->IsAKindOf("KIVPart")) {
+        UnloadPart(document, reference);
+      } else {
+        UnloadShapes(reference);
+      }
+    }
+  }
+
+  void UnvisualizeAndGetInstFromRef() {
+    KIVPrdUnvisualizeVisitor unvisualize;
+    const std::vector<KIVIProduct_var>& references = m_collector->GetReferences();
+    for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {
+      PrdForEachInstance(*reference, [&](const KIVBaseUnknown_var& instance) {
+        if (instance->IsNull()) return;
+        m_instances.Append(instance);
+        (void)unvisualize.Visit(instance);  // fails for one that shows nothing
+      });
+    }
+  }
+
+  void RecordMode(const KIVIProduct_var& reference) const {
+    KIVDocument* const document = PrdDocumentOf(reference);
+    if (!document) return;
+    KIVUnicodeString before;
+    if (const KIVILoadMode_var stored{document}) {
+      (void)stored->GetLoadMode(before);
+      (void)stored->SetLoadMode(m_mode);
+    }
+    const bool hasGeometry = m_mode == kPrdEditMode || m_mode == kPrdBRepMode;
+    if (!hasGeometry && KIVIsEnvSetOnce("KIVPrdNotifProdMode")) return;
+
+    const KIVPrdLogLock noUndo;
+    PrdForEachInstance(reference, [&](const KIVIProduct_var& product) {
+      PrdRaise<KIVPrdSetWorkModeNotification>(PrdForThisProduct, product, before, m_mode);
+      RedrawPublications(product);
+    });
+  }
+
+  /// When watches stop, their users are told only after the documents have left.
+  void SwitchConnectorWatches(KIVPrdRecVisitorForRef& walk) const {
+    KIVPrdProductListIterator products(&m_instances);
+    (void)_ManageCBModifGeoByProducts(&products, /*direction=*/IsToDesign(),
+                                      /*dispatchNow=*/IsToDesign(), walk.GetModeChangeRecords());
+  }
+
+  void Revisualize() {
+    KIVPrdReVisualizeVisitor revisualize(m_instances.Size());
+    for (const KIVBaseUnknown_var& instance : m_instances) {
+      if (IsToDesign() && !HasMemoryFor(PrdStepRevisualize)) return;
+      (void)revisualize.Visit(instance);  // fails for one that shows nothing
+    }
+  }
+
+  void End() const {
+    KIVPrdWorkModeServices::ChangingMode(kPrdNoMode);
+    if (m_holdsOpens) (void)KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(0);
+    if (!IsToDesign()) (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
+    if (m_hasBegun) Dispatch(KIVPrdLoadEventDispatcher::END_CHGWORKMODE());
+  }
+
+  /// All documents of the change share one end of open.
+  void HoldOpens() {
+    m_holdsOpens = SUCCEEDED(KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(1));
+  }
+
+  bool HasMemoryFor(PrdMemoryStep step) {
+    if (CheckWorkModeMemoryForProduct(step, nullptr) != E_OUTOFMEMORY) return true;
+    m_result = E_OUTOFMEMORY;
+    return false;
+  }
+
+  void Dispatch(const char* event) const {
+    KIVPrdLoadEventDispatcher_var dispatcher;
+    (void)KIVPrdLoadEventDispatcher::GetLoadEventDispatcher(&dispatcher.Out());
+    dispatcher->GetCallbackManager()->DispatchCallbacks(event, nullptr, m_product.Get());
+  }
+
+  const KIVUnicodeString m_mode;
+  const KIVIProduct_var m_product;
+  const KIVPrdAccForRef_var m_collector;
+  KIVListValKIVBaseUnknown_var m_instances;  ///< Each collected reference, and its instances.
+  HRESULT m_result = S_OK;
+  bool m_hasBegun = false;  ///< The first load event has been sent.
+  bool m_holdsOpens = false;
+};
+
+}  // namespace
+
+HRESULT KIVPrdWorkModeServices::ChangeWorkMode(KIVUnicodeString mode,
+                                               const KIVIProduct_var& product) {
+  return WorkModeChange(mode, product && !product->IsNull() ? product : nullptr).Run();
+}
+
+HRESULT KIVPrdNewWorkModeServices::ChangeWorkModeWithMemoryControl(KIVUnicodeString mode,
+                                                                   const KIVIProduct_var& product) {
+  return SelectivelyChangeWorkModeWithMemoryControl(std::move(mode), product, nullptr);
+}
+
+HRESULT KIVPrdNewWorkModeServices::SelectivelyChangeWorkModeWithMemoryControl(
+    KIVUnicodeString mode, const KIVIProduct_var& product, KIVPrdProductFilter filter) {
+  (void)InitWorkModeMemoryControl(filter);  // without a control the change runs unchecked
+  HRESULT result = S_OK;
+  PrdRunThen([&] { result = KIVPrdWorkModeServices::ChangeWorkMode(mode, product); },
+             [] { (void)EndWorkModeMemoryControl(); });
+  return result;
+}
+
+unsigned char KIVPrdNewWorkModeServices::IsMemoryControlEnabled() {
+  return KIVIsEnvSetOnce("PS_MemoryControlInChangeWorkMode");
+}

@@ -1,0 +1,114 @@
+#include "product/loading/PrdLoadingSteps.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVEnvironment.h"
+#include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+
+void PrdRunThen(const std::function<void()>& work, const std::function<void()>& end) {
+  try {
+    work();
+  } catch (...) {
+    end();
+    throw;
+  }
+  end();
+}
+
+void PrdAsOneOpen(const std::function<void()>& work) {
+  (void)KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(1);
+  PrdRunThen(work, [] { (void)KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(0); });
+}
+
+bool PrdStaysForUnsavedWork(KIVDocument* document) {
+  if (!document->GetDirty() && document->IsSaved()) return false;
+  PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_908", {document->StorageName()});
+  return true;
+}
+
+KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product) {
+  const KIVIProduct_var reference = product->GetReferenceProduct();
+  if (!reference) return nullptr;
+  if (KIVPrdIsItARootProduct(reference)) return PrdDocumentOf(reference);
+  KIVILinkableObject_var shape;
+  const HRESULT found = reference->GetShapeRep(shape, "Default", KIVRep3D, 1, /*load=*/0);
+  return SUCCEEDED(found) && shape ? shape->GetDocument() : nullptr;
+}
+
+void PrdEmptyUndoOfUsers(KIVDocument* document) {
+  KIVListPtrKIVDocument users;
+  KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
+  for (KIVDocument* const user : users) {
+    if (KIVFrmEditor* const editor = KIVAfrGetEditorFromDocument(user)) {
+      editor->GetNoEngine()->Empty();
+    }
+  }
+}
+
+KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document) {
+  KIVListPtrKIVDocument users;
+  for (KIVDocument* const user : document->IsPointedBy()) {
+    if (!user->IsAKindOf("KIVProduct")) continue;
+    KIVPrdPrivateServices::ReleaseError(KIVPrdDocServices::RemoveProductLink(user, document, 0));
+    users.Append(user);
+  }
+  return users;
+}
+
+void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document) {
+  for (KIVDocument* const user : users) {
+    if (user->IsNull()) continue;
+    KIVPrdPrivateServices::ReleaseError(KIVPrdDocServices::AddProductLink(user, document, 0));
+  }
+}
+
+bool PrdIsOnlyVisualized(const KIVIProduct_var& product, KIVISpecObject* feature) {
+  if (!KIVPrdNewVisuMode()) return false;
+  if (IsNotLoadedBecauseOfNewVisuMode(feature)) return true;
+  return KIVPrdDevelFlags::VirtualRep() && KIVIsEnvSetOnce("VisuModeKIVProduct") &&
+         !product->GetReferenceProduct() && !KIVPrdIsABrokenProduct(product);
+}
+
+KIVListValKIVBaseUnknown_var PrdListRepresentations(const KIVIProduct_var& product) {
+  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  KIVListValKIVBaseUnknown_var* representations = nullptr;
+  if (bag) (void)bag->GetListOfRep(representations);  // stays null when there is none
+  return TakeList(representations);
+}
+
+HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
+                                     KIVListValKIVBaseUnknown_var& representations) {
+  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  if (!bag) return E_FAIL;
+  if (KIVPSCmdAvailabilityService::IsValidProdForMultiRep(product)) {
+    return KIVIPrd3DVisuRepresentations_var(product)->ListActiveRepLinks(representations);
+  }
+  KIVIPrdRepresentation_var active;
+  const HRESULT result = bag->GetActiveRep(active);
+  if (SUCCEEDED(result) && active) representations.Append(active);
+  return result;
+}
+
+void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotification* notification) {
+  father->ConnectAndVisualize(notification, /*redraw=*/1, /*allInstances=*/0);
+  const KIVPrdLogLock noUndo;
+  KIVPrdGetRootEventDispatcher()->SetCurrentNotification(notification, PrdForAllInstances);
+}

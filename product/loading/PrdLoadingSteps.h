@@ -1,0 +1,46 @@
+#pragma once
+
+// Steps that the work-mode change, the load, the unload and the removal of a shape have in common.
+
+#include <functional>
+
+#include "product/interfaces/KIVPrdForward.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+class KIVDocument;
+class KIVNotification;
+class KIVISpecObject;
+
+/// Runs `work`, then `end`, also when `work` throws. For an end that may throw itself.
+void PrdRunThen(const std::function<void()>& work, const std::function<void()>& end);
+
+/// All documents that `work` opens share one end of open, which follows it.
+void PrdAsOneOpen(const std::function<void()>& work);
+
+/// Whether an unload would lose work. If so, the user is told that the document stays.
+bool PrdStaysForUnsavedWork(KIVDocument* document);
+
+/// The document that KIVPrdLoadServices::Unload takes for this product; may be null.
+KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product);
+
+/// Empties the undo and redo stacks of the editors whose documents use this one, at any level.
+void PrdEmptyUndoOfUsers(KIVDocument* document);
+
+/// Removes the product links to the document, and answers the documents that had one.
+KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document);
+/// Puts them back, after an unload that failed.
+void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document);
+
+/// Whether the product lacks its reference only because the visualization cache stands in for it.
+/// `feature` is the product itself, or the last instance on its chain of references.
+bool PrdIsOnlyVisualized(const KIVIProduct_var& product, KIVISpecObject* feature);
+
+/// The representations of the main bag.
+KIVListValKIVBaseUnknown_var PrdListRepresentations(const KIVIProduct_var& product);
+/// Appends those that are active. E_FAIL without a bag, else the answer of the listing.
+HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
+                                     KIVListValKIVBaseUnknown_var& representations);
+
+/// Tells the father's views and the subscribers that a component came or went with its document.
+/// Nothing is recorded for undo.
+void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotification* notification);

@@ -1,0 +1,235 @@
+#include "product/loading/PrdModeChangeVisitors.h"
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/knowledge/KIVIVisitor.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/system/KIVError.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductContext.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/links/KIVPrdObjectServices.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/loading/PrdLoadingSteps.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdRoots.h"
+
+KIV_DEFINE_CLASS(KIVPrdAccForRef, KIVVisitorAdapter, KIVImplementation)
+KIV_DEFINE_CLASS(KIVPrdRecVisitorForRef, KIVVisitorAdapter, KIVImplementation)
+KIV_DEFINE_CLASS(KIVPrdRecVisitorLoadForRef, KIVPrdRecVisitorForRef, KIVImplementation)
+KIV_DEFINE_CLASS(KIVPrdRecVisitorUnloadForRef, KIVPrdRecVisitorForRef, KIVImplementation)
+KIV_DEFINE_CLASS(KIVPrdAccumulator, KIVVisitorAdapter, KIVImplementation)
+
+namespace {
+
+bool IsPart(const KIVDocument* document) { return document && document->IsAKindOf("KIVPart"); }
+
+/// Only a conflict of part numbers is worth a message.
+void LinkToPart(KIVDocument* user, KIVDocument* part) {
+  const HRESULT result = KIVPrdDocServices::AddProductLink(user, part, 0);
+  const KIVError_var error = KIVError::KIVGetLastError(result);
+  if (error && error->IsAKindOf("KIVNameConflictError")) {
+    (void)KIVPrdPrivateServices::ReportError(part, error);
+  }
+}
+
+void LinkPointingProductsToPartDocument(const KIVIProduct_var& product) {
+  KIVDocument* const part = PrdDocumentOf(product->GetReferenceProduct());
+  if (!IsPart(part)) return;
+  SetBindParameter_rec(KIVISpecObject_var(product));
+  for (KIVDocument* const user : part->IsPointedBy()) {
+    if (user->IsAKindOf("KIVProduct") && !user->IsDocForUndo(part)) LinkToPart(user, part);
+  }
+}
+
+/// For a component that shows no representation, which would name the document.
+void LoadPartThatIsOnlyVisualized(const KIVIProduct_var& product) {
+  KIVISpecObject_var last;
+  KIVPrdObjectServices::GetReferenceObject(product, last);
+  if (!PrdIsOnlyVisualized(product, last)) return;
+  SetBindParameter_rec(last);
+  KIVDocument* const part = PrdDocumentOf(product->GetReferenceProduct());
+  if (!IsPart(part)) return;
+  for (KIVDocument* const user : part->IsPointedBy()) {
+    if (user->IsAKindOf("KIVProduct")) LinkToPart(user, part);
+  }
+}
+
+class ForgetReferenceFlag final : public KIVSpecAfterUpdateStartUp {
+  HRESULT AfterUpdate(KIVBaseUnknown* updated) override {
+    const KIVProductExtCalls_var product(updated);
+    if (!product) return E_FAIL;
+    product->ResetReferenceFlag();
+    return S_OK;
+  }
+};
+
+void LoadReference(const KIVIProduct_var& product) {
+  ForgetReferenceFlag afterwards;
+  (void)KIVSpecUpdateStartUpFromReference(KIVISpecObject_var(product), &afterwards);
+}
+
+}  // namespace
+
+HRESULT KIVPrdAccForRef::Visit(const KIVBaseUnknown_var& object) {
+  KIVIProduct_var product(object);
+  if (!product || product->IsNull()) return S_OK;
+  const bool toVisualization = m_target == kPrdVisuMode;
+
+  KIVUnicodeString current;
+  if (FAILED(KIVPrdWorkModeServices::CurrentWorkMode(current, product))) {
+    if (FAILED(product->IsAssociatedToShape("Any", KIVRep3D, 1))) return S_OK;
+    toVisualization ? Collect(product) : CollectForDesign(product);
+    return S_OK;
+  }
+  if (current == m_target) return S_OK;
+
+  if (KIVPrdWorkModeServices::MinimumWorkMode(current, m_target) != m_target) {
+    const HRESULT allowed = CheckWorkModeMemoryForProduct(PrdStepLoad, product);
+    if (allowed == S_OK) CollectForDesign(product);
+    return allowed;
+  }
+  if (toVisualization) {
+    Collect(product);
+  } else if (m_target == kPrdProdMode && current == kPrdEditMode) {
+    LinkPointingProductsToPartDocument(product);
+  }
+  return S_OK;
+}
+
+void KIVPrdAccForRef::Collect(const KIVIProduct_var& product) {
+  const KIVIProduct_var reference = product->GetReferenceProduct();
+  if (reference && m_table.Insert(reference.GetComponent())) m_references.push_back(reference);
+}
+
+void KIVPrdAccForRef::CollectForDesign(const KIVIProduct_var& product) {
+  const bool needsShapes = m_target == kPrdEditMode || m_target == kPrdBRepMode;
+  if (needsShapes || !product->GetReferenceProduct()) PrepareReferenceDocumentsForLoad(product);
+  Collect(product);
+}
+
+void KIVPrdAccForRef::PrepareReferenceDocumentsForLoad(const KIVIProduct_var& product) {
+  if (!GetBagOfReps(product, KIVRep3D, 1, 0)) return;
+  KIVListValKIVBaseUnknown_var active;
+  if (FAILED(PrdListActiveRepresentations(product, active)) || active.IsEmpty()) {
+    LoadPartThatIsOnlyVisualized(product);
+  }
+
+  bool isReadable = true;
+  for (const KIVIPrdRepresentation_var representation : active) {
+    const KIVIPrsRep_var shapes(representation);
+    for (int shape = 1; shapes && shape <= shapes->GetCount(); ++shape) {
+      KIVDocument* const document = LoadShapeDocument(product, representation, shape);
+      if (!document) isReadable = false;
+      if (!IsPart(document)) continue;
+      SetBindParameter_rec(KIVISpecObject_var(product));
+      for (KIVDocument* const user : document->IsPointedBy()) {
+        if (user->IsAKindOf("KIVProduct") || user->IsAKindOf("KIVProcess")) {
+          LinkToPart(user, document);
+        }
+      }
+    }
+  }
+  if (isReadable && !product->GetReferenceProduct()) LoadReference(product);
+}
+
+// Through the link, not by an open of its own: the document then leaves with the assembly.
+KIVDocument* KIVPrdAccForRef::LoadShapeDocument(const KIVIProduct_var& product,
+                                                const KIVIPrdRepresentation_var& representation,
+                                                int shape) {
+  KIVIDocId_var id;
+  if (FAILED(representation->GetDocId(shape, id))) return nullptr;
+  KIVDocument* document = KIVDocumentServices::GetDocumentInSession(id.Get());
+  if (document || m_unreadable.contains(id->GetIdentifier())) return document;
+
+  if (KIVNoLoadScope::IsActive()) {
+    KIVPrdPrivateServices::ReleaseError(KIVDocumentServices::Open(id.Get(), document));
+  } else if (const KIVISpecAttrAccess_var stored{representation}) {
+    const KIVILinkableObject_var loaded =
+        stored->GetObject(stored->GetAttrKey("_Shapes"), shape, LINK_PRIORITY);
+    document = loaded ? loaded->GetDocument() : nullptr;
+  } else {  // a virtual representation, whose document is that of the reference
+    LoadReference(product);
+    document = PrdDocumentOf(product->GetReferenceProduct());
+  }
+  if (!document) m_unreadable.insert(id->GetIdentifier());
+  return document;
+}
+
+KIVUnicodeString KIVPrdRecVisitorForRef::ModeOf(KIVIProduct_var product) {
+  KIVUnicodeString mode;
+  (void)KIVPrdWorkModeServices::CurrentWorkMode(mode, product);
+  return mode;
+}
+
+void KIVPrdRecVisitorForRef::Record(const KIVIProduct_var& reference,
+                                    const KIVUnicodeString& modeBefore) {
+  m_met.insert(reference);
+  m_records.push_back({reference, modeBefore, ""});
+  m_table.Insert(&m_records.back());
+}
+
+HRESULT KIVPrdRecVisitorForRef::Collect(const KIVIProduct_var& product) {
+  return m_collector ? m_collector->Visit(product) : S_OK;
+}
+
+void KIVPrdRecVisitorForRef::VisitChildrenOf(const KIVIProduct_var& product) {
+  KIVIProductContext_var(product)->VisitChildren(this);
+}
+
+void KIVPrdRecVisitorForRef::Enter(const KIVIProduct_var& product,
+                                   const KIVIProduct_var& reference) {
+  if (HasMet(reference)) return;
+  Record(reference, ModeOf(product));
+  if (Collect(product) != E_OUTOFMEMORY) VisitChildrenOf(product);
+}
+
+HRESULT KIVPrdRecVisitorLoadForRef::Visit(const KIVBaseUnknown_var& object) {
+  const KIVIProduct_var product(object);
+  if (!product) return E_FAIL;
+  HRESULT result = S_OK;
+  if (const KIVIProduct_var reference = product->GetReferenceProduct()) {
+    Enter(product, reference);
+  } else if (!product->IsNull() && !KIVPrdIsABrokenProduct(product)) {
+    const KIVUnicodeString modeBefore = ModeOf(product);
+    result = Collect(product);
+    const KIVIProduct_var loaded = product->GetReferenceProduct();
+    if (result != E_OUTOFMEMORY && loaded && !HasMet(loaded)) {
+      Record(loaded, modeBefore);
+      VisitChildrenOf(product);
+    }
+  }
+  return GetWorkModeMemoryStatus() == E_OUTOFMEMORY ? E_OUTOFMEMORY : result;
+}
+
+HRESULT KIVPrdRecVisitorUnloadForRef::Visit(const KIVBaseUnknown_var& object) {
+  const KIVIProduct_var product(object);
+  if (!product) return E_FAIL;
+  if (const KIVIProduct_var reference = product->GetReferenceProduct()) Enter(product, reference);
+  return S_OK;
+}
+
+HRESULT KIVPrdAccumulator::Visit(const KIVBaseUnknown_var& object) {
+  const KIVISpecObject_var feature(object);
+  if (feature && m_iid && m_list && feature->Answers(*m_iid)) m_list->Append(feature);
+  return S_OK;
+}
+
+HRESULT KIVPrdProductListIterator::Next(KIVBaseUnknown_var& object) {
+  while (m_list && m_next <= m_list->Size()) {
+    object = (*m_list)[m_next++];
+    if (object && !object->IsNull() && object->Answers<KIVIProduct>()) return S_OK;
+  }
+  object = nullptr;
+  return E_FAIL;
+}

@@ -1,0 +1,76 @@
+// The visitors that take products out of the viewers before a change of mode, and put them back.
+
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/knowledge/KIVIVisitor.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVModelNotification.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdServicesUI.h"
+#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdModeChangeVisitors.h"
+#include "product/loading/PrdViews.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdBags.h"
+
+KIV_DEFINE_CLASS(KIVPrdUnvisualizeVisitor, KIVVisitorAdapter, KIVImplementation)
+KIV_DEFINE_CLASS(KIVPrdReVisualizeVisitor, KIVVisitorAdapter, KIVImplementation)
+
+namespace {
+
+/// The default one takes the place of a representation that has left with its document.
+KIVIPrdRepresentation_var RepresentationToShow(const KIVIProduct_var& product,
+                                               KIVIPrdRepresentation_var representation) {
+  const bool isVirtual = KIVPrdDevelFlags::VirtualRep() && !product->GetReferenceProduct();
+  if (!isVirtual && !representation->IsNull()) return representation;
+
+  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  if (FAILED(bag->GetDefaultRep(representation))) representation = nullptr;
+  (void)bag->SetActiveRep("Default");
+  if (isVirtual) KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
+  return representation;
+}
+
+}  // namespace
+
+HRESULT KIVPrdUnvisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
+  const KIVIProduct_var product(object);
+  if (!product || product->IsNull()) return E_FAIL;
+  KIVListValKIVBaseUnknown_var active;
+  const HRESULT result = PrdListActiveRepresentations(product, active);
+  for (const KIVIPrdRepresentation_var representation : active) {
+    if (!representation) continue;
+    i_ConnectRep(representation, product, /*connect=*/0, /*activate=*/1, 1);
+    if (KIVPrdDevelFlags::VirtualRep()) {
+      (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/1);
+    }
+  }
+  return result;
+}
+
+HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
+  const KIVIProduct_var product(object);
+  if (!product || product->IsNull()) return E_FAIL;
+  KIVListValKIVBaseUnknown_var active;
+  const HRESULT result = PrdListActiveRepresentations(product, active);
+  for (const KIVIPrdRepresentation_var listed : active) {
+    const KIVIPrdRepresentation_var shown = listed ? RepresentationToShow(product, listed) : nullptr;
+    if (shown) i_ConnectRep(shown, product, /*connect=*/1, NeedsActivation(product, shown), 1);
+  }
+  if (const KIVIRedrawEvent_var node{product}) node->Redraw();
+  return result;
+}
+
+// A shared representation is activated when it is first met, and once more for a structure on view.
+bool KIVPrdReVisualizeVisitor::NeedsActivation(const KIVIProduct_var& product,
+                                               const KIVBaseUnknown_var& representation) {
+  const KIVISpecObject_var top = KIVISpecObject_var(product)->GetRootFather();
+  if (!top) return false;
+  if (m_seen.insert(representation).second) return true;
+  int views = 0;
+  return SUCCEEDED(KIVPrdServicesUI::GetRootVisualizedProductRefCount(KIVIProduct_var(top), views)) &&
+         views > 0 && m_connectedAgain.insert(representation).second;
+}
