@@ -5,6 +5,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecIterator.h"
@@ -45,8 +46,10 @@ bool LiesInAPart(const KIVIProduct_var& reference) {
   return document && document->IsAKindOf("KIVPart");
 }
 
-/// Empty while it is still out of reach.
+/// Empty while it is not in session. Loads nothing: what the user has unloaded, or the cache stands
+/// in for, must not come back with the open of something else.
 KIVIProduct_var ReferenceAfterAnotherTry(const KIVIProduct_var& product) {
+  const KIVNoLoadScope noLoad;
   if (KIVIProduct_var reference = product->GetReferenceProduct()) return reference;
   KIVSpecAfterUpdateStartUp nothingAfter;
   (void)KIVSpecUpdateStartUpFromReference(KIVISpecObject_var(product), &nothingAfter);

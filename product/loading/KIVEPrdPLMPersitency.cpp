@@ -1,6 +1,7 @@
 #include <string_view>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIDocEnvironment.h"
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/interfaces/KIVIPrdPLMPersistency.h"

@@ -222,6 +222,7 @@ class Loader {
     if (m_loaded.contains(product->GetReferenceProduct())) return S_OK;
 
     const HRESULT result = KIVPrdNewVisuMode() ? LoadLevelByLevel(product) : LoadWhole(product);
+    if (IsRefused(product)) return result;
     KIVPrdServices::InitInverseLinksOnDesignMode(product);
     if (const KIVIProduct_var reference = product->GetReferenceProduct()) {
       PrdForEachInstance(reference, TellConnections);

@@ -92,7 +92,7 @@ HRESULT KIVPrdPrivateServicesUI::RedrawPartNodesOfTree(KIVIProduct* product) {
 HRESULT KIVPrdPrivateServicesUI::RedrawRepNodesOfTree(KIVIPrdRepresentation_var representation) {
   if (!representation) return E_FAIL;
   if (!KIVISpecObject_var(representation)) return E_NOINTERFACE;
-  if (const KIVIRedrawEvent_var node{representation}) node->Refresh();
+  if (const KIVIRedrawEvent_var node{representation}) node->RefreshState();
   return S_OK;
 }
 

@@ -54,7 +54,7 @@ void RedrawPublications(const KIVIProduct_var& product) {
     if (!connector) continue;
     for (const KIVIRedrawEvent_var node :
          TakeList(PrdGiveInverseLinkObjects(connector, "KIVIPrdPublication"))) {
-      if (node) node->RefreshState();
+      if (node) node->Refresh();
     }
   }
 }

@@ -6,11 +6,13 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVILoadMode.h"
+#include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdNavigMode.h"
+#include "product/loading/PrdLoadingSteps.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/PrdBags.h"
@@ -90,6 +92,9 @@ HRESULT KIVPrdWorkModeServices::CurrentWorkMode(KIVUnicodeString& mode, KIVIProd
     if (const KIVILoadMode_var stored = document) return stored->GetLoadMode(mode);
   } else if (KIVPrdIsABrokenProduct(product)) {
     return E_FAIL;
+  } else if (PrdIsOnlyVisualized(product, KIVISpecObject_var(product))) {
+    mode = kPrdVisuMode;  // its representations are away with the reference
+    return S_OK;
   }
   return ModeOfRepresentations(mode, product);
 }

@@ -7,7 +7,7 @@
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
-class KIVDocument;
+KIV_DECLARE(KIVDocument)
 class KIVNotification;
 class KIVISpecObject;
 

@@ -20,6 +20,7 @@
 #include "product/links/KIVPrdObjectServices.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdMemoryControl.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdRoots.h"

@@ -10,6 +10,7 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/model/PrdReadSetting.h"
+#include "product/model/KIVPrdSettings.h"
 
 namespace {
 
@@ -49,7 +50,7 @@ struct PerformanceSwitches {
 };
 
 struct VirtualReps {
-  const bool on = KIVOsmLevelManager::IsVirtualInstanceOn() && !KIVIsEnvSet("NOVirtualRep");
+  const bool allowed = !KIVIsEnvSet("NOVirtualRep");
 };
 
 struct IntegrationMode {
@@ -191,7 +192,11 @@ Flag Flags::SynchronizeCtorInProduct() {
   return Set<"SynchronizeCtorInProductByATT_14">() || Set<"ATT_14EnhancedForQuardine">();
 }
 
-Flag Flags::VirtualRep() { return KIVSessionState<VirtualReps>().on; }
+// With the cache on, a component whose part is not loaded has no other representation to draw.
+Flag Flags::VirtualRep() {
+  return KIVSessionState<VirtualReps>().allowed &&
+         (KIVOsmLevelManager::IsVirtualInstanceOn() || KIVPrdSettings::IsCacheOn());
+}
 
 Flag Flags::EnableWX4_PS() {
   int& mode = KIVSessionState<IntegrationMode>().value;

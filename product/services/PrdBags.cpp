@@ -7,6 +7,7 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "platform/feature/KIVSpecBinding.h"
 
 namespace {
 
@@ -62,5 +63,8 @@ KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode
                                 unsigned char inContext, unsigned char create) {
   const KIVIProductRep_var bag = GetBagRepFeature(product, mode, inContext, create, 0);
   if (bag && bag->GetVersion() == kServedByTheProduct) return product;
-  return bag;
+  // The main bag of a part that the cache stands in for is away with it.
+  const bool isAway = !bag && mode == KIVRep3D && inContext &&
+                      IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(product));
+  return isAway ? KIVIProductRep_var(product) : bag;
 }

@@ -1,0 +1,444 @@
+// Loading on demand: work modes, memory control, unloading and loading components again.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "platform/document/KIVDocEnvManager.h"
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentLock.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIReporter.h"
+#include "platform/document/KIVISaveLoadError.h"
+#include "platform/document/KIVSession.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/frame/KIVIFmuUnloadFilter.h"
+#include "platform/representation/KIVCacheSetting.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVMemoryUse.h"
+#include "platform/system/KIVSettingRepository.h"
+#include "platform/testing/TemporaryFolder.h"
+#include "platform/visualization/KIV3DViewer.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "platform/visualization/KIVRep.h"
+#include "platform/visualization/KIVVisManager.h"
+#include "product/interfaces/KIVIPrdVisualizationMode.h"
+#include "product/interfaces/KIVIPrdWorkMode.h"
+#include "product/interfaces/KIVIProdWorkMode.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdLoadEventDispatcher.h"
+#include "product/loading/KIVPrdLoadServices.h"
+#include "product/loading/KIVPrdNewWorkModeServices.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/loading/KIVPrdServicesUI.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/testing/NotificationLog.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Texts = std::vector<std::string>;
+
+/// A root on view for a scope, as in a window.
+class Shown {
+ public:
+  explicit Shown(const KIVIProduct_var& root) : m_root(root) {
+    Must(KIVPrdServicesUI::AddRootVisualizedProduct(root));
+    KIVPathElement path(root);
+    Must(KIVVisManager::GetVisManager()->AttachTo(&path, &m_viewpoint));
+  }
+  ~Shown() {
+    KIVVisManager::GetVisManager()->Detach(&m_viewpoint);
+    (void)KIVPrdServicesUI::RemoveRootVisualizedProduct(m_root);
+  }
+
+  /// How many shapes are drawn from which kind of document: "2 design, 1 cache".
+  std::string Shapes() const {
+    int design = 0, cache = 0;
+    Count(*KIVI3DGeoVisu_var(m_root)->GiveRep(), design, cache);
+    return std::to_string(design) + " design, " + std::to_string(cache) + " cache";
+  }
+
+ private:
+  static void Count(const KIVRep& rep, int& design, int& cache) {
+    const KIVBaseUnknown* const model = rep.GetModelObject();
+    if (model && model->IsAKindOf("SHAPE")) {
+      ++design;
+    } else if (model && (model->IsAKindOf("cgr") || model->IsAKindOf("cgrRoot"))) {
+      ++cache;
+    } else if (const auto* const bag = dynamic_cast<const KIV3DBagRep*>(&rep)) {
+      bag->ForEachChild([&](const KIVRep& child) { Count(child, design, cache); });
+    }
+  }
+
+  const KIVIProduct_var m_root;
+  KIV3DViewpoint m_viewpoint;
+};
+
+template <class Errors>
+Texts KeysIn() {
+  const KIV_var<Errors> errors(KIVSession::GetPtrSession());
+  Texts keys;
+  for (int i = 1; i <= errors->GetCount(); ++i) {
+    keys.push_back(errors->GetError(i)->GetMsgId());
+  }
+  return keys;
+}
+
+HRESULT Switch(const KIVIProduct_var& product, const char* mode) {
+  return KIVIPrdWorkMode_var(product)->ChangeWorkMode(mode);
+}
+
+std::string ModeOf(const KIVIProduct_var& product) {
+  KIVUnicodeString mode;
+  Must(KIVIProdWorkMode_var(product)->CurrentWorkMode(mode));
+  return mode.ConvertToChar();
+}
+
+/// A line of two pumps and a motor; a pump has two bolts and a seal. All is saved and closed.
+class Loading : public testing::Test {
+ protected:
+  Loading() {
+    for (const TestPart* part : {&bolt, &seal, &motor}) part->AddBox(1, 2, 3);
+    pump.Add(pump.Root(), bolt);
+    Place(pump.Add(pump.Root(), bolt), 0, 5, 0);
+    pump.Add(pump.Root(), seal);
+    line.Add(line.Root(), pump);
+    Place(line.Add(line.Root(), pump), 10, 0, 0);
+    line.Add(line.Root(), motor);
+    whole = line.Dump();
+    line.Save(folder);
+    CloseAllDocuments();
+  }
+
+  void Open() { TestAssembly::Open(line.Path()); }
+
+  void OpenWithCache() {
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+    KIVListValKIVBaseUnknown_var ids;
+    for (const TestPart* part : {&bolt, &seal, &motor}) ids.Append(IdOf(part->Path()));
+    Must(KIVPrdSettings::GetVisualizationMode()->Activate(ids));
+    Open();
+  }
+
+  static KIVIDocId_var IdOf(const KIVUnicodeString& path) {
+    KIVIDocId_var id;
+    Must(KIVDocEnvManager::GetEnvironment("File")->GetDocId(path, "", id));
+    return id;
+  }
+
+  Texts LoadedParts() const {
+    Texts names;
+    for (const TestPart* part : {&bolt, &seal, &motor}) {
+      if (part->Document()) names.push_back(NameOf(part->Root()));
+    }
+    return names;
+  }
+
+  TemporaryFolder folder;
+  TestPart bolt{"Bolt"}, seal{"Seal"}, motor{"Motor"};
+  TestAssembly pump{"Pump"}, line{"Line"};
+  std::string whole;
+};
+
+TEST_F(Loading, OneSubAssemblyGoesToDesignModeAndBack) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  EXPECT_THAT(LoadedParts(), IsEmpty());
+  EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
+
+  for (int round = 0; round < 2; ++round) {
+    SCOPED_TRACE(round);
+    EXPECT_EQ(Switch(line.Find("Pump.1"), "EditMode"), S_OK);
+    EXPECT_THAT(LoadedParts(), ElementsAre("Bolt", "Seal"));
+    EXPECT_EQ(ModeOf(line.Find("Pump.2/Bolt.2")), "EditMode");
+    EXPECT_EQ(ModeOf(line.Find("Motor.1")), "VisuMode");
+    EXPECT_EQ(view.Shapes(), "6 design, 1 cache");
+    EXPECT_TRUE(pump.Document()->IsDocForUndo(bolt.Document()));
+
+    EXPECT_EQ(Switch(line.Find("Pump.1"), "VisuMode"), S_OK);
+    EXPECT_THAT(LoadedParts(), IsEmpty());
+    EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
+  }
+
+  EXPECT_EQ(Switch(line.Root(), "ProdMode"), S_OK);
+  EXPECT_EQ(line.Dump(), whole);
+  EXPECT_EQ(ModeOf(line.Find("Motor.1")), "ProdMode");
+  EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
+  EXPECT_EQ(Switch(line.Root(), "EditMode"), S_OK);
+  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+  EXPECT_FALSE(line.Document()->GetDirty() || pump.Document()->GetDirty());
+}
+
+TEST_F(Loading, AChangeIsFramedByThreeEventsAndToldOnceForEachInstance) {
+  OpenWithCache();
+  TestApplication application;
+  const Shown view(line.Root());
+  const KIVIProduct_var first = line.Find("Pump.1");
+  KIVPrdLoadEventDispatcher_var dispatcher;
+  Must(KIVPrdLoadEventDispatcher::GetLoadEventDispatcher(&dispatcher.Out()));
+  Texts events;
+  KIVEventSubscriber subscriber;
+  for (const auto& [event, name] :
+       {std::pair(KIVPrdLoadEventDispatcher::BEFORE_LOAD_CHGWORKMODE(), "before"),
+        std::pair(KIVPrdLoadEventDispatcher::AFTER_LOAD_CHGWORKMODE(), "after"),
+        std::pair(KIVPrdLoadEventDispatcher::END_CHGWORKMODE(), "end")}) {
+    AddCallback(&subscriber, dispatcher->GetCallbackManager(), event,
+                [&, text = std::string(name)](const char*, void* sent, auto...) {
+                  EXPECT_TRUE(first == static_cast<KIVIProduct*>(sent));
+                  events.push_back(text + " " + std::to_string(LoadedParts().size()) +
+                                   (KIVPrdWorkModeServices::AreWeChangingMode() ? " busy" : ""));
+                });
+  }
+  const NotificationLog log;
+
+  application.Do([&] { Must(Switch(first, "EditMode")); });
+  const auto told = [&](const char* name) {
+    return std::ranges::count(log.Lines(), std::string("KIVPrdSetWorkModeNotification ") + name);
+  };
+  EXPECT_EQ(told("Seal"), 1);
+  EXPECT_EQ(told("Seal.1"), 3);  // in the pump itself, and in both of its instances
+  EXPECT_EQ(told("Motor.1"), 0);
+
+  application.Do([&] { Must(Switch(first, "VisuMode")); });
+  EXPECT_THAT(events, ElementsAre("before 0 busy", "after 2 busy", "end 2"));
+}
+
+TEST_F(Loading, WhatWasUnloadedIsNotLoadedByAnotherOpen) {
+  OpenWithCache();
+  Must(Switch(line.Root(), "EditMode"));
+  Must(Switch(line.Root(), "VisuMode"));
+  Must(Switch(line.Find("Motor.1"), "EditMode"));
+  EXPECT_THAT(LoadedParts(), ElementsAre("Motor"));
+
+  Must(KIVDocumentServices::Remove(line.Document()));
+  EXPECT_THAT(LoadedParts(), IsEmpty());
+}
+
+TEST_F(Loading, PartsWithUnsavedChangesOrALockStay) {
+  OpenWithCache();
+  Must(Switch(line.Root(), "EditMode"));
+  bolt.AddBox(4, 4, 4);
+  const KIVDocumentLock lock(seal.Document());
+
+  EXPECT_EQ(Switch(line.Root(), "VisuMode"), S_OK);
+  EXPECT_THAT(LoadedParts(), ElementsAre("Bolt", "Seal"));
+  EXPECT_THAT(KeysIn<KIVIReporter>(), ElementsAre("ProductERR_908", "ProductERR_934"));
+  EXPECT_TRUE(pump.Document()->IsDocForUndo(seal.Document()));
+}
+
+TEST_F(Loading, AMissingOrDamagedDocumentIsPassedOver) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  std::filesystem::remove(bolt.Path().ConvertToChar());
+  folder.Write("Seal.KIVPart", "no document");
+
+  EXPECT_EQ(Switch(line.Root(), "EditMode"), S_OK);
+  EXPECT_THAT(LoadedParts(), ElementsAre("Motor"));
+  EXPECT_EQ(ModeOf(line.Find("Motor.1")), "EditMode");
+}
+
+TEST_F(Loading, MemoryControlStopsAChangeAndLeavesTheSessionUsable) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  const int active = 1;
+  KIVSettingRepository::GetRepository("MemoryWarning")->StoreSetting("Activation", &active);
+  const struct {
+    const char* what;
+    float atFirst, forEachPart;
+    std::size_t loaded;
+    const char* error;
+  } cases[] = {
+      {"short from the start", 81, 0, 0, "ProductERR_2221"},
+      {"short after two parts, too short to draw them", 10, 40, 2, "ProductERR_2223"},
+      {"enough", 10, 1, 3, "no failure"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    KIVSetMemoryProbe([&] { return c.atFirst + c.forEachPart * LoadedParts().size(); });
+    const HRESULT result =
+        KIVPrdNewWorkModeServices::ChangeWorkModeWithMemoryControl("EditMode", line.Root());
+    EXPECT_EQ(result, c.loaded == 3 ? S_OK : E_OUTOFMEMORY);
+    EXPECT_EQ(ErrorKeyOf(result), c.error);
+    EXPECT_EQ(LoadedParts().size(), c.loaded);
+    EXPECT_EQ(Switch(line.Root(), "VisuMode"), S_OK);
+    EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
+  }
+}
+
+TEST_F(Loading, AFilterChoosesWhatIsLoadedForOneChange) {
+  OpenWithCache();
+  const auto onlySeals = [](const KIVIProduct_var& product) -> unsigned char {
+    return NameOf(product) == "Seal.1";
+  };
+  Must(KIVPrdNewWorkModeServices::SelectivelyChangeWorkModeWithMemoryControl(
+      "EditMode", line.Root(), onlySeals));
+  EXPECT_THAT(LoadedParts(), ElementsAre("Seal"));
+  Must(Switch(line.Root(), "EditMode"));
+  EXPECT_EQ(line.Dump(), whole);
+}
+
+TEST_F(Loading, AComponentIsUnloadedAndLoadedAgain) {
+  Open();
+  const Shown view(line.Root());
+  KIVIProduct_var first = line.Find("Pump.1");
+  for (const bool byTheUser : {false, true}) {
+    SCOPED_TRACE(byTheUser);
+    KIVDocument* document = nullptr;
+    Must(KIVIFmuUnloadFilter_var(first)->GetDocumentToUnload(nullptr, document));
+    EXPECT_EQ(byTheUser ? KIVDocumentServices::Unload({document})
+                        : KIVPrdLoadServices::Unload(first, nullptr),
+              S_OK);
+    EXPECT_EQ(line.Dump(),
+              "Line\n  Pump.1 unresolved\n  Pump.2 at 10 0 0 unresolved\n  Motor.1\n");
+    EXPECT_THAT(LoadedParts(), ElementsAre("Motor"));
+    EXPECT_EQ(view.Shapes(), "1 design, 0 cache");
+
+    EXPECT_EQ(KIVPrdLoadServices::Load(first), S_OK);
+    EXPECT_EQ(line.Dump(), whole);
+    EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+    EXPECT_TRUE(line.Document()->IsDocForUndo(pump.Document()));
+    EXPECT_FALSE(line.Document()->GetDirty());
+  }
+}
+
+TEST_F(Loading, ARefusedUnloadChangesNothing) {
+  Open();
+  const Shown view(line.Root());
+  const KIVDocumentLock lock(pump.Document());
+  KIVIProduct_var first = line.Find("Pump.1");
+  EXPECT_EQ(KIVPrdLoadServices::Unload(first, nullptr), E_FAIL);
+  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+  EXPECT_TRUE(line.Document()->IsDocForUndo(pump.Document()));
+}
+
+TEST_F(Loading, WithTheCacheOnALoadBringsThePartsToProductMode) {
+  OpenWithCache();
+  KIVIProduct_var first = line.Find("Pump.1"), hidden = line.Find("Motor.1");
+  EXPECT_EQ(KIVPrdLoadVisualizedProduct(hidden), E_FAIL);
+  Must(KIVPrdLoadServices::Unload(first, nullptr));
+
+  EXPECT_EQ(KIVPrdLoadServices::Load(first), S_OK);
+  EXPECT_THAT(LoadedParts(), ElementsAre("Bolt", "Seal"));
+  EXPECT_EQ(ModeOf(line.Find("Pump.2/Seal.1")), "ProdMode");
+}
+
+TEST_F(Loading, AComponentThatContainsItsAssemblyIsRefusedOnceAndKeepsItsChanges) {
+  // While the pump is out of reach, the line does not know that the pump now holds it.
+  Open();
+  KIVIProduct_var first = line.Find("Pump.1");
+  Must(KIVPrdLoadServices::Unload(first, nullptr));
+  const std::string lineFile = folder.Read("Line.KIVProduct");
+  TestAssembly::Remove(line.Find("Pump.1"));
+  TestAssembly::Remove(line.Find("Pump.2"));
+  TestAssembly::Open(pump.Path());
+  pump.Add(pump.Root(), line);
+  Must(KIVDocumentServices::Save(pump.Document()));
+  CloseAllDocuments();
+  folder.Write("Line.KIVProduct", lineFile);
+
+  for (const bool isChanged : {false, true}) {
+    SCOPED_TRACE(isChanged);
+    Open();
+    KIVISaveLoadError_var(KIVSession::GetPtrSession())->Clear();
+    first = line.Find("Pump.1");
+    KIVPrdLoadServices::ForceRefLoad(KIVISpecObject_var(first));
+    ASSERT_TRUE(first->GetReferenceProduct());
+    pump.Document()->SetDirty(isChanged);
+
+    EXPECT_EQ(KIVPrdLoadServices::Load(first), S_OK);
+    EXPECT_THAT(KeysIn<KIVISaveLoadError>(), ElementsAre("ProductERR_907"));
+    EXPECT_EQ(pump.Document() != nullptr, isChanged);
+    EXPECT_EQ(std::ranges::count(KeysIn<KIVIReporter>(), "ProductERR_908"), isChanged);
+    CloseAllDocuments();
+  }
+}
+
+/// A local product that shows a shape document.
+class ShapeLoading : public Loading {
+ protected:
+  ShapeLoading() {
+    KIVDocument* document = nullptr;
+    Must(KIVDocumentServices::New("KIVShape", document));
+    const double size[] = {1, 1, 1};
+    KIVISpecObject_var box;
+    Must(KIVShapeServices::MakeBox(KIVIContainer_var(document->GetRootContainer("KIVIContainer")),
+                                   "Box", size, box));
+    Must(KIVDocumentServices::SaveAs(document, path));
+    Open();
+    const KIVIProductRep_var bag = line.Add(line.Root(), "Frame")->GetReferenceProduct();
+    KIVILinkableObject_var shape(document);
+    Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
+    line.Save(folder);
+    CloseAllDocuments();
+  }
+
+  KIVDocument* Shape() const { return KIVDocumentServices::GetDocumentInSession(path); }
+
+  const KIVUnicodeString path = folder.File("Frame.KIVShape");
+};
+
+TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkMode) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  EXPECT_FALSE(Shape());
+  Must(Switch(line.Find("Frame.1"), "EditMode"));
+  ASSERT_TRUE(Shape());
+  EXPECT_EQ(view.Shapes(), "1 design, 7 cache");
+
+  Shape()->SetDirty(1);
+  Must(Switch(line.Root(), "VisuMode"));
+  ASSERT_TRUE(Shape());
+  Shape()->SetDirty(0);
+  Must(Switch(line.Root(), "VisuMode"));
+  EXPECT_FALSE(Shape());
+  EXPECT_EQ(view.Shapes(), "0 design, 8 cache");
+}
+
+TEST_F(ShapeLoading, RemovingAShapeUnloadsItsDocumentUnlessThatHasChanges) {
+  Open();
+  const Shown view(line.Root());
+  ASSERT_TRUE(Shape());
+  Shape()->SetDirty(1);
+  EXPECT_EQ(KIVPrdPrivateServicesUI::RemovePRDRepShape(IdOf(path), line.Find("Frame.1")), S_OK);
+  ASSERT_TRUE(Shape());
+  EXPECT_THAT(KeysIn<KIVIReporter>(), Contains("ProductERR_908"));
+  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+
+  // The document named goes, not that of the product's reference.
+  Shape()->SetDirty(0);
+  motor.Document()->SetDirty(1);
+  EXPECT_EQ(KIVPrdPrivateServicesUI::RemovePRDRepShape(IdOf(path), line.Find("Motor.1")), S_OK);
+  EXPECT_FALSE(Shape());
+  EXPECT_TRUE(motor.Document());
+}
+
+TEST_F(Loading, AnAdditionIsAnnouncedOnceAndGetsItsVisualizationFile) {
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  Open();
+  TestApplication application;
+  const NotificationLog log;
+  const KIVIPrdVisualizationMode_var cache = KIVPrdSettings::GetVisualizationMode();
+  application.Do([&] {
+    Must(KIVPrdPrivateServicesUI::VisualizeAfterAdd(line.Find("Motor.1")));
+    Must(cache->FillCache({}));
+  });
+  EXPECT_EQ(std::ranges::count(log.Lines(), "KIVPrdProductAddedNotification Motor.1"), 1);
+  EXPECT_FALSE(KIVPrdSettings::GetProgressBar());
+  EXPECT_THAT(LoadedParts(), IsEmpty());
+  EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 1 cache");
+}
+
+}  // namespace
