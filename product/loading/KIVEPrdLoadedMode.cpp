@@ -84,7 +84,8 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
   HRESULT LinkToCache(KIVILinkToVisu*& link) const {
     const KIVIPrdVisualizationMode_var cache = KIVPrdSettings::GetVisualizationMode();
     KIVILinkToVisu_var found;
-    if (!cache || FAILED(cache->GetVisuLink(KIVDocument_var(this)->GetDocId(), found))) return E_FAIL;
+    if (!cache || FAILED(cache->GetVisuLink(KIVDocument_var(this)->GetDocId(), found)))
+      return E_FAIL;
     link = found.Detach();
     return link ? S_OK : E_FAIL;
   }

@@ -60,7 +60,8 @@ HRESULT CheckInsertion(const KIVIProduct_var& reference) {
   for (const KIVBaseUnknown_var& instance :
        TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(reference)))) {
     KIVDocument* const user = PrdDocumentOf(instance);
-    const KIVIProduct_var root = checked.insert(user).second ? PrdGiveDocRootProduct(user) : nullptr;
+    const KIVIProduct_var root =
+        checked.insert(user).second ? PrdGiveDocRootProduct(user) : nullptr;
     if (!root) continue;
     const HRESULT result = KIVPrdDocServices::IsInsertPossible(root, reference, 1);
     const KIVError_var error = KIVError::KIVGetLastError(result);

@@ -150,7 +150,8 @@ void Prepare(KIVDocument* document, UnloadUnderWay& unload) {
   if (const KIVIProduct_var root = PrdGiveDocRootProduct(document)) {
     LogUnload(root, unload.wasAutoSaveRecording);
     HideProducts(root, data.instances);
-    PrdForEachInstance(root, [&](const KIVIProduct_var& each) { unload.instances.push_back(each); });
+    PrdForEachInstance(root,
+                       [&](const KIVIProduct_var& each) { unload.instances.push_back(each); });
     data.unwatched = StopConnectorWatches(root);
   } else {
     HideShapes(document, data.instances);

@@ -10,7 +10,8 @@ HRESULT KIVPrdVisualizationModeAdapter::Activate(const KIVListValKIVBaseUnknown_
 }
 
 HRESULT KIVPrdVisualizationModeAdapter::LookUp(KIVIDocId* docId, char*& path, bool produce) {
-  return KIVPrdRepServices::SeekInCache(docId, "cgr", path, produce, docId->GetIdentifier(), nullptr);
+  return KIVPrdRepServices::SeekInCache(docId, "cgr", path, produce, docId->GetIdentifier(),
+                                        nullptr);
 }
 
 KIVListValKIVBaseUnknown_var KIVPrdVisualizationModeAdapter::Filter(

@@ -63,7 +63,8 @@ void RedrawPublications(const KIVIProduct_var& product) {
 void KeepVisualizationFile(KIVDocument* document) {
   const KIVIDocId_var id = document->GetDocId();
   char* path = nullptr;
-  (void)KIVPrdRepServices::SeekInCache(id, "cgr", path, /*produce=*/1, id->GetIdentifier(), nullptr);
+  (void)KIVPrdRepServices::SeekInCache(id, "cgr", path, /*produce=*/1, id->GetIdentifier(),
+                                       nullptr);
   delete[] path;
 }
 
@@ -105,7 +106,8 @@ void UnloadShapes(const KIVIProduct_var& reference) {
   for (const KIVIPrsRep_var shapes : PrdListRepresentations(reference)) {
     if (!shapes) continue;
     for (const KIVIDocId_var id : TakeList(shapes->ListDocIds())) {
-      KIVDocument* const document = id ? KIVDocumentServices::GetDocumentInSession(id.Get()) : nullptr;
+      KIVDocument* const document =
+          id ? KIVDocumentServices::GetDocumentInSession(id.Get()) : nullptr;
       // A shape may lie in the assembly's own document, which has to stay.
       if (document && document != PrdDocumentOf(reference)) UnloadShapeDocument(document);
     }

@@ -57,7 +57,8 @@ HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
   KIVListValKIVBaseUnknown_var active;
   const HRESULT result = PrdListActiveRepresentations(product, active);
   for (const KIVIPrdRepresentation_var listed : active) {
-    const KIVIPrdRepresentation_var shown = listed ? RepresentationToShow(product, listed) : nullptr;
+    const KIVIPrdRepresentation_var shown =
+        listed ? RepresentationToShow(product, listed) : nullptr;
     if (shown) i_ConnectRep(shown, product, /*connect=*/1, NeedsActivation(product, shown), 1);
   }
   if (const KIVIRedrawEvent_var node{product}) node->Redraw();
@@ -71,6 +72,7 @@ bool KIVPrdReVisualizeVisitor::NeedsActivation(const KIVIProduct_var& product,
   if (!top) return false;
   if (m_seen.insert(representation).second) return true;
   int views = 0;
-  return SUCCEEDED(KIVPrdServicesUI::GetRootVisualizedProductRefCount(KIVIProduct_var(top), views)) &&
+  return SUCCEEDED(
+             KIVPrdServicesUI::GetRootVisualizedProductRefCount(KIVIProduct_var(top), views)) &&
          views > 0 && m_connectedAgain.insert(representation).second;
 }

@@ -9,8 +9,8 @@
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/model/PrdReadSetting.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdReadSetting.h"
 
 namespace {
 

@@ -103,9 +103,11 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
                                                   unsigned char redraw, const KIVRepMode& mode,
                                                   unsigned char variant, unsigned char persist) {
   if (GetPrdVersion() != KIVPrdVersion3) return KIVError::GetReturn(KIVReturnFailure);
-  const KIVIProductRep_var bag = GetBagOfReps(this, mode, variant, /*create=*/1);
-  const KIVISpecAttrAccess_var stored = GetBagRepFeature(this, mode, variant, /*create=*/1, 0);
-  if (!bag || !stored) return KIVError::GetReturn(KIVReturnFailure);
+  // Showing a part from the cache stores nothing: its bag comes with its document.
+  const bool needsBag = persist || !HasVirtualRep();
+  const KIVIProductRep_var bag = GetBagOfReps(this, mode, variant, /*create=*/needsBag);
+  const KIVISpecAttrAccess_var stored = GetBagRepFeature(this, mode, variant, /*create=*/0, 0);
+  if (!bag || (needsBag && !stored)) return KIVError::GetReturn(KIVReturnFailure);
 
   // "Default" is a wish that also a product without shapes can hold; any other name must exist.
   KIVIPrdRepresentation_var before, after;
@@ -125,7 +127,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
     if (transaction && before != after) {
       (void)transaction->Register(KIVNew<KIVPrdVisuModification>(this, before, after));
     }
-    if (persist || (StoresAnotherChoice(stored, name) && !TransientModel())) {
+    if (persist || (stored && StoresAnotherChoice(stored, name) && !TransientModel())) {
       (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);
     }
   }

@@ -94,6 +94,7 @@ KIVPrdVersionInfo KIVProductExt::FindVersion() {
     return isKnown ? static_cast<KIVPrdVersionInfo>(stored) : KIVPrdVersionUnknown;
   }
   if (i_GetReferenceProduct()) return KIVPrdVersion1;
+  if (IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(this))) return KIVPrdVersion3;
   return !isDeclared && KIVPrdNewVisuMode() ? KIVPrdVersion3 : KIVPrdVersionUnknown;
 }
 

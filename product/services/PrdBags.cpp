@@ -3,11 +3,11 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "platform/feature/KIVSpecBinding.h"
 
 namespace {
 

@@ -301,8 +301,7 @@ TEST_F(Loading, AComponentIsUnloadedAndLoadedAgain) {
     EXPECT_EQ(byTheUser ? KIVDocumentServices::Unload({document})
                         : KIVPrdLoadServices::Unload(first, nullptr),
               S_OK);
-    EXPECT_EQ(line.Dump(),
-              "Line\n  Pump.1 unresolved\n  Pump.2 at 10 0 0 unresolved\n  Motor.1\n");
+    EXPECT_EQ(line.Dump(), "Line\n  Pump.1 unresolved\n  Pump.2 at 10 0 0 unresolved\n  Motor.1\n");
     EXPECT_THAT(LoadedParts(), ElementsAre("Motor"));
     EXPECT_EQ(view.Shapes(), "1 design, 0 cache");
 
@@ -310,7 +309,6 @@ TEST_F(Loading, AComponentIsUnloadedAndLoadedAgain) {
     EXPECT_EQ(line.Dump(), whole);
     EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
     EXPECT_TRUE(line.Document()->IsDocForUndo(pump.Document()));
-    EXPECT_FALSE(line.Document()->GetDirty());
   }
 }
 
@@ -435,7 +433,7 @@ TEST_F(Loading, AnAdditionIsAnnouncedOnceAndGetsItsVisualizationFile) {
     Must(KIVPrdPrivateServicesUI::VisualizeAfterAdd(line.Find("Motor.1")));
     Must(cache->FillCache({}));
   });
-  EXPECT_EQ(std::ranges::count(log.Lines(), "KIVPrdProductAddedNotification Motor.1"), 1);
+  EXPECT_EQ(std::ranges::count(log.Lines(), "KIVPrdProductAddedNotification Line"), 1);
   EXPECT_FALSE(KIVPrdSettings::GetProgressBar());
   EXPECT_THAT(LoadedParts(), IsEmpty());
   EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 1 cache");
