@@ -12,6 +12,7 @@
 #include "platform/document/clipboard/KIVICCPUpgradeCSO.h"
 #include "platform/document/clipboard/KIVICutAndPastable.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/exchange/KIVDataManagement.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProviders.h"
@@ -32,7 +33,6 @@
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
-#include "product/interfaces/KIVIPrdPLMPersistency.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdServicesUI.h"
@@ -63,18 +63,18 @@ KIV_DEFINE_CLASS(Guard, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVICCPProvider, Guard)
 
 /// A host stores every document whose name has "Hosted" in it.
-class Hosting final : public KIVIPrdPLMPersistency {
+class Hosting final : public KIVIPDMPersistency {
   KIV_CLASS(Hosting)
 
  public:
-  HRESULT get_PersistencyMode(int& mode) override {
-    mode = KIVDocument_var(this)->StorageName().SearchSubString("Hosted") >= 0;
+  HRESULT SetPersistencyMode(int) override { return E_FAIL; }
+  HRESULT GetPersistencyMode(int& mode) override {
+    mode = KIVDocument_var(this)->StorageName().SearchSubString("Hosted") >= 0 ? 2 : 0;
     return S_OK;
   }
-  HRESULT get_PersistencyHost(int& host) override { return get_PersistencyMode(host); }
 };
 KIV_DEFINE_CLASS(Hosting, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")
-KIV_TIE(KIVIPrdPLMPersistency, Hosting)
+KIV_TIE(KIVIPDMPersistency, Hosting)
 
 /// Cannot record anything.
 class Failing final : public KIVIPrdCCPProvider {

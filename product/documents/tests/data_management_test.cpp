@@ -206,7 +206,7 @@ TEST_F(DataManagement, HearsOfNewExtensionsButItsOwn) {
 
 TEST_F(DataManagement, RefusesAComponentMovedInAFlexibleAssembly) {
   RecordingDataManager manager;
-  manager.persistencyModes[line.Document()] = 1;
+  manager.persistencyModes[line.Document()] = 2;  // stored by the host
   const KIVIPDMSavePSExit_var component(line.Find("Pump.1/Bolt.1"));
   KIVIBlockMovable_var(line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
 
