@@ -7,7 +7,11 @@ class KIVIContainer;
 
 KIV_DECLARE(KIVPrdCommonFileSelection)
 
-/// Base of the extractors: keeps the files whose extension the derived class knows.
+/// Base of the extractors: keeps the files whose extension its catalog names, and makes of each a
+/// new reference that has the file as its shape.
+///
+/// An extractor is a data extension of a late type of its own. Its resource catalog bears the name
+/// of that late type; see KIVPrdSelectionServices.
 class KIVPrdCommonFileSelection : public KIVIProductFileSelection {
   KIV_CLASS(KIVPrdCommonFileSelection)
 
@@ -25,8 +29,18 @@ class KIVPrdCommonFileSelection : public KIVIProductFileSelection {
   HRESULT UnkeepAll() override;
 
  protected:
-  /// The paths kept; null before the first choice.
-  KIVListValKIVUnicodeString* currentFiles = nullptr;
+  explicit KIVPrdCommonFileSelection(const char* catalog);
 
-  KIVListValKIVUnicodeString* recognizedExtensions = nullptr;
+  /// Whether KeepRecognizedFiles takes this file.
+  virtual bool Recognizes(const KIVUnicodeString& path, const KIVUnicodeString& extension) const;
+
+  /// The extension as the catalogs spell it; unchanged when none has it in any letter case.
+  static KIVUnicodeString DeclaredSpelling(const KIVUnicodeString& extension);
+
+  const KIVListValKIVUnicodeString& CurrentFiles() const { return m_currentFiles; }
+  const KIVListValKIVUnicodeString& RecognizedExtensions() const { return m_recognizedExtensions; }
+
+ private:
+  KIVListValKIVUnicodeString m_currentFiles;
+  KIVListValKIVUnicodeString m_recognizedExtensions;
 };

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "platform/system/KIVBaseUnknown.h"
-
-class KIVError;
+#include "platform/system/KIVError.h"
 
 KIV_DECLARE(KIVPrdCompoAdditionError)
 
@@ -17,4 +15,8 @@ class KIVPrdCompoAdditionError : public virtual KIVBaseUnknown {
   void GetError(KIVError*& error);
 
   void GetObject(KIVBaseUnknown_var& object);
+
+ private:
+  const KIVBaseUnknown_var m_object;
+  const KIVError_var m_error;
 };

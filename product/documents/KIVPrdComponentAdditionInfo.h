@@ -29,4 +29,10 @@ class KIVPrdComponentAdditionInfo : public virtual KIVBaseUnknown {
 
   /// Appends the objections, which stay owned by this object.
   void GetAdditionErrors(KIVListPtrKIVPrdCompoAdditionError& errors);
+
+ private:
+  KIVPrdComponentAdditionResult m_result = PrdNoneAdded;
+  unsigned char m_continueIfError;
+  unsigned char m_insertIfInformationType;
+  KIVListValKIVPrdCompoAdditionError_var m_errors;
 };

@@ -1,100 +1,164 @@
 #pragma once
 
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/math/KIVMathTransformation.h"
 #include "platform/system/KIVSequence.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-class KIVIBasicPCO;
+KIV_DECLARE(KIVIBasicPCO)
 class KIVIContainer;
-class KIVMathTransformation;
 class KIVPrdInstanceNode;
 
 /// A node of a KIVPrdGraph, which owns it.
 class KIVPrdNode {
  public:
-  virtual ~KIVPrdNode();
+  explicit KIVPrdNode(const KIVString& id) : m_id(id) {}
+  KIVPrdNode(const KIVPrdNode&) = delete;
+  KIVPrdNode& operator=(const KIVPrdNode&) = delete;
+  virtual ~KIVPrdNode() = default;
+
+  const KIVString& GetId() const { return m_id; }
 
   /// Bytes kept for the caller.
-  void SetData(const _SEQUENCE_octet& data);
-  const _SEQUENCE_octet& GetData();
+  void SetData(const _SEQUENCE_octet& data) { m_data = data; }
+  const _SEQUENCE_octet& GetData() { return m_data; }
+
+ private:
+  const KIVString m_id;
+  _SEQUENCE_octet m_data;
 };
 
 /// A node that stands for a product.
 class KIVPrdProductNode : public KIVPrdNode {
  public:
+  using KIVPrdNode::KIVPrdNode;
+
   void SetProduct(KIVIProduct* product);
 
   /// With a reference; null until the product is known.
   KIVIProduct* GetProduct();
+
+  /// The same as a handle.
+  const KIVIProduct_var& Product() const { return m_product; }
+
+ private:
+  KIVIProduct_var m_product;
 };
 
 /// A reference product.
 class KIVPrdReferenceNode : public KIVPrdProductNode {
  public:
+  KIVPrdReferenceNode(const KIVString& id, unsigned char buildToDo, unsigned char loadRef)
+      : KIVPrdProductNode(id), m_buildToDo(buildToDo), m_loadRef(loadRef) {}
+
   /// The descriptions of its documents count from 1. With a reference; null outside the range.
   KIVBaseUnknown* GetDocDesc(int index);
-  int GetDocDescCount();
+  int GetDocDescCount() { return m_descriptions.Size(); }
 
   /// Replaces the description at `index`, or appends when there is none.
   void SetDocDesc(KIVBaseUnknown* description, int index);
 
   /// The KIVPrdInstanceNode objects placed under this reference.
-  KIVRawCollPV& GetChildren();
-  void RemoveChild(KIVPrdInstanceNode* node);
+  KIVRawCollPV& GetChildren() { return m_children; }
+  void RemoveChild(KIVPrdInstanceNode* node) { m_children.RemoveValue(node); }
 
   /// The KIVPrdInstanceNode objects of this reference.
-  KIVRawCollPV& GetInstances();
-  void RemoveInstance(KIVPrdInstanceNode* node);
+  KIVRawCollPV& GetInstances() { return m_instances; }
+  void RemoveInstance(KIVPrdInstanceNode* node) { m_instances.RemoveValue(node); }
 
   /// Whether the graph makes the product itself. The flag can only be lowered.
-  unsigned char BuildToDo();
-  void SetBuildToDo(unsigned char on);
+  unsigned char BuildToDo() { return m_buildToDo; }
+  void SetBuildToDo(unsigned char on) { m_buildToDo = m_buildToDo && on; }
 
   /// Whether the product is obtained before its instances are built.
-  unsigned char LoadRef();
-  void SetLoadRef(unsigned char on);
+  unsigned char LoadRef() { return m_loadRef; }
+  void SetLoadRef(unsigned char on) { m_loadRef = on; }
+
+ private:
+  KIVListValKIVBaseUnknown_var m_descriptions;
+  KIVRawCollPV m_children;
+  KIVRawCollPV m_instances;
+  unsigned char m_buildToDo;
+  unsigned char m_loadRef;
 };
 
 /// An instance of a reference node under a father node.
 class KIVPrdInstanceNode : public KIVPrdProductNode {
  public:
-  /// Kept for the caller: the build does not apply it.
-  void SetPosition(const KIVMathTransformation& position);
-  const KIVMathTransformation& GetPosition();
+  /// Enters itself in the lists of both nodes.
+  KIVPrdInstanceNode(const KIVString& id, KIVPrdReferenceNode* reference,
+                     KIVPrdReferenceNode* father);
 
-  /// Notes a path to which the instance belongs.
-  void AddPathIndex(int index);
-  const KIVRawCollint& GetPath();
+  KIVPrdReferenceNode* GetReferenceNode() const { return m_reference; }
+  KIVPrdReferenceNode* GetFatherNode() const { return m_father; }
+
+  /// Kept for the caller: the build does not apply it.
+  void SetPosition(const KIVMathTransformation& position) { m_position = position; }
+  const KIVMathTransformation& GetPosition() { return m_position; }
+
+  /// Notes a path to which the instance belongs. What lies on a path from the root is shown.
+  void AddPathIndex(int index) { m_path.Append(index); }
+  const KIVRawCollint& GetPath() { return m_path; }
 
   /// The LoadRef flag of its reference node.
-  unsigned char IsIsolated();
+  unsigned char IsIsolated() { return m_reference->LoadRef(); }
+
+ private:
+  KIVMathTransformation m_position;
+  KIVPrdReferenceNode* const m_reference;
+  KIVPrdReferenceNode* const m_father;
+  KIVRawCollint m_path;
 };
 
 /// A configuration object and the instances that it links.
 class KIVPrdPCONode : public KIVPrdNode {
  public:
+  KIVPrdPCONode(const KIVString& id, KIVPrdPCONode* father) : KIVPrdNode(id), m_father(father) {}
+
   void AddLink(KIVPrdInstanceNode* node);
 
   /// KIVPrdInstanceNode objects.
-  KIVRawCollPV& GetLinks();
+  KIVRawCollPV& GetLinks() { return m_links; }
 
-  KIVPrdPCONode* GetFatherNode();
+  KIVPrdPCONode* GetFatherNode() { return m_father; }
   void SetPCO(KIVIBasicPCO* pco);
 
   /// With a reference.
   KIVIBasicPCO* GetPCO();
+
+ private:
+  KIVRawCollPV m_links;
+  KIVPrdPCONode* const m_father;
+  KIVIBasicPCO_var m_pco;
 };
 
 /// A product structure described from outside, node by node, and then built in a container.
 ///
-/// The graph owns its nodes. An identifier names one node, whatever its kind.
+/// The graph owns its nodes. An identifier names one node, whatever its kind. Create the root, then
+/// the other nodes, then call Init and Open with one container and one mode.
 class KIVPrdGraph {
  public:
+  /// Modes. kMerge adds to the structure that the document has, whose products the decoder
+  /// identifies. Any other mode builds without looking at it.
+  static constexpr int kMerge = 0;
+  static constexpr int kBuildAndRefresh = 1;
+
+  /// Failures of a merge: a reference is described as a product document but is the root of none;
+  /// components are described below a product that data management controls ("ProductERR_1112").
+  static constexpr auto kReferenceWithoutDocument = static_cast<HRESULT>(-5);
+  static constexpr auto kFatherUnderControl = static_cast<HRESULT>(-6);
+
   /// `name` is the late type that answers KIVIPrdGraphDecode.
   explicit KIVPrdGraph(const KIVString& name);
   ~KIVPrdGraph();
 
-  /// Each of these hands out the existing node with S_FALSE when it is declared again, and answers
-  /// E_FAIL when a node of another kind has the identifier.
+  /// Each of these hands out the existing node when it is declared again (a reference with S_OK,
+  /// the others with S_FALSE), and answers E_FAIL when a node of another kind has the identifier.
+  /// A reference to be built that is declared again as a "KIVPart" not to be built starts afresh:
+  /// the nodes of its instances and of its children are deleted.
   HRESULT CreateRootNode(const KIVString& id, KIVPrdReferenceNode*& node);
   HRESULT CreateReferenceNode(const KIVString& id, unsigned char buildToDo,
                               KIVPrdReferenceNode*& node, unsigned char loadRef,
@@ -108,19 +172,37 @@ class KIVPrdGraph {
   KIVPrdReferenceNode* GetReferenceNode(const KIVString& id);
   KIVPrdInstanceNode* GetInstanceNode(const KIVString& id);
   KIVPrdPCONode* GetPCONode(const KIVString& id);
-  KIVPrdReferenceNode* GetRootNode();
-  int IdIsUsedInGraph(const KIVString& id);
-  int IdIsUsedByAReference(const KIVString& id);
-  int IdIsUsedByAnInstance(const KIVString& id);
-  int IdIsUsedByAPCO(const KIVString& id);
+  KIVPrdReferenceNode* GetRootNode() { return m_root; }
+  int IdIsUsedInGraph(const KIVString& id) { return GetNode(id) != nullptr; }
+  int IdIsUsedByAReference(const KIVString& id) { return m_references.contains(id); }
+  int IdIsUsedByAnInstance(const KIVString& id) { return m_instances.contains(id); }
+  int IdIsUsedByAPCO(const KIVString& id) { return m_pcos.contains(id); }
 
   /// Kept for the caller.
-  void SetPathCount(int count);
-  int GetPathCount();
+  void SetPathCount(int count) { m_pathCount = count; }
+  int GetPathCount() { return m_pathCount; }
 
-  /// Orders the references and makes the decoder. E_FAIL when a reference contains itself.
+  /// Orders the references and makes the decoder, which comes with a reference. E_FAIL when a
+  /// reference contains itself, at any depth.
   HRESULT Init(KIVIContainer* container, int mode, KIVIPrdGraphDecode*& decoder);
 
-  /// Builds the products. S_FALSE when some nodes failed; E_FAIL, -5 or -6 when the build stopped.
+  /// Builds the products. S_FALSE when some nodes failed; E_FAIL without Init.
   HRESULT Open(KIVIContainer* container, int mode, KIVIPrdGraphDecode* decoder);
+
+ private:
+  template <class Node>
+  using Table = std::unordered_map<KIVString, std::unique_ptr<Node>>;
+
+  void ResetAsPart(KIVPrdReferenceNode& node);
+  HRESULT ReorderReferences();
+
+  const KIVString m_name;
+  KIVPrdReferenceNode* m_root = nullptr;
+  Table<KIVPrdReferenceNode> m_references;
+  Table<KIVPrdInstanceNode> m_instances;
+  Table<KIVPrdPCONode> m_pcos;
+  std::vector<KIVPrdReferenceNode*> m_order;  ///< Each after those below it; the root last.
+  std::unordered_map<KIVString, KIVIProduct_var> m_existing;  ///< Of a merge, by identifier.
+  KIVBaseUnknown_var m_decoder;
+  int m_pathCount = 0;
 };

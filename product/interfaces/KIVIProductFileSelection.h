@@ -13,7 +13,7 @@ class KIVIProductFileSelection : public KIVIProductSelection {
   virtual HRESULT GetCurrentFiles(KIVListValKIVUnicodeString*& paths) = 0;
 
   /// Keeps the files that it knows. The two lists are parallel; E_FAIL when one is null or their
-  /// sizes differ.
+  /// sizes differ. What is kept leaves them; when nothing is left, both are deleted and null.
   virtual HRESULT KeepRecognizedFiles(KIVListValKIVUnicodeString*& paths,
                                       KIVListValKIVUnicodeString*& extensions) = 0;
 

@@ -14,6 +14,6 @@ class KIVIProductSelection : public virtual KIVBaseUnknown {
   virtual HRESULT ExtractProducts(KIVIContainer* container, KIVIProduct* father,
                                   KIVListValKIVBaseUnknown_var*& products) = 0;
 
-  /// The number of things chosen; E_FAIL when a choice was made and is empty.
+  /// The number of things chosen.
   virtual HRESULT GetSelectionCount(int& count) = 0;
 };

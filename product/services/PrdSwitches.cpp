@@ -3,6 +3,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/KIVPrdServices.h"
 #include "product/services/PrdMiscellaneous.h"
 
 namespace {
@@ -31,3 +32,5 @@ void Set_PrdDoRedraw(unsigned char on) { Switches().redraw = on; }
 void KIVPrdReconciliateKIVShape::EnableKIVShape() {}
 void KIVPrdReconciliateKIVShape::DisableKIVShape() {}
 unsigned char KIVPrdReconciliateKIVShape::IsKIVShapeEnabled() { return 1; }
+
+unsigned char KIVPrdServices::UseFlexible = 0;

@@ -1,0 +1,205 @@
+// The extractor of product and part files: opens each, checks that its root may go below the
+// father, and links the two documents.
+
+#include <filesystem>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/KIVSession.h"
+#include "platform/frame/KIVApplicationFrame.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/frame/KIVFrmNotify.h"
+#include "platform/frame/KIVIFileMenuMethods.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVMsgCatalog.h"
+#include "product/documents/KIVPrdCommonFileSelection.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdImportSwitches.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdNewWorkModeServices.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdReadSetting.h"
+#include "product/naming/KIVNameConflictError.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdComponents.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+/// Documents of the environment "HB2" have no file.
+bool Exists(const KIVUnicodeString& path, const KIVDocument* inSession) {
+  if (inSession && inSession->GetDocEnvironment()->IsAKindOf("HB2")) return true;
+  std::error_code unreachable;
+  return std::filesystem::exists(KIVToPath(path), unreachable);
+}
+
+/// Null on failure.
+KIVDocument* Open(const KIVUnicodeString& path) {
+  KIVDocument* document = nullptr;
+  HRESULT result = E_FAIL;
+  if (!kivPrdSkipFileMenuPanels) {
+    const bool readOnly = kivPrdReadOnlyImportedDoc != -1 && kivPrdReadOnlyImportedDoc != 0;
+    const KIVIFileMenuMethods_var menu = KIVSession::GetPtrSession();
+    result = menu->Open(path, document, readOnly, nullptr);
+  } else if (kivPrdBREPModeFromPDM) {
+    result = KIVDocumentServices::Open(kivDocIdForBRepModePDM, document);
+  } else {
+    result = KIVDocumentServices::Open(path, document);
+  }
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  return document;
+}
+
+void LoadForDesignIfWanted(const KIVIProduct_var& root) {
+  if (!root || !KIVPrdDevelFlags::PS_IsDesignModeActivated() || !KIVPrdSettings::IsCacheOn() ||
+      !PrdReadSetting(kPrdSettingRepository, "DesignMode", 0)) {
+    return;
+  }
+  if (!KIVPrdNewWorkModeServices::IsMemoryControlEnabled()) {
+    (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdEditMode, root);
+    return;
+  }
+  const HRESULT result =
+      KIVPrdNewWorkModeServices::ChangeWorkModeWithMemoryControl(kPrdEditMode, root);
+  if (const KIVError_var error = KIVError::KIVGetLastError(result)) {
+    (void)KIVPrdPrivateServices::ReportError(nullptr, error);
+  }
+}
+
+/// A document that one of its links misses can be inserted all the same.
+bool IsMissingDocument(const KIVError_var& error) {
+  return error && error->GetMsgCatalog() == "KIVFMSaveLoadError" && error->GetMsgId() == "ERR_2001";
+}
+
+/// Whether the user is editing something outside the document.
+bool IsEditingElsewhere(const KIVDocument* document) {
+  const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
+  if (!editor) return false;
+  const KIVIProduct_var edited = editor->GetUIActiveObject().FindElement(IID_KIVIProduct);
+  return !edited || PrdDocumentOf(edited->GetReferenceProduct()) != document;
+}
+
+/// A part that was designed in another assembly cannot follow that one from here.
+void WarnOfForeignContext(const KIVIProduct_var& root, const KIVDocument* receiving) {
+  if (KIVPrdServices::LockForPrdGraph || root->GetContextCount() <= 0) return;
+  const KIVNoLoadScope withoutLoading;
+  KIVIProduct_var context;
+  (void)root->GetContext(1, context.Out());
+  const KIVDocument* const document = PrdDocumentOf(context);
+  if (!document) return;
+
+  const KIVUnicodeString name = document->StorageName();
+  if (IsEditingElsewhere(document)) {
+    constexpr unsigned kStyle = KIVDlgNotify::Information | 0x4000;
+    KIVNew<KIVFrmNotify>(KIVApplicationFrame::GetMainWindow(), "Notif", kStyle)
+        ->DisplayBlocked(
+            KIVMsgCatalog::BuildMessage("KIVWarningCatalog", "ContextualPartWarning", &name, 1),
+            "Information");
+  }
+  if (document != receiving) PrdReportError(root, KIVErrorTypeWarning, "ProductERR_905", {name});
+}
+
+/// One call of ExtractProducts, with the refusals met so far.
+class Extraction {
+ public:
+  explicit Extraction(KIVIProduct* father) : m_father(father), m_receiving(PrdDocumentOf(father)) {}
+
+  /// Empty when the file is passed over, and for every file after a refused one: the caller settles
+  /// the refusal and extracts again.
+  KIVIProduct_var RootOf(const KIVUnicodeString& path) {
+    KIVDocument* document = KIVDocumentServices::GetDocumentInSession(path);
+    const bool wasOpen = document != nullptr;
+    if (!Exists(path, document)) {
+      PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_906", {path});
+      return nullptr;
+    }
+    if (wasOpen) {
+      PrdApplyReadOnlyPolicy(document, path);
+    } else if (document = Open(path); !document) {
+      return nullptr;
+    }
+
+    const KIVIProduct_var root = PrdGiveDocRootProduct(document);
+    LoadForDesignIfWanted(root);
+    if (!FitsInStructure(root, wasOpen ? nullptr : document) || !CanBeSaved(root)) return nullptr;
+    if (FAILED(KIVPrdDocServices::IsDocUsedAsProduct(m_receiving, document))) {
+      const HRESULT linked = KIVPrdDocServices::AddProductLink(m_receiving, document, 1);
+      if (FAILED(linked)) KIVPrdPrivateServices::ReleaseError(linked);
+    }
+    WarnOfForeignContext(root, m_receiving);
+    return m_refusal ? nullptr : root;
+  }
+
+  HRESULT Result() const {
+    return m_refusal ? KIVError::GetReturn(KIVReturnError, m_refusal) : S_OK;
+  }
+
+ private:
+  /// `opened`, if any, is closed again after a refusal that the user cannot settle.
+  bool FitsInStructure(const KIVIProduct_var& root, KIVDocument* opened) {
+    KIVError::KIVCleanLastError();
+    const HRESULT result =
+        KIVPrdDocServices::IsInsertPossibleForNewPNConflictPanel(m_father, root, 1);
+    const KIVError_var error = KIVError::KIVGetLastError(result);
+    if (SUCCEEDED(result) || IsMissingDocument(error)) return true;
+    if (!error) return false;
+
+    if (const KIVNameConflictError_var conflict{error}; conflict && m_refusal) {
+      conflict->Append(m_refusal);
+    }
+    if (KIV_var<KIVInputError>(error)) {
+      m_refusal = error;
+    } else {
+      m_refusal = KIVNew<KIVPrdMultiError>("ProductERR_35", kPrdErrorCatalog, m_refusal.Get());
+      if (opened) (void)KIVDocumentServices::Remove(opened, /*force=*/1);
+    }
+    m_refusal->SetInformationOnErrorType(KIVErrorTypeWarning);
+    return false;
+  }
+
+  bool CanBeSaved(const KIVIProduct_var& root) {
+    KIVPrdSafeSaveDiagnostic diagnostic = PrdSafeSaveOk;
+    const HRESULT result = KIVPrdPrivateServices::IsInsertPossible(m_father, root, diagnostic, 1);
+    if (result == S_OK) return true;
+    const KIVError_var error = KIVError::KIVGetLastError(result == S_FALSE ? E_FAIL : result);
+    if (!error && result != S_FALSE) return true;  // no answer is no objection
+    m_refusal = error ? error
+                      : KIVError_var(KIVNew<KIVPrdMultiError>("ProductERR_35", kPrdErrorCatalog,
+                                                              m_refusal.Get()));
+    return false;
+  }
+
+  KIVIProduct* const m_father;
+  KIVDocument* const m_receiving;
+  KIVError_var m_refusal;
+};
+
+}  // namespace
+
+class KIVEPrdProductFileSelection final : public KIVPrdCommonFileSelection {
+  KIV_CLASS(KIVEPrdProductFileSelection)
+
+ public:
+  KIVEPrdProductFileSelection() : KIVPrdCommonFileSelection("KIVPrdProductFileExtractor") {}
+
+  HRESULT ExtractProducts(KIVIContainer*, KIVIProduct* father,
+                          KIVListValKIVBaseUnknown_var*& products) override {
+    if (CurrentFiles().IsEmpty() || !father) return KIVError::GetReturn(KIVReturnFailure);
+    if (!products) products = new KIVListValKIVBaseUnknown_var(CurrentFiles().Size());
+    Extraction extraction(father);
+    for (const KIVUnicodeString& path : CurrentFiles()) {
+      if (const KIVBaseUnknown_var root = extraction.RootOf(path)) products->Append(root);
+    }
+    return extraction.Result();
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdProductFileSelection, KIVPrdCommonFileSelection, KIVDataExtension,
+                 "KIVPrdProductFileExtractor")
+KIV_TIE(KIVIProductFileSelection, KIVEPrdProductFileSelection)

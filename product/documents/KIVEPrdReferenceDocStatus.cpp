@@ -1,0 +1,264 @@
+// Moves a reference out of the document in which it was made: it is copied into a new one, and its
+// instances are replaced by instances of the copy.
+
+#include <algorithm>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/clipboard/KIVFormat.h"
+#include "platform/document/clipboard/KIVICutAndPastable.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVMsgCatalog.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVICollectionAlias.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdComponents.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+constexpr int kOwnDocument = 1;
+constexpr int kInternal = 2;
+
+/// The super types of the products that always stay where they are.
+struct ExcludedTypes {
+  ExcludedTypes() {
+    constexpr const char* kCatalog = "KIVPrdExcludeFeatFromExternalize";
+    for (int i = 1; i <= KIVRscCatalog::GetKeyCount(kCatalog); ++i) {
+      KIVUnicodeString name;
+      KIVRscCatalog::GetResource(kCatalog, ("ExtName" + std::to_string(i)).c_str(), name);
+      if (!name.IsEmpty()) names.Append(name);
+    }
+  }
+
+  KIVListValKIVUnicodeString names;
+};
+
+/// The product's reference, when that is loaded and no root; else empty.
+KIVIProduct_var InternalReferenceOf(const KIVIProduct_var& product) {
+  const KIVIProduct_var reference = product->IsNull() ? nullptr : product->GetReferenceProduct();
+  return KIVPrdIsItARootProduct(reference) ? nullptr : reference;
+}
+
+KIVListValKIVBaseUnknown_var InstancesOf(const KIVISpecObject_var& reference) {
+  return TakeAll(KIVSpecListInstances(reference));
+}
+
+/// Those of its own document: the clipboard may hold others.
+std::vector<KIVIProduct_var> ComponentsMadeFrom(const KIVIProduct_var& reference) {
+  std::vector<KIVIProduct_var> components;
+  for (const KIVIProduct_var instance : InstancesOf(reference)) {
+    if (PrdDocumentOf(instance) == PrdDocumentOf(reference) && instance->GetFatherProduct()) {
+      components.push_back(instance);
+    }
+  }
+  return components;
+}
+
+/// Whether the rest of the document uses an internal reference that would leave with this one.
+bool SharesReferences(const KIVIProduct_var& top) {
+  std::unordered_set<KIVIProduct_var> leaving{top};
+  std::vector<KIVIProduct_var> references{top};
+  for (std::size_t next = 0; next < references.size(); ++next) {
+    KIVListValKIVBaseUnknown_var* components = nullptr;
+    (void)KIVIPrdGhost_var(references[next])
+        ->ListChildren(/*includeInactive=*/1, "KIVIProduct", components);
+    for (const KIVBaseUnknown_var& component : TakeList(components)) {
+      const KIVIProduct_var reference = InternalReferenceOf(component);
+      if (reference && leaving.insert(reference).second) references.push_back(reference);
+    }
+  }
+  return std::any_of(references.begin() + 1, references.end(), [&](const auto& reference) {
+    const std::vector<KIVIProduct_var> uses = ComponentsMadeFrom(reference);
+    return std::any_of(uses.begin(), uses.end(),
+                       [&](const auto& use) { return !leaving.contains(use->GetFatherProduct()); });
+  });
+}
+
+/// A managed document cannot point at a plain file, so it becomes one itself.
+void MoveToFileEnvironment(KIVDocument* document) {
+  KIVIDocEnvironment* const environment = document->GetDocEnvironment();
+  if (!environment || environment->IsAKindOf("File")) return;
+  KIVUnicodeString location;
+  (void)environment->GetLocation(document->GetDocId(), location);
+  document->SetDocEnvironment(nullptr);
+  document->SetStorageName(location);
+}
+
+/// Empties the clipboard, which the copy passes through, before and after.
+struct ClipboardUse {
+  ClipboardUse() { KIVOpenClipboard(); }
+  ~ClipboardUse() {
+    KIVOpenClipboard();
+    KIVCloseClipboard();
+  }
+};
+
+/// Pastes the product below `target`, with new references that have no link to the old ones.
+void PasteUnlinked(const KIVISpecObject_var& product, const KIVISpecObject_var& target) {
+  const KIVFormat* const format = KIVFormat::GetRegisteredFormat("KIVSpecBreakLink");
+  const KIVICutAndPastable_var from = product->GetFeatContainer(), to = target->GetFeatContainer();
+  if (!format || !from || !to) return;
+
+  const ClipboardUse use;
+  const KIVListValKIVBaseUnknown_var selection{KIVBaseUnknown_var(product)};
+  KIVListValKIVBaseUnknown_var boundary, copies, targets{KIVBaseUnknown_var(target)};
+  if (!from->BoundaryExtract(boundary, &selection, format)) return;
+  const KIVICutAndPastable_var clipboard = from->Extract(boundary, format);
+  if (clipboard && clipboard->BoundaryExtract(copies, nullptr, format)) {
+    to->Paste(copies, &targets, format);
+  }
+}
+
+/// Makes a copy of the component's reference the root of the new document. Empty on failure.
+KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* document) {
+  const KIVIProduct_var firstRoot = PrdGiveDocRootProduct(document);
+  PasteUnlinked(component, firstRoot);
+  const KIVISpecAttrAccess_var holder(firstRoot);
+  KIVISpecAttrKey* const components = KIVPrdModelAccess::_MA.ASMPRODUCT_Component;
+  if (holder->GetListSize(components) != 1) return nullptr;
+
+  const KIVIProduct_var copy = InternalReferenceOf(holder->GetSpecObject(components, 1));
+  (void)holder->RemoveElement(components, 1);
+  if (PrdReplaceRoot(document, copy) != 0) return nullptr;
+  (void)KIVIPrdProperties_var(copy)->SetPartNumber(component->GetPartNumber());
+  return copy;
+}
+
+/// Frees its part number for the copy; its instances stay, without a reference.
+void DeleteReference(const KIVIProduct_var& reference) {
+  const KIVISpecObject_var feature(reference);
+  (void)KIVICollectionAlias_var(feature->GetFeatContainer())->RemoveObject(KIVIAlias_var(feature));
+  for (const KIVIProductInSession_var instance : PrdListVisualizableInstances(feature)) {
+    const KIVIProductRep_var bag = GetBagOfReps(instance, KIVRep3D, 1, /*create=*/0);
+    KIVIPrdRepresentation_var shown;
+    if (!bag || FAILED(bag->GetActiveRep(shown)) || !shown) continue;
+    instance->ConnectAndVisualize(KIVNew<KIVPrsUnVisuNotification>(instance, shown), /*redraw=*/1,
+                                  /*allInstances=*/0);
+  }
+  KIVPrdRealPrivateServices::DeleteLocalRef(reference, /*force=*/1);
+}
+
+/// While one lives, a replaced component keeps its name, whatever the user's choice.
+class KeepNamesOnReplace {
+ public:
+  KeepNamesOnReplace() {
+    const char* const wish = KIVGetEnv(kVariable);
+    m_wasOn = wish && std::string_view(wish) == "1";
+    if (m_wasOn) KIVPutEnv(kVariable, "0");
+  }
+  ~KeepNamesOnReplace() {
+    if (m_wasOn) KIVPutEnv(kVariable, "1");
+  }
+
+ private:
+  static constexpr const char* kVariable = "ChangeNameOnReplace";
+  bool m_wasOn = false;
+};
+
+/// The first failure, if any; the other components are replaced all the same.
+HRESULT ReplaceAll(const std::vector<KIVIProduct_var>& components, const KIVIAProduct_var& root) {
+  const KeepNamesOnReplace keepNames;
+  HRESULT result = S_OK;
+  for (const KIVIProduct_var& component : components) {
+    if (component->IsNull()) continue;
+    KIVIAProduct_var successor;
+    const HRESULT replaced =
+        KIVIAProducts_var(component->GetFatherProduct())
+            ->ReplaceProduct(KIVIAProduct_var(component), root, -1, successor.Out());
+    if (SUCCEEDED(result)) result = replaced;
+  }
+  return result;
+}
+
+HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& newRoot) {
+  const KIVIProduct_var reference = InternalReferenceOf(product);
+  const KIVUnicodeString superType = KIVISpecObject_var(product)->GetSuperType();
+  newRoot = nullptr;
+  if (!reference) return E_INVALIDARG;
+  if (KIVSessionState<ExcludedTypes>().names.Locate(superType) || SharesReferences(reference)) {
+    return S_FALSE;
+  }
+
+  const std::vector<KIVIProduct_var> components = ComponentsMadeFrom(reference);
+  KIVDocument* document = nullptr;
+  if (FAILED(KIVDocumentServices::New("KIVProduct", document))) return E_FAIL;
+  const KIVUnicodeString file = reference->GetPartNumber() + ".KIVProduct";
+  if (CheckFileName(file) == 0) document->SetStorageName(file);
+  const KIVIProduct_var copy = CopyAsRoot(components.empty() ? reference : components[0], document);
+  if (!copy) {
+    (void)KIVDocumentServices::Remove(document, /*force=*/1);
+    return E_FAIL;
+  }
+
+  MoveToFileEnvironment(PrdDocumentOf(reference));
+  DeleteReference(reference);
+  const HRESULT result = ReplaceAll(components, copy);
+  (void)KIVPrdRealPrivateServices::RefreshVisu(copy);
+  newRoot = copy;
+  return result;
+}
+
+}  // namespace
+
+class KIVEPrdReferenceDocStatus final : public KIVIPrdReferenceDocStatus {
+  KIV_CLASS(KIVEPrdReferenceDocStatus)
+
+ public:
+  HRESULT GetStatus(int* status) override {
+    if (!status) return E_INVALIDARG;
+    const KIVIProduct_var reference = KIVIProduct_var(this)->GetReferenceProduct();
+    *status = !reference ? 0 : KIVPrdIsItARootProduct(reference) ? kOwnDocument : kInternal;
+    return E_NOTIMPL;  // the code that callers know
+  }
+
+  HRESULT Externalize(KIVIProduct_var& newRoot) override {
+    return ExternalizeReferenceOf(this, newRoot);
+  }
+
+  // A reference that is shared may be free once its users have moved, hence the further sweeps.
+  HRESULT ExternalizeAll(KIVListValKIVBaseUnknown_var& newRoots) override {
+    HRESULT result = S_OK;
+    auto waiting = TakeList(KIVIProduct_var(this)->GetAllChildren("KIVIProduct"));
+    for (int before = 0; waiting.Size() != before;) {
+      before = waiting.Size();
+      for (const KIVIProduct_var component : std::exchange(waiting, {})) {
+        if (!InternalReferenceOf(component)) continue;
+        KIVIProduct_var root;
+        result = ExternalizeReferenceOf(component, root);
+        if (root) newRoots.Append(KIVBaseUnknown_var(root));
+        if (result == S_OK) continue;
+        if (root) return result;
+        waiting.Append(KIVBaseUnknown_var(component));
+      }
+    }
+    return result;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdReferenceDocStatus, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIPrdReferenceDocStatus, KIVEPrdReferenceDocStatus)

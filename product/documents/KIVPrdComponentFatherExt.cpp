@@ -1,0 +1,127 @@
+#include <unordered_set>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/system/KIVError.h"
+#include "product/documents/KIVPrdComponentAdditionInfo.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPrdComponentFather.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+bool IsReference(const KIVIProduct_var& product) {
+  return product && SUCCEEDED(product->IsReference());
+}
+
+/// Notes an objection in `info`. A check that fails without saying why is none.
+bool Accepts(KIVIProduct* father, KIVIProduct* component, KIVPrdComponentAdditionInfo& info) {
+  KIVError::KIVCleanLastError();
+  HRESULT result = KIVPrdDocServices::IsInsertPossible(father, component, /*sameDocument=*/0);
+  if (SUCCEEDED(result)) {
+    KIVPrdSafeSaveDiagnostic diagnostic = PrdSafeSaveOk;
+    result = KIVPrdPrivateServices::IsInsertPossible(father, component, diagnostic, 0);
+  }
+  if (result == S_OK) return true;
+  const KIVError_var error = KIVError::KIVGetLastError(result == S_FALSE ? E_FAIL : result);
+  if (!error) return true;
+  info.AddAdditionError(component, error);
+  return error->GetInformationOnErrorType() == KIVErrorTypeInformation &&
+         info.InsertIfInformationTypeError();
+}
+
+void Link(KIVDocument* pointing, KIVDocument* pointed) {
+  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
+  const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1);
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+}
+
+HRESULT Announce(const KIVIProductInSession_var& father, KIVNotification* notification) {
+  father->ConnectAndVisualize(notification, /*redraw=*/1, /*allInstances=*/1);
+  KIVPrdGetRootEventDispatcher()->SetCurrentNotification(notification, PrdForAllInstances);
+  return S_OK;
+}
+
+}  // namespace
+
+class KIVPrdComponentFatherExt final : public KIVIPrdComponentFather {
+  KIV_CLASS(KIVPrdComponentFatherExt)
+
+ public:
+  HRESULT AddComponents(const KIVListValKIVBaseUnknown_var& components,
+                        KIVListValKIVBaseUnknown_var& newInstances,
+                        KIVPrdComponentAdditionInfo& info) override {
+    info.SetResult(PrdNoneAdded);
+    if (components.IsEmpty()) return E_INVALIDARG;
+    const KIVIProduct_var father = Father();
+    KIVDocument* const document = PrdDocumentOf(father);
+    if (!document) return E_FAIL;
+    for (const KIVBaseUnknown_var& component : components) {
+      if (!IsReference(component)) return E_INVALIDARG;
+    }
+
+    KIVListValKIVBaseUnknown_var accepted;
+    std::unordered_set<const KIVDocument*> linked{document};
+    for (const KIVIProduct_var component : components) {
+      if (!Accepts(father, component, info)) {
+        if (info.ContinueInsertIfError()) continue;
+        break;
+      }
+      // At once, so that the next check knows the part numbers of this document.
+      KIVDocument* const pointed = PrdDocumentOf(component);
+      if (linked.insert(pointed).second) Link(document, pointed);
+      accepted.Append(KIVBaseUnknown_var(component));
+    }
+
+    KIVIContainer_var container;
+    KIVListValKIVBaseUnknown_var* created = nullptr;
+    const HRESULT result = father->AddProducts(accepted, container, created);
+    const KIVListValKIVBaseUnknown_var added = TakeList(created);
+    if (FAILED(result) || added.IsEmpty()) return result;
+    newInstances.Append(added);
+    info.SetResult(added.Size() == components.Size() ? PrdAllAdded : PrdSomeAdded);
+    return result;
+  }
+
+  HRESULT NotifyComponentsAdded(const KIVListValKIVBaseUnknown_var& newInstances) override {
+    if (newInstances.IsEmpty()) return E_INVALIDARG;
+    const KIVIProduct_var father = Father();
+    return father ? Announce(father, KIVNew<KIVPrdMultiImportNotif>(father, &newInstances)) : E_FAIL;
+  }
+
+  HRESULT AddComponent(const KIVIProduct_var& component, KIVIProduct_var& newInstance,
+                       KIVPrdComponentAdditionInfo& info) override {
+    info.SetResult(PrdNoneAdded);
+    if (!component) return E_INVALIDARG;
+    const KIVIProduct_var father = Father();
+    if (!father) return E_FAIL;
+    if (!IsReference(component)) return E_INVALIDARG;
+    if (!Accepts(father, component, info)) return E_FAIL;
+    newInstance = father->AddProduct(component, nullptr);
+    if (!newInstance) return E_FAIL;
+    info.SetResult(PrdAllAdded);
+    return S_OK;
+  }
+
+  HRESULT NotifyComponentAdded(const KIVIProduct_var& newInstance) override {
+    if (!newInstance) return E_INVALIDARG;
+    const KIVIProduct_var father = Father();
+    if (!father) return E_FAIL;
+    return Announce(father, KIVNew<KIVPrdProductAddedNotification>(father, newInstance));
+  }
+
+ private:
+  /// The reference that takes the components; empty while it is not loaded.
+  KIVIProduct_var Father() {
+    const KIVIProduct_var hPrdThis(this);
+    KIV_ASSERT(!!hPrdThis);
+    return hPrdThis->GetReferenceProduct();
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdComponentFatherExt, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIPrdComponentFather, KIVPrdComponentFatherExt)

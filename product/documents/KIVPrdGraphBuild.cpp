@@ -1,0 +1,303 @@
+// Builds what a graph describes: first the references, those below before those above, then the
+// instances. A node that fails is left out and the build goes on.
+
+#include <unordered_set>
+#include <utility>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocDescriptor.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVObject.h"
+#include "product/documents/KIVPrdGraph.h"
+#include "product/documents/PrdGraphControl.h"
+#include "product/documents/PrdGraphDisplay.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIPrdGraphDecode.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdComponents.h"
+#include "product/services/PrdErrors.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+using Products = std::unordered_map<KIVString, KIVIProduct_var>;
+using References = std::vector<KIVPrdReferenceNode*>;
+
+KIVIProduct_var RootProductOf(KIVIContainer* container) {
+  return PrdGiveDocRootProduct(PrdDocumentOf(container));
+}
+
+/// Moves a reference's part number out of the way of its successor, and gives it back unless that
+/// has taken its place.
+class PartNumberAside {
+ public:
+  explicit PartNumberAside(const KIVIProduct_var& product)
+      : m_reference(product->GetReferenceProduct()), m_partNumber(product->GetPartNumber()) {
+    m_reference->SetPartNumber(m_partNumber + "wrridkjeflafrhnpo1241");
+  }
+  ~PartNumberAside() {
+    if (m_reference && !m_reference->IsNull()) m_reference->SetPartNumber(m_partNumber);
+  }
+
+  void YieldTo(const KIVIProduct_var& successor) {
+    if (successor != m_reference) m_reference = nullptr;
+  }
+
+ private:
+  KIVIProduct_var m_reference;
+  const KIVUnicodeString m_partNumber;
+};
+
+/// One run of KIVPrdGraph::Open, up to the display.
+class Build {
+ public:
+  Build(KIVIContainer* container, KIVIPrdGraphDecode* decoder, bool merges, Products& existing,
+        PrdGraphDisplay& display)
+      : m_container(container),
+        m_decoder(decoder),
+        m_merges(merges),
+        m_checksControl(merges && !KIVIsEnvSet("KQ9_LOQ_NOCONTROLFORBB")),
+        m_existing(existing),
+        m_display(display) {}
+
+  HRESULT CreateAllReferences(const References& order) {
+    m_root = order.back();
+    bool isWhole = true;
+    for (KIVPrdReferenceNode* const node : order) {
+      if (node != m_root && node->LoadRef() && !CreateReference(*node)) isWhole = false;
+    }
+
+    KIVIProduct_var root = Existing(*m_root);
+    if (!root && m_merges) (void)m_decoder->LoadReference(m_root, m_container, root.Out());
+    if (!root) root = RootProductOf(m_container);
+    if (root) Found(*m_root, root);
+    return isWhole ? S_OK : S_FALSE;
+  }
+
+  HRESULT CreateAllInstances(const References& order) {
+    HRESULT result = S_OK;
+    for (KIVPrdReferenceNode* const father : order) {
+      if (father->GetChildren().IsEmpty()) continue;
+      if (const KIVIProduct_var controlled = m_checksControl ? Controlling(father) : nullptr) {
+        PrdReportError(nullptr, KIVErrorTypeError, "ProductERR_1112",
+                       {controlled->GetPartNumber()});
+        return KIVPrdGraph::kFatherUnderControl;
+      }
+      m_fitting.clear();
+      for (void* const child : father->GetChildren()) {
+        auto& node = *static_cast<KIVPrdInstanceNode*>(child);
+        if (m_checksControl && LacksOwnDocument(*node.GetReferenceNode())) {
+          result = KIVPrdGraph::kReferenceWithoutDocument;
+          break;
+        }
+        if (!CreateInstance(node) && result == S_OK) result = S_FALSE;
+      }
+    }
+    return result;
+  }
+
+ private:
+  /// What the document had for the node before a merge; else empty.
+  KIVIProduct_var Existing(const KIVPrdNode& node) const {
+    const auto found = m_merges ? m_existing.find(node.GetId()) : m_existing.end();
+    return found == m_existing.end() ? nullptr : found->second;
+  }
+
+  // Each of the following answers false when the node has failed.
+
+  bool Found(KIVPrdReferenceNode& node, KIVIProduct* product) {
+    node.SetProduct(product);
+    return SUCCEEDED(m_decoder->ProductFound(product, &node, &node == m_root));
+  }
+
+  bool Found(KIVPrdInstanceNode& node, KIVIProduct* instance) {
+    node.SetProduct(instance);
+    return SUCCEEDED(m_decoder->InstanceFound(instance, &node));
+  }
+
+  bool Load(KIVPrdReferenceNode& node) {
+    KIVIProduct_var product;
+    const HRESULT result = m_decoder->LoadReference(&node, m_container, product.Out());
+    if (FAILED(result) || !product) return false;
+    if (result == S_OK) return Found(node, product);
+    node.SetProduct(product);
+    return true;
+  }
+
+  bool CreateReference(KIVPrdReferenceNode& node) {
+    if (const KIVIProduct_var product = Existing(node)) return Found(node, product);
+    if (!node.BuildToDo()) return Load(node);
+    for (void* const instance : node.GetInstances()) {
+      if (Existing(*static_cast<KIVPrdInstanceNode*>(instance))) return true;
+    }
+
+    const KIVIAsmPiecesFactory_var factory(m_container);
+    KIVBaseUnknown_var prototype;
+    if (!factory || FAILED(m_decoder->GetFactoryObject(m_container, prototype.Out()))) return false;
+    const KIVIProduct_var product = factory->CreateReferenceProduct(node.GetId(), /*uniqueName=*/0,
+                                                                    KIVISpecObject_var(prototype));
+    return product && Found(node, product);
+  }
+
+  bool CreateInstance(KIVPrdInstanceNode& node) {
+    KIVPrdReferenceNode& reference = *node.GetReferenceNode();
+    const KIVIProduct_var existing = Existing(node);
+    if (existing && Stays(existing, reference)) {
+      if (!reference.LoadRef()) m_display.NoteReused(existing);
+      return Found(node, existing);
+    }
+    const KIVIProduct_var& father = node.GetFatherNode()->Product();
+    if (!father) return false;
+    if (KIVPrdIsAProductFromKIVPart(father)) return true;
+
+    const KIVIProduct_var instance = existing              ? Exchange(node, existing)
+                                     : reference.LoadRef() ? AddLoaded(node)
+                                                           : AddByLink(node);
+    if (!instance) return false;
+    if (reference.LoadRef()) PrdGraphDisplay::NoteLoadedInstance(instance);
+    if (m_merges) m_display.NoteAdded(father, instance);
+    return Found(node, instance);
+  }
+
+  static bool Stays(const KIVIProduct_var& instance, KIVPrdReferenceNode& described) {
+    const KIVIProduct_var reference = instance->GetReferenceProduct();
+    return !reference || KIVPrdIsItARootProduct(reference) ||
+           (described.LoadRef() && described.BuildToDo());
+  }
+
+  /// The graph has no ring, but the products that the decoder loads may contain the father.
+  bool Fits(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
+    if (m_fitting.contains(reference)) return true;
+    if (!reference || !reference->GetReferenceProduct()) return false;
+    if (PrdTestCycle(father, reference, /*partNumbers=*/0)) return false;
+    m_fitting.insert(reference);
+    return true;
+  }
+
+  // The three ways to a new instance; empty on failure.
+
+  KIVIProduct_var AddLoaded(KIVPrdInstanceNode& node) {
+    const KIVIProduct_var& father = node.GetFatherNode()->Product();
+    const KIVIProduct_var& reference = node.GetReferenceNode()->Product();
+    return Fits(father, reference) ? father->AddProduct(reference, nullptr) : nullptr;
+  }
+
+  KIVIProduct_var AddByLink(KIVPrdInstanceNode& node) {
+    _SEQUENCE_octet link;
+    KIVIProduct_var instance;
+    if (SUCCEEDED(m_decoder->GetReferenceLink(node.GetReferenceNode(), link))) {
+      (void)KIVPrdServices::CreatePartInstanceByLink(node.GetFatherNode()->Product(), link,
+                                                     node.GetId(), instance);
+    }
+    return instance;
+  }
+
+  KIVIProduct_var Exchange(KIVPrdInstanceNode& node, const KIVIProduct_var& existing) {
+    KIVPrdReferenceNode& reference = *node.GetReferenceNode();
+    const KIVIProduct_var& father = node.GetFatherNode()->Product();
+    const KIVIProduct_var outgoing = reference.LoadRef() ? reference.Product() : existing;
+    if (!outgoing || !outgoing->GetReferenceProduct()) return nullptr;
+
+    PartNumberAside aside(outgoing);
+    KIVIProduct_var instance;
+    if (!Load(reference) || !Fits(father, reference.Product()) ||
+        !father->ReplaceProduct(existing->FindInstance(father), reference.Product(), instance)) {
+      return nullptr;
+    }
+    aside.YieldTo(reference.Product());
+    m_existing[node.GetId()] = instance;
+    m_existing[reference.GetId()] = reference.Product();
+    return instance;
+  }
+
+  // What a merge may not change
+
+  /// The existing product at or above the node, when data management controls it; else empty.
+  KIVIProduct_var Controlling(KIVPrdReferenceNode* node) const {
+    std::unordered_set<const KIVPrdNode*> passed;
+    while (node != m_root && passed.insert(node).second) {
+      if (const KIVIProduct_var product = Existing(*node)) {
+        return PrdIsUnderControl(product) ? product : nullptr;
+      }
+      if (node->GetInstances().IsEmpty()) break;
+      node = static_cast<KIVPrdInstanceNode*>(node->GetInstances()[1])->GetFatherNode();
+    }
+    return nullptr;
+  }
+
+  /// Whether a product document is described, while the existing product is the root of none.
+  bool LacksOwnDocument(KIVPrdReferenceNode& node) const {
+    const KIVIProduct_var product = Existing(node);
+    if (!product || PrdGiveDocRootProduct(PrdDocumentOf(product)) == product) return false;
+    const KIVIDocDescriptor_var description = KIVBaseUnknown_var::Adopt(node.GetDocDesc(1));
+    return description && description->GetTypeName() == "KIVProduct";
+  }
+
+  KIVIContainer* const m_container;
+  KIVIPrdGraphDecode* const m_decoder;
+  const bool m_merges;
+  const bool m_checksControl;
+  Products& m_existing;
+  PrdGraphDisplay& m_display;
+  KIVPrdReferenceNode* m_root = nullptr;
+  /// The references known to make no ring below the father that is being filled.
+  std::unordered_set<KIVIProduct_var> m_fitting;
+};
+
+/// The first product that has an identifier stands for it.
+void Identify(const KIVIProduct_var& root, KIVIPrdGraphDecode* decoder, Products& products) {
+  const auto enter = [&](const KIVIProduct_var& identified, const KIVIProduct_var& product) {
+    KIVString id;
+    if (identified && SUCCEEDED(decoder->GetIdentifier(identified, id))) {
+      products.try_emplace(id, product);
+    }
+  };
+  enter(root, root);
+  for (const KIVIProduct_var product : TakeList(root->GetAllChildren("KIVIProduct"))) {
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    enter(product, product);
+    enter(KIVPrdPrivateServices::PrdGiveFirstInstance(product), product);
+    enter(reference, reference);
+  }
+}
+
+}  // namespace
+
+HRESULT KIVPrdGraph::Init(KIVIContainer* container, int mode, KIVIPrdGraphDecode*& decoder) {
+  decoder = nullptr;
+  if (const HRESULT result = ReorderReferences(); FAILED(result)) return result;
+  m_decoder = KIVNew<KIVObject>(m_name.c_str());
+  KIVIPrdGraphDecode_var answering(m_decoder);
+  if (!answering) return E_NOINTERFACE;
+  if (mode == kMerge) {
+    const KIVIProduct_var root = RootProductOf(container);
+    if (!root) return E_FAIL;
+    Identify(root, answering, m_existing);
+  }
+  decoder = answering.Detach();
+  return S_OK;
+}
+
+HRESULT KIVPrdGraph::Open(KIVIContainer* container, int mode, KIVIPrdGraphDecode* decoder) {
+  if (!container || !decoder || m_order.empty()) return E_FAIL;
+  PrdGraphDisplay display(RootProductOf(container));
+  Build build(container, decoder, mode == kMerge, m_existing, display);
+  const HRESULT references = build.CreateAllReferences(m_order);
+  const HRESULT instances = build.CreateAllInstances(m_order);
+  if (FAILED(instances)) return instances;
+
+  if (!KIVPrdSettings::NoDefaultShapesOnOpen()) PrdGraphDisplay::PreProcess();
+  const HRESULT shown = display.Visualize(*m_root, mode);
+  if (FAILED(shown)) return shown;
+  (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
+  if (KIVPrdNewVisuMode()) RestoreBindParameters();
+  return references == S_OK && instances == S_OK && shown == S_OK ? S_OK : S_FALSE;
+}

@@ -1,0 +1,182 @@
+#include "product/documents/PrdGraphDisplay.h"
+
+#include <memory>
+
+#include "platform/document/KIVIDocId.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVPrdRepServices.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/documents/KIVPrdGraph.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIPrdVisualizationMode.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
+
+namespace {
+
+/// The references of the instances that wait: their shapes are the same.
+struct AwaitingShapes {
+  KIVListValKIVIProduct_var references;
+};
+
+KIVIDocId_var DefaultShapeOf(const KIVIProduct_var& product) {
+  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, /*create=*/0);
+  KIVIPrdRepresentation_var representation;
+  KIVIDocId_var id;
+  if (bag) (void)bag->GetDefaultRep(representation);
+  if (representation) (void)representation->GetDocId(1, id);
+  return id;
+}
+
+bool LacksCacheFile(KIVIDocId* id) {
+  char* path = nullptr;
+  const HRESULT result =
+      KIVPrdRepServices::SeekInCache(id, "cgr", path, /*produce=*/0, id->GetIdentifier(), nullptr);
+  const std::unique_ptr<char[]> found(path);
+  return !found && result != E_NOINTERFACE;
+}
+
+/// Whether it stands for an assembly in a document of its own, which is shown as a whole.
+bool IsForeignAssembly(const KIVIProduct_var& product) {
+  return KIVPrdIsItARootProduct(product->GetReferenceProduct()) &&
+         !KIVPrdIsAProductFromKIVPart(product);
+}
+
+void Activate(const KIVIProduct_var& product) {
+  (void)KIVIPrdActivation_var(product)->SetActive();
+  if (!KIVPrdIsItARootProduct(product->GetReferenceProduct())) return;
+  for (const KIVIPrdActivation_var below : TakeList(product->GetAllChildren("KIVIProduct"))) {
+    (void)below->SetActive();
+  }
+}
+
+void Redraw(const KIVIRedrawEvent_var& nodes) {
+  if (nodes) nodes->Redraw();
+}
+
+/// Setting the edited object anew dims all that lies outside it.
+void RenewLowLight() {
+  KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
+  if (editor && KIVPrdSettings::LowLight()) {
+    editor->SetUIActiveObject(KIVPathElement(editor->GetUIActiveObject()));
+  }
+}
+
+}  // namespace
+
+PrdGraphDisplay::PrdGraphDisplay(const KIVIProduct_var& documentRoot)
+    : m_documentRoot(documentRoot) {
+  for (std::vector<KIVIProduct_var> open{documentRoot}; !open.empty();) {
+    const KIVIProduct_var product = std::move(open.back());
+    open.pop_back();
+    const KIVIPrdActivation_var activation(product);
+    if (!activation) continue;
+    if (activation->IsActive()) m_shownBefore.insert(product);
+    for (KIVIProduct_var& child : PrdListChildren(product)) open.push_back(std::move(child));
+  }
+}
+
+void PrdGraphDisplay::NoteAdded(const KIVIProduct_var& father, const KIVIProduct_var& instance) {
+  m_added.emplace_back(father, instance);
+}
+
+void PrdGraphDisplay::NoteReused(const KIVIProduct_var& instance) { m_reused.push_back(instance); }
+
+void PrdGraphDisplay::NoteLoadedInstance(const KIVIProduct_var& instance) {
+  KIVListValKIVIProduct_var& references = KIVSessionState<AwaitingShapes>().references;
+  const KIVIProduct_var reference = instance->GetReferenceProduct();
+  if (references.IsEmpty() || references[references.Size()] != reference) {
+    references.Append(reference);
+  }
+}
+
+void PrdGraphDisplay::PreProcess() {
+  auto references = std::exchange(KIVSessionState<AwaitingShapes>().references, {});
+  if (KIVPrdSettings::IsCacheOn() <= 0) return;
+  references.RemoveDuplicates();
+  KIVListValKIVBaseUnknown_var missing;
+  for (const KIVIProduct_var& reference : references) {
+    const KIVIDocId_var id = reference && !reference->IsNull() ? DefaultShapeOf(reference) : nullptr;
+    if (id && LacksCacheFile(id)) missing.Append(KIVBaseUnknown_var(id));
+  }
+  if (const auto cache = KIVPrdSettings::GetVisualizationMode()) (void)cache->FillCache(missing);
+}
+
+HRESULT PrdGraphDisplay::Visualize(KIVPrdReferenceNode& root, int mode) {
+  HRESULT result = RestoreActivation(root.Product());
+  for (void* const child : root.GetChildren()) {
+    auto& node = *static_cast<KIVPrdInstanceNode*>(child);
+    if (!node.Product()) continue;
+    for (const int path : node.GetPath()) {
+      ActivateAlong(path, node, node.Product(), mode == KIVPrdGraph::kMerge);
+    }
+    Activate(node.Product());
+  }
+
+  if (mode == KIVPrdGraph::kBuildAndRefresh) {
+    result = root.Product() ? KIVPrdRealPrivateServices::RefreshVisu(root.Product()) : E_FAIL;
+    if (FAILED(result)) return result;
+    Redraw(root.Product());
+  } else if (mode == KIVPrdGraph::kMerge) {
+    AnnounceMerge();
+    result = S_OK;
+  }
+  RenewLowLight();
+  return result;
+}
+
+HRESULT PrdGraphDisplay::RestoreActivation(const KIVIProduct_var& root) {
+  if (!root) return E_FAIL;
+  for (std::vector<KIVIProduct_var> open{root}; !open.empty();) {
+    const KIVIProduct_var product = std::move(open.back());
+    open.pop_back();
+    const KIVIPrdActivation_var activation(product);
+    const bool wasShown = m_shownBefore.contains(product);
+    if (wasShown != (activation->IsActive() != 0)) {
+      (void)(wasShown ? activation->SetActive() : activation->SetInactive());
+    }
+    if (product != root && IsForeignAssembly(product)) continue;
+    for (KIVIProduct_var& child : PrdListChildren(product)) open.push_back(std::move(child));
+  }
+  m_shownBefore.clear();
+  return S_OK;
+}
+
+void PrdGraphDisplay::ActivateAlong(int path, KIVPrdInstanceNode& from,
+                                    const KIVIProduct_var& product, bool announces) {
+  for (void* const child : from.GetReferenceNode()->GetChildren()) {
+    auto& node = *static_cast<KIVPrdInstanceNode*>(child);
+    if (!node.Product() || !node.GetPath().Locate(path)) continue;
+    const KIVIProduct_var below = node.Product()->FindInstance(product);
+    if (!below) continue;
+    if (announces && !KIVIPrdActivation_var(below)->IsActive()) NoteAdded(product, below);
+    Activate(below);
+    ActivateAlong(path, node, below, announces);
+  }
+}
+
+void PrdGraphDisplay::AnnounceMerge() {
+  const auto show = [](const KIVIProductInSession_var& product, KIVNotification* change) {
+    product->ConnectAndVisualize(change, /*redraw=*/1, /*allInstances=*/1);
+  };
+  for (auto added = m_added.rbegin(); added != m_added.rend(); ++added) {
+    show(added->first, KIVNew<KIVPrdProductAddedNotification>(added->first, added->second));
+  }
+  for (const KIVIProduct_var& kept : m_reused) show(kept, KIVNew<KIVPrdTotalNotification>(kept));
+  if (!m_documentRoot) return;
+
+  Redraw(m_documentRoot);
+  const KIVPrdDispatchOff withoutQueue;
+  DispatchCallbacks(KIVPrdGetRootEventDispatcher(),
+                    KIVNew<KIVPrdMultiImportNotif>(m_documentRoot, 0));
+}

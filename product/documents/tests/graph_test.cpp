@@ -1,0 +1,170 @@
+// A structure that another system describes is built in one pass.
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/representation/KIVCacheSetting.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/documents/KIVPrdGraph.h"
+#include "product/interfaces/KIVIPrdGraphDecode.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+/// What the decoder knows, by the identifiers of the nodes.
+struct Source {
+  std::map<KIVString, KIVIProduct_var> products;
+  std::map<KIVString, _SEQUENCE_octet> links;
+};
+
+Source& TheSource() { return KIVSessionState<Source>(); }
+
+/// Knows existing products by their names.
+class TestDecoder : public KIVIPrdGraphDecode {
+  KIV_CLASS(TestDecoder)
+
+ public:
+  HRESULT ProductFound(KIVIProduct*, KIVPrdReferenceNode*, unsigned char) override { return S_OK; }
+  HRESULT InstanceFound(KIVIProduct* instance, KIVPrdInstanceNode* node) override {
+    return instance->SetPrdInstanceName(node->GetId());
+  }
+  HRESULT GetFactoryObject(KIVIContainer*, KIVBaseUnknown*&) override { return S_OK; }
+  HRESULT GetIdentifier(KIVIProduct* product, KIVString& identifier) override {
+    identifier = NameOf(product);
+    return S_OK;
+  }
+  HRESULT LoadReference(KIVPrdReferenceNode* node, KIVIContainer*, KIVIProduct*& product) override {
+    product = KIVIProduct_var(TheSource().products[node->GetId()]).Detach();
+    return product ? S_OK : E_FAIL;
+  }
+  HRESULT GetReferenceLink(KIVPrdReferenceNode* node, _SEQUENCE_octet& link) override {
+    link = TheSource().links[node->GetId()];
+    return S_OK;
+  }
+};
+KIV_DEFINE_CLASS(TestDecoder, KIVBaseUnknown, KIVCodeExtension, "TestGraph")
+KIV_TIE(KIVIPrdGraphDecode, TestDecoder)
+
+class Graph : public testing::Test {
+ protected:
+  Graph() { Must(graph.CreateRootNode("Line", root)); }
+
+  KIVPrdReferenceNode* Reference(const char* id, bool build, bool load = true,
+                                 const char* type = "") {
+    KIVPrdReferenceNode* node = nullptr;
+    Must(graph.CreateReferenceNode(id, build, node, load, type));
+    return node;
+  }
+  void Instance(const char* id, KIVPrdReferenceNode* reference, KIVPrdReferenceNode* father) {
+    KIVPrdInstanceNode* node = nullptr;
+    Must(graph.CreateInstanceNode(id, reference, father, node));
+  }
+  HRESULT Build(int mode) {
+    KIVIPrdGraphDecode_var decoder;
+    const HRESULT result = graph.Init(line.Container(), mode, decoder.Out());
+    return FAILED(result) ? result : graph.Open(line.Container(), mode, decoder);
+  }
+
+  TemporaryFolder folder;
+  TestApplication application;
+  const TestAssembly line{"Line"};
+  KIVPrdGraph graph{"TestGraph"};
+  KIVPrdReferenceNode* root = nullptr;
+};
+
+TEST_F(Graph, BuildsWhatItCanAsOneStep) {
+  TheSource().products = {{"Bolt", TestPart("Bolt").Root()}, {"Self", line.Root()}};
+  KIVPrdReferenceNode* const pump = Reference("Pump", true);
+  Instance("Pump.1", pump, root);
+  Instance("Lost.1", Reference("Lost", false), root);
+  Instance("Self.1", Reference("Self", false), root);
+  Instance("Pump.2", pump, root);
+  Instance("Bolt.7", Reference("Bolt", false), pump);
+  application.Do([&] { EXPECT_EQ(Build(KIVPrdGraph::kBuildAndRefresh), S_FALSE); });
+
+  const char* const expected = "Line\n  Pump.1\n    Bolt.7\n  Pump.2\n    Bolt.7\n";
+  EXPECT_EQ(line.Dump(), expected);
+  line.Undo();
+  EXPECT_EQ(line.Dump(), "Line\n");
+  line.Redo();
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(), expected);
+}
+
+TEST_F(Graph, RefusesARingOfAnyLength) {
+  KIVPrdReferenceNode *a = Reference("A", true), *b = Reference("B", true);
+  Instance("A.1", a, root);
+  Instance("B.1", b, a);
+  Instance("A.2", a, b);
+  EXPECT_EQ(Build(KIVPrdGraph::kBuildAndRefresh), E_FAIL);
+  EXPECT_EQ(line.Dump(), "Line\n");
+
+  Reference("B", false, true, "KIVPart");  // its nodes go, and the ring with them
+  EXPECT_FALSE(graph.IdIsUsedInGraph("B.1") || graph.IdIsUsedInGraph("A.2"));
+  TheSource().products["B"] = TestPart("B").Root();
+  EXPECT_EQ(Build(KIVPrdGraph::kBuildAndRefresh), S_OK);
+  EXPECT_EQ(line.Dump(), "Line\n  A.1\n");
+}
+
+TEST_F(Graph, MergesKeepingAddingAndReplacing) {
+  line.Add(line.Root(), TestPart("Nut"));
+  line.Add(line.Root(), "Valve");
+  line.Add(line.Root(), "Motor");
+  TheSource().products["Valve"] = TestAssembly("Valve").Root();
+  Instance("Nut.1", Reference("Nut", false), root);
+  Instance("Nut.2", Reference("Nut", false), root);
+  Instance("Valve.1", Reference("Valve", false), root);
+  Instance("Motor.1", Reference("Motor", false), root);  // the decoder has none
+  EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_FALSE);
+  EXPECT_EQ(line.Dump(), "Line\n  Nut.1\n  Valve.1\n  Motor.1\n  Nut.2\n");
+  EXPECT_EQ(line.Find("Valve.1")->GetReferenceProduct(), TheSource().products["Valve"]);
+  EXPECT_EQ(line.Find("Motor.1")->GetPartNumber(), "Motor");
+}
+
+TEST_F(Graph, DoesNotMergeIntoAnotherDocument) {
+  const TestAssembly pump("Pump");
+  line.Add(line.Root(), pump);
+  Instance("Pump.1", Reference("Pump", false), root);
+  Instance("Seal.1", Reference("Seal", true), Reference("Pump", false));
+  EXPECT_EQ(Build(KIVPrdGraph::kMerge), KIVPrdGraph::kFatherUnderControl);
+  EXPECT_EQ(pump.Dump(), "Pump\n");
+}
+
+TEST_F(Graph, PlacesAPartWithoutLoadingIt) {
+  const TestPart bolt("Bolt");
+  bolt.AddBox(1, 1, 1);
+  bolt.Save(folder);
+  TheSource().links["Bolt"] = KIVILinkableObject_var(bolt.Root())->GetName_B(0);
+  Must(KIVDocumentServices::Remove(bolt.Document()));
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  Instance("Bolt.1", Reference("Bolt", false, false), root);
+  Instance("Bolt.2", Reference("Bolt", false, false), root);
+  EXPECT_EQ(Build(KIVPrdGraph::kBuildAndRefresh), S_OK);
+  EXPECT_EQ(bolt.Document(), nullptr);
+  Place(line.Find("Bolt.2"), 3, 0, 0);
+  KIVIProduct_var third;
+  Must(KIVPrdServices::CreatePartInstanceByLink(line.Root(), TheSource().links["Bolt"], "Bolt.1",
+                                                third));
+  EXPECT_EQ(NameOf(third), "Bolt.3");
+
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(0);
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(), "Line\n  Bolt.1\n  Bolt.2 at 3 0 0\n  Bolt.3\n");
+  const KIVISpecAttrAccess_var placed = line.Find("Bolt.2");
+  EXPECT_EQ(placed->GetListSize(placed->GetAttrKey("_BagRepsList")), 1);
+  EXPECT_TRUE(line.Find("Bolt.2")->GetShapeRep(0));
+}
+
+TEST_F(Graph, HoldsTheLockWhileAnyLives) {
+  KIVPrdGraph("Other");
+  EXPECT_EQ(KIVPrdServices::LockForPrdGraph, 1);
+}
+
+}  // namespace

@@ -1,0 +1,371 @@
+// Files become components: the extractors, legacy sessions, checked additions, and a reference that
+// moves into a file of its own.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVIReporter.h"
+#include "platform/document/KIVSession.h"
+#include "platform/exchange/KIVLegacyReader.h"
+#include "platform/system/KIVObject.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/testing/ScopedEnv.h"
+#include "product/documents/KIVPrdCompoAdditionError.h"
+#include "product/documents/KIVPrdComponentAdditionInfo.h"
+#include "product/documents/PrdImportSwitches.h"
+#include "product/documents/PrdLegacyLinks.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIPrdComponentFather.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
+#include "product/interfaces/KIVIProductFileSelection.h"
+#include "product/naming/KIVNameConflictError.h"
+#include "product/services/KIVPrdSelectionServices.h"
+#include "product/services/PrdComponents.h"
+#include "product/services/PrdLists.h"
+#include "product/services/PrdRoots.h"
+#include "product/testing/NotificationLog.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Texts = KIVListValKIVUnicodeString;
+
+std::vector<std::string> ReportedKeys() {
+  const KIVIReporter_var reporter = KIVSession::GetPtrSession();
+  std::vector<std::string> keys;
+  for (int i = 1; i <= reporter->GetCount(); ++i) keys.push_back(reporter->GetError(i)->GetMsgId());
+  reporter->Clear();
+  return keys;
+}
+
+/// What an insert command does with a choice of files. Answers the key of each step that failed.
+std::vector<std::string> Insert(const TestAssembly& assembly, const Texts& files) {
+  std::vector<std::string> failures;
+  const auto note = [&](HRESULT result) {
+    if (FAILED(result)) failures.push_back(ErrorKeyOf(result));
+  };
+  const KIVIProductFileSelection_var extractor = KIVNew<KIVObject>("KIVPrdAllFilesExtractor");
+  auto *paths = new Texts(files), *extensions = new Texts;
+  while (extensions->Size() < files.Size()) extensions->Append("*");
+  note(extractor->KeepRecognizedFiles(paths, extensions));
+  EXPECT_FALSE(paths || extensions);
+
+  KIVListValKIVBaseUnknown_var* references = nullptr;
+  note(extractor->ExtractProducts(assembly.Container(), assembly.Root(), references));
+  for (const KIVIAProduct_var reference : TakeList(references)) {
+    KIVIAProduct_var component;
+    note(KIVIAProducts_var(assembly.Root())->AddComponent(reference, component.Out()));
+  }
+  return failures;
+}
+
+// Legacy sessions
+
+std::string BigEndian(std::uint32_t number, int width = 4) {
+  std::string bytes;
+  while (width-- > 0) bytes += static_cast<char>(number >> 8 * width);
+  return bytes;
+}
+
+std::string Block(const std::string& tag, std::string value) {
+  const std::string head = tag + " 1" + BigEndian(value.size(), 2);
+  value.resize((value.size() + 7) / 8 * 8, ' ');
+  return head + value;
+}
+
+std::string LinkTo(const std::string& title) {
+  const std::string wide = "WIDE 4" + BigEndian(4, 2) + BigEndian(0) + BigEndian(3);
+  const std::string record = std::string(16, '\0') + Block("TYPE", "FILE") + wide +
+                             std::string(16, 'x') + Block("TITL", title + "   ");
+  return BigEndian(1) + BigEndian(0) + BigEndian(20) + BigEndian(record.size() / 8) + BigEndian(0) +
+         BigEndian(0) + record;
+}
+
+std::optional<PrdLegacyLink> Parse(const std::string& bytes) {
+  const std::vector<unsigned char> exact(bytes.begin(), bytes.end());  // for the sanitizers
+  return PrdParseLegacyLink(exact);
+}
+
+/// Reads "Cell.session" alone. Link n has the placements 100 n + 1 and 100 n + 2, at x = 1 and 2.
+class CellReader : public KIVLegacyReader {
+ public:
+  explicit CellReader(std::vector<std::string> links) : m_links(std::move(links)) {}
+
+  HRESULT Open(const KIVUnicodeString& path) override {
+    return path.ToUtf8().ends_with("Cell.session") ? S_OK : E_FAIL;
+  }
+  int GetNextElement(int element) override { return element < ssize(m_links) ? element + 1 : 0; }
+  int GetNextRelated(int element, int related) override {
+    return !related ? 100 * element + 1 : related % 100 == 1 ? related + 1 : 0;
+  }
+  HRESULT GetType(int element, int& type, int& subtype) override {
+    type = element < 100 ? 1003 : 40;
+    subtype = 1;
+    return S_OK;
+  }
+  HRESULT GetData(int element, int, const unsigned char*& bytes, int& length) override {
+    bytes = reinterpret_cast<const unsigned char*>(m_links[element - 1].data());
+    length = static_cast<int>(m_links[element - 1].size());
+    return S_OK;
+  }
+  HRESULT GetDefinition(int element, double values[12], int& flag) override {
+    const double placement[12] = {1, 0, 0, 0, 1, 0, 0, 0, 1, double(element % 100), 0, 0};
+    std::copy_n(placement, 12, values);
+    flag = 1;
+    return S_OK;
+  }
+  void Close() override {}
+
+ private:
+  const std::vector<std::string> m_links;
+};
+
+class TestModelUnit : public KIVIUnitInfo {
+  KIV_CLASS(TestModelUnit)
+
+ public:
+  double GetUnitFactor() override { return 10; }
+};
+KIV_DEFINE_CLASS(TestModelUnit, KIVBaseUnknown, KIVCodeExtension, "modelRoot")
+KIV_TIE(KIVIUnitInfo, TestModelUnit)
+
+class Insertion : public testing::Test {
+ protected:
+  Insertion() {
+    const TestAssembly pump("Pump");
+    pump.Add(pump.Root(), TestPart("Bolt"));
+    pump.Save(folder);
+    TestPart("Nut").Save(folder);
+    CloseAllDocuments();
+    folder.Write("Arm.model", "");
+  }
+
+  TemporaryFolder folder;
+  TestApplication application;
+};
+
+TEST_F(Insertion, TakesAMixedChoiceAndKeepsItThroughUndoAndReopen) {
+  KIVLegacyReader::SetReader(KIVNew<CellReader>(std::vector{LinkTo("Arm")}));
+  const TestAssembly line("Line");
+  const Texts files{folder.Write("Fence.CGR", ""), folder.File("Cell.session"),
+                    folder.File("Pump.KIVProduct"), folder.File("Nut.KIVPart")};
+  application.Do([&] { EXPECT_THAT(Insert(line, files), IsEmpty()); });
+  const std::string expected =
+      "Line\n  Pump.1\n    Bolt.1\n  Nut.1\n  Cell.1\n    Arm.1 at 10 0 0\n    Arm.2 at 20 0 0\n"
+      "  Fence.1\n";
+  EXPECT_EQ(line.Dump(), expected);
+  line.Undo();
+  EXPECT_EQ(line.Dump(), "Line\n");
+  line.Redo();
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(), expected);
+  EXPECT_EQ(line.Find("Fence.1")->IsAssociatedToShape("Any"), S_OK);
+  EXPECT_EQ(line.Find("Cell.1/Arm.2")->IsAssociatedToShape("Any"), S_OK);
+}
+
+TEST_F(Insertion, GoesOnPastFilesThatCannotBeUsed) {
+  KIVLegacyReader::SetReader(KIVNew<CellReader>(std::vector{LinkTo("Arm"), LinkTo("Cell")}));
+  const std::string pump = folder.Read("Pump.KIVProduct");
+  folder.Write("Folder.KIVProduct/inside", "");
+  const struct {
+    KIVUnicodeString file;
+    std::vector<std::string> failures, reported;
+  } cases[] = {
+      {folder.File("Missing.KIVPart"), {}, {"ProductERR_906"}},
+      {folder.File("Folder.KIVProduct"), {}, {}},
+      {folder.Write("Cut.KIVProduct", pump.substr(0, pump.size() / 3)), {}, {}},
+      {folder.Write("Notes.xyz", ""), {"ProductERR_4"}, {}},
+      {folder.Write("Plant.wrl", std::string(4090, '#') + "KIVAssembly"), {"ProductERR_4"}, {}},
+      {folder.File("Other.session"), {}, {"ProductERR_30"}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.file);
+    const TestAssembly line("Line");
+    EXPECT_EQ(Insert(line, {c.file, folder.File("Nut.KIVPart")}), c.failures);
+    EXPECT_EQ(ReportedKeys(), c.reported);
+    EXPECT_EQ(line.Dump(), "Line\n  Nut.1\n");
+    CloseAllDocuments();
+  }
+
+  const TestAssembly line("Line");
+  EXPECT_THAT(Insert(line, {folder.File("Other.session")}), ElementsAre("ProductERR_30"));
+  EXPECT_THAT(Insert(line, {folder.File("Cell.session")}), IsEmpty());  // it links to itself
+  EXPECT_THAT(ChildNamesOf(line.Find("Cell.1")), ElementsAre("Arm.1", "Arm.2"));
+}
+
+TEST_F(Insertion, RefusesAFileIntoItselfAndHoldsBackThoseAfterIt) {
+  const TestAssembly pump = TestAssembly::Open(folder.File("Pump.KIVProduct"));
+  EXPECT_THAT(Insert(pump, {pump.Path(), folder.File("Nut.KIVPart")}),
+              ElementsAre("ProductERR_35"));
+  EXPECT_EQ(pump.Dump(), "Pump\n  Bolt.1\n");
+}
+
+TEST_F(Insertion, SurvivesFlippedBits) {
+  const std::string nut = folder.Read("Nut.KIVPart");
+  for (std::size_t at = 0; at < nut.size(); at += nut.size() / 61 + 1) {
+    std::string damaged = nut;
+    damaged[at] ^= static_cast<char>(1 << at % 8);
+    const TestAssembly line("Line");
+    Insert(line, {folder.Write("Damaged.KIVPart", damaged)});
+    EXPECT_LE(line.Root()->GetChildrenCount(), 1);
+    CloseAllDocuments();
+  }
+}
+
+TEST_F(Insertion, SucceedsOnceAPartNumberConflictIsRepaired) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), TestPart("Bolt"));
+  const TestAssembly pump = TestAssembly::Open(folder.File("Pump.KIVProduct"));
+  KIVIAProduct_var added;
+  const KIVNameConflictError_var conflict = KIVError::KIVGetLastError(
+      KIVIAProducts_var(line.Root())->AddComponent(KIVIAProduct_var(pump.Root()), added.Out()));
+  ASSERT_TRUE(conflict);
+  EXPECT_EQ(conflict->GetConflictualName(), "Bolt");
+  EXPECT_THAT(Insert(line, {pump.Path()}), ElementsAre("ProductERR_34"));
+
+  pump.Find("Bolt.1")->SetPartNumber("Screw");
+  EXPECT_THAT(Insert(line, {pump.Path()}), IsEmpty());
+  EXPECT_EQ(line.Dump(), "Line\n  Bolt.1\n  Pump.1\n    Bolt.1 (Screw)\n");
+}
+
+TEST_F(Insertion, MakesAnOpenDocumentReadOnlyWhenAsked) {
+  const TestAssembly line("Line"), pump = TestAssembly::Open(folder.File("Pump.KIVProduct"));
+  const KIVScopedValue readOnly(kivPrdReadOnlyImportedDoc, 1);
+  EXPECT_THAT(Insert(line, {pump.Path()}), IsEmpty());
+  EXPECT_TRUE(pump.Document()->IsReadOnly());
+  EXPECT_THAT(ReportedKeys(), ElementsAre("ProductERR_930"));
+}
+
+TEST_F(Insertion, FindsTheExtractorForADocumentIdentifier) {
+  const TestAssembly line("Line");
+  const auto extract = [&](const char* file, KIVUnicodeString type) {
+    KIVIDocId_var id;
+    Must(line.Document()->GetDocEnvironment()->GetDocId(folder.File(file), "", id));
+    KIVIProduct_var product;
+    const HRESULT result = ExtractProductFromDocId(id, type, line.Container(), line.Root(), product);
+    return std::pair(result, product ? NameOf(product) : "");
+  };
+  EXPECT_THAT(extract("Nut.KIVPart", "KIVPart"), testing::Pair(S_OK, "Nut"));
+  EXPECT_THAT(extract("Nut.KIVPart", "KIVPart"), testing::Pair(S_FALSE, "Nut"));
+  EXPECT_THAT(extract("Pump.KIVProduct", "unknown"), testing::Pair(S_OK, "Pump"));
+  EXPECT_THAT(extract("Arm.model", "model"), testing::Pair(S_OK, "Arm"));
+  EXPECT_THAT(extract("Missing.KIVPart", "KIVPart"), testing::Pair(E_FAIL, ""));
+  EXPECT_EQ(kivPrdSkipFileMenuPanels, 0);
+
+  KIVUnicodeString method;
+  EXPECT_EQ(KIVPrdSelectionServices::GetMethod("Part documents", "KIVPart", method), S_OK);
+  EXPECT_EQ(method, "Parts");
+  EXPECT_EQ(KIVPrdSelectionServices::GetMethod("Part documents", "cgr", method), E_FAIL);
+}
+
+TEST(LegacyLinks, AreNeverReadOutsideTheirData) {
+  const std::string link = LinkTo("Arm");
+  ASSERT_TRUE(Parse(link));
+  EXPECT_EQ(Parse(link)->title, "Arm   ");
+  for (std::size_t size = 0; size < link.size(); ++size) EXPECT_FALSE(Parse(link.substr(0, size)));
+  // The record count, the record's length and offset, and the count of the wide block.
+  for (const int at : {0, 12, 16, 68}) {
+    for (const std::uint32_t number : {0x7FFFFFFFu, 0x80000000u, 0xFFFFFFFFu}) {
+      EXPECT_FALSE(Parse(std::string(link).replace(at, 4, BigEndian(number)))) << at;
+    }
+  }
+  for (std::size_t bit = 0; bit < 8 * link.size(); ++bit) {
+    std::string damaged = link;
+    damaged[bit / 8] ^= static_cast<char>(1 << bit % 8);
+    EXPECT_LE(Parse(damaged).value_or(PrdLegacyLink()).title.size(), 80u);
+  }
+}
+
+TEST(ComponentFather, StopsOrGoesOnAfterAnObjectionAndAnnouncesOnRequest) {
+  for (const bool goesOn : {false, true}) {
+    TestApplication application;
+    const TestAssembly line("Line"), pump("Pump"), valve("Valve");
+    const KIVIPrdComponentFather_var father = line.Root();
+    KIVPrdComponentAdditionInfo info(0, goesOn);
+    KIVListValKIVBaseUnknown_var added;
+    EXPECT_EQ(father->AddComponents({pump.Root(), line.Container()}, added, info), E_INVALIDARG);
+
+    const NotificationLog log;
+    application.Do([&] {
+      Must(father->AddComponents({pump.Root(), line.Root(), valve.Root()}, added, info));
+      Must(father->NotifyComponentsAdded(added));
+    });
+    EXPECT_EQ(line.Dump(), goesOn ? "Line\n  Pump.1\n  Valve.1\n" : "Line\n  Pump.1\n");
+    EXPECT_THAT(log.Lines(), ElementsAre("KIVPrdMultiImportNotif Line", "end"));
+    EXPECT_EQ(info.GetResult(), PrdSomeAdded);
+    KIVListPtrKIVPrdCompoAdditionError objections;
+    info.GetAdditionErrors(objections);
+    ASSERT_EQ(objections.Size(), 1);
+    KIVBaseUnknown_var refused;
+    objections[1]->GetObject(refused);
+    EXPECT_EQ(refused, line.Root());
+    CloseAllDocuments();
+  }
+}
+
+int StatusOf(const KIVIPrdReferenceDocStatus_var& product) {
+  int status = 0;
+  EXPECT_EQ(product->GetStatus(&status), E_NOTIMPL);
+  return status;
+}
+
+TEST(Externalize, MovesAReferenceIntoItsOwnDocumentAndEveryInstanceFollows) {
+  for (const char* const renames : {"0", "1"}) {
+    const ScopedEnv wish("ChangeNameOnReplace", renames);
+    TemporaryFolder folder;
+    TestApplication application;
+    const TestAssembly line("Line");
+    const KIVIProduct_var pump = Place(line.Add(line.Root(), "Pump"), 1, 0, 0);
+    Place(line.Add(pump->GetReferenceProduct(), "Bolt"), 0, 0, 5);
+    Must(Place(line.Add(line.Root(), pump), 2, 0, 0)->SetPrdInstanceName("Spare"));
+    line.Add(line.Add(line.Root(), "Cell"), pump);
+    const std::string before = line.Dump();
+
+    KIVIProduct_var root;
+    application.Do([&] { ASSERT_EQ(KIVIPrdReferenceDocStatus_var(pump)->Externalize(root), S_OK); });
+    EXPECT_EQ(line.Dump(), before);
+    EXPECT_STREQ(KIVGetEnv("ChangeNameOnReplace"), renames);
+    for (const char* const path : {"Pump.1", "Spare", "Cell.1/Pump.1"}) {
+      EXPECT_EQ(line.Find(path)->GetReferenceProduct(), root) << path;
+    }
+    EXPECT_EQ(KIVIPrdReferenceDocStatus_var(line.Find("Spare"))->Externalize(root), E_INVALIDARG);
+
+    line.Undo();
+    EXPECT_EQ(line.Dump(), before);
+    EXPECT_EQ(StatusOf(line.Find("Spare")), 2);
+    line.Redo();
+    line.Reopen(folder);
+    EXPECT_TRUE(folder.Has("Pump.KIVProduct"));
+    EXPECT_EQ(line.Dump(), before);
+    EXPECT_EQ(StatusOf(line.Find("Spare")), 1);
+    CloseAllDocuments();
+  }
+}
+
+TEST(Externalize, WaitsUntilASharedReferenceHasMoved) {
+  const TestAssembly line("Line");
+  const KIVIProduct_var pump = line.Add(line.Root(), "Pump");
+  line.Add(line.Root(), line.Add(pump, "Bolt"));
+  const std::string before = line.Dump();
+  KIVIProduct_var root;
+  EXPECT_EQ(KIVIPrdReferenceDocStatus_var(pump)->Externalize(root), S_FALSE);
+
+  KIVListValKIVBaseUnknown_var roots;
+  EXPECT_EQ(KIVIPrdReferenceDocStatus_var(line.Root())->ExternalizeAll(roots), S_OK);
+  EXPECT_EQ(roots.Size(), 2);
+  EXPECT_EQ(line.Dump(), before);
+  EXPECT_EQ(StatusOf(line.Find("Pump.1")), 1);
+  EXPECT_EQ(line.Find("Pump.1/Bolt.1")->GetReferenceProduct(),
+            line.Find("Bolt.1")->GetReferenceProduct());
+}
+
+}  // namespace

@@ -1,0 +1,200 @@
+// Making and reordering components, and what safe save allows.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/exchange/KIVDataManagement.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/testing/RecordingDataManager.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdComponents.h"
+#include "product/services/PrdCopy.h"
+#include "product/services/PrdGeometry.h"
+#include "product/services/PrdModificationLog.h"
+#include "product/services/PrdPartNumbers.h"
+#include "product/services/PrdRoots.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using testing::ElementsAre;
+using Services = KIVPrdPrivateServices;
+
+/// By the name of a product, the letters of the tests that restrict it. Empty: there is no checker.
+using Restrictions = std::map<std::string, std::string>;
+
+int HasChecker(KIVBaseUnknown*) { return !KIVSessionState<Restrictions>().empty(); }
+
+class TestChecker : public KIVIPDMProdSpecChecker {
+  KIV_CLASS(TestChecker)
+
+ public:
+  int IsActive() override { return 1; }
+  HRESULT TestB(KIVIProduct_var& product, unsigned char& out) override {
+    return Test('B', product, out);
+  }
+  HRESULT TestC(KIVIProduct_var& product, unsigned char& out) override {
+    return Test('C', product, out);
+  }
+  HRESULT TestE(KIVIProduct_var& product, unsigned char& out) override {
+    return Test('E', product, out);
+  }
+
+ private:
+  static HRESULT Test(char letter, const KIVIProduct_var& product, unsigned char& restricted) {
+    const std::string& letters = KIVSessionState<Restrictions>()[NameOf(product)];
+    restricted = letters.find(letter) != std::string::npos;
+    return letters == "broken" ? E_UNEXPECTED : S_OK;
+  }
+};
+KIV_DEFINE_CLASS(TestChecker, KIVBaseUnknown, KIVCodeExtension, "KIVSession")
+KIV_TIE_IF(KIVIPDMProdSpecChecker, TestChecker, HasChecker)
+
+TEST(SafeSave, TellsWhichRuleRefusesACommand) {
+  RecordingDataManager manager;
+  const TestAssembly line("Line"), valve("Valve");
+  const KIVIProduct_var pump = line.Add(line.Root(), "Pump");
+  manager.persistencyModes[line.Document()] = 0;
+  KIVListValKIVBaseUnknown_var selection{line.Container(), pump};
+  constexpr int kNoAnswer = -1;
+  const struct {
+    Restrictions restrictions;
+    std::vector<int> copyCutPasteInsertReplace;
+  } cases[] = {
+      {{}, {0, kNoAnswer, 0, 0, 0}},
+      {{{"Other", "BCE"}}, {0, 0, 0, 0, 0}},
+      {{{"Pump.1", "E"}}, {10, 10, 11, 0, 4}},
+      {{{"Pump.1", "B"}}, {10, 10, 0, 0, 0}},
+      {{{"Pump.1", "C"}}, {0, 12, 11, 0, 0}},
+      {{{"Pump.1", "broken"}}, {kNoAnswer, kNoAnswer, kNoAnswer, 0, kNoAnswer}},
+      {{{"Line", "E"}}, {0, 0, 0, 6, 6}},
+      {{{"Valve", "E"}}, {0, 0, 0, 8, 8}},
+      {{{"Valve", "B"}}, {0, 0, 0, 9, 9}},
+      {{{"Valve", "broken"}}, {0, 0, 0, 0, 0}},
+  };
+  for (const auto& c : cases) {
+    KIVSessionState<Restrictions>() = c.restrictions;
+    SCOPED_TRACE(testing::PrintToString(c.restrictions));
+    KIVPrdSafeSaveDiagnostic why = PrdSafeSaveOk;
+    const auto rule = [&](HRESULT result) {
+      return FAILED(result) ? kNoAnswer : result == S_OK ? 0 : static_cast<int>(why);
+    };
+    const std::vector<int> answers{
+        rule(Services::IsCopyAvailable(&selection, why)),
+        rule(Services::IsCutAvailable(&selection, why)),
+        rule(Services::IsPasteAvailable(&selection, why)),
+        rule(Services::IsInsertPossible(line.Root(), valve.Root(), why, 0)),
+        rule(Services::IsReplacePossible(pump, valve.Root(), why))};
+    EXPECT_EQ(answers, c.copyCutPasteInsertReplace);
+  }
+  KIVPrdSafeSaveDiagnostic why = PrdSafeSaveOk;
+  EXPECT_EQ(Services::IsReplaceAvailable(line.Root(), why), S_FALSE);
+  EXPECT_EQ(why, PrdSafeSaveReplaceOfReference);
+}
+
+TEST(ChangePosition, ReordersEveryInstanceAndAnnouncesTheOrderThatHolds) {
+  TestApplication application;
+  const TestAssembly line("Line"), pump("Pump");
+  for (const char* const name : {"A", "B", "C"}) pump.Add(pump.Root(), name);
+  const KIVIProduct_var first = line.Add(line.Root(), pump), second = line.Add(line.Root(), pump);
+  KIVEventSubscriber listener;
+  std::vector<std::string> announcedFirst;
+  AddCallback(&listener, KIVPrdGetRootEventDispatcher(), "KIVPrdReorderNotification",
+              [&](const char*, void*, KIVNotification* notification, void*, int) {
+                auto& reorder = dynamic_cast<KIVPrdReorderNotification&>(*notification);
+                announcedFirst.push_back(NameOf((*reorder.GetNewList())[1]));
+              });
+
+  application.Do([&] { Must(Services::ChangePosition(FindBelow(first, "C.1"), 1)); });
+  EXPECT_THAT(ChildNamesOf(second), ElementsAre("C.1", "A.1", "B.1"));
+  EXPECT_EQ(announcedFirst.back(), "C.1");
+  pump.Undo();
+  KIVPrdDispatchCurrentEvent(nullptr, 0, nullptr);
+  EXPECT_THAT(ChildNamesOf(second), ElementsAre("A.1", "B.1", "C.1"));
+  EXPECT_EQ(announcedFirst.back(), "A.1");
+
+  EXPECT_EQ(Services::ChangePosition(pump.Find("A.1"), 9), E_FAIL);
+  EXPECT_EQ(Services::ChangePosition(pump.Root(), 1), E_FAIL);
+}
+
+TEST(ModificationLog, HearsOfTheFeatureAndOfEachInstance) {
+  for (const std::size_t count : {2, 40}) {
+    const TestAssembly line("Line"), pump("Pump");
+    for (std::size_t i = 0; i < count; ++i) line.Add(line.Root(), pump);
+    RecordingDataManager manager;
+    KIVPrdLogModifAllInstances(pump.Root(), PdmProperty, "Mass");
+    EXPECT_EQ(manager.Take().size(), count + 1);
+    CloseAllDocuments();
+  }
+}
+
+TEST(NewComponents, ComeFromNewDocumentsIdentifiersAndCopies) {
+  TemporaryFolder folder;
+  const TestAssembly line("Line");
+  const KIVUnicodeString bolt = "Bolt";
+  const KIVIProduct_var pump = PrdAddNewProduct("Pump", line.Root());
+  const KIVIProduct_var part = PrdAddNewPart(pump, nullptr, &bolt);
+  ASSERT_TRUE(part);
+  EXPECT_TRUE(KIVPrdIsItARootProduct(pump->GetReferenceProduct()));
+  EXPECT_FALSE(PrdAddNewPart(part, nullptr, nullptr));
+  EXPECT_FALSE(PrdAddNewProduct("Pump", line.Root()));
+
+  KIVIDocId_var fence;
+  Must(line.Document()->GetDocEnvironment()->GetDocId(folder.Write("Fence.cgr", ""), "", fence));
+  KIVListValKIVBaseUnknown_var listed{KIVBaseUnknown_var(pump)}, *components = &listed;
+  EXPECT_EQ(KIVPrdServices::AddComponentFromDocId(fence, line.Root(), 2, components), S_OK);
+  KIVIProduct_var copy;
+  EXPECT_EQ(PrdCopySourceAndPlugToTarget(part->GetReferenceProduct(), pump, copy), E_FAIL);
+  Must(PrdCopySourceAndPlugToTarget(part->GetReferenceProduct(), line.Root(), copy));
+
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Bolt.1\n  Fence.1\n  Fence.2\n  Bolt.1\n");
+  EXPECT_EQ(line.Find("Fence.2")->IsAssociatedToShape("Any"), S_OK);
+  EXPECT_EQ(PrdReplaceRoot(line.Document(), line.Find("Fence.1")->GetReferenceProduct()), 4);
+}
+
+TEST(Cycles, AreFoundThroughLevelsThatNobodyHasLookedAt) {
+  const TestAssembly line("Line"), cell("Cell"), pump("Pump"), twin("Twin");
+  pump.Add(pump.Root(), "Seal");
+  cell.Add(cell.Root(), pump);
+  line.Add(line.Root(), cell);
+  EXPECT_TRUE(PrdTestCycle(pump.Root(), line.Root(), 0));
+  EXPECT_FALSE(PrdTestCycle(line.Root(), pump.Root(), 0));
+  twin.Root()->SetPartNumber("Line");
+  EXPECT_FALSE(PrdTestCycle(pump.Root(), twin.Root(), 0));
+  EXPECT_TRUE(PrdTestCycle(pump.Root(), twin.Root(), 1));
+
+  EXPECT_EQ(PrdCycleRefence(line.Root(), 0), 0);
+  line.Add(line.Root(), pump);
+  EXPECT_EQ(PrdCycleRefence(line.Root(), 0), 1);
+
+  Services::RemoveObjectInNameServer(line.Root(), line.Find("Cell.1"), /*recursive=*/1);
+  EXPECT_EQ(PrdTestUniquePartNumberInContainer(line.Container(), "Cell"), S_OK);
+  EXPECT_NE(PrdTestUniquePartNumberInContainer(line.Container(), "Pump"), S_OK);
+}
+
+TEST(Geometry, ComposesPositionsAlongAPathAndSquaresAxes) {
+  const TestAssembly line("Line");
+  const KIVIProduct_var pump = Place(line.Add(line.Root(), "Pump"), 1, 0, 0);
+  Place(line.Add(pump->GetReferenceProduct(), "Bolt"), 0, 2, 0);
+  const auto upper = KIVPathElement_var::Adopt(MakePath(pump));
+  const auto lower = KIVPathElement_var::Adopt(MakePath(line.Find("Pump.1/Bolt.1")));
+  KIVMathTransformation first, second;
+  EXPECT_EQ(PrdComputeClosestCommonFather(upper, lower, &first, &second), line.Root());
+  EXPECT_TRUE(second * KIVMathVector() == KIVMathVector(1, 2, 0));
+
+  const KIVMathTransformation skewed({{0, 2, 0}, {7, 7, 7}, {0, 0, 4}}, {1, 2, 3});
+  const KIVMathTransformation turned({{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}}, {1, 2, 3});
+  EXPECT_TRUE(PrdNormalizeMatrix(skewed) == turned);
+}
+
+}  // namespace
