@@ -149,18 +149,14 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
   return copy;
 }
 
-/// Frees its part number for the copy; its instances stay, without a reference.
-void DeleteReference(const KIVIProduct_var& reference) {
-  const KIVISpecObject_var feature(reference);
-  (void)KIVICollectionAlias_var(feature->GetFeatContainer())->RemoveObject(KIVIAlias_var(feature));
-  for (const KIVIProductInSession_var instance : PrdListVisualizableInstances(feature)) {
+void HideShapesOfInstances(const KIVISpecObject_var& reference) {
+  for (const KIVIProductInSession_var instance : PrdListVisualizableInstances(reference)) {
     const KIVIProductRep_var bag = GetBagOfReps(instance, KIVRep3D, 1, /*create=*/0);
     KIVIPrdRepresentation_var shown;
     if (!bag || FAILED(bag->GetActiveRep(shown)) || !shown) continue;
     instance->ConnectAndVisualize(KIVNew<KIVPrsUnVisuNotification>(instance, shown), /*redraw=*/1,
                                   /*allInstances=*/0);
   }
-  KIVPrdRealPrivateServices::DeleteLocalRef(reference, /*force=*/1);
 }
 
 /// While one lives, a replaced component keeps its name, whatever the user's choice.
@@ -216,8 +212,16 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   }
 
   MoveToFileEnvironment(PrdDocumentOf(reference));
-  DeleteReference(reference);
+  const KIVICollectionAlias_var partNumbers = KIVISpecObject_var(reference)->GetFeatContainer();
+  (void)partNumbers->RemoveObject(KIVIAlias_var(reference));
+  HideShapesOfInstances(reference);
+  // The old reference goes last: the positions of its instances would go with it.
   const HRESULT result = ReplaceAll(components, copy);
+  if (SUCCEEDED(result)) {
+    KIVPrdRealPrivateServices::DeleteLocalRef(reference, /*force=*/1);
+  } else {
+    (void)partNumbers->AddObject(KIVIAlias_var(reference));
+  }
   (void)KIVPrdRealPrivateServices::RefreshVisu(copy);
   newRoot = copy;
   return result;

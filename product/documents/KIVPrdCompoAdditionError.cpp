@@ -6,6 +6,8 @@ KIVPrdCompoAdditionError::KIVPrdCompoAdditionError(const KIVBaseUnknown_var& obj
                                                    KIVError* error)
     : m_object(object), m_error(error) {}
 
-void KIVPrdCompoAdditionError::GetError(KIVError*& error) { error = KIVError_var(m_error).Detach(); }
+void KIVPrdCompoAdditionError::GetError(KIVError*& error) {
+  error = KIVError_var(m_error).Detach();
+}
 
 void KIVPrdCompoAdditionError::GetObject(KIVBaseUnknown_var& object) { object = m_object; }

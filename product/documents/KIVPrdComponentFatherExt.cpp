@@ -90,7 +90,8 @@ class KIVPrdComponentFatherExt final : public KIVIPrdComponentFather {
   HRESULT NotifyComponentsAdded(const KIVListValKIVBaseUnknown_var& newInstances) override {
     if (newInstances.IsEmpty()) return E_INVALIDARG;
     const KIVIProduct_var father = Father();
-    return father ? Announce(father, KIVNew<KIVPrdMultiImportNotif>(father, &newInstances)) : E_FAIL;
+    return father ? Announce(father, KIVNew<KIVPrdMultiImportNotif>(father, &newInstances))
+                  : E_FAIL;
   }
 
   HRESULT AddComponent(const KIVIProduct_var& component, KIVIProduct_var& newInstance,

@@ -106,7 +106,8 @@ void PrdGraphDisplay::PreProcess() {
   references.RemoveDuplicates();
   KIVListValKIVBaseUnknown_var missing;
   for (const KIVIProduct_var& reference : references) {
-    const KIVIDocId_var id = reference && !reference->IsNull() ? DefaultShapeOf(reference) : nullptr;
+    const KIVIDocId_var id =
+        reference && !reference->IsNull() ? DefaultShapeOf(reference) : nullptr;
     if (id && LacksCacheFile(id)) missing.Append(KIVBaseUnknown_var(id));
   }
   if (const auto cache = KIVPrdSettings::GetVisualizationMode()) (void)cache->FillCache(missing);

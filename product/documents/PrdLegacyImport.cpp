@@ -100,7 +100,8 @@ class SessionImport {
   template <class Visit>
   void ForEachLink(Visit visit) const {
     for (int element = 0; (element = m_reader->GetNextElement(element)) != 0;) {
-      std::optional<Model> model = IsOfType(element, kLinkElement) ? Resolve(element) : std::nullopt;
+      std::optional<Model> model =
+          IsOfType(element, kLinkElement) ? Resolve(element) : std::nullopt;
       if (model && !visit(element, *model)) return;
     }
   }

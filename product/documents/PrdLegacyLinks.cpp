@@ -54,7 +54,8 @@ std::int64_t ReadBlock(Bytes rest, PrdLegacyLink& link) {
   const std::int64_t length = holdsBytes ? kWord * (2 + (size - 1) / kWord)
                                          : kWord * (3 + (NumberAt(rest, 12, 4) * size - 1) / kWord);
   if (length > std::ssize(rest)) return 0;
-  Keep(link, TextOf(rest.first(4)), TextOf(rest.subspan(kWord, holdsBytes ? size : length - kWord)));
+  Keep(link, TextOf(rest.first(4)),
+       TextOf(rest.subspan(kWord, holdsBytes ? size : length - kWord)));
   return length;
 }
 

@@ -6,8 +6,8 @@
 //     16 n      records: type, length and offset in words of 8 bytes, 4 unused
 //     ...       the area that these offsets count from
 //
-// After two words of its own, a record is a row of blocks: a tag of four characters, an unused byte,
-// a kind, a size of two bytes, then the value.
+// After two words of its own, a record is a row of blocks: a tag of four characters, an unused
+// byte, a kind, a size of two bytes, then the value.
 
 #include <optional>
 #include <span>

@@ -80,27 +80,24 @@ HRESULT MakeInstanceNameFree(const KIVIProduct_var& father, KIVUnicodeString& na
   return names->CreateName(isNumbered ? name.SubString(0, afterDot) : name + ".", name);
 }
 
-/// Builds by hand what an instance of the linked part would show: its bag and its representation.
+/// The instance gets a bag for its position. The load makes that the copy of the part's own, and
+/// brings the representations.
 KIVIProduct_var AddUnloadedPart(const KIVISpecObject_var& father, const _SEQUENCE_octet& link,
                                 const KIVUnicodeString& name) {
   const KIVIContainer_var container = father->GetFeatContainer();
   const KIVIPrdStartUpRetriever_var startUps(container);
-  if (!startUps) return nullptr;
-  const KIVISpecObject_var part = startUps->GetAsmProductStartUp()->Instanciate(name, container);
-  const KIVISpecObject_var bag = startUps->GetBagRepStartUp()->Instanciate("8QWZ", container);
-  const KIVISpecObject_var rep = startUps->GetRepStartUp()->Instanciate("Master3D", container);
-  if (!part || !bag || !rep) return nullptr;
-
-  const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-  (void)KIVISpecAttrAccess_var(part)->AppendSpecObject(keys.ASMPRODUCT_BagRepsList, bag);
-  (void)KIVISpecAttrAccess_var(bag)->AppendSpecObject(keys.PRDBAGREP_Reps, rep);
-  (void)KIVISpecAttrAccess_var(father)->AppendSpecObject(keys.ASMPRODUCT_Component, part);
-  const _SEQUENCE_octet bagLink = KIVAppendName_B(link, "8QWZ");
-  for (const auto& [feature, reference] : {std::pair(part, link), std::pair(bag, bagLink),
-                                           std::pair(rep, KIVAppendName_B(bagLink, "Default"))}) {
-    (void)feature->SetBindParameter(IN_SESSION);
-    (void)feature->SetSequenceReference(reference);
+  const KIVISpecObject_var part =
+      startUps ? startUps->GetAsmProductStartUp()->Instanciate(name, container) : nullptr;
+  if (!part) return nullptr;
+  if (FAILED(part->SetSequenceReference(link))) {
+    part->remove(0);
+    return nullptr;
   }
+
+  (void)part->SetBindParameter(IN_SESSION);
+  const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
+  GetBagRepFeature(part, KIVRep3D, 1, /*create=*/1, 0);
+  (void)KIVISpecAttrAccess_var(father)->AppendSpecObject(keys.ASMPRODUCT_Component, part);
   (void)KIVSpecSynchronizeAllInstances(father, {keys.ASMPRODUCT_Component});
 
   KIVSpecIterator* stored = nullptr;

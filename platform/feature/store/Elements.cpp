@@ -131,6 +131,13 @@ bool IsAdoptable(const Feature& holder, const Key& key, const Feature& element) 
          CouldBeCopyIn(holder, key, element);
 }
 
+/// What a `kept` attribute gets while the reference is not loaded stands for the element of the
+/// same name there, and becomes its copy with the load.
+bool AwaitsNamesake(const Feature& holder, const Key& key, const Feature& element) {
+  return key.isKept && !(holder.StateOf(key) & (Slot::kUnset | Slot::kFrozen)) && !element.father &&
+         element.reference == element.type->feature && ChainBreaksOff(holder);
+}
+
 /// The index is among the own elements; one beyond the end is the end.
 void MakeOwn(Feature& holder, const Key& key, Feature& element, int index) {
   if (element.father && !StandsIn(element, holder, key)) TakeOut(element);
@@ -219,6 +226,10 @@ HRESULT SetElement(Feature& holder, const Key& key, Feature* element, int positi
   if (IsAdoptable(holder, key, *element) &&
       (!replaced || replaced->reference == element->reference)) {
     AdoptAsCopy(holder, key, *element);
+    return S_OK;
+  }
+  if (!replaced && AwaitsNamesake(holder, key, *element)) {
+    PutInAsCopy(*element, holder, key, element->id);
     return S_OK;
   }
   int index = replaced ? std::max(position - 1 - view.InheritedCount(), 0) : INT32_MAX;

@@ -4,7 +4,6 @@
 
 #include <map>
 
-
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"

@@ -4,8 +4,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-
-
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocEnvironment.h"
@@ -18,6 +16,7 @@
 #include "platform/testing/ScopedEnv.h"
 #include "product/documents/KIVPrdCompoAdditionError.h"
 #include "product/documents/KIVPrdComponentAdditionInfo.h"
+#include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdImportSwitches.h"
 #include "product/documents/PrdLegacyLinks.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -230,10 +229,20 @@ TEST_F(Insertion, SucceedsOnceAPartNumberConflictIsRepaired) {
       KIVIAProducts_var(line.Root())->AddComponent(KIVIAProduct_var(pump.Root()), added.Out()));
   ASSERT_TRUE(conflict);
   EXPECT_EQ(conflict->GetConflictualName(), "Bolt");
-  EXPECT_THAT(Insert(line, {pump.Path()}), ElementsAre("ProductERR_34"));
+
+  // The extractor leaves conflicts to its caller, who finds them among the joined part numbers.
+  KIVIProductFileSelection_var extractor;
+  Must(KIVPrdSelectionServices::GetExtractor("Products", extractor.Out()));
+  auto *paths = new Texts{pump.Path()}, *extensions = new Texts{"KIVProduct"};
+  Must(extractor->KeepRecognizedFiles(paths, extensions));
+  KIVListValKIVBaseUnknown_var roots, *output = &roots;
+  Must(extractor->ExtractProducts(line.Container(), line.Root(), output));
+  EXPECT_EQ(KIVPrdDocServices::CheckAndReportPartNumberConflicts(line.Document()), E_FAIL);
+  EXPECT_THAT(ReportedKeys(), ElementsAre("ProductERR_34"));
 
   pump.Find("Bolt.1")->SetPartNumber("Screw");
   EXPECT_THAT(Insert(line, {pump.Path()}), IsEmpty());
+  EXPECT_EQ(KIVPrdDocServices::CheckAndReportPartNumberConflicts(line.Document()), S_OK);
   EXPECT_EQ(line.Dump(), "Line\n  Bolt.1\n  Pump.1\n    Bolt.1 (Screw)\n");
 }
 
@@ -251,7 +260,8 @@ TEST_F(Insertion, FindsTheExtractorForADocumentIdentifier) {
     KIVIDocId_var id;
     Must(line.Document()->GetDocEnvironment()->GetDocId(folder.File(file), "", id));
     KIVIProduct_var product;
-    const HRESULT result = ExtractProductFromDocId(id, type, line.Container(), line.Root(), product);
+    const HRESULT result =
+        ExtractProductFromDocId(id, type, line.Container(), line.Root(), product);
     return std::pair(result, product ? NameOf(product) : "");
   };
   EXPECT_THAT(extract("Nut.KIVPart", "KIVPart"), testing::Pair(S_OK, "Nut"));
@@ -331,13 +341,16 @@ TEST(Externalize, MovesAReferenceIntoItsOwnDocumentAndEveryInstanceFollows) {
     const std::string before = line.Dump();
 
     KIVIProduct_var root;
-    application.Do([&] { ASSERT_EQ(KIVIPrdReferenceDocStatus_var(pump)->Externalize(root), S_OK); });
+    application.Do(
+        [&] { ASSERT_EQ(KIVIPrdReferenceDocStatus_var(pump)->Externalize(root), S_OK); });
     EXPECT_EQ(line.Dump(), before);
     EXPECT_STREQ(KIVGetEnv("ChangeNameOnReplace"), renames);
     for (const char* const path : {"Pump.1", "Spare", "Cell.1/Pump.1"}) {
       EXPECT_EQ(line.Find(path)->GetReferenceProduct(), root) << path;
     }
     EXPECT_EQ(KIVIPrdReferenceDocStatus_var(line.Find("Spare"))->Externalize(root), E_INVALIDARG);
+
+    EXPECT_EQ(KIVPrdDocServices::CheckAndReportPartNumberConflicts(line.Document()), S_OK);
 
     line.Undo();
     EXPECT_EQ(line.Dump(), before);

@@ -14,6 +14,7 @@
 #include "platform/visualization/KIVPathElement.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPrdPLMPersistency.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdComponents.h"
@@ -59,6 +60,20 @@ class TestChecker : public KIVIPDMProdSpecChecker {
 KIV_DEFINE_CLASS(TestChecker, KIVBaseUnknown, KIVCodeExtension, "KIVSession")
 KIV_TIE_IF(KIVIPDMProdSpecChecker, TestChecker, HasChecker)
 
+/// Restrictions of the name "host" put every document into a lifecycle host.
+class AHostForTests : public KIVIPrdPLMPersistency {
+  KIV_CLASS(AHostForTests)
+
+ public:
+  HRESULT get_PersistencyMode(int& mode) override {
+    mode = KIVSessionState<Restrictions>().contains("host");
+    return S_OK;
+  }
+  HRESULT get_PersistencyHost(int&) override { return E_NOTIMPL; }
+};
+KIV_DEFINE_CLASS(AHostForTests, KIVBaseUnknown, KIVCodeExtension, "KIVProduct")
+KIV_TIE_IF(KIVIPrdPLMPersistency, AHostForTests, HasChecker)
+
 TEST(SafeSave, TellsWhichRuleRefusesACommand) {
   RecordingDataManager manager;
   const TestAssembly line("Line"), valve("Valve");
@@ -76,6 +91,8 @@ TEST(SafeSave, TellsWhichRuleRefusesACommand) {
       {{{"Pump.1", "B"}}, {10, 10, 0, 0, 0}},
       {{{"Pump.1", "C"}}, {0, 12, 11, 0, 0}},
       {{{"Pump.1", "broken"}}, {kNoAnswer, kNoAnswer, kNoAnswer, 0, kNoAnswer}},
+      {{{"Pump.1", "C"}, {"host", ""}}, {0, 12, 11, 0, 5}},
+      {{{"Line", "C"}, {"host", ""}}, {0, 0, 0, 7, 7}},
       {{{"Line", "E"}}, {0, 0, 0, 6, 6}},
       {{{"Valve", "E"}}, {0, 0, 0, 8, 8}},
       {{{"Valve", "B"}}, {0, 0, 0, 9, 9}},
@@ -101,26 +118,25 @@ TEST(SafeSave, TellsWhichRuleRefusesACommand) {
   EXPECT_EQ(why, PrdSafeSaveReplaceOfReference);
 }
 
-TEST(ChangePosition, ReordersEveryInstanceAndAnnouncesTheOrderThatHolds) {
+TEST(ChangePosition, ReordersEveryInstanceAndAnnouncesBothOrders) {
   TestApplication application;
   const TestAssembly line("Line"), pump("Pump");
   for (const char* const name : {"A", "B", "C"}) pump.Add(pump.Root(), name);
   const KIVIProduct_var first = line.Add(line.Root(), pump), second = line.Add(line.Root(), pump);
   KIVEventSubscriber listener;
   std::vector<std::string> announcedFirst;
-  AddCallback(&listener, KIVPrdGetRootEventDispatcher(), "KIVPrdReorderNotification",
-              [&](const char*, void*, KIVNotification* notification, void*, int) {
-                auto& reorder = dynamic_cast<KIVPrdReorderNotification&>(*notification);
-                announcedFirst.push_back(NameOf((*reorder.GetNewList())[1]));
-              });
+  AddCallback(
+      &listener, KIVPrdGetRootEventDispatcher(), "KIVPrdReorderNotification",
+      [&](const char*, void*, KIVNotification* notification, void*, int) {
+        auto& reorder = dynamic_cast<KIVPrdReorderNotification&>(*notification);
+        announcedFirst = {NameOf((*reorder.GetOldList())[1]), NameOf((*reorder.GetNewList())[1])};
+      });
 
   application.Do([&] { Must(Services::ChangePosition(FindBelow(first, "C.1"), 1)); });
   EXPECT_THAT(ChildNamesOf(second), ElementsAre("C.1", "A.1", "B.1"));
-  EXPECT_EQ(announcedFirst.back(), "C.1");
+  EXPECT_THAT(announcedFirst, ElementsAre("A.1", "C.1"));
   pump.Undo();
-  KIVPrdDispatchCurrentEvent(nullptr, 0, nullptr);
   EXPECT_THAT(ChildNamesOf(second), ElementsAre("A.1", "B.1", "C.1"));
-  EXPECT_EQ(announcedFirst.back(), "A.1");
 
   EXPECT_EQ(Services::ChangePosition(pump.Find("A.1"), 9), E_FAIL);
   EXPECT_EQ(Services::ChangePosition(pump.Root(), 1), E_FAIL);
