@@ -3,14 +3,13 @@
 #include <cstring>
 #include <limits>
 
-#include "platform/system/KIVBlockPool.h"
 #include "platform/system/KIVDictionary.h"
 #include "platform/system/KIVSubscriptions.h"
 
 namespace kiv_detail {
 
 /// Stands in memory before a data extension, and links it to its component.
-struct alignas(std::max_align_t) ExtensionSlot {
+struct ExtensionSlot {
   ExtensionSlot* next;
   const Type* type;
   KIVBaseUnknown* object;
@@ -19,7 +18,7 @@ struct alignas(std::max_align_t) ExtensionSlot {
 namespace {
 
 /// Stands in memory before an adapter.
-struct alignas(std::max_align_t) AdapterHead {
+struct AdapterHead {
   KIVBaseUnknown* behind;  // With a reference.
 };
 
@@ -30,22 +29,21 @@ constexpr std::ptrdiff_t kNotOfThatClass = std::numeric_limits<std::ptrdiff_t>::
 /// Gives a block back unless an object has moved in.
 class Block {
  public:
-  explicit Block(std::size_t bytes)
-      : m_units(BlockPool::UnitsFor(bytes)), m_memory(BlockPool::Take(m_units)) {}
+  explicit Block(std::size_t bytes) : m_bytes(bytes), m_memory(KIVSlabs::Take(bytes)) {}
   Block(const Block&) = delete;
   ~Block() {
-    if (m_memory) BlockPool::Give(m_memory, m_units);
+    if (m_memory) KIVSlabs::Give(m_memory, m_bytes);
   }
 
   void* Memory() const { return m_memory; }
   /// Returns the size to give it back with.
   std::uint16_t Keep() {
     m_memory = nullptr;
-    return static_cast<std::uint16_t>(m_units);
+    return static_cast<std::uint16_t>(m_bytes);
   }
 
  private:
-  std::size_t m_units;
+  std::size_t m_bytes;
   void* m_memory;
 };
 
@@ -129,7 +127,8 @@ class Components {
       ExtensionSlot** link = &component.m_extensions;
       while (*link != slot) link = &(*link)->next;
       *link = slot->next;
-      ::operator delete(std::exchange(slot, slot->next));
+      const std::size_t bytes = sizeof(ExtensionSlot) + slot->type->maker.size;
+      KIVSlabs::Give(std::exchange(slot, slot->next), bytes);
     }
   }
 
@@ -141,10 +140,10 @@ class Components {
       block = &HeadOf(object);
       held = HeadOf(object).behind;
     }
-    const std::size_t units = object.m_blockUnits;
+    const std::size_t bytes = object.m_blockSize;
     object.m_references = kEnding;
     object.~KIVBaseUnknown();
-    BlockPool::Give(block, units);
+    KIVSlabs::Give(block, bytes);
     held->Release();
   }
 
@@ -168,7 +167,7 @@ class Components {
   static KIVBaseUnknown* MakeCodeExtension(KIVBaseUnknown& component, const Type& type) {
     Block block(type.maker.size);
     KIVBaseUnknown* const extension = type.maker.make(block.Memory(), nullptr);
-    extension->m_blockUnits = block.Keep();
+    extension->m_blockSize = block.Keep();
     Attach(*extension, Role::CodeExtension, component);
     ++component.m_references;
     return extension;
@@ -198,7 +197,7 @@ class Components {
     KIVBaseUnknown* const adapter = answer.tie.adapter.make(head + 1, &behind);
     if (!adapter) return {};
     ::new (head) AdapterHead{held.Detach()};
-    adapter->m_blockUnits = block.Keep();
+    adapter->m_blockSize = block.Keep();
     Attach(*adapter, Role::Adapter, *behind.GetImpl());
     return {InterfaceIn(adapter, answer), adapter};
   }

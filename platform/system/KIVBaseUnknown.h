@@ -8,6 +8,7 @@
 #include "platform/system/KIVAssert.h"
 #include "platform/system/KIVBasicTypes.h"
 #include "platform/system/KIVRegistration.h"
+#include "platform/system/KIVSlabs.h"
 #include "platform/system/KIVUnicodeString.h"
 
 namespace kiv_detail {
@@ -37,7 +38,7 @@ enum KIVComponentState {
 /// A *component* is one implementation object together with the *extensions* that are registered
 /// for its late type. Whichever of them is asked, the answers are those of the component.
 /// All calls come on the application thread.
-class KIVBaseUnknown {
+class KIVBaseUnknown : public KIVSlabAllocated {
  public:
   KIVBaseUnknown() = default;
   /// A copy is a new component of the same late type, without extensions or subscriptions.
@@ -157,7 +158,7 @@ class KIVBaseUnknown {
   std::uint32_t m_references = 1;
   union {
     std::uint16_t m_lateType = 0;  // Of a component: the number of its late type, 0 for none.
-    std::uint16_t m_blockUnits;    // Of an object made for one request: the size of its memory.
+    std::uint16_t m_blockSize;     // Of an object made for one request: the size of its memory.
   };
   Role m_role = Role::Component;
   bool m_hasManager : 1 = false;

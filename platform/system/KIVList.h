@@ -7,6 +7,7 @@
 #include "platform/system/KIVAssert.h"
 #include "platform/system/KIVBasicTypes.h"
 #include "platform/system/KIVHashIndex.h"
+#include "platform/system/KIVSlabs.h"
 
 /// A list of values, counted from 1. Handles in it keep their reference and compare by component.
 /// A position outside the list is a fatal error unless an operation says otherwise.
@@ -84,6 +85,7 @@ class KIVListVal {
 
   /// Keeps the first of equal values, in order. Linear time.
   void RemoveDuplicates() {
+    if (m_items.size() < 2) return;
     KIVListVal kept;
     KIVHashIndex index;
     for (T& value : m_items) {
@@ -118,7 +120,7 @@ class KIVListVal {
     return index.Find(std::hash<T>()(value), isEqual) != KIVHashIndex::kNone;
   }
 
-  std::vector<T> m_items;
+  std::vector<T, KIVSlabAllocator<T>> m_items;
 };
 
 /// A list of pointers that it does not own, compared by address.

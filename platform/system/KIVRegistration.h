@@ -13,6 +13,7 @@
 #include "platform/system/KIVBasicTypes.h"
 #include "platform/system/KIVHashTable.h"
 #include "platform/system/KIVList.h"
+#include "platform/system/KIVSlabs.h"
 
 class KIVBaseUnknown;
 class KIVMetaClass;
@@ -190,7 +191,7 @@ struct ClassAccess {
   }
   template <class C>
   static KIVBaseUnknown* MakeExtension(void* memory, KIVBaseUnknown*) {
-    static_assert(alignof(C) <= alignof(std::max_align_t));
+    static_assert(alignof(C) <= KIVSlabs::kUnit && sizeof(C) <= UINT16_MAX);
     return ::new (memory) C();
   }
 };

@@ -15,7 +15,7 @@ class KIVSequence {
 
   KIVSequence() = default;
   KIVSequence(std::initializer_list<T> values) : m_items(values) {}
-  KIVSequence(const T* values, int count) { Append(values, count); }
+  KIVSequence(const T* values, int count) : m_items(values, values + (count > 0 ? count : 0)) {}
 
   int length() const { return static_cast<int>(m_items.size()); }
   /// Cuts the sequence, or fills it with default values.

@@ -11,6 +11,8 @@
 #include <optional>
 #include <ostream>
 
+#include "platform/system/KIVSlabs.h"
+
 namespace {
 
 constexpr char32_t kReplacement = 0xFFFD;
@@ -135,20 +137,25 @@ int Print(KIVUnicodeString& text, Number value, const char* format, const char* 
   return 1;
 }
 
+template <class Header>
+std::size_t BytesFor(std::size_t capacity) {
+  return sizeof(Header) + (capacity + 1) * sizeof(KIVWChar);
+}
+
 }  // namespace
 
 // The buffer
 
 KIVUnicodeString::Buffer* KIVUnicodeString::Allocate(std::size_t capacity) {
   KIV_ASSERT(capacity < INT_MAX);
-  void* const memory = ::operator new(sizeof(Buffer) + (capacity + 1) * sizeof(KIVWChar));
+  void* const memory = KIVSlabs::Take(BytesFor<Buffer>(capacity));
   return ::new (memory) Buffer{1, 0, static_cast<int>(capacity), 0, nullptr};
 }
 
 void KIVUnicodeString::Release(Buffer* buffer) noexcept {
   if (--buffer->references != 0) return;
   delete buffer->utf8;
-  ::operator delete(buffer);
+  KIVSlabs::Give(buffer, BytesFor<Buffer>(buffer->capacity));
 }
 
 /// Closes a change to the units of a buffer that no other text shares.

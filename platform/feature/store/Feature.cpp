@@ -10,49 +10,6 @@ static_assert(sizeof(Feature) <= 144, "a million of them are held in memory");
 
 std::uint64_t lastSerial = 0;
 
-/// Features are cut from slabs: no header for each, and those made together lie together. Memory
-/// that is given back serves later features.
-class FeaturePool {
- public:
-  void* Take() {
-    if (m_free) return std::exchange(m_free, m_free->next);
-    if (m_used == kSlabSize) {
-      Slab* const slab = new Slab;
-      slab->older = std::exchange(m_slab, slab);
-      m_used = 0;
-    }
-    return &m_slab->cells[m_used++];
-  }
-  void Give(void* memory) { m_free = ::new (memory) Cell{m_free}; }
-
- private:
-  static constexpr std::size_t kSlabSize = 450;  // Just below 64 KB.
-
-  union Cell {
-    Cell* next;
-    alignas(Feature) unsigned char bytes[sizeof(Feature)];
-  };
-  struct Slab {
-    Slab* older;
-    Cell cells[kSlabSize];
-  };
-
-  Slab* m_slab = nullptr;
-  std::size_t m_used = kSlabSize;
-  Cell* m_free = nullptr;
-};
-
-constinit FeaturePool pool;
-
-// Recycled memory would hide a use after release from the address sanitizer.
-#if defined(__SANITIZE_ADDRESS__)
-constexpr bool kUsesPool = false;
-#elif defined(__has_feature)
-constexpr bool kUsesPool = !__has_feature(address_sanitizer);
-#else
-constexpr bool kUsesPool = true;
-#endif
-
 void SortBySerial(HeldList& features) {
   const auto isOlder = [](const Held& a, const Held& b) { return a->serial < b->serial; };
   if (!std::is_sorted(features.begin(), features.end(), isOlder)) {
@@ -72,14 +29,6 @@ Feature::Feature(const StartUp* type, Container* container)
 }
 
 Feature::~Feature() { DropSlots(); }
-
-void* Feature::operator new(std::size_t size) {
-  return kUsesPool ? pool.Take() : ::operator new(size);
-}
-
-void Feature::operator delete(void* memory) {
-  kUsesPool ? pool.Give(memory) : ::operator delete(memory);
-}
 
 const KIVUnicodeString& Feature::Name() const {
   const Feature* named = this;

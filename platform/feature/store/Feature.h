@@ -70,7 +70,7 @@ struct CountedPointer {
 };
 
 /// What few features need.
-struct Rare {
+struct Rare : KIVSlabAllocated {
   Pointer* firstPointer = nullptr;      ///< The ring of pointers at this feature.
   std::vector<Feature*> removedCopies;  ///< Copies below it that were removed here.
   Dependencies inputs;
@@ -93,8 +93,6 @@ class Feature final : public KIVBaseUnknown {
   /// A start-up has no container; a stand-in has no type either.
   Feature(const StartUp* type, Container* container);
   ~Feature() override;
-  static void* operator new(std::size_t size);
-  static void operator delete(void* memory);
 
   int IsNull() const override { return life != Life::Alive; }
 

@@ -11,7 +11,7 @@
 
 namespace kiv_feature {
 
-class Entry {
+class Entry : public KIVSlabAllocated {
  public:
   virtual ~Entry() = default;
   virtual void Replay(bool isUndo) = 0;

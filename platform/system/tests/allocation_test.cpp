@@ -8,8 +8,11 @@
 #if !UNDER_ADDRESS_SANITIZER
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
+#include <algorithm>
 #include <cstdlib>
+#include <random>
 
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVObject.h"
@@ -37,15 +40,41 @@ TEST(Allocation, NoneInAWalkAfterItsFirstStep) {
            copy->Answers("IWalked") && copy->IsAKindOf("OfTheWalk") &&
            !KIVICreateInstance_var(copy) && KIVUnicodeString(name) == "Hexagon nut";
   };
-  const long atStart = g_allocations;
   const KIVBaseUnknown_var first = KIVNew<KIVObject>("OfTheWalk");
   const KIVBaseUnknown_var second = KIVNew<KIVObject>("OfTheWalk");
   ASSERT_TRUE(visit(first));
-  ASSERT_GT(g_allocations, atStart);
 
   const long before = g_allocations;
   ASSERT_TRUE(visit(second));
   EXPECT_EQ(g_allocations, before);
+}
+
+TEST(Slabs, BlocksNeverOverlapAndEmptySlabsGoBack) {
+  struct Taken {
+    char* block;
+    std::size_t bytes;
+    char mark;
+  };
+  std::vector<Taken> taken;
+  taken.reserve(60'000);
+  const std::size_t heapAtStart = mallinfo2().uordblks;
+  std::mt19937 random(1);
+  const auto giveOneBack = [&] {
+    std::swap(taken[random() % taken.size()], taken.back());
+    const auto [block, bytes, mark] = taken.back();
+    EXPECT_EQ(std::size_t(std::count(block, block + bytes, mark)), bytes);
+    KIVSlabs::Give(block, bytes);
+    taken.pop_back();
+  };
+  constexpr std::size_t kSizes[] = {1, 24, 41, 512, 513};
+  while (taken.size() < taken.capacity()) {
+    const std::size_t bytes = kSizes[random() % std::size(kSizes)];
+    taken.push_back({static_cast<char*>(KIVSlabs::Take(bytes)), bytes, char(random())});
+    std::fill_n(taken.back().block, bytes, taken.back().mark);
+    if (random() % 3 == 0) giveOneBack();
+  }
+  while (!taken.empty()) giveOneBack();
+  EXPECT_LT(mallinfo2().uordblks, heapAtStart + 500'000);
 }
 
 }  // namespace
