@@ -73,7 +73,7 @@ class KIVListVal {
     return position;
   }
 
-  void RemoveAll() { std::vector<T>().swap(m_items); }
+  void RemoveAll() { Items().swap(m_items); }
 
   /// The value at `from` ends at `to`; the others keep their order.
   void Move(int from, int to) {
@@ -108,6 +108,8 @@ class KIVListVal {
   }
 
  private:
+  using Items = std::vector<T, KIVSlabAllocator<T>>;
+
   bool Has(int position) const { return position >= 1 && position <= Size(); }
 
   std::size_t IndexOf(int position) const {
@@ -120,7 +122,7 @@ class KIVListVal {
     return index.Find(std::hash<T>()(value), isEqual) != KIVHashIndex::kNone;
   }
 
-  std::vector<T, KIVSlabAllocator<T>> m_items;
+  Items m_items;
 };
 
 /// A list of pointers that it does not own, compared by address.
