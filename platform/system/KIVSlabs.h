@@ -7,7 +7,9 @@
 
 /// Memory for the small objects of which a model has millions. Blocks of one size are cut from
 /// slabs: they need no header, those made together lie together, and a walk over them reads memory
-/// in order. A slab goes back to the heap with its last block. For the application thread only.
+/// in order. Slabs in turn are cut from regions of one huge page, which spares the page faults that
+/// would otherwise cost more than all the work on a new object. A slab is given back with its last
+/// block, a region with its last slab. For the application thread only.
 class KIVSlabs {
  public:
   /// Blocks are aligned to this, and to twice this where their size is a multiple of that.
@@ -15,24 +17,20 @@ class KIVSlabs {
 
   static void* Take(std::size_t bytes) {
     if (!Serves(bytes)) return ::operator new(bytes);
-    Slab*& open = OpenSlabs(bytes);
-    Slab& slab = open ? *open : AddSlab(bytes);
-    if (--slab.room == 0) Unlink(slab, open);
-    if (slab.given) return std::exchange(slab.given, slab.given->next);
-    return std::exchange(slab.untouched, slab.untouched + slab.blockSize);
+    Area*& open = OpenSlabs(bytes);
+    if (!open) AddSlab(bytes);
+    return Cut(open);
   }
 
   /// `bytes` is what the block was taken with.
   static void Give(void* block, std::size_t bytes) noexcept {
     if (!Serves(bytes)) return ::operator delete(block);
-    Slab& slab = *reinterpret_cast<Slab*>(reinterpret_cast<std::uintptr_t>(block) & -kSlabSize);
-    slab.given = ::new (block) Given{slab.given};
-    if (slab.room++ == 0) {
-      Link(slab, OpenSlabs(bytes));
-    } else if (slab.room == slab.capacity && (slab.previous || slab.next)) {
-      RemoveSlab(slab);
-    }
+    Area& slab = *reinterpret_cast<Area*>(reinterpret_cast<std::uintptr_t>(block) & -kSlabSize);
+    if (PutBack(block, slab, OpenSlabs(bytes))) RemoveSlab(slab);
   }
+
+  /// The bytes of all slabs in use, which the heap's own statistics do not know of.
+  static std::size_t BytesInUse();
 
  private:
   static constexpr std::size_t kSlabSize = 1 << 16;  // Also its alignment.
@@ -49,23 +47,41 @@ class KIVSlabs {
   struct Given {
     Given* next;
   };
-  /// Stands before its blocks. The slabs of one size that have room are linked to each other.
-  struct alignas(2 * kUnit) Slab {
-    Given* given = nullptr;
+  /// A slab or a region: memory for pieces of one size. Those that have room form a list.
+  struct alignas(2 * kUnit) Area {
     char* untouched;
-    Slab* previous = nullptr;
-    Slab* next = nullptr;
-    std::uint32_t blockSize, capacity, room;
+    std::uint32_t pieceSize, capacity;
+    Area* region = nullptr;  // Of a slab.
+    std::uint32_t room = capacity;
+    Given* given = nullptr;
+    Area* previous = nullptr;
+    Area* next = nullptr;
   };
 
   static bool Serves(std::size_t bytes) { return kIsOn && bytes - 1 < kLargestBlock; }
-  static Slab*& OpenSlabs(std::size_t bytes) { return s_open[(bytes - 1) / kUnit]; }
-  static Slab& AddSlab(std::size_t bytes);
-  static void RemoveSlab(Slab& slab) noexcept;
-  static void Link(Slab& slab, Slab*& first) noexcept;
-  static void Unlink(Slab& slab, Slab*& first) noexcept;
+  static Area*& OpenSlabs(std::size_t bytes) { return s_openSlabs[(bytes - 1) / kUnit]; }
 
-  static Slab* s_open[kLargestBlock / kUnit];
+  static void* Cut(Area*& open) {
+    Area& area = *open;
+    if (--area.room == 0) Unlink(area, open);
+    if (area.given) return std::exchange(area.given, area.given->next);
+    return std::exchange(area.untouched, area.untouched + area.pieceSize);
+  }
+  /// Whether the area can go: it is empty now, and not the only one with room.
+  static bool PutBack(void* piece, Area& area, Area*& open) noexcept {
+    area.given = ::new (piece) Given{area.given};
+    if (area.room++ == 0) Link(area, open);
+    return area.room == area.capacity && (area.previous || area.next);
+  }
+
+  static void AddRegion();
+  static void AddSlab(std::size_t bytes);
+  static void RemoveSlab(Area& slab) noexcept;
+  static void Link(Area& area, Area*& first) noexcept;
+  static void Unlink(Area& area, Area*& first) noexcept;
+
+  static Area* s_openSlabs[kLargestBlock / kUnit];
+  static Area* s_openRegions;
 };
 
 /// A base for classes whose objects live in slabs. One that is deleted through a base needs a

@@ -85,7 +85,8 @@ PropertiesByName UserPropertiesOf(const KIVIProduct_var& product) {
 
 struct PropertyEditors {
   PropertyEditors() {
-    if (KIVIsEnvSet("ENABLE_ATTRIBUTE_SHOW")) names.Append("KIVEditorDocAttrb");
+    static const KIVString kAttributeEditor = "KIVEditorDocAttrb";
+    if (KIVIsEnvSet("ENABLE_ATTRIBUTE_SHOW")) names.Append(kAttributeEditor);
   }
 
   KIVListValKIVString names{"KIVEditorProduct", "KIVFeatPropEditor", "KIVGraphicPropertiesEditor",

@@ -8,7 +8,6 @@
 #if !UNDER_ADDRESS_SANITIZER
 
 #include <gtest/gtest.h>
-#include <malloc.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -57,7 +56,7 @@ TEST(Slabs, BlocksNeverOverlapAndEmptySlabsGoBack) {
   };
   std::vector<Taken> taken;
   taken.reserve(60'000);
-  const std::size_t heapAtStart = mallinfo2().uordblks;
+  const std::size_t atStart = KIVSlabs::BytesInUse();
   std::mt19937 random(1);
   const auto giveOneBack = [&] {
     std::swap(taken[random() % taken.size()], taken.back());
@@ -73,8 +72,9 @@ TEST(Slabs, BlocksNeverOverlapAndEmptySlabsGoBack) {
     std::fill_n(taken.back().block, bytes, taken.back().mark);
     if (random() % 3 == 0) giveOneBack();
   }
+  EXPECT_GT(KIVSlabs::BytesInUse(), atStart + 5'000'000);
   while (!taken.empty()) giveOneBack();
-  EXPECT_LT(mallinfo2().uordblks, heapAtStart + 500'000);
+  EXPECT_LT(KIVSlabs::BytesInUse(), atStart + 500'000);
 }
 
 }  // namespace
