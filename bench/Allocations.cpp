@@ -1,13 +1,22 @@
 #include "bench/Allocations.h"
 
+#include <malloc.h>
+
 #include <cstdlib>
 #include <new>
+
+#include "platform/system/KIVSlabs.h"
 
 namespace {
 std::size_t allocations = 0;
 }  // namespace
 
-std::size_t AllocationCount() { return allocations; }
+std::size_t AllocationCount() { return allocations + KIVSlabs::BlocksTaken(); }
+
+std::size_t HeapBytes() {
+  const struct mallinfo2 heap = mallinfo2();
+  return heap.uordblks + heap.hblkhd + KIVSlabs::BytesInUse();
+}
 
 void* operator new(std::size_t size) {
   ++allocations;

@@ -4,11 +4,10 @@
 //   Flat: components of 100 parts, each part in a document of its own.
 //   Deep: instances of ten sub-assemblies of those parts; 10,000 of them are 1,010,000 occurrences.
 
-#include <malloc.h>
-
 #include <chrono>
 #include <memory>
 
+#include "bench/Allocations.h"
 #include "bench/Machine.h"
 
 namespace {
@@ -32,11 +31,6 @@ long Walk(const KIVIProduct_var& father) {
   return count;
 }
 
-double HeapMegabytes() {
-  const struct mallinfo2 heap = mallinfo2();
-  return static_cast<double>(heap.uordblks + heap.hblkhd) / 1e6;
-}
-
 template <Recipe recipe>
 void Build(benchmark::State& state) {
   References references;
@@ -44,7 +38,7 @@ void Build(benchmark::State& state) {
       state, [&](Machine& machine) { references = recipe(machine); },
       [&](Machine& machine) {
         machine.Fill(std::exchange(references, {}), Size(state));
-        state.counters["MB"] = HeapMegabytes();
+        state.counters["MB"] = static_cast<double>(HeapBytes()) / 1e6;
       });
 }
 

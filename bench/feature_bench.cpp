@@ -2,7 +2,6 @@
 // Each size is run so that the growth shows.
 
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -39,11 +38,6 @@ KIVISpecObject_var StartUp(const char* name) {
 
 KIVISpecAttrKey* Key(const char* startUp, const char* name) {
   return KIVISpecAttrAccess_var(StartUp(startUp))->GetAttrKey(name);
-}
-
-std::size_t HeapBytes() {
-  const struct mallinfo2 heap = mallinfo2();
-  return heap.uordblks + heap.hblkhd;
 }
 
 /// A father in one document, and the part that it uses in another.

@@ -27,6 +27,7 @@ char* MapRegion() {
 
 constinit KIVSlabs::Area* KIVSlabs::s_openSlabs[kLargestBlock / kUnit] = {};
 constinit KIVSlabs::Area* KIVSlabs::s_openRegions = nullptr;
+constinit std::size_t KIVSlabs::s_blocksTaken = 0;
 
 std::size_t KIVSlabs::BytesInUse() { return slabsInUse * kSlabSize; }
 

@@ -17,6 +17,7 @@ class KIVSlabs {
 
   static void* Take(std::size_t bytes) {
     if (!Serves(bytes)) return ::operator new(bytes);
+    ++s_blocksTaken;
     Area*& open = OpenSlabs(bytes);
     if (!open) AddSlab(bytes);
     return Cut(open);
@@ -31,6 +32,8 @@ class KIVSlabs {
 
   /// The bytes of all slabs in use, which the heap's own statistics do not know of.
   static std::size_t BytesInUse();
+  /// How many blocks have been cut from slabs so far.
+  static std::size_t BlocksTaken() { return s_blocksTaken; }
 
  private:
   static constexpr std::size_t kSlabSize = 1 << 16;  // Also its alignment.
@@ -82,6 +85,7 @@ class KIVSlabs {
 
   static Area* s_openSlabs[kLargestBlock / kUnit];
   static Area* s_openRegions;
+  static std::size_t s_blocksTaken;
 };
 
 /// A base for classes whose objects live in slabs. One that is deleted through a base needs a

@@ -44,8 +44,10 @@ TEST(Allocation, NoneInAWalkAfterItsFirstStep) {
   ASSERT_TRUE(visit(first));
 
   const long before = g_allocations;
+  const std::size_t blocks = KIVSlabs::BlocksTaken();
   ASSERT_TRUE(visit(second));
   EXPECT_EQ(g_allocations, before);
+  EXPECT_EQ(KIVSlabs::BlocksTaken(), blocks + 2) << "one for each request of the code extension";
 }
 
 TEST(Slabs, BlocksNeverOverlapAndEmptySlabsGoBack) {
