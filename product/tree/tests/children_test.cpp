@@ -291,7 +291,7 @@ TEST_F(Children, AreListedWithoutLoadingADocument) {
   EXPECT_EQ(TextOf(pump.Root()), ("Default|File|Skin.KIVShape|" + path).ConvertToChar());
 }
 
-TEST_F(Children, DISABLED_OfAPartInTheCacheAreLoadedByItsExpansionAlone) {
+TEST_F(Children, OfAPartInTheCacheAreLoadedByItsExpansionAlone) {
   line.Save(folder);
   const KIVIDocId_var file = bolt.Document()->GetDocId();
   CloseAllDocuments();
@@ -372,7 +372,7 @@ class Editing : public PumpLine {
   int m_names = 0;
 };
 
-TEST(TreeKeptUp, DISABLED_EqualsTheTreeBuiltAfresh) {
+TEST(TreeKeptUp, EqualsTheTreeBuiltAfresh) {
   int replays = 0;
   for (unsigned seed = 0; seed < 40 && !HasFailure(); ++seed) {
     {
