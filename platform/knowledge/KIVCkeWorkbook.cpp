@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "platform/knowledge/KIVICkeUnit.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/system/KIVUuid.h"
 
 namespace fs = std::filesystem;
@@ -63,11 +64,9 @@ HRESULT KIVCkeWorkbook::Write(int row, int column, const KIVUnicodeString& text)
 
 HRESULT KIVCkeWorkbook::Close() {
   if (!std::exchange(sheet_, nullptr) || !CanWrite(file_)) return E_FAIL;
-  std::error_code error;
-  if (workbook_close(std::exchange(workbook_, nullptr)) == LXW_NO_ERROR) {
-    fs::rename(draft_, file_, error);
-    if (!error) return S_OK;
-  }
-  fs::remove(draft_, error);
-  return E_FAIL;
+  const bool isComplete = workbook_close(std::exchange(workbook_, nullptr)) == LXW_NO_ERROR;
+  const std::optional<std::string> bytes = isComplete ? KIVReadFile(draft_) : std::nullopt;
+  std::error_code ignored;
+  fs::remove(draft_, ignored);
+  return bytes ? KIVWriteFile(file_, *bytes) : E_FAIL;  // which keeps its links and permissions
 }

@@ -24,7 +24,7 @@ class KIVCkeWorkbook {
 
  private:
   const std::filesystem::path file_;
-  const std::filesystem::path draft_;  ///< Beside the file, and renamed to it when complete.
+  const std::filesystem::path draft_;  ///< Beside the file, for the time of `Close`.
   lxw_workbook* workbook_ = nullptr;
   lxw_worksheet* sheet_ = nullptr;
 };

@@ -4,8 +4,8 @@
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVICkeSheet.h"
 #include "platform/system/LifeCycleObject.h"
+#include "platform/testing/ReadWorkbook.h"
 #include "platform/testing/ScratchDocument.h"
-#include "platform/testing/SourceDir.h"
 
 namespace {
 
@@ -13,16 +13,6 @@ constexpr KIVCke::Boolean kYes = KIVCke::True, kNo = KIVCke::False;
 
 struct Sheet : testing::Test {
   Sheet() { KIVICkeOleSheet_var(sheet)->SetLinkedObject(site); }
-
-  /// The cells as an independent reader (Debian's python3-openpyxl) sees them.
-  std::string ReadBack() const {
-    const std::string command = std::string("/usr/bin/python3 '") + KIV_SOURCE_DIR +
-                                "/platform/knowledge/tests/read_workbook.py' '" +
-                                path.ConvertToChar() + "' > '" +
-                                folder.File("cells.txt").ConvertToChar() + "'";
-    EXPECT_EQ(std::system(command.c_str()), 0) << command;
-    return folder.Read("cells.txt");
-  }
 
   long CountFiles() const {
     return std::distance(std::filesystem::directory_iterator(folder.Path()), {});
@@ -54,7 +44,7 @@ TEST_F(Sheet, WritesAWorkbookInWhichEveryTextSurvives) {
   LifeCycleObject_var(sheet)->remove(0);
   EXPECT_TRUE(site->IsNull());
   EXPECT_EQ(CountFiles(), 1);
-  EXPECT_EQ(ReadBack(), expected);
+  EXPECT_EQ(ReadWorkbook(path), expected);
 }
 
 TEST_F(Sheet, AFailedOrAbandonedOneLeavesTheOldFile) {

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "platform/testing/SourceDir.h"
+#include "platform/testing/TemporaryFolder.h"
+
+/// The cells as an independent reader (Debian's python3-openpyxl) sees them, one a line with its
+/// place and kind: "A1 s Bill", "B3 n 12".
+inline std::string ReadWorkbook(const KIVUnicodeString& path) {
+  const TemporaryFolder scratch;
+  const std::string command = std::string("/usr/bin/python3 '") + KIV_SOURCE_DIR +
+                              "/platform/testing/read_workbook.py' '" + path.ConvertToChar() +
+                              "' > '" + scratch.File("cells.txt").ConvertToChar() + "'";
+  EXPECT_EQ(std::system(command.c_str()), 0) << command;
+  return scratch.Read("cells.txt");
+}
