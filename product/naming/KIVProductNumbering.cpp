@@ -63,23 +63,34 @@ void CollectProducts(const KIVIProduct_var& assembly,
   for (const auto& [component, children] : below) CollectProducts(component, children, all);
 }
 
-/// Each reference once, those that the bill of materials leaves out last.
-KIVListValKIVIProduct_var ReferencesInOrder(const KIVIProduct_var& root) {
+struct Structure {
+  /// Each once, those that the bill of materials leaves out last.
+  KIVListValKIVIProduct_var references;
+  /// False when the reference of a component is not loaded, or lost.
+  bool isComplete = true;
+};
+
+Structure StructureOf(const KIVIProduct_var& root) {
   std::vector<KIVIProduct_var> all;
   if (const auto components = PrdListChildren(root); !components.empty()) {
     CollectProducts(root, components, all);
   }
 
   KIVListValKIVIProduct_var references, leftOut;
+  bool isComplete = true;
   for (const KIVIProduct_var& occurrence : all) {
     const KIVIProduct_var reference = occurrence->GetReferenceProduct();
     unsigned char counts = 1;
     (void)KIVIPrdProperties_var(occurrence)->GetActivateBOM(counts);
-    if (reference) (counts ? references : leftOut).Append(reference);
+    if (reference) {
+      (counts ? references : leftOut).Append(reference);
+    } else {
+      isComplete = false;
+    }
   }
   references.Append(leftOut);
   references.RemoveDuplicates();
-  return references;
+  return {std::move(references), isComplete};
 }
 
 class Numberer {
@@ -87,17 +98,20 @@ class Numberer {
   Numberer(const KIVIContainer_var& container, bool useIntegers)
       : m_container(container), m_useIntegers(useIntegers) {}
 
-  void Run(const KIVListValKIVIProduct_var& references, bool keepExisting) {
-    const KIVListValKIVUnicodeString labels = DropUnused(references);
+  void Run(const Structure& structure, bool keepExisting) {
+    KIVListValKIVISpecObject_var numberings = ListNumberings();
     const bool modeStays = !m_counter || (IsInIntegerMode(m_counter) != 0) == m_useIntegers;
     const bool keeps = keepExisting && modeStays;
+    // While components are out of reach, nobody can tell which numbers are theirs.
+    if (structure.isComplete || !keeps) DropUnused(numberings, structure.references);
+    if (!keeps) numberings.RemoveAll();
     if (!m_counter) {
-      m_counter = AddNumber(CreateNumberingObject(nullptr), Highest(keeps ? labels : Labels()));
+      m_counter = AddNumber(CreateNumberingObject(nullptr), Highest(numberings));
     } else if (!keeps) {
       (void)m_counter->Valuate(Highest({}));
     }
 
-    for (const KIVIProduct_var& reference : references) {
+    for (const KIVIProduct_var& reference : structure.references) {
       if (FAILED(reference->IsAssociatedToShape("Any"))) continue;
       const KIVISpecObject_var numbering = NumberingOf(reference, m_container);
       const KIVICkeParm_var number = ValueOf(numbering, kNumber);
@@ -111,26 +125,32 @@ class Numberer {
   }
 
  private:
-  using Labels = KIVListValKIVUnicodeString;
-
-  /// Removes the numbers of references that have left the structure, finds the counter, and answers
-  /// the labels that stay.
-  Labels DropUnused(const KIVListValKIVIProduct_var& references) {
-    const std::unordered_set<KIVIProduct_var> used(references.begin(), references.end());
-    Labels labels;
+  /// Finds the counter, and answers the other numbering features.
+  KIVListValKIVISpecObject_var ListNumberings() {
+    KIVListValKIVISpecObject_var numberings;
     for (const KIVISpecObject_var member : m_container->ListMembersHere("KIVISpecObject")) {
       if (member->GetType() != "NUMBERING") continue;
       const KIVISpecAttrAccess_var values(member);
-      const KIVICkeParm_var number = ValueOf(values, kNumber);
       if (!m_counter && !values->HasValue(values->GetAttrKey(kProduct))) {
-        m_counter = number;
-      } else if (!used.contains(ValueOf(values, kProduct))) {
-        LifeCycleObject_var(member)->remove(0);
-      } else if (number) {
-        labels.Append(number->AsString());
+        m_counter = ValueOf(values, kNumber);
+      } else {
+        numberings.Append(member);
       }
     }
-    return labels;
+    return numberings;
+  }
+
+  /// Removes the numbers of references that have left the structure.
+  static void DropUnused(KIVListValKIVISpecObject_var& numberings,
+                         const KIVListValKIVIProduct_var& references) {
+    const std::unordered_set<KIVIProduct_var> used(references.begin(), references.end());
+    for (const KIVISpecObject_var& numbering : std::exchange(numberings, {})) {
+      if (used.contains(ValueOf(numbering, kProduct))) {
+        numberings.Append(numbering);
+      } else {
+        LifeCycleObject_var(numbering)->remove(0);
+      }
+    }
   }
 
   /// -1 for letters and 0 for integers when the text is no label of this mode.
@@ -140,10 +160,11 @@ class Numberer {
     return m_useIntegers ? number : ComputeIndexFromLabel(label);
   }
 
-  KIVUnicodeString Highest(const Labels& labels) const {
+  KIVUnicodeString Highest(const KIVListValKIVISpecObject_var& numberings) const {
     KIVUnicodeString highest = m_useIntegers ? "0" : "";
-    for (const KIVUnicodeString& label : labels) {
-      if (IndexOf(label) > IndexOf(highest)) highest = label;
+    for (const KIVISpecObject_var& numbering : numberings) {
+      const KIVICkeParm_var number = ValueOf(numbering, kNumber);
+      if (number && IndexOf(number->AsString()) > IndexOf(highest)) highest = number->AsString();
     }
     return highest;
   }
@@ -210,11 +231,11 @@ class KIVProductNumbering final : public KIVIProductNumbering {
     const KIVIProduct_var root(this);
     KIVDocument* const document = PrdDocumentOf(root);
     if (!document || root->GetFatherProduct()) return E_FAIL;
-    const KIVListValKIVIProduct_var references = ReferencesInOrder(root);
+    const Structure structure = StructureOf(root);
     const KIVIContainer_var container = MakeNumberingContainer(document);
     if (!container) return E_FAIL;
     document->AddTransactionsOnNewContainers(container);
-    Numberer(container, integerMode).Run(references, keepExisting);
+    Numberer(container, integerMode).Run(structure, keepExisting);
     return S_OK;
   }
 };
