@@ -116,7 +116,7 @@ void KIVAsmBom::GenerateInstanceList(KIVListValKIVISpecObject_var& instances) {
 }
 
 void KIVAsmBom::GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRawCollint counts) {
-  const bool followsOneFrame = ++m_frameCount == 2;
+  ++m_frameCount;
   const int known = std::min(parts.Size(), counts.Size());
   long long total = 0;
   for (int part = 1; part <= known; ++part) total += counts[part];
@@ -129,7 +129,7 @@ void KIVAsmBom::GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRa
   for (int part = 1; part <= known && !columns.IsEmpty(); ++part) {
     const KIVIProduct_var product(parts[part]);
     if (!product) continue;
-    const bool hasFirst = followsOneFrame && part <= m_firstInstances.Size();
+    const bool hasFirst = part <= m_firstInstances.Size();
     AddRow(PrdListChildren(product).empty() ? BomRecapLineTag : BomFrameLineWithHrefTag, product,
            columns, counts[part], hasFirst ? m_firstInstances[part] : nullptr);
   }
@@ -176,13 +176,17 @@ void KIVAsmBom::AddRow(const KIVUnicodeString& type, const KIVIProduct_var& prod
   m_rows.Append(row);
 }
 
-// Numbers lie in the document of the assembly, so only an occurrence there knows its number.
+// Numbers lie in the document of the assembly, so only an occurrence there knows its number. Any
+// other may lie in a sub-assembly, or in another assembly, that has numbers of its own.
 KIVUnicodeString KIVAsmBom::NumberOf(const KIVIProduct_var& product,
                                      const KIVBaseUnknown_var& first) const {
   const auto numberOf = [&](const KIVBaseUnknown_var& occurrence) {
     return m_noNumber.contains(occurrence) ? " " : PrdNumberOf(occurrence);
   };
-  if (first) return numberOf(first).value_or("");
+  if (first) {
+    const bool followsOneFrame = m_frameCount == 2;
+    if (const auto number = numberOf(first); number || followsOneFrame) return number.value_or("");
+  }
   if (!product->GetReferenceProduct()) return "";
 
   KIVPrdAllInstancesIterator instances(product,

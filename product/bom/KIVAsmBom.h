@@ -110,7 +110,7 @@ class KIVAsmBom {
     KIVUnicodeString border, rule, columnTitles;
   };
 
-  /// `first` is the occurrence whose number the row shows; empty: any that has one.
+  /// `first` is the occurrence that is asked first for the row's number; it may be empty.
   void AddRow(const KIVUnicodeString& type, const KIVIProduct_var& product,
               const KIVListValKIVUnicodeString& columns, int quantity,
               const KIVBaseUnknown_var& first);

@@ -1,6 +1,8 @@
 // A bill as a page: one table for each frame, with links from sub-assemblies to their frames. Other
 // programs read these pages, so their markup stays as it is, odd as it is in places.
 
+#include <algorithm>
+
 #include "product/bom/KIVAsmBom.h"
 #include "product/bom/PrdBomSettings.h"
 #include "product/services/PrdTextFile.h"
@@ -37,6 +39,16 @@ KIVUnicodeString Cells(const KIVAsmBomLine& row, int linkColumn) {
     cells += "<td>" + text + "</td>";
   }
   return cells;
+}
+
+bool IsAscii(const KIVUnicodeString& line) {
+  return std::ranges::all_of(line.View(), [](KIVWChar letter) { return letter < 128; });
+}
+
+/// The markup names no encoding, and a browser guesses it from the start of a page alone. A byte
+/// order mark tells it, where it matters.
+void MarkEncoding(KIVListValKIVUnicodeString& page) {
+  if (!std::all_of(page.begin(), page.end(), IsAscii)) page[1] = "\uFEFF" + page[1];
 }
 
 }  // namespace
@@ -90,6 +102,7 @@ void KIVAsmBom::ConvertFromGenericToHtml() {
     }
     m_text.Append(line + " </tr>");
   }
+  MarkEncoding(m_text);
 }
 
 void KIVAsmBom::GenerateFrameHeaderHtml(const KIVUnicodeString& title) {

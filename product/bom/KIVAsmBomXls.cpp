@@ -1,6 +1,7 @@
 // A bill as a sheet. A user property with a unit shows its number in the cell and its unit in the
 // name of the column, so that the sheet can compute with it.
 
+#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecServices.h"
@@ -14,6 +15,7 @@
 #include "product/bom/PrdBomSettings.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/services/PrdRoots.h"
 
 namespace {
 
@@ -59,17 +61,21 @@ HRESULT Fail(KIVBomError error) {
   return E_FAIL;
 }
 
+/// The sheet is a guest in the product's document: when it has left, there is nothing new to save.
 class SheetScope {
  public:
-  SheetScope(KIVICkeSheet_var& sheet, const KIVICkeParmFactory_var& factory) : m_sheet(sheet) {
+  SheetScope(KIVICkeSheet_var& sheet, const KIVICkeParmFactory_var& factory, KIVDocument* document)
+      : m_sheet(sheet), m_cleanDocument(document && !document->GetDirty() ? document : nullptr) {
     m_sheet = factory->CreateSheet("", 1);
   }
   ~SheetScope() {
     if (const LifeCycleObject_var sheet = std::exchange(m_sheet, nullptr)) sheet->remove(0);
+    if (m_cleanDocument) m_cleanDocument->SetDirty(0);
   }
 
  private:
   KIVICkeSheet_var& m_sheet;
+  KIVDocument* const m_cleanDocument;
 };
 
 }  // namespace
@@ -82,7 +88,7 @@ HRESULT KIVAsmBom::PrintSheet(const KIVUnicodeString& path, const KIVISpecObject
   const KIVICkeParmFactory_var factory(container);
   if (!factory) return E_FAIL;
 
-  const SheetScope scope(m_sheet, factory);
+  const SheetScope scope(m_sheet, factory, PrdDocumentOf(product));
   if (!m_sheet) return Fail(BomNoSheet);
   if (m_sheet->CheckPath(path) != KIVCke::True) return Fail(BomSheetRefused);
   const KIVICkeOleSheet_var linked(m_sheet);

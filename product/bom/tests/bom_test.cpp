@@ -4,12 +4,21 @@
 #include <random>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIExportTypeManager.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVParmDictionary.h"
+#include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVObject.h"
+#include "platform/system/KIVSettingRepository.h"
 #include "platform/system/KIVTime.h"
+#include "platform/system/LifeCycleObject.h"
+#include "platform/testing/ReadWorkbook.h"
 #include "platform/testing/ScopedEnv.h"
 #include "platform/testing/SourceDir.h"
 #include "product/bom/KIVAsmBom.h"
@@ -78,6 +87,21 @@ struct Bill : testing::Test {
     line.Add(line.Root(), pump);
   }
 
+  void NumberInLetters() const {
+    bolt.AddBox(1, 1, 1);
+    seal.AddBox(1, 1, 1);
+    Must(KIVIProductNumbering_var(line.Root())->NumberProducts(0, 0));
+  }
+
+  /// Its parts stay on the disk.
+  void ReopenWithCache() const {
+    line.Save(folder);
+    CloseAllDocuments();
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+    TestAssembly::Open(line.Path());
+    ASSERT_EQ(bolt.Document(), nullptr);
+  }
+
   const ScopedEnv zone{"TZ", "UTC"};
   const TemporaryFolder folder;
   const TestAssembly line{"Line"}, pump{"Pump"};
@@ -105,6 +129,53 @@ TEST_F(Bill, EachFormIsWrittenToTheCharacter) {
   }
 }
 
+TEST_F(Bill, ASheetHasTheUnitsOfEachRowAndChangesNothingButTheContentOfItsFile) {
+  namespace fs = std::filesystem;
+  AddLength(bolt, "12.5mm");  // the last row, the seal's, has no length
+  line.Save(folder);
+  const fs::path file = KIVToPath(folder.Write("private.xlsx", "earlier"));
+  const fs::perms ownerOnly = fs::perms::owner_read | fs::perms::owner_write;
+  fs::permissions(file, ownerOnly);
+  fs::create_symlink(file, folder.Path() / "bill.xlsx");
+
+  ShowColumns({"Quantity", "Part Number"}, {"Part Number", "Length"});
+  ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
+  ASSERT_EQ(bom->ConvertToXls(), BomConverted);
+  bom->PrintBom(folder.File("bill.xlsx"));
+  EXPECT_EQ(ReadWorkbook(KIVFromPath(file)), Expected("bill.xlsx.txt"));
+  EXPECT_EQ(fs::status(file).permissions(), ownerOnly);
+  EXPECT_FALSE(line.Document()->GetDirty() || seal.Document()->GetDirty());
+}
+
+TEST_F(Bill, NamesTheSearchOrderOnRequest) {
+  const KIVUnicodeString folders[] = {"/parts", "/R&D"};
+  KIVSettingRepository::GetRepository("DocumentSearchOrder")
+      ->StoreSetting("Directories", folders, 2);
+  KIVAsmBom::SetBomOption(1);
+  KIVAsmBom::SetReportOption(1);
+  using testing::Contains;
+  ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
+  bom->ConvertToTxt();
+  EXPECT_THAT(bom->GetBom(), Contains("2 : /R&D"));
+  bom->ConvertToHtml();
+  EXPECT_THAT(bom->GetBom(), Contains("2 : <A HREF=\"file:///R&amp;D\">/R&amp;D</A><br>"));
+  const KIVIAsmListingReport_var report(bom);
+  report->ComputeListingReport(1, nullptr);
+  EXPECT_THAT(report->GetListingReport(), Contains("2 /R&D"));
+}
+
+TEST_F(Bill, LoadsThePartsThatAreOnlyDrawnFromTheCache) {
+  NumberInLetters();
+  const std::vector<std::string> whole = DataRows(bom);
+  ReopenWithCache();
+  EXPECT_EQ(DataRows(line.Root()), whole);
+
+  ReopenWithCache();
+  const KIVIAsmListingReport_var report = line.Root();
+  report->ComputeListingReport(0, nullptr);
+  EXPECT_THAT(report->GetListingReport(), testing::Contains("        2 Bolt  ").Times(4));
+}
+
 TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
   const KIVUnicodeString earlier = folder.Write("bill.txt", "earlier");
   const KIVUnicodeString nowhere = earlier + "/bill";
@@ -129,6 +200,10 @@ TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
   report->ComputeListingReport(1, nullptr);
   EXPECT_EQ(statusOf(report->PrintListingReport(nowhere)), BomOk);
   EXPECT_EQ(KIVDocumentServices::SaveAs(line.Document(), nowhere, "txt"), E_FAIL);
+  const auto exporter = KIVInstantiate<KIVIExportTypeManager>("KIVProduct_txt");
+  KIVDocument* withoutRoot = nullptr;
+  Must(KIVDocumentServices::New("KIVShape", withoutRoot, "Box.KIVShape"));
+  EXPECT_EQ(exporter->ExportData(withoutRoot, earlier), E_FAIL);
   EXPECT_EQ(folder.Read("bill.txt"), "earlier");
 }
 
@@ -161,14 +236,64 @@ TEST_F(Bill, MaterialByTheMetreIsMultiplied) {
 }
 
 TEST_F(Bill, ShowsTheNumbersOfTheAssemblyInEveryFrameWhateverCameBefore) {
-  bolt.AddBox(1, 1, 1);
-  seal.AddBox(1, 1, 1);
-  Must(KIVIProductNumbering_var(bom)->NumberProducts(0, 0));
+  NumberInLetters();
   ShowColumns({"Quantity", "Number"}, {"Number"});
   for (int round = 0; round < 2; ++round) {
     EXPECT_THAT(DataRows(bom), ElementsAre("2|", "1|A", "2|A", "1|B", "A", "B"));
     EXPECT_THAT(DataRows(line.Find("Pump.2")), ElementsAre("2|A", "1|B", "A", "B"));
   }
+}
+
+TEST_F(Bill, TheRecapitulationIgnoresTheNumbersThatASubAssemblyGaveItself) {
+  NumberInLetters();
+  Must(KIVIProductNumbering_var(pump.Root())->NumberProducts(/*integerMode=*/1, 0));
+  ShowColumns({"Number"}, {"Number"});
+  EXPECT_THAT(DataRows(bom), ElementsAre("", "A", "A", "B", "A", "B"));
+}
+
+TEST_F(Bill, NumbersThatAreToBeKeptSurviveWhileTheirPartsAreNotLoaded) {
+  NumberInLetters();
+  ReopenWithCache();
+  Must(KIVIProductNumbering_var(line.Root())->NumberProducts(0, /*keepExisting=*/1));
+  ShowColumns({"Number"}, {"Number"});
+  EXPECT_THAT(DataRows(line.Root()), ElementsAre("", "A", "A", "B", "A", "B"));
+}
+
+TEST_F(Bill, ALostCounterGoesOnFromTheHighestNumberAndALostNumberIsGivenAnew) {
+  NumberInLetters();
+  const auto container = KIVGetApplicativeContainer(line.Document(), "KIVProdNumberingCont");
+  for (const KIVISpecAttrAccess_var member : container->ListMembersHere("KIVISpecObject")) {
+    KIVISpecAttrKey* const product = member->GetAttrKey("_RefProduct");
+    if (product && !member->HasValue(product)) {
+      LifeCycleObject_var(member)->remove(0);
+    } else if (product && member->GetSpecObject(product) == bolt.Root()) {
+      Must(member->Unset(member->GetAttrKey("_Number")));
+    }
+  }
+  Must(KIVIProductNumbering_var(bom)->NumberProducts(0, /*keepExisting=*/1));
+  ShowColumns({}, {"Number"});
+  EXPECT_THAT(DataRows(bom), testing::IsSupersetOf({"C", "B"}));
+}
+
+TEST_F(Bill, TheSetOfUserPropertiesHoldsFreeParametersOnly) {
+  AddLength(bolt, "1mm");
+  KIVIParmPublisher_var set;
+  Must(KIVIPrdProperties_var(bolt.Root())->GetUserProperties(set.Out(), 0));
+  const auto childrenOf = [](const KIVIParmPublisher_var& publisher) {
+    KIVListValKIVISpecObject_var children;
+    publisher->GetDirectChildren("KIVISpecObject", children);
+    return children;
+  };
+  const KIVICkeParmFactory_var factory(bolt.Container());
+  const KIVISpecObject_var other = factory->CreateParameterSet("Sizes");
+  const KIVISpecObject_var taken = factory->CreateString("Finish", "zinc");
+  KIVIParmPublisher_var(other)->Append(taken);
+  set->Append(other);
+  set->Append(taken);
+  EXPECT_EQ(childrenOf(set).Size(), 1);
+  EXPECT_THAT(childrenOf(bolt.Root()), testing::Contains(other));
+  KIVIAlias_var(set)->SetAlias("Mine");
+  EXPECT_EQ(KIVIAlias_var(set)->GetAlias(), "BOM Properties");
 }
 
 TEST_F(Bill, NumbersAreKeptRenewedUndoneAndSaved) {
