@@ -135,6 +135,9 @@ int main(int argc, char** argv) {
     if (*exporting) Export(Open(file), out);
     if (program.get_subcommands().empty()) Demonstrate(application);
     TellOfProblems();
+    if (std::fflush(stdout) != 0 || std::ferror(stdout)) {
+      throw std::runtime_error("cannot write to the standard output");
+    }
     return 0;
   } catch (const CLI::Success& help) {
     return program.exit(help);

@@ -108,5 +108,11 @@ class Assembly(unittest.TestCase):
                 self.assertEqual((run.returncode, run.stdout), (1, ""))
                 self.assertRegex(run.stderr, r"\Aassembly: .+\n\Z")
 
+    def test_an_output_that_is_lost_is_a_failure(self):
+        with open("/dev/full", "w") as full:
+            run = subprocess.run([PROGRAM, "bom", MACHINE], cwd=self.folder, stdout=full,
+                                 stderr=subprocess.DEVNULL)
+        self.assertEqual(run.returncode, 1)
+
 
 unittest.main()
