@@ -23,6 +23,7 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
@@ -161,7 +162,7 @@ class Editing : public Machine {
   void Step() {
     const KIVIProduct_var product = AnyOccurrence();
     const bool isComponent = product != line.Root();
-    switch (Below(10)) {
+    switch (Below(13)) {
       case 0:
       case 1:
         return Add(product);
@@ -177,6 +178,12 @@ class Editing : public Machine {
         return Look(product, KIVVisShow, Below(2));
       case 6:
         if (isComponent) Do("switch", product, [&] { Switch(product); });
+        return;
+      case 7:
+        if (isComponent) Do("flex", product, [&] { Flex(product); });
+        return;
+      case 8:
+        if (isComponent) Do("replace", product, [&] { Replace(product); });
         return;
       default:
         return UndoOrRedo();
@@ -224,6 +231,18 @@ class Editing : public Machine {
 
   static void Switch(const KIVIPrdGhost_var& product) {
     Must(product->IsActive() ? product->Deactivate() : product->Activate());
+  }
+
+  static void Flex(const KIVIBlockMovable_var& product) {
+    product->IsSoft() ? product->MakeRigidAssembly(nullptr) : product->MakeSoftAssembly(nullptr);
+  }
+
+  void Replace(const KIVIProduct_var& product) {
+    const KIVIProduct_var father = product->GetFatherProduct();
+    const KIVIAProduct_var by = father == line.Root() && Below(2) ? pump.Root() : bolt.Root();
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(father)->ReplaceProduct(KIVIAProduct_var(product), by,
+                                                   /*allInstances=*/0, successor.Out()));
   }
 
   /// On the occurrence, or on anything that it is made from.
