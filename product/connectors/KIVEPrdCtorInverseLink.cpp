@@ -1,5 +1,6 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdProxified.h"
+#include "product/links/PrdLinkServices.h"
 #include "product/links/PrdPointingList.h"
 
 /// Who points at a connector, each with the depth of its path.
@@ -39,6 +40,7 @@ class KIVEPrdCtorInverseLink final : public KIVIPrdInverseLink {
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
+    if (to == KIVComponentRemoved) PrdWarnLinksOfRemoval(this);
     if (to == KIVComponentGone) (void)RemoveAllInverseLinks();
     return KIVBaseUnknown::ChangeComponentState(from, to, context);
   }

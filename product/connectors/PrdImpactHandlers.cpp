@@ -48,20 +48,8 @@ class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstan
     if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(product))) {
       (void)transaction->Register(KIVNew<KIVRedrawModification>(product));
     }
-    MendPathsThrough(product);
+    PrdMendPathsThrough(product);
     return S_OK;
-  }
-
- private:
-  static void MendPathsThrough(KIVIProduct_var& product) {
-    KIVListValKIVBaseUnknown_var *foundObjects = nullptr, *foundHolders = nullptr;
-    KIVRawCollint* foundDeltas = nullptr;
-    const int isImpacted =
-        CheckImpactsForPublication(product, true, foundObjects, foundDeltas, foundHolders);
-    KIVListValKIVBaseUnknown_var objects = TakeList(foundObjects);
-    KIVListValKIVBaseUnknown_var holders = TakeList(foundHolders);
-    KIVRawCollint deltas = TakeList(foundDeltas);
-    if (isImpacted) ReconnectElementsAfterImpacts(product, &objects, &deltas, &holders);
   }
 };
 

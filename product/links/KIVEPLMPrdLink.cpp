@@ -6,6 +6,7 @@
 #include "platform/system/KIVTime.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/links/PrdLinkHelpers.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/services/KIVPrdServices.h"
 
 namespace {

@@ -18,6 +18,7 @@
 #include "product/links/KIVPrdObjectServices.h"
 #include "product/links/PrdLinkHelpers.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/services/PrdConnectors.h"
@@ -124,12 +125,15 @@ PRDLinkType KIVEPrdLink::GetLinkType() {
 }
 
 /// A refused target leaves the link as it was.
-HRESULT KIVEPrdLink::StorePath(const PathWriter& write, PRDLinkType type, int& depth) {
+HRESULT KIVEPrdLink::StorePath(const PathWriter& write, PRDLinkType type,
+                               const KIVISpecObject_var& product,
+                               const std::function<void(int depth)>& pointAt) {
   KIVISpecAttrKey* const key = PathKey();
   const auto relay = KIVIProduct_var::Adopt(GetRelay());
   if (!key || !relay) return E_FAIL;
 
   KIVWChar* text = nullptr;
+  int depth = 0;
   const HRESULT written = write(relay, &text, depth);
   const KIVWideText path(text);
   if (FAILED(written)) return written;
@@ -140,6 +144,24 @@ HRESULT KIVEPrdLink::StorePath(const PathWriter& write, PRDLinkType type, int& d
   ForEachInstance(&KIVEPrdLink::Forget);
   RecordLinkChange();
   m_type = type;
+
+  // What was picked through an instance of the relay is not what the path leads to.
+  if (product == relay ||
+      KIVPrdObjectServices::HeIsMyAncestor(product, KIVISpecObject_var(relay))) {
+    pointAt(depth);
+  } else {
+    ResolveByType();
+  }
+  return result;
+}
+
+HRESULT KIVEPrdLink::StoreVirtualPath(const std::function<HRESULT()>& write) {
+  if (GetUpdInited()) ResetForUpdate();
+  const HRESULT result = write();
+  if (FAILED(result)) return result;
+  ForEachInstance(&KIVEPrdLink::Forget);
+  RecordLinkChange();
+  ResolveByType();
   return result;
 }
 
@@ -147,10 +169,8 @@ HRESULT KIVEPrdLink::SetProductValue(KIVIProduct* product) {
   const auto write = [&](KIVIProduct* relay, KIVWChar** path, int& depth) {
     return KIVPrdTechnoLinks::ComputeProductString(this, relay, product, path, depth);
   };
-  int depth = 0;
-  const HRESULT result = StorePath(write, PRDLinkProduct, depth);
-  if (SUCCEEDED(result)) PointAtProduct(product, depth);
-  return result;
+  return StorePath(write, PRDLinkProduct, product,
+                   [&](int depth) { PointAtProduct(product, depth); });
 }
 
 HRESULT KIVEPrdLink::SetValue(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName) {
@@ -162,10 +182,8 @@ HRESULT KIVEPrdLink::SetValue(KIVIPrdObjectPublisher* publisher, KIVUnicodeStrin
     return KIVPrdTechnoLinks::ComputeRelayLinkString(GetImpl(), relay, publisher, publicName, path,
                                                      depth);
   };
-  int depth = 0;
-  const HRESULT result = StorePath(write, PRDLinkPublication, depth);
-  if (SUCCEEDED(result)) PointAtPublication(publisher, publicName, depth);
-  return result;
+  return StorePath(write, PRDLinkPublication, publisher,
+                   [&](int depth) { PointAtPublication(publisher, publicName, depth); });
 }
 
 HRESULT KIVEPrdLink::SetGeometryValue(KIVIProduct* product, KIVUnicodeString& repName,
@@ -181,10 +199,8 @@ HRESULT KIVEPrdLink::SetGeometryValue(KIVIProduct* product, KIVUnicodeString& re
     return KIVPrdTechnoLinks::Compute3DLinkString(GetImpl(), relay, product, repName, object, path,
                                                   depth);
   };
-  int depth = 0;
-  const HRESULT result = StorePath(write, PRDLinkGeometry, depth);
-  if (SUCCEEDED(result)) PointAtGeometry(product, object, depth);
-  return result;
+  return StorePath(write, PRDLinkGeometry, product,
+                   [&](int depth) { PointAtGeometry(product, object, depth); });
 }
 
 void KIVEPrdLink::UnsetValue() {
@@ -229,9 +245,7 @@ HRESULT KIVEPrdLink::Resolve(KIVILinkableObject*& object, KIVIProduct*& product,
     const Walk walk(*this);
     const int depth = walk.products - 1;
     if (!walk.pointed) {
-      RegisterWith(walk.deepest, depth);
-      WaitAt(walk.deepest);
-      if (walk.deepest) RecordLinkChange();
+      WaitWhereItEnds(walk);
       return walk.result;
     }
     if (const KIVIPrdPublication_var publication{walk.pointed}) {
@@ -240,11 +254,13 @@ HRESULT KIVEPrdLink::Resolve(KIVILinkableObject*& object, KIVIProduct*& product,
     }
     const KIVILinkableObject_var found(walk.pointed);
     if (!found) return E_NOINTERFACE;
-    m_type = PRDLinkGeometry;
-    if (!walk.deepest) {
+    if (found->Answers<KIVIProduct>() || !walk.deepest) {
+      (void)ResolveProduct(KIVIProduct_var().Out());  // it stays a link to that product
       object = HandOut(found);
+      product = HandOut(walk.deepest);
       return S_OK;
     }
+    m_type = PRDLinkGeometry;
     PointAtGeometry(walk.deepest, found, depth);
     RecordLinkChange();
   }
@@ -258,7 +274,10 @@ HRESULT KIVEPrdLink::ResolveProduct(KIVIProduct*& product) {
   if (!IsAlive(m_product)) {
     FlushCache();
     const Walk walk(*this);
-    if (!walk.pointed) return E_FAIL;
+    if (!walk.pointed) {
+      WaitWhereItEnds(walk);
+      return E_FAIL;
+    }
     const KIVIProduct_var found(walk.pointed);
     if (!found) return E_NOINTERFACE;
     PointAtProduct(found, walk.products);
@@ -283,8 +302,7 @@ HRESULT KIVEPrdLink::GetPublisher(KIVIPrdObjectPublisher*& publisher,
   FlushCache();
   const Walk walk(*this);
   if (!walk.pointed) {
-    WaitAt(walk.deepest);
-    if (walk.deepest) RecordLinkChange();
+    WaitWhereItEnds(walk);
     return walk.result;
   }
   const KIVIPrdPublication_var publication(walk.pointed);
@@ -352,6 +370,14 @@ void KIVEPrdLink::RegisterWith(const KIVIPrdInverseLink_var& target, int depth) 
 void KIVEPrdLink::WaitAt(const KIVIProduct_var& product) {
   m_waitsAt = product;
   if (m_waitsAt) (void)m_waitsAt->AddTempoInverseLink(GetImpl());
+}
+
+/// There it follows renames on the part of its path that it can reach, and hears of a load.
+void KIVEPrdLink::WaitWhereItEnds(const Walk& walk) {
+  if (!walk.deepest) return;
+  RegisterWith(walk.deepest, walk.products - 1);
+  WaitAt(walk.deepest);
+  RecordLinkChange();
 }
 
 void KIVEPrdLink::RemoveInverseLinks() {

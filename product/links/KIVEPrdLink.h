@@ -27,6 +27,12 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   /// For an undo or redo under way: forgets the target now, and looks for it at the end.
   void ResolveAfterReplay();
 
+  /// Runs `write`, which stores a path to a virtual connector, as an undoable change of target.
+  HRESULT StoreVirtualPath(const std::function<HRESULT()>& write);
+
+  /// A virtual link that does not get as far as its connector waits on the way, like a plain one.
+  void OnVirtualPathResolved(bool reached);
+
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
   // KIVIPrdLink
@@ -50,7 +56,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& target,
                          int& index) override;
 
-  // KIVICstChanged: each drops the cache and tells the connection that holds the link.
+  // KIVICstChanged: each renews the cache and tells the connection that holds the link.
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
   void OnConnectorRemoved(KIVIConnector* connector) override;
   void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
@@ -92,7 +98,8 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
  private:
   using PathWriter = std::function<HRESULT(KIVIProduct* relay, KIVWChar** path, int& depth)>;
 
-  HRESULT StorePath(const PathWriter& write, PRDLinkType type, int& depth);
+  HRESULT StorePath(const PathWriter& write, PRDLinkType type, const KIVISpecObject_var& product,
+                    const std::function<void(int depth)>& pointAt);
   void RewritePath(const KIVUnicodeString& path);
 
   void PointAtProduct(const KIVIProduct_var& product, int depth);
@@ -102,6 +109,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
                           int depth);
   void RegisterWith(const KIVIPrdInverseLink_var& target, int depth);
   void WaitAt(const KIVIProduct_var& product);
+  void WaitWhereItEnds(const Walk& walk);
   void RemoveInverseLinks();
   void FlushCache();
 
@@ -111,7 +119,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   void ResolveByType();
   void RecordLinkChange();
   void OnReplayed(const char*, void*, KIVNotification*, void*, int);
-  KIVICstChanged_var FlushForEvent();
+  void ForwardConnectorEvent(const std::function<void(KIVICstChanged&)>& tell);
 
   PRDLinkType m_type = PRDLinkNone;  // Also: not read from the path yet.
   int m_replaySubscription = 0;

@@ -64,40 +64,51 @@ HRESULT KIVEPrdLink::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
 
 // Events of connectors
 
-/// Answers who is to be told, if anybody.
-KIVICstChanged_var KIVEPrdLink::FlushForEvent() {
+void KIVEPrdLink::ForwardConnectorEvent(const std::function<void(KIVICstChanged&)>& tell) {
   FlushCache();
-  const auto connection = KIVIPrdConnection_var::Adopt(GetConnection());
-  if (!connection) return nullptr;
-  const KIVICstChanged_var cst(connection);
-  KIV_ASSERT(!!cst);
-  return cst;
+  if (const auto connection = KIVIPrdConnection_var::Adopt(GetConnection())) {
+    const KIVICstChanged_var cst(connection);
+    KIV_ASSERT(!!cst);
+    tell(*cst.Get());
+  }
+
+  // Outside the inverse links it would miss the next rename, and its path would be lost. A virtual
+  // link leaves its connector only when that goes.
+  if (IsNull() || GetLinkType() == PRDLinkVirtualConnector) return;
+  const KIVNoLoadScope noLoad;
+  ResolveByType();
 }
 
 void KIVEPrdLink::OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) {
-  if (const auto connection = FlushForEvent()) {
-    connection->OnGeometryChanged(connector, notification);
-  }
+  ForwardConnectorEvent([&](KIVICstChanged& to) { to.OnGeometryChanged(connector, notification); });
 }
 
 void KIVEPrdLink::OnConnectorRemoved(KIVIConnector* connector) {
   RecordLinkChange();
   SetUpToDate(0);
-  LeaveVirtualConnector();
   ResetForUpdate();
-  if (const auto connection = FlushForEvent()) connection->OnConnectorRemoved(connector);
+  LeaveVirtualConnector();
+  ForwardConnectorEvent([&](KIVICstChanged& to) { to.OnConnectorRemoved(connector); });
+
+  // Off its connector, a virtual link waits at a product until it is resolved again.
+  if (!IsNull() && GetLinkType() == PRDLinkVirtualConnector) {
+    const KIVNoLoadScope noLoad;
+    const Walk walk(*this);
+    LeaveVirtualConnector();
+    WaitWhereItEnds(walk);
+  }
 }
 
 void KIVEPrdLink::OnSoftState(KIVIConnector* connector, KIVIProduct* product) {
-  if (const auto connection = FlushForEvent()) connection->OnSoftState(connector, product);
+  ForwardConnectorEvent([&](KIVICstChanged& to) { to.OnSoftState(connector, product); });
 }
 
 void KIVEPrdLink::OnRigidState(KIVIConnector* connector, KIVIProduct* product) {
-  if (const auto connection = FlushForEvent()) connection->OnRigidState(connector, product);
+  ForwardConnectorEvent([&](KIVICstChanged& to) { to.OnRigidState(connector, product); });
 }
 
 void KIVEPrdLink::OnInit(KIVIConnector*) {
-  if (const auto connection = FlushForEvent()) connection->OnInit(nullptr);
+  ForwardConnectorEvent([](KIVICstChanged& to) { to.OnInit(nullptr); });
 }
 
 // Changes along the path
@@ -139,10 +150,7 @@ void KIVEPrdLink::RewritePath(const KIVUnicodeString& path) {
 }
 
 void KIVEPrdLink::Reconnect() {
-  if (!m_waitsAt) {
-    if (!m_product) FlushCache();
-    return;
-  }
+  if (!m_waitsAt && m_product) return;
   FlushCache();
   ResolveByType();
   if (GetLinkType() == PRDLinkProduct) IsUpToDate();  // for its effect: the watch starts
@@ -166,6 +174,10 @@ void KIVEPrdLink::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
   }
 }
 
+void KIVEPrdLink::OnVirtualPathResolved(bool reached) {
+  if (!reached || m_waitsAt) ResolveByType();
+}
+
 /// Has the link stand among the inverse links of its target.
 void KIVEPrdLink::ResolveByType() {
   KIVILinkableObject_var object;
@@ -175,6 +187,9 @@ void KIVEPrdLink::ResolveByType() {
     (void)ResolveProduct(product.Out());
   } else if (type == PRDLinkGeometry || type == PRDLinkPublication) {
     (void)Resolve(object.Out(), product.Out(), 0);
+  } else if (type == PRDLinkVirtualConnector) {
+    FlushCache();
+    if (const Walk walk(*this); !walk.pointed) WaitWhereItEnds(walk);
   }
 }
 
@@ -230,8 +245,4 @@ void KIVEPrdLink::OnReplayed(const char*, void*, KIVNotification*, void*, int) {
   if (IsNull()) return;
   const KIVNoLoadScope noLoad;
   ForEachInstance(&KIVEPrdLink::ResolveByType);
-  if (GetLinkType() == PRDLinkVirtualConnector) {
-    KIVIConnector_var connector;
-    (void)KIVIVirtualLink_var(this)->GetVirtualConnector(connector.Out(), 0);
-  }
 }

@@ -5,6 +5,7 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPLMPrdLink.h"
 #include "product/links/PrdLinkHelpers.h"
+#include "product/paths/PrdPathHelpers.h"
 
 /// Sets and reads the target of a PLM link, whatever its kind.
 class KIVEPrdLinkPrdPointing final : public KIVIPrdPointing {

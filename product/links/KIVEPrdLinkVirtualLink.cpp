@@ -2,6 +2,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIVirtualLinkUpdateStamps.h"
+#include "product/links/KIVEPrdLink.h"
 #include "product/links/PrdLinkHelpers.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
 
@@ -23,19 +24,23 @@ class KIVEPrdLinkVirtualLink final : public KIVPrdVirtualLinkAdapter,
   HRESULT SetVirtualConnector(KIVILinkableObject* target, KIVIConnectable* seenThrough,
                               unsigned char makeProxy, KIVIContainer* container,
                               KIVIProduct* product, KIVIProxyObject* proxy) override {
-    if (!IsVirtualLinkUsable()) return E_FAIL;
-    return Base::SetVirtualConnector(target, seenThrough, makeProxy, container, product, proxy);
+    return Store([&] {
+      return Base::SetVirtualConnector(target, seenThrough, makeProxy, container, product, proxy);
+    });
   }
 
   HRESULT SetVirtualConnector(KIVIConnector* connector, unsigned char makeProxy,
                               KIVIContainer* container, KIVIProduct* product,
                               KIVIProxyObject* proxy) override {
-    if (!IsVirtualLinkUsable()) return E_FAIL;
-    return Base::SetVirtualConnector(connector, makeProxy, container, product, proxy);
+    return Store(
+        [&] { return Base::SetVirtualConnector(connector, makeProxy, container, product, proxy); });
   }
 
   HRESULT GetVirtualConnector(KIVIConnector*& connector, unsigned char substituteProxies) override {
-    return IsVirtualLinkUsable() ? Base::GetVirtualConnector(connector, substituteProxies) : E_FAIL;
+    if (!IsVirtualLinkUsable()) return E_FAIL;
+    const HRESULT result = Base::GetVirtualConnector(connector, substituteProxies);
+    Link()->OnVirtualPathResolved(connector != nullptr);
+    return result;
   }
 
   /// Keeps the connector's plain inverse links in step with its dated ones.
@@ -56,6 +61,12 @@ class KIVEPrdLinkVirtualLink final : public KIVPrdVirtualLinkAdapter,
   }
 
  private:
+  KIVEPrdLink_var Link() { return KIVIPrdLink_var(this); }
+
+  HRESULT Store(const std::function<HRESULT()>& write) {
+    return IsVirtualLinkUsable() ? Link()->StoreVirtualPath(write) : E_FAIL;
+  }
+
   bool IsVirtualLinkUsable() {
     KIVISpecAttrKey* key = nullptr;
     if (FAILED(GetPointingAttributeKey(key))) return false;

@@ -23,12 +23,3 @@ inline KIVIPrdObjectPublisher_var PrdPublisherOf(KIVIPrdPublication* publication
   publication->GetPublisher(publisher);
   return publisher;
 }
-
-/// Empty for a null publisher and for a name that it does not publish.
-inline KIVIPrdPublication_var PrdPublicationNamed(KIVIPrdObjectPublisher* publisher,
-                                                  const KIVUnicodeString& name) {
-  KIVISpecObject_var publication;
-  int hint = 0;
-  if (publisher) publisher->GetPublication(name, publication.Out(), hint);
-  return publication;
-}

@@ -6,13 +6,17 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVLog.h"
 #include "product/interfaces/KIVIPrdConnection.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
+#include "product/links/KIVEPrdLink.h"
 #include "product/publications/PrdUpperPublications.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -67,6 +71,12 @@ void KIVPrsConnectServices::InvalidateTimeStampsOfDisconnectedPrdLinks(
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> links(held);
   for (const KIVIPrdLink_var link : *links) {
     if (link && !IsLinkConnected(link)) InvalidateModifierStamps(link);
+  }
+}
+
+void PrdWarnLinksOfRemoval(KIVIPrdInverseLink* target) {
+  for (const KIVEPrdLink_var link : TakeList(target->GetInverseLinks())) {
+    if (link && !link->IsNull() && KIVSpecGetCurrentTransaction(link)) link->WarnOrDelete(target);
   }
 }
 

@@ -20,6 +20,10 @@ class KIVPrsConnectServices {
   void InvalidateTimeStampsOfDisconnectedPrdLinks(KIVIPrdConnection* connection);
 };
 
+/// For a connector that is being removed or cut off: the product links among those that point at it
+/// look for their place again at the end of the transaction. Does nothing outside of one.
+void PrdWarnLinksOfRemoval(KIVIPrdInverseLink* target);
+
 /// Whether the link still reaches its target.
 bool IsLinkConnected(KIVIPrdLink_var link);
 

@@ -15,6 +15,7 @@
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/object/PrdObjectHelpers.h"
+#include "product/publications/PrdPublicationImpacts.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdPartNumbers.h"
@@ -318,7 +319,14 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
   }
 
   HRESULT SetName(const KIVUnicodeString& text) override {
-    return Storing(this)->SetPrdInstanceName(text);
+    const KIVIProduct_var stored = Storing(this);
+    KIVUnicodeString before;
+    (void)stored->GetPrdInstanceName(before);
+    const HRESULT result = stored->SetPrdInstanceName(text);
+    if (SUCCEEDED(result) && text != before && FAILED(stored->IsReference())) {
+      PrdMendPathsThrough(stored);
+    }
+    return result;
   }
 
   HRESULT GetDescriptionInst(KIVUnicodeString& text) override {

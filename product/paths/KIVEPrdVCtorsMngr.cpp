@@ -7,6 +7,7 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVEPrdVCtorsMngr, KIVPrdStep, KIVDataExtension, "ASMPRODUCT")
@@ -62,7 +63,7 @@ HRESULT KIVEPrdVCtorsMngr::ListConnectors(KIVListValKIVBaseUnknown_var& list, in
   if (kind & kReal) {
     const KIVIConnectable_var product(this);
     if (!product) return E_UNEXPECTED;
-    for (const KIVIConnector_var real : PrdEntriesOf(product->ListConnectors(nullptr))) {
+    for (const KIVIConnector_var real : TakeList(product->ListConnectors(nullptr))) {
       if (real) list.Append(real);
     }
   }

@@ -11,6 +11,7 @@
 #include "product/paths/KIVPrdStep.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdLists.h"
 
 namespace {
 
@@ -198,7 +199,7 @@ HRESULT KIVPrdTechnoLinks::FromPrdToLast(KIVITechnoLinkable* product, KIVILinkab
   }
 
   const KIVIProductRep_var bag = GetBagOfReps(owner, KIVRep3D, /*inContext=*/1, /*create=*/0);
-  const KIVListValKIVUnicodeString names = PrdEntriesOf(bag ? bag->ListShapeRep() : nullptr);
+  const KIVListValKIVUnicodeString names = TakeList(bag ? bag->ListShapeRep() : nullptr);
   if (names.IsEmpty()) return S_OK;
   if (!repName.IsEmpty()) {
     return AppendThroughRepresentation(product, repName, pointed, lastStep, fallback, *steps);

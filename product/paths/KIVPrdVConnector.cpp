@@ -25,6 +25,7 @@
 #include "product/paths/KIVEPrdVCtorsMngr.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/publications/PrdPublicationLinks.h"
+#include "product/services/PrdLists.h"
 
 KIV_DEFINE_CLASS(KIVPrdVConnector, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIConnector, KIVPrdVConnector)
@@ -56,7 +57,7 @@ KIVListValKIVBaseUnknown_var ListPointing(const KIVBaseUnknown* connector,
                                           const char* interfaceName) {
   KIVListValKIVBaseUnknown_var answering;
   const KIVIPrdInverseLink_var links(connector);
-  for (const KIVBaseUnknown_var& link : PrdEntriesOf(links ? links->GetInverseLinks() : nullptr)) {
+  for (const KIVBaseUnknown_var& link : TakeList(links ? links->GetInverseLinks() : nullptr)) {
     if (link && link->Answers(interfaceName)) answering.Append(link);
   }
   return answering;
@@ -257,7 +258,7 @@ KIVListValKIVBaseUnknown_var* KIVPrdVConnector::ListConnections() {
 }
 
 void KIVPrdVConnector::TellUsers(const std::function<void(KIVICstChanged&)>& tell) {
-  const KIVListValKIVBaseUnknown_var groups[] = {PrdEntriesOf(ListConnections()),
+  const KIVListValKIVBaseUnknown_var groups[] = {TakeList(ListConnections()),
                                                  ListPointing(this, "KIVIPrdContextInput"),
                                                  ListPointing(this, "KIVIPrdLink")};
   for (const KIVListValKIVBaseUnknown_var& users : groups) TellEach<KIVICstChanged>(users, tell);
@@ -288,7 +289,6 @@ void KIVPrdVConnector::OnInit(KIVIConnector*) {
 void KIVPrdVConnector::SendCBWarning() {
   const auto warning = KIVNew<KIVPrdSetWorkModeNotification>(nullptr);
   const auto warn = [&](KIVICstChanged& user) { user.OnGeometryChanged(this, warning); };
-  TellEach<KIVICstChanged>(PrdEntriesOf(ListConnections()), warn);
-  TellEach<KIVICstChanged>(PrdEntriesOf(PrdGiveInverseLinkObjects(this, "KIVIPrdContextInput")),
-                           warn);
+  TellEach<KIVICstChanged>(TakeList(ListConnections()), warn);
+  TellEach<KIVICstChanged>(TakeList(PrdGiveInverseLinkObjects(this, "KIVIPrdContextInput")), warn);
 }

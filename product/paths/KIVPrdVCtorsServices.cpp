@@ -4,8 +4,10 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdVCtorsMngr.h"
 #include "product/interfaces/KIVIVirtualLink.h"
+#include "product/links/PrdLinkServices.h"
 #include "product/paths/KIVPrdVConnector.h"
 
 namespace {
@@ -36,6 +38,7 @@ HRESULT KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct* product, unsigned c
   KIVListValKIVBaseUnknown_var connectors;
   HRESULT result = manager->ListConnectors(connectors, /*kind=*/1);
   for (const KIVPrdVConnector_var connector : connectors) {
+    PrdWarnLinksOfRemoval(KIVIPrdInverseLink_var(connector));
     result = connector->SetTargetLost(1);
     connector->OnConnectorRemoved(nullptr);
     if (removeProxies) result = RemoveProxyForVCtor(connector);

@@ -5,10 +5,11 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
+#include "product/services/PrdLists.h"
 
 KIVListValKIVBaseUnknown_var PrdInstancesBetween(KIVIProduct_var context,
                                                  KIVBaseUnknown_var target) {
-  return PrdEntriesOf(MakePath(context, target));
+  return TakeList(MakePath(context, target));
 }
 
 HRESULT PrdAppendNamedStep(KIVITechnoLinkable* from, const KIVUnicodeString& name, const GUID& iid,
@@ -51,7 +52,7 @@ KIVISpecObject_var PrdPublicationNamed(const KIVIPrdObjectPublisher_var& publish
 KIVListValKIVBaseUnknown_var PrdListPathShapes(const KIVIPrdRepresentation_var& representation) {
   KIVListValKIVBaseUnknown_var* shapes = nullptr;
   if (representation) (void)representation->ListObjects(shapes, CLSID_KIVBaseUnknown);
-  return PrdEntriesOf(shapes);
+  return TakeList(shapes);
 }
 
 KIVILinkableObject_var PrdShapeIdentified(const KIVListValKIVBaseUnknown_var& shapes,

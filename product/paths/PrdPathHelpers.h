@@ -1,6 +1,6 @@
 #pragma once
 
-// What the writers of paths and the steps share; for the sources of this folder.
+// What the writers of paths, the steps and the features that store paths share.
 
 #include <memory>
 

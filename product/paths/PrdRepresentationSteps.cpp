@@ -9,6 +9,7 @@
 #include "product/paths/KIVPrdStep.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
+#include "product/services/PrdLists.h"
 
 namespace {
 
@@ -110,7 +111,7 @@ class KIVTechnoLinkRepShape final : public KIVPrdStep, public KIVITechnoLinkable
     if (const KIVIPrdRepresentation_var representation{this}) {
       (void)representation->ListShapes(shapes, CLSID_KIVBaseUnknown);
     }
-    return PrdEntriesOf(shapes);
+    return TakeList(shapes);
   }
 
   HRESULT NameByIdentifier(const KIVILinkableObject_var& shape, KIVWChar** name) {

@@ -219,6 +219,14 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVR
   }
 }
 
+void PrdMendPathsThrough(KIVIProduct_var instance) {
+  List users, places, *objects = &users, *holders = &places;
+  KIVRawCollint levels, *deltas = &levels;
+  if (CheckImpactsForPublication(instance, true, objects, deltas, holders)) {
+    ReconnectElementsAfterImpacts(instance, objects, deltas, holders);
+  }
+}
+
 void ReconnectElementsAfterNameChange(KIVIProduct_var& product, List* objects,
                                       const KIVUnicodeString& newName,
                                       const KIVUnicodeString& oldName, List* holders) {

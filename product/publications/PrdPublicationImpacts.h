@@ -42,6 +42,9 @@ int GetImpactsForConnector(KIVISpecObject* connector, int level,
 void ReconnectElementsAfterImpacts(KIVIProduct_var& product, KIVListValKIVBaseUnknown_var* objects,
                                    KIVRawCollint* deltas, KIVListValKIVBaseUnknown_var* holders);
 
+/// The search and the repair in one, for an instance that has been given another name.
+void PrdMendPathsThrough(KIVIProduct_var instance);
+
 /// Writes a new public name into the paths. The new name comes first.
 void ReconnectElementsAfterNameChange(KIVIProduct_var& product,
                                       KIVListValKIVBaseUnknown_var* objects,

@@ -327,6 +327,18 @@ TEST_F(ApplicationLink, IsNeverOutOfDateWhileItsFatherHoldsIt) {
   EXPECT_TRUE(Feature()->IsUpToDate());
 }
 
+TEST_F(ApplicationLink, PointsAtPublishedGeometryThroughItsPublication) {
+  const KIVIPrdObjectPublisher_var publisher(bolt.Root());
+  ASSERT_TRUE(publisher->Publish("Head", bolt.Root()->AddConnector(face, nullptr)));
+  KIVBaseUnknown_var target;
+  Must(factory->GetPublicationOrConnector(line.Find("Pump.2/Bolt.1"), face, target));
+  application.Do([&] { Must(pointing->SetPointed(target)); });
+  EXPECT_THAT(PathOf(link), testing::EndsWith("!Components:Bolt.1!Publication:Head!"));
+  EXPECT_TRUE(Pointed() == target);
+  line.Undo();
+  EXPECT_FALSE(Pointed());
+}
+
 TEST_F(ApplicationLink, OnlyAProductHasSomethingToPointAt) {
   KIVBaseUnknown_var target;
   EXPECT_EQ(factory->GetPublicationOrConnector(line.Root(), nullptr, target), E_INVALIDARG);

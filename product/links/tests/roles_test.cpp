@@ -10,16 +10,16 @@
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdLinks.h"
 #include "product/links/KIVPrdObjectServices.h"
+#include "product/links/PrdLinkServices.h"
+#include "product/services/PrdLists.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
 
 using Objects = KIVListValKIVBaseUnknown_var;
 
-Objects Take(Objects* list) { return list ? *std::unique_ptr<Objects>(list) : Objects(); }
-
 Objects ValuesOf(const KIVISpecAttrAccess_var& feature, const char* attribute) {
-  return Take(feature->ListValues(feature->GetAttrKey(attribute)));
+  return TakeList(feature->ListValues(feature->GetAttrKey(attribute)));
 }
 
 KIVISpecObject_var Append(const KIVISpecAttrAccess_var& owner, const char* attribute,
@@ -45,7 +45,7 @@ struct Roles : testing::Test {
   Objects LinksIn(const char* role) {
     Objects* links = nullptr;
     (void)LinksOf(connection)->GetPrdLinkList(role, links);
-    return Take(links);
+    return TakeList(links);
   }
 
   KIVIPrdConnections_var Connections() {
@@ -62,7 +62,7 @@ struct Roles : testing::Test {
   Objects ConnectionsIn(const char* role) {
     Objects* connections = nullptr;
     (void)Connections()->GetPrdConnectionList(role, connections);
-    return Take(connections);
+    return TakeList(connections);
   }
 
   KIVIPrdConnection_var NewOwnedConnection() {
@@ -96,7 +96,7 @@ TEST_F(Roles, EveryInstanceHasTheLinkOfARoleAimedAtItsOwnComponent) {
     Must(link->ResolveProduct(target.Out()));
     Objects* pointing = nullptr;
     Must(KIVPrdObjectServices::ListPrdConnections(target, pointing));
-    EXPECT_TRUE(Take(pointing) == Objects{shown});
+    EXPECT_TRUE(TakeList(pointing) == Objects{shown});
     return target;
   };
   EXPECT_TRUE(targetBelow("Pump.1") == line.Find("Pump.1/Bolt.1"));
@@ -132,6 +132,24 @@ TEST_F(Roles, ARemovalTakesOnlyWhatTheRoleHolds) {
   KIVListValKIVUnicodeString* roles = nullptr;
   Must(links->ListLinkRoles(roles));
   EXPECT_THAT(*std::unique_ptr<KIVListValKIVUnicodeString>(roles), testing::ElementsAre("Other"));
+}
+
+TEST_F(Roles, OnlyTheLinksThatHaveLostTheirTargetLoseTheirStamps) {
+  const KIVIPrdLink_var lost = NewLink("Ends", true), kept = NewLink("Ends", true);
+  Must(lost->SetProductValue(bolt));
+  Must(kept->SetProductValue(pump.Add(pump.Root(), "Nut")));
+  Objects* all = nullptr;
+  Must(LinksOf(connection)->ListPrdLinks(all));
+  for (const KIVISpecObject_var link : TakeList(all)) link->Update();
+  application.Do([&] { pump.Remove(bolt); });
+
+  KIVPrsConnectServices().InvalidateTimeStampsOfDisconnectedPrdLinks(connection);
+  const auto lastStampOf = [](const KIVISpecAttrAccess_var& link) {
+    const KIVRawCollint stamps = TakeList(link->GetIntegerList(link->GetAttrKey("_ModifiersTS")));
+    return stamps[stamps.Size()];
+  };
+  EXPECT_EQ(lastStampOf(lost), -1);
+  EXPECT_NE(lastStampOf(kept), -1);
 }
 
 TEST_F(Roles, AConnectionWithoutOwnerIsTakenOverAndDeletedWithItsRole) {
@@ -179,7 +197,7 @@ TEST_F(Roles, ThoseOfAPlainConnectionAreItsFamilies) {
   Must(links->GetPrdLink("Ends", again.Out()));
   Objects* families = nullptr;
   Must(links->ListPrdLinks(families));
-  EXPECT_TRUE(Take(families) == Objects{again});
+  EXPECT_TRUE(TakeList(families) == Objects{again});
   EXPECT_TRUE(made == again);
 }
 

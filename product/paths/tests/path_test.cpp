@@ -7,6 +7,7 @@
 #include "platform/system/KIVObject.h"
 #include "platform/techno/KIVTechnoPath.h"
 #include "platform/techno/KIVTechnoRootExt.h"
+#include "platform/testing/NewProcess.h"
 #include "platform/testing/ScopedEnv.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
@@ -49,6 +50,14 @@ struct Paths : PathFixture {
     });
   }
 
+  std::string ToPublication(const KIVIPrdObjectPublisher_var& publisher,
+                            KIVUnicodeString name) const {
+    return Written([&](KIVWChar** text, int& depth) {
+      return KIVPrdTechnoLinks::ComputeRelayLinkString(link, line.Root(), publisher, name, text,
+                                                       depth);
+    });
+  }
+
   KIVBaseUnknown_var Resolve(const std::string& path) const { return ResolveFrom(link, path); }
 
   const std::string kToBolt = "CtorToProd:Product!Components:Pump.2!Components:Bolt.1!";
@@ -65,13 +74,26 @@ TEST_F(Paths, EveryOccurrenceOfARandomAssemblyIsFoundAgainAlsoAfterSaveAndOpen) 
     line.Add(line.Root(), unit);
   }
 
+  for (const KIVIPrdObjectPublisher_var design : designs)
+    ASSERT_TRUE(design->Publish("Seat", nullptr));
+
+  const auto publisherAt = [&](const std::string& path) -> KIVISpecObject_var {
+    const KIVISpecObject_var publication = Resolve(path + "Publication:Seat!");
+    return publication ? publication->GetFather() : nullptr;
+  };
   std::map<std::string, std::string> occurrenceOf;
+  std::vector<std::string> toPublishers;
   std::vector<std::string> toFaces;
   const auto visit = [&](auto& self, const KIVIProduct_var& product, const std::string& names,
                          const std::string& expected) -> void {
     ASSERT_EQ(ToProduct(product), expected);
     ASSERT_TRUE(Resolve(expected) == product) << expected;
     if (!names.empty()) occurrenceOf[expected] = names.substr(1);
+    if (const std::string path = ToPublication(product, "Seat"); path != "failed") {
+      ASSERT_EQ(path, expected + "Publication:Seat!");
+      ASSERT_TRUE(publisherAt(expected) == product) << path;
+      toPublishers.push_back(expected);
+    }
     if (product->GetPartNumber() == "Bolt") {
       toFaces.push_back(expected + StepsTo("Face.3") + "!");
       ASSERT_EQ(ToGeometry(product, Face("Face.3")), toFaces.back());
@@ -84,15 +106,24 @@ TEST_F(Paths, EveryOccurrenceOfARandomAssemblyIsFoundAgainAlsoAfterSaveAndOpen) 
   };
   visit(visit, line.Root(), "", "CtorToProd:Product!");
   ASSERT_GT(toFaces.size(), 10u);
+  ASSERT_GT(toPublishers.size(), toFaces.size());
 
-  Reopen();
-  for (const auto& [path, names] : occurrenceOf) {
-    const KIVBaseUnknown_var found = Resolve(path);
-    ASSERT_TRUE(found == line.Find(names)) << path;
-  }
-  for (const std::string& path : toFaces) {
-    ASSERT_EQ(KIVISpecObject_var(Resolve(path))->GetName(), "Face.3");
-  }
+  line.Save(folder);
+  const KIVUnicodeString file = line.Path();
+  EXPECT_TRUE(InNewProcess([&] {
+    const TestAssembly opened = TestAssembly::Open(file);
+    link = opened.Container()->ListMembersHere("KIVIPrdLink")[1];
+    for (const auto& [path, names] : occurrenceOf) {
+      const KIVBaseUnknown_var found = Resolve(path);
+      ASSERT_TRUE(found == opened.Find(names)) << path;
+    }
+    for (const std::string& path : toPublishers) {
+      ASSERT_TRUE(publisherAt(path) == opened.Find(occurrenceOf.at(path))) << path;
+    }
+    for (const std::string& path : toFaces) {
+      ASSERT_EQ(KIVISpecObject_var(Resolve(path))->GetName(), "Face.3");
+    }
+  }));
 }
 
 TEST_F(Paths, AComponentGoesByItsPresentNameAndOnlyWhileItIsThere) {
@@ -170,15 +201,10 @@ TEST_F(Paths, APublicationIsReachedThroughItsProductAndThroughThePartDocument) {
   application.Do(
       [&] { ASSERT_EQ(KIVIPrdObjectPublisher_var(bolt.Root())->Publish("Seat", nullptr), 1); });
   const KIVIPrdObjectPublisher_var publisher(line.Find("Pump.2/Bolt.1"));
-  const auto pathTo = [&](KIVUnicodeString name) {
-    return Written([&](KIVWChar** text, int& depth) {
-      return KIVPrdTechnoLinks::ComputeRelayLinkString(link, line.Root(), publisher, name, text,
-                                                       depth);
-    });
-  };
-  EXPECT_EQ(pathTo("Seat"), kToBolt + "Publication:Seat!");
-  EXPECT_EQ(pathTo("Head"), "failed");
-  EXPECT_TRUE(KIVISpecObject_var(Resolve(pathTo("Seat")))->GetFather() == publisher);
+  EXPECT_EQ(ToPublication(publisher, "Seat"), kToBolt + "Publication:Seat!");
+  EXPECT_EQ(ToPublication(publisher, "Head"), "failed");
+  EXPECT_TRUE(KIVISpecObject_var(Resolve(ToPublication(publisher, "Seat")))->GetFather() ==
+              publisher);
 
   const KIVBaseUnknown_var ofRoot = ResolveFrom(bolt.Root(), "Publication:Seat!");
   ASSERT_TRUE(ofRoot);

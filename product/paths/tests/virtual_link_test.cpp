@@ -10,6 +10,7 @@
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
+#include "product/interfaces/KIVIPLMVirtualLink.h"
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
@@ -245,6 +246,40 @@ TEST_F(VirtualLink, LosesItsTargetWithTheComponentAndHasItBackAfterUndo) {
   line.Undo();
   EXPECT_TRUE(ConnectorOf(link)->GiveReferenceObject() == Face("Face.1"));
   EXPECT_EQ(CountLinks(ConnectorOf(link)), 1);
+}
+
+TEST_F(VirtualLink, OfAFamilyKeepsAProxyWhileItLivesAndHasAPathInTwoHalves) {
+  const KIVIAsmPiecesFactory_var factory(line.Container());
+  const auto append = [](const KIVISpecAttrAccess_var& owner, const char* list,
+                         const KIVISpecObject_var& feature) {
+    Must(owner->AppendSpecObject(owner->GetAttrKey(list), feature));
+    return feature;
+  };
+  const auto discipline = append(line.Root(), "_RepresentedBy", factory->CreateDiscipline("D"));
+  const auto connection = append(discipline, "_hasConnections", factory->CreateConnection("C"));
+  const auto family =
+      append(connection, "_ToConnectorsFamily", factory->CreateConnectorsFamily("F"));
+  const KIVIConnector_var end = PointAt("Face.2");
+  application.Do([&] { KIVPrdProxyServices::AddProxyAndContainer(end, nullptr, family); });
+  EXPECT_EQ(CountLinks(end), 2);
+
+  KIVIConnector_var seen;
+  KIVIProxyObject_var proxy;
+  Must(KIVIVirtualLink_var(family)->GetVirtualConnector(seen.Out(), /*substituteProxies=*/1));
+  Must(KIVPrdProxyServices::GetProxyObjectFromCtor(seen, proxy.Out()));
+  application.Do([&] { LifeCycleObject_var(family)->remove(0); });
+  EXPECT_EQ(CountLinks(end), 1);
+  EXPECT_TRUE(proxy->IsNull());
+  line.Undo();
+  EXPECT_FALSE(proxy->IsNull());
+
+  const KIVIPLMVirtualLink_var halves(family);
+  KIVUnicodeString half;
+  Must(halves->GetPublicPath(half));
+  EXPECT_THAT(half.ConvertToChar(), EndsWith(kToBolt));
+  Must(halves->SetPrivatePath(("VirtualCtor:" + StepsTo("Face.4")).c_str()));
+  EXPECT_TRUE(ConnectorOf(family)->GiveReferenceObject() == Face("Face.4"));
+  EXPECT_TRUE(ConnectorOf(family)->GiveAssociatedConnectable() == Bolt());
 }
 
 TEST_F(VirtualLink, AProxyConnectorAnswersForItsConnectorAndKeepsTheProxyInStep) {

@@ -1,0 +1,218 @@
+// What every kind of link must do, whatever has happened to it before.
+
+#include <gmock/gmock.h>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIUnload.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "platform/testing/NewProcess.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdLists.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+/// A line of two pumps with a bolt each. The parameter is what the link points at, on a bolt.
+struct AnyLink : testing::TestWithParam<std::string> {
+  AnyLink() {
+    pump.Add(pump.Root(), bolt);
+    line.Add(line.Root(), pump);
+    line.Add(line.Root(), pump);
+    link = KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link");
+    if (GetParam() == "Connector" || GetParam() == "Publication") {
+      connector = bolt.Root()->AddConnector(face, nullptr);
+    }
+    if (GetParam() == "Publication") {
+      KIVIPrdObjectPublisher_var(bolt.Root())->Publish("Head", connector);
+    }
+    PointAt(line.Find("Pump.2/Bolt.1"));
+  }
+
+  void PointAt(const KIVIProduct_var& product) {
+    application.Do([&] {
+      KIVUnicodeString representation;
+      if (GetParam() == "Product") return Must(link->SetProductValue(product));
+      if (GetParam() != "Virtual")
+        return Must(link->SetGeometryValue(product, representation, face));
+      Must(KIVIVirtualLink_var(link)->SetVirtualConnector(face, KIVIConnectable_var(product), 0,
+                                                          nullptr, nullptr, nullptr));
+    });
+  }
+
+  /// The product on which the link finds its target; empty when it finds none.
+  KIVIProduct_var Reached() const {
+    KIVIProduct_var product;
+    KIVILinkableObject_var object;
+    KIVIConnector_var end;
+    if (GetParam() == "Product") {
+      (void)link->ResolveProduct(product.Out());
+    } else if (GetParam() != "Virtual") {
+      (void)link->Resolve(object.Out(), product.Out(), 0);
+    } else if (SUCCEEDED(KIVIVirtualLink_var(link)->GetVirtualConnector(end.Out(), 0)) &&
+               end->GiveReferenceObject()) {
+      product = end->GiveAssociatedConnectable();
+    }
+    return product;
+  }
+
+  std::string Path() const {
+    const KIVISpecAttrAccess_var attributes(link);
+    return attributes->GetString(attributes->GetAttrKey("_TechnoPath")).ConvertToChar();
+  }
+
+  void Rename(const KIVIProduct_var& product, const std::string& name) {
+    application.Do([&] { Must(KIVIAProduct_var(product)->SetName(name.c_str())); });
+  }
+
+  /// Nothing here resolves the link before the rename: it must have kept its place by itself.
+  void ExpectItFollowsARenameOf(const std::string& name) {
+    Rename(line.Find(name), name + "a");
+    EXPECT_THAT(Path(), HasSubstr(":Product!Components:" + name + "a!Components:"));
+  }
+
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly line{"Line"}, pump{"Pump"};
+  const TestPart bolt{"Bolt"};
+  const KIVISpecObject_var box = bolt.AddBox(1, 1, 1);
+  const KIVILinkableObject_var face{KIVShapeServices::FindElement(box, "Face.2")};
+  KIVIConnector_var connector;
+  KIVIPrdLink_var link;
+};
+
+INSTANTIATE_TEST_SUITE_P(To, AnyLink,
+                         testing::Values("Product", "Geometry", "Connector", "Publication",
+                                         "Virtual"),
+                         [](const auto& kind) { return kind.param; });
+
+TEST_P(AnyLink, FollowsRenamesAtEveryLevelAndUndoTakesThemBack) {
+  const std::string path = Path();
+  ExpectItFollowsARenameOf("Pump.2");
+  Rename(line.Find("Pump.2a/Bolt.1"), "Stud");
+  ExpectItFollowsARenameOf("Pump.2a");
+  EXPECT_TRUE(Reached() == line.Find("Pump.2aa/Stud"));
+  line.Undo();
+  pump.Undo();
+  line.Undo();
+  EXPECT_EQ(Path(), path);
+  ExpectItFollowsARenameOf("Pump.2");
+}
+
+TEST_P(AnyLink, FollowsARenameAfterAnOpenInANewProcess) {
+  line.Save(folder);
+  const KIVUnicodeString file = line.Path();
+  EXPECT_TRUE(InNewProcess([&] {
+    const TestAssembly opened = TestAssembly::Open(file);
+    link = opened.Container()->ListMembersHere("KIVIPrdLink")[1];
+    Must(KIVIPrdHandleImpactsOnInstance_var(opened.Find("Pump.2"))->RenameInstance("Main"));
+    EXPECT_TRUE(Reached() == opened.Find("Main/Bolt.1")) << Path();
+  }));
+}
+
+TEST_P(AnyLink, FollowsOnlyItsFormerTargetAfterTheUndoOfANewOne) {
+  const std::string path = Path();
+  PointAt(line.Find("Pump.1/Bolt.1"));
+  line.Undo();
+  Rename(line.Find("Pump.1"), "Other");
+  EXPECT_EQ(Path(), path);
+  ExpectItFollowsARenameOf("Pump.2");
+}
+
+TEST_P(AnyLink, KeepsItsPlaceThroughEventsOfItsTarget) {
+  const double size[] = {2, 1, 1};
+  application.Do([&] { Must(KIVShapeServices::ResizeBox(box, size)); });
+  application.Do([&] { KIVICstChanged_var(link)->OnSoftState(nullptr, line.Find("Pump.2")); });
+  ExpectItFollowsARenameOf("Pump.2");
+
+  KIVILinkableObject_var object;
+  KIVIProduct_var product;
+  (void)link->Resolve(object.Out(), product.Out(), 0);
+  EXPECT_TRUE(Reached() == line.Find("Pump.2a/Bolt.1"));
+  if (GetParam() == "Connector")
+    application.Do([&] { KIVPrdPrivateServices::DeleteConnector(connector); });
+  ExpectItFollowsARenameOf("Pump.2a");
+}
+
+TEST_P(AnyLink, GoesOutOfDateWithAMoveOnItsPresentPath) {
+  const KIVISpecObject_var feature(link);
+  application.Do([&] { feature->Update(); });
+  PointAt(line.Find("Pump.1/Bolt.1"));
+  application.Do([&] { feature->Update(); });
+  application.Do([&] { Place(line.Find("Pump.2"), 1, 0, 0); });
+  ASSERT_TRUE(feature->IsUpToDate());
+  application.Do([&] { Place(line.Find("Pump.1"), 1, 0, 0); });
+  EXPECT_FALSE(feature->IsUpToDate());
+  line.Undo();
+  EXPECT_TRUE(feature->IsUpToDate());
+}
+
+TEST_P(AnyLink, FollowsAReplacementOnItsPathAndItsUndo) {
+  const std::string path = Path();
+  const TestAssembly turbine("Turbine");
+  turbine.Add(turbine.Root(), bolt);
+  KIVIAProduct_var fresh;
+  application.Do([&] {
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.2")),
+                              KIVIAProduct_var(turbine.Root()), 0, fresh.Out()));
+  });
+  ExpectItFollowsARenameOf(NameOf(fresh));
+  EXPECT_TRUE(Reached() == FindBelow(fresh, "Bolt.1"));
+  line.Undo();
+  line.Undo();
+  EXPECT_EQ(Path(), path);
+  ExpectItFollowsARenameOf("Pump.2");
+  EXPECT_TRUE(Reached() == line.Find("Pump.2a/Bolt.1"));
+}
+
+TEST_P(AnyLink, SaysWhenItsTargetIsGoneAndFollowsItAgainAfterUndo) {
+  application.Do([&] { line.Remove(line.Find("Pump.2")); });
+  EXPECT_FALSE(Reached());
+  line.Undo();
+  ExpectItFollowsARenameOf("Pump.2");
+  EXPECT_TRUE(Reached() == line.Find("Pump.2a/Bolt.1"));
+  EXPECT_TRUE(TakeList(KIVIPrdInverseLink_var(line.Root())->GetInverseLinks()).IsEmpty());
+}
+
+TEST_P(AnyLink, WaitsAtAComponentThatIsNotLoadedAndFollowsItsRename) {
+  line.Save(folder);
+  const KIVUnicodeString file = pump.Path();
+  {
+    const KIVNoLoadScope noLoad;
+    Must(KIVIUnload_var(pump.Document())->Unload());
+    EXPECT_FALSE(Reached());
+    ExpectItFollowsARenameOf("Pump.2");
+    EXPECT_EQ(pump.Document(), nullptr);
+  }
+  TestAssembly::Open(file);
+  ExpectItFollowsARenameOf("Pump.2a");
+  EXPECT_TRUE(Reached() == line.Find("Pump.2aa/Bolt.1"));
+  EXPECT_TRUE(TakeList(KIVIPrdInverseLink_var(line.Find("Pump.2aa"))->GetInverseLinks()).IsEmpty());
+}
+
+TEST_P(AnyLink, OfAReferencePointsIntoItWhicheverInstanceItWasPickedThrough) {
+  if (GetParam() == "Product") return;  // such a path cannot be written
+  link = KIVIAsmPiecesFactory_var(pump.Container())->CreatePrdLink("Inner");
+  PointAt(line.Find("Pump.2/Bolt.1"));
+  Rename(pump.Find("Bolt.1"), "Stud");
+  EXPECT_THAT(Path(), HasSubstr(":Product!Components:Stud!"));
+  EXPECT_TRUE(Reached() == pump.Find("Stud"));
+}
+
+}  // namespace
