@@ -40,8 +40,8 @@ void UpdateTheRoot(benchmark::State& state) {
   }
 }
 
-/// One more component as a transaction. The listener has nothing to check while everything is up to
-/// date, and checks the root when a part waits for its update.
+/// One more component as a transaction. Must not grow with the others, also while a part waits for
+/// its update.
 void AddWhileListening(benchmark::State& state, bool isPartWaiting) {
   FilledMachine machine(state);
   machine.listener->PutCBOnProductEvents();
@@ -60,6 +60,6 @@ BENCHMARK(IsAComponentUpToDate)->Apply(Sizes)->Iterations(100'000);
 BENCHMARK(CheckTheRoot)->Apply(Sizes)->Iterations(10);
 BENCHMARK(UpdateTheRoot)->Apply(Sizes)->Iterations(10);
 BENCHMARK_CAPTURE(AddWhileListening, UpToDate, false)->Apply(Sizes)->Iterations(100);
-BENCHMARK_CAPTURE(AddWhileListening, APartWaits, true)->Apply(Sizes)->Iterations(10);
+BENCHMARK_CAPTURE(AddWhileListening, APartWaits, true)->Apply(Sizes)->Iterations(100);
 
 }  // namespace

@@ -14,9 +14,10 @@ HRESULT KIVSpecAddINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
 HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
                                  KIVISpecAttrKey* key);
 
-/// Whether any feature of the session is marked, or has an input that was updated after it. Walks
-/// no document, so it spares a search for such features when there are none.
-bool KIVSpecIsAnythingOutOfDate();
+/// The features of the session that answer the interface and are marked, or have an input that was
+/// updated after them; the oldest first. A copy that only shows its element's mark is left out.
+/// Walks no document: the cost is that of the features that are out of date.
+KIVListValKIVISpecObject_var KIVSpecListOutOfDate(const char* interfaceName);
 
 /// As KIVISpecObject::GetTimeStamp, but a copy that has been written or stamped answers its own
 /// stamp, also when its element has a later one.

@@ -5,6 +5,7 @@
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecObjectExt.h"
+#include "platform/feature/KIVSpecUpdate.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
@@ -89,8 +90,9 @@ bool KIVPrdLightUpdate::CheckUpdate(const KIVISpecObject_var& feature) {
   if (!feature) return false;
   const KIVIProduct_var product(feature);
   if (!product) return CheckItself(feature, nullptr);
-  if (FAILED(product->IsReference()))
+  if (FAILED(product->IsReference())) {
     return CheckRefUpdate(feature) && CheckItself(feature, product);
+  }
 
   // False until it is known, which also ends a ring of references in a damaged file.
   const auto [entry, isNew] = m_answers.try_emplace(product, false);
@@ -99,8 +101,30 @@ bool KIVPrdLightUpdate::CheckUpdate(const KIVISpecObject_var& feature) {
   return answer;
 }
 
+std::vector<KIVIProduct_var> KIVPrdLightUpdate::ListPlacesWithWork() const {
+  std::unordered_map<KIVIProduct_var, bool> waits;
+  std::vector<KIVIProduct_var> places;
+  for (const KIVIProduct_var product : KIVSpecListOutOfDate("KIVIProduct")) {
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    if (!reference) continue;
+    const auto [entry, isNew] = waits.try_emplace(reference);
+    if (isNew) {
+      entry->second =
+          IsLocked(reference) || !IsMyShapeUpToDate(reference) || !AreMyCstUpToDate(reference);
+    }
+    if (entry->second) continue;
+    const KIVIProduct_var place = product == reference ? product : product->GetFatherProduct();
+    if (place && SUCCEEDED(place->IsReference())) places.push_back(place);
+  }
+  return places;
+}
+
+bool KIVPrdLightUpdate::IsLocked(const KIVIProduct_var& reference) const {
+  return m_locked.contains(reference) && !KIVISpecObject_var(reference)->IsUpToDate();
+}
+
 bool KIVPrdLightUpdate::CheckReference(const KIVIProduct_var& reference) {
-  if (m_locked.contains(reference) && !KIVISpecObject_var(reference)->IsUpToDate()) return false;
+  if (IsLocked(reference)) return false;
   const bool areChildrenUpToDate = CheckChildrenUpdate(reference);
   return IsMyShapeUpToDate(reference) && areChildrenUpToDate && AreMyCstUpToDate(reference);
 }

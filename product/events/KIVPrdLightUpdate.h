@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -21,10 +22,16 @@ class KIVPrdLightUpdate {
   /// Whether the feature is up to date afterwards.
   bool CheckUpdate(const KIVISpecObject_var& feature);
 
+  /// Where a check may find work: the references that are out of date or have such a component,
+  /// but for what waits for a real update. A check that meets none of them changes nothing. Costs
+  /// as much as there are features out of date, whatever the size of the structures.
+  std::vector<KIVIProduct_var> ListPlacesWithWork() const;
+
   /// The feature's own mark and stamps, without whatever its class adds to the test.
   static bool IsItselfUpToDate(const KIVISpecObject_var& feature);
 
  private:
+  bool IsLocked(const KIVIProduct_var& reference) const;
   bool CheckReference(const KIVIProduct_var& reference);
   bool CheckChildrenUpdate(const KIVIProduct_var& reference);
   bool CheckRefUpdate(const KIVISpecObject_var& instance);

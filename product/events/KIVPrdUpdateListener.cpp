@@ -1,5 +1,6 @@
 #include "product/events/KIVPrdUpdateListener.h"
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -47,6 +48,13 @@ void PrdCollectRootsToCheck(const KIVIProduct_var& reference, ProductSet& seen,
     const KIVIProduct_var father = KIVISpecObject_var(instance)->GetFather();
     if (father && SUCCEEDED(father->IsReference())) PrdCollectRootsToCheck(father, seen, roots);
   }
+}
+
+std::vector<KIVIProduct_var> RootsAbove(const std::vector<KIVIProduct_var>& references) {
+  ProductSet seen;
+  std::vector<KIVIProduct_var> roots;
+  for (const KIVIProduct_var& each : references) PrdCollectRootsToCheck(each, seen, roots);
+  return roots;
 }
 
 void ApplyStamp(const KIVPrdPartInstanceTSAssociation& association) {
@@ -117,18 +125,20 @@ void KIVPrdUpdateListener::OnProductEvent(KIVNotification* notification) {
   const auto product = KIVIProduct_var::Adopt(GetModifiedProduct(notification));
   if (const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr) {
     m_locked.erase(reference);
-    m_changed.Append(reference);
+    m_changed.push_back(reference);
   }
 }
 
 void KIVPrdUpdateListener::OnEndDispatchEvent() {
-  const KIVListVal<KIVIProduct_var> changed = std::exchange(m_changed, {});
-  if (changed.IsEmpty() || !KIVSpecIsAnythingOutOfDate()) return;  // nothing for a check to do
+  const std::vector<KIVIProduct_var> changed = std::exchange(m_changed, {});
+  if (changed.empty()) return;
 
-  ProductSet seen;
-  std::vector<KIVIProduct_var> roots;
-  for (const KIVIProduct_var& reference : changed) PrdCollectRootsToCheck(reference, seen, roots);
+  // A check reads every component: it is left out when it would change nothing.
   KIVPrdLightUpdate check(m_locked, false);
+  const std::vector<KIVIProduct_var> rootsWithWork = RootsAbove(check.ListPlacesWithWork());
+  if (rootsWithWork.empty()) return;
+  const std::vector<KIVIProduct_var> roots = RootsAbove(changed);
+  if (std::ranges::find_first_of(roots, rootsWithWork) == roots.end()) return;
   for (const KIVIProduct_var& root : roots) check.CheckUpdate(root);
 }
 

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "platform/system/KIVCallbacks.h"
 #include "product/interfaces/KIVPrdForward.h"
@@ -66,7 +67,7 @@ class KIVPrdUpdateListener : public KIVEventSubscriber {
   void MoveUpdateLinksTo(const KIVIProduct_var& product);
 
   std::unordered_set<KIVIProduct_var> m_locked;
-  KIVListVal<KIVIProduct_var> m_changed;  ///< References, since the last end of a dispatch.
+  std::vector<KIVIProduct_var> m_changed;  ///< References, since the last end of a dispatch.
   bool m_isAwake = true;
   std::unordered_map<KIVIProduct_var, KIVPrdPartInstanceTSAssociation_var> m_stamps;
 

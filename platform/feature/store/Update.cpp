@@ -157,19 +157,22 @@ HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holde
   return S_OK;
 }
 
-bool KIVSpecIsAnythingOutOfDate() {
+KIVListValKIVISpecObject_var KIVSpecListOutOfDate(const char* interfaceName) {
+  const InterfaceFilter filter(interfaceName);
+  KIVListValKIVISpecObject_var found;
   auto& suspects = World::Get().suspects;
   for (auto entry = suspects.begin(); entry != suspects.end();) {
-    const Feature& feature = *entry->second;
+    Feature& feature = *entry->second;
     if (!feature.IsAlive()) {
       ++entry;  // undo may bring it back as it is
     } else if (IsMarked(feature) || HasNewerInput(feature)) {
-      return true;
+      if (filter.Accepts(feature)) found.Append(&feature);
+      ++entry;
     } else {
       entry = suspects.erase(entry);
     }
   }
-  return false;
+  return found;
 }
 
 int KIVSpecGetTimeStampWithoutSync(KIVISpecObject* object) {
