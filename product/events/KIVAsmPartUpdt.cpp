@@ -234,12 +234,13 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
     const KIVIProduct_var product(this);
     UpdateDepth::Read();
 
-    if (const KIVISpecObject_var geometry = product->GetDiscipline("ASMGEOMETRY", 0)) {
-      if (scope.IsOutermost() && !UpdateDepth::IsDeep()) scope.Listener()->CleanUpdateScope();
-      if (const int result = geometry->Update(domain)) return result;
-    } else if (scope.IsOutermost()) {
+    // Constraints stand on the components, so these come first. An empty scope leaves them alone.
+    const KIVISpecObject_var geometry = product->GetDiscipline("ASMGEOMETRY", 0);
+    if (scope.IsOutermost()) {
+      if (geometry && !UpdateDepth::IsDeep()) scope.Listener()->CleanUpdateScope();
       UpdatePrerequisites(domain);
     }
+    if (const int result = geometry ? geometry->Update(domain) : 0) return result;
     KIVUpdateKnowledgeSolver::Send(this);
 
     const ShapesOutcome shapes =

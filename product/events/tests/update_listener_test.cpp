@@ -4,12 +4,17 @@
 #include <map>
 
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIBuild.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVIEditor.h"
+#include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVTime.h"
@@ -17,7 +22,11 @@
 #include "product/events/KIVPrdUpdatePrecedenceGraph.h"
 #include "product/events/KIVPrdUpdateServices.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIContextualLinkManager.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/services/KIVPrdServices.h"
@@ -25,6 +34,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 /// Writes down which products are computed, and fails for one of them.
 class TestProductBuild final : public KIVIBuild {
@@ -52,6 +62,12 @@ namespace {
 bool IsUpToDate(const KIVISpecObject_var& feature) { return feature->IsUpToDate(); }
 void Mark(const KIVISpecObject_var& feature) { feature->SetUpToDate(0); }
 int Update(const KIVISpecObject_var& feature) { return feature->Update(); }
+
+std::vector<std::string> ListOutOfDate() {
+  std::vector<std::string> names;
+  for (const auto& product : KIVSpecListOutOfDate("KIVIProduct")) names.push_back(NameOf(product));
+  return names;
+}
 
 bool Follows(const KIVAsmPartUpdtCalls_var& instance) {
   bool follows = false;
@@ -136,6 +152,31 @@ TEST_F(Updating, TheGraphOrdersByLevelAndRefusesARing) {
   EXPECT_TRUE(order.IsEmpty());
 }
 
+TEST_F(Updating, WhatAPartWasDesignedOnComesFirstAndARingLeavesAllPrerequisitesAlone) {
+  const TestPart nut("Nut");
+  const KIVISpecObject_var nutShape = nut.AddBox(2, 2, 1);
+  TestAssembly::Add(pump.Root(), nut);
+  const auto design = [&](const char* part, const char* neighbour, const KIVISpecObject_var& box) {
+    const KIVIProduct_var context = pump.Find(part), on = pump.Find(neighbour);
+    const KIVILinkableObject_var face = KIVShapeServices::FindElement(box, "Face.1");
+    const KIVIProduct_var publisher = on->GetReferenceProduct();
+    KIVIPrdObjectPublisher_var(publisher)->Publish("Seat", publisher->AddConnector(face, nullptr));
+    KIVListPtrIUnknown path{context.GetComponent(), on.GetComponent()};
+    KIVBaseUnknown_var input;
+    Must(KIVIContextualLinkManager_var(context->GetReferenceProduct())
+             ->CreateInput(&path, on->AddConnector(face, nullptr), input.Out()));
+    for (const auto& reference : {pump.Root(), bolt.Root(), nut.Root()}) Mark(reference);
+  };
+
+  design("Bolt.1", "Nut.1", nutShape);
+  EXPECT_EQ(Update(pump.Root()), 0);
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Nut", "Bolt", "Pump"));
+
+  design("Nut.1", "Bolt.1", shape);
+  EXPECT_EQ(Update(pump.Root()), 0);
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Pump"));
+}
+
 TEST_F(Updating, APublicationThatNeededItPutsOutOfDateWhatPointsAtItOrAtACopy) {
   const KIVIPrdObjectPublisher_var publisher = bolt.Root();
   ASSERT_TRUE(publisher->Publish("Body", nullptr));
@@ -161,16 +202,20 @@ TEST_F(Updating, APublicationThatNeededItPutsOutOfDateWhatPointsAtItOrAtACopy) {
 // Update links
 
 TEST_F(Updating, AChangeReachesTheInstancesThatFollowAndNothingElse) {
+  const TestAssembly fan("Fan");
+  TestAssembly::Add(fan.Root(), bolt);
+  TestAssembly::Add(line.Root(), fan);
   Must(KIVPrdUpdateServices::InitUpdateLinks(line.Root()));
   IsUpToDate(bolt.Root());
   Mark(shape);
   EXPECT_FALSE(IsUpToDate(bolt.Root()) || IsUpToDate(pump.Find("Bolt.1")));
-  EXPECT_TRUE(IsUpToDate(line.Find("Frame.1")));
+  EXPECT_THAT(ListOutOfDate(), UnorderedElementsAre("Bolt", "Bolt.1", "Bolt.1"));
 
   const TemporaryFolder folder;
   line.Reopen(folder);
   EXPECT_FALSE(IsUpToDate(bolt.Root()) || IsUpToDate(pump.Find("Bolt.1")));
-  EXPECT_TRUE(KIVSpecIsAnythingOutOfDate());
+  EXPECT_THAT(ListOutOfDate(), UnorderedElementsAre("Bolt", "Bolt.1", "Bolt.1"));
+  Update(fan.Find("Bolt.1"));
   Update(pump.Find("Bolt.1"));
   const int stamp = KIVISpecObject_var(bolt.Root())->GetUpdateStamp();
   line.Reopen(folder);
@@ -264,22 +309,75 @@ TEST_F(Updating, AChangeOfStructureHasTheRootsAboveItChecked) {
   EXPECT_TRUE(IsUpToDate(line.Root())) << "awake again";
 }
 
-TEST_F(Updating, TheSessionKnowsWhetherAnythingIsOutOfDate) {
-  EXPECT_FALSE(KIVSpecIsAnythingOutOfDate());
+TEST_F(Updating, WhatWaitsForARealUpdateHoldsUpOnlyWhatLiesAboveIt) {
+  const auto addToLine = [&] { application.Do([&] { TestAssembly::Add(line.Root(), pump); }); };
+  const TestAssembly elsewhere("Elsewhere");
+  Must(KIVPrdUpdateServices::InitUpdateLinks(line.Root()));
+  listener->PutCBOnProductEvents();
+  IsUpToDate(bolt.Root());
+  Mark(shape);
+  Mark(elsewhere.Root());
+  Mark(line.Find("Pump.1"));
+  Mark(line.Find("Frame.1"));
+  addToLine();
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Frame.1"));
+  addToLine();
+  EXPECT_THAT(TakeBuilt(), IsEmpty());
+
+  Update(shape);
+  addToLine();
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Bolt", "Bolt.1", "Pump.1"));
+  EXPECT_THAT(ListOutOfDate(), ElementsAre("Elsewhere"));
+}
+
+TEST_F(Updating, AConstraintThatIsOutOfDateHoldsUpItsAssembly) {
+  const KIVISpecObject_var constraint = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+                                            .Instanciate("Contact", pump.Container());
+  const KIVIPrdDiscipline_var geometry = pump.Root()->GetDiscipline("ASMGEOMETRY", true);
+  ASSERT_TRUE(geometry->CreateConnection("Joint", constraint, nullptr));
+  Update(geometry);
+  Mark(constraint);
+  Mark(pump.Root());
+  EXPECT_FALSE(Check(line.Root()) || IsUpToDate(pump.Root()));
+
+  Update(constraint);
+  Update(geometry);
+  EXPECT_TRUE(Check(line.Root()) && IsUpToDate(pump.Root()));
+}
+
+TEST_F(Updating, AReplacementThatIsOutOfDateGetsNoLightUpdate) {
+  const TestAssembly motor("Motor"), fan("Fan");
+  listener->PutCBOnProductEvents();
+  Mark(motor.Root());
+  Mark(fan.Root());
+  application.Do([&] {
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1")), KIVIAProduct_var(motor.Root()),
+                              0, successor.Out()));
+    TestAssembly::Add(line.Root(), fan);
+  });
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Fan"));
+  Update(line.Root());
+  EXPECT_TRUE(IsUpToDate(motor.Root()));
+}
+
+TEST_F(Updating, TheSessionKnowsWhatIsOutOfDate) {
+  EXPECT_THAT(ListOutOfDate(), IsEmpty());
   Mark(pump.Root());
   application.Do([&] { Update(pump.Root()); });
-  EXPECT_FALSE(KIVSpecIsAnythingOutOfDate());
+  EXPECT_THAT(ListOutOfDate(), IsEmpty());
   pump.Undo();
-  EXPECT_TRUE(KIVSpecIsAnythingOutOfDate());
+  EXPECT_THAT(ListOutOfDate(), ElementsAre("Pump"));
 
   // Without a mark: its input is updated after it.
   const KIVISpecObject_var instance = line.Find("Pump.1");
   IsUpToDate(instance);
   instance->SetUpToDate(1);
   Update(pump.Root());
-  EXPECT_TRUE(KIVSpecIsAnythingOutOfDate());
+  EXPECT_THAT(ListOutOfDate(), ElementsAre("Pump.1"));
   Update(instance);
-  EXPECT_FALSE(KIVSpecIsAnythingOutOfDate());
+  EXPECT_THAT(ListOutOfDate(), IsEmpty());
 }
 
 TEST_F(Updating, TheEndOfAnOpenRestoresTheFirstStampGivenToAnInstance) {
@@ -287,6 +385,10 @@ TEST_F(Updating, TheEndOfAnOpenRestoresTheFirstStampGivenToAnInstance) {
   KIVPrdServices::SetPartInstanceTS(instance, KIVTime(1000));
   KIVPrdServices::SetPartInstanceTS(instance, KIVTime(2000));
   EXPECT_EQ(KIVPrdServices::GetPartInstanceTS(instance).GetTimeInSeconds(), 2000);
+
+  const KIVIProduct_var copy = line.Find("Pump.1/Bolt.1");
+  KIVPrdServices::SetPartInstanceTS(copy, KIVTime(1500));
+  EXPECT_EQ(KIVPrdServices::GetPartInstanceTS(copy).GetTimeInSeconds(), 1500);
 
   Mark(instance);  // its light update gives it a new stamp
   listener->SendEndOpenYUFNotif(pump.Document());
