@@ -14,6 +14,7 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
+#include "product/object/PrdExchangeCheck.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -168,6 +169,7 @@ bool ConflictsOnlyWith(KIVError_var error, const KIVIProduct_var& reference) {
 HRESULT CheckReplacement(const KIVIProduct_var& old, const KIVIProduct_var& reference,
                          bool allInstances) {
   HRESULT result = KIVPrdDocServices::IsReplacePossibleForSafeSave(old);
+  if (SUCCEEDED(result) && old->GetReferenceProduct() != reference) result = PrdCheckExchange(old);
   if (SUCCEEDED(result)) result = CheckInsertion(old->GetFatherProduct(), reference);
   if (SUCCEEDED(result)) return result;
 

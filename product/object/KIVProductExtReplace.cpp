@@ -26,6 +26,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/object/KIVPrdConciliator.h"
 #include "product/object/KIVProductExt.h"
+#include "product/object/PrdExchangeCheck.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -61,20 +62,6 @@ void LogReplaceForTorvelQ9(const KIVISpecObject_var& component) {
   };
   if (KIVIsEnvSet("PS_BatchTQLog") && IsInBatch()) return PrdForEachInstance(component, write);
   for (const KIVIProduct_var& shown : PrdListVisualizableInstances(component)) write(shown);
-}
-
-/// Data that the data-management side keeps on the component would be lost with it.
-bool CarriesManagedData(const KIVIExtendable_var& component) {
-  return component->IsExtensionActive("QVEDataObject", "PDMData") ||
-         component->IsExtensionActive("LOQ1_PDMExtension", "PDMData");
-}
-
-void RefuseExchange(const KIVIProduct_var& component) {
-  KIVUnicodeString name;
-  (void)component->GetPrdInstanceName(name);
-  const auto error = PrdNewError<KIVInputError>("ProductERR_888", {}, {name});
-  error->SetInformationOnErrorType(KIVErrorTypeWarning);
-  (void)KIVError::KIVSetLastError(error);
 }
 
 /// While one lives the log, if any, takes no entries: an exchange is no removal and creation.
@@ -198,6 +185,19 @@ void Conciliate(const KIVIProduct_var& component, const KIVIProduct_var& referen
 
 }  // namespace
 
+HRESULT PrdCheckExchange(const KIVIProduct_var& component) {
+  const KIVIExtendable_var extensions(component);
+  if (!extensions->IsExtensionActive("QVEDataObject", "PDMData") &&
+      !extensions->IsExtensionActive("LOQ1_PDMExtension", "PDMData")) {
+    return S_OK;
+  }
+  KIVUnicodeString name;
+  (void)component->GetPrdInstanceName(name);
+  const auto error = PrdNewError<KIVInputError>("ProductERR_888", {}, {name});
+  error->SetInformationOnErrorType(KIVErrorTypeWarning);
+  return KIVError::KIVSetLastError(error);
+}
+
 struct KIVProductExt::Replacement {
   /// As the father's reference holds it.
   KIVIProduct_var component;
@@ -227,8 +227,7 @@ int KIVProductExt::ReplaceProduct(const KIVIProduct_var& oldInstance,
     if (newInstance == old || KIVISpecObject_var(old)->GetStartUp() == replacement.reference) {
       newInstance = old;
       Reconcile(replacement, old);
-    } else if (CarriesManagedData(old)) {
-      RefuseExchange(old);
+    } else if (FAILED(PrdCheckExchange(old))) {
       return 0;
     } else {
       newInstance = Exchange(replacement);

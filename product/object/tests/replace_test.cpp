@@ -6,10 +6,14 @@
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVOmbAutoSaveManager.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVMarshalArchive.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/NewProcess.h"
@@ -20,8 +24,12 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLastLoggedPart.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 #include "product/testing/TestAssembly.h"
 
@@ -180,7 +188,11 @@ TEST_F(Replacing, AComponentWithManagedDataIsNotExchangedAndOnlyAnExchangeIsLogg
   line.Document()->SetDocEnvironment(KIVNew<ManagedEnvironment>());
   RecordingDataManager manager;
   const std::string before = line.Dump();
-  EXPECT_EQ(ErrorKeyOf(Replace(line.Find("Pump.1"), motor.Root())), "ProductERR_888");
+  KIVIProduct_var successor;
+  EXPECT_EQ(line.Root()->ReplaceProduct(line.Find("Pump.1"), motor.Root(), successor), 0);
+  for (const char* const path : {"Pump.1", "Pump.2"}) {  // it holds up the other instances too
+    EXPECT_EQ(ErrorKeyOf(Replace(line.Find(path), motor.Root(), -1)), "ProductERR_888");
+  }
   EXPECT_EQ(line.Dump(), before);
   EXPECT_THAT(manager.TakeLines(), testing::IsEmpty());
 
@@ -241,6 +253,23 @@ TEST_F(Replacing, WithAnUnrelatedReferenceTheInsideIsRebuiltAndConnectorsAreCut)
       "  Pump.2\n    Bolt.1\n    Seal.1\n  Cover.1\n");
 }
 
+TEST_F(Replacing, AForcedReconciliationPairsByRankAndDropsExtensions) {
+  const ScopedEnv force("PRD_REPLACE_FORCE_CONCILIATION", "1");
+  Must(KIVDefineCatalog("Paint.feat", "startup Paint"));
+  const KIVIExtendable_var component = line.Find("Pump.1");
+  Must(component->ActivateExtension("Paint@Paint.feat", "Workshop", /*create=*/1));
+  KIVIBlockMovable_var(component)->MakeSoftAssembly(nullptr);
+  const KIVIProduct_var first = Place(line.Find("Pump.1/Bolt.1"), 0, 0, 5);
+
+  application.Do([&] { Reconcile(component, motor.Root()); });
+  EXPECT_EQ(Dump(component), "Pump.1 (Motor) at 10 0 0 flexible\n  Shaft.1 at 0 0 5\n");
+  EXPECT_EQ(line.Find("Pump.1/Shaft.1"), first);
+  EXPECT_FALSE(component->IsExtensionActive("Paint", "Workshop"));
+  line.Undo();
+  EXPECT_EQ(Dump(component), "Pump.1 at 10 0 0 flexible\n  Bolt.1 at 0 0 5\n  Seal.1\n");
+  EXPECT_TRUE(component->IsExtensionActive("Paint", "Workshop"));
+}
+
 TEST_F(Replacing, TheUndoOfAReconciliationGivesThePartNumbersBack) {
   TestAssembly::Remove(line.Find("Pump.2"));
   application.Do([&] { Reconcile(line.Find("Pump.1"), motor.Root()); });
@@ -284,6 +313,108 @@ TEST_F(Replacing, ARecordIsReadOnceAndRedoneOnlyWhenUndone) {
   EXPECT_EQ(archive.ReadRecord(), read);
   read->Redo();
   EXPECT_EQ(line.Find("Pump.2")->GetPartNumber(), "Motor");
+}
+
+TEST_F(Replacing, TheRecordsOfANewPartAndOfAnUnloadAreRedoneToo) {
+  const auto redo = [](const KIVSpecModification_var& record) {
+    KIVMarshalArchive written;
+    Must(written.WriteRecord(record));
+    KIVMarshalArchive archive(written.GetBytes());
+    KIVSpecModification_var(archive.ReadRecord())->Redo();
+  };
+  line.Save(folder);
+  line.Reopen(folder);
+  redo(KIVNew<KIVPrdModStartup>(line.Root().Get()));
+  EXPECT_EQ(KIVBaseUnknown_var::Adopt(PrdGetLastLoggedPart()), line.Root());
+  PrdReleaseLastLoggedPart();
+
+  redo(KIVNew<KIVPrdModUnload>(line.Find("Pump.1")));
+  EXPECT_EQ(pump.Document(), nullptr);
+}
+
+/// A line with a housing. One connection uses a connector that was made on the component, which the
+/// line publishes too; another one the face that the housing publishes.
+class ReconcilingAPart : public testing::Test {
+ protected:
+  ReconcilingAPart() {
+    const KIVISpecObject_var box = GiveSeat(housing);
+    const KIVIProduct_var component = line.Add(line.Root(), housing);
+    const KIVIPrdDiscipline_var geometry = line.Root()->GetDiscipline("ASMGEOMETRY", true);
+    for (const char* const face : {"Face.1", "Face.2"}) {
+      const KIVIConnection_var connection = geometry->CreateConnection("Joint", nullptr, nullptr);
+      connection->AddConnector(On(component, box, face), "First");
+    }
+    EXPECT_EQ(KIVIPrdObjectPublisher_var(line.Root())->Publish("Top", On(component, box, "Face.1")),
+              1);
+    line.Save(folder);
+  }
+
+  static KIVIConnector_var On(const KIVIProduct_var& product, const KIVISpecObject_var& box,
+                              const char* face) {
+    return product->AddConnector(KIVShapeServices::FindElement(box, face), nullptr);
+  }
+
+  static KIVISpecObject_var GiveSeat(const TestPart& part) {
+    const KIVISpecObject_var box = part.AddBox(1, 1, 1);
+    EXPECT_EQ(
+        KIVIPrdObjectPublisher_var(part.Root())->Publish("Seat", On(part.Root(), box, "Face.2")),
+        1);
+    return box;
+  }
+
+  /// "Face.1 in Housing", after the name of the file, or "cut".
+  static std::string TargetOf(const KIVIConnector_var& connector) {
+    const KIVISpecObject_var face = connector ? connector->GiveReferenceObject() : nullptr;
+    if (!face) return "cut";
+    const std::filesystem::path file = PrdDocumentOf(face)->StorageName().ConvertToChar();
+    return face->GetName().ConvertToChar() + (" in " + file.stem().string());
+  }
+
+  /// Of the connections, then of the publication.
+  std::vector<std::string> Targets() const {
+    std::vector<std::string> targets;
+    KIVListValKIVBaseUnknown_var* connections = nullptr;
+    (void)KIVIPrdDiscipline_var(line.Root()->GetDiscipline("ASMGEOMETRY", false))
+        ->ListConnections(connections, nullptr);
+    for (const KIVIConnection_var connection : TakeList(connections)) {
+      targets.push_back(TargetOf(TakeList(connection->ListConnectors(nullptr))[1]));
+    }
+    targets.push_back(TargetOf(KIVBaseUnknown_var::Adopt(
+        KIVIPrdObjectPublisher_var(line.Root())->GetPublishedObject("Top"))));
+    return targets;
+  }
+
+  void ExpectAfterReconciling(const TestDocument& with, const std::vector<std::string>& after) {
+    const std::vector<std::string> before{"Face.1 in Housing", "Face.2 in Housing",
+                                          "Face.1 in Housing"};
+    ASSERT_EQ(Targets(), before);
+    application.Do([&] { Reconcile(line.Find("Housing.1"), with.Root()); });
+    EXPECT_EQ(Targets(), after);
+    line.Undo();
+    EXPECT_EQ(Targets(), before);
+    line.Redo();
+    EXPECT_EQ(Targets(), after);
+    line.Reopen(folder);
+    EXPECT_EQ(Targets(), after);
+  }
+
+  TemporaryFolder folder;
+  TestApplication application;
+  const TestAssembly line{"Line"};
+  const TestPart housing{"Housing"};
+};
+
+TEST_F(ReconcilingAPart, WithANewVersionReaimsConnectionsAndPublications) {
+  Must(KIVDocumentServices::SaveCopy(housing.Document(), folder.File("Version2.KIVPart")));
+  ExpectAfterReconciling(TestAssembly::Open(folder.File("Version2.KIVPart")),
+                         {"Face.1 in Version2", "Face.2 in Version2", "Face.1 in Version2"});
+}
+
+TEST_F(ReconcilingAPart, WithAnotherOneKeepsOnlyWhatBothPublish) {
+  const TestPart cast("Cast");
+  GiveSeat(cast);
+  cast.Save(folder);
+  ExpectAfterReconciling(cast, {"cut", "Face.2 in Cast", "cut"});
 }
 
 TEST(WarmStart, RedoesTheReplacesOfACrashedSessionUpToTheLastWholeRecord) {
