@@ -102,6 +102,7 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
       if (SUCCEEDED(values->AppendSpecObject(key, parameter)) && count > 1) {
         (void)values->InsertSpecObject(key, parameter, count);
       }
+      DeclareChangeOfLiterals();
     }
     KIVIProductInSession_var(this)->ConnectAndVisualize(
         KIVNew<KIVPrdRevisualizeNotification>(Product()), 1, 1);
@@ -110,6 +111,7 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
   void RemoveChild(const KIVISpecObject_var& parameter) override {
     if (!parameter || FAILED(Product()->IsReference())) return;
     (void)KIVISpecAttrAccess_var(this)->RemoveSpecObject(GetLiteralsAttr(), parameter);
+    DeclareChangeOfLiterals();
   }
 
   void GetAllChildren(const char* interfaceName, KIVListValKIVISpecObject_var& children) override {
@@ -206,6 +208,12 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
       (void)KIVPrdUpdateStructureFromLocalR1(Product());
     }
     return keys.ASMPRODUCT_AttrForLiterals;
+  }
+
+  /// So that instances that have a list of their own follow.
+  void DeclareChangeOfLiterals() {
+    const KIVListValKIVISpecAttrKey_var changed{keys.ASMPRODUCT_AttrForLiterals};
+    (void)KIVISpecAttrAccess_var(this)->NotifyListChange(&changed);
   }
 
   /// Its own, or that of the component that it is a copy of.

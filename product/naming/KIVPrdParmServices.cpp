@@ -58,13 +58,7 @@ HRESULT KIVPrdParmServices::GetInstanceNameAsLiteral(KIVIProduct* product,
   if (!father) return E_FAIL;
 
   // The name is stored once: on the component of the father's reference.
-  KIVIProduct_var stored = product;
-  if (FAILED(father->IsReference())) {
-    const KIVIProduct_var reference = father->GetReferenceProduct();
-    do {
-      stored = KIVISpecObject_var(stored)->GetReference();
-    } while (stored && stored->GetFatherProduct() != reference);
-  }
+  const KIVIProduct_var stored = product->FindInstance(father->GetReferenceProduct());
   literal = KIVCke::GetParm(stored, keys.ASMPRODUCT_InstanceName);
   if (!literal) return E_FAIL;
 

@@ -242,7 +242,9 @@ Stamp StampOfShown(const KIVIProduct_var& product, bool addInstance) {
 
 KIVTime KIVPrdServices::GetPartInstanceTS(KIVIProduct* instance) {
   if (!instance) return KIVTime(0);
-  const int own = IsInDataManagement(instance) ? 0 : KIVISpecObject_var(instance)->GetTimeStamp();
+  const int own = IsInDataManagement(instance)
+                      ? 0
+                      : KIVSpecGetTimeStampWithoutSync(KIVISpecObject_var(instance));
   return KIVTime(std::max(own, BagStampOf(instance)));
 }
 
