@@ -1,5 +1,7 @@
 #include "platform/system/KIVUuid.h"
 
+#include <pthread.h>
+
 #include <charconv>
 #include <cstring>
 #include <random>
@@ -48,12 +50,17 @@ Halves Mix(Halves halves, std::uint64_t number) {
   return halves;
 }
 
+std::mt19937_64 NewGenerator() {
+  std::random_device device;
+  std::seed_seq seed{device(), device(), device(), device(), device(), device()};
+  return std::mt19937_64(seed);
+}
+
 GUID RandomValue() {
-  static std::mt19937_64 generator = [] {
-    std::random_device device;
-    std::seed_seq seed{device(), device(), device(), device(), device(), device()};
-    return std::mt19937_64(seed);
-  }();
+  static std::mt19937_64 generator = NewGenerator();
+  // A forked process would repeat the identifiers of its parent.
+  [[maybe_unused]] static const int once =
+      pthread_atfork(nullptr, nullptr, [] { generator = NewGenerator(); });
   GUID value = Join({generator(), generator()});
   // The marks of a random identifier: version 4, variant 1.
   value.bytes[6] = (value.bytes[6] & 0x0F) | 0x40;

@@ -1,5 +1,7 @@
 #include "platform/feature/store/Store.h"
 
+#include <pthread.h>
+
 #include <cstring>
 
 #include "platform/feature/store/Life.h"
@@ -11,6 +13,7 @@ namespace {
 /// Births differ from process to process. SplitMix64, seeded anew for each document.
 std::uint32_t NewBirth(bool isFirstOfDocument) {
   static std::uint64_t state = 0;
+  [[maybe_unused]] static const int once = pthread_atfork(nullptr, nullptr, [] { state = 0; });
   if (isFirstOfDocument || state == 0) std::memcpy(&state, KIVUuid().GetBytes(), sizeof state);
   std::uint64_t bits = state += 0x9E3779B97F4A7C15;
   bits = (bits ^ (bits >> 30)) * 0xBF58476D1CE4E5B9;
