@@ -89,6 +89,8 @@ class KIVRecordWriter {
   /// Fills in the stored feature with the lowest number from `number` on; false when there is none.
   /// Ascending calls take constant time.
   bool WriteFrom(std::uint32_t number, KIVFeatureRecord& record);
+  /// Why KIVRecordReader would refuse a file with the records given so far; null when it would not.
+  const char* GetFault() const;
 
   /// The numbers whose record has changed, appeared or gone since the load or the last MarkSaved,
   /// ascending. Not kept before the first of these.

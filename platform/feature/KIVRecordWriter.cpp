@@ -1,5 +1,6 @@
 #include "platform/feature/KIVFeatureRecord.h"
 #include "platform/feature/store/Links.h"
+#include "platform/feature/store/RecordRules.h"
 
 using namespace kiv_feature;
 
@@ -24,6 +25,70 @@ std::uint32_t Append(std::vector<T>& values, const Slot& slot) {
   const std::span<const T> added = slot.Plain<T>();
   values.insert(values.end(), added.begin(), added.end());
   return first;
+}
+
+// The two kinds of chains in a file, each walked up and down.
+
+struct ByFather {
+  static const Feature* Above(const Feature& feature) { return feature.father; }
+  static void ForEachBelow(const Feature& feature, const auto& visit) {
+    for (const Slot& slot : feature.Slots()) {
+      if (const ElementList* const elements = slot.Elements()) elements->ForEach(visit);
+    }
+    feature.copies.ForEach(visit);
+  }
+};
+
+struct ByReference {
+  static const Feature* Above(const Feature& feature) {
+    const Feature* const reference = feature.isCopy ? nullptr : feature.reference;
+    const bool isHere = reference && reference->isStored && StoreOf(*reference) == StoreOf(feature);
+    return isHere ? reference : nullptr;
+  }
+  static void ForEachBelow(const Feature& feature, const auto& visit) {
+    if (!feature.instances) return;
+    feature.instances->alive.ForEach(visit);
+    feature.instances->others.ForEach(visit);
+  }
+};
+
+/// At most `room` levels of stored features hang below it.
+template <class Chain>
+bool EndsWithin(const Feature& feature, int room) {
+  bool ends = true;
+  Chain::ForEachBelow(feature, [&](const Feature& below) {
+    if (!ends || !below.isStored || Chain::Above(below) != &feature) return;
+    ends = room > 0 && EndsWithin<Chain>(below, room - 1);
+  });
+  return ends;
+}
+
+/// A later save leaves out what hangs below a changed feature, although it may lie deeper now.
+template <class Chain>
+bool ChainFits(const Feature& feature) {
+  int length = 1;
+  for (const Feature* above = Chain::Above(feature); above; above = Chain::Above(*above)) {
+    if (++length > kLongestChain) return false;
+  }
+  return length == 1 || !feature.isChanged || EndsWithin<Chain>(feature, kLongestChain - length);
+}
+
+bool HasSoundValues(const KIVFeatureRecord& record) {
+  for (auto value = record.values.begin(); value != record.values.end(); ++value) {
+    const auto isTwin = [&](const KIVRecordValue& other) {
+      const KIVRecordAttribute &a = value->attribute, &b = other.attribute;
+      return a.kind == b.kind && a.isList == b.isList && a.name == b.name;
+    };
+    if (!IsSound(*value) || std::any_of(record.values.begin(), value, isTwin)) return false;
+  }
+  return true;
+}
+
+const char* FaultOf(const Feature& feature, const KIVFeatureRecord& record) {
+  if (!ChainFits<ByFather>(feature)) return "a chain of fathers is too long";
+  if (!ChainFits<ByReference>(feature)) return "a chain of references is too long";
+  if (feature.father && !feature.father->isStored) return "a father is not stored";
+  return HasSoundFlags(record) && HasSoundValues(record) ? nullptr : "a feature makes no sense";
 }
 
 }  // namespace
@@ -111,11 +176,13 @@ struct KIVRecordWriter::State {
     for (const Slot& slot : feature.Slots()) {
       if (!slot.IsBlank()) WriteValue(slot, record);
     }
+    if (!fault) fault = FaultOf(feature, record);
   }
 
   Store& store;
   MemberList::Hint hint;
   std::unordered_map<const Feature*, KIVFeatureLink> links;
+  const char* fault = nullptr;
 };
 
 KIVRecordWriter::KIVRecordWriter(KIVFeatureStore& store)
@@ -135,6 +202,10 @@ bool KIVRecordWriter::WriteFrom(std::uint32_t number, KIVFeatureRecord& record) 
   return feature != nullptr;
 }
 
+const char* KIVRecordWriter::GetFault() const {
+  return GetNextNumber() > kHighestNumber ? "the numbers of features are used up" : m_state->fault;
+}
+
 std::vector<std::uint32_t> KIVRecordWriter::ListChanged() const {
   std::vector<std::uint32_t> changed = m_state->store.changed;
   std::sort(changed.begin(), changed.end());
@@ -147,5 +218,5 @@ void KIVRecordWriter::MarkSaved() {
     if (Feature* const feature = store.members.Find(number)) feature->isChanged = false;
   }
   store.keepsChanges = true;
-  ++store.saveCount;
+  ++store.lastingCount;
 }

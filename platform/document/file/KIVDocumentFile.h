@@ -43,7 +43,7 @@ class KIVDocumentFile {
   /// new file. Whatever happens meanwhile, the path holds the old content or the new. Name and
   /// flags of the document are the caller's to set afterwards; a failure changes nothing.
   ///   "ERR_2006" with Refuse: somebody else has saved there, or it is another file
-  ///   "ERR_2007" it cannot be written
+  ///   "ERR_2007" it cannot be written, or could not be opened again
   HRESULT Save(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile);
 
   /// Writes a whole file, in place of whatever is there, that is no save of the document: nothing

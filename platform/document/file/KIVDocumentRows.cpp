@@ -128,6 +128,9 @@ class Maker final : public KIVBlockEncoder::Rows {
 
     KIVRecordWriter writer(m_document.store);
     choice == KIVBlockChoice::All ? AddAllBlocks(writer) : AddChangedBlocks(writer);
+    if (const char* const fault = writer.GetFault()) {
+      throw KIVFileFailure{KIVFileFailure::Unwritable, fault};
+    }
 
     const std::filesystem::path folder = std::filesystem::path(path).parent_path();
     for (const auto& [number, entry] : m_numbers) AddPointed(*entry, number, folder);

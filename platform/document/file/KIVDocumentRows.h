@@ -18,6 +18,7 @@ using KIVPointedNumbers = std::map<std::uint32_t, KIVPointedDocument*>;
 KIVPointedNumbers KIVLoadRows(const KIVFileRows& rows, KIVDocumentState& document);
 
 /// The rows for a file at `path`. Documents that have no number yet are added to `numbers`.
+/// Throws a KIVFileFailure rather than give rows that KIVLoadRows would refuse.
 KIVFileRows KIVMakeRows(KIVDocumentState& document, const std::string& path, KIVBlockChoice choice,
                         KIVPointedNumbers& numbers);
 

@@ -71,7 +71,8 @@ void ReadInTransaction(const std::string& file, const Reader& read) {
 /// For an interrupted save that cannot be rolled back where it lies.
 void ReadRolledBackCopy(const std::string& file, const Reader& read) {
   namespace fs = std::filesystem;
-  const KIVScratchFile copy(fs::temp_directory_path(), KIVScratchFile::Readers::Owner);
+  const KIVScratchFile copy(fs::temp_directory_path() / std::to_string(KIVFileRandom()),
+                            KIVScratchFile::Readers::Owner);
   for (const auto& [from, to] :
        {std::pair{file, copy.Path()}, std::pair{KIVJournalOf(file), KIVJournalOf(copy.Path())}}) {
     fs::copy_file(from, to, fs::copy_options::overwrite_existing);

@@ -2,6 +2,7 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
+#include <climits>
 #include <filesystem>
 #include <map>
 
@@ -118,7 +119,8 @@ std::unique_ptr<LockedFile> LockIfOurs(const std::string& path) {
   }
 }
 
-/// A journal that belongs to no file of ours would be rolled back into the new one.
+/// A journal that belongs to no file of ours would be rolled back into the new one. Locking a file
+/// of ours has rolled its own back, unless that was killed before it held anything.
 void DropStrayJournal(const std::string& path) {
   const std::string journal = KIVJournalOf(path);
   if (unlink(journal.c_str()) != 0 && KIVFileIdentity::Of(journal)) {
@@ -131,6 +133,9 @@ void DropStrayJournal(const std::string& path) {
 void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
                       const std::function<KIVFileRows(KIVBlockChoice)>& makeRows) try {
   const std::string file = KIVResolveLinks(path);
+  if (!KIVSqliteDatabase::CanWorkAt(file)) {
+    throw KIVFileFailure{KIVFileFailure::Unwritable, "the path is too long"};
+  }
   const auto before = KIVFileIdentity::Of(file);
   // A rename would not ask for the right to write the file.
   if (before && (!before->regular || faccessat(AT_FDCWD, file.c_str(), W_OK, AT_EACCESS) != 0)) {
@@ -147,18 +152,20 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
     throw KIVFileFailure{KIVFileFailure::SavedByOther, "not the file last read or saved"};
   }
 
+  KIVScratchFile::RemoveAbandoned(file);
   const std::int64_t save = KIVFileRandom();
-  if (asSeen && untouched) {
+  const bool journalHasName =
+      std::filesystem::path(KIVJournalOf(file)).filename().native().size() <= NAME_MAX;
+  if (asSeen && untouched && journalHasName) {
     Commit(old->database, makeRows(KIVBlockChoice::Changed), KIVBlockChoice::Changed,
            old->document.sum, save);
   } else {
     // Also for a file that something else has written to since: it may be damaged.
     using Readers = KIVScratchFile::Readers;
-    KIVScratchFile scratch(std::filesystem::path(file).parent_path(),
-                           before ? Readers::Owner : Readers::AsUsual);
+    KIVScratchFile scratch(file, before ? Readers::Owner : Readers::AsUsual);
     Fill(scratch, makeRows(KIVBlockChoice::All), save);
-    if (!old) DropStrayJournal(file);
-    before || mayReplaceOther ? scratch.Replace(file) : scratch.Become(file);
+    DropStrayJournal(file);
+    before || mayReplaceOther ? scratch.ReplaceTarget() : scratch.BecomeTarget();
   }
   seen = {file, save, KIVFileIdentity::Of(file)};
 } catch (const KIVSqliteError& error) {

@@ -39,6 +39,32 @@ void SyncFolderOf(const std::string& path) {
   if (folder >= 0) fsync(folder);
 }
 
+std::string ScratchPath(const std::filesystem::path& target, std::uint64_t number) {
+  return target.parent_path() / (".saving-" + std::to_string(number));
+}
+
+std::string UsualScratchPath(const std::filesystem::path& target) {
+  return ScratchPath(target, std::hash<std::string>()(target.filename()));
+}
+
+/// Until the descriptor is closed or its process ends. The byte lies far from any that SQLite
+/// writes or locks.
+bool Lock(int descriptor) {
+  struct flock range {};
+  range.l_type = F_WRLCK;
+  range.l_whence = SEEK_SET;
+  range.l_start = off_t{1} << 48;
+  range.l_len = 1;
+  return fcntl(descriptor, F_OFD_SETLK, &range) == 0;
+}
+
+bool IsStillAt(int descriptor, const std::string& path) {
+  struct stat held {
+  }, named{};
+  return fstat(descriptor, &held) == 0 && lstat(path.c_str(), &named) == 0 &&
+         held.st_dev == named.st_dev && held.st_ino == named.st_ino;
+}
+
 }  // namespace
 
 std::optional<KIVFileIdentity> KIVFileIdentity::Of(const std::string& path) {
@@ -66,35 +92,57 @@ std::string KIVReadFileBytes(const std::string& path, std::int64_t offset, std::
   return bytes;
 }
 
-KIVScratchFile::KIVScratchFile(const std::string& folder, Readers readers)
-    : m_path(folder + "/.saving-" + std::to_string(static_cast<std::uint64_t>(KIVFileRandom()))) {
+void KIVScratchFile::RemoveAbandoned(const std::string& target) {
+  const std::string path = UsualScratchPath(target);
+  const Descriptor file(path, O_WRONLY | O_NOFOLLOW | O_NONBLOCK);
+  if (file >= 0 && Lock(file) && IsStillAt(file, path)) unlink(path.c_str());
+}
+
+KIVScratchFile::KIVScratchFile(const std::string& target, Readers readers) : m_target(target) {
+  if (Create(UsualScratchPath(target), readers)) return;
+  if (!Create(ScratchPath(target, KIVFileRandom()), readers)) Fail(KIVFileFailure::Unwritable);
+}
+
+bool KIVScratchFile::Create(const std::string& path, Readers readers) {
   const mode_t mode = readers == Readers::Owner ? 0600 : 0666;
-  if (Descriptor(m_path, O_WRONLY | O_CREAT | O_EXCL, mode) < 0) Fail(KIVFileFailure::Unwritable);
+  m_descriptor = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+  if (m_descriptor < 0) return false;
+  // Until it is locked it looks abandoned. Where there are no locks, nobody removes it.
+  const bool isTaken =
+      Lock(m_descriptor) ? !IsStillAt(m_descriptor, path) : errno == EAGAIN || errno == EACCES;
+  if (isTaken) close(m_descriptor);
+  m_path = path;
+  return !isTaken;
 }
 
 KIVScratchFile::~KIVScratchFile() {
-  unlink(KIVJournalOf(m_path).c_str());
-  unlink(m_path.c_str());
-}
-
-void KIVScratchFile::Replace(const std::string& target) {
-  if (struct stat old{}; stat(target.c_str(), &old) == 0) {
-    // Only the superuser can give a file away; anybody may keep a group that he belongs to.
-    [[maybe_unused]] const bool kept = chown(m_path.c_str(), old.st_uid, old.st_gid) == 0 ||
-                                       chown(m_path.c_str(), -1, old.st_gid) == 0;
-    chmod(m_path.c_str(), old.st_mode & 0777);
+  if (!m_path.empty()) {
+    unlink(KIVJournalOf(m_path).c_str());
+    unlink(m_path.c_str());
   }
-  if (std::rename(m_path.c_str(), target.c_str()) != 0) Fail(KIVFileFailure::Unwritable);
-  SyncFolderOf(target);
+  close(m_descriptor);
 }
 
-void KIVScratchFile::Become(const std::string& target) {
-  if (renameat2(AT_FDCWD, m_path.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0) {
-    SyncFolderOf(target);
-  } else if (KIVFileIdentity::Of(target)) {
+void KIVScratchFile::ReplaceTarget() {
+  if (struct stat old{}; stat(m_target.c_str(), &old) == 0) {
+    // Only the superuser can give a file away; anybody may keep a group that he belongs to.
+    [[maybe_unused]] const bool kept = fchown(m_descriptor, old.st_uid, old.st_gid) == 0 ||
+                                       fchown(m_descriptor, -1, old.st_gid) == 0;
+    fchmod(m_descriptor, old.st_mode & 0777);
+  }
+  if (std::rename(m_path.c_str(), m_target.c_str()) != 0) Fail(KIVFileFailure::Unwritable);
+  m_path.clear();
+  SyncFolderOf(m_target);
+}
+
+void KIVScratchFile::BecomeTarget() {
+  if (renameat2(AT_FDCWD, m_path.c_str(), AT_FDCWD, m_target.c_str(), RENAME_NOREPLACE) == 0) {
+    m_path.clear();
+    SyncFolderOf(m_target);
+  } else if (KIVFileIdentity::Of(m_target)) {
     Fail(KIVFileFailure::SavedByOther);
   } else {
-    Replace(target);  // a file system that knows only the plain rename
+    ReplaceTarget();  // a file system that knows only the plain rename
   }
 }
 

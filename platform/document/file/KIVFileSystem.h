@@ -26,25 +26,34 @@ inline std::string KIVJournalOf(const std::string& path) { return path + "-journ
 /// At most `count` bytes from `offset` on.
 std::string KIVReadFileBytes(const std::string& path, std::int64_t offset, std::size_t count);
 
-/// An empty file of a new name, deleted at the end of the scope unless it was given another.
+/// An empty file beside a target, deleted at the end of the scope unless it was given another name.
+/// Its name follows from the target's where that one is free, and it is locked while in use: so
+/// one that a killed process has left is found without a search, and told from a live one.
 class KIVScratchFile {
  public:
   enum class Readers { Owner, AsUsual };
 
-  KIVScratchFile(const std::string& folder, Readers readers);
+  /// Deletes what a killed process has left beside this target.
+  static void RemoveAbandoned(const std::string& target);
+
+  KIVScratchFile(const std::string& target, Readers readers);
   ~KIVScratchFile();
   KIVScratchFile(const KIVScratchFile&) = delete;
   KIVScratchFile& operator=(const KIVScratchFile&) = delete;
 
   const std::string& Path() const { return m_path; }
 
-  /// Takes the place and the access rights of a file in the same folder, in one step.
-  void Replace(const std::string& target);
-  /// Takes a free name in the same folder; fails when somebody else was faster.
-  void Become(const std::string& target);
+  /// Takes the place and the access rights of the target, in one step.
+  void ReplaceTarget();
+  /// Takes the target's name, which must be free; fails when somebody else was faster.
+  void BecomeTarget();
 
  private:
-  std::string m_path;
+  bool Create(const std::string& path, Readers readers);
+
+  const std::string m_target;
+  std::string m_path;     // Empty once it is the target.
+  int m_descriptor = -1;  // Holds the lock.
 };
 
 /// From the system's source of randomness, so that forked processes differ.

@@ -2,12 +2,18 @@
 
 #include <sqlite3.h>
 
+#include "platform/document/file/KIVFileSystem.h"
+
 namespace {
 
 /// How long to wait for another process that is reading or saving the same file.
 constexpr int kBusyMilliseconds = 10000;
 
 }  // namespace
+
+bool KIVSqliteDatabase::CanWorkAt(const std::string& fullPath) {
+  return std::ssize(KIVJournalOf(fullPath)) <= sqlite3_vfs_find(nullptr)->mxPathname;
+}
 
 KIVSqliteDatabase::KIVSqliteDatabase(const std::string& path) : m_handle(nullptr, sqlite3_close) {
   // A relative path could be taken for a URI or for ":memory:".

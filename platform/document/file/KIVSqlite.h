@@ -22,6 +22,9 @@ struct KIVSqliteError {
 /// transaction and gives up its locks.
 class KIVSqliteDatabase {
  public:
+  /// SQLite takes shorter paths than the system does.
+  static bool CanWorkAt(const std::string& fullPath);
+
   /// Opens an existing file, for writing when that is allowed.
   explicit KIVSqliteDatabase(const std::string& path);
 

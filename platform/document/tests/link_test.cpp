@@ -1,3 +1,4 @@
+#include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocEnvManager.h"
 #include "platform/document/KIVDocLocatorManager.h"
 #include "platform/document/KIVIExternalLink.h"
@@ -232,6 +233,21 @@ TEST_F(Links, OfADocumentCanBeListedAndRedirected) {
 
   EXPECT_EQ(FileOfReference(PartOf(RootOf(pump))), PathOf("Screw"));
   EXPECT_EQ(link->GetPointedObject(), Services::GetDocumentInSession(IdOf("Screw")));
+}
+
+TEST_F(Links, ARedirectionThatOutlastsAFailedCommandStillWantsSaving) {
+  SaveLinePumpBolt();
+  fs::copy(folder.Path() / "Bolt.Test", folder.Path() / "Screw.Test");
+  KIVDocument* const pump = Open("Pump");
+  KIVApplication application("test");
+  const HRESULT result = application.Transaction([&] {
+    (void)RootOf(pump)->SetName("taken back");
+    (void)KIVIPointedSymbols_var(pump)->ReplacePointedDocument(IdOf("Bolt"), IdOf("Screw"));
+    throw std::runtime_error("the command fails");
+  });
+  EXPECT_EQ(result, E_UNEXPECTED);
+  EXPECT_EQ(FileOfReference(PartOf(RootOf(pump))), PathOf("Screw"));
+  EXPECT_TRUE(pump->GetDirty());
 }
 
 TEST_F(Links, TheLocatorLooksBesideADocumentAndInTheSearchOrder) {

@@ -19,7 +19,7 @@ struct Step {
   struct Share {
     Store* store;
     bool wasDirty;
-    int saveCount;
+    int lastingCount;
     KIVTime changed;
   };
 
@@ -221,7 +221,7 @@ void TakeBack(KIVCommand*, int, void*) {
   if (!step) return;
   Replay(*step, Mode::Undo);
   for (const Step::Share& share : step->shares) {
-    if (share.saveCount != share.store->saveCount) continue;
+    if (share.lastingCount != share.store->lastingCount) continue;
     KIVDocument& document = *share.store->owner.GetDocument();
     document.SetDirty(share.wasDirty);
     document.SetModificationTimer(share.changed);
@@ -286,7 +286,7 @@ void Record(Store& store, std::unique_ptr<Entry> entry) {
     const KIVDocument& document = *store.owner.GetDocument();
     KIVTime changed(0);
     (void)document.GetTimeStamp(changed);
-    step->shares.push_back({&store, document.GetDirty() != 0, store.saveCount, changed});
+    step->shares.push_back({&store, document.GetDirty() != 0, store.lastingCount, changed});
     store.isInOpenStep = true;
     ++store.stepCount;
   }

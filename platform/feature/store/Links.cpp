@@ -457,6 +457,7 @@ void Unbind(Store& target, Store* holder) {
 
 void RedirectLinks(Store& holder, KIVPointedDocument* from, KIVPointedDocument* to) {
   if (from == to) return;
+  ++holder.lastingCount;
   for (const auto& [target, entry] : decltype(holder.entries)(holder.entries)) {
     if (entry == from) Unbind(*target, &holder);
   }

@@ -43,7 +43,7 @@ struct Store {
 
   bool keepsChanges = false;
   std::vector<std::uint32_t> changed;
-  int saveCount = 0;
+  int lastingCount = 0;  ///< Its saves, and the changes that a failed command does not take back.
 
   std::unordered_map<KIVPointedDocument*, StandIns> standIns;
   Held deletedStandIn;  ///< For deleted features of its own.

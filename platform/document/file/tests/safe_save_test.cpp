@@ -8,8 +8,12 @@
 
 #include <atomic>
 
+#include "platform/command/KIVApplication.h"
+#include "platform/document/file/KIVFileSystem.h"
 #include "platform/document/file/KIVSqlite.h"
 #include "platform/document/file/tests/FileTestModel.h"
+#include "platform/feature/KIVSpecObjServices.h"
+#include "platform/system/KIVUuid.h"
 
 namespace file_test {
 namespace {
@@ -84,9 +88,30 @@ TEST(SafeSave, AKilledProcessLeavesTheOldOrTheNewDocument) {
     insideASave += progress.begun > progress.saved;
     withJournal += folder.Has(std::string(kName) + "-journal");
     EXPECT_THAT(EditionIn(path), testing::AnyOf(progress.saved.load(), progress.begun.load()));
+
+    KIVDocument* const next = NewDocument("");
+    ASSERT_EQ(KIVDocumentServices::SaveAs(next, path), S_OK);
+    Close(next);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.Path()), {}), 1) << "something is left";
   });
   munmap(shared, sizeof(Progress));
   std::printf("%d kills inside a save, %d left a journal\n", insideASave, withJournal);
+}
+
+TEST(SafeSave, APathIsRefusedOrGoodForLaterSavesAndOpens) {
+  const TemporaryFolder folder;
+  const std::string deep = std::string(200, 'a') + "/" + std::string(150, 'b') + "/";
+  fs::create_directories(folder.Path() / deep);
+  const std::string longest = std::string(244, 'c') + ".KIVProcess";
+  EXPECT_EQ(SaveError(NewDocument(folder.File(deep + longest))), "ERR_2007");
+
+  KIVDocument* const document = NewDocument(folder.File(longest));
+  for (const int edition : {1, 2}) {
+    WriteEdition(document, edition);
+    Save(document);
+  }
+  Close(document);
+  EXPECT_EQ(EditionIn(folder.File(longest)), 2);
 }
 
 class SavedOnce : public testing::Test {
@@ -151,6 +176,56 @@ TEST_F(SavedOnce, AFullDiskRefusesTheSaveAndTheNextOneCatchesUp) {
     EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(EditionIn(m_path), 2); }));
     m_folder.Write(kName, original);
   }
+}
+
+TEST_F(SavedOnce, AChainTooLongToOpenIsNotSaved) {
+  const std::function<void(const Feature&, const Feature&)> ways[] = {
+      [](const Feature& upper, const Feature& lower) { upper.Set("Part", lower); },
+      [](const Feature& upper, const Feature& lower) {
+        ASSERT_EQ(KIVSpecObjServices::PlugInstanceToReference(lower, upper, 0), S_OK);
+      }};
+  for (const auto& hang : ways) {
+    const Feature top = NewThing(m_document, "top");
+    Feature last = top;
+    for (int length = 1; length < 4096; ++length) {
+      const Feature next = NewThing(m_document, "link");
+      hang(std::exchange(last, next), next);
+    }
+    Save(m_document);
+    EXPECT_TRUE(InNewProcess([&] { Open(m_path); }));
+
+    // The end of the chain lies in a block that this save does not write.
+    for (int i = 0; i < 200; ++i) NewThing(m_document, "filler");
+    Save(m_document);
+    const Feature above = NewThing(m_document, "above");
+    KIVApplication application("test");
+    ASSERT_EQ(application.Transaction([&] { hang(above, top); }), S_OK);
+    ExpectRefusedSave(m_document, "ERR_2007");
+    EXPECT_EQ(KIVDocumentServices::SaveAs(m_document, m_folder.File("B.KIVProcess")), E_FAIL);
+    ASSERT_EQ(m_document->Undo(), S_OK);
+    Save(m_document);
+  }
+}
+
+TEST_F(SavedOnce, ASaveLeavesTheScratchFileOfALiveSaveAlone) {
+  const KIVScratchFile live(m_file, KIVScratchFile::Readers::Owner);
+  fs::remove(m_file);
+  Save(m_document);
+  EXPECT_TRUE(fs::exists(live.Path()));
+  EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(EditionIn(m_path), 1); }));
+}
+
+TEST_F(SavedOnce, TwoProcessesNeverGiveOutTheSameIdentifiers) {
+  for (const char* const name : {"first", "second"}) {
+    ASSERT_TRUE(InNewProcess([&] {
+      KIVUuid ofFeature;
+      ASSERT_EQ(KIVIUuid_var(NewThing(Open(m_path), "new"))->GetUuid(ofFeature), S_OK);
+      m_folder.Write(std::string(name) + " feature", ofFeature.ToString());
+      m_folder.Write(name, KIVUuid().ToString());
+    }));
+  }
+  EXPECT_NE(m_folder.Read("first feature"), m_folder.Read("second feature"));
+  EXPECT_NE(m_folder.Read("first"), m_folder.Read("second"));
 }
 
 TEST_F(SavedOnce, MissingRightsRefuseTheSave) {
