@@ -1,10 +1,10 @@
 // What it costs to load the parts of a machine that was opened without them, and to unload them.
 
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <chrono>
 
+#include "bench/Allocations.h"
 #include "bench/Machine.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -104,9 +104,9 @@ void LoadAndUnload(benchmark::State& state) {
     Switch(machine, "VisuMode");
   };
   for (int warmUp = 0; warmUp < 3; ++warmUp) round();
-  const double before = mallinfo2().uordblks;
+  const double before = HeapBytes();
   for (auto _ : state) round();
-  state.counters["growth"] = (mallinfo2().uordblks - before) / state.iterations() / state.range(0);
+  state.counters["growth"] = (HeapBytes() - before) / state.iterations() / state.range(0);
 }
 BENCHMARK(LoadAndUnload)->Arg(20)->Iterations(100)->Unit(benchmark::kMillisecond);
 
