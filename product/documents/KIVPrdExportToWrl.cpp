@@ -7,6 +7,7 @@
 #include "platform/visualization/KIVVisManager.h"
 #include "platform/visualization/KIVWriteVrml.h"
 #include "product/documents/KIVPrdExportBase.h"
+#include "product/documents/PrdDocumentConditions.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/services/PrdRoots.h"
 
@@ -40,5 +41,7 @@ class KIVPrdExportToWrl final : public KIVPrdExportBase {
   }
 };
 
+int KIVPrdWRL_Condition(KIVBaseUnknown*) { return 1; }
+
 KIV_DEFINE_CLASS(KIVPrdExportToWrl, KIVPrdExportBase, KIVCodeExtension, "KIVProduct_wrl")
-KIV_TIE(KIVIExportTypeManager, KIVPrdExportToWrl)
+KIV_TIE_IF(KIVIExportTypeManager, KIVPrdExportToWrl, KIVPrdWRL_Condition)
