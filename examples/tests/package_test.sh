@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Installs the build, moves the installation, and builds and runs the README's program against it.
+# Installs the build, moves the installation, and builds and runs foreign programs against it.
 #   package_test.sh BUILD_FOLDER [COMPILER_FLAGS]
 set -euo pipefail
 examples=$(cd "$(dirname "$0")/.." && pwd)
@@ -9,11 +9,16 @@ trap 'rm -rf "$scratch"' EXIT
 cmake --install "$1" --prefix "$scratch/installed" >/dev/null
 mv "$scratch/installed" "$scratch/moved"
 cd "$scratch"
-cmake -S "$examples/minimal" -B build -G Ninja -DCMAKE_PREFIX_PATH="$scratch/moved" \
-  -DCMAKE_CXX_FLAGS="${2:-}" >/dev/null
-cmake --build build
+for project in minimal extension; do
+  cmake -S "$examples/$project" -B $project -G Ninja -DCMAKE_PREFIX_PATH="$scratch/moved" \
+    -DCMAKE_CXX_FLAGS="${2:-}" >/dev/null
+  cmake --build $project
+done
 
-build/line | tee printed
+extension/supplier | tee printed
+grep -q '^  \. From Acme ' printed
+
+minimal/line | tee printed
 grep -Eq '^! 2 +! Valve +!' printed
 test -s Line.KIVProduct
 
