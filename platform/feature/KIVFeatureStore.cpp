@@ -136,7 +136,10 @@ void KIVFeatureStore::RedirectLinks(KIVPointedDocument* from, KIVPointedDocument
   kiv_feature::RedirectLinks(*m_state, from, to);
 }
 
-void KIVFeatureStore::SetRecording(bool isOn) { m_state->isRecording = isOn && !m_state->isEnding; }
+void KIVFeatureStore::SetRecording(bool isOn) {
+  m_state->isRecording = isOn && !m_state->isEnding;
+  if (isOn && !m_state->users.empty()) ReattachLostCopies();
+}
 
 void KIVFeatureStore::JoinHistory(KIVFeatureStore& other) {
   if (&other == this || m_state->isEnding || other.m_state->isEnding) return;

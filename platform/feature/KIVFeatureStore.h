@@ -56,7 +56,8 @@ class KIVFeatureStore {
 
   // Undo
 
-  /// Off at first. Switch it on when the start-up has ended, and never for the clipboard.
+  /// Off at first. Switch it on when the start-up has ended, and never for the clipboard. Copies in
+  /// other documents then find the elements that the start-up has made.
   void SetRecording(bool isOn);
   /// Joined histories are undone as one, also over several joints.
   void JoinHistory(KIVFeatureStore& other);

@@ -68,37 +68,12 @@ class KIVCatalogManager final : public KIVICatalogManager {
 KIV_DEFINE_CLASS(KIVCatalogManager, KIVBaseUnknown, KIVCodeExtension, "KIVFeatCont")
 KIV_TIE(KIVICatalogManager, KIVCatalogManager)
 
-namespace {
-
-/// The feature may have a slot for that key already, when it was written while it was broken.
-const Key* Declared(const Feature& feature, const Key* loose) {
-  const Key& key = feature.type->KeyFor(loose->name, loose->kind, loose->isList);
-  return feature.FindSlot(key) ? loose : &key;
-}
-
-void TakeDeclaredKeys(Feature& feature) {
-  for (Slot& slot : feature.Slots()) {
-    slot.key = Declared(feature, slot.key);
-    if (slot.Pointers()) slot.Pointers()->ForEach([&](Pointer& each) { each.key = slot.key; });
-    if (slot.Elements()) slot.Elements()->ForEach([&](Feature& each) { each.role = slot.key; });
-  }
-  feature.copies.ForEach([&](Feature& copy) {
-    copy.role = &feature.type->KeyFor(copy.role->name, copy.role->kind, copy.role->isList);
-  });
-}
-
-}  // namespace
-
 HRESULT KIVSpecDUAServices::SetStartUpAfterLoad(KIVISpecObject* broken, KIVISpecObject* startUp) {
   Feature* const feature = AsLiveFeature(broken);
   Feature* const found = AsLiveFeature(startUp);
   if (!feature || !feature->IsBroken() || !found || !found->IsStartUp()) return E_FAIL;
   Number(*feature);
-  Unlist(*feature);
-  feature->SetType(*found->type);
-  Enlist(*feature);
-  TakeDeclaredKeys(*feature);
+  Retype(*feature, *found->type);
   if (feature->reference && feature->reference->IsStartUp()) SetReference(*feature, found);
-  NoteChanged(*feature);
   return S_OK;
 }

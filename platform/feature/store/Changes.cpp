@@ -307,6 +307,7 @@ class ReferenceChange final : public Change {
     m_other.Aim(feature.reference);
     m_hasOther = feature.reference != nullptr;
     SetReference(feature, next);
+    TakeTypeOfReference(feature);
     Reattach(feature);
   }
 

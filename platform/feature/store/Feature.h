@@ -175,6 +175,8 @@ class Feature final : public KIVBaseUnknown {
   bool isLeftOver : 1 = false;  ///< Was a copy until its father was plugged to another reference.
   bool isInLifeCycle : 1 = false;
   bool knowsItIsGone : 1 = false;
+  /// A `kept` copy that found its element by a load, which the history knows nothing of.
+  bool wasAttachedByLoad : 1 = false;
 };
 
 /// Keeps the memory of a feature across calls that may run foreign code.

@@ -61,6 +61,9 @@ class Wave {
  private:
   void TakeAway(Feature& feature, Life next) {
     const Held keep(&feature);
+    if (feature.wasAttachedByLoad && feature.isCopy && !feature.father->IsLeaving()) {
+      World::Get().lostCopies[feature.serial] = &feature;
+    }
     feature.fate = next;
     Tell(feature, KIVComponentLive, KIVComponentRemoved);
     const std::uint64_t serial = LastSerial();

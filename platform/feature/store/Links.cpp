@@ -132,6 +132,7 @@ void SetElement(Feature& copy, Feature* element) {
   SetReference(copy, element);
   if (!element) return;
   copy.role = element->role;
+  TakeTypeOfReference(copy);
   SetOrigin(copy, element->Origin());
 }
 
@@ -147,11 +148,25 @@ void AttachBelow(const Feature& father) {
   for (const Held& copy : CopiesBelow(father)) {
     if (NeedsElement(*copy)) {
       Feature* const element = FindElementFor(*copy);
+      if (element && IsDetached(*copy) && copy->role->isKept) copy->wasAttachedByLoad = true;
       if (element || !IsDetached(*copy)) SetElement(*copy, element);
       if (!element && !ChainBreaksOff(father)) World::Get().lostCopies[copy->serial] = copy;
     }
     AttachBelow(*copy);
   }
+}
+
+/// An undo may exchange the element for an earlier one of its name, and knows of no copy to exchange.
+void FollowNamesake(Feature& copy) {
+  if (copy.isRemoved || copy.reference->IsAlive() || !copy.father->IsAlive()) return;
+  Feature* const source = copy.father->reference;
+  if (!source || !source->IsAlive()) return;
+  Feature* const element = ShownByName(*source, *copy.role, copy.Name());
+  if (!element) return;
+  const Held shown(ExistingCopy(*copy.father, *element));
+  if (shown && shown->id.number) return;
+  if (shown) Purge(*shown, Cause::Unloading);
+  AttachCopy(copy, *element);
 }
 
 void RefreshBelow(const Feature& father) {
@@ -395,9 +410,18 @@ void Reattach(Feature& feature) { ReattachUnlessUnderWay(feature, nullptr); }
 
 void ReattachLostCopies() {
   std::map<std::uint64_t, Held> tops;
+  HeldList lost;
   for (const auto& [serial, copy] : std::exchange(World::Get().lostCopies, {})) {
-    Feature& top = TopOfCopies(*copy);
-    if (copy->isCopy && IsDetached(*copy)) tops[top.serial] = &top;
+    lost.emplace_back(copy);
+  }
+  for (const Held& copy : lost) {
+    if (!copy->isCopy || copy->life == Life::Gone) continue;
+    if (IsDetached(*copy)) {
+      Feature& top = TopOfCopies(*copy);
+      tops[top.serial] = &top;
+    } else if (copy->wasAttachedByLoad) {
+      FollowNamesake(*copy);
+    }
   }
   for (const auto& [serial, top] : tops) Reattach(*top);
 }

@@ -61,7 +61,8 @@ void AttachCopy(Feature& copy, Feature& element);
 /// After its reference has changed: the copies below it and below its instances look for their
 /// elements again.
 void Reattach(Feature& feature);
-/// An undo or redo may have brought back elements that were away when their copies were loaded.
+/// An undo, a redo or the start-up of a document may have brought elements that were away when
+/// their copies were loaded.
 void ReattachLostCopies();
 /// Its origin has changed, and so has that of its copies.
 void SpreadOrigin(Feature& element);

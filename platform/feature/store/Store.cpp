@@ -59,6 +59,23 @@ void AppendUnnumberedCopies(const Feature& father, HeldList& list) {
   }
 }
 
+/// The feature may have a slot for that key already, when it was written while it was broken.
+const Key* Declared(const Feature& feature, const Key* former) {
+  const Key& key = feature.type->KeyFor(former->name, former->kind, former->isList);
+  return feature.FindSlot(key) ? former : &key;
+}
+
+void TakeDeclaredKeys(Feature& feature) {
+  for (Slot& slot : feature.Slots()) {
+    slot.key = Declared(feature, slot.key);
+    if (slot.Pointers()) slot.Pointers()->ForEach([&](Pointer& each) { each.key = slot.key; });
+    if (slot.Elements()) slot.Elements()->ForEach([&](Feature& each) { each.role = slot.key; });
+  }
+  feature.copies.ForEach([&](Feature& copy) {
+    copy.role = &feature.type->KeyFor(copy.role->name, copy.role->kind, copy.role->isList);
+  });
+}
+
 }  // namespace
 
 MemberList& Container::MembersLike(const Feature& feature) {
@@ -117,6 +134,23 @@ void Enlist(Feature& feature) {
 void Unlist(Feature& feature) {
   StoreOf(feature)->members.Erase(feature);
   feature.container->MembersLike(feature).Erase(feature);
+}
+
+void Retype(Feature& feature, const StartUp& type) {
+  const bool isListed = feature.id.number != 0;
+  if (isListed) Unlist(feature);
+  feature.SetType(type);
+  if (isListed) Enlist(feature);
+  TakeDeclaredKeys(feature);
+  NoteChanged(feature);
+}
+
+void TakeTypeOfReference(Feature& feature) {
+  const Feature* const reference = feature.reference;
+  if (!feature.role || !feature.role->isKept || !reference || reference->IsStandIn()) return;
+  if (reference->type == feature.type || reference->IsBroken()) return;
+  Retype(feature, *reference->type);
+  for (const Held& instance : InstancesOf(feature)) TakeTypeOfReference(*instance);
 }
 
 void NoteChanged(Feature& feature) {

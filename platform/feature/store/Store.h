@@ -69,7 +69,7 @@ struct World {
   /// By serial: the features that may have a frozen attribute or a removed copy.
   std::map<std::uint64_t, Feature*> unsettled;
   /// Copies that have looked for their element in vain, though nothing was missing on the way to
-  /// it.
+  /// it; and those attached by a load whose element has gone since.
   std::map<std::uint64_t, Feature*> lostCopies;
   std::map<std::uint64_t, Feature*> flavored;
   /// By serial: every feature that is out of date by itself is here, among some that were.
@@ -92,6 +92,12 @@ void Number(Feature& feature);
 /// Enters a feature that has got its number into the lists of members, or takes it out.
 void Enlist(Feature& feature);
 void Unlist(Feature& feature);
+
+/// Gives it another start-up. Its values go to the attributes of the same name and kind.
+void Retype(Feature& feature, const StartUp& type);
+/// What lies in a `kept` attribute finds a new reference by name, and that may be of another type.
+/// Nothing is recorded: the former reference gives the former type back.
+void TakeTypeOfReference(Feature& feature);
 
 /// Its record must be written by the next save.
 void NoteChanged(Feature& feature);
