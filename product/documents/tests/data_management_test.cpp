@@ -25,6 +25,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIPrsLateDependencies.h"
 #include "product/services/KIVPrdServices.h"
@@ -202,6 +203,50 @@ TEST_F(DataManagement, HearsOfNewExtensionsButItsOwn) {
   Must(root->ActivateExtension("ASMVIEW@ProductModel.feat", "Views", 0));
   EXPECT_THAT(manager.TakeLines(),
               ElementsAre("modification 12 Line Views.ASMVIEW@ProductModel.feat"));
+}
+
+TEST_F(DataManagement, HearsOfEachEditInItsOrder) {
+  RecordingDataManager manager;
+  const auto logOf = [&](const std::function<void()>& edit) {
+    application.Do(edit);
+    std::vector<std::string> lines;
+    for (const auto& entry : manager.Take()) {
+      const bool hasKind = entry.operation == "modification";
+      lines.push_back(NameOf(KIVIProduct_var(entry.object)) + " " +
+                      (hasKind ? std::to_string(entry.kind) : entry.operation));
+    }
+    return lines;
+  };
+  KIVIProduct_var valve;
+  EXPECT_THAT(logOf([&] { valve = line.Add(line.Root(), "Valve"); }),
+              ElementsAre("Valve creation", "Valve.1 creation", "Valve.1 0"));
+  EXPECT_THAT(logOf([&] { Place(valve, 1, 0, 0); }), ElementsAre("Valve.1 7"));
+  EXPECT_THAT(logOf([&] { Must(KIVIPrdProperties_var(valve)->SetInstanceName("Inlet")); }),
+              ElementsAre("Inlet 0"));
+  EXPECT_THAT(logOf([&] { pump.Add(pump.Root(), bolt); }),
+              ElementsAre("Bolt.2 creation", "Bolt.2 0"));
+
+  const KIVIProduct_var reference = valve->GetReferenceProduct();
+  application.Do([&] { TestAssembly::Remove(valve); });
+  std::vector<KIVIProduct_var> removed;
+  for (const auto& entry : manager.Take()) {
+    EXPECT_EQ(entry.operation, "removal");
+    removed.emplace_back(entry.object);
+  }
+  EXPECT_THAT(removed, ElementsAre(valve, valve, reference));
+}
+
+TEST_F(DataManagement, KnowsAProductByAnIdentifierThatOutlastsTheSession) {
+  const auto identify = [](const KIVIPDMPublication_var& product) {
+    _SEQUENCE_octet identifier;
+    KIVTime time;
+    Must(product->GetIdentifier(identifier, time));
+    return identifier;
+  };
+  const _SEQUENCE_octet ofPump = identify(line.Find("Pump.1"));
+  EXPECT_FALSE(ofPump == identify(line.Root()));
+  line.Reopen(folder);
+  EXPECT_TRUE(ofPump == identify(line.Find("Pump.1")));
 }
 
 TEST_F(DataManagement, RefusesAComponentMovedInAFlexibleAssembly) {
