@@ -7,7 +7,6 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIStoredProjectFlag.h"
 #include "platform/feature/KIVICatalogManager.h"
 #include "platform/feature/KIVIProviders.h"
@@ -34,10 +33,6 @@ KIV_TIE(KIVIPrdInit, KIVProdContImpl)
 KIV_TIE(KIVProdContImplCalls, KIVProdContImpl)
 
 namespace {
-
-KIVDocument* DocumentOf(const KIVILinkableObject_var& object) {
-  return object ? object->GetDocument() : nullptr;
-}
 
 void OpenLiteralCatalog(const KIVICatalogManager_var& catalogs) {
   KIVBaseUnknown_var catalog;
@@ -86,7 +81,7 @@ HRESULT KIVProdContImpl::Init() {
   OpenLiteralCatalog(catalogs);
   PrdOpenModelCatalog(catalogs);
 
-  KIVDocument* const document = DocumentOf(this);
+  KIVDocument* const document = PrdDocumentOf(this);
   if (!KIVPrdDevelFlags::NoMorePartR1()) {
     if (const HRESULT result = MigrateProductData(container); FAILED(result)) return result;
   } else if (IsTagged() && !KIVISpecAttrAccess_var(PrdGiveDocRootProduct(document))) {
@@ -137,13 +132,9 @@ bool KIVProdContImpl::IsTagged() {
 void KIVProdContImpl::RegisterProviders(KIVDocument* document) {
   const KIVIProviders_var providers(document);
   if (!providers) return;
-  // Refused when another container of the document has registered them already.
-  if (const KIVBaseUnknown_var update = PrdNewUpdateProvider()) {
-    (void)providers->AddProvider(IID_KIVIUpdateProvider, update);
-  }
-  if (const KIVBaseUnknown_var parameters = PrdNewStepAttrProvider()) {
-    (void)providers->AddProvider(IID_KIVIParmProvider, parameters);
-  }
+  // The registry keeps one of each class, however many containers the document has.
+  (void)providers->AddProvider(IID_KIVIUpdateProvider, PrdNewUpdateProvider());
+  (void)providers->AddProvider(IID_KIVIParmProvider, PrdNewStepAttrProvider());
 }
 
 void KIVProdContImpl::RegisterInDocListener(const KIVIProduct_var& root) {
@@ -172,7 +163,7 @@ void KIVProdContImpl::CollectUnconnectedProducts(const KIVIProduct_var& root) {
     if (children) path.push_back({product, std::move(children)});
   };
 
-  const KIVDocument* const document = DocumentOf(root);
+  const KIVDocument* const document = PrdDocumentOf(root);
   for (enter(root); !path.empty();) {
     Level& level = path.back();
     if (level.next > level.children->Size()) {
@@ -183,7 +174,7 @@ void KIVProdContImpl::CollectUnconnectedProducts(const KIVIProduct_var& root) {
     const KIVIProduct_var reference = child->GetReferenceProduct();
     if (!reference) {
       m_unconnected.Append(child);
-    } else if (reference != level.product && DocumentOf(reference) == document) {
+    } else if (reference != level.product && PrdDocumentOf(reference) == document) {
       enter(reference);
     } else {
       check.RunIfDue(level.product, reference);

@@ -47,18 +47,34 @@ std::vector<KIVIProduct_var> ListReferences(const KIVIContainer_var& container) 
   return references;
 }
 
+/// The discipline with the position is out of reach for as long as the reference is. A product of
+/// version 2 fetches its position from there once it sees a reference that is current.
+void PutOffBackup(const KIVISpecAttrAccess_var& instance) {
+  if (!instance->GetAttrKey(kVersion)) (void)KIVPrdUpdateStructureFromLocalR1(instance);
+  if (HasValue(instance, kVersion)) return;
+  (void)instance->SetInteger(instance->GetAttrKey(kVersion), KIVPrdVersion2);
+}
+
 /// References go first: their instances keep their positions in copies of the references' bags.
 void TranslateAll(const KIVIContainer_var& container) {
   std::vector<KIVIProduct_var> placed, nested;
   for (const KIVIProduct_var member : container->ListMembersHere("KIVIProduct")) {
     if (IsOwnReference(member)) {
       (void)KIVPrdTranslate(member);
+      // Also one that had nothing to translate: a second run would undo the moves made since.
+      (void)KIVPrdBackDownStrings(member);
       continue;
     }
     const KIVIProduct_var father = member->GetFatherProduct();
     (!father || IsOwnReference(father) ? placed : nested).push_back(member);
   }
-  for (const KIVIProduct_var& instance : placed) (void)KIVPrdBackupPos(instance);
+  for (const KIVIProduct_var& instance : placed) {
+    if (instance->GetReferenceProduct()) {
+      (void)KIVPrdBackupPos(instance);
+    } else {
+      PutOffBackup(instance);
+    }
+  }
   for (const KIVIProduct_var& instance : nested) (void)KIVPrdBackPlugPos(instance);
 }
 
@@ -84,7 +100,11 @@ void MigrateTagged(const KIVIContainer_var& container, const KIVISpecAttrAccess_
     const bool hasBags = HasValue(root, kBags);
     for (const KIVIProduct_var& reference : ListReferences(container)) {
       (void)KIVPrdBackDownStrings(reference);
-      hasBags ? AddCurrentVersion(reference) : void(KIVPrdTranslate(reference));
+      if (hasBags) {
+        AddCurrentVersion(reference);
+      } else {
+        (void)KIVPrdTranslate(reference);
+      }
     }
   }
   if (!HasValue(root, kVersion)) {

@@ -75,7 +75,12 @@ repMode ToRepMode(int mode) {
 KIVPrdVersionInfo KIVProductExt::GetPrdVersion() {
   if (m_version != KIVPrdVersionUnknown) return m_version;
   m_version = FindVersion();
-  if (m_version == KIVPrdVersion2) FollowUpgradeOfReference();
+  if (m_version != KIVPrdVersion2) return m_version;
+  if (!GetReference()) {
+    m_version = KIVPrdVersionUnknown;  // The reference may yet come, with a later version.
+    return KIVPrdVersion2;
+  }
+  FollowUpgradeOfReference();
   return m_version;
 }
 

@@ -156,7 +156,8 @@ void AttachBelow(const Feature& father) {
   }
 }
 
-/// An undo may exchange the element for an earlier one of its name, and knows of no copy to exchange.
+/// An undo may exchange the element for an earlier one of its name, and knows of no copy to
+/// exchange.
 void FollowNamesake(Feature& copy) {
   if (copy.isRemoved || copy.reference->IsAlive() || !copy.father->IsAlive()) return;
   Feature* const source = copy.father->reference;

@@ -184,6 +184,19 @@ TEST(ProductContainer, StartsInTimeWhenEachLevelUsesTheNextTwice) {
   EXPECT_EQ(KIVIPrdInit_var(line.Container())->Init(), S_OK);
 }
 
+TEST(ProductContainer, StartsThoughItsFileHoldsARingOfReferences) {
+  const TemporaryFolder folder;
+  const TestAssembly line("Line");
+  const KIVIProduct_var station = line.Add(line.Root(), "Station");
+  const KIVISpecAttrAccess_var cell = line.Add(station, "Cell")->GetReferenceProduct();
+  const KIVISpecObject_var again = station->GetReferenceProduct();
+  Must(cell->AppendSpecObject(KIVPrdModelAccess::_MA.ASMPRODUCT_Component,
+                              again->Instanciate("Station.2", nullptr)));
+  line.Reopen(folder);
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Station.1"));
+  EXPECT_THAT(WaitingIn(line), IsEmpty());
+}
+
 TEST(ProductContainer, IsSavedWithTheCurrentTagAndKnowsTheOlderOnes) {
   const TemporaryFolder folder;
   const TestAssembly line;

@@ -16,10 +16,13 @@
 #include "platform/system/KIVIProperty.h"
 #include "platform/testing/NewProcess.h"
 #include "platform/testing/ScopedEnv.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdInit.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLastLoggedPart.h"
 #include "product/model/PrdUpgrade.h"
@@ -95,6 +98,16 @@ struct OlderData : testing::Test {
     Shift(line.Find("Pump.2")->GetDiscipline("ASMGEOMETRY", 0), 20);
   }
 
+  void GiveOldBag(const KIVIProduct_var& reference) const {
+    const KIVISpecAttrAccess_var old = Make("PRDBAGOFREPS", "8QWZ");
+    for (const char* name : {"Coarse", "Fine"}) {
+      Must(old->AppendString(keys.PRDBAGOFREPS_ShapeNames, name));
+      Must(old->AppendSpecObject(keys.PRDBAGOFREPS_Shapes, box));
+    }
+    Must(old->SetString(keys.PRDBAGOFREPS_DftName, "Fine"));
+    Must(Values(reference)->SetSpecObject(keys.ASMPRODUCT_BagRepsList, old, 1));
+  }
+
   KIVUnicodeString SaveAndClose(const Texts& tags) const {
     EarlierReleaseFlag::tags = tags;
     line.Save(folder);
@@ -110,6 +123,21 @@ struct OlderData : testing::Test {
     return representation;
   }
 
+  /// As the product's own bag tells them.
+  static Texts ShapeNames(const KIVIProduct_var& product) {
+    return TakeList(product->ListAlternateShapeRep());
+  }
+
+  /// A root from before the bags, without a geometry discipline, is saved without a tag.
+  void SaveWithOlderRoot(const TestAssembly& assembly) const {
+    Must(Values(assembly.Root())->Unset(keys.ASMPRODUCT_PrdVersion));
+    Must(Values(assembly.Root())->RemoveAll(keys.ASMPRODUCT_BagRepsList));
+    EarlierReleaseFlag::tags = Texts();
+    assembly.Save(folder);
+    EarlierReleaseFlag::tags.reset();
+    CloseAllDocuments();
+  }
+
   const std::string placed = "Line\n  Pump.1 at 10 0 0\n  Pump.2 at 20 0 0\n";
   const TemporaryFolder folder;
   const TestAssembly line{"Line"};
@@ -119,6 +147,7 @@ struct OlderData : testing::Test {
 };
 
 TEST_F(OlderData, FirstModelGetsItsPositionsAndShapesOnce) {
+  Must(KIVIPrdProperties_var(pump)->SetNomenclature("Feed pump"));
   MakeFirstModel();
   const KIVUnicodeString path = SaveAndClose({});
   const std::string file = folder.Read("Line.KIVProduct");
@@ -130,6 +159,9 @@ TEST_F(OlderData, FirstModelGetsItsPositionsAndShapesOnce) {
   opened.Reopen(folder);
   EXPECT_FALSE(opened.Document()->GetDirty());
   EXPECT_EQ(opened.Dump(), placed);
+  KIVUnicodeString nomenclature;
+  Must(KIVIPrdProperties_var(opened.Find("Pump.2"))->GetNomenclature(nomenclature));
+  EXPECT_EQ(nomenclature, "Feed pump");
   const KIVIProductRep_var shapes(opened.Find("Pump.2"));
   EXPECT_EQ(TakeList(shapes->ListShapeRep()), Texts{"Master3D"});
   EXPECT_TRUE(TakeList(Rep(shapes, "Default")->ListShapes())[1]);
@@ -161,11 +193,8 @@ TEST_F(OlderData, DocumentsAreTranslatedBeforeThoseThatUseThem) {
   MakeFirstModel();
   const TestAssembly plant("Plant");
   Shift(plant.Add(plant.Root(), line)->GetDiscipline("ASMGEOMETRY", 0), 7);
-  Must(Values(plant.Root())->Unset(keys.ASMPRODUCT_PrdVersion));
-  Must(Values(plant.Root())->RemoveAll(keys.ASMPRODUCT_BagRepsList));
-  EarlierReleaseFlag::tags = Texts();
-  plant.Reopen(folder);
-  EarlierReleaseFlag::tags.reset();
+  SaveWithOlderRoot(plant);
+  TestAssembly::Open(plant.Path());
 
   const char* const expected =
       "Plant\n  Line.1 at 7 0 0\n    Pump.1 at 10 0 0\n    Pump.2 at 20 0 0\n";
@@ -173,6 +202,38 @@ TEST_F(OlderData, DocumentsAreTranslatedBeforeThoseThatUseThem) {
   Must(KIVDocumentServices::Save(plant.Document()));  // and not the line
   CloseAllDocuments();
   EXPECT_EQ(TestAssembly::Open(folder.File("Plant.KIVProduct")).Dump(), expected);
+}
+
+TEST_F(OlderData, AMoveAfterTheTranslationStays) {
+  const TestAssembly plant("Plant");
+  Shift(plant.Add(plant.Root(), body)->GetDiscipline("ASMGEOMETRY", 1), 7);
+  SaveWithOlderRoot(plant);
+
+  const TestAssembly opened = TestAssembly::Open(plant.Path());
+  EXPECT_EQ(opened.Dump(), "Plant\n  Body.1 at 7 0 0\n");
+  Place(opened.Find("Body.1"), 9, 0, 0);
+  opened.Reopen(folder);
+  EXPECT_EQ(opened.Dump(), "Plant\n  Body.1 at 9 0 0\n");
+  EXPECT_FALSE(opened.Document()->GetDirty());
+}
+
+TEST_F(OlderData, AComponentThatWasMissingAtTheTranslationFindsItsPlaceLater) {
+  MakeFirstModel();
+  const TestAssembly plant("Plant");
+  plant.Root()->GetDiscipline("ASMGEOMETRY", 1);
+  Shift(plant.Add(plant.Root(), line)->GetDiscipline("ASMGEOMETRY", 0), 7);
+  SaveWithOlderRoot(plant);
+
+  std::filesystem::rename(folder.Path() / "Line.KIVProduct", folder.Path() / "Away");
+  const TestAssembly opened = TestAssembly::Open(plant.Path());
+  opened.Reopen(folder);
+  EXPECT_THAT(opened.Dump(), testing::HasSubstr("unresolved"));
+
+  std::filesystem::rename(folder.Path() / "Away", folder.Path() / "Line.KIVProduct");
+  TestAssembly::Open(line.Path());
+  EXPECT_THAT(opened.Dump(), testing::HasSubstr("Line.1 at 7 0 0\n"));
+  opened.Reopen(folder);
+  EXPECT_THAT(opened.Dump(), testing::HasSubstr("Line.1 at 7 0 0\n"));
 }
 
 struct OlderTag : OlderData, testing::WithParamInterface<const char*> {};
@@ -196,13 +257,7 @@ INSTANTIATE_TEST_SUITE_P(Each, OlderTag, testing::Values("", kPrdTag2, kPrdTag3)
 TEST_F(OlderData, AnOldBagIsConvertedWithItsShapesAndTheOwnPositions) {
   const TestAssembly plant("Plant");
   plant.Add(plant.Root(), line);
-  const KIVISpecAttrAccess_var old = Make("PRDBAGOFREPS", "8QWZ");
-  for (const char* name : {"Coarse", "Fine"}) {
-    Must(old->AppendString(keys.PRDBAGOFREPS_ShapeNames, name));
-    Must(old->AppendSpecObject(keys.PRDBAGOFREPS_Shapes, box));
-  }
-  Must(old->SetString(keys.PRDBAGOFREPS_DftName, "Fine"));
-  Must(Values(pump)->SetSpecObject(keys.ASMPRODUCT_BagRepsList, old, 1));
+  GiveOldBag(pump);
   Place(line.Find("Pump.1"), 10, 0, 0);
   Place(line.Find("Pump.2"), 20, 0, 0);
   const std::string before = plant.Dump();
@@ -218,6 +273,77 @@ TEST_F(OlderData, AnOldBagIsConvertedWithItsShapesAndTheOwnPositions) {
   }
   line.Reopen(folder);
   EXPECT_EQ(line.Dump(), placed);
+}
+
+TEST_F(OlderData, ClosedDocumentsKeepTheirPositionsWhenAnOldBagIsConverted) {
+  GiveOldBag(line.Root());
+  GiveOldBag(pump);
+  Place(line.Find("Pump.1"), 10, 0, 0);
+  const TestAssembly plant("Plant"), site("Site");
+  Place(plant.Add(plant.Root(), line), 7, 0, 0);
+  Place(plant.Find("Line.1/Pump.2"), 0, 2, 0);
+  site.Add(site.Root(), plant);
+  site.Add(site.Root(), plant);
+  Place(site.Find("Plant.1/Line.1"), 8, 0, 0);
+  const std::string before = site.Dump();
+  site.Save(folder);
+  CloseAllDocuments();
+
+  const TestAssembly alone = TestAssembly::Open(line.Path());
+  Must(KIVPrdUpgradeBag(alone.Root()));
+  Must(KIVPrdUpgradeBag(alone.Find("Pump.1")->GetReferenceProduct()));
+  alone.Save(folder);
+  CloseAllDocuments();
+
+  const TestAssembly opened = TestAssembly::Open(site.Path());
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_EQ(opened.Dump(), before);
+    for (const char* path : {"Plant.1/Line.1", "Plant.2/Line.1", "Plant.2/Line.1/Pump.2"}) {
+      SCOPED_TRACE(path);
+      EXPECT_EQ(ShapeNames(opened.Find(path)), (Texts{"Coarse", "Fine"}));
+    }
+    opened.Reopen(folder);
+  }
+}
+
+TEST_F(OlderData, ADocumentOpenedAfterTheConversionKeepsItsPositionsThroughTheUndo) {
+  GiveOldBag(line.Root());
+  const TestAssembly plant("Plant");
+  Place(plant.Add(plant.Root(), line), 7, 0, 0);
+  const std::string before = plant.Dump();
+  plant.Save(folder);
+  CloseAllDocuments();
+
+  TestApplication application;
+  const TestAssembly alone = TestAssembly::Open(line.Path());
+  application.Do([&] { Must(KIVPrdUpgradeBag(alone.Root())); });
+  const TestAssembly opened = TestAssembly::Open(plant.Path());
+  alone.Undo();
+  EXPECT_EQ(opened.Dump(), before);
+  alone.Redo();
+  EXPECT_EQ(opened.Dump(), before);
+  alone.Undo();
+  opened.Reopen(folder);
+  EXPECT_EQ(opened.Dump(), before);
+}
+
+TEST_F(OlderData, AComponentWithAnOldBagIsReplacedInItsPlace) {
+  GiveOldBag(pump);
+  const KIVIProduct_var old = Place(line.Find("Pump.1"), 10, 0, 0);
+  const std::string before = line.Dump();
+  TestApplication application;
+  KIVIAProduct_var replaced;
+  application.Do([&] {
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(KIVIAProduct_var(old), KIVIAProduct_var(body.Root()), 0,
+                              replaced.Out()));
+  });
+  EXPECT_THAT(line.Dump(), testing::HasSubstr(" at 10 0 0"));
+  EXPECT_EQ(ShapeNames(replaced), ShapeNames(body.Root()));
+
+  line.Undo();
+  EXPECT_EQ(line.Dump(), before);
+  EXPECT_EQ(ShapeNames(old), (Texts{"Coarse", "Fine"}));
 }
 
 TEST_F(OlderData, AnInstanceOfVersion2FollowsItsUpgradedReference) {
@@ -251,6 +377,13 @@ TEST_F(OlderData, TheMigrationSwitchMakesTheRootItsOwnReference) {
   const ScopedEnv on("PrdZYN4SP1Migration", "1");
   EXPECT_TRUE(
       InNewProcess([&] { EXPECT_EQ(TestAssembly::Open(path).Root()->IsReference(), S_OK); }));
+}
+
+TEST_F(OlderData, NothingIsTranslatedUnderTheSwitchThatSaysThereIsNoOlderData) {
+  MakeFirstModel();
+  const KIVUnicodeString path = SaveAndClose({});
+  const ScopedEnv on("NoMorePartR1", "1");
+  EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(VersionOf(TestAssembly::Open(path).Root()), 0); }));
 }
 
 /// Writes a document whose root comes from a catalog that only the writing process knows.
