@@ -17,7 +17,7 @@
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -206,7 +206,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     const KIVIParmPublisher_var publisher(this);
     if (!publisher) return;
     for (const KIVIBreak_var parameter :
-         PrdEntriesOf(KIVKweServices::ListContextualParameters(publisher))) {
+         TakeList(KIVKweServices::ListContextualParameters(publisher))) {
       if (parameter) std::ignore = parameter->Break();
     }
   }

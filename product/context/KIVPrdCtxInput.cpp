@@ -22,6 +22,7 @@
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdLists.h"
 
 namespace {
 
@@ -32,15 +33,6 @@ bool IsOfSameReference(KIVIConnector* connector, KIVIProduct* context) {
   const KIVIProduct_var product(connector->GiveAssociatedConnectable());
   const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
   return reference && reference == context->GetReferenceProduct();
-}
-
-int CountInstanceNames(const KIVUnicodeString& path) {
-  int names = 0;
-  KIVToken elements(path);
-  for (KIVUnicodeString element; !(element = elements.GetNextToken(Separator)).IsEmpty();) {
-    names += element != Retour;
-  }
-  return names - 1;  // the last is the public name
 }
 
 }  // namespace
@@ -246,7 +238,7 @@ KIVPrdCtxInput::PublicationPath KIVPrdCtxInput::FollowPublicationPath(KIVIProduc
   KIVListValKIVBaseUnknown_var* products = nullptr;
   PublicationPath path;
   path.result = FromStringPathToPublicName(context, text, path.publicName, products, path.depth);
-  path.products = PrdEntriesOf(products);
+  path.products = TakeList(products);
   return path;
 }
 
@@ -335,7 +327,7 @@ void KIVPrdCtxInput::ChangePath(const KIVBaseUnknown_var& product, int level) {
   const Form form = StoredForm();
   if (form == Form::Published) {
     KIVUnicodeString path = Values()->GetString(Keys().PRDCTXINPUT_CntrName), changed;
-    if (!name.IsEmpty() && level >= 1 && level <= CountInstanceNames(path)) {
+    if (!name.IsEmpty() && level >= 1 && level <= PrdCountInstanceNames(path)) {
       FromOldPathToNewPath(path, name, changed, level, /*keepFirst=*/0);
       std::ignore = Values()->SetString(Keys().PRDCTXINPUT_CntrName, changed);
     }

@@ -29,6 +29,7 @@
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/services/PrdConnectors.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
 /// Undo record: the input's context or target is not what it has resolved.
@@ -121,8 +122,8 @@ HRESULT KIVPrdInputAdapter::SetConnector(const KIVIProduct_var& context,
   KIVListValKIVBaseUnknown_var* foundOwners = nullptr;
   KIVListValKIVUnicodeString* foundNames = nullptr;
   const HRESULT result = FromConnectorToUpperPublications(connector, top, foundOwners, foundNames);
-  const auto owners = PrdEntriesOf(foundOwners);
-  auto names = PrdEntriesOf(foundNames);
+  const auto owners = TakeList(foundOwners);
+  auto names = TakeList(foundNames);
   if (SUCCEEDED(result) && !owners.IsEmpty() && !names.IsEmpty()) {
     KIVIProduct_var owner(owners[1]);
     if (owner && isReferenceLink) owner = owner->GetReferenceProduct();
@@ -159,6 +160,7 @@ bool KIVPrdInputAdapter::IsReferenceLink() {
 // Registration with the target
 
 HRESULT KIVPrdInputAdapter::SoftReset() {
+  std::ignore = ManageTempoInverseLink(m_awaited, 0);
   if (!_InverseAdded) return S_OK;
   HRESULT result = S_OK;
   if (_Mode == Mode::Published) {
@@ -177,6 +179,7 @@ HRESULT KIVPrdInputAdapter::ManageInverseLink(KIVIPrdObjectPublisher* publisher,
   _InverseAdded = initMode;
   if (!publisher) return E_FAIL;
   if (initMode) {
+    std::ignore = ManageTempoInverseLink(m_awaited, 0);
     publisher->AddPointingObject(GetImpl(), publicName, depth);
   } else if (!publisher->IsNull()) {
     publisher->RemovePointingObject(GetImpl(), publicName);
@@ -188,6 +191,7 @@ HRESULT KIVPrdInputAdapter::ManageTempoInverseLink(KIVIPrdObjectPublisher* publi
                                                    unsigned char add) {
   if (const KIVIPrdTempoInverseLink_var waiting = publisher) {
     std::ignore = add ? waiting->AddTempoInverseLink(this) : waiting->RemoveTempoInverseLink(this);
+    m_awaited = add ? publisher : nullptr;
   }
   return S_OK;
 }
@@ -245,7 +249,7 @@ HRESULT KIVPrdInputAdapter::ChangeComponentState(int from, int to, const void* c
 // Events of the connector
 
 KIVListValKIVBaseUnknown_var KIVPrdInputAdapter::ListUsers(const char* interfaceName) {
-  return PrdEntriesOf(KIVISpecAttrAccess_var(this)->ListPointingObjects(interfaceName));
+  return TakeList(KIVISpecAttrAccess_var(this)->ListPointingObjects(interfaceName));
 }
 
 void KIVPrdInputAdapter::OnInputWarning(int kind, KIVIConnector* connector, KIVIProduct*,
@@ -321,10 +325,11 @@ void KIVPrdInputAdapter::WarnOrDelete(KIVBaseUnknown* target) {
 }
 
 void KIVPrdInputAdapter::Reconnect() {
+  const bool wasWaiting = m_awaited != nullptr;
   if (FAILED(ResolveAgain()) || !_Publisher) return;
+  if (wasWaiting) RecordChange();  // an undo may take the name away again
   const KIVISpecObject_var publication = PrdPublicationNamed(_Publisher, _PublicName);
   if (!publication) return;
-  std::ignore = ManageTempoInverseLink(_Publisher, 0);
   if (const KIVIPublicationImpacts_var impacts = publication) {
     impacts->Reconnect();
     OnInputWarning(PrdWarnGeometryChanged, nullptr, nullptr, nullptr);

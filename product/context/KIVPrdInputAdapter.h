@@ -105,7 +105,7 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   void BeginChange();
   /// Has undo and redo of the current step call ResolveAfterReplay.
   void RecordChange();
-  /// Leaves the target, when the input is registered with one.
+  /// Leaves the target, when the input is registered with one or waits for it.
   HRESULT SoftReset();
 
   /// Registers with a publication (`initMode` 1) or leaves it. Doing either twice is fatal.
@@ -141,5 +141,6 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   KIVListValKIVBaseUnknown_var ListUsers(const char* interfaceName);
   void OnReplayed(const char*, void*, KIVNotification*, void*, int);
 
+  KIVIPrdObjectPublisher_var m_awaited;  // Where it waits for its name, if anywhere.
   int m_replaySubscription = 0;
 };

@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/PrdPathHelpers.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -23,13 +24,13 @@ KIVIXDLPublication_var FindThroughConnector(const KIVIProduct_var& product,
   const KIVIPrdObjectPublisher_var publisher(product);
   KIVListValKIVUnicodeString* found = nullptr;
   publisher->IsObjectPublished(connector, found);
-  const auto names = PrdEntriesOf(found);
+  const auto names = TakeList(found);
   return names.IsEmpty() ? nullptr : PrdPublicationNamed(publisher, names[1]);
 }
 
 /// The first publication of the object itself, such as a parameter.
 KIVIXDLPublication_var FindDirectly(const KIVISpecAttrAccess_var& product, KIVBaseUnknown* object) {
-  for (const KIVIPrdPublication_var publication : PrdEntriesOf(product->ListValues(
+  for (const KIVIPrdPublication_var publication : TakeList(product->ListValues(
            KIVPrdModelAccess::_MA.ASMPRODUCT_PubConnectors, "KIVIPrdPublication"))) {
     if (KIVBaseUnknown_var::Adopt(publication->GetObject()) == object) return publication;
   }

@@ -2,9 +2,11 @@
 
 #include <unordered_map>
 
+#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -23,16 +25,6 @@ KIVUnicodeString PathOf(const KIVISpecAttrAccess_var& publication) {
   return publication->GetString(PrdKeys().PUBLISHING_Etiquette);
 }
 
-/// The number of instance names in a path, and the public name that follows them.
-int CountSteps(KIVUnicodeString& path, KIVUnicodeString& name) {
-  KIVListValKIVUnicodeString* elements = nullptr;
-  (void)FromStringPathToStrings(path, name, elements);
-  const std::unique_ptr<KIVListValKIVUnicodeString> steps(elements);
-  int count = 0;
-  for (const KIVUnicodeString& step : *steps) count += step != Retour;
-  return count;
-}
-
 /// Gives the publication another path to the target that it has. Answers the feature that holds the
 /// path, which is never a copy: a path of its own would cut that off from its reference.
 KIVISpecObject_var RespellPath(const KIVISpecObject_var& publication,
@@ -47,6 +39,30 @@ void StopWaiting(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product
     (void)waiting->RemoveTempoInverseLink(object);
   }
 }
+
+/// Undo record: an upper publication has found the name that it waited for at a product.
+class EndOfWait final : public KIVPrdSmallRecord {
+ public:
+  static void Run(const KIVISpecObject_var& publication, const KIVBaseUnknown* product) {
+    const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product);
+    if (!waiting || !waiting->IsTempoInverseLink(publication)) return;
+    const auto record = KIVNew<EndOfWait>(publication, waiting);
+    record->Redo();
+    if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(publication)) {
+      (void)transaction->Register(record);
+    }
+  }
+
+  EndOfWait(KIVBaseUnknown_var publication, KIVIPrdTempoInverseLink_var product)
+      : m_publication(std::move(publication)), m_product(std::move(product)) {}
+
+  void Redo() override { (void)m_product->RemoveTempoInverseLink(m_publication); }
+  void Refuse() override { (void)m_product->AddTempoInverseLink(m_publication); }
+
+ private:
+  KIVBaseUnknown_var m_publication;
+  KIVIPrdTempoInverseLink_var m_product;
+};
 
 void RedrawVisibleInstances(const KIVISpecObject_var& publication) {
   KIVSpecIterator* iterator = nullptr;
@@ -168,9 +184,9 @@ void KIVPrdPublicationExt::WarnOrDelete(KIVBaseUnknown*) {
 
 void KIVPrdPublicationExt::ChangePath(const KIVBaseUnknown_var& product, int level) {
   const KIVIProduct_var component(product);
-  KIVUnicodeString path = PathOf(this), instanceName, publicName, newPath;
+  KIVUnicodeString path = PathOf(this), instanceName, newPath;
   if (!component || FAILED(component->GetPrdInstanceName(instanceName)) || instanceName.IsEmpty() ||
-      level < 1 || level > CountSteps(path, publicName)) {
+      level < 1 || level > PrdCountInstanceNames(path)) {
     return;
   }
   FromOldPathToNewPath(path, instanceName, newPath, level, 0);
@@ -205,7 +221,7 @@ void KIVPrdPublicationExt::Reconnect() {
   if (const PrdPublicName lower = PrdLowerNameOf(feature)) {
     lower.publisher->AddPointingObject(GetImpl(), lower.name, lower.depth);
     if (const KIVIPublicationImpacts_var target = PrdFindPublication(lower.publisher, lower.name)) {
-      StopWaiting(this, lower.publisher);
+      EndOfWait::Run(feature, lower.publisher);
       if (KIVPrdDevelFlags::PS_PubtoPubUpdate()) feature->SetUpToDate(0);
       target->Reconnect();
     }

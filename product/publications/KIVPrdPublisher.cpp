@@ -54,17 +54,6 @@ void RedrawInstances(const KIVISpecObject_var& product) {
   }
 }
 
-/// Their nodes tell whether they lead anywhere, which an undo changes again.
-void RecordRedrawOfUpperPublications(const KIVISpecObject_var& publication) {
-  PrdForEachInstance(publication, [](const KIVBaseUnknown_var& copy) {
-    for (const KIVBaseUnknown_var& user : PrdListPointing(copy)) {
-      if (!user->Answers<KIVIPrdPublication>()) continue;
-      PrdRecordRedraw(user);
-      RecordRedrawOfUpperPublications(user);
-    }
-  });
-}
-
 /// Parts and analyses draw their trees themselves.
 void RedrawEditedObject() {
   const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
@@ -258,7 +247,10 @@ int KIVPrdPublisher::Unpublish(const KIVUnicodeString& name) {
   if (const KIVIPDMLog_var log = PrdDocumentOf(publication)) {
     (void)log->LogRemoval(publication.GetComponent());
   }
-  RecordRedrawOfUpperPublications(publication);
+  // Their nodes tell whether they lead anywhere, which an undo changes again.
+  for (const KIVBaseUnknown_var& upper : PrdListPublicationsAbove(publication)) {
+    PrdRecordRedraw(upper);
+  }
   const KIVISpecAttrAccess_var attributes(this);
   if (FAILED(attributes->RemoveElement(PrdKeys().ASMPRODUCT_PubConnectors, position))) return 0;
   NotifyChange(attributes, PrdKeys().ASMPRODUCT_PubConnectors);

@@ -1,5 +1,7 @@
 #include "product/publications/PrdPublicationFeature.h"
 
+#include <unordered_set>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
@@ -114,6 +116,22 @@ std::vector<KIVBaseUnknown_var> PrdListPointing(const KIVBaseUnknown* holder) {
   return objects;
 }
 
+std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_var& publication) {
+  std::vector<KIVBaseUnknown_var> above;
+  std::unordered_set<KIVBaseUnknown_var> seen{publication};  // damaged data has rings
+  const auto appendUsersOf = [&](const KIVBaseUnknown_var& copy) {
+    for (const KIVBaseUnknown_var& user : PrdListPointing(copy)) {
+      if (user->Answers<KIVIPrdPublication>() && seen.insert(user).second) above.push_back(user);
+    }
+  };
+  PrdForEachInstance(publication, appendUsersOf);
+  for (std::size_t i = 0; i < above.size(); ++i) {
+    const KIVBaseUnknown_var next = above[i];
+    PrdForEachInstance(next, appendUsersOf);
+  }
+  return above;
+}
+
 void PrdLogChange(const KIVBaseUnknown* written, KIVBaseUnknown* publication, KIVPDMModType type) {
   if (const KIVIPDMLog_var log = PrdDocumentOf(written)) {
     (void)log->LogModification(publication->GetImpl(), type, "");
@@ -132,12 +150,11 @@ void PrdRedraw(const KIVBaseUnknown* object) {
 
 void PrdRedrawPublication(const KIVISpecObject_var& publication) {
   if (!KIVRedrawObject::AnyTree()) return;
-  PrdForEachInstance(publication, [](const KIVBaseUnknown_var& copy) {
-    PrdRedraw(copy);
-    for (const KIVBaseUnknown_var& user : PrdListPointing(copy)) {
-      if (user->Answers<KIVIPrdPublication>()) PrdRedrawPublication(user);
-    }
-  });
+  const auto redraw = [](const KIVBaseUnknown_var& copy) { PrdRedraw(copy); };
+  PrdForEachInstance(publication, redraw);
+  for (const KIVBaseUnknown_var& upper : PrdListPublicationsAbove(publication)) {
+    PrdForEachInstance(upper, redraw);
+  }
 }
 
 void PrdRecordRedraw(const KIVISpecObject_var& feature) {

@@ -80,6 +80,9 @@ KIVUnicodeString PrdTechnoPathTo(KIVBaseUnknown* object,
 /// The inverse links of a product, connector or publication, without the objects that are removed.
 std::vector<KIVBaseUnknown_var> PrdListPointing(const KIVBaseUnknown* holder);
 
+/// The publications that lead through this one or through a copy of it, at whatever remove.
+std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_var& publication);
+
 // Telling others
 
 /// An entry for `publication` in the data-management log, if any, of the document of `written`.

@@ -1,5 +1,6 @@
 #include "product/publications/PrdPublicationImpacts.h"
 
+#include <algorithm>
 #include <map>
 #include <unordered_map>
 
@@ -9,12 +10,15 @@
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVIPublicationImpacts2.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
@@ -83,6 +87,20 @@ std::vector<KIVISpecObject_var> PointingThrough(const KIVISpecAttrAccess_var& co
   return features;
 }
 
+/// The depth of the path by which an object waits at the product; 0 when it has none. A link tells
+/// its depth through the product's inverse links.
+int DepthOfWaiting(const KIVBaseUnknown_var& object, const KIVIProduct_var& product) {
+  if (const KIVIPrdConnection_var connection = object) {
+    const auto owner = KIVIProduct_var::Adopt(connection->GetOwnerProduct());
+    return std::max(0, Ancestry(product).PositionOf(owner) - 1);
+  }
+  const KIVISpecAttrAccess_var values(object);
+  if (!values) return 0;
+  return PrdCountInstanceNames(values->GetString(object->Answers<KIVIPrdContextInput>()
+                                                     ? PrdKeys().PRDCTXINPUT_CntrName
+                                                     : PrdKeys().PUBLISHING_Etiquette));
+}
+
 bool HasEntries(const List* list) { return list && !list->IsEmpty(); }
 
 /// Only features have a stored path to repair.
@@ -143,13 +161,18 @@ void PrdAnalysePubImpacts(KIVIProduct_var& product, int level, List*& objects,
                           KIVRawCollint*& deltas, List*& holders, unsigned char replace) {
   if (!product) return;
   // A path that is deeper than the level starts above the product in question, and crosses it.
-  const auto record = [&](const KIVBaseUnknown_var& object, const KIVIPrdInverseLink_var& holder,
-                          bool countsFromReference = false) {
-    const int depth = holder->GetInverseLinkDepth(object);
-    if (depth <= level && !(countsFromReference && depth == kReferenceDepth)) return;
+  const auto append = [&](const KIVBaseUnknown_var& object, int depth,
+                          const KIVBaseUnknown_var& holder) {
     PrdListAt(objects).Append(object);
     PrdListAt(deltas).Append(depth - level);
     PrdListAt(holders).Append(holder);
+  };
+  const auto record = [&](const KIVBaseUnknown_var& object, const KIVIPrdInverseLink_var& holder,
+                          bool countsFromReference = false) {
+    const int depth = holder->GetInverseLinkDepth(object);
+    if (depth > level || (countsFromReference && depth == kReferenceDepth)) {
+      append(object, depth, holder);
+    }
   };
 
   for (const auto& holder : ListElements(product, PrdKeys().ASMPRODUCT_PubConnectors, false)) {
@@ -172,6 +195,16 @@ void PrdAnalysePubImpacts(KIVIProduct_var& product, int level, List*& objects,
   }
   for (auto users = PrdListPointing(product); !users.empty(); users.pop_back()) {
     record(users.back(), product);
+  }
+
+  // The name is out of reach for now, as in a part that is not loaded; the path must stay true.
+  const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product);
+  if (!waiting || replace) return;
+  for (const KIVBaseUnknown_var& object : TakeList(waiting->GetTempoInverseLinks())) {
+    if (!IsFeature(object)) continue;
+    if (const int depth = DepthOfWaiting(object, product); depth > level) {
+      append(object, depth, product);
+    }
   }
 }
 

@@ -3,7 +3,8 @@
 // Finds the objects whose paths lead through a product, and mends the paths after a change.
 //
 // The lists are parallel and made on demand: the pointing objects; the level of the product in each
-// one's path; the object among whose inverse links each was found.
+// one's path; the object among whose inverse links each was found, or the product at which it
+// waits for a name.
 
 #include "product/interfaces/KIVPrdForward.h"
 

@@ -39,21 +39,27 @@ class KIVPrdPublicationIndex final : public KIVIPrdPublicationIndex {
  public:
   int Locate(const KIVUnicodeString& name) override {
     const KIVISpecAttrAccess_var product(this);
+    ReadNewEntries(product);
     const auto seen = m_positions.find(name);
     if (seen != m_positions.end() && NameAt(product, seen->second) == name) return seen->second;
 
     const int position = Scan(product, name);
-    if (position != 0) {
+    if (position != 0) {  // the index is out of date
       m_positions.clear();
-      for (int i = 1, count = product->GetListSize(ListKey()); i <= count; ++i) {
-        m_positions.try_emplace(NameAt(product, i), i);
-      }
+      m_entriesRead = 0;
     }
     return position;
   }
 
  private:
+  void ReadNewEntries(const KIVISpecAttrAccess_var& product) {
+    const int count = product->GetListSize(ListKey());
+    for (int i = m_entriesRead + 1; i <= count; ++i) m_positions.try_emplace(NameAt(product, i), i);
+    m_entriesRead = count;
+  }
+
   std::unordered_map<KIVUnicodeString, int> m_positions;
+  int m_entriesRead = 0;
 };
 
 KIV_DEFINE_CLASS(KIVPrdPublicationIndex, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")

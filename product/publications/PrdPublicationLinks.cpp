@@ -130,7 +130,8 @@ void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive) {
 void PrdInitPublicationLinksLM(KIVIContainer_var& container) {
   if (!container) return;
   for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdPublication")) {
-    if (KIVISpecAttrAccess_var(member)->HasValue(PrdKeys().PUBLISHING_Etiquette)) {
+    if (KIVISpecAttrAccess_var(member)->HasValue(PrdKeys().PUBLISHING_Etiquette) ||
+        PrdValuedKey(member, kPrdTechnoTarget)) {
       KIVPrdPublicationExt::Of(member)->JoinTarget();
     }
   }

@@ -12,7 +12,7 @@ void PrdInitPublicationLinks(const KIVIProduct_var& product, KIVListValKIVBaseUn
                              int recursive);
 void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive);
 
-/// The same for all publications of a container.
+/// The same for all publications of a container; those of parameters start to follow them.
 void PrdInitPublicationLinksLM(KIVIContainer_var& container);
 
 /// Resolves every product link of a container once, which registers it.

@@ -221,6 +221,13 @@ HRESULT FromStringPathToStrings(KIVUnicodeString& path, KIVUnicodeString& last,
   return S_OK;
 }
 
+int PrdCountInstanceNames(const KIVUnicodeString& path) {
+  KIVUnicodeString publicName;
+  Elements steps = SplitOffName(path, publicName);
+  std::erase(steps, Retour);
+  return static_cast<int>(steps.size());
+}
+
 // A step may repeat its type, or leave it out when it is that of the step before.
 int FromPathToDepth(KIVUnicodeString& technoPath) {
   KIVUnicodeString last;

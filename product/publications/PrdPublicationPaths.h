@@ -56,6 +56,9 @@ void FromOldPathToNewPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
 void FromOldPathToNewPathProduct(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                                  KIVUnicodeString& newPath, int position);
 
+/// The number of instance names in a path to a publication.
+int PrdCountInstanceNames(const KIVUnicodeString& path);
+
 /// The number of instance steps in a path of steps.
 int FromPathToDepth(KIVUnicodeString& technoPath);
 

@@ -27,7 +27,10 @@ KIVISpecObject_var FindRenamable(const KIVIPrdObjectPublisher_var& product,
                                  const KIVUnicodeString& oldName, const KIVUnicodeString& newName) {
   const KIVISpecObject_var publication = PrdFindPublication(product, oldName);
   if (!publication || !PrdCanRename(publication, newName)) return nullptr;
-  return PrdReferencePublication(publication);
+  const KIVISpecObject_var renamable = PrdReferencePublication(publication);
+  // Those who began to wait before the product was loaded have this last chance to find the name.
+  if (renamable) PrdWakeWaiting(renamable->GetFather());
+  return renamable;
 }
 
 /// Appends the objects that point at the publication or at its instances, and beside each the one

@@ -1,16 +1,36 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/exchange/KIVCrossDocumentLinks.h"
 #include "platform/feature/KIVIProxyObject.h"
+#include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/LifeCycleObject.h"
+#include "platform/testing/RecordingDataManager.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/context/KIVPrsProxyServices.h"
 #include "product/context/tests/DesignedBracket.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIContextualLinkOwner.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/publications/PrdPublicationFeature.h"
 
 #include <map>
 #include <random>
+#include <set>
+
+/// A product that uses an input, and notes what it hears of it.
+class ListeningLinkOwner final : public KIVIContextualLinkOwner {
+  KIV_CLASS(ListeningLinkOwner)
+
+ public:
+  void OnLinkRemoved(KIVBaseUnknown*) override { heard.insert("removed"); }
+  void OnLinkChanged(KIVNotification*) override { heard.insert("changed"); }
+
+  static inline std::set<std::string> heard;
+};
+
+KIV_DEFINE_CLASS(ListeningLinkOwner, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIContextualLinkOwner, ListeningLinkOwner)
 
 namespace {
 
@@ -111,6 +131,21 @@ TEST_P(InputOfAnyForm, LosesNothingWhileItsContextIsAway) {
   EXPECT_EQ(TargetOf(Stored()), FaceOf("Pump.1"));
 }
 
+TEST_P(InputOfAnyForm, FollowsARenameWhileItsNeighbourIsNotLoaded) {
+  application.Do([&] { Design(GetParam()); });
+  line.Save(folder);
+  const KIVUnicodeString bracketPath = bracket.Path();
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  line.Reopen(folder);
+  TestAssembly::Open(bracketPath);
+  ASSERT_EQ(pump.Document(), nullptr);
+  application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
+
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(0);
+  line.Reopen(folder);
+  EXPECT_EQ(TargetOf(Stored()), FaceOf("Feed"));
+}
+
 TEST_P(InputOfAnyForm, IsBackOnItsTargetAfterTheUndoOfAChange) {
   Input input;
   application.Do([&] { input = Design(GetParam()); });
@@ -165,6 +200,109 @@ TEST_F(PublishedInput, FollowsItsPublication) {
   application.Do([&] { EXPECT_EQ(Pump()->Publish("Inlet", other), 1); });
   line.Reopen(folder);
   EXPECT_EQ(TargetOf(InputsOf(bracket.Root(), 1).at(0)), "Face.6 of Line/Pump.1");
+}
+
+TEST_F(PublishedInput, FollowsAPublicationOfANeighbourThatIsLoadedLate) {
+  Design(Form::Published);
+  line.Save(folder);
+  const KIVUnicodeString bracketPath = bracket.Path(), pumpPath = pump.Path();
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  line.Reopen(folder);
+  TestAssembly::Open(bracketPath);
+  TestAssembly::Open(pumpPath);
+  application.Do([&] { EXPECT_EQ(Pump()->RenamePublication("Flange", "Inlet"), 1); });
+
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(0);
+  line.Reopen(folder);
+  EXPECT_EQ(TargetOf(InputsOf(bracket.Root(), 1).at(0)), "Face.2 of Line/Pump.1");
+}
+
+TEST_F(PublishedInput, ThatWaitsForANameFollowsItsOwnNeighbourOnly) {
+  const Input waiting = Design(Form::Published), moved = Design(Form::Published);
+  application.Do([&] { Pump()->Unpublish("Flange"); });
+  application.Do([&] { Aim(moved, Form::Direct, "Pump.2", "Face.4"); });
+  const auto publish = [&] {
+    Pump()->Publish("Flange", pump.Root()->GetConnector(Face("Face.2")));
+  };
+  application.Do(publish);
+  pump.Undo();
+  application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
+  application.Do(publish);
+  EXPECT_EQ(StoredTargetOf(waiting), "Face.2 of Line/Feed");
+  EXPECT_EQ(StoredTargetOf(moved), "Face.4 of Line/Pump.2");
+}
+
+TEST_F(PublishedInput, TellsItsUsersOfTheLossOfItsTarget) {
+  const KIVISpecObject_var user = bracket.Root();
+  user->AddAttribute("Uses", tk_component, KIVAttrIn);
+  const KIVISpecAttrAccess_var values(user);
+  Must(values->SetSpecObject(values->GetAttrKey("Uses"), Design(Form::Published)));
+  const auto heardOf = [&](const std::function<void()>& change) {
+    ListeningLinkOwner::heard.clear();
+    application.Do(change);
+    return ListeningLinkOwner::heard;
+  };
+  const auto publishAgain = [&] {
+    Pump()->Publish("Flange", pump.Root()->GetConnector(Face("Face.4")));
+  };
+
+  EXPECT_THAT(heardOf([&] { Pump()->Unpublish("Foot"); }), testing::IsEmpty());
+  EXPECT_THAT(heardOf([&] { Pump()->Unpublish("Flange"); }), testing::Contains("removed"));
+  application.Do(publishAgain);
+  EXPECT_THAT(heardOf([&] { Pump()->UnsetPublication("Flange"); }), testing::Contains("removed"));
+}
+
+TEST_F(PublishedInput, GoesOverToTheNeighbourThatReplacesItsOwn) {
+  const TestPart motor("Motor");
+  const KIVIPrdObjectPublisher_var successor = motor.Root();
+  successor->Publish("Flange",
+                     motor.Root()->AddConnector(
+                         KIVShapeServices::FindElement(motor.AddBox(2, 2, 2), "Face.6"), nullptr));
+  const Input input = Design(Form::Published);
+  const KIVISpecObject_var feature(input);
+  const auto neighbour = [&] { return ChildrenOf(line.Root()).at(1); };
+  const auto replace = [&] {
+    KIVIAProduct_var component;
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(KIVIAProduct_var(neighbour()), KIVIAProduct_var(successor), 0,
+                              component.Out()));
+  };
+
+  application.Do(replace);
+  line.Undo();
+  application.Do([&] { Pump()->RenamePublication("Flange", "Inlet"); });
+  EXPECT_EQ(StoredTargetOf(input), "Face.2 of Line/Pump.1");
+  pump.Undo();
+
+  application.Do([&] { feature->Update(); });
+  application.Do(replace);
+  application.Do([&] { successor->RenamePublication("Flange", "Hub"); });
+  application.Do([&] { Rename(neighbour(), "Drive"); });
+  EXPECT_FALSE(feature->IsUpToDate());
+  EXPECT_EQ(StoredTargetOf(input), "Face.6 of Line/Drive");
+}
+
+TEST_F(PublishedInput, AndItsPublicationAreEnteredInTheLog) {
+  RecordingDataManager manager;
+  const auto entriesOf = [&](const KIVBaseUnknown_var& object) {
+    std::string text;
+    for (const auto& entry : manager.Take()) {
+      if (entry.object == object) text += entry.operation + " " + std::to_string(entry.kind) + ";";
+    }
+    return text;
+  };
+  const Input input = Design(Form::Published);
+  EXPECT_EQ(entriesOf(input), "creation 0;modification 9;");
+  Rename(line.Find("Pump.1"), "Feed");
+  EXPECT_EQ(entriesOf(input), "modification 10;");
+  Must(input->UnsetContext());
+  EXPECT_EQ(entriesOf(input), "removal 0;");
+
+  const KIVISpecObject_var foot = PrdFindPublication(Pump(), "Foot");
+  Pump()->UnsetPublication("Foot");
+  Pump()->RenamePublication("Foot", "Base");
+  Pump()->Unpublish("Base");
+  EXPECT_EQ(entriesOf(foot), "modification 7;modification 0;removal 0;");
 }
 
 TEST_F(PublishedInput, WatchesItsNewTargetOnly) {
@@ -316,6 +454,24 @@ TEST_F(Proxies, OfAFamilyAreCheckedRemadeAndGivenBack) {
   EXPECT_EQ(count(), 2);
   EXPECT_EQ(KIVPrdProxyServices::RemoveProxy(family, 1), S_OK);
   EXPECT_EQ(count(), 0);
+}
+
+TEST_F(Proxies, OfAPublicationGoWithItsTarget) {
+  KIVIContainer_var container;
+  Must(KIVPrsProxyServices::GetCtorProxyCont(pump.Root(), 0, container.Out()));
+  const auto count = [&] { return container->ListMembersHere("KIVIProxyObject").Size(); };
+  const std::function<void()> changes[] = {
+      [&] { Pump()->Unpublish("Foot"); },
+      [&] { Pump()->UnsetPublication("Foot"); },
+      [&] { Pump()->SetPublishedObject("Foot", pump.Root()->GetConnector(Face("Face.2"))); },
+  };
+  for (const auto& change : changes) {
+    SCOPED_TRACE(&change - changes);
+    application.Do(change);
+    EXPECT_EQ(count(), 1);
+    pump.Undo();
+    EXPECT_EQ(count(), 2);
+  }
 }
 
 using CrossDocumentPublications = DesignedBracket;

@@ -3,6 +3,7 @@
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVDialogScript.h"
 #include "platform/frame/KIVFrmDialog.h"
+#include "platform/representation/KIVCacheSetting.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
@@ -24,8 +25,9 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
-/// Three objects point at the pump's "Seat": a link and a connection of the line, and an input of a
-/// guard that was designed beside the pump.
+/// Four objects point at the pump's "Seat": a link and a connection of the line, an input of a
+/// guard that was designed beside the pump, and one of a cover beside the unit. An input of a gauge
+/// beside the unit points at its "Size".
 struct Impacts : PublishedLine {
   Impacts() {
     KIVUnicodeString name = "Seat";
@@ -37,14 +39,21 @@ struct Impacts : PublishedLine {
         ->CreateConnection("Contact", nullptr, nullptr)
         ->AddConnector(Published(ShownPump(), "Seat"), "Ends");
 
-    const KIVIContextualProduct_var designed = unit.Add(unit.Root(), guard);
+    Design(guard, unit, "Pump.1", "Seat");
+    Design(cover, line, "Unit.1/Pump.1", "Seat");
+    Design(gauge, line, "Unit.1/Pump.1", "Size");
+    EXPECT_EQ(Found(), "Face.3 of Bolt.1");
+  }
+
+  static void Design(const TestAssembly& designed, const TestAssembly& assembly,
+                     const char* neighbour, KIVUnicodeString name) {
+    const KIVIContextualProduct_var instance = assembly.Add(assembly.Root(), designed);
     int context = 0;
     KIVISpecObject_var input;
-    Must(designed->AddContext(KIVIProduct_var(designed), context));
-    Must(KIVIAsmPiecesFactory_var(guard.Container())->CreateCtxInput(input.Out()));
-    Must(designed->AddObjectToContext(context, input));
-    Must(KIVIPrdContextInput_var(input)->SetObject(Publisher(unit.Find("Pump.1")), name));
-    EXPECT_EQ(Found(), "Face.3 of Bolt.1");
+    Must(instance->AddContext(KIVIProduct_var(instance), context));
+    Must(KIVIAsmPiecesFactory_var(designed.Container())->CreateCtxInput(input.Out()));
+    Must(instance->AddObjectToContext(context, input));
+    Must(KIVIPrdContextInput_var(input)->SetObject(Publisher(assembly.Find(neighbour)), name));
   }
 
   static KIVBaseUnknown_var Member(const TestDocument& document, const char* type) {
@@ -63,29 +72,37 @@ struct Impacts : PublishedLine {
     return Describe(object) + " of " + NameOf(product);
   }
 
-  std::string FoundByConnection() const {
-    const KIVIConnection_var connection = Member(line, "CONNECTION");
+  static std::string FoundByConnection(const TestDocument& document) {
+    const KIVIConnection_var connection = Member(document, "CONNECTION");
     const auto connectors = TakeList(connection ? connection->ListConnectors(nullptr) : nullptr);
     return Describe(connectors.IsEmpty() ? nullptr : connectors[1]);
   }
 
-  std::string FoundByInput() const {
-    const KIVIPrdContextInput_var input = Member(guard, "PRDCTXINPUT");
+  static KIVISpecObject_var InputOf(const TestDocument& designed) {
+    return Member(designed, "PRDCTXINPUT");
+  }
+
+  static std::string FoundByInput(const TestDocument& designed) {
+    const KIVIPrdContextInput_var input = InputOf(designed);
     KIVBaseUnknown_var object;
     return input && SUCCEEDED(input->GetObject(object.Out())) ? Describe(object) : "nothing";
   }
 
-  /// What all three find.
+  /// What all four find. The parameter must be found all the while.
   std::string Found() const {
-    const std::string link = FoundByLink(), connection = FoundByConnection(),
-                      input = FoundByInput();
-    if (link == connection && link == input) return link;
-    return "link: " + link + ", connection: " + connection + ", input: " + input;
+    EXPECT_EQ(FoundByInput(gauge), "L");
+    const std::string link = FoundByLink(), connection = FoundByConnection(line),
+                      near = FoundByInput(guard), far = FoundByInput(cover);
+    if (link == connection && link == near && link == far) return link;
+    return "link: " + link + ", connection: " + connection + ", inputs: " + near + ", " + far;
   }
 
   /// Every stored path on the way.
   std::string Stored() const {
-    std::string text = TextOf(Member(guard, "PRDCTXINPUT"), "_CntrName") + " ";
+    std::string text;
+    for (const TestAssembly* designed : {&guard, &cover, &gauge}) {
+      text += TextOf(InputOf(*designed), "_CntrName") + " ";
+    }
     if (const KIVISpecAttrAccess_var family = Member(line, "CONNECTORSFAMILY")) {
       text += family->GetString(family->GetAttrKey("_ToPublicNames"), 1).ConvertToChar();
     }
@@ -122,7 +139,31 @@ struct Impacts : PublishedLine {
     return [=] { EXPECT_EQ(Publisher(product)->RenamePublication(from, to), 1); };
   }
 
-  const TestAssembly guard{"Guard"};
+  void ReplaceBolt(const TestDocument& successor) const {
+    KIVIAProduct_var component;
+    Must(KIVIAProducts_var(pump.Root())
+             ->ReplaceProduct(KIVIAProduct_var(ChildrenOf(pump.Root()).at(0)),
+                              KIVIAProduct_var(successor.Root()), 0, component.Out()));
+  }
+
+  /// Every instance on the way.
+  void RenameInstances() {
+    application.Do(RenameInstance(ChildrenOf(pump.Root()).at(0), "Low"));
+    application.Do(RenameInstance(ChildrenOf(unit.Root()).at(0), "Middle"));
+    application.Do(RenameInstance(ChildrenOf(line.Root()).at(0), "High"));
+  }
+
+  /// Every publication of the pump and of its component.
+  void RenamePublications() {
+    for (const KIVIProduct_var& product : {ChildrenOf(pump.Root()).at(0), pump.Root()}) {
+      for (const KIVBaseUnknown_var& each : PrdListPublications(product)) {
+        const std::string name = TextOf(each, "_PubName");
+        application.Do(Rename(product, name.c_str(), (name + "2").c_str()));
+      }
+    }
+  }
+
+  const TestAssembly guard{"Guard"}, cover{"Cover"}, gauge{"Gauge"};
 };
 
 TEST_F(Impacts, PathsFollowARenamedPublication) {
@@ -176,14 +217,90 @@ TEST_F(Impacts, OnlyThePresentTargetDragsAPublicationAlong) {
 
 TEST_F(Impacts, AReplacementThatPublishesTheSameNameTakesOver) {
   const PublishingPart screw("Screw", "Face.6");
-  Check(
-      [&] {
-        KIVIAProduct_var component;
-        Must(KIVIAProducts_var(pump.Root())
-                 ->ReplaceProduct(KIVIAProduct_var(pump.Find("Bolt.1")),
-                                  KIVIAProduct_var(screw.Root()), 0, component.Out()));
-      },
-      pump, "Face.6 of Bolt.1");
+  Check([&] { ReplaceBolt(screw); }, pump, "Face.6 of Bolt.1");
+}
+
+TEST_F(Impacts, AnInputGoesOutOfDateWithTheParameterBehindTheNames) {
+  for (const int value : {50, 60}) {
+    SCOPED_TRACE(value);
+    application.Do([&] { InputOf(gauge)->Update(); });
+    ASSERT_TRUE(InputOf(gauge)->IsUpToDate());
+    application.Do(
+        [&] { Must(KIVICkeParm_var(Published(bolt.Root(), "Length"))->Valuate(value)); });
+    EXPECT_FALSE(InputOf(gauge)->IsUpToDate());
+    line.Reopen(folder);
+  }
+}
+
+// Asking an object for its target registers it with that, and so would hide one that a change has
+// left unregistered. Here nobody asks before the end.
+enum class Change { RenameName, RenameInstance, Republish, PublishAnew, UnsetAndSet, Replace };
+enum class Then { Nothing, Undo, UndoAndRedo, Reopen };
+struct UnaskedUsers : Impacts, testing::WithParamInterface<std::tuple<Change, Then>> {};
+
+INSTANTIATE_TEST_SUITE_P(
+    Changes, UnaskedUsers,
+    testing::Combine(testing::Values(Change::RenameName, Change::RenameInstance, Change::Republish,
+                                     Change::PublishAnew, Change::UnsetAndSet, Change::Replace),
+                     testing::Values(Then::Nothing, Then::Undo, Then::UndoAndRedo, Then::Reopen)));
+
+TEST_P(UnaskedUsers, StillFollowRenames) {
+  const auto [change, then] = GetParam();
+  const PublishingPart screw("Screw", "Face.4");
+  const KIVIPrdObjectPublisher_var publisher = pump.Root();
+  const KIVIProduct_var inner = pump.Find("Bolt.1");
+  application.Do([&, change = change] {
+    switch (change) {
+      case Change::RenameName:
+        return Rename(pump.Root(), "Seat", "Base")();
+      case Change::RenameInstance:
+        return RenameInstance(inner, "Screw")();
+      case Change::UnsetAndSet:
+        publisher->UnsetPublication("Seat");
+        [[fallthrough]];
+      case Change::Republish:
+        return (void)publisher->PublishLowerPublication("Seat", Publisher(inner), "Tip");
+      case Change::PublishAnew:
+        publisher->Unpublish("Seat");
+        return (void)publisher->Publish("Seat", PrdFindPublication(inner, "Tip"));
+      case Change::Replace:
+        return ReplaceBolt(screw);
+    }
+  });
+  if (then == Then::Undo || then == Then::UndoAndRedo) pump.Undo();
+  if (then == Then::UndoAndRedo) pump.Redo();
+  if (then == Then::Reopen) line.Reopen(folder);
+
+  RenamePublications();
+  RenameInstances();
+  line.Reopen(folder);
+  const bool isSameFace =
+      then == Then::Undo || change == Change::RenameName || change == Change::RenameInstance;
+  EXPECT_EQ(Found(), isSameFace ? "Face.3 of Low" : "Face.4 of Low");
+}
+
+TEST_F(Impacts, PathsFollowARenamedInstanceWhileThePartIsNotLoaded) {
+  pump.Root()
+      ->GetDiscipline("ASMGEOMETRY", 1)
+      ->CreateConnection("Inner", nullptr, nullptr)
+      ->AddConnector(Published(pump.Find("Bolt.1"), "Tip"), "Ends");
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  line.Reopen(folder);
+  ASSERT_EQ(bolt.Document(), nullptr);
+  RenameInstances();
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(0);
+  line.Reopen(folder);
+  EXPECT_EQ(Found(), "Face.3 of Low");
+  EXPECT_EQ(FoundByConnection(pump), "Face.4 of Low");
+}
+
+TEST_F(Impacts, PathsFollowARenamedInstanceWhileTheirNameIsUnpublished) {
+  application.Do([&] { Publisher(bolt.Root())->Unpublish("Head"); });
+  application.Do([&] { Publisher(bolt.Root())->Publish("Head", bolt.Connector("Face.6")); });
+  bolt.Undo();
+  RenameInstances();
+  application.Do([&] { Publisher(bolt.Root())->Publish("Head", bolt.Connector("Face.5")); });
+  EXPECT_EQ(Found(), "Face.5 of Low");
 }
 
 TEST_F(Impacts, ThoseWhosePathsCrossAProductAreListed) {
@@ -203,10 +320,40 @@ TEST_F(Impacts, ThoseWhosePathsCrossAProductAreListed) {
   EXPECT_THAT(impactsOf(ShownPump()), Contains("Link 2"));
   EXPECT_THAT(impactsOf(ShownPump()), Not(Contains("Seat 1")));
   EXPECT_THAT(impactsOf(pump.Find("Bolt.1")), ElementsAre("Seat 1", "Size 1"));
+
+  // A replacement also concerns those that hold a connector of the part directly.
+  KIVIProduct_var inner = pump.Find("Bolt.1");
+  Publisher(pump.Root())->Publish("Rim", Published(inner, "Tip"));
+  KIVListValKIVBaseUnknown_var* objects = nullptr;
+  EXPECT_EQ(CheckImpactsOnReplace(inner, objects), 1);
+  EXPECT_THAT(TakeList(objects), testing::IsSupersetOf<KIVBaseUnknown_var>(
+                                     {Seat(), PrdFindPublication(pump.Root(), "Rim")}));
 }
 
 TEST_F(Impacts, UnpublishingReachesAllAndUndoBringsTheTargetBack) {
   Check([&] { Publisher(bolt.Root())->Unpublish("Head"); }, bolt, "nothing");
+}
+
+TEST_F(Impacts, UnpublishingPutsItsUsersOutOfDate) {
+  const KIVISpecObject_var users[] = {Link(), InputOf(guard), InputOf(cover)};
+  application.Do([&] {
+    for (const KIVISpecObject_var& user : users) user->Update();
+    InputOf(gauge)->Update();
+  });
+  application.Do([&] { Publisher(pump.Root())->Unpublish("Seat"); });
+  for (const KIVISpecObject_var& user : users) EXPECT_FALSE(user->IsUpToDate()) << &user - users;
+  EXPECT_TRUE(InputOf(gauge)->IsUpToDate());
+}
+
+TEST_F(Impacts, ARenameMayLeaveTheRepairToItsCaller) {
+  KIVIProduct_var product = pump.Root();
+  KIVListValKIVBaseUnknown_var users, holders;
+  EXPECT_EQ(RenamePubObject(product, "Seat", "Size", &users, &holders), 0);
+  ASSERT_EQ(RenamePubObject(product, "Seat", "Base", &users, &holders), 1);
+  EXPECT_EQ(users.Size(), 4);
+  ReconnectElementsAfterNameChange(product, &users, "Base", "Seat", &holders);
+  line.Reopen(folder);
+  EXPECT_EQ(Found(), "Face.3 of Bolt.1");
 }
 
 TEST_F(Impacts, TheDialogDecidesWhoFollowsARename) {

@@ -140,6 +140,25 @@ TEST_F(Publishing, MalformedPathsAndRingsLeadNowhere) {
   }
 }
 
+TEST_F(Publishing, ARingCanBeUnpublished) {
+  Must(KIVIPrdPublication_var(PrdFindPublication(pump.Root(), "Size"))->SetPath("Seat"));
+  Must(KIVIPrdPublication_var(Seat())->SetPath("Size"));
+  application.Do([&] { EXPECT_EQ(Publisher(pump.Root())->Unpublish("Seat"), 1); });
+  EXPECT_THAT(NamesOf(pump.Root()), ElementsAre("Size"));
+  pump.Undo();
+  EXPECT_EQ(SeatPath(), "Size");
+}
+
+TEST_F(Publishing, RegisteringEndsOnAProductThatContainsItself) {
+  const KIVISpecObject_var root = pump.Root();
+  Must(KIVISpecAttrAccess_var(root)->AppendSpecObject(PrdKeys().ASMPRODUCT_Component,
+                                                      root->Instanciate("Self", pump.Container())));
+  Must(KIVIPrdInverseLink_var(PrdFindPublication(pump.Find("Bolt.1"), "Head"))
+           ->RemoveAllInverseLinks());
+  PrdInitPublicationLinks(pump.Root(), 1);
+  EXPECT_THAT(UsersOf(pump.Find("Bolt.1"), "Head"), ElementsAre(Seat()));
+}
+
 TEST_F(Publishing, TheFirstLookUpConvertsOlderData) {
   const KIVISpecAttrAccess_var seat(Seat());
   Must(seat->SetSpecObject(seat->GetAttrKey("_Pointage"), pump.Find("Bolt.1")));
@@ -212,8 +231,14 @@ TEST(LocalReferences, RegisterTheirPublicationsAtOpen) {
   const KIVIProduct_var pump = line.Add(line.Root(), "Pump"), bolt = line.Add(pump, "Bolt");
   Publisher(bolt)->Publish("Head", nullptr);
   Publisher(pump)->Publish("Seat", PrdFindPublication(bolt, "Head"));
+  const KIVIParmPublisher_var owner = pump->GetReferenceProduct();
+  const KIVICkeParm_var flow = KIVICkeParmFactory_var(owner->GetContainer())->CreateInteger("Q", 1);
+  owner->Append(flow);
+  ASSERT_EQ(Publisher(pump->GetReferenceProduct())->Publish("Flow", flow), 1);
 
   line.Reopen(folder);
+  Must(KIVISpecObject_var(Published(line.Find("Pump.1"), "Flow"))->SetName("R"));
+  EXPECT_EQ(Describe(Published(line.Find("Pump.1"), "Flow")), "R");
   Publisher(line.Find("Pump.1/Bolt.1"))->RenamePublication("Head", "Cap");
   EXPECT_EQ(TextOf(PrdFindPublication(line.Find("Pump.1"), "Seat"), "_Etiquette"), "Bolt.1!Cap");
 }
