@@ -27,6 +27,9 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   /// For an undo or redo under way: forgets the target now, and looks for it at the end.
   void ResolveAfterReplay();
 
+  /// After an unload: finds its place again when what it stood at went with that.
+  void ResolveIfOrphaned();
+
   /// Runs `write`, which stores a path to a virtual connector, as an undoable change of target.
   HRESULT StoreVirtualPath(const std::function<HRESULT()>& write);
 
@@ -117,6 +120,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   void LeaveVirtualConnector();
   void ForEachInstance(void (KIVEPrdLink::*action)());
   void ResolveByType();
+  void WatchUnloads();
   void RecordLinkChange();
   void OnReplayed(const char*, void*, KIVNotification*, void*, int);
   void ForwardConnectorEvent(const std::function<void(KIVICstChanged&)>& tell);

@@ -1,9 +1,12 @@
 // What happens to a product link: update, events of connectors, changes along its path, undo.
 
 #include <memory>
+#include <unordered_set>
+#include <vector>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
@@ -11,9 +14,13 @@
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVMsgCatalog.h"
+#include "platform/system/KIVSessionState.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
 #include "product/interfaces/KIVIPrdConnection.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdPublication.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPrdLink.h"
@@ -34,6 +41,9 @@ bool IsInstanceStep(std::u16string_view path, int position) {
   }
   return path.starts_with(u"Components:");
 }
+
+/// Where links have been resolved, so that an unload need not search the whole session for them.
+struct ContainersWithLinks : std::unordered_set<KIVIContainer_var> {};
 
 }  // namespace
 
@@ -174,7 +184,34 @@ void KIVEPrdLink::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
   }
 }
 
+void KIVEPrdLink::ResolveIfOrphaned() {
+  const auto isGone = [](const auto& handle) { return handle && handle->IsNull(); };
+  if (GetLinkType() == PRDLinkVirtualConnector || isGone(m_product) || isGone(m_publication) ||
+      isGone(m_registeredWith) || isGone(m_waitsAt)) {
+    FlushCache();
+    ResolveByType();
+  }
+}
+
+void KIVEPrdLink::WatchUnloads() {
+  if (KIVIContainer_var container = GetFeatContainer()) {
+    KIVSessionState<ContainersWithLinks>().insert(std::move(container));
+  }
+}
+
+void PrdResolveLinksAfterUnload() {
+  std::unordered_set<KIVIContainer_var>& containers = KIVSessionState<ContainersWithLinks>();
+  std::erase_if(containers, [](const auto& container) { return container->IsNull(); });
+  const KIVNoLoadScope noLoad;
+  for (const auto& container : std::vector(containers.begin(), containers.end())) {
+    for (const KIVEPrdLink_var link : container->ListMembersHere("KIVIPrdLink")) {
+      if (link) link->ResolveIfOrphaned();
+    }
+  }
+}
+
 void KIVEPrdLink::OnVirtualPathResolved(bool reached) {
+  WatchUnloads();
   if (!reached || m_waitsAt) ResolveByType();
 }
 
@@ -205,6 +242,7 @@ HRESULT KIVEPrdLink::ChangeComponentState(int from, int to, const void* context)
 }
 
 void KIVEPrdLink::RecordLinkChange() {
+  WatchUnloads();
   if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(this)) {
     (void)transaction->Register(KIVNew<KIVPrdLinkUndoRedo>(this));
   }

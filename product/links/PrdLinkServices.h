@@ -24,6 +24,10 @@ class KIVPrsConnectServices {
 /// look for their place again at the end of the transaction. Does nothing outside of one.
 void PrdWarnLinksOfRemoval(KIVIPrdInverseLink* target);
 
+/// An unload takes inverse links away with their products: the links that stood there go on to wait
+/// at what is left of their path. Loads nothing.
+void PrdResolveLinksAfterUnload();
+
 /// Whether the link still reaches its target.
 bool IsLinkConnected(KIVIPrdLink_var link);
 

@@ -20,6 +20,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVProductExtCalls.h"
+#include "product/links/PrdLinkServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
@@ -243,6 +244,7 @@ void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {
       Finish(*data);
     }
     MarkProductsWithoutReference(unload.instances);
+    PrdResolveLinksAfterUnload();
   }
   (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
   KIVOmbAutoSaveManager* const autoSave = RunningAutoSave();

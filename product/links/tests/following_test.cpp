@@ -4,7 +4,6 @@
 
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
@@ -20,6 +19,7 @@
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIVirtualLink.h"
+#include "product/loading/KIVPrdLoadServices.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdLists.h"
 #include "product/testing/TestAssembly.h"
@@ -195,9 +195,10 @@ TEST_P(AnyLink, WaitsAtAComponentThatIsNotLoadedAndFollowsItsRename) {
   const KIVUnicodeString file = pump.Path();
   {
     const KIVNoLoadScope noLoad;
-    Must(KIVIUnload_var(pump.Document())->Unload());
-    EXPECT_FALSE(Reached());
+    KIVIProduct_var unloaded = line.Find("Pump.2");
+    Must(KIVPrdLoadServices::Unload(unloaded, nullptr));
     ExpectItFollowsARenameOf("Pump.2");
+    EXPECT_FALSE(Reached());
     EXPECT_EQ(pump.Document(), nullptr);
   }
   TestAssembly::Open(file);
