@@ -41,11 +41,13 @@ KIV_TIE(KIVAsmPartUpdtCalls, KIVPrdUpdateInputs)
 
 KIVPrdUpdateInputs_var KIVPrdUpdateInputs::Of(const KIVIProduct_var& product) {
   const KIVPrdUpdateInputs_var inputs = KIVAsmPartUpdtCalls_var(product);
+  inputs->ForgetUnloadedInputs();
   if (!inputs->m_isComplete) inputs->InitiateModelForIsUpToDate();
   return inputs;
 }
 
 void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
+  ForgetUnloadedInputs();
   if (follow == m_isFollowing) return;
   if (follow) {
     if (!m_reference) m_reference = KIVIProduct_var(this)->GetReferenceProduct();
@@ -93,6 +95,20 @@ void KIVPrdUpdateInputs::CleanUp() {
     KIVISpecObject_var(this)->RemoveINObject(shape);
   }
   m_isComplete = false;
+}
+
+// What comes back from its file is another object, and has to be registered anew.
+void KIVPrdUpdateInputs::ForgetUnloadedInputs() {
+  if (m_reference && m_reference->IsNull()) {
+    KIVISpecObject_var(this)->RemoveINObject(std::exchange(m_reference, nullptr));
+    m_isFollowing = m_isComplete = false;
+  }
+  for (int position = m_shapes.Size(); position >= 1; --position) {
+    if (!m_shapes[position]->IsNull()) continue;
+    KIVISpecObject_var(this)->RemoveINObject(m_shapes[position]);
+    m_shapes.RemovePosition(position);
+    m_isComplete = false;
+  }
 }
 
 HRESULT KIVPrdUpdateInputs::ChangeComponentState(int from, int to, const void* context) {

@@ -34,6 +34,7 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   void InitiateModelForIsUpToDate();
   bool InitiateInstanceForIsUpToDate(const KIVIProduct_var& instance);
   bool InitiateReferenceForIsUpToDate(const KIVIProduct_var& reference);
+  void ForgetUnloadedInputs();
   void StrongAddINObject(const KIVISpecObject_var& input);
 
   KIVISpecObject_var m_reference;

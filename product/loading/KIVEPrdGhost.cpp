@@ -69,13 +69,20 @@ std::unique_ptr<Objects> ListComponents(const KIVISpecAttrAccess_var& product, b
   return children;
 }
 
+/// Files that were edited apart may hold each other. The walk ends at a component whose reference is
+/// among those `above` it.
 void AppendAllComponents(const KIVISpecAttrAccess_var& product, bool isActive, bool includeInactive,
-                         const char* interfaceName, Objects*& all) {
+                         const char* interfaceName, Objects& above, Objects*& all) {
   const auto children = ListComponents(product, isActive, includeInactive, interfaceName);
   if (!children || children->IsEmpty()) return;
+  const KIVBaseUnknown_var reference = KIVISpecObject_var(product)->GetStartUp();
+  if (reference && above.Locate(reference)) return;
+
+  above.Append(reference);
   for (const KIVBaseUnknown_var& child : *children) {
-    AppendAllComponents(child, /*isActive=*/true, includeInactive, interfaceName, all);
+    AppendAllComponents(child, /*isActive=*/true, includeInactive, interfaceName, above, all);
   }
+  above.RemovePosition(above.Size());
   if (!all) all = new Objects(children->Size());
   all->Append(*children);
 }
@@ -150,7 +157,8 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
   HRESULT ListAllChildren(unsigned char includeInactive, const char* interfaceName,
                           Objects*& children) override {
     const bool isActive = includeInactive || IsActiveInStructure();
-    AppendAllComponents(this, isActive, includeInactive, interfaceName, children);
+    Objects above;
+    AppendAllComponents(this, isActive, includeInactive, interfaceName, above, children);
     return children ? S_OK : E_FAIL;
   }
 

@@ -106,24 +106,10 @@ void HideShapes(KIVDocument* document, KIVListValKIVBaseUnknown_var& shown) {
   }
 }
 
-/// A structure that is refused at its load may contain itself: `above` ends the walk there.
-void AppendStructure(const KIVIProduct_var& product, KIVListValKIVBaseUnknown_var& above,
-                     KIVListValKIVBaseUnknown_var& structure) {
-  const KIVIProduct_var reference = product->GetReferenceProduct();
-  if (reference && !above.Locate(reference)) {
-    above.Append(reference);
-    for (const KIVIProduct_var& component : PrdListChildren(product)) {
-      AppendStructure(component, above, structure);
-    }
-    above.RemovePosition(above.Size());
-  }
-  structure.Append(product);
-}
-
 /// Answers the products concerned. The connectors' users are told after the unload.
 KIVListValKIVBaseUnknown_var StopConnectorWatches(const KIVIProduct_var& root) {
-  KIVListValKIVBaseUnknown_var above, structure;
-  AppendStructure(root, above, structure);
+  KIVListValKIVBaseUnknown_var structure = TakeList(root->GetAllChildren("KIVIProduct"));
+  structure.Append(root);
 
   KIVListValKIVBaseUnknown_var products;
   std::deque<KIVPrdRefProductForModeChange> records;

@@ -41,6 +41,7 @@
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/services/PrdLists.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
 
@@ -360,6 +361,8 @@ TEST_F(Loading, AComponentThatContainsItsAssemblyIsRefusedOnceAndKeepsItsChanges
     EXPECT_THAT(KeysIn<KIVISaveLoadError>(), ElementsAre("ProductERR_907"));
     EXPECT_EQ(pump.Document() != nullptr, isChanged);
     EXPECT_EQ(std::ranges::count(KeysIn<KIVIReporter>(), "ProductERR_908"), isChanged);
+    // Each pump with its three parts and the line in it, which is not entered again.
+    EXPECT_EQ(TakeList(line.Root()->GetAllChildren("KIVIProduct")).Size(), isChanged ? 11 : 3);
     CloseAllDocuments();
   }
 }

@@ -13,6 +13,8 @@
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/ScopedEnv.h"
+#include "product/loading/KIVPrdLoadServices.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdTreeVisuModesServices.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -395,6 +397,46 @@ TEST(TreeKeptUp, EqualsTheTreeBuiltAfresh) {
     KIVResetSession();
   }
   EXPECT_GT(replays, 100) << "too few steps were undone for the comparison to tell";
+}
+
+TEST(TreeKeptUp, FollowsDocumentsThatLeaveAndComeBack) {
+  for (const int cache : {0, 1}) {
+    SCOPED_TRACE(cache ? "with the cache" : "without the cache");
+    {
+      SetAutomaticExpand(true);
+      PumpLine machine;
+      const TestAssembly &line = machine.line, &pump = machine.pump;
+      line.Add(line.Root(), pump);
+      machine.Publish("Head", "Face.1");
+      KIVIPrdObjectPublisher_var(pump.Root())
+          ->Publish("Seat", PublicationOf(pump.Find("Bolt.1"), "Head"));
+      line.Save(machine.folder);
+      KIVCacheSetting::CreateCacheSetting()->SetActivationMode(cache);
+      line.Reopen(machine.folder);
+
+      Must(KIVPrdServicesUI::AddRootVisualizedProduct(line.Root()));
+      KIVIProductInSession_var(line.Root())->ConnectAndVisualize(nullptr, 0, 0);
+      KIVNavigBox tree;
+      tree.GetController()->SetDepth(-1);
+      tree.AddRoot(line.Root());
+      tree.Update();
+      const auto step = [&](const std::string& what, const std::function<HRESULT()>& work) {
+        machine.application.Do([&] { Must(work()); });
+        const std::string keptUp = tree.Print().ConvertToChar();
+        EXPECT_EQ(keptUp, TreeOf(line.Root(), -1)) << what;
+      };
+      for (const char* mode : {"EditMode", "VisuMode", "ProdMode", "EditMode"}) {
+        if (!cache) break;
+        step(mode, [&] { return KIVPrdWorkModeServices::ChangeWorkMode(mode, line.Root()); });
+      }
+      for (const std::string path : {"Pump.1/Bolt.1", "Pump.1"}) {
+        KIVIProduct_var component = line.Find(path);
+        step("unload " + path, [&] { return KIVPrdLoadServices::Unload(component, nullptr); });
+        step("load " + path, [&] { return KIVPrdLoadServices::Load(component); });
+      }
+    }
+    KIVResetSession();
+  }
 }
 
 }  // namespace

@@ -1,0 +1,263 @@
+// Whatever points into a document finds its target again when the document has left and come back.
+
+#include <gmock/gmock.h>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/representation/KIVCacheSetting.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIContextualLinkManager.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/loading/KIVPrdGhostServices.h"
+#include "product/loading/KIVPrdLoadServices.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/publications/tests/PublishedLine.h"
+#include "product/services/PrdLists.h"
+
+/// What a connection serves.
+class CountingConstraint final : public KIVICstChanged, public KIVIPrdGhost {
+  KIV_CLASS(CountingConstraint)
+
+ public:
+  void OnGeometryChanged(KIVIConnector*, KIVNotification*) override { ++changes; }
+  void OnConnectorRemoved(KIVIConnector*) override { ADD_FAILURE() << "a connector was removed"; }
+  void OnSoftState(KIVIConnector*, KIVIProduct*) override {}
+  void OnRigidState(KIVIConnector*, KIVIProduct*) override {}
+  void OnInit(KIVIConnector*) override {}
+
+  HRESULT Deactivate() override { return m_isActive = false, S_OK; }
+  HRESULT Activate() override { return m_isActive = true, S_OK; }
+  unsigned char IsActiveInStructure() override { return m_isActive; }
+  unsigned char IsActive() override { return m_isActive; }
+  HRESULT ListChildren(unsigned char, const char*, KIVListValKIVBaseUnknown_var*&) override {
+    return E_FAIL;
+  }
+  HRESULT ListAllChildren(unsigned char, const char*, KIVListValKIVBaseUnknown_var*&) override {
+    return E_FAIL;
+  }
+
+  int changes = 0;
+
+ private:
+  bool m_isActive = true;
+};
+
+KIV_DEFINE_CLASS(CountingConstraint, KIVBaseUnknown, KIVDataExtension, "ASMCONSTRAINT")
+KIV_TIE(KIVICstChanged, CountingConstraint)
+KIV_TIE(KIVIPrdGhost, CountingConstraint)
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Texts = std::vector<std::string>;
+
+struct Trip {
+  const char* name;
+  const char* component;  ///< The one whose documents leave.
+  enum { kLoadServices, kSession, kWorkMode } way;
+};
+
+void PrintTo(const Trip& trip, std::ostream* out) { *out << trip.name; }
+
+/// The line points at its bolt in every way: a connection on a published face and on another one, a
+/// link, a publication of its own, and the input of a bracket that is designed in context.
+class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip> {
+ protected:
+  RoundTrip() {
+    const KIVIProduct_var context = line.Add(line.Root(), bracket);
+    const KIVIConnection_var connection = Discipline()->CreateConnection(
+        "Joint",
+        KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+            .Instanciate("Contact", line.Container()),
+        nullptr);
+    connection->AddConnector(ShownBolt()->AddConnector(Face("Face.3"), nullptr), "First");
+    connection->AddConnector(ShownBolt()->AddConnector(Face("Face.1"), nullptr), "Second");
+
+    KIVUnicodeString representation;
+    KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link");
+    Must(Link()->SetGeometryValue(ShownBolt(), representation, Face("Face.2")));
+    EXPECT_EQ(Publisher(line.Root())->Publish("Top", PrdFindPublication(ShownPump(), "Seat")), 1);
+
+    KIVListPtrIUnknown path{context.GetComponent(), ShownBolt().GetComponent()};
+    KIVBaseUnknown_var input;
+    Must(KIVIContextualLinkManager_var(bracket.Root())
+             ->CreateInput(&path, Published(ShownBolt(), "Tip"), input.Out()));
+    Reopen();
+  }
+
+  void Reopen() {
+    line.Save(folder);
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(GetParam().way == Trip::kWorkMode);
+    line.Reopen(folder);
+    if (GetParam().way == Trip::kWorkMode) Switch(line.Root(), "EditMode");
+  }
+
+  void Switch(const KIVIProduct_var& product, const char* mode) {
+    application.Do([&] { Must(KIVPrdWorkModeServices::ChangeWorkMode(mode, product)); });
+  }
+
+  void Leave() {
+    KIVIProduct_var component = line.Find(GetParam().component);
+    KIVDocument* const document =
+        KIVILinkableObject_var(component->GetReferenceProduct())->GetDocument();
+    m_path = document->StorageName();
+    if (GetParam().way == Trip::kWorkMode) return Switch(component, "VisuMode");
+    application.Do([&] {
+      Must(GetParam().way == Trip::kSession ? KIVDocumentServices::Unload({document})
+                                            : KIVPrdLoadServices::Unload(component, nullptr));
+    });
+  }
+
+  void ComeBack() {
+    KIVIProduct_var component = line.Find(GetParam().component);
+    if (GetParam().way == Trip::kWorkMode) return Switch(component, "EditMode");
+    KIVDocument* document = nullptr;
+    application.Do([&] {
+      Must(GetParam().way == Trip::kSession ? KIVDocumentServices::Open(m_path, document)
+                                            : KIVPrdLoadServices::Load(component));
+    });
+  }
+
+  KIVIProduct_var ShownBolt() const { return line.Find("Unit.1/Pump.1/Bolt.1"); }
+  KIVIPrdDiscipline_var Discipline() const {
+    return line.Root()->GetDiscipline("ASMGEOMETRY", true);
+  }
+  KIVISpecObject_var Member(const char* name) const {
+    for (const KIVISpecObject_var member : line.Container()->ListMembersHere("KIVISpecObject")) {
+      if (member->GetName() == name) return member;
+    }
+    return nullptr;
+  }
+  KIVIPrdLink_var Link() const { return Member("Link"); }
+  KIV_var<CountingConstraint> Constraint() const { return KIVICstChanged_var(Member("Contact")); }
+  KIVILinkableObject_var Face(const char* name) const {
+    return KIVShapeServices::FindElement(Box(), name);
+  }
+  KIVISpecObject_var Box() const { return KIVShapeServices::ListShapes(bolt.Document())[1]; }
+
+  void Move(const char* face) {
+    const double corners[] = {++m_shift, 0, 0, 0, 1, 0, 0, 0, 1};
+    application.Do(
+        [&] { Must(KIVShapeServices::SetTriangles(KIVISpecObject_var(Face(face)), corners)); });
+  }
+
+  void ExpectAllTargets() const {
+    KIVListValKIVBaseUnknown_var* connections = nullptr;
+    Must(Discipline()->ListConnections(connections, nullptr));
+    Texts joined;
+    for (const KIVBaseUnknown_var& connector :
+         TakeList(KIVIConnection_var(TakeList(connections)[1])->ListConnectors(nullptr))) {
+      joined.push_back(Describe(connector));
+    }
+    EXPECT_THAT(joined, ElementsAre("Face.3 of Bolt.1", "Face.1 of Bolt.1"));
+    EXPECT_EQ(Describe(Published(line.Root(), "Top")), "Face.3 of Bolt.1");
+
+    KIVILinkableObject_var face;
+    KIVIProduct_var product;
+    EXPECT_EQ(Link()->Resolve(face.Out(), product.Out(), 0), S_OK);
+    EXPECT_TRUE(face == Face("Face.2") && product == ShownBolt());
+
+    KIVListValKIVBaseUnknown_var inputs, *list = &inputs;
+    (void)bracket.Root()->GetObjectsFromContext(1, list);
+    ASSERT_EQ(inputs.Size(), 1);
+    KIVBaseUnknown_var target;
+    (void)KIVIPrdContextInput_var(inputs[1])->GetObject(target.Out());
+    EXPECT_EQ(Describe(target), "Face.4 of Bolt.1");
+  }
+
+  Texts Changed() const {
+    Texts names;
+    for (const TestDocument* each :
+         std::initializer_list<const TestDocument*>{&line, &unit, &pump, &bolt, &bracket}) {
+      if (each->Document() && each->Document()->GetDirty()) names.push_back(NameOf(each->Root()));
+    }
+    return names;
+  }
+
+  const TestPart bracket{"Bracket"};
+
+ private:
+  KIVUnicodeString m_path;
+  double m_shift = 1;
+};
+
+TEST_P(RoundTrip, FindsEveryTargetAgainAndChangesNoDocument) {
+  ExpectAllTargets();
+  for (int round = 0; round < 3; ++round) {
+    SCOPED_TRACE(round);
+    Leave();
+    ASSERT_THAT(line.Dump(), testing::HasSubstr("unresolved"));
+    ComeBack();
+    ExpectAllTargets();
+    EXPECT_THAT(Changed(), IsEmpty());
+  }
+}
+
+TEST_P(RoundTrip, ASaveInBetweenLosesNothing) {
+  Leave();
+  application.Do([&] { line.Add(line.Root(), "Frame"); });
+  Reopen();
+  ExpectAllTargets();
+}
+
+// Nobody has asked for a target since the return.
+TEST_P(RoundTrip, ChangesAreHeardAfterwards) {
+  for (int round = 0; round < 2; ++round) {
+    Leave();
+    ComeBack();
+  }
+  const KIVISpecObject_var instance(pump.Find("Bolt.1"));
+  EXPECT_TRUE(instance->IsUpToDate());
+  for (const char* face : {"Face.3", "Face.1"}) {
+    SCOPED_TRACE(face);
+    Constraint()->changes = 0;
+    Move(face);
+    EXPECT_EQ(Constraint()->changes, 1);
+  }
+  KIVISpecObject_var(bolt.Root())->SetUpToDate(0);
+  EXPECT_FALSE(instance->IsUpToDate());
+}
+
+TEST_P(RoundTrip, ARenameIsFollowedAfterwards) {
+  Leave();
+  ComeBack();
+  application.Do([&] {
+    Must(KIVIPrdHandleImpactsOnInstance_var(unit.Find("Pump.1"))->RenameInstance("Other"));
+  });
+  Reopen();
+  EXPECT_EQ(Describe(Published(line.Root(), "Top")), "Face.3 of Bolt.1");
+  KIVIProduct_var product;
+  EXPECT_EQ(Link()->ResolveProduct(product.Out()), S_OK);
+  EXPECT_TRUE(product == line.Find("Unit.1/Other/Bolt.1"));
+}
+
+TEST_P(RoundTrip, TheActivationParameterTakesTheConstraintAlongAfterwards) {
+  Leave();
+  ComeBack();
+  KIVICkeParm_var parameter;
+  Must(KIVPrdGhostServices::GetComponentActivationParm(pump.Find("Bolt.1"), parameter));
+  for (const bool isActive : {false, true}) {
+    application.Do([&] { Must(parameter->Valuate(int(isActive))); });
+    EXPECT_EQ(KIVIPrdGhost_var(ShownBolt())->IsActiveInStructure(), isActive);
+    EXPECT_EQ(Constraint()->IsActive(), isActive);
+  }
+  ExpectAllTargets();
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Loading, RoundTrip,
+    testing::Values(Trip{"Part", "Unit.1/Pump.1/Bolt.1", Trip::kLoadServices},
+                    Trip{"SubAssembly", "Unit.1", Trip::kLoadServices},
+                    Trip{"PartByTheSession", "Unit.1/Pump.1/Bolt.1", Trip::kSession},
+                    Trip{"SubAssemblyByTheSession", "Unit.1/Pump.1", Trip::kSession},
+                    Trip{"WorkMode", "Unit.1", Trip::kWorkMode}),
+    [](const auto& trip) { return trip.param.name; });
+
+}  // namespace
