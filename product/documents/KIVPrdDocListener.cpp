@@ -14,6 +14,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdRelinkAfterLoad.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdSynchronize.h"
@@ -116,6 +117,7 @@ bool InternalConnectProduct(KIVListValKIVBaseUnknown_var& waiting, KIVDocument* 
   }
 
   if (!KIVPrdWorkModeServices::AreWeChangingMode()) {
+    PrdRelinkAfterLoad(references);
     for (const KIVIProduct_var& reference : references) SynchronizeAndWatch(reference);
   }
   for (const KIVIProduct_var& reference : references) RevisualizeAllInstances(reference);

@@ -69,8 +69,8 @@ std::unique_ptr<Objects> ListComponents(const KIVISpecAttrAccess_var& product, b
   return children;
 }
 
-/// Files that were edited apart may hold each other. The walk ends at a component whose reference is
-/// among those `above` it.
+/// Files that were edited apart may hold each other. The walk ends at a component whose reference
+/// is among those `above` it.
 void AppendAllComponents(const KIVISpecAttrAccess_var& product, bool isActive, bool includeInactive,
                          const char* interfaceName, Objects& above, Objects*& all) {
   const auto children = ListComponents(product, isActive, includeInactive, interfaceName);

@@ -19,6 +19,7 @@
 #include "platform/system/KIVError.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdRelinkAfterLoad.h"
 #include "product/events/KIVPrdUpdateServices.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -185,7 +186,11 @@ class Loader {
 
   HRESULT Run(const KIVIProduct_var& product) {
     if (!product || product->IsNull()) return E_FAIL;
-    const HRESULT result = Load(product);
+    HRESULT result = E_FAIL;
+    PrdRelinkOnceAfter([&] { result = Load(product); });
+    for (const KIVIProduct_var& reference : m_toAnnounce) {
+      if (!reference->IsNull()) PrdForEachInstance(reference, TellConnections);
+    }
     KIVDiaNoEngine::GetNoEngine()->Empty();
     return result;
   }
@@ -226,7 +231,8 @@ class Loader {
     if (IsRefused(product)) return result;
     KIVPrdServices::InitInverseLinksOnDesignMode(product);
     if (const KIVIProduct_var reference = product->GetReferenceProduct()) {
-      PrdForEachInstance(reference, TellConnections);
+      PrdRelinkAfterLoad({reference});
+      m_toAnnounce.push_back(reference);
     }
     return result;
   }
@@ -323,6 +329,7 @@ class Loader {
   }
 
   const Parts m_parts;
+  std::vector<KIVIProduct_var> m_toAnnounce;  ///< To their connections, once these have found them.
   std::unordered_set<KIVIProduct_var> m_loaded, m_insertable, m_refused;
   std::unordered_map<KIVIProduct_var, unsigned> m_depthLoaded;
   std::unordered_set<KIVUnicodeString> m_refusedPaths;

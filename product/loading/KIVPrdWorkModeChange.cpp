@@ -18,6 +18,7 @@
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
+#include "product/documents/PrdRelinkAfterLoad.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdUpdateServices.h"
 #include "product/events/PrdNotifications.h"
@@ -161,6 +162,7 @@ class WorkModeChange {
     for (const KIVIProduct_var product : m_instances) {
       if (FAILED(product->IsReference())) (void)_WarnPublicationPointingObjects(product);
     }
+    PrdRelinkAfterLoad(m_collector->GetReferences());
     SwitchConnectorWatches(walk);
     (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(references);
   }

@@ -137,6 +137,15 @@ void PrdInitPublicationLinksLM(KIVIContainer_var& container) {
   }
 }
 
+void PrdJoinPublicationsAgain(const KIVIContainer_var& container) {
+  for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdPublication")) {
+    PrdForEachInstance(member, [&](const KIVBaseUnknown_var& each) {
+      if (each != member && PrdListPointing(each).empty()) return;
+      if (const auto publication = KIVPrdPublicationExt::Of(each)) publication->JoinTarget();
+    });
+  }
+}
+
 void PrdInitPrdLinksLM(KIVIContainer_var& container) {
   if (!container) return;
   for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdLink")) {

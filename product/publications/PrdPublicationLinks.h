@@ -15,6 +15,9 @@ void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive);
 /// The same for all publications of a container; those of parameters start to follow them.
 void PrdInitPublicationLinksLM(KIVIContainer_var& container);
 
+/// After a document below was loaded: also the copies that are in use join their targets.
+void PrdJoinPublicationsAgain(const KIVIContainer_var& container);
+
 /// Resolves every product link of a container once, which registers it.
 void PrdInitPrdLinksLM(KIVIContainer_var& container);
 

@@ -310,6 +310,13 @@ void KIVPrdServices::InitPrdInverseLinks(const KIVIProduct_var& product, int mod
   PrdInitPublicationLinks(product, visited, 0);
 }
 
+void PrdAttachConnectionsAgain(const KIVIContainer_var& container) {
+  for (const KIVIConnection_var connection : container->ListMembersHere("KIVIConnection")) {
+    if (const KIVIPrsConnectionAdv_var cache{connection}) cache->RemoveAllPublishers();
+    Attach(connection);
+  }
+}
+
 void PrdAttachInnerConnections(const KIVIContainer_var& container, const KIVIProduct_var& root) {
   for (const KIVIConnection_var connection : container->ListMembersHere("KIVIConnection")) {
     if (PrdGetProductOfConnection(connection) != root) Attach(connection);

@@ -42,6 +42,9 @@ KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,
 /// container's other products. From then on they hear of renames and of changed geometry.
 void PrdAttachInnerConnections(const KIVIContainer_var& container, const KIVIProduct_var& root);
 
+/// The same for all connections of the container, after a document that they lead into was loaded.
+void PrdAttachConnectionsAgain(const KIVIContainer_var& container);
+
 /// Appends the contexts of the inputs that point at the product's connectors.
 void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& contexts);

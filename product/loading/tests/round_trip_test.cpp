@@ -11,9 +11,9 @@
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdLink.h"
-#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/loading/KIVPrdGhostServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
@@ -72,11 +72,11 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
  protected:
   RoundTrip() {
     const KIVIProduct_var context = line.Add(line.Root(), bracket);
-    const KIVIConnection_var connection = Discipline()->CreateConnection(
-        "Joint",
-        KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
-            .Instanciate("Contact", line.Container()),
-        nullptr);
+    const KIVIConnection_var connection =
+        Discipline()->CreateConnection("Joint",
+                                       KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+                                           .Instanciate("Contact", line.Container()),
+                                       nullptr);
     connection->AddConnector(ShownBolt()->AddConnector(Face("Face.3"), nullptr), "First");
     connection->AddConnector(ShownBolt()->AddConnector(Face("Face.1"), nullptr), "Second");
 
@@ -125,7 +125,7 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
     });
   }
 
-  KIVIProduct_var ShownBolt() const { return line.Find("Unit.1/Pump.1/Bolt.1"); }
+  KIVIProduct_var ShownBolt() const { return line.Find(boltPath); }
   KIVIPrdDiscipline_var Discipline() const {
     return line.Root()->GetDiscipline("ASMGEOMETRY", true);
   }
@@ -182,6 +182,7 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
   }
 
   const TestPart bracket{"Bracket"};
+  std::string boltPath = "Unit.1/Pump.1/Bolt.1";
 
  private:
   KIVUnicodeString m_path;
@@ -225,17 +226,18 @@ TEST_P(RoundTrip, ChangesAreHeardAfterwards) {
   EXPECT_FALSE(instance->IsUpToDate());
 }
 
-TEST_P(RoundTrip, ARenameIsFollowedAfterwards) {
+TEST_P(RoundTrip, RenamesAreFollowedAfterwards) {
   Leave();
   ComeBack();
   application.Do([&] {
     Must(KIVIPrdHandleImpactsOnInstance_var(unit.Find("Pump.1"))->RenameInstance("Other"));
+    Publisher(bolt.Root())->RenamePublication("Head", "Cap");
+    Publisher(bolt.Root())->RenamePublication("Tip", "End");
+    Publisher(pump.Root())->RenamePublication("Seat", "Base");
   });
+  boltPath = "Unit.1/Other/Bolt.1";
   Reopen();
-  EXPECT_EQ(Describe(Published(line.Root(), "Top")), "Face.3 of Bolt.1");
-  KIVIProduct_var product;
-  EXPECT_EQ(Link()->ResolveProduct(product.Out()), S_OK);
-  EXPECT_TRUE(product == line.Find("Unit.1/Other/Bolt.1"));
+  ExpectAllTargets();
 }
 
 TEST_P(RoundTrip, TheActivationParameterTakesTheConstraintAlongAfterwards) {

@@ -1,0 +1,16 @@
+#pragma once
+
+// Links, connections, publications and contextual inputs register with their targets when their own
+// document starts. A target that is loaded later, or for a second time, knows nothing of them: they
+// would miss its changes, and a rename would leave their paths stale.
+
+#include <functional>
+#include <vector>
+
+#include "product/interfaces/KIVPrdForward.h"
+
+/// Lets all that lies in the documents above these references register again. Loads nothing.
+void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references);
+
+/// Runs `work`, and relinks once at its end for all that it has loaded.
+void PrdRelinkOnceAfter(const std::function<void()>& work);
