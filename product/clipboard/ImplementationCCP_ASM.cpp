@@ -1,5 +1,6 @@
 #include "product/clipboard/ImplementationCCP_ASM.h"
 
+#include <algorithm>
 #include <memory>
 #include <unordered_set>
 
@@ -81,6 +82,12 @@ void PasteFiles(const PrdObjects& objects, const PrdObjects& targets) {
       if (document) raiseOnFailure(reference->AddFile(document->StorageName()));
     }
   }
+}
+
+/// Any other feature would accept copies of products and leave them without a father.
+bool AreProducts(const PrdObjects& targets) {
+  return std::ranges::all_of(ImplementationCCP_SPEC::SpecBoundaryConvert(targets, nullptr, nullptr),
+                             [](const auto& target) { return !!KIVIProduct_var(target); });
 }
 
 /// Takes features out from the front, as long as more than one object remains.
@@ -172,6 +179,8 @@ PrdObjects ImplementationCCP_ASM::PasteWithoutSupport(PrdObjects& objects, PrdOb
     const KIVICutAndPastable_var materials = KIVIMaterialStorage_var(this)->GetMaterialContainer();
     if (materials) return materials->Paste(objects, targets, format);
   }
+  const bool pastesProducts = IsBreakLink(format) || format->IsNamed(kPrdLinkedFormat);
+  if (pastesProducts && targets && !AreProducts(*targets)) return {};
   // The target asks too, but only once the copies are made.
   if (!IsPasteAllowedOn(targets)) return {};
   if (!IsBreakLink(format)) return ImplementationCCP_SPEC::Paste(objects, targets, format);

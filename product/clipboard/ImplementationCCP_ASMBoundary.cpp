@@ -194,8 +194,8 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
 
   const PrdObjects features = ListCopyableFeatures(selection);
   if (features.IsEmpty()) return 0;
-  if (isBreakLink) PrdCopiedRoot() = nullptr;
   CheckProductsLoadedForCopy(products);
+  if (isBreakLink) PrdCopiedRoot() = nullptr;
   (void)ExtendBoundaryByCCPProviders(this, boundary, selection, format);
   Collection collection(PrdDocumentOf(this), format);
   collection.Record(products);

@@ -1,5 +1,7 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 
+#include <unordered_set>
+
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocumentErrors.h"
 #include "platform/document/KIVDocumentState.h"
@@ -61,7 +63,8 @@ KIVBaseUnknown_var PathTo(const KIVBaseUnknown_var& selected) {
   return paths && KIVISpecObject_var(selected) ? paths->MakePath(selected) : selected;
 }
 
-HRESULT CopySelection(Objects selection) {
+/// `copied`, unless null, gets the objects that the clipboard now holds in some format.
+HRESULT CopySelection(Objects selection, Objects* copied) {
   const auto first = std::ranges::find_if(selection, [](auto& one) { return !!ContainerOf(one); });
   if (first == selection.end()) return Refuse();
   const KIVICutAndPastable_var source(ContainerOf(*first));
@@ -91,12 +94,27 @@ HRESULT CopySelection(Objects selection) {
 
   KIVOpenClipboard();
   try {
-    for (auto& [format, boundary] : boundaries) source->Extract(boundary, format);
+    for (auto& [format, boundary] : boundaries) {
+      source->Extract(boundary, format);
+      if (copied) copied->Append(boundary);
+    }
   } catch (...) {
     KIVOpenClipboard();  // Half a copy must not be pasted.
     throw;
   }
   return S_OK;
+}
+
+/// The selected objects that were copied, themselves or with a father.
+Objects KeepCopied(const Objects& selection, const Objects& copied) {
+  const std::unordered_set<KIVBaseUnknown_var> held(copied.begin(), copied.end());
+  Objects kept;
+  for (const KIVBaseUnknown_var& selected : selection) {
+    KIVISpecObject_var feature = LeafOf(selected);
+    while (feature && !held.contains(feature)) feature = feature->GetFather();
+    if (feature) kept.Append(selected);
+  }
+  return kept;
 }
 
 HRESULT DeleteSelection(const Objects& selection) {
@@ -180,7 +198,7 @@ KIVBaseUnknown_var LeafOf(KIVBaseUnknown* selected) {
 }  // namespace kiv_clipboard
 
 HRESULT KIVSpecClipboard::Copy(const Objects& selection) {
-  return RunCommand(KIVCCPCopy, [&] { return CopySelection(selection); });
+  return RunCommand(KIVCCPCopy, [&] { return CopySelection(selection, nullptr); });
 }
 
 HRESULT KIVSpecClipboard::Paste(KIVBaseUnknown* target, const char* format, Objects& pasted) {
@@ -190,8 +208,9 @@ HRESULT KIVSpecClipboard::Paste(KIVBaseUnknown* target, const char* format, Obje
 
 HRESULT KIVSpecClipboard::Cut(const Objects& selection) {
   return RunCommand(KIVCCPCut, [&] {
-    const HRESULT copied = CopySelection(selection);
-    return FAILED(copied) ? copied : DeleteSelection(selection);
+    Objects copied;
+    const HRESULT result = CopySelection(selection, &copied);
+    return FAILED(result) ? result : DeleteSelection(KeepCopied(selection, copied));
   });
 }
 

@@ -19,7 +19,7 @@ class KIVSpecClipboard {
   /// the clipboard holds. E_FAIL when none fits, or the target takes nothing.
   static HRESULT Paste(KIVBaseUnknown* target, const char* format,
                        KIVListValKIVBaseUnknown_var& pasted);
-  /// Copy, then Delete.
+  /// Copy, then Delete. What the copy leaves out of the selection stays where it is.
   static HRESULT Cut(const KIVListValKIVBaseUnknown_var& selection);
   /// E_FAIL when nothing was deleted.
   static HRESULT Delete(const KIVListValKIVBaseUnknown_var& selection);

@@ -15,6 +15,7 @@
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -35,6 +36,7 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdLists.h"
@@ -61,6 +63,20 @@ class Guard final : public KIVICCPProvider {
 };
 KIV_DEFINE_CLASS(Guard, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVICCPProvider, Guard)
+
+/// Forbids the removal of one object.
+class Veto final : public KIVIPrdDeleteProvider {
+  KIV_CLASS(Veto)
+
+ public:
+  HRESULT MayRemove(KIVBaseUnknown* object, unsigned char& may) override {
+    may = object->GetImpl() != guarded;
+    return S_OK;
+  }
+  KIVBaseUnknown* guarded = nullptr;
+};
+KIV_DEFINE_CLASS(Veto, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIPrdDeleteProvider, Veto)
 
 /// A host stores every document whose name has "Hosted" in it.
 class Hosting final : public KIVIPDMPersistency {
@@ -163,15 +179,33 @@ TEST_F(Hinge, AConnectionCopiedWithItsComponentsJoinsTheCopies) {
   EXPECT_EQ(line.Document(), nullptr) << "nothing points at the original";
 }
 
+TEST_F(Hinge, ACutRemovesNothingThatTheClipboardDoesNotHold) {
+  application.Do([&] { line.Add(line.Root(), "Shelf"); });
+  Must(KIVSpecClipboard::Cut({line.Find("Shelf.1"), joint}));
+  EXPECT_FALSE(FindBelow(line.Root(), "Shelf.1"));
+  ExpectOwnPlatesJoined(hinge);
+}
+
+TEST_F(Hinge, OnlyAProductTakesComponents) {
+  Must(KIVSpecClipboard::Copy({plant.Root()}));
+  const int products = line.Container()->ListMembersHere("KIVIProduct").Size();
+  for (const char* const format : {"KIVProdCont", "KIVSpecBreakLink"}) {
+    EXPECT_TRUE(FAILED(KIVSpecClipboard::Paste(joint, format, pasted))) << format;
+    EXPECT_EQ(line.Container()->ListMembersHere("KIVIProduct").Size(), products) << format;
+  }
+}
+
 TEST_F(Hinge, EachKindOfObjectIsDeletedThroughItsOwnerAndCounted) {
   const KIVIPrdObjectPublisher_var publisher(line.Root());
-  KIVISpecObject_var parameter, plain;
+  KIVISpecObject_var parameter, relation, plain;
   application.Do([&] {
     ASSERT_EQ(publisher->Publish("Top", line.Root()->AddConnector(box, nullptr)), 1);
     KIVIParmPublisher_var properties;
     Must(KIVIPrdProperties_var(line.Root())->GetUserProperties(properties.Out(), 1));
     parameter = KIVICkeParmFactory_var(line.Container())->CreateInteger("Mass", 7);
     properties->Append(parameter);
+    relation = KIVICkeParmFactory_var(line.Container())->CreateRelation("Rule", {});
+    properties->Append(relation);
     plain = KIVOsmSUHandler("ASMVIEW", "", "ProductModel.feat").Instanciate("", line.Container());
   });
   const KIVISpecObject_var publication =
@@ -180,11 +214,11 @@ TEST_F(Hinge, EachKindOfObjectIsDeletedThroughItsOwnerAndCounted) {
 
   const KIVICutAndPastable_var container(line.Container());
   const KIVFormat* const format = container->ListRemoveFormats()[1];
-  const Objects selection{ConnectionsOf(hinge)[1], publication, parameter, plain};
+  const Objects selection{ConnectionsOf(hinge)[1], publication, parameter, relation, plain};
   Objects boundary;
-  ASSERT_EQ(container->BoundaryRemove(boundary, &selection, format), 4);
+  ASSERT_EQ(container->BoundaryRemove(boundary, &selection, format), 5);
   EXPECT_EQ(boundary[1], joint) << "the reference's connection, for all its instances";
-  application.Do([&] { EXPECT_EQ(container->Remove(boundary, format), 4); });
+  application.Do([&] { EXPECT_EQ(container->Remove(boundary, format), 5); });
   for (const KIVBaseUnknown_var& object : selection) EXPECT_TRUE(object->IsNull());
 
   line.Undo();
@@ -198,6 +232,34 @@ TEST_F(Hinge, AProviderCanKeepAComponentFromBeingDeleted) {
   Must(KIVIProviders_var(line.Document())->AddProvider(IID_KIVICCPProvider, guard));
   Must(KIVSpecClipboard::Delete({line.Find("Hinge.1/Plate.1"), line.Find("Hinge.1/Plate.2")}));
   EXPECT_EQ(line.Dump(), "Line\n  Hinge.1\n    Plate.2\n");
+}
+
+TEST(DeleteProvider, KeepsItsComponentAndLetsTheOthersGo) {
+  const ScopedEnv asked("PRD_BACKGROUND", "1");
+  const TestAssembly line("Line");
+  const KIVIProduct_var kept = line.Add(line.Root(), "Kept"), gone = line.Add(line.Root(), "Gone");
+  const auto veto = KIVNew<Veto>();
+  veto->guarded = kept->GetImpl();
+  Must(KIVIProviders_var(line.Document())->AddProvider(IID_KIVIPrdDeleteProvider, veto));
+  Must(KIVSpecClipboard::Delete({kept, gone}));
+  EXPECT_EQ(line.Dump(), "Line\n  Kept.1\n");
+}
+
+TEST_F(Hinge, ExtensionsComeAlongIntoAnotherDocument) {
+  const auto ends = [](const KIVIProduct_var& one) {
+    return std::vector<KIVIExtendable_var>{one, one->GetReferenceProduct()};
+  };
+  application.Do([&] {
+    Must(ends(hinge)[0]->ActivateExtension("ASMVIEW@ProductModel.feat", "Own", 1));
+    Must(ends(hinge)[1]->ActivateExtension("ASMVIEW@ProductModel.feat", "Shared", 1));
+  });
+  Must(KIVSpecClipboard::Copy({hinge}));
+  Must(KIVSpecClipboard::Paste(plant.Root(), "KIVSpecBreakLink", pasted));
+  KIVOpenClipboard();
+  plant.Reopen(folder);
+  EXPECT_TRUE(ends(plant.Find("Hinge.1"))[0]->IsExtensionActive("ASMVIEW", "Own"));
+  EXPECT_TRUE(ends(plant.Find("Hinge.1"))[1]->IsExtensionActive("ASMVIEW", "Shared"));
+  EXPECT_EQ(line.Document(), nullptr) << "nothing points at the original";
 }
 
 TEST_F(Hinge, AnErrorWhileRecordingLeavesNoCollectOpen) {

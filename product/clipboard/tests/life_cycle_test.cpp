@@ -1,0 +1,180 @@
+// The clipboard while documents are saved, closed and undone around it.
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <string>
+
+#include "platform/document/clipboard/KIVCCP_Actor.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/frame/KIVApplicationFrame.h"
+#include "platform/frame/KIVDialogScript.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/testing/ScopedEnv.h"
+#include "platform/testing/TemporaryFolder.h"
+#include "platform/visualization/KIVIVisProperties.h"
+#include "platform/visualization/KIVVisPropertiesValues.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdActivation.h"
+#include "product/services/PrdRoots.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+constexpr const char* kLinked = "KIVProdCont";
+constexpr const char* kAsNew = "KIVSpecBreakLink";
+
+HRESULT TryPaste(const KIVIProduct_var& target, const char* format = nullptr) {
+  KIVListValKIVBaseUnknown_var pasted;
+  return KIVSpecClipboard::Paste(target, format, pasted);
+}
+
+/// A line as a user opens it: only its links keep the pump and the bolt in the session.
+class OpenedLine : public testing::Test {
+ protected:
+  OpenedLine() {
+    bolt.AddBox(1, 1, 1);
+    Place(pump.Add(pump.Root(), bolt), 0, 0, 5);
+    pump.Add(pump.Root(), "Seal");
+    Place(line.Add(line.Root(), pump), 0, 20, 0);
+    line.Add(line.Root(), "Shelf");
+    line.Reopen(folder);
+    before = line.Dump();
+  }
+
+  TemporaryFolder folder;
+  TestApplication application;
+  TestPart bolt{"Bolt"};
+  TestAssembly line{"Line"}, pump{"Pump"};
+  std::string before;
+};
+
+TEST_F(OpenedLine, ACopyIsNoChangeAndAPasteChangesOnlyItsTarget) {
+  application.Do([&] { line.Add(line.Root(), "Undone"); });
+  line.Undo();
+  line.Save(folder);
+  Must(KIVSpecClipboard::Copy({line.Find("Pump.1"), line.Find("Shelf.1")}));
+  EXPECT_FALSE(line.Document()->GetDirty());
+  line.Redo();
+
+  for (const char* const format : {kLinked, kAsNew}) {
+    SCOPED_TRACE(format);
+    Must(TryPaste(line.Root(), format));
+    EXPECT_FALSE(pump.Document()->GetDirty());
+    EXPECT_FALSE(bolt.Document()->GetDirty());
+  }
+  KIVDocument* const duplicate = PrdDocumentOf(ChildrenOf(line.Root())[5]->GetReferenceProduct());
+  EXPECT_NE(duplicate, pump.Document());
+  EXPECT_EQ(KIVPrdDocServices::IsDocUsedAsProduct(line.Document(), duplicate), S_OK);
+}
+
+TEST_F(OpenedLine, ACutComponentKeepsWhatWasItsOwnThroughASave) {
+  KIVVisPropertiesValues red;
+  red.SetValue(KIVVisColor, 0xff0000);
+  application.Do([&] {
+    KIVIBlockMovable_var(line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
+    Place(line.Find("Pump.1/Bolt.1"), 7, 0, 0);
+    Must(
+        KIVIVisProperties_var(line.Find("Pump.1"))->SetPropertiesAtt(red, KIVVisColor, KIVVisLook));
+    (void)KIVIPrdActivation_var(line.Find("Pump.1/Seal.1"))->SetInactive();
+    Must(KIVIAProduct_var(line.Find("Pump.1/Bolt.1"))->DeactivateDefaultShape());
+  });
+  const auto below = [](const KIVIProduct_var& product) {
+    const std::string dump = Dump(product);
+    return dump.substr(dump.find(" at "));
+  };
+  const std::string expected = below(line.Find("Pump.1"));
+  Must(KIVSpecClipboard::Cut({line.Find("Pump.1")}));
+  line.Save(folder);
+
+  for (const char* const format : {kLinked, kAsNew}) {
+    SCOPED_TRACE(format);
+    Must(TryPaste(line.Root(), format));
+    const KIVIProduct_var copy = ChildrenOf(line.Root()).back();
+    EXPECT_EQ(below(copy), expected);
+    EXPECT_FALSE(KIVIPrdActivation_var(FindBelow(copy, "Bolt.1"))->ShapeActivated());
+    KIVVisPropertiesValues seen;
+    EXPECT_EQ(KIVIVisProperties_var(copy)->GetPropertiesAtt(seen, KIVVisColor, KIVVisLook), S_OK);
+    EXPECT_EQ(seen, red);
+  }
+  const std::string now = line.Dump();
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(), now);
+}
+
+TEST_F(OpenedLine, AnUndoneCutCanStillBePasted) {
+  Must(KIVSpecClipboard::Cut({line.Find("Pump.1/Seal.1")}));
+  line.Undo();
+  EXPECT_EQ(line.Dump(), before);
+  Must(TryPaste(line.Find("Shelf.1")));
+  EXPECT_EQ(Dump(line.Find("Shelf.1")), "Shelf.1\n  Seal.1 at 0 20 0\n");
+}
+
+TEST_F(OpenedLine, ACutDuplicateThatHasNoFileYetIsNotLost) {
+  Must(KIVSpecClipboard::Copy({line.Find("Pump.1")}));
+  Must(TryPaste(line.Root(), kAsNew));
+  Must(KIVSpecClipboard::Cut({ChildrenOf(line.Root()).back()}));
+  Must(TryPaste(line.Find("Shelf.1")));
+  KIVOpenClipboard();
+  line.Reopen(folder);
+  EXPECT_EQ(Dump(line.Find("Shelf.1")),
+            "Shelf.1\n  Copy (1) of Pump.1 at 0 20 0\n    Bolt.1 at 0 0 5\n    Seal.1\n");
+}
+
+TEST_F(OpenedLine, ADuplicateKeepsTheFileNameWhereThePartNumberIsNone) {
+  application.Do([&] { pump.Root()->SetPartNumber("../Pump"); });
+  ASSERT_EQ(pump.Root()->GetPartNumber(), "../Pump");
+  Must(KIVSpecClipboard::Copy({line.Find("Pump.1")}));
+  Must(TryPaste(line.Root(), kAsNew));
+  const KIVIProduct_var duplicate = ChildrenOf(line.Root()).back()->GetReferenceProduct();
+  EXPECT_EQ(duplicate->GetPartNumber(), "Copy (1) of ../Pump");
+  EXPECT_EQ(PrdDocumentOf(duplicate)->StorageName(), "Copy (1) of Pump.KIVProduct");
+}
+
+TEST_F(OpenedLine, DraggingCanBeSetToMakeNewReferences) {
+  const ScopedEnv variable("DragAndDropFormat", "Breaklink");
+  const KIVCCPTypeScope drag(KIVCCPDragAndDrop);
+  Must(KIVSpecClipboard::Copy({line.Find("Pump.1")}));
+  Must(TryPaste(line.Root()));
+  EXPECT_EQ(ChildrenOf(line.Root()).back()->GetPartNumber(), "Copy (1) of Pump");
+}
+
+TEST_F(OpenedLine, OneWarningTellsOfAllDesignContextsThatARemovalTakes) {
+  const KIVApplicationFrame frame;
+  const TestPart cover("Cover"), door("Door");
+  KIVListValKIVBaseUnknown_var contexts;
+  application.Do([&] {
+    for (const TestPart* const part : {&cover, &door}) {
+      const KIVIProduct_var component = line.Add(line.Root(), *part);
+      int index = 0;
+      Must(part->Root()->AddContext(component, index));
+      contexts.Append(component);
+    }
+  });
+  Must(KIVSpecClipboard::Delete(contexts));
+  EXPECT_EQ(line.Dump(), before);
+  const auto shown = KIVDialogScript::GetShown();
+  ASSERT_EQ(std::distance(shown.begin(), shown.end()), 1);
+  EXPECT_GE(shown.begin()->SearchSubString("Cover"), 0) << shown.begin()->ConvertToChar();
+}
+
+TEST_F(OpenedLine, AComponentWhoseFileIsLostCanBeDeletedButNotCut) {
+  const KIVUnicodeString file = pump.Path();
+  CloseAllDocuments();
+  std::filesystem::remove(KIVToPath(file));
+  const TestAssembly opened = TestAssembly::Open(folder.File("Line.KIVProduct"));
+  const std::string broken = opened.Dump();
+  EXPECT_EQ(ErrorKeyOf(KIVSpecClipboard::Cut({opened.Find("Pump.1")})), "ProductERR_806");
+  Must(KIVSpecClipboard::Copy({opened.Find("Shelf.1")}));
+  EXPECT_EQ(ErrorKeyOf(TryPaste(opened.Find("Pump.1"))), "ProductERR_806");
+  EXPECT_EQ(opened.Dump(), broken);
+
+  Must(KIVSpecClipboard::Delete({opened.Find("Pump.1")}));
+  EXPECT_EQ(opened.Dump(), "Line\n  Shelf.1\n");
+  opened.Undo();
+  EXPECT_EQ(opened.Dump(), broken);
+}
+
+}  // namespace
