@@ -2,8 +2,6 @@
 
 // What the writers of paths, the steps and the features that store paths share.
 
-#include <memory>
-
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
@@ -41,10 +39,3 @@ KIVListValKIVBaseUnknown_var PrdListPathShapes(const KIVIPrdRepresentation_var& 
 /// The first of the shapes that KIVPrdTechnoLinks::GetShapeUUID calls so, or empty.
 KIVILinkableObject_var PrdShapeIdentified(const KIVListValKIVBaseUnknown_var& shapes,
                                           const KIVUnicodeString& identifier);
-
-/// The entries of a new list, which may be null and is deleted.
-template <class T>
-KIVListVal<T> PrdEntriesOf(KIVListVal<T>* list) {
-  const std::unique_ptr<KIVListVal<T>> owned(list);
-  return owned ? std::move(*owned) : KIVListVal<T>();
-}
