@@ -93,10 +93,10 @@ void RevisualizeAllInstances(const KIVIProduct_var& reference) {
 }
 
 /// Connects those of `waiting` whose reference is there now, and leaves the others in the list.
-/// Answers whether there was one.
-bool InternalConnectProduct(KIVListValKIVBaseUnknown_var& waiting, KIVDocument* document) {
+/// Appends their references to `arrived`, and answers whether there was one.
+bool InternalConnectProduct(KIVListValKIVBaseUnknown_var& waiting, KIVDocument* document,
+                            KIVListValKIVBaseUnknown_var& arrived) {
   KIVListValKIVBaseUnknown_var stillWaiting;
-  std::vector<KIVIProduct_var> references;
   std::unordered_set<KIVIProduct_var> known;
   for (const KIVIProduct_var product : waiting) {
     if (!product || product->IsNull()) continue;
@@ -106,7 +106,7 @@ bool InternalConnectProduct(KIVListValKIVBaseUnknown_var& waiting, KIVDocument* 
       continue;
     }
     if (known.insert(reference).second) {
-      references.push_back(reference);
+      arrived.Append(reference);
       KIVPrdPrivateServices::ReleaseError(
           KIVPrdDocServices::AddProductLink(document, PrdDocumentOf(reference), 0));
     }
@@ -115,14 +115,19 @@ bool InternalConnectProduct(KIVListValKIVBaseUnknown_var& waiting, KIVDocument* 
     }
     if (const KIVIPrdCachedValues_var cache = product) (void)cache->RemoveAll(2);
   }
+  waiting = stillWaiting;
+  return !known.empty();
+}
 
+/// Once for each reference, however many documents have waited for it.
+void Welcome(KIVListValKIVBaseUnknown_var arrived) {
+  arrived.RemoveDuplicates();
+  const std::vector<KIVIProduct_var> references(arrived.begin(), arrived.end());
   if (!KIVPrdWorkModeServices::AreWeChangingMode()) {
     PrdRelinkAfterLoad(references);
     for (const KIVIProduct_var& reference : references) SynchronizeAndWatch(reference);
   }
   for (const KIVIProduct_var& reference : references) RevisualizeAllInstances(reference);
-  waiting = stillWaiting;
-  return !references.empty();
 }
 
 /// The document of a representation's first shape; empty when it names none.
@@ -239,6 +244,7 @@ void KIVPrdDocListener::RemoveUnloadCB() {
 
 void KIVPrdDocListener::ConnectProducts() {
   bool lastConnected = false;
+  KIVListValKIVBaseUnknown_var arrived;
   // A copy, for connecting opens documents, whose containers may join the list.
   const KIVListValKIVBaseUnknown_var containers = m_containers;
   for (int position = m_openedModels ? containers.Size() : 0; position >= 1; --position) {
@@ -246,10 +252,11 @@ void KIVPrdDocListener::ConnectProducts() {
     if (!container) continue;
     KIVListValKIVBaseUnknown_var waiting;
     container->GetProductKOList(waiting);
-    lastConnected = InternalConnectProduct(waiting, PrdDocumentOf(container));
+    lastConnected = InternalConnectProduct(waiting, PrdDocumentOf(container), arrived);
     container->SetProductKOList(waiting);
     if (waiting.IsEmpty()) m_containers.RemoveValue(container);
   }
+  Welcome(std::move(arrived));
   if (!lastConnected) ChangeWorkModeOnEndOpen();
 }
 
