@@ -8,18 +8,28 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/exchange/KIVDataManagement.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVIStructureAnalyse.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdPLMPersistency.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdStartUpNames.h"
+#include "product/model/PrdStartUps.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdComponents.h"
 #include "product/services/PrdCopy.h"
 #include "product/services/PrdGeometry.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdModificationLog.h"
 #include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdRoots.h"
@@ -196,6 +206,39 @@ TEST(Cycles, AreFoundThroughLevelsThatNobodyHasLookedAt) {
   Services::RemoveObjectInNameServer(line.Root(), line.Find("Cell.1"), /*recursive=*/1);
   EXPECT_EQ(PrdTestUniquePartNumberInContainer(line.Container(), "Cell"), S_OK);
   EXPECT_NE(PrdTestUniquePartNumberInContainer(line.Container(), "Pump"), S_OK);
+}
+
+TEST(StructureAnalysis, ListsWhatUsesAComponentFromOutsideOnce) {
+  const TestAssembly line("Line"), pump("Pump");
+  const TestPart bolt("Bolt");
+  const KIVISpecObject_var box = bolt.AddBox(1, 1, 1);
+  pump.Add(pump.Root(), bolt);
+  pump.Add(pump.Root(), "Seal");
+  const auto constrain = [&](const TestAssembly& owner, const char* path) {
+    const KIVIConnection_var connection =
+        owner.Root()->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("Fix", nullptr, nullptr);
+    for (const char* const family : {"First", "Second"}) {
+      connection->AddConnector(owner.Find(path)->AddConnector(box, nullptr), family);
+    }
+    const KIVISpecObject_var constraint =
+        PrdStartUp<ASMWINDOW>()->Instanciate("", owner.Container());
+    Must(KIVISpecAttrAccess_var(connection)
+             ->SetSpecObject(KIVPrdModelAccess::_MA.CONNECTION_ShapeConnector, constraint));
+    return KIVBaseUnknown_var(constraint);
+  };
+  const auto dependentsOf = [](const KIVIStructureAnalyse_var& product, const char* interfaceName) {
+    KIVListValKIVBaseUnknown_var* found = nullptr;
+    product->ListDependents(interfaceName, found);
+    return TakeList(found);
+  };
+  line.Add(line.Root(), pump);
+  constrain(pump, "Bolt.1");
+  const KIVBaseUnknown_var outer = constrain(line, "Pump.1/Bolt.1");
+
+  EXPECT_THAT(dependentsOf(line.Find("Pump.1"), "KIVISpecObject"), ElementsAre(outer));
+  EXPECT_THAT(dependentsOf(pump.Find("Bolt.1"), "KIVISpecObject"), testing::Contains(outer));
+  EXPECT_THAT(dependentsOf(pump.Find("Seal.1"), "KIVISpecObject"), ElementsAre());
+  EXPECT_THAT(dependentsOf(line.Find("Pump.1"), "Unknown"), ElementsAre());
 }
 
 TEST(Geometry, ComposesPositionsAlongAPathAndSquaresAxes) {
