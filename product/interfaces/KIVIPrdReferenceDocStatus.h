@@ -11,10 +11,11 @@ class KIVIPrdReferenceDocStatus : public virtual KIVBaseUnknown {
   /// value, not the code.
   virtual HRESULT GetStatus(int* status) = 0;
 
-  /// Moves the reference into a new document. Every instance follows, with its name and position.
-  /// The document is named after the part number and not saved; the clipboard is emptied. S_FALSE
-  /// when the rest of the document shares a reference below it, or its type is excluded;
-  /// E_INVALIDARG when it is a root already; E_FAIL, with nothing changed, when the copy fails.
+  /// Moves the reference into a new document. Every instance follows, with its name, its activation
+  /// and its positions, those inside a flexible one included. The document is named after the part
+  /// number and not saved; the clipboard is emptied. S_FALSE when the rest of the document shares a
+  /// reference below it, or its type is excluded; E_INVALIDARG when it is a root already; E_FAIL,
+  /// with nothing changed, when the copy fails.
   virtual HRESULT Externalize(KIVIProduct_var& newRoot) = 0;
 
   /// The same throughout the structure; appends the new roots.

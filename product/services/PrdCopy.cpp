@@ -74,6 +74,7 @@ HRESULT PrdCopySourceAndPlugToTarget2(const KIVIProduct_var& source, const KIVIP
   const KIVIContainer_var container = place->GetFeatContainer();
   const KIVISpecObject_var father = target->GetReferenceProduct();
   if (!father || father->GetFeatContainer() != container) return E_FAIL;
+  if (PrdTestCycle(target, source, /*partNumbers=*/0)) return E_FAIL;
 
   const KIVIProduct_var made =
       model ? InstanciateAs(original, model, "", container) : original->Instanciate("", container);

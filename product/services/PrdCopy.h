@@ -2,7 +2,8 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
-/// Copies a component into the reference of `target` and links the documents.
+/// Copies a component into the reference of `target` and links the documents. E_FAIL when that
+/// would put a product into itself.
 HRESULT PrdCopySourceAndPlugToTarget(const KIVIProduct_var& source, const KIVIProduct_var& target,
                                      KIVIProduct_var& copy);
 

@@ -11,6 +11,7 @@
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/KIVPrdGraph.h"
+#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdGraphDecode.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/testing/TestAssembly.h"
@@ -61,9 +62,11 @@ class Graph : public testing::Test {
     Must(graph.CreateReferenceNode(id, build, node, load, type));
     return node;
   }
-  void Instance(const char* id, KIVPrdReferenceNode* reference, KIVPrdReferenceNode* father) {
+  KIVPrdInstanceNode* Instance(const char* id, KIVPrdReferenceNode* reference,
+                               KIVPrdReferenceNode* father) {
     KIVPrdInstanceNode* node = nullptr;
     Must(graph.CreateInstanceNode(id, reference, father, node));
+    return node;
   }
   HRESULT Build(int mode) {
     KIVIPrdGraphDecode_var decoder;
@@ -125,6 +128,38 @@ TEST_F(Graph, MergesKeepingAddingAndReplacing) {
   EXPECT_EQ(line.Dump(), "Line\n  Nut.1\n  Valve.1\n  Motor.1\n  Nut.2\n");
   EXPECT_EQ(line.Find("Valve.1")->GetReferenceProduct(), TheSource().products["Valve"]);
   EXPECT_EQ(line.Find("Motor.1")->GetPartNumber(), "Motor");
+}
+
+TEST_F(Graph, ReplacesEveryInstanceOfAReferenceAndUndoesIt) {
+  const KIVIProduct_var valve = Place(line.Add(line.Root(), "Valve"), 1, 0, 0);
+  Place(line.Add(line.Root(), valve), 2, 0, 0);
+  const KIVIProduct_var old = valve->GetReferenceProduct();
+  const std::string before = line.Dump();
+  const KIVIProduct_var loaded = TheSource().products["Valve"] = TestAssembly("Valve").Root();
+  Instance("Valve.1", Reference("Valve", false), root);
+  Instance("Valve.2", Reference("Valve", false), root);
+  application.Do([&] { EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK); });
+  EXPECT_EQ(line.Dump(), before);
+  EXPECT_EQ(line.Find("Valve.2")->GetReferenceProduct(), loaded);
+  line.Undo();
+  EXPECT_EQ(line.Dump(), before);
+  EXPECT_EQ(line.Find("Valve.2")->GetReferenceProduct(), old);
+}
+
+TEST_F(Graph, ShowsOnlyWhatLiesOnAPath) {
+  KIVPrdReferenceNode *pump = Reference("Pump", true), *bolt = Reference("Bolt", true);
+  Instance("Pump.1", pump, root)->AddPathIndex(1);
+  Instance("Pump.2", pump, root);
+  Instance("Bolt.1", bolt, pump)->AddPathIndex(1);
+  Instance("Bolt.2", bolt, pump)->AddPathIndex(2);
+  EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK);
+  const std::pair<const char*, bool> shown[] = {{"Pump.1/Bolt.1", true},
+                                                {"Pump.1/Bolt.2", false},
+                                                {"Pump.2", true},
+                                                {"Pump.2/Bolt.1", false}};
+  for (const auto& [path, isShown] : shown) {
+    EXPECT_EQ(KIVIPrdActivation_var(line.Find(path))->IsActive() != 0, isShown) << path;
+  }
 }
 
 TEST_F(Graph, DoesNotMergeIntoAnotherDocument) {

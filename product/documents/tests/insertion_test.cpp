@@ -8,9 +8,13 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/exchange/KIVLegacyReader.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/ScopedEnv.h"
@@ -21,7 +25,12 @@
 #include "product/documents/PrdLegacyLinks.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdComponentFather.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIProductFileSelection.h"
 #include "product/naming/KIVNameConflictError.h"
@@ -362,6 +371,107 @@ TEST(Externalize, MovesAReferenceIntoItsOwnDocumentAndEveryInstanceFollows) {
     EXPECT_EQ(StatusOf(line.Find("Spare")), 1);
     CloseAllDocuments();
   }
+}
+
+TEST(Externalize, KeepsWhatIsParticularToEachInstance) {
+  const std::pair<const char*, std::function<void(const KIVIProduct_var&)>> cases[] = {
+      {"inactive", [](auto& pump) { Must(KIVIPrdGhost_var(pump)->Deactivate()); }},
+      {"inactive below",
+       [](auto& pump) { Must(KIVIPrdGhost_var(FindBelow(pump, "Bolt.1"))->Deactivate()); }},
+      {"inactive in the reference",
+       [](auto& pump) {
+         Must(KIVIPrdGhost_var(FindBelow(pump->GetReferenceProduct(), "Nut.1"))->Deactivate());
+       }},
+      {"flexible",
+       [](auto& pump) {
+         KIVIBlockMovable_var(pump)->MakeSoftAssembly(nullptr);
+         Place(FindBelow(pump, "Bolt.1"), 0, 7, 0);
+       }},
+  };
+  for (const auto& [what, change] : cases) {
+    for (const char* const changed : {"Pump.1", "Pump.2", "Line.1/Pump.2"}) {
+      SCOPED_TRACE(std::string(changed) + " " + what);
+      TemporaryFolder folder;
+      TestApplication application;
+      const TestAssembly plant("Plant"), line("Line");
+      const KIVIProduct_var pump = line.Add(line.Root(), "Pump")->GetReferenceProduct();
+      Place(line.Add(pump, "Bolt"), 0, 0, 5);
+      line.Add(pump, TestPart("Nut"));
+      line.Add(line.Root(), pump);
+      plant.Add(plant.Root(), line);
+      change(std::string_view(changed).starts_with("Line") ? plant.Find(changed) : line.Find(changed));
+      const std::string before = plant.Dump();
+
+      KIVIProduct_var root;
+      const KIVIPrdReferenceDocStatus_var asked = plant.Find("Line.1/Pump.2");
+      application.Do([&] { ASSERT_EQ(asked->Externalize(root), S_OK); });
+      EXPECT_EQ(plant.Dump(), before);
+      line.Undo();
+      EXPECT_EQ(plant.Dump(), before);
+      line.Redo();
+      plant.Reopen(folder);
+      EXPECT_EQ(plant.Dump(), before);
+      CloseAllDocuments();
+    }
+  }
+}
+
+TEST(Externalize, KeepsPropertiesPublicationsAndConstraints) {
+  TemporaryFolder folder;
+  TestApplication application;
+  const TestAssembly line("Line");
+  const TestPart bolt("Bolt");
+  const KIVISpecObject_var box = bolt.AddBox(1, 1, 1);
+  const KIVIProduct_var pump = line.Add(line.Root(), "Pump")->GetReferenceProduct();
+  line.Add(pump, bolt);
+  for (const KIVIProduct_var& owner : {pump, line.Root()}) {
+    const KIVIProduct_var part = FindBelow(owner, owner == pump ? "Bolt.1" : "Pump.1/Bolt.1");
+    const KIVIConnection_var connection =
+        owner->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("Fix", nullptr, nullptr);
+    connection->AddConnector(part->AddConnector(box, nullptr), "First");
+  }
+  const KIVIConnector_var seat = FindBelow(pump, "Bolt.1")->AddConnector(box, nullptr);
+  ASSERT_TRUE(KIVIPrdObjectPublisher_var(pump)->Publish("Seat", seat));
+  Must(KIVIPrdProperties_var(pump)->SetRevision("C"));
+  Must(KIVIPrdProperties_var(line.Find("Pump.1"))->SetDescriptionInst("Feeds the boiler"));
+
+  const auto expectAll = [&] {
+    const KIVIPrdProperties_var properties = line.Find("Pump.1");
+    KIVUnicodeString revision, description;
+    (void)properties->GetRevision(revision);
+    (void)properties->GetDescriptionInst(description);
+    EXPECT_EQ(revision, "C");
+    EXPECT_EQ(description, "Feeds the boiler");
+    const KIVIPrdObjectPublisher_var publisher(properties);
+    EXPECT_TRUE(KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject("Seat")));
+    int constraints = 0;
+    const KIVIConnectable_var part = line.Find("Pump.1/Bolt.1");
+    for (const KIVIConnector_var connector : TakeList(part->ListConnectors(nullptr))) {
+      constraints += TakeList(connector->ListConnections()).Size();
+    }
+    EXPECT_EQ(constraints, 2);
+  };
+  expectAll();
+  KIVIProduct_var root;
+  application.Do([&] { ASSERT_EQ(KIVIPrdReferenceDocStatus_var(pump)->Externalize(root), S_OK); });
+  expectAll();
+  line.Reopen(folder);
+  expectAll();
+}
+
+TEST(Externalize, ReachesEveryLevelOnRequest) {
+  TemporaryFolder folder;
+  const TestAssembly line("Line");
+  const KIVIProduct_var cell = line.Add(line.Root(), "Cell");
+  Place(line.Add(line.Add(cell, "Pump")->GetReferenceProduct(), "Bolt"), 0, 0, 5);
+  line.Add(line.Root(), cell);
+  const std::string before = line.Dump();
+  KIVListValKIVBaseUnknown_var roots;
+  EXPECT_EQ(KIVIPrdReferenceDocStatus_var(line.Root())->ExternalizeAll(roots), S_OK);
+  EXPECT_EQ(roots.Size(), 3);
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(), before);
+  EXPECT_EQ(StatusOf(line.Find("Cell.2/Pump.1/Bolt.1")), 1);
 }
 
 TEST(Externalize, WaitsUntilASharedReferenceHasMoved) {

@@ -14,13 +14,17 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVIStructureAnalyse.h"
+#include "platform/representation/KIVCacheSetting.h"
+#include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "platform/visualization/KIVPathElement.h"
+#include "product/documents/KIVPrdDocServices.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdPLMPersistency.h"
+#include "product/interfaces/KIVIProductFileSelection.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/model/PrdStartUps.h"
@@ -33,6 +37,7 @@
 #include "product/services/PrdModificationLog.h"
 #include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdRoots.h"
+#include "product/services/PrsServices.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -128,6 +133,22 @@ TEST(SafeSave, TellsWhichRuleRefusesACommand) {
   EXPECT_EQ(why, PrdSafeSaveReplaceOfReference);
 }
 
+TEST(SafeSave, KeepsARestrictedFileOutOfAnExtraction) {
+  TemporaryFolder folder;
+  const TestAssembly line("Line"), valve("Valve");
+  valve.Save(folder);
+  KIVSessionState<Restrictions>() = {{"Valve", "E"}};
+  const KIVIProductFileSelection_var extractor = KIVNew<KIVObject>("KIVPrdProductFileExtractor");
+  auto* paths = new KIVListValKIVUnicodeString{valve.Path()};
+  auto* extensions = new KIVListValKIVUnicodeString{"KIVProduct"};
+  Must(extractor->KeepRecognizedFiles(paths, extensions));
+  KIVListValKIVBaseUnknown_var roots, *output = &roots;
+  EXPECT_EQ(ErrorKeyOf(extractor->ExtractProducts(line.Container(), line.Root(), output)),
+            "ProductERR_35");
+  EXPECT_TRUE(roots.IsEmpty());
+  EXPECT_TRUE(FAILED(KIVPrdDocServices::IsDocUsedAsProduct(line.Document(), valve.Document())));
+}
+
 TEST(ChangePosition, ReordersEveryInstanceAndAnnouncesBothOrders) {
   TestApplication application;
   const TestAssembly line("Line"), pump("Pump");
@@ -186,6 +207,48 @@ TEST(NewComponents, ComeFromNewDocumentsIdentifiersAndCopies) {
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Bolt.1\n  Fence.1\n  Fence.2\n  Bolt.1\n");
   EXPECT_EQ(line.Find("Fence.2")->IsAssociatedToShape("Any"), S_OK);
   EXPECT_EQ(PrdReplaceRoot(line.Document(), line.Find("Fence.1")->GetReferenceProduct()), 4);
+}
+
+TEST(NewComponents, AreNeverCopiedIntoThemselves) {
+  const TestAssembly line("Line"), pump("Pump");
+  line.Add(line.Root(), pump);
+  KIVIProduct_var copy;
+  EXPECT_EQ(PrdCopySourceAndPlugToTarget(line.Root(), line.Root(), copy), E_FAIL);
+  EXPECT_EQ(PrdCopySourceAndPlugToTarget(line.Root(), pump.Root(), copy), E_FAIL);
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n");
+}
+
+TEST(NewComponents, NeedAPartForALink) {
+  const TestAssembly line("Line"), pump("Pump");
+  KIVIProduct_var instance;
+  const _SEQUENCE_octet link = KIVILinkableObject_var(pump.Root())->GetName_B(0);
+  EXPECT_EQ(KIVPrdServices::CreatePartInstanceByLink(line.Root(), link, "Pump.1", instance),
+            E_FAIL);
+  EXPECT_EQ(line.Dump(), "Line\n");
+}
+
+TEST(WorkModeByNumber, LoadsAPartThatTheAnalysisWatches) {
+  TemporaryFolder folder;
+  TestApplication application;
+  const TestAssembly line("Line");
+  const TestPart bolt("Bolt");
+  bolt.AddBox(1, 1, 1);
+  line.Add(line.Root(), bolt);
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  line.Reopen(folder);
+  const KIVIProduct_var part = line.Find("Bolt.1");
+  KIVListValKIVBaseUnknown_var dependents, *output = &dependents;
+  KIVIStructureAnalyse_var(part)->ListDependents("KIVISpecObject", output);
+
+  using Modes = KIVPrsWorkModeServices;
+  EXPECT_EQ(Modes::SetWorkMode(part, Modes::WorkMode(4)), E_FAIL);
+  Modes::WorkMode mode = Modes::EditMode;
+  Must(Modes::GetWorkMode(part, mode));
+  EXPECT_NE(mode, Modes::EditMode);
+  Must(Modes::SetWorkMode(part, Modes::EditMode));
+  Must(Modes::GetWorkMode(part, mode));
+  EXPECT_EQ(mode, Modes::EditMode);
+  EXPECT_TRUE(bolt.Document());
 }
 
 TEST(Cycles, AreFoundThroughLevelsThatNobodyHasLookedAt) {
