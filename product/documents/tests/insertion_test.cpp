@@ -399,7 +399,8 @@ TEST(Externalize, KeepsWhatIsParticularToEachInstance) {
       line.Add(pump, TestPart("Nut"));
       line.Add(line.Root(), pump);
       plant.Add(plant.Root(), line);
-      change(std::string_view(changed).starts_with("Line") ? plant.Find(changed) : line.Find(changed));
+      change(std::string_view(changed).starts_with("Line") ? plant.Find(changed)
+                                                           : line.Find(changed));
       const std::string before = plant.Dump();
 
       KIVIProduct_var root;
@@ -424,14 +425,16 @@ TEST(Externalize, KeepsPropertiesPublicationsAndConstraints) {
   const KIVISpecObject_var box = bolt.AddBox(1, 1, 1);
   const KIVIProduct_var pump = line.Add(line.Root(), "Pump")->GetReferenceProduct();
   line.Add(pump, bolt);
-  for (const KIVIProduct_var& owner : {pump, line.Root()}) {
-    const KIVIProduct_var part = FindBelow(owner, owner == pump ? "Bolt.1" : "Pump.1/Bolt.1");
+  const auto constrain = [&](const KIVIProduct_var& owner, const char* path) {
     const KIVIConnection_var connection =
         owner->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("Fix", nullptr, nullptr);
-    connection->AddConnector(part->AddConnector(box, nullptr), "First");
-  }
+    connection->AddConnector(FindBelow(owner, path)->AddConnector(box, nullptr), "First");
+    return connection;
+  };
+  constrain(pump, "Bolt.1");
   const KIVIConnector_var seat = FindBelow(pump, "Bolt.1")->AddConnector(box, nullptr);
   ASSERT_TRUE(KIVIPrdObjectPublisher_var(pump)->Publish("Seat", seat));
+  const KIVIConnection_var outer = constrain(line.Root(), "Pump.1/Bolt.1");
   Must(KIVIPrdProperties_var(pump)->SetRevision("C"));
   Must(KIVIPrdProperties_var(line.Find("Pump.1"))->SetDescriptionInst("Feeds the boiler"));
 
@@ -444,17 +447,19 @@ TEST(Externalize, KeepsPropertiesPublicationsAndConstraints) {
     EXPECT_EQ(description, "Feeds the boiler");
     const KIVIPrdObjectPublisher_var publisher(properties);
     EXPECT_TRUE(KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject("Seat")));
-    int constraints = 0;
-    const KIVIConnectable_var part = line.Find("Pump.1/Bolt.1");
-    for (const KIVIConnector_var connector : TakeList(part->ListConnectors(nullptr))) {
-      constraints += TakeList(connector->ListConnections()).Size();
-    }
-    EXPECT_EQ(constraints, 2);
+    const KIVIConnectable_var part =
+        FindBelow(line.Find("Pump.1")->GetReferenceProduct(), "Bolt.1");
+    const KIVListValKIVBaseUnknown_var connectors = TakeList(part->ListConnectors(nullptr));
+    ASSERT_EQ(connectors.Size(), 1);
+    EXPECT_EQ(TakeList(KIVIConnector_var(connectors[1])->ListConnections()).Size(), 1);
   };
   expectAll();
   KIVIProduct_var root;
   application.Do([&] { ASSERT_EQ(KIVIPrdReferenceDocStatus_var(pump)->Externalize(root), S_OK); });
   expectAll();
+  EXPECT_THAT(
+      TakeList(outer->ListConnectors(nullptr)),
+      ElementsAre(KIVBaseUnknown_var(line.Find("Pump.1/Bolt.1")->AddConnector(box, nullptr))));
   line.Reopen(folder);
   expectAll();
 }
@@ -474,17 +479,33 @@ TEST(Externalize, ReachesEveryLevelOnRequest) {
   EXPECT_EQ(StatusOf(line.Find("Cell.2/Pump.1/Bolt.1")), 1);
 }
 
+class Vault : public KIVIDocEnvironment {
+ public:
+  KIVUnicodeString GetName() const override { return "Vault"; }
+  HRESULT GetDocId(const KIVUnicodeString&, const char*, KIVIDocId_var&) override { return E_FAIL; }
+  HRESULT GetLocation(KIVIDocId*, KIVUnicodeString& text) override {
+    text = "Stored.KIVProduct";
+    return S_OK;
+  }
+  HRESULT GetRecord(KIVIDocId*, KIVTime&) override { return E_FAIL; }
+  HRESULT GetDescriptor(KIVIDocId*, KIVIDocDescriptor_var&) override { return E_FAIL; }
+};
+
 TEST(Externalize, WaitsUntilASharedReferenceHasMoved) {
   const TestAssembly line("Line");
+  line.Document()->SetDocEnvironment(KIVNew<Vault>());
   const KIVIProduct_var pump = line.Add(line.Root(), "Pump");
   line.Add(line.Root(), line.Add(pump, "Bolt"));
   const std::string before = line.Dump();
   KIVIProduct_var root;
   EXPECT_EQ(KIVIPrdReferenceDocStatus_var(pump)->Externalize(root), S_FALSE);
+  EXPECT_EQ(line.Document()->GetDocEnvironment()->GetName(), "Vault");
 
   KIVListValKIVBaseUnknown_var roots;
   EXPECT_EQ(KIVIPrdReferenceDocStatus_var(line.Root())->ExternalizeAll(roots), S_OK);
   EXPECT_EQ(roots.Size(), 2);
+  EXPECT_EQ(line.Document()->GetDocEnvironment()->GetName(), "File");
+  EXPECT_EQ(line.Path(), "Stored.KIVProduct");
   EXPECT_EQ(line.Dump(), before);
   EXPECT_EQ(StatusOf(line.Find("Pump.1")), 1);
   EXPECT_EQ(line.Find("Pump.1/Bolt.1")->GetReferenceProduct(),
