@@ -16,7 +16,7 @@ if(KIV_SANITIZE)
   set(KIV_SANITIZERS -fsanitize=address,undefined)
   # The checks that the sanitizers insert mislead the compiler's search for unset variables.
   add_compile_options(${KIV_SANITIZERS} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
-  add_compile_definitions(_GLIBCXX_ASSERTIONS)
+  add_compile_definitions(_GLIBCXX_ASSERTIONS KIV_NO_SLABS)
   add_link_options(${KIV_SANITIZERS})
 endif()
 

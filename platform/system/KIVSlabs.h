@@ -38,11 +38,10 @@ class KIVSlabs {
  private:
   static constexpr std::size_t kSlabSize = 1 << 16;  // Also its alignment.
   static constexpr std::size_t kLargestBlock = 512;
-  // Recycled memory would hide a use after release from the address sanitizer.
-#if defined(__SANITIZE_ADDRESS__)
+  // Recycled memory would hide a use after release from the address sanitizer. The library's build
+  // decides for its users too, since they give back what it has taken.
+#ifdef KIV_NO_SLABS
   static constexpr bool kIsOn = false;
-#elif defined(__has_feature)
-  static constexpr bool kIsOn = !__has_feature(address_sanitizer);
 #else
   static constexpr bool kIsOn = true;
 #endif
