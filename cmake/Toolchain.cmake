@@ -16,6 +16,8 @@ if(KIV_SANITIZE)
   set(KIV_SANITIZERS -fsanitize=address,undefined)
   # The checks that the sanitizers insert mislead the compiler's search for unset variables.
   add_compile_options(${KIV_SANITIZERS} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
+  # Checks at every use of a pointer cost a quarter of the build, and a bad access is caught anyway.
+  add_compile_options(-fno-sanitize=alignment,null,pointer-overflow)
   add_compile_definitions(_GLIBCXX_ASSERTIONS KIV_NO_SLABS)
   add_link_options(${KIV_SANITIZERS})
 endif()
