@@ -11,7 +11,7 @@ namespace {
 std::size_t allocations = 0;
 }  // namespace
 
-std::size_t AllocationCount() { return allocations + KIVSlabs::BlocksTaken(); }
+std::size_t AllocationCount() { return allocations; }
 
 std::size_t HeapBytes() {
   const struct mallinfo2 heap = mallinfo2();

@@ -2,7 +2,8 @@
 
 #include <cstddef>
 
-/// How often the program has taken memory so far, from the heap or from a slab.
+/// How often the program has asked the heap so far. Blocks of slabs, of which each request of a
+/// code extension borrows one, are counted by KIVSlabs::BlocksTaken.
 std::size_t AllocationCount();
 
 /// The memory in use now, on the heap and in slabs.

@@ -223,7 +223,7 @@ void FeatureReadValues(benchmark::State& state) {
   Machine machine;
   machine.PlaceParts(kCount);
   KIVISpecAttrKey* const self = Key("BenchProduct", "self");
-  const std::size_t before = AllocationCount();
+  const std::size_t before = AllocationCount(), blocks = KIVSlabs::BlocksTaken();
   int next = 0;
   for (auto _ : state) {
     const KIVISpecAttrAccess_var instance =
@@ -236,6 +236,8 @@ void FeatureReadValues(benchmark::State& state) {
   }
   state.counters["allocations each"] =
       double(AllocationCount() - before) / double(state.iterations());
+  state.counters["blocks each"] =
+      double(KIVSlabs::BlocksTaken() - blocks) / double(state.iterations());
 }
 BENCHMARK(FeatureReadValues)->Iterations(2'000'000);
 

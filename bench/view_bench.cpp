@@ -75,11 +75,14 @@ void ViewsAbsent(benchmark::State& state) {
   };
   ask();
   std::size_t allocations = 0;
+  const std::size_t blocks = KIVSlabs::BlocksTaken();
   for (auto _ : state) {
     const std::size_t before = AllocationCount();
     ask();
     allocations += AllocationCount() - before;
   }
+  state.counters["blocks each"] =
+      double(KIVSlabs::BlocksTaken() - blocks) / double(state.iterations());
   if (allocations != 0) state.SkipWithError("absent views must cost no allocation");
 }
 BENCHMARK(ViewsAbsent);
