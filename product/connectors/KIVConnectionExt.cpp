@@ -106,6 +106,7 @@ KIVUnicodeString KIVConnectionExt::GiveConnectionType() { return GetImpl()->IsA(
 
 HRESULT KIVConnectionExt::ChangeComponentState(int from, int to, const void* context) {
   if (to != KIVComponentLive) RemoveAllPublishers();
+  if (to == KIVComponentGone) m_breaks.Clear(GetImpl());
   return KIVBaseUnknown::ChangeComponentState(from, to, context);
 }
 
@@ -223,6 +224,7 @@ void KIVConnectionExt::LeaveConnector(const KIVIConnector_var& connector) {
 
 KIVListValKIVBaseUnknown_var* KIVConnectionExt::ListConnectors(KIVListValKIVUnicodeString* names) {
   const std::vector<PrdConnectorFamily> families = PrdConnectorFamily::ListOf(GetImpl());
+  if (!names) m_breaks.Clear(GetImpl());  // all paths are followed anew
   if (families.empty()) return nullptr;
 
   KIVListValKIVBaseUnknown_var* connectors = nullptr;

@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPrdTypes.h"
+#include "product/publications/PrdPathBreaks.h"
 
 KIV_DECLARE(KIVConnectionExt)
 
@@ -110,6 +111,7 @@ class KIVConnectionExt final : public KIVIConnection,
   void RemovePath(const PrdConnectorFamily& family, int position);
   KIVIConnector_var FollowPath(const PrdConnectorFamily& family, int position);
   PrdPublicPath FindTarget(const PrdConnectorFamily& family, int position);
+  bool IsKnownAtEndOf(const PrdPublicPath& target, const KIVIProduct_var& end);
   bool NamesPublication(const PrdPublicPath& target);
   void Register(const PrdPublicPath& target);
   void Unregister(const PrdPublicPath& target);
@@ -124,6 +126,7 @@ class KIVConnectionExt final : public KIVIConnection,
   void RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family, int position);
 
   std::vector<CacheEntry> m_cache;
+  PrdPathBreaks m_breaks;
   bool m_inverseLinkToRebuild = false;
   bool m_isBroken = false;
   bool m_checkProxiesDone = false;

@@ -17,9 +17,9 @@
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
-#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -149,7 +149,10 @@ KIVIConnector_var KIVConnectionExt::FollowPath(const PrdConnectorFamily& family,
   PrdPublicPath target = GetPublisherAndPublicationEntryInCache(family, position);
   if (!target.publisher) {
     target = PrdPublicPath::Resolve(GetProduct(), family.PathAt(position));
-    if (!target.publisher) return nullptr;
+    if (!target.publisher) {
+      m_breaks.Add(GetImpl(), PrdPathReach::Of(GetProduct(), family.PathAt(position)));
+      return nullptr;
+    }
     AddEntryInCnctorFamilyPathToPubCache(family, position, target);
     Register(target);
   } else if (m_inverseLinkToRebuild && !m_isBroken) {
@@ -275,7 +278,13 @@ void KIVConnectionExt::LeaveTargets() {
 void KIVConnectionExt::RewritePath(const PrdConnectorFamily& family, int position,
                                    const KIVUnicodeString& path, const PrdPublicPath& target) {
   family.ReplacePath(position, path);
-  AddEntryInCnctorFamilyPathToPubCache(family, position, target);
+  if (target.publisher) AddEntryInCnctorFamilyPathToPubCache(family, position, target);
+}
+
+/// Whether the connection is registered or waits where a path ends, or where it breaks off.
+bool KIVConnectionExt::IsKnownAtEndOf(const PrdPublicPath& target, const KIVIProduct_var& end) {
+  if (!target.publisher) return m_breaks.Contains(end);
+  return target.IsPointedAtBy(GetImpl()) || PrdIsWaitingAt(GetImpl(), end);
 }
 
 void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
@@ -299,12 +308,17 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
       if (to.IsEmpty() || to == from) continue;
 
       // The old name is gone by now. Where the cache does not tell, as after an undo, a path is
-      // concerned when it would lead to a publication at which this connection is registered.
+      // concerned when it would lead to a place at which this connection is known.
       PrdPublicPath target = FindTarget(family, position);
-      const bool isCertain = target.publisher != nullptr;
-      if (!isCertain) target = PrdPublicPath::Resolve(product, to);
-      if ((isCertain || target.IsPointedAtBy(GetImpl())) &&
-          IsProductOnPublisherPath(target.publisher, product, renamed)) {
+      KIVIProduct_var end = target.publisher;
+      const bool isCertain = end != nullptr;
+      if (!isCertain) {
+        if (PrdPathReach::Of(product, from).depth >= level) continue;  // through another instance
+        target = PrdPublicPath::Resolve(product, to);
+        end = PrdPathReach::Of(product, to).product;
+      }
+      if ((isCertain || IsKnownAtEndOf(target, end)) &&
+          IsProductOnPublisherPath(end, product, renamed)) {
         rewrites.push_back({family, position, from, to, target, isCertain});
       }
     }
@@ -352,33 +366,32 @@ void KIVConnectionExt::WarnOrDelete(KIVBaseUnknown*) {
 }
 
 void KIVConnectionExt::Reconnect() {
-  const KIVBaseUnknown_var self(this);
+  const KIVISpecObject_var self(this);
   // A publisher knows that the connection waits, but not for how many of its names.
-  std::unordered_set<KIVIPrdTempoInverseLink_var> answered, stillAwaited;
+  std::unordered_set<KIVBaseUnknown_var> answered, stillAwaited;
 
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = family.PathCount(); position >= 1; --position) {
       const bool wasKnown = GetPublisherAndPublicationEntryInCache(family, position).publisher;
       const PrdPublicPath target = FindTarget(family, position);
       if (!target.publisher || !KnowsItsPublications(target.publisher)) continue;
-      const KIVIPrdTempoInverseLink_var waiting(target.publisher);
-      const bool isWaiting = waiting && waiting->IsTempoInverseLink(self);
+      const bool isWaiting = PrdIsWaitingAt(self, target.publisher);
       const KIVISpecObject_var publication = target.GetPublication();
 
       if (publication && (wasKnown || isWaiting || target.GetConnector())) {
         AddEntryInCnctorFamilyPathToPubCache(family, position, target);
         Register(target);
-        if (isWaiting) answered.insert(waiting);
+        if (isWaiting) answered.insert(target.publisher);
         if (const KIVIPublicationImpacts_var next{publication}; next && wasKnown) next->Reconnect();
       } else if (isWaiting) {
-        stillAwaited.insert(waiting);
+        stillAwaited.insert(target.publisher);
       } else if (family.OwnsPaths()) {
         RemovePath(family, position);
       }
     }
   }
-  for (const KIVIPrdTempoInverseLink_var& waiting : answered) {
-    if (!stillAwaited.contains(waiting)) (void)waiting->RemoveTempoInverseLink(self);
+  for (const KIVBaseUnknown_var& publisher : answered) {
+    if (!stillAwaited.contains(publisher)) PrdEndWait(self, publisher);
   }
 }
 

@@ -221,7 +221,11 @@ HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnk
   _Mode = Mode::Published;
   _Depth = path.depth;
   AppendNewPublisher(publisher, path.publicName);
-  if (!publisher) return FAILED(path.result) ? path.result : E_NOINTERFACE;
+  m_break.Clear(GetImpl());
+  if (!publisher) {
+    if (path.depth > 0) m_break.Add(GetImpl(), {path.products[path.products.Size()], path.depth});
+    return FAILED(path.result) ? path.result : E_NOINTERFACE;
+  }
 
   *object = PublishedObject().Detach();
   if (!*object) {

@@ -160,6 +160,7 @@ bool KIVPrdInputAdapter::IsReferenceLink() {
 // Registration with the target
 
 HRESULT KIVPrdInputAdapter::SoftReset() {
+  m_break.Clear(GetImpl());
   std::ignore = ManageTempoInverseLink(m_awaited, 0);
   if (!_InverseAdded) return S_OK;
   HRESULT result = S_OK;

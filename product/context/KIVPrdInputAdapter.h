@@ -5,6 +5,7 @@
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPrdTypes.h"
+#include "product/publications/PrdPathBreaks.h"
 
 class KIVIConnectable;
 class KIVILinkableObject;
@@ -134,6 +135,7 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   KIVIPrdObjectPublisher_var _Publisher;
   KIVUnicodeString _PublicName;
   int _Depth = 0;  ///< The number of instance names in the path to the publisher.
+  PrdPathBreaks m_break;
 
  private:
   HRESULT SetConnector(const KIVIProduct_var& context, const KIVIConnector_var& connector);

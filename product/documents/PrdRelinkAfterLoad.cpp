@@ -8,6 +8,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/links/PrdLinkServices.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdRoots.h"
@@ -19,20 +20,28 @@ struct Arrivals {
   bool areGathered = false;
 };
 
-/// Each once, the nearest first.
-std::vector<KIVDocument_var> DocumentsAbove(const std::vector<KIVIProduct_var>& references) {
-  std::vector<KIVDocument_var> above;
-  std::unordered_set<KIVDocument*> listed;
-  const auto addUsersOf = [&](KIVDocument* document) {
+/// Each once, in the order of their arrival.
+class Documents {
+ public:
+  void Add(KIVDocument* document) {
+    if (document && m_listed.insert(document).second) m_documents.push_back(document);
+  }
+
+  void AddUsersOf(KIVDocument* document) {
     if (!document || document->IsNull()) return;
-    for (KIVDocument* const user : document->IsPointedBy()) {
-      if (listed.insert(user).second) above.push_back(user);
-    }
-  };
-  for (const KIVIProduct_var& reference : references) addUsersOf(PrdDocumentOf(reference));
-  for (std::size_t next = 0; next < above.size(); ++next) addUsersOf(above[next]);
-  return above;
-}
+    for (KIVDocument* const user : document->IsPointedBy()) Add(user);
+  }
+
+  /// These and all above them, the nearest first.
+  const std::vector<KIVDocument_var>& WithAllAbove() {
+    for (std::size_t next = 0; next < m_documents.size(); ++next) AddUsersOf(m_documents[next]);
+    return m_documents;
+  }
+
+ private:
+  std::vector<KIVDocument_var> m_documents;
+  std::unordered_set<KIVDocument*> m_listed;
+};
 
 void Relink(KIVDocument* document) {
   KIVIContainer_var container = KIVGetApplicativeContainer(document, "KIVProdCont");
@@ -45,6 +54,13 @@ void Relink(KIVDocument* document) {
   }
 }
 
+void RelinkUpwards(Documents& documents) {
+  const KIVNoLoadScope noLoad;
+  for (const KIVDocument_var& document : documents.WithAllAbove()) {
+    if (!document->IsNull()) Relink(document);
+  }
+}
+
 }  // namespace
 
 void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references) {
@@ -52,10 +68,20 @@ void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references) {
   arrivals.references.insert(arrivals.references.end(), references.begin(), references.end());
   if (arrivals.areGathered) return;
 
-  const KIVNoLoadScope noLoad;
-  for (const KIVDocument_var& document : DocumentsAbove(std::exchange(arrivals.references, {}))) {
-    if (!document->IsNull()) Relink(document);
+  Documents users;
+  for (const KIVIProduct_var& reference : std::exchange(arrivals.references, {})) {
+    users.AddUsersOf(PrdDocumentOf(reference));
   }
+  RelinkUpwards(users);
+}
+
+void PrdRelinkAfterUnload(const KIVListValKIVBaseUnknown_var& instances) {
+  PrdResolveLinksAfterUnload();
+  Documents users;
+  for (const KIVBaseUnknown_var& instance : instances) {
+    if (!instance->IsNull()) users.Add(PrdDocumentOf(instance));
+  }
+  RelinkUpwards(users);
 }
 
 void PrdRelinkOnceAfter(const std::function<void()>& work) {

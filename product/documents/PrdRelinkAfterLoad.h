@@ -12,5 +12,9 @@
 /// Lets all that lies in the documents above these references register again. Loads nothing.
 void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references);
 
+/// The same after documents have left, and with them the targets at which objects were registered:
+/// these move to what is left of their paths. `instances` are those of the references that left.
+void PrdRelinkAfterUnload(const KIVListValKIVBaseUnknown_var& instances);
+
 /// Runs `work`, and relinks once at its end for all that it has loaded.
 void PrdRelinkOnceAfter(const std::function<void()>& work);

@@ -13,6 +13,7 @@
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
+#include "product/documents/PrdRelinkAfterLoad.h"
 #include "product/events/KIVPrdAutoSaveRecords.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
@@ -20,7 +21,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/links/PrdLinkServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
@@ -46,7 +46,7 @@ struct KIVPrdUnloadData {
 /// What PrepareUnload leaves for ProcessAfterUnload.
 struct UnloadUnderWay {
   std::vector<KIVPrdUnloadData> documents;
-  std::vector<KIVIProduct_var> instances;  ///< The roots of the documents, and their instances.
+  KIVListValKIVBaseUnknown_var instances;  ///< The roots of the documents, and their instances.
   bool wasAutoSaveRecording = false;
 };
 
@@ -137,8 +137,7 @@ void Prepare(KIVDocument* document, UnloadUnderWay& unload) {
   if (const KIVIProduct_var root = PrdGiveDocRootProduct(document)) {
     LogUnload(root, unload.wasAutoSaveRecording);
     HideProducts(root, data.instances);
-    PrdForEachInstance(root,
-                       [&](const KIVIProduct_var& each) { unload.instances.push_back(each); });
+    PrdForEachInstance(root, [&](const KIVIProduct_var& each) { unload.instances.Append(each); });
     data.unwatched = StopConnectorWatches(root);
   } else {
     HideShapes(document, data.instances);
@@ -171,9 +170,9 @@ void Finish(KIVPrdUnloadData& data) {
 }
 
 /// They have to be brought in line with their reference when it comes back.
-void MarkProductsWithoutReference(const std::vector<KIVIProduct_var>& products) {
+void MarkProductsWithoutReference(const KIVListValKIVBaseUnknown_var& products) {
   KIVListValKIVBaseUnknown_var waiting;
-  for (const KIVIProduct_var& product : products) {
+  for (const KIVIProduct_var product : products) {
     if (!product || product->IsNull() || product->GetReferenceProduct()) continue;
     KIVListValKIVBaseUnknown_var orphans = TakeList(product->GetAllChildren("KIVIProduct"));
     orphans.Append(product);
@@ -230,7 +229,7 @@ void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {
       Finish(*data);
     }
     MarkProductsWithoutReference(unload.instances);
-    PrdResolveLinksAfterUnload();
+    PrdRelinkAfterUnload(unload.instances);
   }
   (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
   KIVOmbAutoSaveManager* const autoSave = RunningAutoSave();

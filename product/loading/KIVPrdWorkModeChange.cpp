@@ -180,6 +180,7 @@ class WorkModeChange {
     SwitchConnectorWatches(walk);
 
     UnloadDocuments();
+    PrdRelinkAfterUnload(m_instances);
     RestoreBindParameters();
     _DispatchConnectorEvents();
     for (const KIVIProduct_var product : m_instances) {

@@ -11,6 +11,7 @@
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
+#include "platform/techno/KIVTechnoRootExt.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -102,6 +103,15 @@ HRESULT ComputePath(const KIVISpecObject_var& link, KIVIProduct* relay,
                                    link, relay, seenThrough, repName, target, &written, depth);
   path = KIVWideText(written).get();
   return result;
+}
+
+/// The steps begin with the product that the path starts from.
+PrdPathReach ReachOf(const KIVTechnoSteps& steps) {
+  PrdPathReach reach;
+  for (const KIVIProduct_var product : steps) {
+    if (product) reach = {product, reach.product ? reach.depth + 1 : 0};
+  }
+  return reach;
 }
 
 bool IsListOfProxies(KIVISpecAttrKey* key) {
@@ -270,7 +280,11 @@ HRESULT KIVPrdVirtualLinkAdapter::GetVirtualConnector(KIVIConnector*& connector,
   }
 
   KIVBaseUnknown_var object;
-  const HRESULT result = KIVISpecAttrTechno_var(this)->Resolve(key, &object.Out(), nullptr);
+  KIVTechnoSteps steps;
+  const HRESULT result = KIVISpecAttrTechno_var(this)->Resolve(key, &object.Out(), steps, nullptr);
+  if (!object && !steps.IsEmpty()) {
+    if (const KIVIPrdLinkRegistration_var at{this}) at->MoveTo(ReachOf(steps));
+  }
   if (FAILED(result)) return result;
   KIVIConnector_var found(object);
   if (!found) return E_NOINTERFACE;

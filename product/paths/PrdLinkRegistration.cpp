@@ -13,7 +13,13 @@ class KIVEPrdLinkRegistration final : public KIVIPrdLinkRegistration {
     m_path = path;
   }
 
+  void MoveTo(const PrdPathReach& reach) override {
+    Leave();
+    m_break.Add(GetImpl(), reach);
+  }
+
   void Leave() override {
+    m_break.Clear(GetImpl());
     const KIVIConnector_var connector = std::move(m_connector);
     if (const KIVIDatedInverseLinks_var dated{connector}) (void)dated->RemoveInverseLink(this);
     if (const auto plain = KIVIPrdInverseLink_var::Existing(connector)) {
@@ -33,6 +39,7 @@ class KIVEPrdLinkRegistration final : public KIVIPrdLinkRegistration {
  private:
   KIVIConnector_var m_connector;
   KIVUnicodeString m_path;
+  PrdPathBreaks m_break;
 };
 
 KIV_DEFINE_CLASS(KIVEPrdLinkRegistration, KIVBaseUnknown, KIVDataExtension, "CONNECTORSFAMILY",

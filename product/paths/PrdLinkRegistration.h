@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/feature/KIVIConnector.h"
+#include "product/publications/PrdPathBreaks.h"
 
 /// Remembers the virtual connector among whose inverse links a virtual link is entered, and under
 /// which path. So the link can leave without resolving anything: after an undo, or when it inherits
@@ -11,6 +12,8 @@ class KIVIPrdLinkRegistration : public virtual KIVBaseUnknown {
  public:
   /// Leaves the former connector first, unless connector and path are the same as before.
   virtual void MoveTo(const KIVIConnector_var& connector, const KIVUnicodeString& path) = 0;
+  /// For a path that does not get as far as its connector; see PrdPathBreaks.
+  virtual void MoveTo(const PrdPathReach& reach) = 0;
   virtual void Leave() = 0;
   /// Leaves when the link has another path by now, or the connector's product is gone.
   virtual void LeaveIfStale(const KIVUnicodeString& path) = 0;

@@ -5,6 +5,7 @@
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/links/PrdPointingList.h"
+#include "product/publications/PrdPathBreaks.h"
 
 KIV_DECLARE(KIVPrdPublicationExt)
 
@@ -64,5 +65,6 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   void FinishTargetChange(KIVBaseUnknown* addressed);
 
   PrdPointingList m_pointing;  // with their depths
+  PrdPathBreaks m_break;
   bool m_isPassingOn = false;  // a call is on its way along the chain; damaged data has rings
 };

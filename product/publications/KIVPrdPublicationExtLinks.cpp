@@ -2,11 +2,9 @@
 
 #include <unordered_map>
 
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
-#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -39,30 +37,6 @@ void StopWaiting(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product
     (void)waiting->RemoveTempoInverseLink(object);
   }
 }
-
-/// Undo record: an upper publication has found the name that it waited for at a product.
-class EndOfWait final : public KIVPrdSmallRecord {
- public:
-  static void Run(const KIVISpecObject_var& publication, const KIVBaseUnknown* product) {
-    const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product);
-    if (!waiting || !waiting->IsTempoInverseLink(publication)) return;
-    const auto record = KIVNew<EndOfWait>(publication, waiting);
-    record->Redo();
-    if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(publication)) {
-      (void)transaction->Register(record);
-    }
-  }
-
-  EndOfWait(KIVBaseUnknown_var publication, KIVIPrdTempoInverseLink_var product)
-      : m_publication(std::move(publication)), m_product(std::move(product)) {}
-
-  void Redo() override { (void)m_product->RemoveTempoInverseLink(m_publication); }
-  void Refuse() override { (void)m_product->AddTempoInverseLink(m_publication); }
-
- private:
-  KIVBaseUnknown_var m_publication;
-  KIVIPrdTempoInverseLink_var m_product;
-};
 
 void RedrawVisibleInstances(const KIVISpecObject_var& publication) {
   KIVSpecIterator* iterator = nullptr;
@@ -130,7 +104,10 @@ int KIVPrdPublicationExt::GetInverseLinkDepth(const KIVBaseUnknown_var& pointing
 }
 
 HRESULT KIVPrdPublicationExt::ChangeComponentState(int from, int to, const void* context) {
-  if (to == KIVComponentGone) m_pointing.Clear();
+  if (to == KIVComponentGone) {
+    m_pointing.Clear();
+    m_break.Clear(GetImpl());
+  }
   return KIVBaseUnknown::ChangeComponentState(from, to, context);
 }
 
@@ -147,13 +124,17 @@ void KIVPrdPublicationExt::JoinTarget() {
 }
 
 void KIVPrdPublicationExt::JoinLowerName() {
+  m_break.Clear(GetImpl());
   if (const PrdPublicName lower = PrdLowerNameOf(this)) {
     lower.publisher->AddPointingObject(GetImpl(), lower.name, lower.depth);
+  } else if (const KIVUnicodeString path = PathOf(this); !path.IsEmpty()) {
+    m_break.Add(GetImpl(), PrdPathReach::Of(KIVISpecObject_var(this)->GetFather(), path));
   }
 }
 
 void KIVPrdPublicationExt::LeaveTarget() {
   KIVPrdPublicationUpdate::Of(this)->ForgetTarget();
+  m_break.Clear(GetImpl());
   if (const PrdPublicName lower = PrdLowerNameOf(this)) {
     // The copies of this publication leave by themselves.
     if (const auto target = Of(PrdFindPublication(lower.publisher, lower.name))) {
@@ -221,7 +202,7 @@ void KIVPrdPublicationExt::Reconnect() {
   if (const PrdPublicName lower = PrdLowerNameOf(feature)) {
     lower.publisher->AddPointingObject(GetImpl(), lower.name, lower.depth);
     if (const KIVIPublicationImpacts_var target = PrdFindPublication(lower.publisher, lower.name)) {
-      EndOfWait::Run(feature, lower.publisher);
+      PrdEndWait(feature, lower.publisher);
       if (KIVPrdDevelFlags::PS_PubtoPubUpdate()) feature->SetUpToDate(0);
       target->Reconnect();
     }

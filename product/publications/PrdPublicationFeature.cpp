@@ -11,12 +11,31 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
+
+namespace {
+
+/// Undo record: an object has found the name that it waited for at a product.
+class EndOfWait final : public KIVPrdSmallRecord {
+ public:
+  EndOfWait(KIVBaseUnknown_var object, KIVIPrdTempoInverseLink_var product)
+      : m_object(std::move(object)), m_product(std::move(product)) {}
+
+  void Redo() override { (void)m_product->RemoveTempoInverseLink(m_object); }
+  void Refuse() override { (void)m_product->AddTempoInverseLink(m_object); }
+
+ private:
+  KIVBaseUnknown_var m_object;
+  KIVIPrdTempoInverseLink_var m_product;
+};
+
+}  // namespace
 
 KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const char* name) {
   KIVISpecAttrKey* const key = feature->GetAttrKey(name);
@@ -142,6 +161,20 @@ void PrdWakeWaiting(const KIVISpecObject_var& product) {
   PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) {
     if (instance->HasDataExtension()) (void)_WarnPublicationPointingObjects(instance);
   });
+}
+
+bool PrdIsWaitingAt(const KIVBaseUnknown* object, const KIVBaseUnknown* product) {
+  const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product);
+  return waiting && waiting->IsTempoInverseLink(object);
+}
+
+void PrdEndWait(const KIVISpecObject_var& object, const KIVBaseUnknown* product) {
+  if (!PrdIsWaitingAt(object, product)) return;
+  const auto record = KIVNew<EndOfWait>(object, product);
+  record->Redo();
+  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(object)) {
+    (void)transaction->Register(record);
+  }
 }
 
 void PrdRedraw(const KIVBaseUnknown* object) {

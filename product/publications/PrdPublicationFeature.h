@@ -91,6 +91,11 @@ void PrdLogChange(const KIVBaseUnknown* written, KIVBaseUnknown* publication, KI
 /// Lets the objects that wait at the product or at one of its instances look again.
 void PrdWakeWaiting(const KIVISpecObject_var& product);
 
+bool PrdIsWaitingAt(const KIVBaseUnknown* object, const KIVBaseUnknown* product);
+
+/// For an object that has found its name. After an undo it waits again.
+void PrdEndWait(const KIVISpecObject_var& object, const KIVBaseUnknown* product);
+
 void PrdRedraw(const KIVBaseUnknown* object);
 
 /// Redraws the publication, its copies, and the upper publications that lead through them.

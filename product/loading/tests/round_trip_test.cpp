@@ -6,6 +6,7 @@
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVCacheSetting.h"
+#include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIContextualLinkManager.h"
 #include "product/interfaces/KIVICstChanged.h"
@@ -14,6 +15,7 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/loading/KIVPrdGhostServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
@@ -66,8 +68,9 @@ struct Trip {
 
 void PrintTo(const Trip& trip, std::ostream* out) { *out << trip.name; }
 
-/// The line points at its bolt in every way: a connection on a published face and on another one, a
-/// link, a publication of its own, and the input of a bracket that is designed in context.
+/// The line points at its bolt in every way: a connection on a published face, on another one and
+/// on a virtual connector, a link, a publication of its own, and two inputs of a bracket that is
+/// designed in context.
 class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip> {
  protected:
   RoundTrip() {
@@ -79,6 +82,7 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
                                        nullptr);
     connection->AddConnector(ShownBolt()->AddConnector(Face("Face.3"), nullptr), "First");
     connection->AddConnector(ShownBolt()->AddConnector(Face("Face.1"), nullptr), "Second");
+    connection->AddConnector(VirtualConnector("Face.5"), "Third");
 
     KIVUnicodeString representation;
     KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link");
@@ -87,8 +91,11 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
 
     KIVListPtrIUnknown path{context.GetComponent(), ShownBolt().GetComponent()};
     KIVBaseUnknown_var input;
-    Must(KIVIContextualLinkManager_var(bracket.Root())
-             ->CreateInput(&path, Published(ShownBolt(), "Tip"), input.Out()));
+    for (int count = 0; count < 2; ++count) {
+      Must(KIVIContextualLinkManager_var(bracket.Root())
+               ->CreateInput(&path, Published(ShownBolt(), "Tip"), input.Out()));
+    }
+    Must(KIVIPrdContextInput_var(input)->SetObject(VirtualConnector("Face.6")));
     Reopen();
   }
 
@@ -103,10 +110,26 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
     application.Do([&] { Must(KIVPrdWorkModeServices::ChangeWorkMode(mode, product)); });
   }
 
+  KIVIProduct_var Component() const {
+    return line.Find(std::string(GetParam().component).replace(0, 6, unitName));
+  }
+  KIVDocument* DocumentThatLeaves() const {
+    return KIVILinkableObject_var(Component()->GetReferenceProduct())->GetDocument();
+  }
+
+  /// Twice, with an undo between.
+  void RenameUnit() {
+    for (const char* name : {"Spare", "Main"}) {
+      application.Do([&] { Must(KIVIAProduct_var(line.Find("Unit.1"))->SetName(name)); });
+      if (unitName == "Unit.1") line.Undo();
+      unitName = name;
+    }
+    boltPath = "Main/Pump.1/Bolt.1";
+  }
+
   void Leave() {
-    KIVIProduct_var component = line.Find(GetParam().component);
-    KIVDocument* const document =
-        KIVILinkableObject_var(component->GetReferenceProduct())->GetDocument();
+    KIVIProduct_var component = Component();
+    KIVDocument* const document = DocumentThatLeaves();
     m_path = document->StorageName();
     if (GetParam().way == Trip::kWorkMode) return Switch(component, "VisuMode");
     application.Do([&] {
@@ -116,7 +139,7 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
   }
 
   void ComeBack() {
-    KIVIProduct_var component = line.Find(GetParam().component);
+    KIVIProduct_var component = Component();
     if (GetParam().way == Trip::kWorkMode) return Switch(component, "EditMode");
     KIVDocument* document = nullptr;
     application.Do([&] {
@@ -140,6 +163,11 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
   KIVILinkableObject_var Face(const char* name) const {
     return KIVShapeServices::FindElement(Box(), name);
   }
+  KIVIConnector_var VirtualConnector(const char* face) const {
+    KIVIConnector_var connector;
+    Must(KIVIPrdVConnectors_var(ShownBolt())->RetrieveConnector(connector.Out(), Face(face), 4));
+    return connector;
+  }
   KIVISpecObject_var Box() const { return KIVShapeServices::ListShapes(bolt.Document())[1]; }
 
   void Move(const char* face) {
@@ -156,7 +184,7 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
          TakeList(KIVIConnection_var(TakeList(connections)[1])->ListConnectors(nullptr))) {
       joined.push_back(Describe(connector));
     }
-    EXPECT_THAT(joined, ElementsAre("Face.3 of Bolt.1", "Face.1 of Bolt.1"));
+    EXPECT_THAT(joined, ElementsAre("Face.3 of Bolt.1", "Face.1 of Bolt.1", "Face.5 of Bolt.1"));
     EXPECT_EQ(Describe(Published(line.Root(), "Top")), "Face.3 of Bolt.1");
 
     KIVILinkableObject_var face;
@@ -166,10 +194,13 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
 
     KIVListValKIVBaseUnknown_var inputs, *list = &inputs;
     (void)bracket.Root()->GetObjectsFromContext(1, list);
-    ASSERT_EQ(inputs.Size(), 1);
-    KIVBaseUnknown_var target;
-    (void)KIVIPrdContextInput_var(inputs[1])->GetObject(target.Out());
-    EXPECT_EQ(Describe(target), "Face.4 of Bolt.1");
+    Texts used;
+    for (const KIVIPrdContextInput_var input : inputs) {
+      KIVBaseUnknown_var target;
+      (void)input->GetObject(target.Out());
+      used.push_back(Describe(target));
+    }
+    EXPECT_THAT(used, ElementsAre("Face.4 of Bolt.1", "Face.6 of Bolt.1"));
   }
 
   Texts Changed() const {
@@ -182,7 +213,7 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
   }
 
   const TestPart bracket{"Bracket"};
-  std::string boltPath = "Unit.1/Pump.1/Bolt.1";
+  std::string unitName = "Unit.1", boltPath = "Unit.1/Pump.1/Bolt.1";
 
  private:
   KIVUnicodeString m_path;
@@ -236,6 +267,27 @@ TEST_P(RoundTrip, RenamesAreFollowedAfterwards) {
     Publisher(pump.Root())->RenamePublication("Seat", "Base");
   });
   boltPath = "Unit.1/Other/Bolt.1";
+  Reopen();
+  ExpectAllTargets();
+}
+
+TEST_P(RoundTrip, RenamesAreFollowedMeanwhile) {
+  Leave();
+  RenameUnit();
+  ComeBack();
+  ExpectAllTargets();
+  Reopen();
+  ExpectAllTargets();
+}
+
+TEST_P(RoundTrip, RenamesAreFollowedWhileTheFileIsMissing) {
+  const std::string file = DocumentThatLeaves()->StorageName().ConvertToChar();
+  std::filesystem::rename(file, file + ".away");
+  line.Reopen(folder);
+  if (GetParam().way == Trip::kWorkMode) Switch(line.Find("Bracket.1"), "EditMode");
+  RenameUnit();
+  line.Save(folder);
+  std::filesystem::rename(file + ".away", file);
   Reopen();
   ExpectAllTargets();
 }

@@ -12,6 +12,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/publications/tests/PublishedLine.h"
@@ -301,6 +302,19 @@ TEST_F(Impacts, PathsFollowARenamedInstanceWhileTheirNameIsUnpublished) {
   RenameInstances();
   application.Do([&] { Publisher(bolt.Root())->Publish("Head", bolt.Connector("Face.5")); });
   EXPECT_EQ(Found(), "Face.5 of Low");
+}
+
+TEST_F(Impacts, AConnectionWaitsAgainAfterTheUndoOfThePublishingThatItWaitedFor) {
+  const KIVIPrsConnectionAdv_var connection =
+      unit.Root()->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("Early", nullptr, nullptr);
+  connection->AddPublicPath("Ends", Publisher(unit.Find("Pump.1/Bolt.1")), "Shaft");
+  application.Do([&] { Publisher(bolt.Root())->Publish("Shaft", bolt.Connector("Face.6")); });
+  bolt.Undo();
+  RenameInstances();
+  application.Do([&] { Publisher(bolt.Root())->Publish("Shaft", bolt.Connector("Face.5")); });
+  RenamePublications();
+  line.Reopen(folder);
+  EXPECT_EQ(FoundByConnection(unit), "Face.5 of Low");
 }
 
 TEST_F(Impacts, ThoseWhosePathsCrossAProductAreListed) {

@@ -1,0 +1,30 @@
+#include "product/publications/PrdPathBreaks.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "product/publications/PrdPublicationPaths.h"
+#include "product/services/PrdLists.h"
+
+PrdPathReach PrdPathReach::Of(KIVIProduct_var from, KIVUnicodeString path) {
+  PrdPathReach reach;
+  KIVUnicodeString publicName;
+  KIVListValKIVBaseUnknown_var* walked = nullptr;
+  (void)FromStringPathToPublicName(from, path, publicName, walked, reach.depth);
+  const KIVListValKIVBaseUnknown_var products = TakeList(walked);
+  if (reach.depth > 0) reach.product = products[products.Size()];
+  return reach;
+}
+
+void PrdPathBreaks::Add(KIVBaseUnknown* object, const PrdPathReach& reach) {
+  if (reach.depth < 1 || Contains(reach.product)) return;
+  m_products.emplace_back(reach.product)->AddInverseLink(object, reach.depth);
+}
+
+bool PrdPathBreaks::Contains(const KIVIProduct_var& product) const {
+  return std::ranges::any_of(m_products, [&](const auto& each) { return each == product; });
+}
+
+void PrdPathBreaks::Clear(KIVBaseUnknown* object) {
+  for (const auto& product : std::exchange(m_products, {})) product->RemoveInverseLink(object);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIProduct.h"
+
+/// How far a path leads.
+struct PrdPathReach {
+  /// For a path to a publication, such as "..!Pump.1!Flange".
+  static PrdPathReach Of(KIVIProduct_var from, KIVUnicodeString path);
+
+  KIVIProduct_var product;  ///< The last one reached; empty when the path does not get down to any.
+  int depth = 0;            ///< The instance names that were found.
+};
+
+/// Where the paths of one object break off, as at a sub-assembly that is not loaded. The object
+/// stands among the inverse links of these products, so that it follows renames on the part of its
+/// way that is there.
+class PrdPathBreaks {
+ public:
+  void Add(KIVBaseUnknown* object, const PrdPathReach& reach);
+  bool Contains(const KIVIProduct_var& product) const;
+
+  /// The object leaves them all.
+  void Clear(KIVBaseUnknown* object);
+
+ private:
+  std::vector<KIVIPrdInverseLink_var> m_products;
+};
