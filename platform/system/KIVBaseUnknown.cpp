@@ -8,11 +8,19 @@
 
 namespace kiv_detail {
 
-/// Stands in memory before a data extension, and links it to its component.
+/// Stands in memory before a data extension, and links it to its component. In a large model each
+/// step along the chain is a read from far away. So the oldest comes first, which is the one most
+/// asked for, and each slot tells which classes there is no use in going on for.
 struct ExtensionSlot {
+  static std::uint32_t BitOf(std::uint16_t number) { return 1u << number % 32; }
+  KIVBaseUnknown* Object() {
+    return reinterpret_cast<KIVBaseUnknown*>(reinterpret_cast<char*>(this + 1) + distance);
+  }
+
   ExtensionSlot* next;
-  const Type* type;
-  KIVBaseUnknown* object;
+  std::uint32_t fromHere;  // Has the bit of its own class and of each that follows.
+  std::uint16_t number;    // Of its class.
+  std::uint16_t distance;  // Of the KIVBaseUnknown within the extension.
 };
 
 namespace {
@@ -110,8 +118,9 @@ class Components {
   }
 
   static KIVBaseUnknown* FindDataExtension(const KIVBaseUnknown& component, const Type& type) {
-    for (const ExtensionSlot* slot = component.m_extensions; slot; slot = slot->next) {
-      if (slot->type == &type) return slot->object;
+    const std::uint32_t bit = ExtensionSlot::BitOf(type.extensionNumber);
+    for (auto* slot = component.m_extensions; slot && (slot->fromHere & bit); slot = slot->next) {
+      if (slot->number == type.extensionNumber) return slot->Object();
     }
     return nullptr;
   }
@@ -119,17 +128,18 @@ class Components {
   /// Ends the data extensions that exist now, newest first. Each stays within reach during its own
   /// destructor; those that a destructor makes are left for the next call.
   static void EndDataExtensions(KIVBaseUnknown& component) {
-    for (ExtensionSlot* slot = component.m_extensions; slot; slot = slot->next) {
-      if (slot->object->m_hasSubscribed) EndSubscriber(*slot->object);
-    }
-    for (ExtensionSlot* slot = component.m_extensions; slot;) {
-      slot->object->~KIVBaseUnknown();
+    ExtensionSlot* const oldest = component.m_extensions;
+    VisitNewestFirst(oldest, [](ExtensionSlot& slot) {
+      if (slot.Object()->m_hasSubscribed) EndSubscriber(*slot.Object());
+    });
+    VisitNewestFirst(oldest, [&](ExtensionSlot& slot) {
+      const std::size_t bytes = sizeof(ExtensionSlot) + slot.Object()->m_blockSize;
+      slot.Object()->~KIVBaseUnknown();
       ExtensionSlot** link = &component.m_extensions;
-      while (*link != slot) link = &(*link)->next;
-      *link = slot->next;
-      const std::size_t bytes = sizeof(ExtensionSlot) + slot->type->maker.size;
-      KIVSlabs::Give(std::exchange(slot, slot->next), bytes);
-    }
+      while (*link != &slot) link = &(*link)->next;
+      *link = slot.next;
+      KIVSlabs::Give(&slot, bytes);
+    });
   }
 
   /// Ends a code extension or an adapter.
@@ -151,11 +161,23 @@ class Components {
     return static_cast<AdapterHead*>(dynamic_cast<void*>(&adapter))[-1];
   }
 
-  static HRESULT TellOldestFirst(const ExtensionSlot* slot, int from, int to, const void* context) {
-    if (!slot) return S_OK;
-    const HRESULT older = TellOldestFirst(slot->next, from, to, context);
-    const HRESULT own = slot->object->ChangeComponentState(from, to, context);
-    return FAILED(older) || SUCCEEDED(own) ? older : own;
+  /// Those that there are now; `visit` may add others, and end the one that it is given.
+  template <class Visit>
+  static void VisitNewestFirst(ExtensionSlot* slot, const Visit& visit) {
+    if (!slot) return;
+    VisitNewestFirst(slot->next, visit);
+    visit(*slot);
+  }
+
+  /// Those that there are now.
+  static HRESULT TellOldestFirst(ExtensionSlot* slot, int from, int to, const void* context) {
+    const ExtensionSlot* newest = slot;
+    while (newest->next) newest = newest->next;
+    for (HRESULT result = S_OK;; slot = slot->next) {
+      const HRESULT own = slot->Object()->ChangeComponentState(from, to, context);
+      if (SUCCEEDED(result) && FAILED(own)) result = own;
+      if (slot == newest) return result;
+    }
   }
 
  private:
@@ -180,12 +202,19 @@ class Components {
 
   [[gnu::noinline]] static KIVBaseUnknown* MakeDataExtension(KIVBaseUnknown& component,
                                                              const Type& type) {
+    const std::uint16_t number = Dictionary::Get().NumberOfExtension(type);
     Block block(sizeof(ExtensionSlot) + type.maker.size);
-    auto* const slot = static_cast<ExtensionSlot*>(block.Memory());
-    KIVBaseUnknown* const extension = type.maker.make(slot + 1, nullptr);
-    block.Keep();
+    char* const memory = static_cast<char*>(block.Memory()) + sizeof(ExtensionSlot);
+    KIVBaseUnknown* const extension = type.maker.make(memory, nullptr);
+    extension->m_blockSize = static_cast<std::uint16_t>(type.maker.size);
     Attach(*extension, Role::DataExtension, component);
-    component.m_extensions = ::new (slot) ExtensionSlot{component.m_extensions, &type, extension};
+
+    const std::uint32_t bit = ExtensionSlot::BitOf(number);
+    const auto distance = static_cast<std::uint16_t>(reinterpret_cast<char*>(extension) - memory);
+    ExtensionSlot** end = &component.m_extensions;
+    for (; *end; end = &(*end)->next) (*end)->fromHere |= bit;
+    *end = ::new (block.Memory()) ExtensionSlot{nullptr, bit, number, distance};
+    block.Keep();
     return extension;
   }
 
@@ -267,9 +296,9 @@ Found KIVBaseUnknown::QueryClass(kiv_detail::CastFunction cast) const {
   };
   KIVBaseUnknown* const component = GetImpl();
   if (accepts(GetExtension()) || accepts(component)) return found;
-  for (const auto* slot = component->m_extensions; slot; slot = slot->next) {
-    if (accepts(slot->object)) break;
-  }
+  Components::VisitNewestFirst(component->m_extensions, [&](kiv_detail::ExtensionSlot& slot) {
+    if (!found.pointer) accepts(slot.Object());
+  });
   return found;
 }
 

@@ -57,7 +57,14 @@ const Type* StandIn(const Type* extension, const TypeList& allRanked) {
   return extension;
 }
 
-std::size_t HashOf(std::string_view name) { return std::hash<std::string_view>()(name); }
+/// Of a longer name only the length and the ends, which tell nearly all names apart.
+std::size_t HashOf(std::string_view name) {
+  std::uint64_t start, end;
+  if (name.size() < sizeof start) return std::hash<std::string_view>()(name);
+  std::memcpy(&start, name.data(), sizeof start);
+  std::memcpy(&end, name.data() + name.size() - sizeof end, sizeof end);
+  return (start + name.size()) * 0x9E3779B97F4A7C15 + end;
+}
 
 std::size_t HashOf(const IID& iid) {
   std::uint64_t halves[2];
@@ -72,7 +79,7 @@ bool IsSame(const IID& a, const IID& b) { return std::memcmp(&a, &b, sizeof a) =
 }  // namespace
 
 template <class Key>
-Type* Dictionary::Index<Key>::Find(const Key& key) const {
+inline Type* Dictionary::Index<Key>::Find(const Key& key) const {
   const int at = m_index.Find(HashOf(key), [&](int i) { return IsSame(m_entries[i].first, key); });
   return at == KIVHashIndex::kNone ? nullptr : m_entries[at].second;
 }
@@ -130,6 +137,14 @@ void Dictionary::SetSuperType(Type& lateType, Type& superType) {
 void Dictionary::ForgetResolved() {
   for (Type* type : m_resolved) type->isResolved = false;
   m_resolved.clear();
+}
+
+std::uint16_t Dictionary::NumberOfExtension(const Type& extension) {
+  if (extension.extensionNumber == 0) {
+    KIV_ASSERT(m_extensionCount < UINT16_MAX);
+    extension.extensionNumber = ++m_extensionCount;
+  }
+  return extension.extensionNumber;
 }
 
 std::uint16_t Dictionary::NumberOf(Type& lateType) {
@@ -230,3 +245,11 @@ void AddTie(KIVMetaClass& meta, KIVMetaClass& interface, bool isInherited, CastF
 }
 
 }  // namespace kiv_detail
+
+// Here, so that a query by name or identifier gets its answer in one call.
+
+KIVMetaClass* KIVMetaClass::Find(const char* name) {
+  return name ? kiv_detail::Dictionary::Get().Find(name) : nullptr;
+}
+
+KIVMetaClass* KIVMetaClass::Find(const IID& iid) { return kiv_detail::Dictionary::Get().Find(iid); }

@@ -53,6 +53,7 @@ struct Type final : KIVMetaClass {
   IID iid{};
   unsigned interfaceNumber = 0;      // From 1 on; 0: no interface.
   std::uint16_t lateTypeNumber = 0;  // From 1 on, once a component bears it.
+  mutable std::uint16_t extensionNumber = 0;  // From 1 on, once a data extension of it is made.
 
   // Worked out from all of the above, at the first use after a registration
   bool isResolved = false;
@@ -79,6 +80,7 @@ class Dictionary {
   void ForgetResolved();
 
   std::uint16_t NumberOf(Type& lateType);
+  std::uint16_t NumberOfExtension(const Type& extension);
   static Type& LateType(std::uint16_t number) { return *s_lateTypes[number]; }
 
   static Type& Resolved(Type& type) {
@@ -121,6 +123,7 @@ class Dictionary {
   Type* m_root;
   unsigned m_interfaceCount = 0;
   unsigned m_lateTypeCount = 0;
+  std::uint16_t m_extensionCount = 0;
 };
 
 }  // namespace kiv_detail

@@ -7,12 +7,6 @@
 using kiv_detail::Dictionary;
 using kiv_detail::Type;
 
-KIVMetaClass* KIVMetaClass::Find(const char* name) {
-  return name ? Dictionary::Get().Find(name) : nullptr;
-}
-
-KIVMetaClass* KIVMetaClass::Find(const IID& iid) { return Dictionary::Get().Find(iid); }
-
 HRESULT KIVMetaClass::GetInterfaceId(const char* interfaceName, IID& out) {
   const KIVMetaClass* const meta = Find(interfaceName);
   out = meta ? Type::Of(*meta).iid : IID{};
