@@ -20,6 +20,13 @@ namespace {
 struct Channel;
 struct Publisher;
 
+// Each of a million features may have a subscriber.
+template <class T>
+using List = std::list<T, KIVSlabAllocator<T>>;
+template <class Key, class T>
+using Map = std::unordered_map<Key, T, std::hash<Key>, std::equal_to<Key>,
+                               KIVSlabAllocator<std::pair<const Key, T>>>;
+
 /// Lies in the channel of its event and is listed by its subscriber, so that either side can end it
 /// without a search.
 struct Subscription {
@@ -29,23 +36,23 @@ struct Subscription {
   void* data;
   Publisher* publisher;
   Channel* channel;
-  std::list<Subscription>::iterator inChannel{};
-  std::list<Subscription*>::iterator inSubscriber{};
+  List<Subscription>::iterator inChannel{};
+  List<Subscription*>::iterator inSubscriber{};
 };
 
 /// The subscriptions to one event, in order.
 struct Channel {
   KIVString event;
-  std::list<Subscription> subscriptions;
+  List<Subscription> subscriptions;
   int living = 0;
 };
 
 struct Publisher {
   KIVBaseUnknown* component = nullptr;  // Null once it has ended.
-  std::list<Channel> channels;
+  List<Channel> channels;
   std::size_t living = 0;
   int dispatchDepth = 0;
-  std::vector<Subscription*> ended;  // They stay in their channel while a dispatch walks it.
+  List<Subscription*> ended;  // They stay in their channel while a dispatch walks it.
 
   Channel* Find(const char* event) {
     for (Channel& channel : channels) {
@@ -67,7 +74,7 @@ struct Publisher {
   /// Takes the ended subscriptions out of their channels, as soon as no dispatch is under way.
   void Sweep() {
     if (dispatchDepth != 0) return;
-    std::list<Subscription> swept;  // What their callbacks hold goes last: it may call back here.
+    List<Subscription> swept;  // What their callbacks hold goes last: it may call back here.
     for (const Subscription* subscription : ended) {
       swept.splice(swept.end(), subscription->channel->subscriptions, subscription->inChannel);
     }
@@ -77,7 +84,7 @@ struct Publisher {
 
 }  // namespace
 
-struct KIVCallbackManager::State : Publisher {};
+struct KIVCallbackManager::State : Publisher, KIVSlabAllocated {};
 
 namespace kiv_detail {
 
@@ -118,7 +125,7 @@ class Subscriptions {
     Subscription& subscription = channel->subscriptions.emplace_back(
         Subscription{id, &subscriber, std::move(callback), data, &publisher, channel});
     subscription.inChannel = std::prev(channel->subscriptions.end());
-    std::list<Subscription*>& own = m_bySubscriber[&subscriber];
+    List<Subscription*>& own = m_bySubscriber[&subscriber];
     subscription.inSubscriber = own.insert(own.end(), &subscription);
     m_byId.emplace(id, &subscription);
     subscriber.m_hasSubscribed = true;
@@ -139,7 +146,7 @@ class Subscriptions {
   /// Walks the shorter of the two sides: either may have a hundred thousand subscriptions.
   void RemoveAll(KIVBaseUnknown& subscriber, Publisher& publisher, const char* event, void* data) {
     if (!subscriber.m_hasSubscribed) return;
-    const std::list<Subscription*>& own = m_bySubscriber.at(&subscriber);
+    const List<Subscription*>& own = m_bySubscriber.at(&subscriber);
     const auto candidates =
         own.size() < publisher.living ? std::vector(own.begin(), own.end()) : publisher.Living();
     for (Subscription* s : candidates) {
@@ -190,9 +197,9 @@ class Subscriptions {
   }
 
   // A manager stands under its own address, and under that of the component it serves.
-  std::unordered_map<KIVBaseUnknown*, KIVCallbackManager*> m_managers;
-  std::unordered_map<KIVBaseUnknown*, std::list<Subscription*>> m_bySubscriber;
-  std::unordered_map<int, Subscription*> m_byId;
+  Map<KIVBaseUnknown*, KIVCallbackManager*> m_managers;
+  Map<KIVBaseUnknown*, List<Subscription*>> m_bySubscriber;
+  Map<int, Subscription*> m_byId;
   int m_lastId = 0;
 };
 
