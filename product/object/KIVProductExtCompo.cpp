@@ -50,6 +50,19 @@ class InsertionEvents {
   KIVICkeSignature_var m_insert, m_inserted;
 };
 
+/// Null without components. Most occurrences have none, and are not asked whether they are active:
+/// that would leave an extension on each.
+KIVListValKIVBaseUnknown_var* ListActiveChildren(const KIVIProduct* product,
+                                                 const char* interfaceName) {
+  const KIVISpecAttrAccess_var attributes(product);
+  if (!attributes || !attributes->HasValue(Keys().ASMPRODUCT_Component)) return nullptr;
+  KIVListValKIVBaseUnknown_var* children = nullptr;
+  if (const KIVIPrdGhost_var ghost{product}) {
+    (void)ghost->ListChildren(/*includeInactive=*/0, interfaceName, children);
+  }
+  return children;
+}
+
 /// Where new components go: the container given, else that of the father's reference.
 KIVIContainer_var ChooseContainer(const KIVIContainer_var& given, KIVISpecObject* father) {
   KIVIContainer_var InContainer = given ? given : father->GetFeatContainer();
@@ -170,20 +183,12 @@ void Discard(const KIVISpecObject_var& reference) {
 KIVIProduct_var KIVProductExt::GetFatherProduct() { return GetFather(); }
 
 int KIVProductExt::GetChildrenCount() {
-  KIVListValKIVBaseUnknown_var* children = nullptr;
-  if (const KIVIPrdGhost_var ghost{this}) {
-    (void)ghost->ListChildren(/*includeInactive=*/0, "KIVIProduct", children);
-  }
-  return TakeList(children).Size();
+  return TakeList(ListActiveChildren(this, "KIVIProduct")).Size();
 }
 
 KIVListValKIVBaseUnknown_var* KIVProductExt::GetChildren(const char* interfaceName) {
   KIVPSPlixorServices::ProhibitLoadInYBTMode();
-  KIVListValKIVBaseUnknown_var* children = nullptr;
-  if (const KIVIPrdGhost_var ghost{this}) {
-    (void)ghost->ListChildren(/*includeInactive=*/0, interfaceName, children);
-  }
-  return children;
+  return ListActiveChildren(this, interfaceName);
 }
 
 KIVListValKIVBaseUnknown_var* KIVProductExt::GetAllChildren(const char* interfaceName) {

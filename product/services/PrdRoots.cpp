@@ -98,7 +98,8 @@ unsigned char KIVPrdIsItARootProduct(const KIVIProduct_var& product) {
 
 unsigned char KIVPrdIsABrokenProduct(const KIVIProduct_var& product) {
   if (!product) return 1;
-  const KIVISpecObject_var top = ReferenceOrFirstInstance(product);
+  if (product->GetReferenceProduct()) return 0;
+  const KIVISpecObject_var top = ReferenceOrFirstInstance(product);  // may load the reference
   return !product->GetReferenceProduct() && !top->CanGetReference();
 }
 
