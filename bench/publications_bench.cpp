@@ -69,6 +69,19 @@ void LookUpPublicationsInOrder(benchmark::State& state) {
 }
 BENCHMARK(LookUpPublicationsInOrder)->Arg(100)->Arg(1000)->Arg(10000)->Complexity(benchmark::oN);
 
+/// Each call has to learn that its name is free.
+void PublishNames(benchmark::State& state) {
+  for (auto _ : state) {
+    const Republished pump(0);
+    for (int i = 0; i < state.range(0); ++i) {
+      KIV_ASSERT(pump.upper->Publish(KIVUnicodeString("Face" + std::to_string(i)), nullptr) == 1);
+    }
+    KIVResetSession();
+  }
+  Finish(state);
+}
+BENCHMARK(PublishNames)->Arg(100)->Arg(1000)->Arg(10000)->Complexity(benchmark::oN);
+
 /// What an open does for publications, on inverse links that are emptied before each round.
 void RebuildInverseLinksOfPublications(benchmark::State& state) {
   {

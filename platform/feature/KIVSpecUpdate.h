@@ -24,6 +24,10 @@ KIVListValKIVISpecObject_var KIVSpecListOutOfDate(const char* interfaceName);
 int KIVSpecGetTimeStampWithoutSync(KIVISpecObject* feature);
 HRESULT KIVSpecSetTimeStamp(KIVISpecObject* feature, time_t stamp, int = 0);
 
+/// How often the attribute has been written, on any feature; undo and redo count too. What was read
+/// from it holds while the number stays, unless documents come or go.
+std::uint64_t KIVSpecCountChanges(KIVISpecAttrKey* key);
+
 class KIVSpecNewEvents {
  public:
   /// Sent by a feature, without notification, when an update has given it a new stamp.

@@ -51,8 +51,8 @@ struct Type final : KIVMetaClass {
   std::vector<TieRow> ties;
   Maker maker;
   IID iid{};
-  unsigned interfaceNumber = 0;      // From 1 on; 0: no interface.
-  std::uint16_t lateTypeNumber = 0;  // From 1 on, once a component bears it.
+  unsigned interfaceNumber = 0;               // From 1 on; 0: no interface.
+  std::uint16_t lateTypeNumber = 0;           // From 1 on, once a component bears it.
   mutable std::uint16_t extensionNumber = 0;  // From 1 on, once a data extension of it is made.
 
   // Worked out from all of the above, at the first use after a registration

@@ -134,7 +134,7 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
   const KIVISpecObject_var startUp = startUps ? startUps->GetPublicationStartUp() : nullptr;
   KIVISpecObject_var publication = startUp ? startUp->Instanciate(name, container) : nullptr;
   if (!publication) return nullptr;
-  (void)KIVISpecAttrAccess_var(publication)->SetString(PrdKeys().PUBLISHING_PubName, name);
+  PrdNameNewPublication(publication, name);
   NotifyChange(publication, PrdKeys().PUBLISHING_PubName);
 
   const KIVISpecAttrAccess_var attributes(product);
@@ -143,7 +143,7 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
     (void)KIVPrdUpdateStructureFromLocalR1(KIVIProduct_var(product)->GetReferenceProduct());
   }
   Announce(publication, name);
-  if (FAILED(attributes->AppendSpecObject(list, publication))) {
+  if (FAILED(PrdAppendPublication(attributes, publication))) {
     publication->remove(0);
     return nullptr;
   }

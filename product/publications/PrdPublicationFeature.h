@@ -44,6 +44,11 @@ KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& product,
 /// Where the product lists the name; 0 when it does not. Makes no copies of other publications.
 int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name);
 
+/// The two writes that add a publication. Unlike any others, they do not make the next search for
+/// a free name read a whole list. The publication must be new, and in no list yet.
+void PrdNameNewPublication(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);
+HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObject* publication);
+
 /// Whether the name is allowed, and no other publication of the same product has it.
 bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString& name);
 

@@ -2,6 +2,8 @@
 
 #include <unordered_map>
 
+#include "platform/feature/KIVSpecUpdate.h"
+#include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/publications/PrdPublicationFeature.h"
 
@@ -11,6 +13,17 @@ namespace {
 constexpr int kShortList = 16;
 
 KIVISpecAttrKey* ListKey() { return PrdKeys().ASMPRODUCT_PubConnectors; }
+
+/// The changes of names and lists that only made a new last entry.
+struct Additions {
+  std::uint64_t changes = 0;
+};
+
+/// All their other changes, in any product.
+std::uint64_t CountEdits() {
+  return KIVSpecCountChanges(ListKey()) + KIVSpecCountChanges(PrdKeys().PUBLISHING_PubName) -
+         KIVSessionState<Additions>().changes;
+}
 
 KIVUnicodeString NameAt(const KIVISpecAttrAccess_var& product, int position) {
   return PrdPublicNameOf(product->GetObject(ListKey(), position));
@@ -31,39 +44,54 @@ class KIVIPrdPublicationIndex : public virtual KIVBaseUnknown {
   virtual int Locate(const KIVUnicodeString& name) = 0;
 };
 
-/// Where the names of a long list were last seen. Each answer is checked against the list, so no
-/// edit, undo or load has to tell the index anything.
+/// Where the names of a long list were last seen. No edit, undo or load has to tell the index
+/// anything: a position is checked against the list, and that a name is missing holds as long as
+/// publications have only been added.
 class KIVPrdPublicationIndex final : public KIVIPrdPublicationIndex {
   KIV_CLASS(KIVPrdPublicationIndex)
 
  public:
   int Locate(const KIVUnicodeString& name) override {
     const KIVISpecAttrAccess_var product(this);
-    ReadNewEntries(product);
-    const auto seen = m_positions.find(name);
-    if (seen != m_positions.end() && NameAt(product, seen->second) == name) return seen->second;
+    const int seen = LookUp(product, name);
+    if (seen != 0 ? NameAt(product, seen) == name : m_edits == CountEdits()) return seen;
 
-    const int position = Scan(product, name);
-    if (position != 0) {  // the index is out of date
-      m_positions.clear();
-      m_entriesRead = 0;
-    }
-    return position;
+    m_positions.clear();
+    m_entriesRead = 0;
+    m_edits = CountEdits();
+    return LookUp(product, name);
   }
 
  private:
-  void ReadNewEntries(const KIVISpecAttrAccess_var& product) {
+  /// First reads the entries that are new.
+  int LookUp(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
     const int count = product->GetListSize(ListKey());
     for (int i = m_entriesRead + 1; i <= count; ++i) m_positions.try_emplace(NameAt(product, i), i);
     m_entriesRead = count;
+    const auto seen = m_positions.find(name);
+    return seen != m_positions.end() ? seen->second : 0;
   }
 
   std::unordered_map<KIVUnicodeString, int> m_positions;
   int m_entriesRead = 0;
+  std::uint64_t m_edits = CountEdits();
 };
 
 KIV_DEFINE_CLASS(KIVPrdPublicationIndex, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIPrdPublicationIndex, KIVPrdPublicationIndex)
+
+void PrdNameNewPublication(const KIVISpecAttrAccess_var& publication,
+                           const KIVUnicodeString& name) {
+  if (SUCCEEDED(publication->SetString(PrdKeys().PUBLISHING_PubName, name))) {
+    ++KIVSessionState<Additions>().changes;
+  }
+}
+
+HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObject* publication) {
+  const HRESULT result = product->AppendSpecObject(ListKey(), publication);
+  if (SUCCEEDED(result)) ++KIVSessionState<Additions>().changes;
+  return result;
+}
 
 int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name) {
   const KIVISpecAttrAccess_var shown = product, stored = product->GetReferenceProduct();

@@ -48,6 +48,7 @@ class AttributeChange : public Change {
 
   /// Afterwards DropSlotIfBlank is due.
   Slot& SwapStamp() {
+    ++m_key.changeCount;
     Slot& slot = Holder().MakeSlot(m_key);
     std::swap(slot.stamp, m_stamp);
     return slot;

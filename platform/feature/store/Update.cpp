@@ -188,4 +188,8 @@ HRESULT KIVSpecSetTimeStamp(KIVISpecObject* object, time_t stamp, int) {
   return S_OK;
 }
 
+std::uint64_t KIVSpecCountChanges(KIVISpecAttrKey* key) {
+  return key ? AsKey(key)->changeCount : 0;
+}
+
 const char* KIVSpecNewEvents::UpdateStampEvent() { return "KIVSpecUpdateStamp"; }

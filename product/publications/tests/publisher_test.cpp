@@ -210,6 +210,16 @@ TEST_F(Publishing, ALongListIsSearchedWithoutCopiesAndStaysRightThroughEditsAndU
   pump.Undo();
   EXPECT_EQ(positionOf("Q"), 0);
   EXPECT_EQ(positionOf("P30", 7), 30);
+
+  // Names that come without a longer list are taken too.
+  pump.Redo();
+  EXPECT_EQ(publisher->Publish("Q", nullptr), 0);
+  publisher->RenamePublication("P20", "R");
+  EXPECT_EQ(publisher->Publish("R", nullptr), 0);
+  publisher->Unpublish("P40");
+  CreatePublication(publisher, "S")->Release();
+  EXPECT_EQ(publisher->Publish("S", nullptr), 0);
+  EXPECT_EQ(publisher->Publish("P40", nullptr), 1);
 }
 
 TEST_F(Publishing, AnUpperPublicationWaitsForANameThatIsGone) {
