@@ -9,7 +9,7 @@ namespace {
 enum class Depth { Direct, All, AllStored };
 
 /// Remembers for each level the serial it has come to, so that no change of a list can upset it.
-class InstanceIterator final : public KIVSpecIterator {
+class InstanceIterator final : public KIVSpecIterator, public KIVSlabAllocated {
  public:
   InstanceIterator(Feature& feature, Depth depth) : m_top{&feature, 0, {}}, m_depth(depth) {}
 

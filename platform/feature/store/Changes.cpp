@@ -2,6 +2,7 @@
 
 #include "platform/feature/store/Links.h"
 #include "platform/feature/store/Update.h"
+#include "platform/system/KIVPin.h"
 
 namespace kiv_feature {
 namespace {
@@ -23,6 +24,10 @@ class Change : public Entry {
   void ListTouched(std::vector<Feature*>& touched) const override { touched.push_back(m_holder); }
 
   Feature& Holder() const { return *m_holder; }
+  /// Whether it must be recorded even for a feature that the step has made. Undo removes that one
+  /// with all it has, and redo brings it back so: only what the rest of the step may look at
+  /// meanwhile has to go back and forth.
+  virtual bool MattersDuringReplay() const { return true; }
 
  protected:
   /// With its number, a copy stays in memory for the history whatever becomes of its element.
@@ -34,7 +39,7 @@ class Change : public Entry {
   virtual void Swap(Feature& holder) = 0;
 
  private:
-  const Held m_holder;
+  const KIVPin<Feature> m_holder;
   std::int32_t m_timeStamp;
 };
 
@@ -64,7 +69,9 @@ std::unique_ptr<Entry> Perform(Arguments&&... arguments) {
   std::unique_ptr<Entry> entry = std::make_unique<C>(std::forward<Arguments>(arguments)...);
   C& change = static_cast<C&>(*entry);
   Store& store = *StoreOf(change.Holder());
-  if (IsRecording(store)) Record(store, std::move(entry));
+  if (IsRecording(store) && (!IsNewInOpenStep(change.Holder()) || change.MattersDuringReplay())) {
+    Record(store, std::move(entry));
+  }
   change.Replay(false);
   return entry;
 }
@@ -117,6 +124,9 @@ class ValueChange final : public AttributeChange {
  public:
   ValueChange(Feature& holder, const Key& key, Slot&& slot)
       : AttributeChange(holder, key), m_slot(std::move(slot)) {}
+
+  /// Pointers, names and states do; positions and measures do not.
+  bool MattersDuringReplay() const override { return m_key.kind != tk_double; }
 
  private:
   static void Use(const Slot& slot, bool isInUse) {
@@ -289,7 +299,7 @@ class PlaceChange final : public AttributeChange {
     }
   }
 
-  const Held m_element;
+  const KIVPin<Feature> m_element;
   Standing m_standing;
 };
 
@@ -336,11 +346,18 @@ class StampChange final : public Change {
   StampChange(Feature& feature, std::int32_t timeStamp, Mark mark, std::int32_t updateStamp)
       : Change(feature, timeStamp), m_updateStamp(updateStamp), m_mark(mark) {}
 
+  /// To those who observe it or follow it.
+  bool MattersDuringReplay() const override { return Holder().rare || Holder().instances; }
+
  private:
   void Swap(Feature& feature) override {
     const Mark mark = feature.mark;
     feature.mark = std::exchange(m_mark, mark);
     std::swap(feature.updateStamp, m_updateStamp);
+    if (feature.updateStamp < m_updateStamp) {
+      int& highest = feature.MakeRare().highestUndoneStamp;
+      highest = std::max(highest, m_updateStamp);
+    }
     if (feature.IsAlive()) NoteUpdateState(feature, feature.updateStamp != m_updateStamp);
   }
 
@@ -352,7 +369,8 @@ class StampChange final : public Change {
 
 void RecordCreation(Feature& feature) {
   Store& store = *StoreOf(feature);
-  if (IsRecording(store)) Record(store, std::make_unique<CreationChange>(feature));
+  feature.goesWithItsStep = IsRecording(store);
+  if (feature.goesWithItsStep) Record(store, std::make_unique<CreationChange>(feature));
   store.host->MarkChanged();
 }
 

@@ -52,28 +52,32 @@ Slot& Feature::MakeSlot(const Key& key) {
 }
 
 void Feature::AddSlots(std::span<Slot> added) {
-  if (added.empty()) return;
-  const std::size_t count = slotCount + added.size();
-  KIV_ASSERT(count <= kMostSlots);
-  Slot* const grown = static_cast<Slot*>(::operator new(count * sizeof(Slot)));
-  std::uninitialized_move_n(slots, slotCount, grown);
-  std::uninitialized_move(added.begin(), added.end(), grown + slotCount);
-  DropSlots();
-  slots = grown;
-  slotCount = std::uint16_t(count);
+  if (!added.empty()) Reallocate(slotCount, added);
 }
 
 void Feature::DropSlotIfBlank(const Key& key) {
   Slot* slot = FindSlot(key);
   if (!slot || !slot->IsBlank()) return;
   for (Slot* const last = &Slots().back(); slot != last; ++slot) slot->Swap(slot[1]);
-  std::destroy_at(slot);
-  --slotCount;
+  Reallocate(slotCount - 1);
 }
 
 void Feature::DropSlots() {
-  std::destroy_n(slots, std::exchange(slotCount, 0));
-  ::operator delete(std::exchange(slots, nullptr));
+  const std::size_t count = std::exchange(slotCount, 0);
+  Slot* const dropped = std::exchange(slots, nullptr);
+  std::destroy_n(dropped, count);
+  if (dropped) KIVSlabAllocator<Slot>().deallocate(dropped, count);
+}
+
+void Feature::Reallocate(std::size_t kept, std::span<Slot> added) {
+  const std::size_t count = kept + added.size();
+  KIV_ASSERT(count <= kMostSlots);
+  Slot* const moved = count > 0 ? KIVSlabAllocator<Slot>().allocate(count) : nullptr;
+  std::uninitialized_move_n(slots, kept, moved);
+  std::uninitialized_move(added.begin(), added.end(), moved + kept);
+  DropSlots();
+  slots = moved;
+  slotCount = std::uint16_t(count);
 }
 
 Rare& Feature::MakeRare() {

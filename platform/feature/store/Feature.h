@@ -77,7 +77,7 @@ struct Rare : KIVSlabAllocated {
   Dependencies observers;
   std::vector<CountedPointer> countedPointers;
   std::unique_ptr<StandIn> standIn;
-  int highestUpdateStamp = 0;  ///< Undo takes a stamp back, but it is never given out again.
+  int highestUndoneStamp = 0;  ///< An update stamp that undo took back is never given out again.
   bool skipsUpdate = false;
   bool thawsWhenBound = false;
   bool isBeingWoken = false;
@@ -164,6 +164,8 @@ class Feature final : public KIVBaseUnknown {
   Life life : 2 = Life::Alive;
   Life fate : 2 = Life::Alive;  ///< What `life` is about to be.
   Mark mark : 2 = Mark::None;
+  /// The undo of the step in which it was made removes it, by itself or with its father.
+  bool goesWithItsStep : 1 = false;
 
   std::uint64_t serial : 52;  ///< Order of making in the process.
   std::uint64_t flavorCode : 3 = DEFAULT_PRIORITY;
@@ -177,6 +179,10 @@ class Feature final : public KIVBaseUnknown {
   bool knowsItIsGone : 1 = false;
   /// A `kept` copy that found its element by a load, which the history knows nothing of.
   bool wasAttachedByLoad : 1 = false;
+
+ private:
+  /// Its slots become the first `kept` of them and then those added, in a block of just that size.
+  void Reallocate(std::size_t kept, std::span<Slot> added = {});
 };
 
 /// Keeps the memory of a feature across calls that may run foreign code.

@@ -6,6 +6,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVSpecNotification.h"
 #include "platform/feature/store/Links.h"
+#include "platform/system/KIVPin.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVTime.h"
 
@@ -48,6 +49,7 @@ struct History {
   Stack done;
   Stack undone;
   std::unique_ptr<Step> open;
+  std::uint64_t serialBeforeOpen = 0;  ///< Of the last feature that was made before that step.
   Step* replayed = nullptr;
   int openTransactions = 0;  ///< More than one only with an application inside another's command.
   Mode mode = Mode::None;
@@ -207,6 +209,7 @@ HRESULT MoveStep(Store& store, Stack& from, Stack& to, Mode mode) {
 }
 
 std::unique_ptr<Step> TakeOpenStep() {
+  History::Get().serialBeforeOpen = LastSerial();
   std::unique_ptr<Step> step = std::move(History::Get().open);
   if (!step) return nullptr;
   for (const Step::Share& share : step->shares) share.store->isInOpenStep = false;
@@ -234,6 +237,7 @@ void Close(KIVCommand*, int, void*) {
   if (--history.openTransactions > 0) return;
   std::unique_ptr<Step> step = TakeOpenStep();
   if (!step || step->shares.empty()) return;
+  step->entries.shrink_to_fit();
   Stack dropped;
   if (!history.undone.empty()) {
     StoreSet stores;
@@ -265,7 +269,7 @@ class RecordEntry final : public Entry {
   }
 
  private:
-  const KIVSpecModification_var m_record;
+  const KIVPin<KIVSpecModification> m_record;
 };
 
 KIVSpecTransaction* TransactionOf(Store* store) {
@@ -277,6 +281,10 @@ KIVSpecTransaction* TransactionOf(Store* store) {
 bool IsRecording(const Store& store) {
   const History& history = History::Get();
   return store.isRecording && history.openTransactions > 0 && history.mode == Mode::None;
+}
+
+bool IsNewInOpenStep(const Feature& feature) {
+  return feature.goesWithItsStep && feature.serial > History::Get().serialBeforeOpen;
 }
 
 void Record(Store& store, std::unique_ptr<Entry> entry) {

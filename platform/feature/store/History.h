@@ -21,6 +21,8 @@ class Entry : public KIVSlabAllocated {
 
 /// Writes in this document are recorded now.
 bool IsRecording(const Store& store);
+/// The open step has made it, and removes it when undone.
+bool IsNewInOpenStep(const Feature& feature);
 /// Appends the entry to the open step. Only while IsRecording.
 void Record(Store& store, std::unique_ptr<Entry> entry);
 

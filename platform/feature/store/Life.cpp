@@ -176,6 +176,7 @@ Feature* CopyOf(Feature& father, Feature& element) {
 
   copy = new Feature(element.type, father.container);
   copy->isCopy = true;
+  copy->goesWithItsStep = IsNewInOpenStep(father);
   copy->SetOrigin(origin);
   JoinFather(*copy, father, *element.role, 0);
   SetReference(*copy, &element);

@@ -29,7 +29,9 @@ Slot::~Slot() {
     const auto texts = Plain<KIVUnicodeString>();
     std::destroy(texts.begin(), texts.end());
   }
-  if (m_content == Content::Block) ::operator delete(m_block);
+  if (m_content == Content::Block) {
+    KIVSlabs::Give(m_block, sizeof(BlockHead) + std::size_t(Head().count) * Head().bytesEach);
+  }
   if (const PointerList* pointers = Pointers()) {
     pointers->ForEach([](Pointer& pointer) { delete &pointer; });
     delete pointers;
@@ -69,7 +71,7 @@ int Slot::Size() const {
     case Content::Inline:
       return 1;
     case Content::Block:
-      return int(*static_cast<const std::size_t*>(m_block));
+      return int(Head().count);
     case Content::Pointers:
       return Pointers()->Size();
     case Content::Elements:

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "platform/feature/store/Sequence.h"
+#include "platform/system/KIVSlabs.h"
 #include "platform/system/KIVUnicodeString.h"
 
 namespace kiv_feature {
@@ -62,8 +63,7 @@ class Slot {
   std::span<const T> Plain() const {
     if (m_content == Content::Inline) return {std::launder(reinterpret_cast<const T*>(m_bytes)), 1};
     if (m_content == Content::None) return {};
-    const auto* const count = static_cast<const std::size_t*>(m_block);
-    return {reinterpret_cast<const T*>(count + 1), *count};
+    return {reinterpret_cast<const T*>(&Head() + 1), Head().count};
   }
   /// Once, on a new slot.
   template <class T>
@@ -74,9 +74,10 @@ class Slot {
       m_content = Content::Inline;
       return;
     }
-    m_block = ::operator new(sizeof(std::size_t) + values.size_bytes());
-    auto* const count = ::new (m_block) std::size_t(values.size());
-    std::uninitialized_copy(values.begin(), values.end(), reinterpret_cast<T*>(count + 1));
+    const std::size_t bytes = sizeof(BlockHead) + values.size_bytes();
+    m_block = KIVSlabs::Take(bytes);
+    auto* const head = ::new (m_block) BlockHead{std::uint32_t(values.size()), sizeof(T)};
+    std::uninitialized_copy(values.begin(), values.end(), reinterpret_cast<T*>(head + 1));
     m_content = Content::Block;
   }
 
@@ -102,6 +103,14 @@ class Slot {
 
  private:
   enum class Content : std::uint8_t { None, Inline, Block, Pointers, Elements };
+
+  /// Stands before the values of a block.
+  struct BlockHead {
+    std::uint32_t count;
+    std::uint32_t bytesEach;
+  };
+
+  const BlockHead& Head() const { return *static_cast<const BlockHead*>(m_block); }
 
   Content m_content = Content::None;
   union {

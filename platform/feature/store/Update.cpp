@@ -60,13 +60,13 @@ bool HasNewerInput(const Feature& feature) {
 }
 
 void NoteUpdateState(Feature& feature, bool hasNewStamp) {
-  std::vector<Feature*> suspects;
-  if (feature.mark == Mark::OutOfDate) suspects.push_back(&feature);
-  if (hasNewStamp && CountOf(nullptr) > 0) {
-    const auto follows = [](const Feature& each) { return each.isCopy && each.updateStamp == 0; };
-    CollectObservers(feature, nullptr, follows, suspects);
-  }
-  for (Feature* suspect : suspects) World::Get().suspects[suspect->serial] = suspect;
+  auto& suspects = World::Get().suspects;
+  if (feature.mark == Mark::OutOfDate) suspects[feature.serial] = &feature;
+  if (!hasNewStamp || CountOf(nullptr) == 0) return;
+  const auto follows = [](const Feature& each) { return each.isCopy && each.updateStamp == 0; };
+  std::vector<Feature*> observers;
+  CollectObservers(feature, nullptr, follows, observers);
+  for (Feature* observer : observers) suspects[observer->serial] = observer;
 }
 
 void MarkOutOfDate(Feature& feature) {
@@ -86,10 +86,15 @@ void ClearMark(Feature& feature) {
 
 void FinishUpdate(Feature& feature) {
   if (!feature.IsWritable()) return;
-  Rare& rare = feature.MakeRare();
-  rare.highestUpdateStamp = NextStamp(std::max(UpdateStampOf(feature), rare.highestUpdateStamp));
-  WriteUpdateState(feature, MarkForUpToDate(feature), rare.highestUpdateStamp);
-  for (auto& [name, input] : rare.inputs) input.seenStamp = UpdateStampOf(*input.feature);
+  const int undone = feature.rare ? feature.rare->highestUndoneStamp : 0;
+  WriteUpdateState(feature, MarkForUpToDate(feature),
+                   NextStamp(std::max(UpdateStampOf(feature), undone)));
+  if (feature.rare) {
+    for (auto& [name, input] : feature.rare->inputs) {
+      input.seenStamp = UpdateStampOf(*input.feature);
+    }
+  }
+  World::Get().suspects.erase(feature.serial);
   DispatchCallbacks(&feature, KIVSpecNewEvents::UpdateStampEvent());
 }
 
