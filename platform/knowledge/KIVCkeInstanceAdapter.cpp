@@ -134,8 +134,10 @@ KIVListValKIVIInstanceListener_var KIVCkeInstanceAdapter::ListListeners() {
   KIVListValKIVIInstanceListener_var listeners = listeners_;
   KIVListValKIVIType_var types;
   if (FAILED(ListSupportedTypes(types))) return listeners;
+  const KIVIType* above = nullptr;  // Of the type before, which has brought its listeners along.
   for (const KIVIType_var& supported : types) {
-    for (KIVCkeType_var type(supported); type; type = type->SuperType()) {
+    if (!supported || std::exchange(above, supported->SuperType()) == supported.Get()) continue;
+    for (KIVCkeType* type = KIVCkeType_var(supported); type; type = type->SuperType()) {
       listeners.Append(type->Listeners());
     }
   }

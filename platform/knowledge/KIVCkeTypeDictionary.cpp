@@ -59,12 +59,24 @@ class KIVCkeTypeDictionary final : public KIVITypeDictionary {
     return S_OK;
   }
 
+  KIVICkeSignature_var FindSignature(const KIVUnicodeString& name,
+                                     const KIVUnicodeString& package) override {
+    for (int position = signatures_.Size(); position >= 1; --position) {
+      const Signature& known = signatures_[position];
+      if (known.name == name && known.package == package) return known.signature;
+    }
+    return {};
+  }
+
   HRESULT AddTypeToPackage(const KIVIType_var& type, const KIVUnicodeString& package) override {
     return AddMember(type, package);
   }
 
   HRESULT AddSignatureToPackage(const KIVICkeSignature_var& signature,
                                 const KIVUnicodeString& package) override {
+    if (signature && !IsMember(signature, package)) {
+      signatures_.Append({signature->Name(), package, signature});
+    }
     return AddMember(signature, package);
   }
 
@@ -81,6 +93,11 @@ class KIVCkeTypeDictionary final : public KIVITypeDictionary {
   }
 
  private:
+  struct Signature {
+    KIVUnicodeString name, package;
+    KIVICkeSignature_var signature;
+  };
+
   KIVCkeType* AddBuiltIn(const char* name, KIVCkeType::Content content,
                          KIVCkeType::Definition definition = {}) {
     definition.name = definition.nlsName = name;
@@ -118,6 +135,7 @@ class KIVCkeTypeDictionary final : public KIVITypeDictionary {
   KIVCkeType* basic_[KIVCkeType::Object + 1] = {};
   std::unordered_map<KIVUnicodeString, KIVListValKIVBaseUnknown_var> packages_;
   KIVListValKIVUnicodeString packageNames_;
+  KIVListVal<Signature> signatures_;
 };
 
 KIV_DEFINE_CLASS(KIVCkeTypeDictionary, KIVBaseUnknown, KIVImplementation)
@@ -128,13 +146,16 @@ namespace {
 /// Counted, so that a handle kept by another session state may outlive this one.
 struct Session {
   const KIV_var<KIVCkeTypeDictionary> dictionary = KIVNew<KIVCkeTypeDictionary>();
+  const KIVITypeDictionary_var interface = dictionary;
 };
 
 KIVCkeTypeDictionary* Dictionary() { return KIVSessionState<Session>().dictionary; }
 
 }  // namespace
 
-KIVITypeDictionary_var KIVGlobalFunctions::GetTypeDictionary() { return Dictionary(); }
+KIVITypeDictionary_var KIVGlobalFunctions::GetTypeDictionary() {
+  return KIVSessionState<Session>().interface;
+}
 
 KIVCkeType& KIVCkeType::Basic(Content content) { return Dictionary()->Basic(content); }
 

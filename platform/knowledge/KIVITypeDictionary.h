@@ -24,6 +24,9 @@ class KIVITypeDictionary : public virtual KIVBaseUnknown {
   /// With a reference; an empty package name means any. E_FAIL and null when it is unknown.
   virtual HRESULT FindType(const KIVUnicodeString& name, const KIVUnicodeString& package,
                            KIVIType*& type) = 0;
+  /// Of several with that name in the package, the one added last; empty when there is none.
+  virtual KIVICkeSignature_var FindSignature(const KIVUnicodeString& name,
+                                             const KIVUnicodeString& package) = 0;
   /// These two declare a missing package. E_INVALIDARG for an empty handle.
   virtual HRESULT AddTypeToPackage(const KIVIType_var& type, const KIVUnicodeString& package) = 0;
   virtual HRESULT AddSignatureToPackage(const KIVICkeSignature_var& signature,

@@ -57,9 +57,10 @@ struct Validations {
 
 /// Asks the user's rules. A check that one of their reactions starts does not ask them again.
 bool RulesAllow(KIVIProduct* father, KIVIProduct* product, bool& isAsking) {
+  static const KIVUnicodeString kEvent = "ValidateInsertion";
   KIVICkeSignature_var event;
   if (isAsking ||
-      FAILED(KIVPrdPrivateServices::GetKnowledgeEvent("ValidateInsertion", event.Out()))) {
+      FAILED(KIVPrdPrivateServices::GetKnowledgeEvent(kEvent, event.Out()))) {
     return true;
   }
   const KIVScopedValue asking(isAsking, true);

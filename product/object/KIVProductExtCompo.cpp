@@ -36,8 +36,9 @@ struct ReplaceState {
 class InsertionEvents {
  public:
   InsertionEvents() {
-    (void)KIVPrdPrivateServices::GetKnowledgeEvent("Insert", m_insert.Out());
-    (void)KIVPrdPrivateServices::GetKnowledgeEvent("Inserted", m_inserted.Out());
+    static const KIVUnicodeString kInsert = "Insert", kInserted = "Inserted";
+    (void)KIVPrdPrivateServices::GetKnowledgeEvent(kInsert, m_insert.Out());
+    (void)KIVPrdPrivateServices::GetKnowledgeEvent(kInserted, m_inserted.Out());
   }
 
   void Send(const KIVIProduct_var& father, const KIVIProduct_var& inserted,

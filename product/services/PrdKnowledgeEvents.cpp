@@ -7,20 +7,10 @@
 HRESULT KIVPrdPrivateServices::GetKnowledgeEvent(const KIVUnicodeString& name,
                                                  KIVICkeSignature*& signature) {
   static const KIVUnicodeString kPackage = "KIVPackageEvents";
-  const KIVITypeDictionary_var dictionary = KIVGlobalFunctions::GetTypeDictionary();
-  if (!dictionary) return E_FAIL;
-
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> members(
-      dictionary->ListPackageMembers(kPackage));
-  // Of several with one name, the one declared last holds.
-  for (int position = members ? members->Size() : 0; position >= 1; --position) {
-    KIVICkeSignature_var event((*members)[position]);
-    if (event && event->Name() == name) {
-      signature = event.Detach();
-      return S_OK;
-    }
-  }
-  return E_FAIL;
+  KIVICkeSignature_var event = KIVGlobalFunctions::GetTypeDictionary()->FindSignature(name, kPackage);
+  if (!event) return E_FAIL;
+  signature = event.Detach();
+  return S_OK;
 }
 
 void KIVPrdPrivateServices::SendKnowledgeEvent(const KIVIProduct_var& father,
