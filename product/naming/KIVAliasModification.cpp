@@ -1,9 +1,7 @@
 #include "product/naming/KIVAliasModification.h"
 
-#include "platform/document/KIVIAlias.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
-#include "product/naming/KIVBasicNameServer.h"
 
 KIV_DEFINE_CLASS(KIVAliasModification, KIVSpecModification, KIVImplementation)
 
@@ -13,7 +11,7 @@ KIVAliasModification::KIVAliasModification(KIVBasicNameServer* server,
     : m_object(object), m_server(server), m_oldName(oldName), m_newName(newName) {}
 
 HRESULT KIVAliasModification::GetModifiedObject(KIVIAlias*& object) {
-  object = KIVIAlias_var(m_object).Detach();
+  object = KIVIAlias_var(m_object.Get()).Detach();
   return object ? S_OK : E_FAIL;
 }
 

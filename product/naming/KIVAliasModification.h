@@ -1,10 +1,9 @@
 #pragma once
 
+#include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVSpecModification.h"
-#include "platform/system/KIVBaseUnknown.h"
-
-KIV_DECLARE(KIVIAlias)
-KIV_DECLARE(KIVBasicNameServer)
+#include "platform/system/KIVPin.h"
+#include "product/naming/KIVBasicNameServer.h"
 
 /// Undo record of an object's move from one name to another in a name server. An empty old name
 /// stands for an addition, an empty new one for a removal.
@@ -27,8 +26,8 @@ class KIVAliasModification : public KIVSpecModification {
   void Move(const KIVUnicodeString& from, const KIVUnicodeString& to);
   void RedrawHolder(const KIVUnicodeString& name);
 
-  const KIVIAlias_var m_object;
-  const KIVBasicNameServer_var m_server;
+  const KIVPin<KIVIAlias> m_object;
+  const KIVPin<KIVBasicNameServer> m_server;
   const KIVUnicodeString m_oldName;
   const KIVUnicodeString m_newName;
 };

@@ -30,7 +30,8 @@ HRESULT KIVBasicNameServer::AddObject(const KIVUnicodeString& name, KIVIAlias* o
   if (!object) return S_OK;
   const Claim* const holder = FindLive(name);
   if (!holder) {
-    m_holders.emplace(name, Claim{object, ++m_lastSerial});
+    m_index.Append(name.Hash());
+    m_holders.push_back({name, {object, ++m_lastSerial}});
     return S_OK;
   }
   if (holder->object == object) return S_OK;
@@ -58,7 +59,7 @@ HRESULT KIVBasicNameServer::Remove(const KIVUnicodeString& name, KIVIAlias* obje
   if (!claim) return E_FAIL;
   if (--claim->count > 0) return S_OK;
   DropSpentConflicts(name);
-  if (m_holders.at(name).count == 0) Free(name);
+  if (FindHeld(name)->count == 0) Free(name);
   return S_OK;
 }
 
@@ -117,13 +118,16 @@ HRESULT KIVBasicNameServer::GetConflict(KIVListPtrKIVIAlias*& objects) {
 
 HRESULT KIVBasicNameServer::GetObjectName(KIVIAlias* object, KIVUnicodeString& name) {
   if (!object) return E_FAIL;
-  const auto isHeld = [&](const auto& entry) { return entry.second.object == object; };
-  auto found = m_holders.find(object->GetAlias());
-  if (found == m_holders.end() || !isHeld(*found)) {
-    found = std::find_if(m_holders.begin(), m_holders.end(), isHeld);  // renamed behind our back
+  const KIVUnicodeString alias = object->GetAlias();
+  if (const Claim* const held = FindHeld(alias); held && held->object == object) {
+    name = alias;
+    return S_OK;
   }
+  // It may have been renamed behind our back.
+  const auto found = std::find_if(m_holders.begin(), m_holders.end(),
+                                  [&](const Holder& each) { return each.claim.object == object; });
   if (found == m_holders.end()) return E_FAIL;
-  name = found->first;
+  name = found->name;
   return S_OK;
 }
 
@@ -135,18 +139,16 @@ HRESULT KIVBasicNameServer::SetCurrentObject(const KIVIProduct_var& product) {
 
 KIVBasicNameServer::Claim* KIVBasicNameServer::FindLive(const KIVUnicodeString& name) {
   for (;;) {
-    const auto found = m_holders.find(name);
-    if (found == m_holders.end()) return nullptr;
-    if (!found->second.object->IsNull()) return &found->second;
-    (void)Remove(name, KIVIAlias_var(found->second.object));
+    Claim* const held = FindHeld(name);
+    if (!held || !held->object->IsNull()) return held;
+    (void)Remove(name, KIVIAlias_var(held->object));
   }
 }
 
 KIVBasicNameServer::Claim* KIVBasicNameServer::FindClaim(const KIVUnicodeString& name,
                                                          KIVIAlias* object) {
-  const auto held = m_holders.find(name);
-  if (held == m_holders.end()) return nullptr;  // nobody waits for a free name
-  if (held->second.object == object) return &held->second;
+  Claim* const held = FindHeld(name);
+  if (!held || held->object == object) return held;  // nobody waits for a free name
   const auto waiting = m_conflicts.find(name);
   if (waiting == m_conflicts.end()) return nullptr;
   const auto found = std::find_if(waiting->second.rbegin(), waiting->second.rend(),
@@ -155,12 +157,22 @@ KIVBasicNameServer::Claim* KIVBasicNameServer::FindClaim(const KIVUnicodeString&
 }
 
 void KIVBasicNameServer::ReleaseAll() {
+  m_index.Clear();
   m_holders.clear();
   m_conflicts.clear();
   m_numberings.clear();
   m_conflictList.RemoveAll();
   m_conflictCount = 0;
   m_currentObject = nullptr;
+}
+
+KIVBasicNameServer::Claim* KIVBasicNameServer::FindHeld(const KIVUnicodeString& name) {
+  const int index = IndexOf(name);
+  return index == KIVHashIndex::kNone ? nullptr : &m_holders[index].claim;
+}
+
+int KIVBasicNameServer::IndexOf(const KIVUnicodeString& name) const {
+  return m_index.Find(name.Hash(), [&](int index) { return m_holders[index].name == name; });
 }
 
 // Conflicts that have become null objects go on the same occasion.
@@ -177,11 +189,14 @@ void KIVBasicNameServer::DropSpentConflicts(const KIVUnicodeString& name) {
 void KIVBasicNameServer::Free(const KIVUnicodeString& name) {
   const auto waiting = m_conflicts.find(name);
   if (waiting == m_conflicts.end()) {
-    m_holders.erase(name);
+    const int index = IndexOf(name);
+    m_index.Remove(index);
+    std::swap(m_holders[index], m_holders.back());
+    m_holders.pop_back();
     return NoteFreeNumber(name);
   }
   Claim& heir = waiting->second.back();
-  m_holders.at(name) = heir;
+  *FindHeld(name) = heir;
   heir.count = 0;
   DropSpentConflicts(name);
 }

@@ -44,7 +44,7 @@ class KIVBasicNameServer : public KIVINameServer {
   HRESULT SetCurrentObject(const KIVIProduct_var& product) override;
 
   /// Holders and conflicts.
-  int Size() const { return static_cast<int>(m_holders.size()) + m_conflictCount; }
+  int Size() const { return m_index.Size() + m_conflictCount; }
 
  protected:
   struct Claim {
@@ -62,19 +62,29 @@ class KIVBasicNameServer : public KIVINameServer {
   KIVIProduct_var m_currentObject;
 
  private:
+  struct Holder {
+    KIVUnicodeString name;
+    Claim claim;
+  };
+
   /// Where the search for a free number goes on: all below `next` are held, but for `freed`.
   struct Numbering {
     int next = 1;
     std::set<int> freed;
   };
 
+  /// The holder's, also of a null object. It lasts until a name is taken or freed.
+  Claim* FindHeld(const KIVUnicodeString& name);
+  int IndexOf(const KIVUnicodeString& name) const;
   void DropSpentConflicts(const KIVUnicodeString& name);
   /// Hands the name to the conflict that came last, if there is one.
   void Free(const KIVUnicodeString& name);
   void NoteFreeNumber(const KIVUnicodeString& name);
   void AppendConflicts(KIVListPtrKIVIAlias& objects) const;
 
-  std::unordered_map<KIVUnicodeString, Claim> m_holders;
+  /// In no order. Among 100,000 names the standard table would miss the cache at each step.
+  std::vector<Holder> m_holders;
+  KIVHashIndex m_index;  ///< Of m_holders, by name.
   std::unordered_map<KIVUnicodeString, std::vector<Claim>> m_conflicts;
   std::unordered_map<KIVUnicodeString, Numbering> m_numberings;  ///< By prefix.
   KIVListPtrKIVIAlias m_conflictList;                            ///< Lent out by GetConflict.

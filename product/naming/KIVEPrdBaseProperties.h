@@ -1,11 +1,11 @@
 #pragma once
 
 #include "platform/document/KIVIAlias.h"
+#include "platform/system/KIVPin.h"
 #include "product/interfaces/KIVEPrdBasePropertiesCalls.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdProperties.h"
-
-KIV_DECLARE(KIVBasicNameServer)
+#include "product/naming/KIVBasicNameServer.h"
 
 /// The properties of a product, and the names of its components. The values lie in attributes and
 /// are written through their parameters, so that the knowledge engine sees each change. For this
@@ -65,16 +65,16 @@ class KIVEPrdBaseProperties final : public KIVIPrdProperties,
 
  private:
   /// One object for the product's life, because undo records hold it. It may be empty or stale.
-  const KIVBasicNameServer_var& Server();
+  KIVBasicNameServer* Server();
   /// The same, filled from the components unless it is.
-  const KIVBasicNameServer_var& BuildNameServer();
+  KIVBasicNameServer* BuildNameServer();
   void NoteComponent(KIVIAlias* component);
   void GiveUpName();
   void TakeNameBack();
 
-  KIVBasicNameServer_var m_server;
+  KIVPin<KIVBasicNameServer> m_server;
   /// That of its father.
-  KIVBasicNameServer_var m_listedIn;
+  KIVPin<KIVBasicNameServer> m_listedIn;
   /// While it is removed: the name that it gave up, and gets back on undo.
   KIVUnicodeString m_nameGivenUp;
   bool m_isServerFilled = false;

@@ -7,7 +7,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/naming/KIVAliasModification.h"
-#include "product/naming/KIVBasicNameServer.h"
 #include "product/naming/KIVEPrdBaseProperties.h"
 #include "product/naming/PrdNameServers.h"
 
@@ -34,7 +33,7 @@ HRESULT KIVEPrdBaseProperties::ModifyAlias(KIVIAlias* alias, const KIVUnicodeStr
                                            const KIVUnicodeString& newName,
                                            unsigned char undoable) {
   if (!alias) return E_FAIL;
-  const KIVBasicNameServer_var& server = BuildNameServer();
+  KIVBasicNameServer* const server = BuildNameServer();
   (void)server->Remove(oldName, alias);
   const HRESULT result = server->AddObject(newName, alias);
   NoteComponent(alias);
@@ -78,12 +77,12 @@ HRESULT KIVEPrdBaseProperties::ChangeComponentState(int from, int to, const void
   return KIVBaseUnknown::ChangeComponentState(from, to, context);
 }
 
-const KIVBasicNameServer_var& KIVEPrdBaseProperties::Server() {
-  if (!m_server) m_server = KIVNew<KIVBasicNameServer>();
+KIVBasicNameServer* KIVEPrdBaseProperties::Server() {
+  if (!m_server) m_server = KIVNew<KIVBasicNameServer>().Get();
   return m_server;
 }
 
-const KIVBasicNameServer_var& KIVEPrdBaseProperties::BuildNameServer() {
+KIVBasicNameServer* KIVEPrdBaseProperties::BuildNameServer() {
   if (m_isServerFilled) return m_server;
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> components(
       KIVISpecAttrAccess_var(this)->ListValues(KIVPrdModelAccess::_MA.ASMPRODUCT_Component,
