@@ -66,7 +66,7 @@ void KIVPrdModification::IncrementCount() {
 void KIVPrdModification::RetargetTo(KIVIProduct* instance) {
   if (!instance) return;
   m_product = instance;
-  m_reference = instance->GetReferenceProduct();
+  m_reference = instance->GetReferenceProduct().Get();
 }
 
 KIVAsmDocumentCalls_var KIVPrdModification::ExtractDocument() const {
@@ -100,7 +100,7 @@ bool KIVPrdModification::TakeTurn(PrdEditionType edition) {
   return true;
 }
 
-KIVIProduct_var KIVPrdModification::Target() const { return m_reference ? m_reference : m_product; }
+KIVIProduct_var KIVPrdModification::Target() const { return m_reference ? m_reference.Get() : m_product.Get(); }
 
 void KIVPrdModification::Show(const KIVIProduct_var& target, KIVNotification* notification) const {
   const KIVIProductInSession_var shown(target);

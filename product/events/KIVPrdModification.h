@@ -1,10 +1,12 @@
 #pragma once
 
 #include "platform/feature/KIVSpecModification.h"
+#include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVPin.h"
+#include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
 KIV_DECLARE(KIVAsmDocumentCalls)
-KIV_DECLARE(KIVNotification)
 KIV_DECLARE(KIVPrdModification)
 
 /// Undo record of one product notification: undo shows its opposite in the views, redo the
@@ -61,7 +63,7 @@ class KIVPrdModification : public KIVSpecModification {
   bool m_isForAllInstances = true;
   int m_count = 0;
   int m_countdown = 0;  ///< Deferred replays still to come before the one that counts.
-  KIVNotification_var m_notification;
+  KIVPin<KIVNotification> m_notification;
   /// Of the instance given to RetargetTo, which may itself be gone when a deferred replay runs.
-  KIVIProduct_var m_reference;
+  KIVPin<KIVIProduct> m_reference;
 };

@@ -1,11 +1,13 @@
 #include "product/events/KIVPrdRootEventDispatcher.h"
 
+#include <typeinfo>
 #include <unordered_set>
 
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/frame/KIVFrmEditor.h"
+#include "platform/system/KIVPin.h"
 #include "product/events/KIVPrdModification.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -23,7 +25,29 @@ struct SessionDispatcher {
   ~SessionDispatcher() { __InteractiveMode = 1; }
 };
 
-void Register(const KIVISpecObject_var& feature, KIVPrdModification* record) {
+/// The record of a move, of which a step may hold a million. A replay tells no position, so it
+/// keeps the product alone, and leaves the rest to a full record that the first undo makes.
+class MoveRecord final : public KIVSpecModification {
+ public:
+  explicit MoveRecord(KIVIProduct* product) : m_product(product) {}
+
+  void mRedo(int, KIVSetSpec&) override { Full().Redo(); }
+  void mRefuse(KIVSetSpec&) override { Full().Refuse(); }
+
+ private:
+  KIVPrdModification& Full() {
+    if (!m_full) {
+      const auto moved = KIVNew<KIVPrdMovedNotification>(m_product);
+      m_full = KIVNew<KIVPrdModification>(m_product, moved, PrdForThisProduct, 1).Get();
+    }
+    return *m_full;
+  }
+
+  const KIVPin<KIVIProduct> m_product;
+  KIVPin<KIVPrdModification> m_full;
+};
+
+void Register(const KIVISpecObject_var& feature, KIVSpecModification* record) {
   if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {
     (void)transaction->Register(record);  // refused only when there is no step to join
   }
@@ -47,15 +71,17 @@ void RecordForAllInstances(const KIVIProduct_var& product, KIVNotification* noti
   const KIVDocument* const home = PrdDocumentOf(product);
   const auto record = KIVNew<KIVPrdModification>(product, notification, PrdForAllInstances, 0);
 
-  std::unordered_set<const KIVDocument*> served;
-  PrdForEachInstance(reference, [&](const KIVBaseUnknown_var& instance) {
+  using Key = const KIVDocument*;
+  std::unordered_set<Key, std::hash<Key>, std::equal_to<>, KIVSlabAllocator<Key>> served;
+  const auto serve = [&](const KIVBaseUnknown_var& instance) {
     const KIVDocument* const document = PrdDocumentOf(instance);
     if (!document || !served.insert(document).second) return;
     if (document->IsAKindOf("KIVSpecClip")) return;
     if (document == home) record->IncrementCount();
     if (document == edited) record->RetargetTo(KIVIProduct_var(instance));
     Register(instance, record);
-  });
+  };
+  PrdForEachInstance(reference, std::cref(serve));
 }
 
 void Record(KIVNotification* notification, int mode) {
@@ -66,6 +92,8 @@ void Record(KIVNotification* notification, int mode) {
 
   if (mode == PrdForAllInstances) {
     RecordForAllInstances(product, notification);
+  } else if (typeid(*notification) == typeid(KIVPrdMovedNotification)) {
+    Register(product, KIVNew<MoveRecord>(product));
   } else {
     Register(product, KIVNew<KIVPrdModification>(product, notification, mode, 1));
   }

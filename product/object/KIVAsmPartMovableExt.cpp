@@ -14,6 +14,7 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVModelAudience.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdSmallRecords.h"
@@ -30,6 +31,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdStartUpNames.h"
+#include "product/object/KIVInitialPosition.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdConnectorEdits.h"
@@ -101,10 +103,13 @@ void MakeIsometry(KIVMathTransformation& position) {
 }
 
 void AnnounceMove(const KIVIProduct_var& product, const KIVMathTransformation& position) {
-  const KIVIModelEvents_var events(product);
-  if (!events) return;
+  if (!product || !product->Answers<KIVIModelEvents>()) return;
   const auto moved = KIVNew<KIVPrdMovedNotification>(product.Get(), position);
-  events->Dispatch(*moved);
+  // With nobody to hear it, a dispatch only connects the product to its father, for the sake of
+  // later events from below. A part has no component that would send any.
+  if (KIVModelAudience > 0 || !KIVPrdIsAProductFromKIVPart(product)) {
+    KIVIModelEvents_var(product)->Dispatch(*moved);
+  }
   KIVPrdGetRootEventDispatcher()->SetCurrentNotification(moved, PrdForThisProduct);
 }
 
@@ -132,7 +137,7 @@ KIVIProduct_var RigidBlockOf(KIVIProduct_var product) {
 
 }  // namespace
 
-class KIVAsmPartMovableExt final : public KIVIMovable, public KIVIBlockMovable {
+class KIVAsmPartMovableExt final : public KIVIMovable, public KIVIBlockMovable, public KIVInitialPosition {
   KIV_CLASS(KIVAsmPartMovableExt)
 
  public:
@@ -160,7 +165,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable, public KIVIBlockMovable {
     const KIVIProduct_var product = Product();
     if (product->IsNull()) return E_FAIL;
     ComputeRights();
-    if (PrdIsCommandForbidden(product, "Position")) return E_FAIL;
+    static const KIVUnicodeString kCommand = "Position";
+    if (PrdIsCommandForbidden(product, kCommand)) return E_FAIL;
 
     KIVMathTransformation local = position;
     if (relativeTo) {
@@ -414,6 +420,6 @@ class KIVAsmPartMovableExt final : public KIVIMovable, public KIVIBlockMovable {
   bool m_logsMoves = true;
 };
 
-KIV_DEFINE_CLASS(KIVAsmPartMovableExt, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
+KIV_DEFINE_CLASS(KIVAsmPartMovableExt, KIVInitialPosition, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIMovable, KIVAsmPartMovableExt)
 KIV_TIE(KIVIBlockMovable, KIVAsmPartMovableExt)

@@ -1,16 +1,15 @@
 // Where the objects of a document stood before their first move, so that the moves of a session
 // can be taken back. Nothing of this is saved, and undo does not touch it.
 
+#include "product/object/KIVInitialPosition.h"
+
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <deque>
-#include <optional>
-#include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
-#include "product/interfaces/KIVIInitialPosition.h"
+#include "platform/system/KIVPin.h"
 #include "product/interfaces/KIVIInitialPositionManager.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -19,7 +18,9 @@
 
 namespace {
 
-using Coefficients = std::array<double, KIVMathTransformation::kCoefficients>;
+using Coefficients = KIVInitialPosition::Coefficients;
+
+constexpr Coefficients kIdentity = {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0};
 
 Coefficients PositionOf(const KIVIMovable_var& movable) {
   Coefficients coefficients;
@@ -63,45 +64,37 @@ void Log(KIVBaseUnknown* object) {
 
 }  // namespace
 
-class KIVInitialPosition final : public KIVIInitialPosition {
-  KIV_CLASS(KIVInitialPosition)
-
- public:
-  HRESULT Store(double* coefficients) override {
-    if (m_position || !coefficients) return E_FAIL;
-    m_position.emplace();
+HRESULT KIVInitialPosition::Store(double* coefficients) {
+  if (m_isStored || !coefficients) return E_FAIL;
+  m_isStored = true;
+  if (!std::equal(kIdentity.begin(), kIdentity.end(), coefficients)) {
+    m_position = std::make_unique<Coefficients>();
     std::copy_n(coefficients, m_position->size(), m_position->begin());
-    return S_OK;
   }
+  return S_OK;
+}
 
-  HRESULT Retrieve(double* coefficients) override {
-    if (!m_position || !coefficients) return E_FAIL;
-    std::copy(m_position->begin(), m_position->end(), coefficients);
-    return S_OK;
-  }
+HRESULT KIVInitialPosition::Retrieve(double* coefficients) {
+  if (!m_isStored || !coefficients) return E_FAIL;
+  const Coefficients& position = m_position ? *m_position : kIdentity;
+  std::copy(position.begin(), position.end(), coefficients);
+  return S_OK;
+}
 
-  HRESULT HasMoved(int& moved) override {
-    moved = m_position.has_value();
-    return S_OK;
-  }
+HRESULT KIVInitialPosition::HasMoved(int& moved) {
+  moved = m_isStored;
+  return S_OK;
+}
 
-  HRESULT Delete() override {
-    if (!m_position) return E_FAIL;
-    m_position.reset();
-    return S_OK;
-  }
+HRESULT KIVInitialPosition::Delete() {
+  m_position.reset();
+  return std::exchange(m_isStored, false) ? S_OK : E_FAIL;
+}
 
-  HRESULT Reserved4() override { return E_FAIL; }
-  HRESULT Reserved5() override { return E_FAIL; }
-
-  HRESULT ChangeComponentState(int from, int to, const void* context) override {
-    if (to == KIVComponentGone) m_position.reset();
-    return KIVBaseUnknown::ChangeComponentState(from, to, context);
-  }
-
- private:
-  std::optional<Coefficients> m_position;
-};
+HRESULT KIVInitialPosition::ChangeComponentState(int from, int to, const void* context) {
+  if (to == KIVComponentGone) (void)Delete();
+  return KIVBaseUnknown::ChangeComponentState(from, to, context);
+}
 
 KIV_DEFINE_CLASS(KIVInitialPosition, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIInitialPosition, KIVInitialPosition)
@@ -118,7 +111,7 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
       (void)StorePresentPosition(initial);  // what cannot move is listed all the same
     }
     KIVBaseUnknown* const component = object->GetImpl();
-    if (!m_isRecorded.insert(component).second) return S_OK;
+    if (!m_isRecorded.Insert(component)) return S_OK;
     if (component->IsAKindOf("SHUTTLE")) {
       m_recorded.emplace_front(component);
     } else {
@@ -137,11 +130,11 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
   HRESULT RestoreAllInitialPositions() override {
     if (m_recorded.empty()) return E_FAIL;
     while (!m_recorded.empty()) {
-      const KIVBaseUnknown_var object = std::move(m_recorded.back());
+      const KIVBaseUnknown_var object = m_recorded.back().Get();
       m_recorded.pop_back();
       (void)MoveBack(object, /*always=*/true);  // one that was removed holds up none of the others
       if (const KIVIInitialPosition_var initial{object}) (void)initial->Delete();
-      m_isRecorded.erase(object->GetImpl());  // only now, since moving back records it again
+      m_isRecorded.Remove(object->GetImpl());  // only now, since moving back records it again
       Log(object);
     }
     return S_OK;
@@ -149,7 +142,7 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
 
   HRESULT GetRecordedObjects(KIVListValKIVBaseUnknown_var& objects) override {
     objects.RemoveAll();
-    for (const KIVBaseUnknown_var& object : m_recorded) objects.Append(object);
+    for (KIVBaseUnknown* const object : m_recorded) objects.Append(object);
     return S_OK;
   }
 
@@ -162,14 +155,14 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
   }
 
   void Clear() override {
-    m_isRecorded.clear();
+    m_isRecorded.RemoveAll();
     m_recorded.clear();
   }
 
  private:
   /// Restored from the back. Shuttles stand in front: they follow what they carry.
-  std::deque<KIVBaseUnknown_var> m_recorded;
-  std::unordered_set<const KIVBaseUnknown*> m_isRecorded;
+  std::deque<KIVPin<KIVBaseUnknown>> m_recorded;
+  KIVHashTable<KIVBaseUnknown> m_isRecorded;
 };
 
 KIV_DEFINE_CLASS(KIVInitialPositionManager, KIVBaseUnknown, KIVDataExtension, "KIVDocument")

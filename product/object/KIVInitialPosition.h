@@ -1,0 +1,29 @@
+#pragma once
+
+#include <array>
+#include <memory>
+
+#include "platform/math/KIVMathTransformation.h"
+#include "product/interfaces/KIVIInitialPosition.h"
+
+/// Where a product stood before its first move. Whatever moves has one, so the extension that moves
+/// a product derives from this one and the two take one block. For this folder alone.
+class KIVInitialPosition : public KIVIInitialPosition {
+  KIV_CLASS(KIVInitialPosition)
+
+ public:
+  using Coefficients = std::array<double, KIVMathTransformation::kCoefficients>;
+
+  HRESULT Store(double* coefficients) override;
+  HRESULT Retrieve(double* coefficients) override;
+  HRESULT HasMoved(int& moved) override;
+  HRESULT Delete() override;
+  HRESULT Reserved4() override { return E_FAIL; }
+  HRESULT Reserved5() override { return E_FAIL; }
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+ private:
+  std::unique_ptr<Coefficients> m_position;  ///< Null for the identity, where new components start.
+  bool m_isStored = false;
+};
