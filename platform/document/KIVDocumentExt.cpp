@@ -44,6 +44,22 @@ void MakeRootProduct(const KIVDocument& document, KIVIContainer* container) {
 
 int IsNoClipboard(KIVBaseUnknown* document) { return !document->IsAKindOf("KIVSpecClip"); }
 
+bool IsRootProduct(const KIVBaseUnknown* member) {
+  return member && !member->IsNull() && KIVIProperty_var(member)->is_property_defined("IsRoot");
+}
+
+KIVBaseUnknown* RootProductOf(KIVDocumentState& state) {
+  if (IsRootProduct(state.rootProduct)) return state.rootProduct;
+  state.rootProduct = nullptr;
+  if (const KIVContainer* const container = state.RootContainer()) {
+    container->VisitMembers("KIVISpecObject", [&](KIVBaseUnknown* member) {
+      if (IsRootProduct(member)) state.rootProduct = member;
+      return !state.rootProduct;
+    });
+  }
+  return state.rootProduct;
+}
+
 }  // namespace
 
 class KIVDocumentExt final : public KIVInit,
@@ -70,16 +86,15 @@ class KIVDocumentExt final : public KIVInit,
   }
 
   KIVListValKIVBaseUnknown_var* GiveDocRoots() override {
-    const KIVDocumentState& state = Document().State();
+    KIVDocumentState& state = Document().State();
     KIVListValKIVBaseUnknown_var roots;
     if (state.drawableRoot) roots.Append(state.drawableRoot);
-    if (const KIVContainer* const container = state.RootContainer()) {
-      const bool hasRootProduct = state.type.content == Content::Product;
+    if (state.type.content == Content::Product) {
+      if (KIVBaseUnknown* const product = RootProductOf(state)) roots.Append(product);
+    } else if (const KIVContainer* const container = state.RootContainer()) {
       container->VisitMembers("KIVISpecObject", [&](KIVBaseUnknown* member) {
-        const bool isRoot = hasRootProduct ? KIVIProperty_var(member)->is_property_defined("IsRoot")
-                                           : !KIVISpecObject_var(member)->GetFather();
-        if (isRoot) roots.Append(member);
-        return !(isRoot && hasRootProduct);
+        if (!KIVISpecObject_var(member)->GetFather()) roots.Append(member);
+        return true;
       });
     }
     return roots.IsEmpty() ? nullptr : new KIVListValKIVBaseUnknown_var(std::move(roots));

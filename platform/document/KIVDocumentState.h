@@ -68,6 +68,7 @@ struct KIVDocumentState final : KIVFeatureHost {
   bool hasRoot = false;
   KIVContainer_var compound;
   KIVBaseUnknown_var drawableRoot;
+  KIVBaseUnknown_var rootProduct;  ///< As last found, which spares the search at each insertion.
   KIVPointedDocuments pointed{*this};
   std::vector<KIVPointedDocument*> pointedBy;  ///< The entries of all holders that are bound to it.
   KIVFeatureStore store{*this};

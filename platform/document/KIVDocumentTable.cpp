@@ -155,6 +155,7 @@ void KIVDocumentTable::Close(KIVDocument& document) {
     state.isDirty = false;
     state.stage = Stage::Closed;
 
+    state.rootProduct = nullptr;
     EndContainers(state);
     for (const KIVBaseUnknown_var& part : {std::move(state.drawableRoot), {&document}}) {
       if (part) (void)part->ChangeComponentState(KIVComponentLive, KIVComponentGone, nullptr);

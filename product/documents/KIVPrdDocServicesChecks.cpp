@@ -59,8 +59,7 @@ struct Validations {
 bool RulesAllow(KIVIProduct* father, KIVIProduct* product, bool& isAsking) {
   static const KIVUnicodeString kEvent = "ValidateInsertion";
   KIVICkeSignature_var event;
-  if (isAsking ||
-      FAILED(KIVPrdPrivateServices::GetKnowledgeEvent(kEvent, event.Out()))) {
+  if (isAsking || FAILED(KIVPrdPrivateServices::GetKnowledgeEvent(kEvent, event.Out()))) {
     return true;
   }
   const KIVScopedValue asking(isAsking, true);

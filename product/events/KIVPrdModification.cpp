@@ -100,7 +100,9 @@ bool KIVPrdModification::TakeTurn(PrdEditionType edition) {
   return true;
 }
 
-KIVIProduct_var KIVPrdModification::Target() const { return m_reference ? m_reference.Get() : m_product.Get(); }
+KIVIProduct_var KIVPrdModification::Target() const {
+  return m_reference ? m_reference.Get() : m_product.Get();
+}
 
 void KIVPrdModification::Show(const KIVIProduct_var& target, KIVNotification* notification) const {
   const KIVIProductInSession_var shown(target);

@@ -137,7 +137,9 @@ KIVIProduct_var RigidBlockOf(KIVIProduct_var product) {
 
 }  // namespace
 
-class KIVAsmPartMovableExt final : public KIVIMovable, public KIVIBlockMovable, public KIVInitialPosition {
+class KIVAsmPartMovableExt final : public KIVIMovable,
+                                   public KIVIBlockMovable,
+                                   public KIVInitialPosition {
   KIV_CLASS(KIVAsmPartMovableExt)
 
  public:

@@ -88,7 +88,10 @@ KIVISpecObject_var KIVProductExt::i_GetReferenceProduct() {
   return this;
 }
 
-KIVIProduct_var KIVProductExt::GetReferenceProduct() { return i_GetReferenceProduct(); }
+KIVIProduct_var KIVProductExt::GetReferenceProduct() {
+  if (m_referenceFlag == PrdFlagReference) return static_cast<KIVIProduct*>(this);  // no query
+  return i_GetReferenceProduct();
+}
 
 HRESULT KIVProductExt::IsReference() {
   if (m_referenceFlag == PrdFlagNotComputed) InitReferenceFlag();

@@ -7,7 +7,8 @@
 HRESULT KIVPrdPrivateServices::GetKnowledgeEvent(const KIVUnicodeString& name,
                                                  KIVICkeSignature*& signature) {
   static const KIVUnicodeString kPackage = "KIVPackageEvents";
-  KIVICkeSignature_var event = KIVGlobalFunctions::GetTypeDictionary()->FindSignature(name, kPackage);
+  KIVICkeSignature_var event =
+      KIVGlobalFunctions::GetTypeDictionary()->FindSignature(name, kPackage);
   if (!event) return E_FAIL;
   signature = event.Detach();
   return S_OK;
