@@ -149,8 +149,9 @@ bool KIVPrdLightUpdate::CheckRefUpdate(const KIVISpecObject_var& instance) {
 
 bool KIVPrdLightUpdate::CheckItself(const KIVISpecObject_var& feature,
                                     const KIVIProduct_var& product) {
+  static const KIVUnicodeString kDiscipline = "ASMDISCIPLINE";
   if (product) {
-    const KIVISpecObject_var discipline = product->GetDiscipline("ASMDISCIPLINE", 0);
+    const KIVISpecObject_var discipline = product->GetDiscipline(kDiscipline, 0);
     if (discipline && !discipline->IsUpToDate()) return false;
   }
   if (IsItselfUpToDate(feature)) return true;

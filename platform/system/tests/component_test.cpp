@@ -129,6 +129,20 @@ class TripOdometer final : public ITrip, public Odometer {
 KIV_DEFINE_CLASS(TripOdometer, Odometer, KIVDataExtension, "Truck")
 KIV_TIE(ITrip, TripOdometer)
 
+class Logbook final : public ITrip {
+  KIV_CLASS(Logbook)
+
+ public:
+  ~Logbook() override { TheScene().events.push_back("logbook ends"); }
+  HRESULT ChangeComponentState(int, int, const void*) override {
+    TheScene().events.push_back("logbook hears");
+    IOdometer_var(this)->Drive();
+    return E_FAIL;
+  }
+};
+KIV_DEFINE_CLASS(Logbook, KIVBaseUnknown, KIVDataExtension, "Crane")
+KIV_TIE(ITrip, Logbook)
+
 class DieselBase : public IDiesel {
  public:
   std::string Fuel() override { return "oil"; }
@@ -337,6 +351,19 @@ TEST(Component, LivesThroughAnyInterfaceAndEndsAfterItsExtensions) {
   EXPECT_THAT(TheScene().events, IsEmpty());
   horn = nullptr;
   EXPECT_THAT(TheScene().events, ElementsAre("machine ends"));
+}
+
+TEST(Component, TellsItsExtensionsOldestFirstAndEndsThemNewestFirst) {
+  KIVBaseUnknown_var crane = ITrip_var(Make("Crane"));
+  EXPECT_FALSE(IOdometer_var::Existing(crane));
+  // The odometer is made during the first change, and does not hear of that one.
+  EXPECT_EQ(crane->ChangeComponentState(KIVComponentLive, KIVComponentRemoved, nullptr), E_FAIL);
+  EXPECT_EQ(crane->ChangeComponentState(KIVComponentRemoved, KIVComponentLive, nullptr), E_FAIL);
+  EXPECT_EQ(IOdometer_var::Existing(crane)->Drive(), 3);
+  crane = nullptr;
+  EXPECT_THAT(TheScene().events,
+              ElementsAre("logbook hears", "logbook hears", "odometer 0",
+                          "odometer of machine ends", "logbook ends", "machine ends"));
 }
 
 TEST(Component, MayBeALocalVariableOrOutliveItsReferences) {
