@@ -264,7 +264,8 @@ void KIVBaseUnknown::EndOfReferences() {
 
 // Interfaces
 
-Found KIVBaseUnknown::Query(const KIVMetaClass& interface) const {
+// In one piece, but for the rare paths: the calls within would cost a quarter of its time.
+[[gnu::flatten]] Found KIVBaseUnknown::Query(const KIVMetaClass& interface) const {
   KIVBaseUnknown& component = *GetImpl();
   Found found;
   Components::TryAnswers(component, interface, [&](Answer& answer) {
