@@ -39,6 +39,7 @@
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 #include "product/services/PrsServices.h"
+#include "product/services/PrdBags.h"
 
 namespace {
 
@@ -61,7 +62,7 @@ class StoredPosition {
   }
 
   HRESULT Write(const KIVMathTransformation& position) const {
-    if (!m_bag) return S_OK;
+    if (!m_bag) return E_FAIL;
     double coefficients[kCoefficients];
     position.GetCoef(coefficients);
     const HRESULT result = m_bag->SetDoubleList(m_key, coefficients, kCoefficients);
@@ -87,6 +88,15 @@ class StoredPosition {
   KIVISpecAttrAccess_var m_bag;
   KIVISpecAttrKey_var m_key;
 };
+
+/// Ready to be written. A component that was never placed has only the bag of its reference, and
+/// needs one of its own while that is not loaded.
+StoredPosition OwnPositionOf(const KIVIProduct_var& product) {
+  (void)KIVPrdModelServices::ForceInstanciateBagRep(product);
+  if (StoredPosition stored{product}; stored || product->GetReferenceProduct()) return stored;
+  GetBagRepFeature(product, KIVRep3D, 1, /*create=*/1, 0);
+  return StoredPosition(product);
+}
 
 /// `position` in the axes of `frame`, both being told in the same axes.
 HRESULT InAxesOf(const KIVMathTransformation& frame, KIVMathTransformation& position) {
@@ -181,10 +191,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     const KIVITransientModel_var scene = SceneOf(GetImpl());
     const bool isStored = !scene || FAILED(scene->SetPosition(GetImpl(), local));
     if (isStored) {
-      (void)KIVPrdModelServices::ForceInstanciateBagRep(product);
-      if (const HRESULT result = StoredPosition(product).Write(local); FAILED(result)) {
-        return result;
-      }
+      if (const HRESULT result = OwnPositionOf(product).Write(local); FAILED(result)) return result;
     }
     AnnounceToAllInstances(local, /*log=*/isStored && m_logsMoves);
     return S_OK;
@@ -223,10 +230,9 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
 
   void MakeRigid(KIVIProduct*) override {
     if (IsSoft()) RecordSwitch(/*madeRigid=*/true);
-    const KIVIProduct_var product = Product();
-    if (const StoredPosition stored{product}) {
+    if (const StoredPosition stored{Product()}) {
       stored.Reset();
-      AnnounceMove(product, LocalPosition());
+      AnnounceToAllInstances(LocalPosition(), /*log=*/false);
     }
     FindUpdateInputsAgain();
   }
@@ -247,8 +253,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
 
   void MakeSoftAssembly(KIVIProduct* constrained) override {
     if (SceneOf(GetImpl())) return;
-    const std::unique_ptr<KIVListValKIVBaseUnknown_var> children(
-        Product()->GetChildren("KIVIProduct"));
+    const auto children = ListComponents(&KIVIPrdGhost::ListChildren);
     if (children) {  // without any it stays rigid, also at a redo
       if (!IsSoft() || !m_isSoft) RecordSwitch(/*madeRigid=*/false);
       MakeChildrenSoft(*children);
@@ -262,8 +267,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   void MakeRigidAssembly(KIVIProduct*) override {
     if (SceneOf(GetImpl())) return;
     const KIVIProduct_var product = Product();
-    const std::unique_ptr<KIVListValKIVBaseUnknown_var> below(
-        product->GetAllChildren("KIVIProduct"));
+    const auto below = ListComponents(&KIVIPrdGhost::ListAllChildren);
     if (!below) return;
 
     // The blocks must be found while the assembly is still flexible.
@@ -362,6 +366,14 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       }
     };
     PrdForEachInstance(KIVISpecObject_var(this), std::cref(announce));
+  }
+
+  /// The inactive ones too: when they come back, they must be as flexible as their brothers.
+  std::unique_ptr<KIVListValKIVBaseUnknown_var> ListComponents(
+      decltype(&KIVIPrdGhost::ListChildren) list) {
+    KIVListValKIVBaseUnknown_var* components = nullptr;
+    (void)(KIVIPrdGhost_var(this).Get()->*list)(/*includeInactive=*/1, "KIVIProduct", components);
+    return std::unique_ptr<KIVListValKIVBaseUnknown_var>(components);
   }
 
   KIVIBlockMovable_var FirstActiveComponent() {

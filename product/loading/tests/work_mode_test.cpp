@@ -44,6 +44,9 @@
 #include "product/services/PrdLists.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
+#include "platform/document/KIVOmbAutoSaveManager.h"
+#include "platform/testing/NewProcess.h"
+#include "product/interfaces/KIVIBlockMovable.h"
 
 namespace {
 
@@ -311,6 +314,48 @@ TEST_F(Loading, AComponentIsUnloadedAndLoadedAgain) {
     EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
     EXPECT_TRUE(line.Document()->IsDocForUndo(pump.Document()));
   }
+}
+
+TEST_F(Loading, TheFirstMoveOfAComponentIsKeptAlthoughItsPartIsNotLoaded) {
+  TestApplication application;
+  const auto move = [&](const char* component) {
+    const std::string before = line.Dump();
+    application.Do([&] { Place(line.Find(component), 0, 0, 7); });
+    line.Undo();
+    EXPECT_EQ(line.Dump(), before);
+    line.Redo();
+  };
+  OpenWithCache();
+  KIVIBlockMovable_var(line.Find("Pump.2"))->MakeSoftAssembly(nullptr);
+  move("Pump.2/Seal.1");
+  EXPECT_THAT(LoadedParts(), IsEmpty());
+
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(0);
+  std::filesystem::rename(folder.Path() / "Motor.KIVPart", folder.Path() / "away");
+  line.Reopen(folder);
+  move("Motor.1");
+  std::filesystem::rename(folder.Path() / "away", folder.Path() / "Motor.KIVPart");
+  TestAssembly::Open(motor.Path());
+  EXPECT_THAT(line.Dump(), testing::EndsWith("Motor.1 at 0 0 7\n"));
+
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(),
+            "Line\n  Pump.1\n    Bolt.1\n    Bolt.2 at 0 5 0\n    Seal.1\n"
+            "  Pump.2 at 10 0 0 flexible\n    Bolt.1\n    Bolt.2 at 0 5 0\n    Seal.1 at 0 0 7\n"
+            "  Motor.1 at 0 0 7\n");
+}
+
+TEST_F(Loading, AWarmStartUnloadsWhatTheCrashedSessionHadUnloaded) {
+  const KIVUnicodeString file = line.Path(), log = folder.File("log");
+  ASSERT_TRUE(InNewProcess([&] {
+    KIVOmbAutoSaveManager::Start(log);
+    KIVIProduct_var first = TestAssembly::Open(file).Find("Pump.1");
+    Must(KIVPrdLoadServices::Unload(first, nullptr));
+    EXPECT_TRUE(KIVOmbAutoSaveManager::GetAutoSaveManager()->IsRegisterActive());
+  }));
+  Open();
+  KIVOmbAutoSaveManager::Start(log);
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1 unresolved\n  Pump.2 at 10 0 0 unresolved\n  Motor.1\n");
 }
 
 TEST_F(Loading, ARefusedUnloadChangesNothing) {

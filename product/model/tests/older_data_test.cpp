@@ -30,6 +30,7 @@
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdLists.h"
 #include "product/testing/TestAssembly.h"
+#include "product/interfaces/KIVIMovable.h"
 
 /// While `tags` is set, product containers are saved with these instead of the current one.
 class EarlierReleaseFlag final : public KIVIProjectFlag {
@@ -182,6 +183,8 @@ TEST_F(OlderData, AReadOnlyDocumentIsNotTranslatedButItsCopyIs) {
   KIVDocument* document = nullptr;
   Must(KIVDocumentServices::Open(SaveAndClose({}), document, "", /*readOnly=*/1));
   EXPECT_EQ(VersionOf(line.Root()), 0);
+  const KIVMathTransformation elsewhere({}, {0, 0, 5});
+  EXPECT_EQ(KIVIMovable_var(line.Find("Pump.1"))->SetPosition(elsewhere, nullptr), E_FAIL);
   EXPECT_FALSE(document->GetDirty());
 
   Must(KIVDocumentServices::SaveAs(document, folder.File("Copy.KIVProduct")));

@@ -11,6 +11,7 @@
 #include "product/model/KIVPrdModelServices.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 
 namespace {
 
@@ -119,6 +120,32 @@ TEST_F(Positions, FlexibilitySpreadsUpAndRigidityDown) {
   EXPECT_EQ(line.Dump(), kAsBuilt);
   KIVIBlockMovable_var(plant.Find("Line.1"))->MakeRigidAssembly(nullptr);
   EXPECT_EQ(plant.Dump(), rigid);
+}
+
+TEST_F(Positions, AnInactiveComponentTurnsFlexibleAndRigidWithItsAssembly) {
+  pump.Add(pump.Root(), "Seal");
+  const auto withoutTheBolt = [&](void (KIVIBlockMovable::*make)(KIVIProduct*)) {
+    Must(KIVIPrdGhost_var(pump.Find("Bolt.1"))->Deactivate());
+    (Block("Pump.2").Get()->*make)(nullptr);
+    Must(KIVIPrdGhost_var(pump.Find("Bolt.1"))->Activate());
+    line.Reopen(folder);
+  };
+  withoutTheBolt(&KIVIBlockMovable::MakeSoftAssembly);
+  EXPECT_TRUE(Block("Pump.2")->IsSoft());
+  Place(line.Find("Pump.2/Bolt.1"), 0, 0, 5);
+  withoutTheBolt(&KIVIBlockMovable::MakeRigidAssembly);
+  EXPECT_FALSE(Block("Pump.2")->IsSoft());
+  EXPECT_EQ(Movable("Pump.2/Bolt.1")->GetPosition(nullptr), Shift(1, 0, 0));
+}
+
+TEST_F(Positions, TheAssembliesAboveHearThatAComponentIsBackInItsPlace) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  Block("Pump.2")->MakeSoftAssembly(nullptr);
+  Place(line.Find("Pump.2/Bolt.1"), 0, 0, 5);
+  const NotificationLog heard(plant.Find("Line.1/Pump.2/Bolt.1"));
+  application.Do([&] { Block("Pump.2")->MakeRigidAssembly(nullptr); });
+  EXPECT_THAT(heard.Lines(), ElementsAre("KIVPrdMovedNotification Bolt.1"));
 }
 
 TEST_F(Positions, AReferenceThatIsMadeRigidKeepsItsComponentsInPlace) {
