@@ -2,6 +2,7 @@
 
 #include "product/clipboard/ImplementationCCP_ASM.h"
 
+#include <exception>
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
@@ -28,16 +29,23 @@
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
+#include "product/clipboard/KIVPrdCCPLocalDataProvider.h"
 
 namespace {
 
-/// While it lives, the copy-data providers of a document collect for one format.
+/// While it lives, the copy-data providers of a document collect for one format. When an
+/// error ends it, what the module has noted for the content of the clipboard stays.
 class Collection {
  public:
   Collection(KIVDocument* document, const KIVFormat* format)
       : m_providers(ListCopyDataProviders(document)), m_format(format) {}
   ~Collection() {
+    const bool hasFailed = std::uncaught_exceptions() > m_exceptions;
+    if (hasFailed) PrdCopiedRoot() = m_copiedRoot;
     for (std::size_t i = 0; i < m_opened; ++i) {
+      if (const KIVPrdCCPLocalDataProvider_var own{m_providers[i]}; own && hasFailed) {
+        own->TakeBackCollect(m_format);
+      }
       (void)m_providers[i]->CloseCollect(m_format, m_count);
     }
   }
@@ -61,6 +69,8 @@ class Collection {
  private:
   const PrdCopyDataProviders m_providers;
   const KIVFormat* const m_format;
+  const KIVIProduct_var m_copiedRoot = PrdCopiedRoot();
+  const int m_exceptions = std::uncaught_exceptions();
   std::size_t m_opened = 0;
   int m_count = 0;
 };
@@ -195,9 +205,9 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
   const PrdObjects features = ListCopyableFeatures(selection);
   if (features.IsEmpty()) return 0;
   CheckProductsLoadedForCopy(products);
-  if (isBreakLink) PrdCopiedRoot() = nullptr;
   (void)ExtendBoundaryByCCPProviders(this, boundary, selection, format);
   Collection collection(PrdDocumentOf(this), format);
+  if (isBreakLink) PrdCopiedRoot() = nullptr;
   collection.Record(products);
 
   // A local reference goes with its last instance, so nothing could be linked to it after the cut.

@@ -69,15 +69,28 @@ class KIVPrdCCPLocalDataProvider::Collect {
     if (stage) m_index.emplace(stage.GetComponent(), position);
   }
 
-  void Clear() {
+  void SetAside() {
     m_index.clear();
-    m_entries.clear();
+    m_former = std::exchange(m_entries, {});
   }
+
+  void TakeBack() {
+    m_index.clear();
+    m_entries = std::exchange(m_former, {});
+    for (std::size_t position = 0; position < m_entries.size(); ++position) {
+      for (const KIVBaseUnknown_var& stage : m_entries[position].stages) {
+        if (stage) m_index.emplace(stage.GetComponent(), position);
+      }
+    }
+  }
+
+  void DropFormer() { m_former.clear(); }
 
   int openCount = 0;
 
  private:
   std::vector<Entry> m_entries;
+  std::vector<Entry> m_former;  // Those of the last copy, while the collect is open.
   std::unordered_multimap<const KIVBaseUnknown*, std::size_t> m_index;
 };
 
@@ -114,7 +127,7 @@ HRESULT KIVPrdCCPLocalDataProvider::OpenCollect(const KIVFormat* format, int* co
   if (!format) return E_INVALIDARG;
   Collect* const collect = CollectOf(format);
   if (!collect) return S_OK;
-  if (collect->openCount++ == 0) collect->Clear();
+  if (collect->openCount++ == 0) collect->SetAside();
   if (counter) *counter = collect->openCount;
   return S_OK;
 }
@@ -126,8 +139,15 @@ HRESULT KIVPrdCCPLocalDataProvider::CloseCollect(const KIVFormat* format, int mo
   } else if (Collect* const collect = CollectOf(format)) {
     if (mode == kCloseAllLevels) collect->openCount = 0;
     if (mode >= 0 && collect->openCount > 0) --collect->openCount;
+    if (collect->openCount == 0) collect->DropFormer();
   }
   return S_OK;
+}
+
+void KIVPrdCCPLocalDataProvider::TakeBackCollect(const KIVFormat* format) {
+  if (Collect* const collect = CollectOf(format); collect && collect->openCount == 1) {
+    collect->TakeBack();
+  }
 }
 
 HRESULT KIVPrdCCPLocalDataProvider::ExtractApplicativeData(const KIVFormat* format,

@@ -23,6 +23,10 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   HRESULT PastePosition(const KIVFormat* format, const KIVBaseUnknown* pasted,
                         const KIVBaseUnknown* target);
 
+  /// For a copy that fails while its collect is open: the records from before are back, for the
+  /// clipboard keeps what it held.
+  void TakeBackCollect(const KIVFormat* format);
+
   // KIVIPrdCCPProvider
   unsigned char IsCollectOpen(const KIVFormat* format) override;
   HRESULT OpenCollect(const KIVFormat* format, int* counter) override;

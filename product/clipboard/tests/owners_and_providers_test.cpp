@@ -262,13 +262,22 @@ TEST_F(Hinge, ExtensionsComeAlongIntoAnotherDocument) {
   EXPECT_EQ(line.Document(), nullptr) << "nothing points at the original";
 }
 
-TEST_F(Hinge, AnErrorWhileRecordingLeavesNoCollectOpen) {
+TEST_F(Hinge, AnErrorWhileRecordingLeavesNoCollectOpenAndTheClipboardAsItWas) {
+  Place(hinge, 10, 0, 0);
+  line.Add(hinge->GetReferenceProduct(), "Pin");
+  Must(KIVSpecClipboard::Copy({line.Find("Hinge.1/Pin.1")}));
+
   Must(KIVIProviders_var(line.Document())->AddProvider(IID_KIVIPrdCCPProvider, KIVNew<Failing>()));
   EXPECT_EQ(ErrorKeyOf(KIVSpecClipboard::Cut({hinge})), "NoRecord");
   EXPECT_FALSE(hinge->IsNull());
   for (const auto& provider : ListCopyDataProviders(line.Document())) {
     EXPECT_FALSE(provider->IsCollectOpen(KIVFormat::GetRegisteredFormat("KIVSpecBreakLink")));
   }
+
+  const TestAssembly plant("Plant");
+  Objects pasted;
+  Must(KIVSpecClipboard::Paste(plant.Root(), "KIVSpecBreakLink", pasted));
+  EXPECT_EQ(plant.Dump(), "Plant\n  Pin.1 at 10 0 0\n");
 }
 
 TEST(BrokenFeature, LeavesTheListOfComponents) {
