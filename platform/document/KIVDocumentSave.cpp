@@ -28,6 +28,12 @@ KIVUnicodeString ProposedPath(const KIVDocument& document, const KIVUnicodeStrin
   return KIVDocId::FullPath(KIVMakePath(folder, file));
 }
 
+/// An open goes by the suffix, where that names a type: such a file would not open again.
+bool NamesAnotherType(const KIVUnicodeString& path, const KIVDocument& document) {
+  const KIVString named = KIVDocumentType::Resolve("", path);
+  return named != document.IsA() && KIVDocumentType::Find(named.c_str());
+}
+
 /// Runs `write` between the document's two save exits.
 HRESULT BetweenExits(KIVDocument& document, const std::function<HRESULT()>& write) {
   const KIVIDocPersistencyExits_var exits(&document);
@@ -86,6 +92,7 @@ class SaveRun {
     std::unordered_set<KIVUnicodeString> paths;
     for (const KIVDocument* const document : m_documents) {
       const KIVUnicodeString& path = document->State().savingAs;
+      if (NamesAnotherType(path, *document)) return Fail(kUnwritable, path);
       const KIVDocument* const owner = KIVDocumentTable::Get().Find(path, false);
       if ((owner && owner != document) || !paths.insert(path).second) return Fail(kOtherFile, path);
     }
@@ -171,6 +178,7 @@ HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeStrin
 HRESULT KIVDocumentServices::SaveCopy(KIVDocument* document, const KIVUnicodeString& path) {
   if (!CanSave(document) || path.IsEmpty()) return KIVError::GetReturn(KIVReturnFailure);
   const KIVUnicodeString fullPath = KIVDocId::FullPath(path);
+  if (NamesAnotherType(fullPath, *document)) return Listed(Fail(kUnwritable, fullPath));
   if (KIVDocumentTable::Get().Find(fullPath, false)) return Listed(Fail(kOtherFile, fullPath));
   return Listed(
       BetweenExits(*document, [&] { return KIVDocumentFile::SaveCopy(*document, fullPath); }));

@@ -96,7 +96,11 @@ void KIVDocumentTable::Rename(KIVDocument& document, const KIVUnicodeString& nam
   Unindex(document);
   document.State().id->Rename(name);
   Index(document);
-  for (KIVDocument* const holder : document.IsPointedBy()) holder->SetDirty(1);
+  document.State().store.NoteLastingChange();
+  for (KIVDocument* const holder : document.IsPointedBy()) {
+    holder->SetDirty(1);
+    holder->State().store.NoteLastingChange();
+  }
   KIVPointedDocument::BindAllTo(document);
 }
 

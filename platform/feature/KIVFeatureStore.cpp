@@ -141,6 +141,8 @@ void KIVFeatureStore::SetRecording(bool isOn) {
   if (isOn && !m_state->users.empty()) ReattachLostCopies();
 }
 
+void KIVFeatureStore::NoteLastingChange() { ++m_state->lastingCount; }
+
 void KIVFeatureStore::JoinHistory(KIVFeatureStore& other) {
   if (&other == this || m_state->isEnding || other.m_state->isEnding) return;
   // A part is joined to few documents, an assembly to many.

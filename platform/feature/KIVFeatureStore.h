@@ -59,6 +59,9 @@ class KIVFeatureStore {
   /// Off at first. Switch it on when the start-up has ended, and never for the clipboard. Copies in
   /// other documents then find the elements that the start-up has made.
   void SetRecording(bool isOn);
+  /// The document has changed in a way that no undo takes back: a command that fails now must not
+  /// make it count as unchanged again.
+  void NoteLastingChange();
   /// Joined histories are undone as one, also over several joints.
   void JoinHistory(KIVFeatureStore& other);
   void PartHistory(KIVFeatureStore& other);

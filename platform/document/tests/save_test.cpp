@@ -11,6 +11,7 @@
 #include "platform/system/KIVTime.h"
 #include "platform/system/KIVUuid.h"
 #include "platform/testing/NewProcess.h"
+#include "platform/command/KIVApplication.h"
 
 class TestExports final : public KIVIDataObject {
   KIV_CLASS(TestExports)
@@ -103,6 +104,36 @@ TEST_F(Saving, NeverReplacesTheFileOfAnotherDocument) {
   EXPECT_EQ(LastError(Services::SaveAs(line, PathOf("Line"))), "ERR_2006");
   EXPECT_FALSE(folder.Has("Twin.Test"));
   EXPECT_EQ(TakeErrors(), Names(4, "ERR_2006"));
+}
+
+TEST_F(Saving, WritesNoFileThatItsSuffixWouldKeepFromOpening) {
+  KIVDocument* const a = New("A");
+  for (const char* name : {"A.KIVPart", "A.wrl"}) {
+    SCOPED_TRACE(name);
+    EXPECT_EQ(LastError(Services::SaveAs(a, folder.File(name))), "ERR_2007");
+    EXPECT_EQ(LastError(Services::SaveCopy(a, folder.File(name))), "ERR_2007");
+    EXPECT_FALSE(folder.Has(name));
+  }
+  EXPECT_TRUE(a->GetDirty());
+
+  ASSERT_EQ(Services::SaveAs(a, folder.File("A.backup")), S_OK);
+  KIVResetSession();
+  KIVDocument* opened = nullptr;
+  EXPECT_EQ(Services::Open(folder.File("A.backup"), opened), S_OK);
+}
+
+TEST_F(Saving, ANewNameThatOutlastsAFailedCommandStillWantsSaving) {
+  SaveLinePumpBolt();
+  KIVDocument *pump = Open("Pump"), *line = Open("Line");
+  KIVApplication application("test");
+  const HRESULT result = application.Transaction([&] {
+    for (KIVDocument* const each : {line, pump}) SetText(RootOf(each), "taken back");
+    pump->SetStorageName(PathOf("Pump2"));
+    throw std::runtime_error("the command fails");
+  });
+  EXPECT_EQ(result, E_UNEXPECTED);
+  EXPECT_TRUE(pump->GetDirty());
+  EXPECT_TRUE(line->GetDirty());
 }
 
 TEST_F(Saving, AReadOnlyDocumentNeedsAnotherFile) {
