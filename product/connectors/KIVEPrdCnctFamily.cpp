@@ -14,6 +14,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
 #include "product/services/PrdConnectors.h"
+#include "product/paths/PrdLinkRegistration.h"
 
 namespace {
 
@@ -78,6 +79,12 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter, public KIVIPubl
   KIVBaseUnknown* GetPublication() override { return nullptr; }
 
  private:
+  /// Outside the inverse links after an undo, it would miss the next rename.
+  void LeaveConnector() override {
+    KIVPrdVirtualLinkAdapter::LeaveConnector();
+    KIVIPrdLinkRegistration_var(this)->RecordChange();
+  }
+
   HRESULT GiveIfPresent(KIVISpecAttrKey* wanted, KIVISpecAttrKey*& key) const {
     const KIVISpecAttrAccess_var attributes(GetImpl());
     key = attributes && attributes->HasAttribute(wanted) ? wanted : nullptr;

@@ -66,6 +66,9 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
   HRESULT SetPointingAttributeValue(KIVISpecAttrKey* key, const KIVUnicodeString& path,
                                     KIVIProduct* relay);
 
+  /// Comes with each change of the path or of the state.
+  virtual void LeaveConnector();
+
  private:
   // Null or empty when there is none.
   KIVISpecAttrKey* PointingKey();
@@ -73,7 +76,6 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
   KIVUnicodeString Path();
   KIVIConnector_var Resolve();
 
-  void LeaveConnector();
   HRESULT KeepProxyOf(KIVILinkableObject* target, KIVIContainer* container, KIVIProduct* product);
   void TrySubstituteProxyCtorToVCtor(KIVIConnector_var& connector);
 };

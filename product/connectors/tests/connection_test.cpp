@@ -107,6 +107,13 @@ struct Connection : testing::Test {
     return component->AddConnector(FaceOf(box, face), nullptr);
   }
 
+  static KIVIConnector_var Virtual(const KIVIPrdVConnectors_var& component,
+                                   const KIVISpecObject_var& box) {
+    KIVIConnector_var connector;
+    Must(component->RetrieveConnector(connector.Out(), FaceOf(box), 4));
+    return connector;
+  }
+
   void JoinBoth() {
     connection->AddConnector(On(housing, housingBox), "First");
     connection->AddConnector(On(cover, coverBox), "Second");
@@ -192,14 +199,30 @@ TEST_F(Connection, KeepsAFamilyAsLongAsItHoldsSomething) {
 }
 
 TEST_F(Connection, HoldsAVirtualConnectorInTheLinkOfItsFamily) {
-  KIVIConnector_var floating;
-  Must(KIVIPrdVConnectors_var(cover)->RetrieveConnector(floating.Out(), FaceOf(coverBox), 4));
+  const KIVIConnector_var floating = Virtual(cover, coverBox);
   connection->AddConnector(floating, "First");
   Rename(cover, "Lid");
   connection->RemoveConnector(On(housing, housingBox), "First");
   EXPECT_THAT(Joined(connection), ElementsAre("Lid"));
   connection->RemoveConnector(floating, "First");
   EXPECT_EQ(connection->ListFamilies(), nullptr);
+}
+
+TEST_F(Connection, AVirtualConnectorFollowsARenameAfterTheUndoOfAnyEdit) {
+  connection->AddConnector(Virtual(cover, coverBox), "First");
+  const std::pair<const char*, std::function<void()>> edits[] = {
+      {"Renamed", [&] { Must(KIVIPrdHandleImpactsOnInstance_var(cover)->RenameInstance("Lid")); }},
+      {"Disconnected", [&] { connection->RemoveConnector(nullptr, "First"); }},
+      {"Reaimed", [&] { connection->AddConnector(Virtual(housing, housingBox), "First"); }},
+      {"Unjoined", [&] { DisciplineOf(pump.Root())->RemoveConnection(connection); }},
+      {"Removed", [&] { TestAssembly::Remove(cover); }},
+  };
+  for (const auto& [name, edit] : edits) {
+    application.Do(edit);
+    pump.Undo();
+    Rename(cover, name);
+    ASSERT_THAT(Joined(connection), ElementsAre(name));
+  }
 }
 
 TEST_F(Connection, ReleasesTheProxyOfTheConnectorThatGoes) {
