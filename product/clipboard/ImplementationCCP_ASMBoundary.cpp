@@ -17,6 +17,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecObjServices.h"
+#include "product/clipboard/KIVPrdCCPLocalDataProvider.h"
 #include "product/clipboard/PrdCCPChecks.h"
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPFormats.h"
@@ -29,7 +30,6 @@
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
-#include "product/clipboard/KIVPrdCCPLocalDataProvider.h"
 
 namespace {
 

@@ -13,8 +13,8 @@
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
-#include "product/services/PrdConnectors.h"
 #include "product/paths/PrdLinkRegistration.h"
+#include "product/services/PrdConnectors.h"
 
 namespace {
 

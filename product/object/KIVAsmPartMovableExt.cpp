@@ -34,12 +34,12 @@
 #include "product/object/KIVInitialPosition.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdBags.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 #include "product/services/PrsServices.h"
-#include "product/services/PrdBags.h"
 
 namespace {
 

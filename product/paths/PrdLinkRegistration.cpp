@@ -1,13 +1,13 @@
 #include "product/paths/PrdLinkRegistration.h"
 
-#include "product/interfaces/KIVIDatedInverseLinks.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVCallbacks.h"
 #include "product/events/KIVPrdSmallRecords.h"
+#include "product/interfaces/KIVIDatedInverseLinks.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/services/PrdRoots.h"
 

@@ -1,5 +1,6 @@
 #include <ostream>
 
+#include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocEnvManager.h"
 #include "platform/document/KIVDocIdServices.h"
 #include "platform/document/KIVIDataObject.h"
@@ -11,7 +12,6 @@
 #include "platform/system/KIVTime.h"
 #include "platform/system/KIVUuid.h"
 #include "platform/testing/NewProcess.h"
-#include "platform/command/KIVApplication.h"
 
 class TestExports final : public KIVIDataObject {
   KIV_CLASS(TestExports)

@@ -9,7 +9,13 @@
 #include "platform/knowledge/KIVIType.h"
 #include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/system/KIVError.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/testing/RecordingDataManager.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIPDMId.h"
+#include "product/interfaces/KIVIPDMObject.h"
 #include "product/testing/TestAssembly.h"
 
 using testing::ElementsAre;
@@ -43,6 +49,28 @@ struct Rule : KIVIInstanceListener {
   std::vector<std::string> events;
   std::function<void()> validate;
 };
+
+/// To the data-management side, a product with the property "Managed" is the root of its data.
+class ManagedRoot final : public KIVIPDMObject, public KIVIPDMId {
+  KIV_CLASS(ManagedRoot)
+
+ public:
+  static int IsOne(KIVBaseUnknown* product) {
+    return KIVIProperty_var(product)->is_property_defined("Managed");
+  }
+
+  HRESULT GetIdentifier(KIVIPDMId*& identifier) override {
+    identifier = KIVIPDMId_var(this).Detach();
+    return S_OK;
+  }
+  HRESULT GetKind(KIVUnicodeString& kind) override { return kind = "TorvelRoot", S_OK; }
+  HRESULT GetBytes(_SEQUENCE_octet&) override { return E_FAIL; }
+  HRESULT Reserved1() override { return E_FAIL; }
+  HRESULT Reserved2() override { return E_FAIL; }
+  HRESULT Reserved3() override { return E_FAIL; }
+};
+KIV_DEFINE_CLASS(ManagedRoot, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE_IF(KIVIPDMObject, ManagedRoot, ManagedRoot::IsOne)
 
 /// Line uses Skid, which uses Pump.
 struct InsertionCheck : testing::Test {
@@ -109,6 +137,26 @@ TEST_F(InsertionCheck, ChecksThatARuleStartsDoNotAskTheRulesAgain) {
   EXPECT_EQ(Refusal(line.Root(), skid.Root()), "no failure");
   EXPECT_THAT(rule->events, testing::Each("ValidateInsertion Line Skid"));
   EXPECT_EQ(rule->events.size(), 3u);
+}
+
+TEST_F(InsertionCheck, SafeSaveKeepsAHostedDocumentOutOfAFileAndAManagedRootInItsPlace) {
+  const TestAssembly hosted("Hosted");
+  RecordingDataManager manager;
+  manager.persistencyModes[hosted.Document()] = 2;
+  const KIVIAProducts_var components(line.Root());
+  const KIVIAProduct_var old(line.Find("Skid.1")), successor(hosted.Root());
+  const std::string before = line.Dump();
+  KIVIAProduct_var made;
+  EXPECT_EQ(ErrorKeyOf(components->AddComponent(successor, made.Out())), "ProductERR_998");
+  EXPECT_EQ(ErrorKeyOf(components->ReplaceProduct(old, successor, 0, made.Out())),
+            "ProductERR_998");
+
+  manager.persistencyModes[line.Document()] = 4;
+  KIVIProperty_var(old)->define_property("Managed", "yes");
+  EXPECT_EQ(ErrorKeyOf(components->ReplaceProduct(old, successor, 0, made.Out())),
+            "ProductERR_999");
+  EXPECT_EQ(line.Dump(), before);
+  EXPECT_EQ(components->AddComponent(successor, made.Out()), S_OK);
 }
 
 TEST_F(InsertionCheck, ADocumentThatBothUseHidesNoConflictBehindIt) {

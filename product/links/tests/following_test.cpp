@@ -162,6 +162,18 @@ TEST_P(AnyLink, GoesOutOfDateWithAMoveOnItsPresentPath) {
   EXPECT_TRUE(feature->IsUpToDate());
 }
 
+TEST_P(AnyLink, IsAsUpToDateAsBeforeAfterTheUndoAndRedoOfAChangeOfGeometry) {
+  const KIVISpecObject_var feature(link);
+  const double size[] = {2, 1, 1};
+  application.Do([&] { feature->Update(); });
+  application.Do([&] { Must(KIVShapeServices::ResizeBox(box, size)); });
+  const bool isUnconcerned = feature->IsUpToDate();
+  bolt.Undo();
+  EXPECT_TRUE(feature->IsUpToDate());
+  bolt.Redo();
+  EXPECT_EQ(feature->IsUpToDate(), isUnconcerned);
+}
+
 TEST_P(AnyLink, FollowsAReplacementOnItsPathAndItsUndo) {
   const std::string path = Path();
   const TestAssembly turbine("Turbine");

@@ -292,6 +292,15 @@ TEST_P(RoundTrip, RenamesAreFollowedWhileTheFileIsMissing) {
   ExpectAllTargets();
 }
 
+TEST_P(RoundTrip, RenamesAreFollowedWhileAComponentOnTheWayIsInactive) {
+  Must(KIVIPrdGhost_var(unit.Find("Pump.1"))->Deactivate());
+  Reopen();
+  RenameUnit();
+  Must(KIVIPrdGhost_var(unit.Find("Pump.1"))->Activate());
+  Reopen();
+  ExpectAllTargets();
+}
+
 TEST_P(RoundTrip, TheActivationParameterTakesTheConstraintAlongAfterwards) {
   Leave();
   ComeBack();

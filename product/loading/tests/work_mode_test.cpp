@@ -14,6 +14,7 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVISaveLoadError.h"
+#include "platform/document/KIVOmbAutoSaveManager.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/frame/KIVIFmuUnloadFilter.h"
@@ -24,12 +25,14 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVMemoryUse.h"
 #include "platform/system/KIVSettingRepository.h"
+#include "platform/testing/NewProcess.h"
 #include "platform/testing/TemporaryFolder.h"
 #include "platform/visualization/KIV3DViewer.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVRep.h"
 #include "platform/visualization/KIVVisManager.h"
+#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVIPrdWorkMode.h"
 #include "product/interfaces/KIVIProdWorkMode.h"
@@ -44,9 +47,6 @@
 #include "product/services/PrdLists.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
-#include "platform/document/KIVOmbAutoSaveManager.h"
-#include "platform/testing/NewProcess.h"
-#include "product/interfaces/KIVIBlockMovable.h"
 
 namespace {
 

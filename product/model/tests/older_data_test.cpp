@@ -20,6 +20,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdInit.h"
 #include "product/interfaces/KIVIPrdProperties.h"
@@ -30,7 +31,6 @@
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdLists.h"
 #include "product/testing/TestAssembly.h"
-#include "product/interfaces/KIVIMovable.h"
 
 /// While `tags` is set, product containers are saved with these instead of the current one.
 class EarlierReleaseFlag final : public KIVIProjectFlag {

@@ -8,10 +8,10 @@
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIInitialPositionManager.h"
 #include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
-#include "product/interfaces/KIVIPrdGhost.h"
 
 namespace {
 

@@ -233,6 +233,23 @@ TEST_F(Impacts, AnInputGoesOutOfDateWithTheParameterBehindTheNames) {
   }
 }
 
+TEST_F(Impacts, ALinkOnAPublishedParameterFollowsItsValueAndItsNames) {
+  KIVUnicodeString name = "Size";
+  application.Do([&] { Must(Link()->SetValue(Publisher(ShownPump()), name)); });
+  RenamePublications();
+  RenameInstances();
+  line.Reopen(folder);
+  KIVILinkableObject_var object;
+  (void)Link()->GetPointedObject(object.Out(), KIVIProduct_var().Out());
+  ASSERT_EQ(Describe(object), "L");
+
+  const KIVISpecObject_var link(Link());
+  application.Do([&] { link->Update(); });
+  ASSERT_TRUE(link->IsUpToDate());
+  application.Do([&] { Must(KIVICkeParm_var(object)->Valuate(50)); });
+  EXPECT_FALSE(link->IsUpToDate());
+}
+
 // Asking an object for its target registers it with that, and so would hide one that a change has
 // left unregistered. Here nobody asks before the end.
 enum class Change { RenameName, RenameInstance, Republish, PublishAnew, UnsetAndSet, Replace };
