@@ -15,9 +15,9 @@ struct KIVDocumentState;
 
 /// One document of the session; KIVDocumentServices makes and ends it. Its late type is the
 /// document type and the suffix of its file ("KIVProduct"), and a kind of "KIVDocument".
-///
-/// A document that has left the session is a null object. Pointers to it stay callable as long as
-/// the session lives.
+/// One that has left the session is a null object, and pointers to it stay callable as long as the
+/// session lives. Where a link had loaded it and no handle holds it, a plain pointer may come to
+/// stand for the document that a link loads from the same path later: keep a handle against that.
 class KIVDocument : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVDocument)
 

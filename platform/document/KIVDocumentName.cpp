@@ -88,7 +88,8 @@ std::vector<KIVUnicodeString> KIVDocumentName::Places(const KIVUnicodeString& fi
   return places;
 }
 
-KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>& places) const {
+KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>& places,
+ KIVDocumentFile::ReadAhead* ahead) const {
   KIVUnicodeString unreadable;
   for (const KIVUnicodeString& place : places) {
     if (const KIVDocument* const open = KIVDocumentTable::Get().Find(place, false)) {
@@ -100,7 +101,7 @@ KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>&
     if (uuid.IsNil()) return place;
 
     KIVDocumentFileHeader header;
-    if (SUCCEEDED(KIVDocumentFile::ReadHeader(place, header))) {
+    if (SUCCEEDED(ahead ? ahead->ReadHeader(place, header) : KIVDocumentFile::ReadHeader(place, header))) {
       if (Fits(header.uuid)) return place;
     } else if (unreadable.IsEmpty()) {
       unreadable = place;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/document/KIVBindParameters.h"
+#include "platform/document/file/KIVDocumentFile.h"
 #include "platform/feature/KIVFeatureLink.h"
 #include "platform/system/KIVSequence.h"
 #include "platform/system/KIVUuid.h"
@@ -32,8 +33,10 @@ struct KIVDocumentName {
   /// directories of the search order.
   std::vector<KIVUnicodeString> Places(const KIVUnicodeString& first) const;
   /// The first of the places that has this document, open or as a file; else the first with a file
-  /// that cannot be read, whose opening will tell why; else empty.
-  KIVUnicodeString FindAmong(const std::vector<KIVUnicodeString>& places) const;
+  /// that cannot be read, whose opening will tell why; else empty. A caller that is going to
+  /// open the document has its file read `ahead`.
+  KIVUnicodeString FindAmong(const std::vector<KIVUnicodeString>& places,
+                             KIVDocumentFile::ReadAhead* ahead = nullptr) const;
   /// Whether following a link with this flavor may load it now.
   bool MayLoad(KIVFlavorParam flavor) const;
 };

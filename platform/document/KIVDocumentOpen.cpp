@@ -22,7 +22,7 @@ using Stage = KIVDocumentState::Stage;
 
 struct OpenUnderWay {
   int depth = 0;
-  std::vector<KIVDocument*> arrived;
+  std::vector<KIVDocument_var> arrived;
 };
 
 struct OpenScope {
@@ -67,13 +67,13 @@ HRESULT ReadForeign(KIVDocument& document, const KIVUnicodeString& path) {
   return S_OK;
 }
 
-HRESULT Read(KIVDocument& document, const KIVUnicodeString& path) {
+HRESULT Read(KIVDocument& document, const KIVUnicodeString& path, KIVDocumentFile::ReadAhead* ahead) {
   KIVDocumentState& state = document.State();
   const KIVIDocPersistencyExits_var exits(&document);
   if (exits) (void)exits->ExecuteBeforeLoad(&document);
   state.readFrom = path;
   const HRESULT result =
-      state.type.HasFile() ? state.file.Read(path, document) : ReadForeign(document, path);
+      state.type.HasFile() ? state.file.Read(path, document, ahead) : ReadForeign(document, path);
   if (exits && SUCCEEDED(result)) (void)exits->ExecuteAfterLoad(&document);
   return result;
 }
@@ -103,7 +103,7 @@ enum class Purpose { Link, Edit, View, Template };
 
 /// The open of a document that is not in session.
 HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpose,
-             KIVDocument*& loaded) {
+             KIVDocument*& loaded, KIVDocumentFile::ReadAhead* ahead = nullptr) {
   const OpenScope scope;
   KIVDocumentTable& table = KIVDocumentTable::Get();
   // A subscriber of START_OPEN may have opened it.
@@ -111,14 +111,16 @@ HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpos
   const KIVString type = TypeToOpen(path, givenType);
   if (type.empty()) return E_FAIL;
 
-  KIVDocument& document = table.Make(type.c_str());
+  KIVDocument& document =
+      purpose == Purpose::Link ? table.MakeForLink(type.c_str(), path) : table.Make(type.c_str());
+  const KIVDocument_var held(&document);  // Its start-up may close it, and load its file again.
   KIVDocumentState& state = document.State();
   state.id = purpose == Purpose::Template ? KIVDocId::MakeUnnamed(type)
                                           : KIVDocId_var(&KIVDocId::ForName(path, type));
   state.isWanted = purpose != Purpose::Link;
   state.isOpening = true;
   const HRESULT result = Bring(document, [&] {
-    if (const HRESULT read = Read(document, path); FAILED(read)) return read;
+    if (const HRESULT read = Read(document, path, ahead); FAILED(read)) return read;
     if (purpose == Purpose::Template) {
       state.file.Forget();
       state.isDirty = true;
@@ -150,7 +152,7 @@ void KIVEndOpen() {
   if (open.depth == 0 || --open.depth > 0) return;
 
   KIVListPtrKIVDocument opened;
-  for (KIVDocument* const document : std::exchange(open.arrived, {})) {
+  for (const KIVDocument_var& document : std::exchange(open.arrived, {})) {
     document->State().isOpening = false;
     if (!document->IsNull()) opened.Append(document);
   }
@@ -218,10 +220,10 @@ HRESULT KIVDocumentServices::Open(KIVIDocId* id, KIVDocument*& document) {
               KIVDocumentType::Find(type.c_str()) ? type.c_str() : "");
 }
 
-KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type) {
+KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type, KIVDocumentFile::ReadAhead* ahead) {
   KIVDocument* document = KIVDocumentTable::Get().Find(path, false);
   if (document) return document;
-  const HRESULT result = Load(path, type.c_str(), Purpose::Link, document);
+  const HRESULT result = Load(path, type.c_str(), Purpose::Link, document, ahead);
   if (FAILED(result)) ReportNotOpened(path, result);
   return document;
 }

@@ -1,5 +1,6 @@
 #include "platform/document/KIVDocumentTable.h"
 
+#include <new>
 #include <unordered_set>
 
 #include "platform/document/KIVDocumentErrors.h"
@@ -66,7 +67,36 @@ void EndContainers(KIVDocumentState& state) {
   for (const KIVContainer_var& container : std::exchange(state.containers, {})) container->Detach();
 }
 
+/// Whether it is closed, and only the table and plain pointers still know of it.
+bool IsForgotten(const KIVDocument& document) {
+  return document.IsNull() && document.GetReferenceCount() == 1 && document.State().locks == 0;
+}
+
 }  // namespace
+
+/// A document that can end without giving its memory back.
+class KIVDocumentTable::Document final : public KIVDocument {
+ public:
+  explicit Document(const char* lateType) : KIVDocument(lateType) {}
+
+  /// Ends the document with its last reference, and makes a new one at the same address.
+  static KIVDocument_var Renew(KIVDocument_var last, const char* lateType) {
+    Document* const room = static_cast<Document*>(last.Get());
+    room->m_keepsRoom = true;
+    last = nullptr;
+    return KIVDocument_var::Adopt(::new (room) Document(lateType));
+  }
+
+  using KIVSlabAllocated::operator delete;  // For a constructor that throws.
+  static void operator delete(Document* document, std::destroying_delete_t) {
+    const bool keepsRoom = document->m_keepsRoom;
+    document->~Document();
+    if (!keepsRoom) KIVSlabAllocated::operator delete(document, sizeof(Document));
+  }
+
+ private:
+  bool m_keepsRoom = false;
+};
 
 KIVDocumentTable::~KIVDocumentTable() { BeforeSessionEnds(); }
 
@@ -77,7 +107,19 @@ void KIVDocumentTable::BeforeSessionEnds() {
 }
 
 KIVDocument& KIVDocumentTable::Make(const char* lateType) {
-  return *m_all.emplace_back(KIVDocument_var::Adopt(new KIVDocument(lateType)));
+  return *m_all.emplace_back(KIVDocument_var::Adopt(new Document(lateType)));
+}
+
+KIVDocument& KIVDocumentTable::MakeForLink(const char* lateType, const KIVUnicodeString& path) {
+  std::vector<std::size_t>& earlier = m_linkedByPath[path];
+  for (const std::size_t index : earlier) {
+    // A closing under way has lists of plain pointers.
+    if (m_isClosing || !IsForgotten(*m_all[index])) continue;
+    KIVDocument_var renewed = Document::Renew(std::move(m_all[index]), lateType);
+    return *(m_all[index] = std::move(renewed));
+  }
+  earlier.push_back(m_all.size());
+  return Make(lateType);
 }
 
 void KIVDocumentTable::Enter(KIVDocument& document) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/file/KIVDocumentFile.h"
 #include "platform/system/KIVSessionState.h"
 
 /// Owns the documents of the session, and decides when one that was loaded for a link goes again.
@@ -18,6 +19,9 @@ class KIVDocumentTable {
 
   /// An empty document that is not in session yet. Enter or Close must follow.
   KIVDocument& Make(const char* lateType);
+  /// The same for a document that a link loads. Where it can, it takes the memory of a closed one
+  /// that a link had loaded from that path, so that parts may come and go without end.
+  KIVDocument& MakeForLink(const char* lateType, const KIVUnicodeString& path);
   /// From now on it is found by its name, and links to it and from it are bound.
   void Enter(KIVDocument& document);
   /// `name` is a full path that no other open document has, a bare name, or empty.
@@ -35,11 +39,14 @@ class KIVDocumentTable {
   void CloseTogether(const std::function<void()>& closings);
 
  private:
+  class Document;
+
   void Index(KIVDocument& document);
   void Unindex(KIVDocument& document);
   void CloseOrphans();
 
   std::vector<KIVDocument_var> m_all;  // Closed ones too: callers may still hold their address.
+  std::unordered_map<KIVUnicodeString, std::vector<std::size_t>> m_linkedByPath;  // In m_all.
   std::vector<KIVDocument*> m_open;
   std::unordered_map<KIVUnicodeString, std::vector<KIVDocument*>> m_byLowerCaseName;
   std::vector<KIVDocument*> m_abandoned;  // Documents at which a closed one pointed.
@@ -48,4 +55,5 @@ class KIVDocumentTable {
 
 /// Opens a document that a link needs, so that it leaves again with the last one that points at it.
 /// Null after a failure, which is listed in the session and leaves no last error.
-KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type);
+KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type,
+ KIVDocumentFile::ReadAhead* ahead = nullptr);

@@ -106,8 +106,8 @@ std::vector<KIVUnicodeString> KIVPointedDocument::Places() const {
   return m_name.Places(m_nearPath);
 }
 
-bool KIVPointedDocument::Locate() {
-  const KIVUnicodeString path = m_name.FindAmong(Places());
+bool KIVPointedDocument::Locate(KIVDocumentFile::ReadAhead* ahead) {
+  const KIVUnicodeString path = m_name.FindAmong(Places(), ahead);
   m_search = path.IsEmpty() ? Search::Missing : Search::Found;
   if (path.IsEmpty()) return false;
 
@@ -129,8 +129,12 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
   if (m_isGivenUp && flavor == DEFAULT_PRIORITY) return nullptr;
   if (m_holder.IsLeaving() || !m_name.MayLoad(flavor)) return nullptr;
 
-  const bool isFound = Locate();
-  if (isFound && !m_target) KIVOpenForLink(KIVUnicodeString(m_name.path), KIVString(m_name.type));
+  const KIVDocument_var holder(&m_holder.document);  // The open may close it; this entry must last.
+  KIVDocumentFile::ReadAhead ahead;
+  const bool isFound = Locate(&ahead);
+  if (isFound && !m_target) {
+    KIVOpenForLink(KIVUnicodeString(m_name.path), KIVString(m_name.type), &ahead);
+  }
   if (!isFound) kiv_document::ReportMissing(m_name.path);
   m_isGivenUp = !m_target;
   return m_target;

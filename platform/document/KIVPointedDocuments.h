@@ -56,7 +56,7 @@ class KIVPointedDocument {
   void Bind(KIVDocument& target);
   void Wait();
   void Withdraw();
-  bool Locate();
+  bool Locate(KIVDocumentFile::ReadAhead* ahead = nullptr);
   bool Accepts(KIVDocument& document) const;
   std::vector<KIVUnicodeString> Places() const;
 

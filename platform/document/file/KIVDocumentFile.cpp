@@ -21,6 +21,13 @@ HRESULT Report(const KIVFileFailure& failure, const KIVUnicodeString& path) {
   return KIVError::KIVSetLastError(error);
 }
 
+HRESULT ToHeader(const KIVDocumentRow& row, KIVDocumentFileHeader& header) {
+  if (FAILED(KIVUuid::FromString(row.uuid, header.uuid))) return E_FAIL;
+  header.type = row.type;
+  header.modified = row.modified;
+  return S_OK;
+}
+
 /// Changes `seen` and `numbers` only when it succeeds.
 void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
            KIVFileSighting& seen, KIVPointedNumbers& numbers) {
@@ -58,19 +65,44 @@ KIVDocumentFile::~KIVDocumentFile() = default;
 
 HRESULT KIVDocumentFile::ReadHeader(const KIVUnicodeString& path,
                                     KIVDocumentFileHeader& header) try {
-  const KIVDocumentRow row = KIVPeekAtFile(KIVToPath(path));
-  if (FAILED(KIVUuid::FromString(row.uuid, header.uuid))) return E_FAIL;
-  header.type = row.type;
-  header.modified = row.modified;
-  return S_OK;
+  return ToHeader(KIVPeekAtFile(KIVToPath(path)), header);
 } catch (const KIVFileFailure&) {
   return E_FAIL;
 }
 
-HRESULT KIVDocumentFile::Read(const KIVUnicodeString& path, KIVDocument& document) try {
+struct KIVDocumentFile::ReadAhead::Content {
+  explicit Content(const KIVUnicodeString& file)
+      : path(file), rows(KIVReadFileRows(KIVToPath(file), seen)) {}
+
+  bool IsWhatLiesAt(const KIVUnicodeString& file) const {
+    return file == path && KIVFileIdentity::Of(KIVToPath(file)) == seen.identity;
+  }
+
+  KIVUnicodeString path;
   KIVFileSighting seen;
-  m_state->numbers = KIVLoadRows(KIVReadFileRows(KIVToPath(path), seen), document.State());
-  m_state->Remember(seen);
+  KIVFileRows rows;
+};
+
+KIVDocumentFile::ReadAhead::ReadAhead() = default;
+
+KIVDocumentFile::ReadAhead::~ReadAhead() = default;
+
+HRESULT KIVDocumentFile::ReadAhead::ReadHeader(const KIVUnicodeString& path,
+                                               KIVDocumentFileHeader& header) try {
+  m_content = std::make_unique<Content>(path);
+  return ToHeader(m_content->rows.document, header);
+} catch (const KIVFileFailure&) {
+  return KIVDocumentFile::ReadHeader(path, header);  // A damaged file may still tell whose it is.
+}
+
+HRESULT KIVDocumentFile::Read(const KIVUnicodeString& path, KIVDocument& document,
+                              ReadAhead* ahead) try {
+  auto content = ahead ? std::move(ahead->m_content) : nullptr;
+  if (!content || !content->IsWhatLiesAt(path)) {
+    content = std::make_unique<ReadAhead::Content>(path);
+  }
+  m_state->numbers = KIVLoadRows(content->rows, document.State());
+  m_state->Remember(content->seen);
   return S_OK;
 } catch (const KIVFileFailure& failure) {
   return Report(failure, path);

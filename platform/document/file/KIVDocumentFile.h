@@ -32,12 +32,26 @@ class KIVDocumentFile {
   /// readable document at this path.
   static HRESULT ReadHeader(const KIVUnicodeString& path, KIVDocumentFileHeader& header);
 
+  /// A file that was read whole when it was found, so that its opening need not read it again.
+  class ReadAhead {
+   public:
+    ReadAhead();
+    ~ReadAhead();
+    /// As KIVDocumentFile::ReadHeader. It keeps the content of the last file that was sound.
+    HRESULT ReadHeader(const KIVUnicodeString& path, KIVDocumentFileHeader& header);
+
+   private:
+    friend class KIVDocumentFile;
+    struct Content;
+    std::unique_ptr<Content> m_content;
+  };
+
   /// Checks the file, gives an empty document its containers, pointed documents, features and time
   /// stamp, and closes the file. Runs no start-up and follows no link. After a failure the caller
-  /// discards the document.
+  /// discards the document. What was read `ahead` serves when the file has not changed since.
   ///   "ERR_2002" no file, or no right to read it    "ERR_2004" written by a newer release
   ///   "ERR_2003" no document, or of another type    "ERR_2005" damaged
-  HRESULT Read(const KIVUnicodeString& path, KIVDocument& document);
+  HRESULT Read(const KIVUnicodeString& path, KIVDocument& document, ReadAhead* ahead = nullptr);
 
   /// Writes the document: its changes when `path` is the file last read or written, else a whole
   /// new file. Whatever happens meanwhile, the path holds the old content or the new. Name and

@@ -1,11 +1,13 @@
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocEnvManager.h"
 #include "platform/document/KIVDocLocatorManager.h"
+#include "platform/document/KIVDocumentLock.h"
 #include "platform/document/KIVIExternalLink.h"
 #include "platform/document/KIVIExternalLinks.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIPointedSymbols.h"
 #include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/KIVSession.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/document/tests/DocumentTest.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -95,6 +97,49 @@ TEST_F(Links, AMissingDocumentIsReportedOnceAndItsLinkSurvivesASave) {
   const KIVISpecObject_var pump = RootOf(Open("third/Pump"));
   EXPECT_EQ(instance->GetReference(), pump);
   EXPECT_EQ(TextOf(instance), "changed meanwhile");
+}
+
+TEST_F(Links, ADocumentThatComesBackTakesTheMemoryOfOneThatNobodyHolds) {
+  SaveLinePumpBolt();
+  const KIVISpecObject_var instance = PartOf(RootOf(Open("Pump")));
+  const KIVBindFlavorScope insisting(instance, ANYWHERE);
+  const auto comeBack = [&](KIVDocument* leaving) {
+    EXPECT_EQ(Services::Remove(leaving, /*force=*/1), S_OK);
+    EXPECT_EQ(FileOfReference(instance), PathOf("Bolt"));
+    return Services::GetDocumentInSession(PathOf("Bolt"));
+  };
+  KIVDocument* const first = Services::GetDocumentInSession(PathOf("Bolt"));
+  SetText(RootOf(first), "not saved");
+  ASSERT_EQ(comeBack(first), first);
+  EXPECT_NE(TextOf(RootOf(first)), "not saved");
+
+  // Who holds a handle or a lock, or has opened it himself, never sees it come to life again.
+  const KIVDocument_var held(first);
+  KIVDocument* const locked = comeBack(first);
+  ASSERT_EQ(KIVLockDocument(locked), S_OK);
+  ASSERT_EQ(Services::Remove(comeBack(locked), /*force=*/1), S_OK);
+  KIVDocument* const own = Open("Bolt");
+  comeBack(own);
+  EXPECT_TRUE(held->IsNull() && locked->IsNull() && own->IsNull());
+}
+
+TEST_F(Links, LoadWhatTheFileHoldsWhenItIsOpenedRatherThanWhenItWasFound) {
+  SaveLinePumpBolt();
+  fs::copy(PathOf("Bolt").ConvertToChar(), folder.Path() / "old");
+  KIVDocument* const bolt = Open("Bolt");
+  SetText(RootOf(bolt), "new");
+  ASSERT_EQ(Services::Save(bolt), S_OK);
+  KIVResetSession();
+  Move("Bolt.Test", "new");
+  Move("old", "Bolt.Test");
+
+  const KIVISpecObject_var instance = PartOf(RootOf(Open("Pump")));
+  ASSERT_EQ(Services::Unload({Services::GetDocumentInSession(PathOf("Bolt"))}), S_OK);
+  KIVEventSubscriber subscriber;
+  AddCallback(&subscriber, KIVSession::GetPtrSession(), KIVSession::START_OPEN,
+              [&](auto...) { Move("new", "Bolt.Test"); });
+  const KIVBindFlavorScope insisting(instance, ANYWHERE);
+  EXPECT_EQ(TextOf(instance->GetReference()), "new");
 }
 
 TEST_F(Links, PassOverAnotherDocumentOfTheSameName) {
