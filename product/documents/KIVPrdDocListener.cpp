@@ -9,6 +9,7 @@
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVSessionState.h"
@@ -243,6 +244,7 @@ void KIVPrdDocListener::RemoveUnloadCB() {
 }
 
 void KIVPrdDocListener::ConnectProducts() {
+  const KIVSpecUpkeepScope noUndoStep;
   bool lastConnected = false;
   KIVListValKIVBaseUnknown_var arrived;
   // A copy, for connecting opens documents, whose containers may join the list.

@@ -11,6 +11,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/documents/PrdRelinkAfterLoad.h"
@@ -208,6 +209,7 @@ HRESULT KIVPrdLoadServices::Unload(KIVIProduct_var& product, KIVDocument* docume
 }
 
 void KIVPrdLoadServices::PrepareUnload(KIVHashTabKIVDocument* documents) {
+  const KIVSpecUpkeepScope noUndoStep;
   if (!documents || documents->Size() == 0) return;
   UnloadUnderWay& unload = KIVSessionState<UnloadUnderWay>();
   if (KIVOmbAutoSaveManager* const autoSave = RunningAutoSave()) {
@@ -221,6 +223,7 @@ void KIVPrdLoadServices::PrepareUnload(KIVHashTabKIVDocument* documents) {
 }
 
 void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {
+  const KIVSpecUpkeepScope noUndoStep;
   UnloadUnderWay unload = std::exchange(KIVSessionState<UnloadUnderWay>(), {});
   {
     // A link that was forced to load would bring its document straight back.

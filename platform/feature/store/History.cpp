@@ -5,6 +5,7 @@
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVSpecNotification.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/store/Links.h"
 #include "platform/system/KIVPin.h"
 #include "platform/system/KIVSessionState.h"
@@ -35,6 +36,7 @@ struct Step {
   std::vector<Share> shares;
   /// The history was emptied while it was open. It can still be taken back, but is not kept.
   bool isForgotten = false;
+  std::size_t upkeepCount = 0;  ///< Its entries that are records of a KIVSpecUpkeepScope.
 };
 
 using Stack = std::vector<std::unique_ptr<Step>>;
@@ -52,6 +54,7 @@ struct History {
   std::uint64_t serialBeforeOpen = 0;  ///< Of the last feature that was made before that step.
   Step* replayed = nullptr;
   int openTransactions = 0;  ///< More than one only with an application inside another's command.
+  int upkeepScopes = 0;
   Mode mode = Mode::None;
 };
 
@@ -239,6 +242,10 @@ void Close(KIVCommand*, int, void*) {
   if (!step || step->shares.empty()) return;
   step->entries.shrink_to_fit();
   Stack dropped;
+  if (step->upkeepCount == step->entries.size()) {
+    dropped.push_back(std::move(step));
+    return EndSteps(std::move(dropped));
+  }
   if (!history.undone.empty()) {
     StoreSet stores;
     for (const Step::Share& share : step->shares) stores.AddWithJoined(*share.store);
@@ -340,8 +347,14 @@ HRESULT KIVSpecTransaction::Register(KIVSpecModification* record) {
   if (!record) return E_INVALIDARG;
   if (!kiv_feature::IsRecording(m_store.State())) return E_FAIL;
   kiv_feature::Record(m_store.State(), std::make_unique<kiv_feature::RecordEntry>(record));
+  const kiv_feature::History& history = kiv_feature::History::Get();
+  if (history.upkeepScopes > 0) ++history.open->upkeepCount;
   return S_OK;
 }
+
+KIVSpecUpkeepScope::KIVSpecUpkeepScope() { ++kiv_feature::History::Get().upkeepScopes; }
+
+KIVSpecUpkeepScope::~KIVSpecUpkeepScope() { --kiv_feature::History::Get().upkeepScopes; }
 
 KIVSpecTransaction* KIVSpecGetCurrentTransaction(KIVISpecObject* object) {
   const kiv_feature::Feature* const feature = kiv_feature::AsFeature(object);

@@ -1,0 +1,13 @@
+#pragma once
+
+/// For work that the user does not undo, such as loading a document and connecting what has waited
+/// for it. The undo records that are registered while one lives are replayed like any others, but
+/// they make no step by themselves: a transaction that has nothing else leaves the history as it
+/// is. Writes on features always count.
+class KIVSpecUpkeepScope {
+ public:
+  KIVSpecUpkeepScope();
+  ~KIVSpecUpkeepScope();
+  KIVSpecUpkeepScope(const KIVSpecUpkeepScope&) = delete;
+  KIVSpecUpkeepScope& operator=(const KIVSpecUpkeepScope&) = delete;
+};
