@@ -89,7 +89,7 @@ std::vector<KIVUnicodeString> KIVDocumentName::Places(const KIVUnicodeString& fi
 }
 
 KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>& places,
- KIVDocumentFile::ReadAhead* ahead) const {
+                                            KIVDocumentFile::ReadAhead* ahead) const {
   KIVUnicodeString unreadable;
   for (const KIVUnicodeString& place : places) {
     if (const KIVDocument* const open = KIVDocumentTable::Get().Find(place, false)) {
@@ -101,7 +101,8 @@ KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>&
     if (uuid.IsNil()) return place;
 
     KIVDocumentFileHeader header;
-    if (SUCCEEDED(ahead ? ahead->ReadHeader(place, header) : KIVDocumentFile::ReadHeader(place, header))) {
+    if (SUCCEEDED(ahead ? ahead->ReadHeader(place, header)
+                        : KIVDocumentFile::ReadHeader(place, header))) {
       if (Fits(header.uuid)) return place;
     } else if (unreadable.IsEmpty()) {
       unreadable = place;

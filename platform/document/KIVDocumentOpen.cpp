@@ -67,7 +67,8 @@ HRESULT ReadForeign(KIVDocument& document, const KIVUnicodeString& path) {
   return S_OK;
 }
 
-HRESULT Read(KIVDocument& document, const KIVUnicodeString& path, KIVDocumentFile::ReadAhead* ahead) {
+HRESULT Read(KIVDocument& document, const KIVUnicodeString& path,
+             KIVDocumentFile::ReadAhead* ahead) {
   KIVDocumentState& state = document.State();
   const KIVIDocPersistencyExits_var exits(&document);
   if (exits) (void)exits->ExecuteBeforeLoad(&document);
@@ -220,7 +221,8 @@ HRESULT KIVDocumentServices::Open(KIVIDocId* id, KIVDocument*& document) {
               KIVDocumentType::Find(type.c_str()) ? type.c_str() : "");
 }
 
-KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type, KIVDocumentFile::ReadAhead* ahead) {
+KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type,
+                            KIVDocumentFile::ReadAhead* ahead) {
   KIVDocument* document = KIVDocumentTable::Get().Find(path, false);
   if (document) return document;
   const HRESULT result = Load(path, type.c_str(), Purpose::Link, document, ahead);

@@ -56,4 +56,4 @@ class KIVDocumentTable {
 /// Opens a document that a link needs, so that it leaves again with the last one that points at it.
 /// Null after a failure, which is listed in the session and leaves no last error.
 KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type,
- KIVDocumentFile::ReadAhead* ahead = nullptr);
+                            KIVDocumentFile::ReadAhead* ahead = nullptr);

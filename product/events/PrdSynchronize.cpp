@@ -50,9 +50,10 @@ void SynchronizeKeys(const KIVISpecObject_var& instance, const KIVListValKIVISpe
 KIVListValKIVISpecObject_var ExistingCopies(const KIVISpecObject_var& instance,
                                             KIVISpecAttrKey* key) {
   KIVListValKIVISpecObject_var copies;
-  const KIVISpecAttrAccess_var attributes(instance);
+  const auto existing = KIVSpecCopies::ListExisting(instance);
+  const KIVISpecAttrAccess_var attributes = existing.IsEmpty() ? nullptr : instance;
   if (!attributes || attributes->GetListSize(key) == 0) return copies;
-  for (const KIVISpecObject_var& copy : KIVSpecCopies::ListExisting(instance)) {
+  for (const KIVISpecObject_var& copy : existing) {
     if (attributes->GetPosition(key, copy) != 0) copies.Append(copy);
   }
   return copies;

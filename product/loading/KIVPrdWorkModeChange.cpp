@@ -11,6 +11,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVFrmLayout.h"
 #include "platform/frame/KIVFrmWindow.h"
@@ -43,10 +44,10 @@
 
 namespace {
 
+/// A structure that is not on view is connected by the first view that is built of it.
 void ConnectToViews(const KIVIProductInSession_var& product) {
-  if (product && !KIVPrdDevelFlags::EnableMireltComposer()) {
-    product->ConnectAndVisualize(nullptr, 0, 0);
-  }
+  if (!product || KIVPrdDevelFlags::EnableMireltComposer()) return;
+  if (!PrdListVisualizableInstances(product).empty()) product->ConnectAndVisualize(nullptr, 0, 0);
 }
 
 /// The icon of a publication tells whether its target is loaded.
@@ -122,6 +123,7 @@ class WorkModeChange {
       : m_mode(mode), m_product(product), m_collector(KIVNew<KIVPrdAccForRef>(mode)) {}
 
   HRESULT Run() {
+    const KIVSpecUpkeepScope noUndoStep;
     KIVPrdWorkModeServices::ChangingMode(m_mode);
     PrdRunThen(
         [this] {

@@ -96,15 +96,16 @@ KIVListValKIVBaseUnknown_var PrdListRepresentations(const KIVIProduct_var& produ
 
 HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& representations) {
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
-  if (!bag) return E_FAIL;
+  const auto hasBag = [&] { return GetBagOfReps(product, KIVRep3D, 1, 0) != nullptr; };
   if (KIVPSCmdAvailabilityService::IsValidProdForMultiRep(product)) {
-    return KIVIPrd3DVisuRepresentations_var(product)->ListActiveRepLinks(representations);
+    return hasBag() ? KIVIPrd3DVisuRepresentations_var(product)->ListActiveRepLinks(representations)
+                    : E_FAIL;
   }
+  // The product keeps it for its bag, which is dearer to find; and what is not on view has none.
   KIVIPrdRepresentation_var active;
-  const HRESULT result = bag->GetActiveRep(active);
-  if (SUCCEEDED(result) && active) representations.Append(active);
-  return result;
+  if (FAILED(KIVIProductRep_var(product)->GetActiveRep(active)) || !hasBag()) return E_FAIL;
+  representations.Append(active);
+  return S_OK;
 }
 
 void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotification* notification) {

@@ -14,6 +14,7 @@
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVError.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductContext.h"
 #include "product/interfaces/KIVProductExtCalls.h"
@@ -121,6 +122,7 @@ void KIVPrdAccForRef::CollectForDesign(const KIVIProduct_var& product) {
 
 void KIVPrdAccForRef::PrepareReferenceDocumentsForLoad(const KIVIProduct_var& product) {
   if (!GetBagOfReps(product, KIVRep3D, 1, 0)) return;
+  (void)KIVIPrdActivation_var(product)->ShapeActivated();  // settles it, where no view has
   KIVListValKIVBaseUnknown_var active;
   if (FAILED(PrdListActiveRepresentations(product, active)) || active.IsEmpty()) {
     LoadPartThatIsOnlyVisualized(product);
@@ -156,8 +158,9 @@ KIVDocument* KIVPrdAccForRef::LoadShapeDocument(const KIVIProduct_var& product,
   if (KIVNoLoadScope::IsActive()) {
     KIVPrdPrivateServices::ReleaseError(KIVDocumentServices::Open(id.Get(), document));
   } else if (const KIVISpecAttrAccess_var stored{representation}) {
-    const KIVILinkableObject_var loaded =
-        stored->GetObject(stored->GetAttrKey("_Shapes"), shape, LINK_PRIORITY);
+    // A plain read does not bring back what was unloaded.
+    const KIVBindFlavorScope insisting(KIVISpecObject_var(stored), LINK_PRIORITY);
+    const KIVILinkableObject_var loaded = stored->GetObject(stored->GetAttrKey("_Shapes"), shape);
     document = loaded ? loaded->GetDocument() : nullptr;
   } else {  // a virtual representation, whose document is that of the reference
     LoadReference(product);

@@ -369,7 +369,9 @@ Feature* ReachReference(Feature& feature, int flavor) {
 }
 
 void SetFlavor(Feature& feature, int flavor) {
-  feature.flavorCode = std::min(flavor, DONT_BIND + 1);
+  const int code = std::min(flavor, DONT_BIND + 1);
+  if (feature.flavorCode == code) return;
+  feature.flavorCode = code;
   auto& flavored = World::Get().flavored;
   if (flavor == DEFAULT_PRIORITY) {
     flavored.erase(feature.serial);

@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -22,7 +25,8 @@
 #include "product/publications/tests/PublishedLine.h"
 #include "product/services/PrdLists.h"
 
-/// What a connection serves.
+/// What a connection serves. It keeps its activation in the attribute "Active" where it has one,
+/// else for the session only.
 class CountingConstraint final : public KIVICstChanged, public KIVIPrdGhost {
   KIV_CLASS(CountingConstraint)
 
@@ -33,10 +37,12 @@ class CountingConstraint final : public KIVICstChanged, public KIVIPrdGhost {
   void OnRigidState(KIVIConnector*, KIVIProduct*) override {}
   void OnInit(KIVIConnector*) override {}
 
-  HRESULT Deactivate() override { return m_isActive = false, S_OK; }
-  HRESULT Activate() override { return m_isActive = true, S_OK; }
-  unsigned char IsActiveInStructure() override { return m_isActive; }
-  unsigned char IsActive() override { return m_isActive; }
+  HRESULT Deactivate() override { return SetActive(false); }
+  HRESULT Activate() override { return SetActive(true); }
+  unsigned char IsActiveInStructure() override { return IsActive(); }
+  unsigned char IsActive() override {
+    return Key() ? KIVISpecAttrAccess_var(this)->GetBoolean(Key()) : m_isActive;
+  }
   HRESULT ListChildren(unsigned char, const char*, KIVListValKIVBaseUnknown_var*&) override {
     return E_FAIL;
   }
@@ -47,6 +53,13 @@ class CountingConstraint final : public KIVICstChanged, public KIVIPrdGhost {
   int changes = 0;
 
  private:
+  KIVISpecAttrKey* Key() { return KIVISpecAttrAccess_var(this)->GetAttrKey("Active"); }
+  HRESULT SetActive(bool isActive) {
+    if (Key()) return KIVISpecAttrAccess_var(this)->SetBoolean(Key(), isActive);
+    m_isActive = isActive;
+    return S_OK;
+  }
+
   bool m_isActive = true;
 };
 
@@ -312,6 +325,74 @@ TEST_P(RoundTrip, TheActivationParameterTakesTheConstraintAlongAfterwards) {
     EXPECT_EQ(Constraint()->IsActive(), isActive);
   }
   ExpectAllTargets();
+}
+
+TEST_P(RoundTrip, UndoOfTheActivationParameterBringsTheConstraintBackToo) {
+  for (const bool isStored : {false, true}) {
+    SCOPED_TRACE(isStored ? "a constraint that stores its state" : "one that does not");
+    if (isStored) {
+      Member("Contact")->AddAttribute("Active", tk_boolean, KIVAttrIn);
+      Must(Constraint()->Activate());
+    }
+    Leave();
+    ComeBack();
+    const auto expectBoth = [&](bool isActive) {
+      EXPECT_EQ(KIVIPrdGhost_var(ShownBolt())->IsActiveInStructure(), isActive);
+      EXPECT_EQ(Constraint()->IsActive(), isActive);
+    };
+    KIVICkeParm_var parameter;
+    Must(KIVPrdGhostServices::GetComponentActivationParm(pump.Find("Bolt.1"), parameter));
+    application.Do([&] { Must(parameter->Valuate(0)); });
+    expectBoth(false);
+    line.Undo();
+    expectBoth(true);
+    ExpectAllTargets();
+    line.Redo();
+    expectBoth(false);
+
+    application.Do([&] { Must(parameter->Valuate(1)); });
+    line.Undo();
+    expectBoth(false);
+    line.Undo();
+    expectBoth(true);
+    Constraint()->changes = 0;
+    Move("Face.3");
+    EXPECT_EQ(Constraint()->changes, 1);
+    line.Save(folder);
+  }
+}
+
+TEST_P(RoundTrip, IsNoStepOfUndo) {
+  Leave();
+  EXPECT_EQ(line.Document()->Undo(), S_FALSE);
+  ComeBack();
+  EXPECT_EQ(line.Document()->Undo(), S_FALSE);
+}
+
+TEST_P(RoundTrip, AChangeInTheSameCommandAsTheReturnIsStillUndone) {
+  if (GetParam().way != Trip::kWorkMode) return;  // A load empties the history.
+  Leave();
+  application.Do([&] {
+    Must(KIVPrdWorkModeServices::ChangeWorkMode("EditMode", line.Root()));
+    Must(Member("Contact")->SetName("Renamed"));
+  });
+  line.Undo();
+  EXPECT_TRUE(Member("Contact"));
+  ExpectAllTargets();
+}
+
+// Whatever held on to a document that has left would keep its memory from serving again.
+TEST_P(RoundTrip, DoesNotPileUpClosedDocuments) {
+  if (GetParam().way == Trip::kSession) return;  // Who opens a document may keep its address.
+  std::set<const KIVDocument*> documents;
+  std::size_t early = 0;
+  for (int round = 1; round <= 8; ++round) {
+    Leave();
+    ComeBack();
+    documents.insert(bolt.Document());
+    if (round == 3) early = documents.size();
+  }
+  EXPECT_EQ(documents.size(), early);
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <algorithm>
 
@@ -37,6 +38,7 @@
 #include "product/interfaces/KIVIPrdWorkMode.h"
 #include "product/interfaces/KIVIProdWorkMode.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdLoadEventDispatcher.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdNewWorkModeServices.h"
@@ -218,6 +220,53 @@ TEST_F(Loading, AChangeIsFramedByThreeEventsAndToldOnceForEachInstance) {
 
   application.Do([&] { Must(Switch(first, "VisuMode")); });
   EXPECT_THAT(events, ElementsAre("before 0 busy", "after 2 busy", "end 2"));
+}
+
+TEST_F(Loading, AChangeAsksForEachReferenceOnce) {
+  OpenWithCache();
+  static Texts asked;
+  asked.clear();
+  const auto note = [](const KIVIProduct_var& product) -> unsigned char {
+    return asked.push_back(NameOf(product)), 1;
+  };
+  Must(KIVPrdNewWorkModeServices::SelectivelyChangeWorkModeWithMemoryControl("EditMode",
+                                                                             line.Root(), note));
+  EXPECT_THAT(asked,
+              testing::UnorderedElementsAre(testing::StartsWith("Bolt"), "Seal.1", "Motor.1"));
+}
+
+TEST_F(Loading, WhatChangedOffViewIsDrawnRightByTheFirstView) {
+  OpenWithCache();
+  const struct {
+    const char *path, *mode, *shapes;
+  } changes[] = {{"Pump.1", "EditMode", "6 design, 1 cache"},
+                 {"Motor.1", "EditMode", "7 design, 0 cache"},
+                 {"Pump.2", "VisuMode", "1 design, 6 cache"},
+                 {"Pump.2", "ProdMode", "1 design, 6 cache"}};
+  for (const auto& change : changes) {
+    SCOPED_TRACE(change.mode);
+    Must(Switch(line.Find(change.path), change.mode));
+    EXPECT_EQ(Shown(line.Root()).Shapes(), change.shapes);
+  }
+  Must(Switch(line.Root(), "EditMode"));
+  for (const char* path : {"Pump.1/Bolt.1", "Pump.2/Bolt.2", "Motor.1"}) {
+    EXPECT_TRUE(KIVIProductInSession_var(line.Find(path))->GetActiveShapeRep()) << path;
+  }
+}
+
+TEST_F(Loading, AHundredRoundsDoNotGrowTheMemory) {
+  OpenWithCache();
+  TestApplication application;
+  const Shown view(line.Root());
+  const auto heapAfter = [&](int rounds) {
+    while (rounds-- > 0) {
+      application.Do([&] { Must(Switch(line.Root(), "EditMode")); });
+      application.Do([&] { Must(Switch(line.Root(), "VisuMode")); });
+    }
+    return mallinfo2().uordblks + KIVSlabs::BytesInUse();
+  };
+  const std::size_t before = heapAfter(10);
+  EXPECT_LT(heapAfter(100), before + 100'000);  // The allocator's caches count as used.
 }
 
 TEST_F(Loading, WhatWasUnloadedIsNotLoadedByAnotherOpen) {
@@ -451,6 +500,19 @@ TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkMode) {
   Must(Switch(line.Root(), "VisuMode"));
   EXPECT_FALSE(Shape());
   EXPECT_EQ(view.Shapes(), "0 design, 8 cache");
+  Must(Switch(line.Find("Frame.1"), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "1 design, 7 cache");
+}
+
+TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkModeOffViewToo) {
+  OpenWithCache();
+  for (int round = 0; round < 2; ++round) {
+    Must(Switch(line.Root(), "EditMode"));
+    EXPECT_TRUE(Shape());
+    Must(Switch(line.Root(), "VisuMode"));
+    EXPECT_FALSE(Shape());
+  }
+  EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 8 cache");
 }
 
 TEST_F(ShapeLoading, RemovingAShapeUnloadsItsDocumentUnlessThatHasChanges) {
