@@ -48,7 +48,8 @@ KIV_DEFINE_CLASS(KIVCkeInstanceAdapter, KIVCkeBasicAdapter, KIVDataExtension)
 KIVIType_var KIVCkeInstanceAdapter::Type() const { return {}; }
 
 HRESULT KIVCkeInstanceAdapter::ListSupportedTypes(KIVListValKIVIType_var& types) {
-  for (KIVIType_var type = Type(); type; type = type->SuperType()) types.Append(type);
+  const KIVIType_var own = Type();
+  for (KIVIType* type = own; type; type = type->SuperType()) types.Append(type);
   return S_OK;
 }
 
@@ -132,7 +133,7 @@ HRESULT KIVCkeInstanceAdapter::SetValueThroughAccess(const KIVUnicodeString& nam
 
 KIVListValKIVIInstanceListener_var KIVCkeInstanceAdapter::ListListeners() {
   KIVListValKIVIInstanceListener_var listeners = listeners_;
-  KIVListValKIVIType_var types;
+  KIVListValKIVIType_var types(/*capacity=*/4);
   if (FAILED(ListSupportedTypes(types))) return listeners;
   const KIVIType* above = nullptr;  // Of the type before, which has brought its listeners along.
   for (const KIVIType_var& supported : types) {

@@ -87,12 +87,15 @@ void RecordForAllInstances(const KIVIProduct_var& product, KIVNotification* noti
 void Record(KIVNotification* notification, int mode) {
   const KIVApplication* const application = KIVApplication::MainApplication();
   if (!application || !application->IsInTransaction()) return;
-  const auto product = KIVIProduct_var::Adopt(GetModifiedProduct(notification));
+  const bool isMove = typeid(*notification) == typeid(KIVPrdMovedNotification);
+  const auto product =
+      KIVIProduct_var::Adopt(isMove ? static_cast<KIVPrdModify*>(notification)->GetModifiedProduct()
+                                    : GetModifiedProduct(notification));
   if (!product) return;
 
   if (mode == PrdForAllInstances) {
     RecordForAllInstances(product, notification);
-  } else if (typeid(*notification) == typeid(KIVPrdMovedNotification)) {
+  } else if (isMove) {
     Register(product, KIVNew<MoveRecord>(product));
   } else {
     Register(product, KIVNew<KIVPrdModification>(product, notification, mode, 1));

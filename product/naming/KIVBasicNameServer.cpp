@@ -65,7 +65,6 @@ HRESULT KIVBasicNameServer::Remove(const KIVUnicodeString& name, KIVIAlias* obje
 
 HRESULT KIVBasicNameServer::InitWithList(KIVListPtrKIVIAlias& objects) {
   ReleaseAll();
-  m_holders.reserve(objects.Size());
   HRESULT result = S_OK;
   for (KIVIAlias* const object : objects) {
     if (object && FAILED(KIVBasicNameServer::AddObject(object->GetAlias(), object)))

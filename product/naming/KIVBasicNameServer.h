@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/system/KIVSlabDeque.h"
 #include "product/interfaces/KIVINameServer.h"
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -83,7 +84,7 @@ class KIVBasicNameServer : public KIVINameServer {
   void AppendConflicts(KIVListPtrKIVIAlias& objects) const;
 
   /// In no order. Among 100,000 names the standard table would miss the cache at each step.
-  std::vector<Holder> m_holders;
+  KIVSlabDeque<Holder> m_holders;
   KIVHashIndex m_index;  ///< Of m_holders, by name.
   std::unordered_map<KIVUnicodeString, std::vector<Claim>> m_conflicts;
   std::unordered_map<KIVUnicodeString, Numbering> m_numberings;  ///< By prefix.

@@ -9,6 +9,7 @@
 #include "platform/knowledge/KIVCkeValueServices.h"
 #include "platform/knowledge/KIVITypeDictionary.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVSessionState.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdCachedValues.h"
 #include "product/interfaces/KIVIPrdGhost.h"
@@ -46,6 +47,23 @@ void ApplyToProviders(KIVBaseUnknown* product, KIVPrdProviderFunctorBase&& funct
   KIVIProviders_var registry;
   if (FAILED(KIVProvidersServices::GetProvidersFromFeature(product, registry.Out()))) return;
   (void)KIVProvidersServices::ForEachProvider(registry, functor);
+}
+
+struct ProductTypes {
+  KIVIType_var assembly, part;
+};
+
+/// Empty until the library of types is loaded; from then on it stays.
+KIVIType_var ProductType(bool isAssembly) {
+  using Library = KIVPrdNlsTypeLibrary;
+  ProductTypes& known = KIVSessionState<ProductTypes>();
+  KIVIType_var& type = isAssembly ? known.assembly : known.part;
+  if (!type) {
+    (void)KIVGlobalFunctions::GetTypeDictionary()->FindType(
+        isAssembly ? Library::AssemblyTypeName : Library::PartTypeName, Library::PrdPackageName,
+        type.Out());
+  }
+  return type;
 }
 
 /// Empty when there are none.
@@ -134,14 +152,9 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
 
   /// Inactive components count. Asked at every insertion, so it does not list them.
   KIVIType_var Type() const override {
-    using Library = KIVPrdNlsTypeLibrary;
     const bool isAssembly =
         KIVISpecAttrAccess_var(this)->GetListSize(keys.ASMPRODUCT_Component) > 0;
-    KIVIType_var type;
-    (void)KIVGlobalFunctions::GetTypeDictionary()->FindType(
-        isAssembly ? Library::AssemblyTypeName : Library::PartTypeName, Library::PrdPackageName,
-        type.Out());
-    return type;
+    return ProductType(isAssembly);
   }
 
   HRESULT ListSupportedTypes(KIVListValKIVIType_var& types) override {

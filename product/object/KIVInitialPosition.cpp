@@ -5,11 +5,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <deque>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/system/KIVPin.h"
+#include "platform/system/KIVSlabDeque.h"
 #include "product/interfaces/KIVIInitialPositionManager.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -161,7 +161,7 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
 
  private:
   /// Restored from the back. Shuttles stand in front: they follow what they carry.
-  std::deque<KIVPin<KIVBaseUnknown>> m_recorded;
+  KIVSlabDeque<KIVPin<KIVBaseUnknown>> m_recorded;
   KIVHashTable<KIVBaseUnknown> m_isRecorded;
 };
 

@@ -9,6 +9,7 @@
 #include "platform/feature/store/Links.h"
 #include "platform/system/KIVPin.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVSlabDeque.h"
 #include "platform/system/KIVTime.h"
 
 namespace kiv_feature {
@@ -32,7 +33,7 @@ struct Step {
     while (!entries.empty()) entries.pop_back();
   }
 
-  std::vector<std::unique_ptr<Entry>> entries;
+  KIVSlabDeque<std::unique_ptr<Entry>> entries;
   std::vector<Share> shares;
   /// The history was emptied while it was open. It can still be taken back, but is not kept.
   bool isForgotten = false;
@@ -240,7 +241,6 @@ void Close(KIVCommand*, int, void*) {
   if (--history.openTransactions > 0) return;
   std::unique_ptr<Step> step = TakeOpenStep();
   if (!step || step->shares.empty()) return;
-  step->entries.shrink_to_fit();
   Stack dropped;
   if (step->upkeepCount == step->entries.size()) {
     dropped.push_back(std::move(step));

@@ -1,5 +1,7 @@
 #include "platform/feature/store/Slot.h"
 
+#include <cstring>
+
 #include "platform/feature/store/Feature.h"
 
 namespace kiv_feature {
@@ -45,7 +47,10 @@ void Slot::Swap(Slot& other) noexcept {
   std::swap(stamp, other.stamp);
   std::swap(state, other.state);
   std::swap(m_content, other.m_content);
-  std::swap(m_bytes, other.m_bytes);
+  unsigned char word[sizeof m_bytes];
+  std::memcpy(word, m_bytes, sizeof word);
+  std::memcpy(m_bytes, other.m_bytes, sizeof word);
+  std::memcpy(other.m_bytes, word, sizeof word);
 }
 
 PointerList& Slot::MakePointers() {

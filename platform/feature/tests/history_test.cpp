@@ -213,6 +213,34 @@ TEST_F(Histories, AFailedCommandLeavesASavedDocumentClean) {
   EXPECT_EQ(pumpDocument->Undo(), S_FALSE);
 }
 
+// The first places need no entries of their own; those of the very next step do.
+TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
+  Node made;
+  const auto places = [&] {
+    return std::vector{PlaceOf(made), PlaceOf(made.At("children")),
+                       PlaceOf(made.At("children", 2))};
+  };
+  const double inherited = PlaceOf(bolt2);
+  Do([&] {
+    made = line.Add("children", pump, "Pump.3");
+    SetPlace(made, 1);
+    SetPlace(made.At("children"), 2);
+    made->SetUpToDate(0);
+  });
+  const std::string first = KIVDumpDocument(lineDocument, KIVDumpDetail::Everything);
+  ASSERT_OK(lineDocument->Undo());
+  ASSERT_OK(lineDocument->Redo());
+  EXPECT_EQ(KIVDumpDocument(lineDocument, KIVDumpDetail::Everything), first);
+
+  Do([&] {
+    for (const Node& each : {made, made.At("children"), made.At("children", 2)}) SetPlace(each, 9);
+    made->Update();
+  });
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_THAT(places(), ElementsAre(1, 2, inherited));
+  EXPECT_FALSE(made->IsUpToDate());
+}
+
 TEST_F(Histories, ARecordThatThrowsDoesNotStopTheReplay) {
   struct Throwing : KIVSpecModification {
     void mRefuse(KIVSetSpec&) override { throw std::runtime_error("on purpose"); }
