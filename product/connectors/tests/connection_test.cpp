@@ -30,6 +30,8 @@
 #include "product/services/PrdLists.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/feature/KIVIProxyObject.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -527,6 +529,25 @@ TEST_F(Connection, GoesOverToAReplacementWhateverWasRemovedBefore) {
   constraint->Take();
   application.Do([&] { Change(castBox); });
   EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+}
+
+TEST_F(Connection, RenewsItsProxyForANewVersionOfThePart) {
+  KIVIPrsConnectionAdv_var(connection)
+      ->AddConnector(On(cover, coverBox), "First", true, pump.Container());
+  const TemporaryFolder versions;
+  Must(KIVDocumentServices::SaveCopy(coverPart.Document(), versions.File("Cover2.KIVPart")));
+  const TestAssembly version = TestAssembly::Open(versions.File("Cover2.KIVPart"));
+  application.Do([&] {
+    KIVIProduct_var successor = cover;
+    ASSERT_TRUE(pump.Root()->ReplaceProduct(cover, version.Root(), successor));
+  });
+
+  const KIVISpecAttrAccess_var family = PrdConnectorFamily::ListOf(connection)[0].Attributes();
+  ASSERT_EQ(family->GetListSize(keys.CONNECTORSFAMILY_ToProxies), 1);
+  KIVBaseUnknown_var target;
+  Must(KIVIProxyObject_var(family->GetObject(keys.CONNECTORSFAMILY_ToProxies, 1))
+           ->GetTarget(IID_KIVBaseUnknown, target.OutVoid()));
+  EXPECT_EQ(KIVILinkableObject_var(target)->GetDocument(), version.Document());
 }
 
 TEST_F(Connection, TakesAPathByNameAndForgetsItWithAnUndo) {

@@ -6,6 +6,18 @@
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdConnectors.h"
+#include "product/interfaces/KIVIPrdCtxShape.h"
+#include "product/interfaces/KIVIAProduct.h"
+
+/// A shape that has nothing to forget.
+class IsolatedShape final : public KIVIPrdCtxShape {
+  KIV_CLASS(IsolatedShape)
+
+ public:
+  HRESULT CleanContext(int) override { return S_OK; }
+};
+KIV_DEFINE_CLASS(IsolatedShape, KIVBaseUnknown, KIVCodeExtension, "SHAPE")
+KIV_TIE(KIVIPrdCtxShape, IsolatedShape)
 
 namespace {
 
@@ -59,6 +71,19 @@ TEST_F(ConnectorOfAnInput, LeadsToTheContextsThatDependOnItsProduct) {
   EXPECT_TRUE(PrdGetExternalContextName(bracket.Root(), 2).empty());
   EXPECT_EQ(PrdCleanCtxData(bracket.Root(), 0), E_FAIL);  // It has no shape that could be isolated.
   EXPECT_EQ(bracket.Root()->GetContextCount(), 1);
+}
+
+TEST_F(ConnectorOfAnInput, IsLetGoByAnIsolationAndTakenAgainByItsUndo) {
+  bracket.AddBox(1, 1, 1);
+  Must(KIVIAProduct_var(bracket.Root())->ActivateDefaultShape());
+  const Input input = Design(Form::Published);
+  application.Do([&] { Must(PrdCleanCtxData(bracket.Root(), 0)); });
+  EXPECT_EQ(bracket.Root()->GetContextCount(), 0);
+  EXPECT_EQ(TargetOf(input), "nothing");
+
+  bracket.Undo();
+  application.Do([&] { Must(KIVIAProduct_var(line.Find("Pump.1"))->SetName("Main")); });
+  EXPECT_EQ(TargetOf(input), "Face.2 of Line/Main");
 }
 
 }  // namespace
