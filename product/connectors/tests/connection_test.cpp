@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
@@ -7,6 +8,7 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
@@ -30,8 +32,6 @@
 #include "product/services/PrdLists.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
-#include "platform/document/KIVDocumentServices.h"
-#include "platform/feature/KIVIProxyObject.h"
 
 using testing::Contains;
 using testing::ElementsAre;

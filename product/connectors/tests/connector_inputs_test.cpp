@@ -2,12 +2,12 @@
 
 #include "product/connectors/KIVConnectorEventDispatcher.h"
 #include "product/context/tests/DesignedBracket.h"
+#include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIObjectCacheAccess.h"
+#include "product/interfaces/KIVIPrdCtxShape.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdConnectors.h"
-#include "product/interfaces/KIVIPrdCtxShape.h"
-#include "product/interfaces/KIVIAProduct.h"
 
 /// A shape that has nothing to forget.
 class IsolatedShape final : public KIVIPrdCtxShape {

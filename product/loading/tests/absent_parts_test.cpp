@@ -18,8 +18,8 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
-#include "product/testing/TestAssembly.h"
 #include "product/services/PrdRoots.h"
+#include "product/testing/TestAssembly.h"
 
 namespace {
 
@@ -62,13 +62,18 @@ const struct Edit {
        return KIVIMovable_var(line.Find("Pump.1/Seal.1"))->SetAbsPosition({{}, {1, 2, 3}});
      }},
     {"Describe",
-     [](Line line) { return KIVIPrdProperties_var(line.Find("Bolt.1"))->SetDescriptionInst("M8"); }},
+     [](Line line) {
+       return KIVIPrdProperties_var(line.Find("Bolt.1"))->SetDescriptionInst("M8");
+     }},
     {"Paint", [](Line line) { return Paint(line.Find("Bolt.1")); }},
     {"PaintInside", [](Line line) { return Paint(line.Find("Pump.1/Seal.1")); }},
     {"Deactivate", [](Line line) { return KIVIPrdGhost_var(line.Find("Bolt.1"))->Deactivate(); }},
-    {"MakeFlexible", [](Line line) { return OnBlock(line.Find("Pump.1"), &KIVIBlockMovable::MakeSoftAssembly); }},
-    {"MakeRigid", [](Line line) { return OnBlock(line.Find("Pump.2"), &KIVIBlockMovable::MakeRigidAssembly); }},
-    {"Propagate", [](Line line) { return OnBlock(line.Find("Pump.2"), &KIVIBlockMovable::PropagatePosition); }},
+    {"MakeFlexible",
+     [](Line line) { return OnBlock(line.Find("Pump.1"), &KIVIBlockMovable::MakeSoftAssembly); }},
+    {"MakeRigid",
+     [](Line line) { return OnBlock(line.Find("Pump.2"), &KIVIBlockMovable::MakeRigidAssembly); }},
+    {"Propagate",
+     [](Line line) { return OnBlock(line.Find("Pump.2"), &KIVIBlockMovable::PropagatePosition); }},
     {"AddToTheFlexible",
      [](Line line) { return line.Add(line.Find("Pump.1")->GetReferenceProduct(), "Cap"), S_OK; }},
     {"AddAgain",
@@ -83,7 +88,8 @@ const struct Edit {
     {"ReplaceInside", [](Line line) { return Replace(line, "Pump.1/Seal.1"); }},
     {"Paste", [](Line line) { return CopyAndPaste(line, "Pump.2", "KIVProdCont"); }},
     {"PasteAsNew", [](Line line) { return CopyAndPaste(line, "Pump.2", "KIVSpecBreakLink"); }},
-    {"PasteLocalAsNew", [](Line line) { return CopyAndPaste(line, "Frame.1", "KIVSpecBreakLink"); }},
+    {"PasteLocalAsNew",
+     [](Line line) { return CopyAndPaste(line, "Frame.1", "KIVSpecBreakLink"); }},
     {"Externalize",
      [](Line line) {
        KIVIProduct_var root;
@@ -131,7 +137,8 @@ std::string After(HRESULT (*edit)(Line), Parts parts, HRESULT& result) {
 
   const auto moveParts = [&](const TemporaryFolder& from, const TemporaryFolder& to) {
     if (parts == Parts::Loaded || parts == Parts::Cached) return;
-    for (const char* file : {"Bolt.KIVPart", parts == Parts::Missing ? "Seal.KIVPart" : "Pump.KIVProduct"}) {
+    for (const char* file :
+         {"Bolt.KIVPart", parts == Parts::Missing ? "Seal.KIVPart" : "Pump.KIVProduct"}) {
       fs::rename(from.Path() / file, to.Path() / file);
     }
   };
