@@ -7,7 +7,6 @@
 
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVMetaClass.h"
-#include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 
 namespace {

@@ -8,7 +8,6 @@
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/representation/KIVTransientModelServices.h"
-#include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVINavigateObject.h"
 #include "platform/tree/KIVNavigBox.h"

@@ -1,7 +1,6 @@
 #include "platform/frame/KIVApplicationFrame.h"
 
 #include "platform/frame/KIVFrameState.h"
-#include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVFrmLayout.h"
 #include "platform/frame/KIVFrmWindow.h"
 

@@ -7,6 +7,7 @@
 #include "product/bom/PrdPartCounter.h"
 #include "product/interfaces/KIVIAsmBom.h"
 #include "product/services/PrdErrors.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -70,8 +71,7 @@ class FrameWriter {
 
  private:
   static void ReportLeftOut(const KIVIProduct_var& assembly) {
-    KIVUnicodeString name;
-    (void)assembly->GetPrdInstanceName(name);
+    const KIVUnicodeString name = PrdInstanceNameOf(assembly);
     PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_933", {name});
   }
 

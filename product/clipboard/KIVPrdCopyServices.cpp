@@ -18,6 +18,7 @@
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -69,8 +70,7 @@ HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIPr
 
 HRESULT KIVPrdCopyServices::PrdCopyInstanceNameCCP(KIVIProduct_var& father, KIVIProduct_var& pasted,
                                                    KIVIProduct_var& source) {
-  KIVUnicodeString name;
-  if (source) (void)source->GetPrdInstanceName(name);
+  const KIVUnicodeString name = PrdInstanceNameOf(source);
   PrdNameAfter(name, pasted, father, /*allowsPlainName=*/false);
   return S_OK;
 }

@@ -37,6 +37,7 @@
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -149,8 +150,7 @@ class Placement {
   void PasteInstanceOfNew(const KIVIProduct_var& product) {
     Plug(product);
     if (!KIVPrdIsItARootProduct(product->GetReferenceProduct())) {
-      KIVUnicodeString name;
-      (void)product->GetPrdInstanceName(name);
+      const KIVUnicodeString name = PrdInstanceNameOf(product);
       (void)KIVISpecObject_var(product)->SetName(name);
     }
     for (const KIVIPrdDiscipline_var discipline : TakeList(product->ListDisciplines())) {

@@ -21,6 +21,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdErrors.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -31,8 +32,7 @@ std::optional<KIVUnicodeString> NamesOfFailing(const PrdObjects& products, Test 
   std::optional<KIVUnicodeString> names;
   for (const KIVIProduct_var product : products) {
     if (!product || passes(product)) continue;
-    KIVUnicodeString name;
-    (void)product->GetPrdInstanceName(name);
+    const KIVUnicodeString name = PrdInstanceNameOf(product);
     names = names ? std::move(*names) + ", " + name : name;
   }
   return names;

@@ -22,11 +22,11 @@
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/context/PrdProxyCounting.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
@@ -199,10 +199,7 @@ void AddProductLinkAtPaste(const KIVIContainer_var& container, const KIVIProduct
   KIVDocument* const pointing = PrdDocumentOf(container);
   KIVDocument* const pointed = PrdDocumentOf(root);
   if (!pointing || !pointed || pointing == pointed) return;
-  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
-  if (IsProcessOn(pointed, pointing)) return;
-  KIVPrdPrivateServices::ReleaseError(
-      KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1));
+  if (!IsProcessOn(pointed, pointing)) PrdLinkBeforeUse(pointing, pointed);
 }
 
 void RemoveListedProducts(const PrdObjects& objects) {

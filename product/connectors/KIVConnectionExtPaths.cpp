@@ -9,7 +9,6 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVSpecCopies.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
 #include "product/context/KIVPrdCxModification.h"
@@ -19,6 +18,7 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
@@ -64,14 +64,6 @@ class KIVPrdCxRegistration final : public KIVSpecModification {
 KIV_DEFINE_CLASS(KIVPrdCxRegistration, KIVSpecModification, KIVImplementation)
 
 namespace {
-
-template <class Record, class... Arguments>
-void RecordForUndo(const KIVISpecObject_var& connection, Arguments&&... arguments) {
-  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(connection)) {
-    (void)transaction->Register(
-        KIVNew<Record>(connection.GetComponent(), std::forward<Arguments>(arguments)...));
-  }
-}
 
 /// The products below `top` down to `product`; false when it is not `top` nor below it.
 bool ListWayDown(const KIVIProduct_var& top, KIVIProduct_var product,
@@ -230,18 +222,18 @@ void KIVConnectionExt::AppendPath(const PrdConnectorFamily& family,
                                   KIVListValKIVBaseUnknown_var way, const PrdPublicPath& target) {
   KIVUnicodeString steps;
   FromPathToName(&way, steps);
-  RecordForUndo<KIVPrdCxModification>(this, 1);
+  PrdRecordForUndo<KIVPrdCxModification>(this, GetImpl(), 1);
   family.AppendPath(steps + target.name);
   AddEntryInCnctorFamilyPathToPubCache(family, family.PathCount(), target);
   if (!target.IsPointedAtBy(GetImpl())) {
     Register(target);
-    RecordForUndo<KIVPrdCxRegistration>(this, target, way.Size(), true);
+    PrdRecordForUndo<KIVPrdCxRegistration>(this, GetImpl(), target, way.Size(), true);
   }
 }
 
 void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position) {
   const PrdPublicPath target = FindTarget(family, position);
-  RecordForUndo<KIVPrdCxModification>(this, 0);
+  PrdRecordForUndo<KIVPrdCxModification>(this, GetImpl(), 0);
   family.RemovePathAt(position);
   RemoveEntryInCnctorFamilyPathToPubCache(family, position);
   for (CacheEntry& entry : m_cache) {
@@ -254,7 +246,8 @@ void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position
 void KIVConnectionExt::Unregister(const PrdPublicPath& target) {
   if (!target.IsPointedAtBy(GetImpl())) return;
   target.publisher->RemovePointingObject(GetImpl(), target.name);
-  RecordForUndo<KIVPrdCxRegistration>(this, target, GetPublicationDepth(target.publisher), false);
+  PrdRecordForUndo<KIVPrdCxRegistration>(this, GetImpl(), target,
+                                         GetPublicationDepth(target.publisher), false);
 }
 
 void KIVConnectionExt::LeaveTargets() {

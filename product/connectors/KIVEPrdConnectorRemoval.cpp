@@ -14,11 +14,11 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
-#include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdConnectorWatch.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -31,12 +31,6 @@ constexpr int kInputsLostConnector = 1;
 struct Turnover {
   unsigned count = 0;
 };
-
-KIVISpecAttrAccess_var OriginalOf(KIVBaseUnknown* publication) {
-  KIVISpecObject_var original;
-  KIVPrdObjectServices::GetReferenceObject(publication, original);
-  return original;
-}
 
 }  // namespace
 
@@ -110,7 +104,7 @@ void KIVEPrdConnector::ReleaseProxyOnPub(const KIVListValKIVBaseUnknown_var& pub
                               position);
     (void)ReleaseAProxy(attributes, keys.PUBLISHING_ToProxy, position);
 
-    const KIVISpecAttrAccess_var original = OriginalOf(publication);
+    const KIVISpecAttrAccess_var original = PrdReferenceObjectOf(publication);
     if (original && original->HasValue(keys.PUBLISHING_ToProxy)) {
       (void)original->Unset(keys.PUBLISHING_ToProxy);
     }
@@ -120,7 +114,7 @@ void KIVEPrdConnector::ReleaseProxyOnPub(const KIVListValKIVBaseUnknown_var& pub
 /// The publications that showed this copy follow their reference again.
 void KIVEPrdConnector::ResetPointerPubCtor(const KIVListValKIVBaseUnknown_var& publications) {
   for (const KIVISpecObject_var publication : publications) {
-    const KIVISpecAttrAccess_var original = OriginalOf(publication);
+    const KIVISpecAttrAccess_var original = PrdReferenceObjectOf(publication);
     // A publication without a reference to follow keeps its pointer, which an undo brings to life.
     if (!original || original == publication || !original->HasValue(keys.PUBLISHING_Pointage)) {
       continue;

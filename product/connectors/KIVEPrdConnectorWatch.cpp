@@ -8,7 +8,6 @@
 #include "platform/feature/KIVISpecEvents.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecModification.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -19,6 +18,7 @@
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/services/PrdConnectorWatch.h"
 #include "product/services/PrdLists.h"
@@ -162,9 +162,7 @@ void KIVEPrdConnector::RemoveCallBacks() {
 
 void KIVEPrdConnector::RecordWatchChange(const KIVILinkableObject_var& before) {
   if (before == m_watch.target) return;
-  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(this)) {
-    (void)transaction->Register(KIVNew<KIVPrdWatchModification>(this, before));
-  }
+  PrdRecordForUndo<KIVPrdWatchModification>(this, this, before);
 }
 
 void KIVEPrdConnector::WhenGeometryChanged(const char*, void*, KIVNotification* notification, void*,

@@ -5,6 +5,7 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/paths/KIVGeoSynchronizeAdapter.h"
 #include "product/paths/KIVProdUndoConnector.h"
 #include "product/services/PrdLists.h"
@@ -35,10 +36,8 @@ class KIVEPrdCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
     const KIVISpecObject_var feature = Feature();
     const bool wasUpToDate = feature->IsUpToDate();
     feature->SetUpToDate(false);
-    KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature);
-    if (wasUpToDate && transaction) {
-      (void)transaction->Register(
-          KIVNew<KIVProdUndoConnector>(KIVIConnector_var(feature), PrsGeoDiffers));
+    if (wasUpToDate) {
+      PrdRecordForUndo<KIVProdUndoConnector>(feature, KIVIConnector_var(feature), PrsGeoDiffers);
     }
   }
 

@@ -15,6 +15,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -72,11 +73,6 @@ struct Pairing {
   std::unordered_map<KIVUnicodeString, KIVIProduct_var> masters;
   std::vector<KIVIPSCoordinateSystem_var> slaves;
 };
-
-KIVBaseUnknown_var PublishedBy(const KIVIPrdObjectPublisher_var& publisher,
-                               const KIVUnicodeString& name) {
-  return publisher ? KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(name)) : nullptr;
-}
 
 }  // namespace
 
@@ -166,7 +162,8 @@ HRESULT KIVPrdCoordSystem::CreateConstraints(KIVIProduct* master, KIVIProduct* s
 
 HRESULT KIVPrdCoordSystem::CreateOffset(KIVIProduct* master, const KIVUnicodeString& plane,
                                         KIVIProduct* slave) {
-  KIVListValKIVBaseUnknown_var planes{PublishedBy(master, plane), PublishedBy(slave, plane)};
+  KIVListValKIVBaseUnknown_var planes{PrdPublishedObject(master, plane),
+                                      PrdPublishedObject(slave, plane)};
   if (!planes[1] || !planes[2]) return E_FAIL;
   const KIVScopedValue creating(KIVSessionState<ConstraintCreation>().isUnderWay, true);
   return CreateConstraint(planes, KIVIProduct_var(GetImpl()));

@@ -7,13 +7,13 @@
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecObjectExt.h"
 #include "platform/feature/KIVSpecServices.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/visualization/KIVISelectShow.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "product/connectors/KIVConnectionExt.h"
 #include "product/context/KIVPrdCxModification.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdRoots.h"
 
@@ -57,9 +57,7 @@ class KIVPrdConnectionLifeCycle final : public KIVSpecLifeCycleObjectExt {
     }
     KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.CONNECTION_ShapeConnector;
     if (KIVSpecIsLocalValue(feature, key) == S_OK) (void)KIVISpecAttrAccess_var(this)->Unset(key);
-    if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {
-      (void)transaction->Register(KIVNew<KIVPrdCxModification>(GetImpl(), 1));
-    }
+    PrdRecordForUndo<KIVPrdCxModification>(feature, GetImpl(), 1);
   }
 };
 

@@ -11,6 +11,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 
 namespace {
 const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
@@ -31,14 +32,11 @@ KIVUnicodeString PrdPublicPath::NameIn(const KIVUnicodeString& path) {
 }
 
 KIVISpecObject_var PrdPublicPath::GetPublication() const {
-  KIVISpecObject_var publication;
-  int hint = 0;
-  if (publisher) publisher->GetPublication(name, publication.Out(), hint);
-  return publication;
+  return PrdFindPublication(publisher, name);
 }
 
 KIVIConnector_var PrdPublicPath::GetConnector() const {
-  return publisher ? KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(name)) : nullptr;
+  return PrdPublishedObject(publisher, name);
 }
 
 bool PrdPublicPath::IsPointedAtBy(KIVBaseUnknown* object) const {

@@ -2,7 +2,6 @@
 // properties, with all that has to follow.
 
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVIProperty.h"
 #include "product/connectors/PrdImpactConditions.h"
 #include "product/events/KIVPrdSmallRecords.h"
@@ -15,6 +14,7 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdLists.h"
@@ -45,9 +45,7 @@ class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstan
     if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) return result;
 
     (void)KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(product);
-    if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(product))) {
-      (void)transaction->Register(KIVNew<KIVRedrawModification>(product));
-    }
+    PrdRecordForUndo<KIVRedrawModification>(product, product);
     PrdMendPathsThrough(product);
     return S_OK;
   }

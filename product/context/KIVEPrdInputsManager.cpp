@@ -9,6 +9,7 @@
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -21,7 +22,7 @@ KIVUnicodeString PublicNameOf(KIVIPrdObjectPublisher* publisher, KIVBaseUnknown*
   if (pubCount == 0) return {};
   KIV_ASSERT(pubs && pubCount == pubs->Size());
   for (const KIVUnicodeString& name : *pubs) {
-    if (KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(name)) == object) return name;
+    if (PrdPublishedObject(publisher, name) == object) return name;
   }
   return {};
 }

@@ -1,6 +1,5 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVKweServices.h"
@@ -17,6 +16,7 @@
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
@@ -27,9 +27,7 @@ const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
 /// The tree marks products that have contexts.
 void RedrawUndoably(const KIVIProduct_var& reference) {
   std::ignore = KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(reference);
-  if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(reference))) {
-    std::ignore = transaction->Register(KIVNew<KIVRedrawModification>(reference));
-  }
+  PrdRecordForUndo<KIVRedrawModification>(reference, reference);
 }
 
 /// Whether the user works in another instance of the context's reference.

@@ -2,7 +2,6 @@
 
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -18,11 +17,11 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/KIVPrdSettings.h"
-#include "product/paths/PrdPathHelpers.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 
 namespace {
 
@@ -118,7 +117,7 @@ void KIVPrdCtxInput::CutLoose() {
 HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* publisher,
                                 KIVUnicodeString& publicName) {
   if (!context || !publisher) return E_FAIL;
-  const auto published = KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(publicName));
+  const auto published = PrdPublishedObject(publisher, publicName);
   if (!published) return E_FAIL;
   const KIVIConnector_var connector(published);
   if (connector && IsOfSameReference(connector, context)) return E_FAIL;
@@ -270,7 +269,7 @@ KIVBaseUnknown* KIVPrdCtxInput::GetPublication() {
   const PublicationPath path = FollowPublicationPath(Context());
   const KIVIPrdObjectPublisher_var publisher(path.Publisher());
   if (!publisher) return nullptr;
-  return KIVBaseUnknown_var(PrdPublicationNamed(publisher, path.publicName)).Detach();
+  return KIVBaseUnknown_var(PrdFindPublication(publisher, path.publicName)).Detach();
 }
 
 // What puts the input out of date
@@ -319,7 +318,7 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
 
   const KIVIPrdObjectPublisher_var publisher(source);
   if (!publisher) return E_FAIL;
-  relay = PrdPublicationNamed(publisher, path.publicName);
+  relay = PrdFindPublication(publisher, path.publicName);
   return S_OK;
 }
 

@@ -19,9 +19,9 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
-#include "product/paths/PrdPathHelpers.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -181,7 +181,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     if (!end.publisher) return E_FAIL;
     const KIVIPrdPublication_var publication(end.object);
     const KIVUnicodeString publicName = publication ? publication->GetName() : "";
-    const KIVISpecObject_var named = PrdPublicationNamed(end.publisher, publicName);
+    const KIVISpecObject_var named = PrdFindPublication(end.publisher, publicName);
     if (named && named != publication) return E_FAIL;
 
     if (IsReferenceLink()) {
@@ -198,7 +198,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
 
   KIVBaseUnknown* GetPublication() override {
     if (!_Publisher) return nullptr;
-    return KIVBaseUnknown_var(PrdPublicationNamed(_Publisher, _PublicName)).Detach();
+    return KIVBaseUnknown_var(PrdFindPublication(_Publisher, _PublicName)).Detach();
   }
 
   void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
@@ -271,7 +271,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     std::ignore = KIVPrdModelServices::GetOverloadedMovableProduct(KIVIProduct_var(_Publisher),
                                                                    flexible.Out());
     const KIVIPrdObjectPublisher_var publisher(flexible);
-    return PrdPublicationNamed(publisher ? publisher : _Publisher, _PublicName);
+    return PrdFindPublication(publisher ? publisher : _Publisher, _PublicName);
   }
 
   /// Files the input under the context `product` of its document's root.

@@ -7,7 +7,6 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
@@ -25,11 +24,12 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 /// Undo record: the input's context or target is not what it has resolved.
@@ -81,7 +81,7 @@ HRESULT KIVPrdInputAdapter::ResolveAgain() {
 
 KIVBaseUnknown_var KIVPrdInputAdapter::PublishedObject() const {
   if (!_Publisher || _Publisher->IsNull()) return nullptr;
-  return KIVBaseUnknown_var::Adopt(_Publisher->GetPublishedObject(_PublicName));
+  return PrdPublishedObject(_Publisher, _PublicName);
 }
 
 HRESULT KIVPrdInputAdapter::GetPublisher(KIVIPrdObjectPublisher** publisher,
@@ -216,11 +216,7 @@ void KIVPrdInputAdapter::BeginChange() {
   RecordChange();
 }
 
-void KIVPrdInputAdapter::RecordChange() {
-  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(this)) {
-    std::ignore = transaction->Register(KIVNew<KIVPrdInputModification>(this));
-  }
-}
+void KIVPrdInputAdapter::RecordChange() { PrdRecordForUndo<KIVPrdInputModification>(this, this); }
 
 void KIVPrdInputAdapter::ResolveAfterReplay() {
   std::ignore = SoftReset();
@@ -329,7 +325,7 @@ void KIVPrdInputAdapter::Reconnect() {
   const bool wasWaiting = m_awaited != nullptr;
   if (FAILED(ResolveAgain()) || !_Publisher) return;
   if (wasWaiting) RecordChange();  // an undo may take the name away again
-  const KIVISpecObject_var publication = PrdPublicationNamed(_Publisher, _PublicName);
+  const KIVISpecObject_var publication = PrdFindPublication(_Publisher, _PublicName);
   if (!publication) return;
   if (const KIVIPublicationImpacts_var impacts = publication) {
     impacts->Reconnect();

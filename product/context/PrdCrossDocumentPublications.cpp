@@ -10,8 +10,8 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/paths/PrdPathHelpers.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -25,7 +25,7 @@ KIVIXDLPublication_var FindThroughConnector(const KIVIProduct_var& product,
   KIVListValKIVUnicodeString* found = nullptr;
   publisher->IsObjectPublished(connector, found);
   const auto names = TakeList(found);
-  return names.IsEmpty() ? nullptr : PrdPublicationNamed(publisher, names[1]);
+  return names.IsEmpty() ? nullptr : PrdFindPublication(publisher, names[1]);
 }
 
 /// The first publication of the object itself, such as a parameter.

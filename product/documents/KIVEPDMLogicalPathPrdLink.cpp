@@ -10,6 +10,7 @@
 #include "product/model/KIVPrdModelServices.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ KIVBaseUnknown_var ObjectBehind(const KIVBaseUnknown_var& pointed) {
     const KIVIProduct_var owner(publisher);
     publisher = owner ? owner->GetReferenceProduct() : nullptr;
     if (!publisher) return nullptr;
-    return KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(publication->GetName()));
+    return PrdPublishedObject(publisher, publication->GetName());
   }
   const KIVIConnector_var connector(pointed);
   return connector ? connector->GiveReferenceObject() : nullptr;

@@ -42,6 +42,7 @@
 #include "product/services/PrdBags.h"
 #include "product/services/PrdComponents.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -74,13 +75,6 @@ KIVListValKIVBaseUnknown_var InstancesOf(const KIVISpecObject_var& reference) {
   return TakeAll(KIVSpecListInstances(reference));
 }
 
-/// Active or not.
-KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIPrdGhost_var& father) {
-  KIVListValKIVBaseUnknown_var* components = nullptr;
-  (void)father->ListChildren(/*includeInactive=*/1, "KIVIProduct", components);
-  return TakeList(components);
-}
-
 /// Those of its own document: the clipboard may hold others.
 std::vector<KIVIProduct_var> ComponentsMadeFrom(const KIVIProduct_var& reference) {
   std::vector<KIVIProduct_var> components;
@@ -97,7 +91,7 @@ bool SharesReferences(const KIVIProduct_var& top) {
   std::unordered_set<KIVIProduct_var> leaving{top};
   std::vector<KIVIProduct_var> references{top};
   for (std::size_t next = 0; next < references.size(); ++next) {
-    for (const KIVBaseUnknown_var& component : ComponentsOf(references[next])) {
+    for (const KIVBaseUnknown_var& component : PrdAllComponentsOf(references[next])) {
       const KIVIProduct_var reference = InternalReferenceOf(component);
       if (reference && leaving.insert(reference).second) references.push_back(reference);
     }
@@ -186,12 +180,6 @@ class KeepNamesOnReplace {
   bool m_wasOn = false;
 };
 
-KIVUnicodeString InstanceNameOf(const KIVIProduct_var& product) {
-  KIVUnicodeString name;
-  (void)product->GetPrdInstanceName(name);
-  return name;
-}
-
 /// What a replace drops, since another reference could not be expected to fit it: that a component
 /// is inactive, and the positions inside a flexible one. Here the structure stays, names included.
 class InstanceStates {
@@ -199,13 +187,13 @@ class InstanceStates {
   explicit InstanceStates(const std::vector<KIVIProduct_var>& components) {
     for (const KIVISpecObject_var component : components) {
       if (!KIVIPrdGhost_var(component)->IsActive()) {
-        m_states.push_back({component->GetFather(), {InstanceNameOf(component)}, std::nullopt});
+        m_states.push_back({component->GetFather(), {PrdInstanceNameOf(component)}, std::nullopt});
       }
       // Positions of its own make an instance a stored one, so the other copies need not be asked.
       KIVListValKIVBaseUnknown_var stored = TakeAll(KIVSpecListAllConcreteInstances(component));
       if (!stored.Locate(component)) stored.Append(KIVBaseUnknown_var(component));
       for (const KIVIProduct_var instance : stored) {
-        NotePositionsIn(instance, instance->GetFatherProduct(), {InstanceNameOf(instance)});
+        NotePositionsIn(instance, instance->GetFatherProduct(), {PrdInstanceNameOf(instance)});
       }
     }
   }
@@ -236,8 +224,8 @@ class InstanceStates {
   void NotePositionsIn(const KIVIBlockMovable_var& product, const KIVIProduct_var& top, Path path) {
     if (!product->IsSoft()) return;
     path.emplace_back();
-    for (const KIVIBlockMovable_var child : ComponentsOf(product)) {
-      path.back() = InstanceNameOf(child);
+    for (const KIVIBlockMovable_var child : PrdAllComponentsOf(product)) {
+      path.back() = PrdInstanceNameOf(child);
       if (child->IsLocal()) {
         m_states.push_back({top, path, KIVIMovable_var(child)->GetPosition(nullptr)});
       }
@@ -249,7 +237,8 @@ class InstanceStates {
     if (!father || father->IsNull()) return nullptr;
     auto& named = m_components[father];
     if (named.empty()) {
-      for (const KIVIProduct_var child : ComponentsOf(father)) named[InstanceNameOf(child)] = child;
+      for (const KIVIProduct_var child : PrdAllComponentsOf(father))
+        named[PrdInstanceNameOf(child)] = child;
     }
     return named[name];
   }

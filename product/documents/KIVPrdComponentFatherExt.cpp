@@ -4,6 +4,7 @@
 #include "platform/system/KIVError.h"
 #include "product/documents/KIVPrdComponentAdditionInfo.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdComponentFather.h"
@@ -32,12 +33,6 @@ bool Accepts(KIVIProduct* father, KIVIProduct* component, KIVPrdComponentAdditio
   info.AddAdditionError(component, error);
   return error->GetInformationOnErrorType() == KIVErrorTypeInformation &&
          info.InsertIfInformationTypeError();
-}
-
-void Link(KIVDocument* pointing, KIVDocument* pointed) {
-  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
-  const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
 }
 
 HRESULT Announce(const KIVIProductInSession_var& father, KIVNotification* notification) {
@@ -73,7 +68,7 @@ class KIVPrdComponentFatherExt final : public KIVIPrdComponentFather {
       }
       // At once, so that the next check knows the part numbers of this document.
       KIVDocument* const pointed = PrdDocumentOf(component);
-      if (linked.insert(pointed).second) Link(document, pointed);
+      if (linked.insert(pointed).second) PrdLinkBeforeUse(document, pointed);
       accepted.Append(KIVBaseUnknown_var(component));
     }
 

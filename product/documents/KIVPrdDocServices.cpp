@@ -9,7 +9,6 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
@@ -17,6 +16,7 @@
 #include "product/interfaces/KIVINameServerAccess.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVProdLinksModif.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
@@ -38,9 +38,7 @@ KIVIContainer_var RootContainerOf(KIVDocument* document) {
 template <class Record>
 void RecordLink(KIVDocument* pointing, KIVDocument* pointed, bool added) {
   const KIVISpecObject_var root = PrdGiveDocRootProduct(pointing);
-  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(root)) {
-    (void)transaction->Register(KIVNew<Record>(pointing, pointed, added));
-  }
+  PrdRecordForUndo<Record>(root, pointing, pointed, added);
 }
 
 /// Frees the part numbers of `pointed` in `pointing`. False when they were not joined.

@@ -3,6 +3,7 @@
 #include "product/documents/KIVPrdExportBase.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdTextFile.h"
 #include "product/services/PrdWalks.h"
@@ -16,8 +17,7 @@ void AppendTree(const KIVIProduct_var& father, int depth, KIVListValKIVUnicodeSt
     if (!child->Answers<KIVIProductInSession>()) {
       lines.Append(bar + "- Part : " + KIVISpecObject_var(child)->GetName());
     } else if (KIVPrdPrivateServices::PrdGiveFirstInstance(child)) {
-      KIVUnicodeString name;
-      (void)child->GetPrdInstanceName(name);
+      const KIVUnicodeString name = PrdInstanceNameOf(child);
       lines.Append({bar, bar + "- Product : " + child->GetPartNumber() + " (" + name + ")"});
       AppendTree(child, depth + 1, lines);
     }

@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMObject.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -20,10 +21,6 @@ int PersistencyModeOf(const KIVIPDMPersistency_var& document) {
   int mode = 0;
   if (document) (void)document->GetPersistencyMode(mode);
   return mode;
-}
-
-bool LiesIn(const KIVDocument* document, const char* environment) {
-  return document && document->GetDocEnvironment()->IsAKindOf(environment);
 }
 
 bool HasManagedIdentifier(const KIVIPDMObject_var& object) {
@@ -49,14 +46,14 @@ bool IsUnderFullControl(const KIVISpecObject_var& product) {
     const int mode = PersistencyModeOf(document);
     if (mode != kKeptAsDocument && mode != kKeptAsStructure) continue;
     if (const KIVIProduct_var root = PrdGiveDocRootProduct(document); root == feature) {
-      return LiesIn(document, "LOQ1") && document->IsAKindOf("KIVProcess") &&
+      return PrdIsKeptIn(document, "LOQ1") && document->IsAKindOf("KIVProcess") &&
              FAILED(root->IsReference());
     }
-    if (mode == kKeptAsDocument || LiesIn(document, "LOQ1")) return true;
+    if (mode == kKeptAsDocument || PrdIsKeptIn(document, "LOQ1")) return true;
     if (!HasManagedIdentifier(feature) && IsControlled(document)) return true;
   }
   KIVDocument* const own = PrdDocumentOf(product);
-  return LiesIn(own, "TORVEL5") && PrdGiveDocRootProduct(own) != product &&
+  return PrdIsKeptIn(own, "TORVEL5") && PrdGiveDocRootProduct(own) != product &&
          PersistencyModeOf(own) == kKeptAsDocument;
 }
 

@@ -4,7 +4,6 @@
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecServices.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/system/KIVSessionState.h"
@@ -16,6 +15,7 @@
 #include "product/interfaces/KIVIVirtualLinkUpdateStamps.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelServices.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/paths/KIVPrdUndoUpdateCache.h"
 
 namespace {
@@ -308,9 +308,7 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay, const KI
 /// Undo takes the start of a watch back, since it may take away what is watched.
 void KIVPrdRelayUserUpdate::MarkWatching(bool watching) {
   if (watching && !m_isUpdInited) {
-    if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(this)) {
-      (void)transaction->Register(KIVNew<KIVPrdUndoUpdateCache>(this));
-    }
+    PrdRecordForUndo<KIVPrdUndoUpdateCache>(this, this);
   }
   m_isUpdInited = watching;
 }

@@ -5,13 +5,13 @@
 
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/system/KIVPin.h"
 #include "product/events/KIVPrdModification.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/links/KIVPrdObjectServices.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -47,12 +47,6 @@ class MoveRecord final : public KIVSpecModification {
   KIVPin<KIVPrdModification> m_full;
 };
 
-void Register(const KIVISpecObject_var& feature, KIVSpecModification* record) {
-  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {
-    (void)transaction->Register(record);  // refused only when there is no step to join
-  }
-}
-
 /// The reference product or, when that is out of reach, the last instance on the way to it.
 KIVISpecObject_var NearestToReference(const KIVIProduct_var& product) {
   KIVISpecObject_var reference = product->GetReferenceProduct();
@@ -79,7 +73,7 @@ void RecordForAllInstances(const KIVIProduct_var& product, KIVNotification* noti
     if (document->IsAKindOf("KIVSpecClip")) return;
     if (document == home) record->IncrementCount();
     if (document == edited) record->RetargetTo(KIVIProduct_var(instance));
-    Register(instance, record);
+    PrdRecordForUndo(instance, record);
   };
   PrdForEachInstance(reference, std::cref(serve));
 }
@@ -96,9 +90,9 @@ void Record(KIVNotification* notification, int mode) {
   if (mode == PrdForAllInstances) {
     RecordForAllInstances(product, notification);
   } else if (isMove) {
-    Register(product, KIVNew<MoveRecord>(product));
+    PrdRecordForUndo(product, KIVNew<MoveRecord>(product));
   } else {
-    Register(product, KIVNew<KIVPrdModification>(product, notification, mode, 1));
+    PrdRecordForUndo(product, KIVNew<KIVPrdModification>(product, notification, mode, 1));
   }
 }
 

@@ -6,8 +6,8 @@
 #include "platform/system/KIVTime.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/links/PrdLinkHelpers.h"
-#include "product/paths/PrdPathHelpers.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdQueries.h"
 
 namespace {
 
@@ -24,7 +24,7 @@ KIVBaseUnknown_var OnReference(const KIVBaseUnknown_var& pointed) {
   const KIVIProduct_var product = publication ? PrdPublisherOf(publication) : nullptr;
   if (!product) return pointed;
   const KIVIPrdObjectPublisher_var reference(product->GetReferenceProduct());
-  const KIVBaseUnknown_var original = PrdPublicationNamed(reference, publication->GetName());
+  const KIVBaseUnknown_var original = PrdFindPublication(reference, publication->GetName());
   return original ? original : pointed;
 }
 

@@ -18,10 +18,10 @@
 #include "product/links/KIVPrdObjectServices.h"
 #include "product/links/PrdLinkHelpers.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
-#include "product/paths/PrdPathHelpers.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/services/PrdConnectors.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -311,7 +311,7 @@ HRESULT KIVEPrdLink::GetPublisher(KIVIPrdObjectPublisher*& publisher,
 
   const KIVIPrdObjectPublisher_var owner(walk.steps.IsEmpty() ? nullptr
                                                               : walk.steps[walk.steps.Size()]);
-  if (const KIVIPrdPublication_var named = PrdPublicationNamed(owner, publicName)) {
+  if (const KIVIPrdPublication_var named = PrdFindPublication(owner, publicName)) {
     if (named != publication) return E_FAIL;
     PointAtPublication(owner, publicName, walk.steps.Size() - 1);
   }
@@ -332,7 +332,7 @@ HRESULT KIVEPrdLink::GetPointedObject(KIVILinkableObject*& object, KIVIProduct*&
   KIVIPrdObjectPublisher_var publisher;
   KIVUnicodeString name;
   if (const HRESULT result = GetPublisher(publisher.Out(), name); FAILED(result)) return result;
-  const auto published = KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(name));
+  const auto published = PrdPublishedObject(publisher, name);
   if (Unwrap(published, object, product)) return S_OK;
   return object && !published->Answers<KIVIConnector>() ? S_OK : E_FAIL;
 }
@@ -357,7 +357,7 @@ void KIVEPrdLink::PointAtPublication(const KIVIPrdObjectPublisher_var& publisher
   if (!publisher) return;
   WatchUnloads();
   publisher->AddPointingObject(GetImpl(), name, depth);
-  m_publication = PrdPublicationNamed(publisher, name);
+  m_publication = PrdFindPublication(publisher, name);
   if (!m_publication) m_waitsAt = publisher;  // where the publisher has put it
 }
 

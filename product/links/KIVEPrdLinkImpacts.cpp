@@ -11,7 +11,6 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
@@ -27,6 +26,7 @@
 #include "product/links/KIVPrdLinkUndoRedo.h"
 #include "product/links/PrdLinkServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdRoots.h"
 
@@ -243,9 +243,7 @@ HRESULT KIVEPrdLink::ChangeComponentState(int from, int to, const void* context)
 
 void KIVEPrdLink::RecordLinkChange() {
   WatchUnloads();
-  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(this)) {
-    (void)transaction->Register(KIVNew<KIVPrdLinkUndoRedo>(this));
-  }
+  PrdRecordForUndo<KIVPrdLinkUndoRedo>(this, this);
 }
 
 /// For a path that has changed.

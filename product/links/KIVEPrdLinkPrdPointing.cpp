@@ -5,7 +5,7 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPLMPrdLink.h"
 #include "product/links/PrdLinkHelpers.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/services/PrdQueries.h"
 
 /// Sets and reads the target of a PLM link, whatever its kind.
 class KIVEPrdLinkPrdPointing final : public KIVIPrdPointing {
@@ -81,7 +81,7 @@ class KIVEPrdLinkPrdPointing final : public KIVIPrdPointing {
     const PRDLinkType type = link->GetLinkType();
     if (type == PRDLinkProduct && SUCCEEDED(link->ResolveProduct(product.Out()))) return product;
     if (type == PRDLinkPublication && SUCCEEDED(link->GetPublisher(publisher.Out(), name))) {
-      return PrdPublicationNamed(publisher, name);
+      return PrdFindPublication(publisher, name);
     }
     return nullptr;
   }

@@ -8,7 +8,6 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
@@ -21,6 +20,7 @@
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdReadSetting.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdRoots.h"
 
@@ -226,9 +226,8 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
     KIVPrdGhostServices::ManageFlagSession(this, storing, isActive);
 
     // The record's undo gives the opposite state, which is wrong where nothing changed.
-    KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(this));
-    if (transaction && wasActive != isActive) {
-      (void)transaction->Register(KIVNew<KIVPrdGhostModification>(this, isActive));
+    if (wasActive != isActive) {
+      PrdRecordForUndo<KIVPrdGhostModification>(this, this, isActive);
     }
     KIVPrdUpdateNotification update(nullptr);
     DispatchCallbacks(KIVPrdGetRootEventDispatcher(), &update);

@@ -26,7 +26,6 @@
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/links/KIVPrdObjectServices.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/model/KIVPrdSettings.h"
@@ -36,6 +35,7 @@
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -47,12 +47,6 @@ using ObjectSet = std::unordered_set<KIVBaseUnknown_var>;
 
 KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIProduct_var& product) {
   return TakeList(product->GetChildren("KIVISpecObject"));
-}
-
-KIVISpecObject_var ReferenceObjectOf(KIVBaseUnknown* feature) {
-  KIVISpecObject_var reference;
-  KIVPrdObjectServices::GetReferenceObject(feature, reference);
-  return reference;
 }
 
 /// Whether every document that uses the reference may hold it. Conflicts of names are tolerated.
@@ -142,7 +136,7 @@ HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_v
   const KIVIProduct_var product(feature);
   const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
   const KIVISpecObject_var design =
-      reference ? KIVISpecObject_var(reference) : ReferenceObjectOf(feature);
+      reference ? KIVISpecObject_var(reference) : PrdReferenceObjectOf(feature);
   if (!design) return S_OK;
   if (!known.insert(design).second) return S_FALSE;
   seen.Append(design);
@@ -215,7 +209,7 @@ class Loader {
 
       ObjectSet shown;
       for (const KIVBaseUnknown_var& product : products) {
-        const KIVISpecObject_var design = ReferenceObjectOf(product);
+        const KIVISpecObject_var design = PrdReferenceObjectOf(product);
         if (design && !IsRefused(product) && shown.insert(design).second) ShowLoaded(product);
       }
     });

@@ -7,7 +7,6 @@
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIOsmRemoveExits.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "product/documents/KIVPrdPNCBManager.h"
 #include "product/interfaces/KIVICollectionAlias.h"
@@ -18,7 +17,9 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVProdContImpl.h"
 #include "product/model/PrdContainerReferences.h"
+#include "product/model/PrdHandOver.h"
 #include "product/model/PrdLastLoggedPart.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/model/PrdStartUps.h"
 #include "product/naming/KIVAliasModification.h"
@@ -41,19 +42,6 @@ KIVISpecObject_var MarkCurrent(KIVISpecObject_var feature, KIVISpecAttrKey* vers
     (void)values->SetInteger(versionKey, KIVPrdVersion3);
   }
   return feature;
-}
-
-HRESULT HandOver(KIVISpecObject_var feature, KIVISpecObject*& out) {
-  out = feature.Detach();
-  return out ? S_OK : E_FAIL;
-}
-
-/// Makes the record only when the object's document is recording.
-template <class Record, class... Arguments>
-void RecordForUndo(const KIVISpecObject_var& object, Arguments&&... arguments) {
-  if (KIVSpecTransaction* transaction = object ? KIVSpecGetCurrentTransaction(object) : nullptr) {
-    (void)transaction->Register(KIVNew<Record>(std::forward<Arguments>(arguments)...));
-  }
 }
 
 }  // namespace
@@ -131,13 +119,13 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
 
   HRESULT CreateCtxInput(KIVISpecObject*& feature) override {
     if (KIVPrdDevelFlags::ProtoRefRef()) return CreateInput(feature);
-    return HandOver(Create<PRDCTXINPUT>(""), feature);
+    return PrdHandOver(Create<PRDCTXINPUT>(""), feature);
   }
   HRESULT CreateCtxRepository(KIVISpecObject*& feature) override {
-    return HandOver(Create<PRDCTXREPO>(""), feature);
+    return PrdHandOver(Create<PRDCTXREPO>(""), feature);
   }
   HRESULT CreateInput(KIVISpecObject*& feature) override {
-    return HandOver(Create<KIVAsmDef_H_INPUT>(""), feature);
+    return PrdHandOver(Create<KIVAsmDef_H_INPUT>(""), feature);
   }
 
   // KIVICollectionAlias
@@ -160,7 +148,7 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
     if (!server || !alias) return E_FAIL;
     (void)server->Remove(oldName, alias);
     (void)server->AddObject(newName, alias);
-    if (undoable) RecordForUndo<KIVAliasModification>(alias, server, oldName, newName, alias);
+    if (undoable) PrdRecordForUndo<KIVAliasModification>(alias, server, oldName, newName, alias);
     KIVIAlias_var holder;
     return SUCCEEDED(server->GetItem(newName, holder.Out())) && holder == alias ? S_OK : E_FAIL;
   }
@@ -233,7 +221,7 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
     (void)values->SetString(keys.ASMPRODUCT_PartNumber, partNumber);
     if (const KIVIAlias_var alias = feature) {
       (void)AddObject(alias);
-      RecordForUndo<KIVNameServerModification>(feature, this, alias);
+      PrdRecordForUndo<KIVNameServerModification>(feature, this, alias);
     }
     (void)values->SetInteger(keys.ASMPRODUCT_PrdVersion, KIVPrdVersion3);
   }

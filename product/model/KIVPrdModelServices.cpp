@@ -11,18 +11,13 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdHandOver.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/services/PrdBags.h"
 
 namespace {
 
 const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
-template <class I>
-HRESULT HandOver(KIV_var<I> found, I*& out) {
-  out = found.Detach();
-  return out ? S_OK : E_FAIL;
-}
 
 /// What the feature was made from: one step towards the reference product.
 KIVISpecObject_var FeatureReference(const KIVISpecObject_var& feature) {
@@ -82,7 +77,7 @@ HRESULT KIVPrdModelServices::GetPositionAccess(const KIVIProduct_var& product,
 
 HRESULT KIVPrdModelServices::GetPositionAttr(KIVIProduct* product, KIVISpecAttribute*& attribute) {
   attribute = nullptr;
-  return product ? HandOver(PositionAttribute(product), attribute) : E_POINTER;
+  return product ? PrdHandOver(PositionAttribute(product), attribute) : E_POINTER;
 }
 
 HRESULT KIVPrdModelServices::GetObservablePositionAttr(KIVIProduct* product,
@@ -96,7 +91,7 @@ HRESULT KIVPrdModelServices::GetObservablePositionAttr(KIVIProduct* product,
     const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
     if (reference) movable = product->FindInstance(reference);
   }
-  return HandOver(PositionAttribute(movable), attribute);
+  return PrdHandOver(PositionAttribute(movable), attribute);
 }
 
 HRESULT KIVPrdModelServices::RemoveOldObservablePositionAttr(KIVIProduct* product,
@@ -116,20 +111,20 @@ HRESULT KIVPrdModelServices::RemoveOldObservablePositionAttr(KIVIProduct* produc
 
 HRESULT KIVPrdModelServices::GetMovableProduct(KIVIProduct* product, KIVIProduct*& movable) {
   movable = nullptr;
-  return product ? HandOver(MovableProduct(product), movable) : E_POINTER;
+  return product ? PrdHandOver(MovableProduct(product), movable) : E_POINTER;
 }
 
 HRESULT KIVPrdModelServices::GetRightMovableProduct(KIVIProduct* product, KIVIProduct*& movable) {
   movable = nullptr;
   if (!product) return E_FAIL;
   KIVIBlockMovable_var father = product->GetFatherProduct();
-  if (father && father->IsSoft()) return HandOver<KIVIProduct>(product, movable);
+  if (father && father->IsSoft()) return PrdHandOver<KIVIProduct>(product, movable);
 
   // Below a rigid father the position belongs to the father's reference: climb both in step.
   KIVISpecObject_var counterpart(product);
   while (father && !father->IsSoft()) {
     if (SUCCEEDED(KIVIProduct_var(father)->IsReference())) {
-      return HandOver<KIVIProduct>(counterpart, movable);
+      return PrdHandOver<KIVIProduct>(counterpart, movable);
     }
     father = FeatureReference(father);
     if (const KIVISpecObject_var element = FeatureReference(counterpart)) counterpart = element;
@@ -141,10 +136,10 @@ HRESULT KIVPrdModelServices::GetOverloadedMovableProduct(KIVIProduct* product,
                                                          KIVIProduct*& movable) {
   movable = nullptr;
   if (!product) return E_FAIL;
-  if (SUCCEEDED(product->IsReference())) return HandOver<KIVIProduct>(product, movable);
+  if (SUCCEEDED(product->IsReference())) return PrdHandOver<KIVIProduct>(product, movable);
   for (KIVIBlockMovable_var candidate(product); candidate;
        candidate = FeatureReference(candidate)) {
-    if (candidate->IsSoft()) return HandOver<KIVIProduct>(candidate, movable);
+    if (candidate->IsSoft()) return PrdHandOver<KIVIProduct>(candidate, movable);
   }
   return E_FAIL;
 }

@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdListChange.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/naming/KIVPrdNlsTypeLibrary.h"
 #include "product/naming/KIVPrdParmServices.h"
@@ -224,10 +225,7 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
   }
 
   /// So that instances that have a list of their own follow.
-  void DeclareChangeOfLiterals() {
-    const KIVListValKIVISpecAttrKey_var changed{keys.ASMPRODUCT_AttrForLiterals};
-    (void)KIVISpecAttrAccess_var(this)->NotifyListChange(&changed);
-  }
+  void DeclareChangeOfLiterals() { PrdDeclareListChange(this, keys.ASMPRODUCT_AttrForLiterals); }
 
   /// Its own, or that of the component that it is a copy of.
   KIVIValue_var CachedValue(const KIVUnicodeString& name) {

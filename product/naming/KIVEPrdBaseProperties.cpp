@@ -7,7 +7,6 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVIInstance.h"
-#include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/interfaces/KIVIPDMId.h"

@@ -3,9 +3,9 @@
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/naming/KIVAliasModification.h"
 #include "product/naming/KIVEPrdBaseProperties.h"
 #include "product/naming/PrdNameServers.h"
@@ -40,11 +40,7 @@ HRESULT KIVEPrdBaseProperties::ModifyAlias(KIVIAlias* alias, const KIVUnicodeStr
 
   // Both names are recorded whatever the server said: it may have been filled after the name was
   // written, and a conflict has to be taken back as well.
-  KIVSpecTransaction* const transaction =
-      undoable ? KIVSpecGetCurrentTransaction(KIVISpecObject_var(this)) : nullptr;
-  if (transaction) {
-    (void)transaction->Register(KIVNew<KIVAliasModification>(server, oldName, newName, alias));
-  }
+  if (undoable) PrdRecordForUndo<KIVAliasModification>(this, server, oldName, newName, alias);
   return result;
 }
 

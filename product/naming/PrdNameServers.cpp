@@ -4,16 +4,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVINameServerAccess.h"
 #include "product/interfaces/KIVIProduct.h"
-
-namespace {
-
-template <class I>
-HRESULT HandOut(KIV_var<I> object, I*& out) {
-  out = object.Detach();
-  return out ? S_OK : E_FAIL;
-}
-
-}  // namespace
+#include "product/model/PrdHandOver.h"
 
 KIVINameServer_var PrdNameServerOf(const KIVICollectionAlias_var& owner) {
   KIVINameServer_var server;
@@ -41,18 +32,18 @@ class KIVENameServerAccess final : public KIVINameServerAccess {
 
  public:
   HRESULT GetPartNumberCollection(KIVICollectionAlias*& collection) override {
-    return HandOut(PrdPartNumbersOf(this), collection);
+    return PrdHandOver(PrdPartNumbersOf(this), collection);
   }
 
   HRESULT GetPartNumberServer(KIVINameServer*& server) override {
-    return HandOut(PrdPartNumberServerOf(this), server);
+    return PrdHandOver(PrdPartNumberServerOf(this), server);
   }
 
   HRESULT GetInstanceNameCollection(KIVICollectionAlias*& collection) override {
     collection = nullptr;
     const KIVIProduct_var product(this);
     if (const HRESULT result = product->IsReference(); FAILED(result)) return result;
-    return HandOut(KIVICollectionAlias_var(product->GetFatherProduct()), collection);
+    return PrdHandOver(KIVICollectionAlias_var(product->GetFatherProduct()), collection);
   }
 
   HRESULT GetInstanceNameServer(KIVINameServer*& server) override {

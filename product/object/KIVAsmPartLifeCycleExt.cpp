@@ -5,7 +5,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
-#include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -13,7 +13,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
-#include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVProductLogError.h"
 #include "product/services/PrdRemoval.h"
 #include "product/services/PrdRoots.h"
@@ -40,12 +39,6 @@ void WarnPointingObjects(const KIVIProduct_var& product) {
   for (int i = pointing ? pointing->Size() : 0; i >= 1; --i) {
     KIVGetConnectorEventDispatcher()->AddConnection((*pointing)[i], PrdReconnectOrGo, nullptr);
   }
-}
-
-void UnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed) {
-  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
-  const HRESULT result = KIVPrdDocServices::RemoveProductLink(pointing, pointed, 1);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
 }
 
 }  // namespace
@@ -79,7 +72,7 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(product, 0, 1, 1);
     const KIVIAlias_var name(product);  // has to be there, to give the name up and take it back
     RemoveFeature(0);
-    if (document && placed) UnlinkWhenUnused(document, placed);
+    if (document && placed) PrdUnlinkWhenUnused(document, placed);
   }
 
   void Close(const KIVIProduct_var& product, int mode) {

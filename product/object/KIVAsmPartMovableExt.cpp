@@ -10,7 +10,6 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIModifiedBySynchro.h"
 #include "platform/feature/KIVSpecServices.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -30,6 +29,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelServices.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVInitialPosition.h"
 #include "product/object/PrdObjectHelpers.h"
@@ -419,9 +419,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   void RecordSwitch(bool madeRigid) {
     // Flexible by its positions alone: an undo must not leave the mark that it never had.
     if (madeRigid && !m_isSoft) RecordSwitch(/*madeRigid=*/false);
-    if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(this))) {
-      (void)transaction->Register(KIVNew<KIVSoftRigidModification>(this, madeRigid));
-    }
+    PrdRecordForUndo<KIVSoftRigidModification>(this, this, madeRigid);
   }
 
   void FindUpdateInputsAgain() {

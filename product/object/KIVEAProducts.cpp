@@ -12,6 +12,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/links/KIVPrdObjectServices.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/object/PrdExchangeCheck.h"
@@ -20,6 +21,7 @@
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdPartNumbers.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -67,7 +69,10 @@ KIVINameServer_var InstanceNamesOf(const KIVIProduct_var& father) {
 KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVVariant& item) {
   if (!item.IsName()) {
     const KIVIProduct_var product(item.GetObject());
-    return product && LiesBelow(KIVISpecObject_var(product), father) ? product : nullptr;
+    return KIVPrdObjectServices::HeIsMyAncestor(KIVISpecObject_var(product),
+                                                KIVISpecObject_var(father))
+               ? product
+               : nullptr;
   }
   const KIVIProduct_var holder = PrdHolderOf(InstanceNamesOf(father), item.GetName());
   return holder ? holder->FindInstance(father) : nullptr;
@@ -322,8 +327,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
 
   HRESULT SetName(const KIVUnicodeString& text) override {
     const KIVIProduct_var stored = Storing(this);
-    KIVUnicodeString before;
-    (void)stored->GetPrdInstanceName(before);
+    const KIVUnicodeString before = PrdInstanceNameOf(stored);
     const HRESULT result = stored->SetPrdInstanceName(text);
     if (SUCCEEDED(result) && text != before && FAILED(stored->IsReference())) {
       PrdMendPathsThrough(stored);

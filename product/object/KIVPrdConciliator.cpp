@@ -16,7 +16,7 @@
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVUuid.h"
 #include "platform/tree/KIVIRedrawEvent.h"
-#include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/interfaces/KIVIExitConciliator.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
@@ -26,6 +26,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdAttributeLog.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
@@ -114,7 +115,7 @@ HRESULT KIVPrdConciliator::CheckRelation() {
   if (!lineage || lineage != LineageOf(PrdDocumentOf(to))) return E_FAIL;
   if (KIVPrdIsABrokenProduct(component)) return E_FAIL;
 
-  if (!IsTorvelQ9(PrdDocumentOf(from)) || !IsTorvelQ9(PrdDocumentOf(to))) return S_OK;
+  if (!IsTorvelQ9(from) || !IsTorvelQ9(to)) return S_OK;
   const auto services = KIVInstantiate<KIVIQVEDataServices>("QVEDataServices");
   if (!services) return S_OK;
   return ManagedIdentifierOf(services, from) == ManagedIdentifierOf(services, to) ? E_FAIL : S_OK;
@@ -182,11 +183,7 @@ void KIVPrdConciliator::WarnPointingObjects(const KIVISpecObject_var& object) {
 }
 
 void KIVPrdConciliator::RemoveUnusedLink() const {
-  KIVDocument* const pointing = PrdDocumentOf(m_component.instance);
-  KIVDocument* const pointed = PrdDocumentOf(m_component.from);
-  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
-  const HRESULT result = KIVPrdDocServices::RemoveProductLink(pointing, pointed, /*recordUndo=*/1);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  PrdUnlinkWhenUnused(PrdDocumentOf(m_component.instance), PrdDocumentOf(m_component.from));
 }
 
 void KIVPrdConciliator::Redraw(bool full) const {

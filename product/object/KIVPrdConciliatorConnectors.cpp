@@ -11,16 +11,12 @@
 #include "product/object/KIVPrdConciliator.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
-#include "product/services/PrdRoots.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
 
 KIVISpecAttrKey* ShapeKey() { return Keys().CONNECTOR_ShapeConnector; }
-
-KIVDocument* ReferenceDocumentOf(const KIVIProduct_var& product) {
-  return product ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
-}
 
 int CountConnectors(const KIVISpecAttrAccess_var& product) {
   return product ? product->GetListSize(Keys().ASMPRODUCT_Connectors) : 0;
@@ -136,8 +132,8 @@ void ForEachConnector(const KIVISpecAttrAccess_var& product, int inherited, Visi
 void KIVPrdConciliator::RetargetInstanceConnectors(const Move& move) {
   const KIVIProduct_var reference(move.to);
   if (!reference) return;
-  const KIVDocument* const from = ReferenceDocumentOf(move.from);
-  const KIVDocument* const to = ReferenceDocumentOf(reference);
+  const KIVDocument* const from = PrdReferenceDocumentOf(move.from);
+  const KIVDocument* const to = PrdReferenceDocumentOf(reference);
   const int inherited = CountConnectors(reference->GetReferenceProduct());
 
   const auto retarget = [&](const Connector& connector, int) {
@@ -163,7 +159,7 @@ void KIVPrdConciliator::RetargetInstanceConnectors(const Move& move) {
 void KIVPrdConciliator::RetargetConnectorsByPosition(const Move& move) {
   const KIVISpecAttrAccess_var reference(move.to), component(move.instance);
   KIVISpecAttrKey* const connectors = Keys().ASMPRODUCT_Connectors;
-  const KIVDocument* const to = ReferenceDocumentOf(move.to);
+  const KIVDocument* const to = PrdReferenceDocumentOf(move.to);
   const int inherited = CountConnectors(reference);
 
   const auto retarget = [&](const Connector& connector, int position) {

@@ -3,7 +3,6 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVITransientModel.h"
 #include "platform/system/KIVError.h"
@@ -14,11 +13,13 @@
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdVisuModification.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdLists.h"
 
 namespace {
 
@@ -26,22 +27,14 @@ HRESULT Refusal(KIVError* error) {
   return KIVError::GetReturn(KIVReturnError, error, nullptr, __FILE__, __LINE__);
 }
 
-/// Takes the iterator over, which may be null.
-KIVListValKIVBaseUnknown_var ListAll(KIVSpecIterator* iterator) {
-  const std::unique_ptr<KIVSpecIterator> walk(iterator);
-  KIVListValKIVBaseUnknown_var objects;
-  for (KIVBaseUnknown_var object; walk && SUCCEEDED(walk->Next(object));) objects.Append(object);
-  return objects;
-}
-
 /// Of the product and its instances those that are shown; all of them when none is.
 KIVListValKIVBaseUnknown_var ShownInstancesOrAll(const KIVISpecObject_var& product) {
   KIVSpecIterator* shown = nullptr;
   (void)KIVPrdServicesUI::GetAllVisualizableInstances(product, shown);
-  if (auto instances = ListAll(shown); !instances.IsEmpty()) return instances;
+  if (auto instances = TakeAll(shown); !instances.IsEmpty()) return instances;
   KIVSpecIterator* all = nullptr;
   (void)KIVPrdServices::GetAllInstances(product, all);
-  return ListAll(all);
+  return TakeAll(all);
 }
 
 /// Whether the bag stores, for the next open, another choice than `name`.
@@ -123,9 +116,8 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
 
   if (!error) {
     name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
-    KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(this));
-    if (transaction && before != after) {
-      (void)transaction->Register(KIVNew<KIVPrdVisuModification>(this, before, after));
+    if (before != after) {
+      PrdRecordForUndo<KIVPrdVisuModification>(this, this, before, after);
     }
     if (persist || (stored && StoresAnotherChoice(stored, name) && !TransientModel())) {
       (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);

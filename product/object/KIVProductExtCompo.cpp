@@ -14,6 +14,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/KIVPSPlixorServices.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -96,10 +97,7 @@ void LinkDocuments(KIVISpecObject* father, KIVISpecObject* model) {
   KIVDocument* const pointing = PrdDocumentOf(father);
   KIVDocument* const pointed = PrdDocumentOf(model);
   if (!pointing || !pointed || pointing == pointed) return;
-  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
-  if (IsProcessOn(pointed, father)) return;
-  const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  if (!IsProcessOn(pointed, father)) PrdLinkBeforeUse(pointing, pointed);
 }
 
 /// Puts the instance into the father's list, at the rank given or, when there is none such, last.

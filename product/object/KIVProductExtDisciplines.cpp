@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdListChange.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdConnectorSearch.h"
@@ -43,7 +44,7 @@ KIVIPrdDiscipline_var KIVProductExt::CreateDiscipline(const KIVUnicodeString& ty
   const KIVISpecAttrAccess_var attributes(this);
   if (FAILED(attributes->AppendSpecObject(Keys().ASMPRODUCT_RepresentedBy, feature)))
     return nullptr;
-  DeclareListChange(attributes, Keys().ASMPRODUCT_RepresentedBy);
+  PrdDeclareListChange(attributes, Keys().ASMPRODUCT_RepresentedBy);
   return discipline;
 }
 
@@ -92,6 +93,6 @@ KIVIConnector_var KIVProductExt::AddConnector(const KIVILinkableObject_var& targ
   if (!connector || FAILED(PrdAppendConnector(KIVISpecObject_var(this), feature))) return nullptr;
   if (target) connector->SetConnectorElement(target);
   feature->Update();
-  DeclareListChange(KIVISpecAttrAccess_var(this), Keys().ASMPRODUCT_Connectors);
+  PrdDeclareListChange(KIVISpecAttrAccess_var(this), Keys().ASMPRODUCT_Connectors);
   return connector;
 }

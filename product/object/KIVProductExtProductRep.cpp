@@ -9,7 +9,6 @@
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/representation/KIVIPrsRep.h"
-#include "platform/representation/KIVTransientModelServices.h"
 #include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVError.h"
@@ -18,6 +17,7 @@
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdListChange.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
@@ -236,7 +236,7 @@ KIVIPrdRepresentation_var KIVProductExt::GetAndSetRep(const KIVUnicodeString& na
 }
 
 void KIVProductExt::EnsureDefaultRep() {
-  DeclareListChange(MainBagFeature(), Keys().PRDBAGREP_Reps);
+  PrdDeclareListChange(MainBagFeature(), Keys().PRDBAGREP_Reps);
   if (GetStoredDefaultRep()) return;
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!stored.IsEmpty()) (void)SetDefaultRep(NameOf(stored[1]));  // a part keeps none
@@ -288,7 +288,7 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   if (FAILED(result)) return result;
 
   if (GetDefaultName() == name) (void)bag->Unset(Keys().PRDBAGREP_DftRep);
-  DeclareListChange(bag, Keys().PRDBAGREP_DftRep);
+  PrdDeclareListChange(bag, Keys().PRDBAGREP_DftRep);
   EnsureDefaultRep();
   return S_OK;
 }

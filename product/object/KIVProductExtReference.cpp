@@ -11,9 +11,11 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdProperties.h"
+#include "product/links/KIVPrdObjectServices.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -112,7 +114,9 @@ KIVIProduct_var KIVProductExt::FindInstance(const KIVIProduct_var& ancestor) {
 
   // Mostly this product is, or is a copy of, one that lies in the ancestor's reference.
   for (KIVISpecObject_var feature = self; feature; feature = feature->GetReference()) {
-    if (LiesBelow(feature, design)) return KIVSpecCopies::GetCounterpart(top, feature);
+    if (KIVPrdObjectServices::HeIsMyAncestor(feature, KIVISpecObject_var(design))) {
+      return KIVSpecCopies::GetCounterpart(top, feature);
+    }
   }
   std::unordered_set<KIVBaseUnknown*> tried;
   return FindOccurrence(self, top, tried);
@@ -162,8 +166,7 @@ HRESULT KIVProductExt::SetPrdInstanceName(const KIVUnicodeString& name) {
 KIVNamingReference* KIVProductExt::GetNamingReference() const {
   KIVUnicodeString path;
   for (KIVIProduct_var product(this); product; product = product->GetFatherProduct()) {
-    KIVUnicodeString name;
-    (void)product->GetPrdInstanceName(name);
+    const KIVUnicodeString name = PrdInstanceNameOf(product);
     path = name + "/" + path;
   }
   return KIVNamingPrintable(path).BuildReference();

@@ -5,14 +5,16 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentLock.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
 #include "product/documents/KIVPSPlixorServices.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPDMLog.h"
+#include "product/links/KIVPrdObjectServices.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
+#include "product/model/PrdListChange.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -50,9 +52,7 @@ class ComponentLocks {
 
 void DropActivationCallback(const KIVIProduct_var& component) {
   KIVPrdGhostCBManager::RemoveGhostCB(component);
-  if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(component))) {
-    (void)transaction->Register(KIVNew<KIVPrdLifeCycleModification>(component.Get()));
-  }
+  PrdRecordForUndo<KIVPrdLifeCycleModification>(component, component.Get());
 }
 
 void SendRemoveEvent(const KIVIProduct_var& father, const KIVIProduct_var& component) {
@@ -84,7 +84,7 @@ void Unlist(const KIVIProduct_var& component) {
   (void)attributes->RemoveElement(components, rank);
   int& replaceIndex = KIVProductExt::_CurrentReplaceIndex();
   if (replaceIndex == KIVProductExt::kRankWanted) replaceIndex = rank;
-  DeclareListChange(attributes, components);
+  PrdDeclareListChange(attributes, components);
 }
 
 /// Deletes a reference that is no root and has no instance left, then those that only it used. The
@@ -105,7 +105,7 @@ void RemoveIfUnused(const KIVIProduct_var& reference) {
 void KIVProductExt::RemoveProduct(const KIVIProduct_var& child) {
   const KIVIProduct_var component = child;  // `child` may be a handle that the removal ends
   const KIVISpecObject_var feature(component);
-  if (!feature || !LiesBelow(feature, this)) return;
+  if (!KIVPrdObjectServices::HeIsMyAncestor(feature, KIVISpecObject_var(this))) return;
 
   DropActivationCallback(component);
   SendRemoveEvent(GetReferenceProduct(), component);

@@ -17,6 +17,7 @@
 #include "product/connectors/KIVConnectorEventDispatcher.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIMovable.h"
@@ -29,8 +30,8 @@
 #include "product/object/PrdExchangeCheck.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/publications/PrdPublicationImpacts.h"
-#include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdErrors.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -93,14 +94,6 @@ void RebindImpactedConnections(KIVIProduct_var component) {
 }
 
 // Links and connectors
-
-/// Joins the documents, undoably, unless the father's uses the other already.
-void LinkBeforeUse(KIVDocument* ofFather, KIVDocument* document) {
-  if (!ofFather || !document) return;
-  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(ofFather, document))) return;
-  const HRESULT result = KIVPrdDocServices::AddProductLink(ofFather, document, /*recordUndo=*/1);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
-}
 
 void VerifyLink(KIVDocument* ofFather, KIVDocument* document) {
   if (ofFather && document && ofFather != document) {
@@ -191,8 +184,7 @@ HRESULT PrdCheckExchange(const KIVIProduct_var& component) {
       !extensions->IsExtensionActive("LOQ1_PDMExtension", "PDMData")) {
     return S_OK;
   }
-  KIVUnicodeString name;
-  (void)component->GetPrdInstanceName(name);
+  const KIVUnicodeString name = PrdInstanceNameOf(component);
   const auto error = PrdNewError<KIVInputError>("ProductERR_888", {}, {name});
   error->SetInformationOnErrorType(KIVErrorTypeWarning);
   return KIVError::KIVSetLastError(error);
@@ -245,7 +237,7 @@ const KIVBaseUnknown*& KIVProductExt::IncomingReference() {
 
 void KIVProductExt::Reconcile(const Replacement& replacement, const KIVIProduct_var& asSeen) {
   const auto& [component, reference, identifier, document] = replacement;
-  const bool isManaged = IsTorvelQ9(document);
+  const bool isManaged = PrdIsKeptIn(document, "TORVEL5");
   if (isManaged) LogReplaceForTorvelQ9(component);
 
   const bool renewsProxies = !KIVPrdDevelFlags::NoReproxAfterReplace();
@@ -254,7 +246,7 @@ void KIVProductExt::Reconcile(const Replacement& replacement, const KIVIProduct_
 
   KIVDocument* const formerDocument = PrdDocumentOf(component->GetReferenceProduct());
   const KIVDocumentLock lock(formerDocument);
-  LinkBeforeUse(document, PrdDocumentOf(reference));
+  PrdLinkBeforeUse(document, PrdDocumentOf(reference));
   Conciliate(component, reference);
   VerifyLink(document, PrdDocumentOf(reference));
   VerifyLink(document, formerDocument);
@@ -269,7 +261,7 @@ void KIVProductExt::Reconcile(const Replacement& replacement, const KIVIProduct_
 
 KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   const auto& [component, reference, identifier, document] = replacement;
-  if (IsTorvelQ9(document)) LogReplaceForTorvelQ9(component);
+  if (PrdIsKeptIn(document, "TORVEL5")) LogReplaceForTorvelQ9(component);
   const KIVISpecObject_var father = i_GetReferenceProduct();
   const Legacy legacy(component, ListFlexibleInstances(father));
   const KIVIPDMLog_var log(document);

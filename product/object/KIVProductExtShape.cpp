@@ -8,6 +8,7 @@
 #include "product/documents/KIVPSCmdAvailabilityService.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/PrdListChange.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/object/KIVProductExt.h"
@@ -109,7 +110,7 @@ int KIVProductExt::_AddShapeRepresentation(KIVILinkableObject_var shape,
   if (!bag) return 0;
   const bool isAdded = SUCCEEDED(bag->AddShape(shape, type, path, name, /*force=*/1));
   if (isAdded && name == kMaster) (void)bag->SetDefaultRep(name);  // a part keeps no default
-  DeclareListChange(KIVISpecAttrAccess_var(reference), Keys().ASMPRODUCT_BagRepsList);
+  PrdDeclareListChange(KIVISpecAttrAccess_var(reference), Keys().ASMPRODUCT_BagRepsList);
   return isAdded;
 }
 

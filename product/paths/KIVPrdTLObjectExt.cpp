@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
+#include "product/services/PrdQueries.h"
 
 namespace {
 
@@ -51,7 +52,7 @@ class KIVPrdTLObjectExt final : public KIVIPrdTechnoLinksObject {
     *steps = new KIVListPtrKIVITechnoLinkable;
     const KIVListValKIVBaseUnknown_var instances = PrdInstancesBetween(context, publisher);
     *depth = instances.Size();
-    *pointed = KIVBaseUnknown_var(PrdPublicationNamed(publisher, publicName)).Detach();
+    *pointed = KIVBaseUnknown_var(PrdFindPublication(publisher, publicName)).Detach();
     if (!*pointed) return E_FAIL;
     return AppendStepsDownTo(context, publisher, instances, IID_KIVITechnoLinkablePublication,
                              **steps);
@@ -94,10 +95,10 @@ class KIVPrdTLObjectExt final : public KIVIPrdTechnoLinksObject {
 
     for (int position = names.Size(); position >= 1; --position) {
       const KIVUnicodeString& name = names[position];
-      if (KIVBaseUnknown_var::Adopt(product->GetPublishedObject(name)) != parameter) continue;
+      if (PrdPublishedObject(product, name) != parameter) continue;
       publicName = name;
       publisher = product;
-      publication = PrdPublicationNamed(product, name);
+      publication = PrdFindPublication(product, name);
       return publication ? S_OK : E_FAIL;
     }
     return E_FAIL;

@@ -12,6 +12,7 @@
 #include "product/paths/PrdPathHelpers.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 
 namespace {
 
@@ -111,7 +112,7 @@ HRESULT KIVPrdTechnoLinks::ComputeRelayLinkString(KIVBaseUnknown* source, KIVIPr
                                                   KIVUnicodeString& publicName, KIVWChar** path,
                                                   int& depth) {
   if (!source || !publisher) return E_FAIL;
-  const KIVISpecObject_var publication = PrdPublicationNamed(publisher, publicName);
+  const KIVISpecObject_var publication = PrdFindPublication(publisher, publicName);
   Descent descent;
   const HRESULT result = descent.Walk(source, IID_KIVITechnoLinkableCtorToProd, context, publisher,
                                       IID_KIVITechnoLinkablePublication, depth);

@@ -6,15 +6,10 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/paths/KIVPrdStep.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
-
-KIVUnicodeString InstanceNameOf(const KIVIProduct_var& product) {
-  KIVUnicodeString name;
-  if (product) (void)product->GetPrdInstanceName(name);
-  return name;
-}
 
 bool HasConflicts(const KIVINameServer_var& names) {
   KIVListPtrKIVIAlias* conflicts = nullptr;
@@ -28,7 +23,7 @@ KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVUnicodeStr
   const KIVINameServer_var names = PrdNameServerOf(reference);
   if (!names || HasConflicts(names)) {
     for (const KIVIProduct_var& child : PrdListChildren(father)) {
-      if (InstanceNameOf(child) == name) return child;
+      if (PrdInstanceNameOf(child) == name) return child;
     }
     return nullptr;
   }
@@ -53,7 +48,7 @@ class KIVTechLinkComponentsExt final : public KIVPrdStep, public KIVITechnoLinka
     if (!object) return E_FAIL;
     RequireOut(name);
     const KIVIProduct_var product(object);
-    *name = KIVNewWideText(InstanceNameOf(product).View());
+    *name = KIVNewWideText(PrdInstanceNameOf(product).View());
     return product ? S_OK : E_NOINTERFACE;
   }
 
@@ -62,7 +57,7 @@ class KIVTechLinkComponentsExt final : public KIVPrdStep, public KIVITechnoLinka
     KIVIProduct_var found = FindComponent(this, wanted);
     if (!found && KIVPrdDevelFlags::ProtoRefRef()) {
       const KIVIProduct_var reference = KIVISpecObject_var(this)->GetReference();
-      if (InstanceNameOf(reference) == wanted) found = reference;
+      if (PrdInstanceNameOf(reference) == wanted) found = reference;
     }
     if (found && object && *object) (*object)->Release();
     return HandOut(found, iid, object);

@@ -3,12 +3,12 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVCallbacks.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIVirtualLink.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/services/PrdRoots.h"
 
 class KIVEPrdLinkRegistration final : public KIVIPrdLinkRegistration {
@@ -39,11 +39,7 @@ class KIVEPrdLinkRegistration final : public KIVIPrdLinkRegistration {
     if (m_connector && (path != m_path || m_connector->IsNull())) Leave();
   }
 
-  void RecordChange() override {
-    if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(this))) {
-      (void)transaction->Register(KIVNew<Change>(this));
-    }
-  }
+  void RecordChange() override { PrdRecordForUndo<Change>(this, this); }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     to == KIVComponentLive ? ResolveAfterReplay() : Leave();

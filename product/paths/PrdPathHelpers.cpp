@@ -41,14 +41,6 @@ HRESULT PrdAppendInstanceSteps(const KIVListValKIVBaseUnknown_var& instances, in
   return result;
 }
 
-KIVISpecObject_var PrdPublicationNamed(const KIVIPrdObjectPublisher_var& publisher,
-                                       const KIVUnicodeString& name) {
-  KIVISpecObject_var publication;
-  int noHint = 0;
-  if (publisher) publisher->GetPublication(name, publication.Out(), noHint);
-  return publication;
-}
-
 KIVListValKIVBaseUnknown_var PrdListPathShapes(const KIVIPrdRepresentation_var& representation) {
   KIVListValKIVBaseUnknown_var* shapes = nullptr;
   if (representation) (void)representation->ListObjects(shapes, CLSID_KIVBaseUnknown);

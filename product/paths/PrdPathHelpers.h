@@ -29,10 +29,6 @@ HRESULT PrdAppendInstanceSteps(const KIVListValKIVBaseUnknown_var& instances, in
                                const GUID& instanceStep, const GUID& lastStep,
                                KIVListPtrKIVITechnoLinkable& steps);
 
-/// Empty when the name is not published.
-KIVISpecObject_var PrdPublicationNamed(const KIVIPrdObjectPublisher_var& publisher,
-                                       const KIVUnicodeString& name);
-
 /// The shapes through which a path is resolved. May load their documents.
 KIVListValKIVBaseUnknown_var PrdListPathShapes(const KIVIPrdRepresentation_var& representation);
 

@@ -1,12 +1,13 @@
 // "Publication": from a product, or from the document of a part, to a publication.
 
 #include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/paths/KIVPrdStep.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 class KIVTechLinkPublicationExt final : public KIVPrdStep, public KIVITechnoLinkablePublication {
@@ -19,12 +20,12 @@ class KIVTechLinkPublicationExt final : public KIVPrdStep, public KIVITechnoLink
     const KIVIPrdPublication_var publication(object);
     if (!publication) return E_NOINTERFACE;
     const KIVUnicodeString publicName = publication->GetName();
-    if (PrdPublicationNamed(this, publicName) != publication) return E_FAIL;
+    if (PrdFindPublication(this, publicName) != publication) return E_FAIL;
     return HandOutName(publicName.View(), name);
   }
 
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
-    return HandOut(PrdPublicationNamed(this, name), iid, object);
+    return HandOut(PrdFindPublication(this, name), iid, object);
   }
 
  private:

@@ -10,6 +10,7 @@
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 
 namespace {
 
@@ -59,8 +60,7 @@ class KIVTechLinkProdRepPublishExt final : public KIVPrdStep, public KIVITechnoL
     const KIVIAlias_var publication(this);
     if (!publisher || !publication) return S_OK;
 
-    const auto published =
-        KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(publication->GetAlias()));
+    const auto published = PrdPublishedObject(publisher, publication->GetAlias());
     return published == object ? HandOutName(u"PublishFinalObject:blabla", name) : E_FAIL;
   }
 

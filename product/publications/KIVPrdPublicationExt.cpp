@@ -6,13 +6,13 @@
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecSynchronization.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/services/PrdWalks.h"
 
@@ -81,9 +81,7 @@ class KIVPrdPublicationExt::TargetChange final : public KIVPrdSmallRecord {
   static void Run(KIVPrdPublicationExt* publication, bool isEnd) {
     const auto record = KIVNew<TargetChange>(publication, isEnd);
     record->Redo();
-    if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(publication))) {
-      (void)transaction->Register(record);
-    }
+    PrdRecordForUndo(publication, record);
   }
 
   void SetJoined(bool joined) {

@@ -7,7 +7,6 @@
 #include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVSpecServices.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVKweServices.h"
@@ -18,6 +17,8 @@
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdListChange.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/PrdPublicationFeature.h"
@@ -42,16 +43,9 @@ void Announce(const KIVISpecObject_var& publication, const KIVUnicodeString& nam
   }
 }
 
-void NotifyChange(const KIVISpecAttrAccess_var& feature, const KIVISpecAttrKey_var& key) {
-  const KIVListValKIVISpecAttrKey_var keys{key};
-  (void)feature->NotifyListChange(&keys);
-}
-
 void RedrawInstances(const KIVISpecObject_var& product) {
   PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) { PrdRedraw(instance); });
-  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(product)) {
-    (void)transaction->Register(KIVNew<KIVRedrawModification>(KIVIProduct_var(product)));
-  }
+  PrdRecordForUndo<KIVRedrawModification>(product, KIVIProduct_var(product));
 }
 
 /// Parts and analyses draw their trees themselves.
@@ -135,7 +129,7 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
   KIVISpecObject_var publication = startUp ? startUp->Instanciate(name, container) : nullptr;
   if (!publication) return nullptr;
   PrdNameNewPublication(publication, name);
-  NotifyChange(publication, PrdKeys().PUBLISHING_PubName);
+  PrdDeclareListChange(publication, PrdKeys().PUBLISHING_PubName);
 
   const KIVISpecAttrAccess_var attributes(product);
   const KIVISpecAttrKey_var& list = PrdKeys().ASMPRODUCT_PubConnectors;
@@ -147,7 +141,7 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
     publication->remove(0);
     return nullptr;
   }
-  NotifyChange(attributes, list);
+  PrdDeclareListChange(attributes, list);
   if (const KIVIPDMLog_var log = PrdDocumentOf(publication)) {
     (void)log->LogCreation(publication.GetComponent());
   }
@@ -253,7 +247,7 @@ int KIVPrdPublisher::Unpublish(const KIVUnicodeString& name) {
   }
   const KIVISpecAttrAccess_var attributes(this);
   if (FAILED(attributes->RemoveElement(PrdKeys().ASMPRODUCT_PubConnectors, position))) return 0;
-  NotifyChange(attributes, PrdKeys().ASMPRODUCT_PubConnectors);
+  PrdDeclareListChange(attributes, PrdKeys().ASMPRODUCT_PubConnectors);
   RedrawInstances(this);
   return 1;
 }

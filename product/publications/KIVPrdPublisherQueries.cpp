@@ -9,6 +9,7 @@
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/publications/PrdUpperPublications.h"
+#include "product/services/PrdQueries.h"
 
 namespace {
 
@@ -93,7 +94,7 @@ int KIVPrdPublisher::GetUpperPublicationsOf(KIVIPrdObjectPublisher* other,
                                             KIVListValKIVBaseUnknown_var*& publishers,
                                             KIVListValKIVUnicodeString*& names) {
   if (!other) return 0;
-  const auto published = KIVBaseUnknown_var::Adopt(other->GetPublishedObject(name));
+  const auto published = PrdPublishedObject(other, name);
   return GetUpperPublications(published, publishers, names);
 }
 

@@ -3,7 +3,6 @@
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "platform/tree/KIVRedrawObject.h"
 #include "product/events/KIVPrdSmallRecords.h"
@@ -13,6 +12,7 @@
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdConnectorEdits.h"
@@ -53,14 +53,6 @@ bool PrdIsPublicName(const KIVUnicodeString& name) {
 
 KIVUnicodeString PrdPublicNameOf(const KIVISpecAttrAccess_var& publication) {
   return publication ? publication->GetString(PrdKeys().PUBLISHING_PubName) : KIVUnicodeString();
-}
-
-KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& product,
-                                      const KIVUnicodeString& name) {
-  KIVISpecObject_var publication;
-  int position = 0;
-  if (product) product->GetPublication(name, publication.Out(), position);
-  return publication;
 }
 
 bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString& name) {
@@ -172,9 +164,7 @@ void PrdEndWait(const KIVISpecObject_var& object, const KIVBaseUnknown* product)
   if (!PrdIsWaitingAt(object, product)) return;
   const auto record = KIVNew<EndOfWait>(object, product);
   record->Redo();
-  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(object)) {
-    (void)transaction->Register(record);
-  }
+  PrdRecordForUndo(object, record);
 }
 
 void PrdRedraw(const KIVBaseUnknown* object) {
@@ -191,7 +181,5 @@ void PrdRedrawPublication(const KIVISpecObject_var& publication) {
 }
 
 void PrdRecordRedraw(const KIVISpecObject_var& feature) {
-  if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {
-    (void)transaction->Register(KIVNew<KIVRenamePubModification>(feature));
-  }
+  PrdRecordForUndo<KIVRenamePubModification>(feature, feature);
 }

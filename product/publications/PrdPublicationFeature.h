@@ -9,6 +9,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdQueries.h"
 
 using PrdOwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
 
@@ -36,10 +37,6 @@ List& PrdListAt(List*& list) {
 bool PrdIsPublicName(const KIVUnicodeString& name);
 
 KIVUnicodeString PrdPublicNameOf(const KIVISpecAttrAccess_var& publication);
-
-/// Empty when the product does not publish the name.
-KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& product,
-                                      const KIVUnicodeString& name);
 
 /// Where the product lists the name; 0 when it does not. Makes no copies of other publications.
 int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name);

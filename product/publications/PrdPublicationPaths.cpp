@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublisher.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 const KIVUnicodeString Separator("!");
@@ -66,11 +67,6 @@ KIVUnicodeString ComponentStep(const KIVUnicodeString& name) {
   return KIVUnicodeString(kComponentStep) + name;
 }
 
-KIVUnicodeString InstanceNameOf(const KIVIProduct_var& product) {
-  KIVUnicodeString name;
-  return product && SUCCEEDED(product->GetPrdInstanceName(name)) ? name : KIVUnicodeString();
-}
-
 HRESULT StepDown(KIVIProduct_var& product, const KIVUnicodeString& instanceName) {
   KIVIAProduct_var child;
   const HRESULT result = KIVIAProducts_var(product)->Item(instanceName, child.Out());
@@ -118,7 +114,7 @@ HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIPrdObjectPublisher* publis
   const int ancestor = ListWay(pointing, publisher, products);
   if (ancestor == 0) return E_FAIL;
   for (int i = 2; i <= products->Size(); ++i) {
-    path += (i <= ancestor ? Retour : InstanceNameOf((*products)[i])) + Separator;
+    path += (i <= ancestor ? Retour : PrdInstanceNameOf((*products)[i])) + Separator;
   }
   return S_OK;
 }
@@ -156,7 +152,8 @@ HRESULT BuildLowerPublicationPath(KIVIPrdObjectPublisher* publisher, const KIVUn
 int FromPathToName(KIVListValKIVBaseUnknown_var* products, KIVUnicodeString& text) {
   text = "";
   if (!products || products->IsEmpty()) return 0;
-  for (const KIVBaseUnknown_var& product : *products) text += InstanceNameOf(product) + Separator;
+  for (const KIVBaseUnknown_var& product : *products)
+    text += PrdInstanceNameOf(product) + Separator;
   return 1;
 }
 

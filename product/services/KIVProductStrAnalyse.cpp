@@ -25,6 +25,7 @@
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/links/KIVPrdObjectServices.h"
 #include "product/loading/KIVPrdGhostServices.h"
 #include "product/loading/KIVPrdLoadEventDispatcher.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -41,12 +42,6 @@ constexpr const char* kInput = "KIVIPrdContextInput";
 
 Objects PointingAt(const KIVISpecAttrAccess_var& feature, const char* interfaceName) {
   return feature ? TakeList(feature->ListPointingObjects(interfaceName)) : Objects();
-}
-
-bool LiesBelow(const KIVISpecObject_var& feature, const KIVIProduct_var& occurrence) {
-  KIVISpecObject_var father = feature ? feature->GetFather() : nullptr;
-  while (father && father != occurrence) father = father->GetFather();
-  return father != nullptr;
 }
 
 void ActivateUserOf(const KIVIPrdContextInput_var& input) {
@@ -96,6 +91,10 @@ class Dependents {
   }
 
  private:
+  bool IsInside(const KIVISpecObject_var& feature) const {
+    return KIVPrdObjectServices::HeIsMyAncestor(feature, KIVISpecObject_var(m_occurrence));
+  }
+
   void Add(const KIVBaseUnknown_var& object) {
     if (object && !object->IsNull() && m_listed.insert(object).second) m_list.Append(object);
   }
@@ -114,7 +113,7 @@ class Dependents {
 
   void AddConnectionsOf(const KIVIConnector_var& connector) {
     for (const KIVISpecAttrAccess_var connection : TakeList(connector->ListConnections())) {
-      if (!connection || LiesBelow(connection, m_occurrence)) continue;
+      if (!connection || IsInside(connection)) continue;
       const KIVISpecObject_var shape =
           connection->GetSpecObject(KIVPrdModelAccess::_MA.CONNECTION_ShapeConnector);
       if (!shape) {
@@ -171,7 +170,7 @@ class Dependents {
       const KIVIPrdLink_var link(pointing[i]);
       const KIVISpecObject_var holder =
           KIVIPrdConnection_var::Adopt(link ? link->GetConnection() : nullptr);
-      if (!holder || LiesBelow(holder, m_occurrence)) continue;
+      if (!holder || IsInside(holder)) continue;
       if (!KIVIPrdConnection_var(holder->GetFather())) AddExtensionOf(holder);
     }
   }

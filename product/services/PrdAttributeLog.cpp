@@ -1,19 +1,17 @@
 #include "product/services/PrdAttributeLog.h"
 
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVIDocEnvironment.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPDMObject.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
 bool IsTorvelQ9(const KIVIProduct_var& product) {
-  const KIVDocument* const document = PrdDocumentOf(product);
-  const KIVIDocEnvironment* const environment = document ? document->GetDocEnvironment() : nullptr;
-  return environment && environment->IsAKindOf("TORVEL5");
+  return PrdIsKeptIn(PrdDocumentOf(product), "TORVEL5");
 }
 
 HRESULT LogAttModifForTorvelQ9(const KIVIProduct_var& product, const KIVUnicodeString& attribute,

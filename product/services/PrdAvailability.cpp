@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -46,16 +47,12 @@ HRESULT Explain(HRESULT result, KIVPrdSafeSaveDiagnostic rule,
   return result;
 }
 
-KIVDocument* ReferenceDocumentOf(const KIVIProduct_var& product) {
-  return product ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
-}
-
 /// Test C refuses only where a lifecycle host stores the reference of `father`.
 HRESULT RunTestCBelow(Checker* checker, KIVIProduct* product, const KIVIProduct_var& father) {
   if (const HRESULT result = Run(checker, &Checker::TestC, product); result != S_FALSE) {
     return result;
   }
-  const KIVIPrdPLMPersistency_var storage = ReferenceDocumentOf(father);
+  const KIVIPrdPLMPersistency_var storage = PrdReferenceDocumentOf(father);
   int isHosted = 0;
   if (!storage || FAILED(storage->get_PersistencyMode(isHosted))) return E_FAIL;
   return isHosted ? S_FALSE : S_OK;
@@ -108,7 +105,7 @@ HRESULT KIVPrdPrivateServices::IsPasteAvailable(KIVListValKIVBaseUnknown_var* ob
   const auto mayPaste = [&](const KIVIProduct_var& product) {
     if (const HRESULT e = Run(checker, &Checker::TestE, product); e != S_OK) return e;
     if (const HRESULT c = Run(checker, &Checker::TestC, product); c != S_FALSE) return c;
-    const KIVIPDMPersistency_var storage = ReferenceDocumentOf(product);
+    const KIVIPDMPersistency_var storage = PrdReferenceDocumentOf(product);
     int mode = 0;
     if (!storage || storage->GetPersistencyMode(mode) != S_OK) return E_FAIL;
     return mode == kOpenToPaste ? S_OK : S_FALSE;
@@ -133,7 +130,7 @@ HRESULT KIVPrdPrivateServices::IsInsertPossible(KIVIProduct* father, KIVIProduct
   diagnostic = PrdSafeSaveOk;
   if (const KIVIPrdCmdsManageAvailability_var manager{product}) {
     const HRESULT result =
-        manager->IsDocumentInsertPossible(ReferenceDocumentOf(father), PrdDocumentOf(product));
+        manager->IsDocumentInsertPossible(PrdReferenceDocumentOf(father), PrdDocumentOf(product));
     if (FAILED(result)) return result;
   }
   if (const HRESULT result = IsInsertAvailable(father, diagnostic); result != S_OK) return result;

@@ -15,7 +15,6 @@
 #include "product/interfaces/KIVIPrdProxified.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
-#include "product/links/KIVPrdObjectServices.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/model/KIVPrdDevelFlags.h"
@@ -27,6 +26,7 @@
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
@@ -85,12 +85,6 @@ HRESULT SwitchWatch(const KIVIConnector_var& connector, bool on, int mode,
   return result;
 }
 
-KIVISpecObject_var OriginalOf(KIVBaseUnknown* feature) {
-  KIVISpecObject_var original;
-  KIVPrdObjectServices::GetReferenceObject(feature, original);
-  return original;
-}
-
 bool IsProxified(const KIVIConnector_var& connector) {
   const auto mark = KIVIPrdProxified_var::Existing(connector);
   return mark && mark->IsProxified();
@@ -120,7 +114,7 @@ class ModeChange {
 
   void VisitInstance(const KIVIProduct_var& product) {
     for (const KIVIConnector_var copy : TakeList(GetConnectorsFromProduct(product))) {
-      const KIVIConnector_var connector(OriginalOf(copy));
+      const KIVIConnector_var connector(PrdReferenceObjectOf(copy));
       if (!connector) continue;
       if (!m_defersAll && IsProxified(copy)) KIVIPrdProxified_var(connector)->SetProxified();
       Defer(connector);
@@ -249,7 +243,7 @@ void KIVPrdPrivateServices::OnGeometryChanged(KIVListValKIVBaseUnknown_var& prod
   KIVListValKIVBaseUnknown_var targets;
   for (const KIVIProduct_var product : products) {
     for (const KIVBaseUnknown_var& connector : TakeList(GetConnectorsFromProduct(product))) {
-      const KIVBaseUnknown_var original(OriginalOf(connector));
+      const KIVBaseUnknown_var original(PrdReferenceObjectOf(connector));
       const KIVBaseUnknown_var& target = original ? original : connector;
       if (target->Answers<KIVICstChanged>()) targets.Append(target);
     }

@@ -16,7 +16,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -29,13 +29,6 @@ bool AnyDocumentHasLog() {
   const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();
   return std::any_of(documents.begin(), documents.end(),
                      [](const KIVDocument* document) { return document->Answers<KIVIPDMLog>(); });
-}
-
-/// Active or not.
-KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIPrdGhost_var& father) {
-  KIVListValKIVBaseUnknown_var* components = nullptr;
-  (void)father->ListChildren(/*includeInactive=*/1, "KIVIProduct", components);
-  return TakeList(components);
 }
 
 void RedrawWhereEdited(const KIVISpecObject_var& feature) {
@@ -70,7 +63,7 @@ HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var& product, in
   KIVISpecAttrKey* const components = KIVPrdModelAccess::_MA.ASMPRODUCT_Component;
   if (!attributes || !attributes->HasValue(components)) return E_FAIL;
 
-  const KIVListValKIVBaseUnknown_var oldOrder = ComponentsOf(father);
+  const KIVListValKIVBaseUnknown_var oldOrder = PrdAllComponentsOf(father);
   const HRESULT moved =
       attributes->InsertSpecObject(components, KIVISpecObject_var(first), position);
   if (FAILED(moved)) return moved;
@@ -83,7 +76,7 @@ HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var& product, in
       (void)log->LogModification(father.GetComponent(), PdmOrder, "");
     }
   }
-  const KIVListValKIVBaseUnknown_var newOrder = ComponentsOf(father);
+  const KIVListValKIVBaseUnknown_var newOrder = PrdAllComponentsOf(father);
   PrdRaise<KIVPrdReorderNotification>(PrdForAllInstances, father, &newOrder, &oldOrder);
   return S_OK;
 }

@@ -28,6 +28,7 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdReferencesBelow.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
@@ -46,8 +47,7 @@ int BagStampOf(const KIVIProduct_var& product) {
 
 bool IsInDataManagement(const KIVIProduct_var& product) {
   const KIVDocument* const document = PrdDocumentOf(product);
-  const KIVIDocEnvironment* const environment = document ? document->GetDocEnvironment() : nullptr;
-  return environment && (environment->IsAKindOf("TORVEL5") || environment->IsAKindOf("LOQ1"));
+  return PrdIsKeptIn(document, "TORVEL5") || PrdIsKeptIn(document, "LOQ1");
 }
 
 // Positions

@@ -15,6 +15,7 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdReadSetting.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdScenes.h"
 #include "product/tree/PrdChildrenCollector.h"
@@ -39,9 +40,7 @@ void ProvideNavigable(const KIVBaseUnknown_var& object, Children** list) {
 
 /// Inactive and broken ones too.
 KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIPrdGhost_var& product) {
-  KIVListValKIVBaseUnknown_var* components = nullptr;
-  if (product) (void)product->ListChildren(1, "KIVIAsmNavigateStruct", components);
-  return TakeList(components);
+  return PrdAllComponentsOf(product, "KIVIAsmNavigateStruct");
 }
 
 /// What a work breakdown makes of the components of a root product.

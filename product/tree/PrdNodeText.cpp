@@ -20,15 +20,10 @@
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
-
-KIVUnicodeString InstanceName(const KIVIProduct_var& product) {
-  KIVUnicodeString name;
-  (void)product->GetPrdInstanceName(name);
-  return name;
-}
 
 KIVUnicodeString GetShortReferencePath(const KIVISpecObject_var& product) {
   KIVISpecObject_var top;
@@ -54,7 +49,7 @@ KIVUnicodeString GetDisplayForInstRefLoad(const KIVIProduct_var& product) {
   if (inScene && KIVPrdIsItARootProduct(KIVISpecObject_var(product)->GetReference())) {
     return product->GetPartNumber();
   }
-  return product->GetPartNumber() + " (" + InstanceName(product) + ")";
+  return product->GetPartNumber() + " (" + PrdInstanceNameOf(product) + ")";
 }
 
 KIVUnicodeString GetDisplayForInstRefUnload(const KIVIProduct_var& product) {
@@ -64,7 +59,7 @@ KIVUnicodeString GetDisplayForInstRefUnload(const KIVIProduct_var& product) {
   }
   KIVUnicodeString origin = partNumber ? partNumber->AsString() : "";
   if (origin.IsEmpty()) origin = GetShortReferencePath(product);
-  return InstanceName(product) + " [" + origin + "]";
+  return PrdInstanceNameOf(product) + " [" + origin + "]";
 }
 
 // The user's formats
@@ -125,7 +120,7 @@ std::optional<KIVUnicodeString> ReadLocalProperty(const KIVIPrdProperties_var& p
 /// Empty when the product has no such property.
 KIVUnicodeString ReadProperty(const KIVIProduct_var& product, const KIVUnicodeString& name) {
   if (const auto local = ReadLocalProperty(product, name)) return *local;
-  if (name == "Name") return InstanceName(product);  // not an attribute of any knowledge type
+  if (name == "Name") return PrdInstanceNameOf(product);  // not an attribute of any knowledge type
   const KIVIInstance_var instance(product);
   const KIVIValue_var value = instance ? instance->GetValue(name) : nullptr;
   return value ? value->AsString() : "";

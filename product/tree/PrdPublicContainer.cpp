@@ -19,6 +19,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/tree/PrdGroups.h"
 #include "product/tree/PrdNodes.h"
@@ -29,11 +30,6 @@ const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
 
 KIVUnicodeString PublicName(const KIVISpecAttrAccess_var& publication) {
   return publication ? publication->GetString(keys.PUBLISHING_PubName) : "";
-}
-
-KIVBaseUnknown_var PublishedObject(const KIVIPrdObjectPublisher_var& publisher,
-                                   const KIVUnicodeString& name) {
-  return KIVBaseUnknown_var::Adopt(publisher ? publisher->GetPublishedObject(name) : nullptr);
 }
 
 /// A connector that cannot be evaluated is given the benefit of the doubt.
@@ -60,7 +56,7 @@ bool IsUnresolved(KIVIPrdObjectPublisher_var publisher, KIVUnicodeString name) {
       const KIVIConnector_var connector(target);
       if (!connector) return !target->Answers<KIVIBuildPath>();
       return connector->GiveConnectorType() == "CONNECTOR" &&
-             LeadsNowhere(PublishedObject(publisher, name));
+             LeadsNowhere(PrdPublishedObject(publisher, name));
     }
     publisher = target;
     name = lowerName;
@@ -127,7 +123,7 @@ class PrdPublicMember final : public KIVINavigateObject,
 
   KIVPathElement* GetPath(int& done) override {
     const KIVISpecObject_var owner = KIVISpecObject_var(this)->GetFather();
-    const KIVBaseUnknown_var object = PublishedObject(owner, GetAlias());
+    const KIVBaseUnknown_var object = PrdPublishedObject(owner, GetAlias());
     KIVPathElement_var path;
     if (KIVIConnector_var(object)) {
       path = PathToGeometry(object, owner);

@@ -4,7 +4,6 @@
 #include "platform/knowledge/KIVIAttributeAccess.h"
 #include "platform/knowledge/KIVITypeDictionary.h"
 #include "platform/knowledge/KIVParmDictionary.h"
-#include "platform/system/KIVObject.h"
 
 /// An instance of the type "Pump" with one working attribute, "Flow".
 class TestPump final : public KIVCkeInstanceAdapter {

@@ -8,7 +8,6 @@
 #include "platform/system/KIVKeyFile.h"
 #include "platform/system/KIVMemoryUse.h"
 #include "platform/system/KIVMsgCatalog.h"
-#include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/system/KIVTime.h"

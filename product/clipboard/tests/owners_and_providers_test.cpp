@@ -24,7 +24,6 @@
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/system/KIVError.h"
-#include "platform/system/KIVFiles.h"
 #include "platform/testing/NewProcess.h"
 #include "platform/testing/ScopedEnv.h"
 #include "platform/testing/TemporaryFolder.h"

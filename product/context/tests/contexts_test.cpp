@@ -1,6 +1,5 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVINamingContext.h"
-#include "platform/document/KIVStoredLinks.h"
 #include "product/context/KIVPrdCtxLinkServices.h"
 #include "product/context/tests/DesignedBracket.h"
 #include "product/interfaces/KIVIContextualProduct.h"

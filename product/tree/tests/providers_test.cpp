@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include "platform/feature/KIVIProviders.h"
-#include "platform/system/KIVObject.h"
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/tree/KIVINavigateProvider.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"

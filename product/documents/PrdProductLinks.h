@@ -1,0 +1,12 @@
+#pragma once
+
+// The links between documents as a command keeps them: undoably, and without a word about part
+// numbers that clash, for the command has made its checks.
+
+class KIVDocument;
+
+/// Call it before `pointing` gets an instance of the root of `pointed`.
+void PrdLinkBeforeUse(KIVDocument* pointing, KIVDocument* pointed);
+
+/// Call it after `pointing` has lost one.
+void PrdUnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed);

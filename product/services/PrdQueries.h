@@ -1,0 +1,30 @@
+#pragma once
+
+// What the interfaces answer through an argument or as a raw pointer, as plain values. An empty
+// handle or a failure gives an empty answer.
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVISpecObject)
+
+KIVUnicodeString PrdInstanceNameOf(const KIVIProduct_var& product);
+
+/// The components that answer the interface, the inactive ones too.
+KIVListValKIVBaseUnknown_var PrdAllComponentsOf(const KIVIPrdGhost_var& father,
+                                                const char* interfaceName = "KIVIProduct");
+
+/// The document of the product's reference, when that is loaded.
+KIVDocument* PrdReferenceDocumentOf(const KIVIProduct_var& product);
+
+/// The feature at the end of the chain of references: KIVPrdObjectServices::GetReferenceObject.
+KIVISpecObject_var PrdReferenceObjectOf(KIVBaseUnknown* feature);
+
+/// The publication of that name, and what it stands for.
+KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& publisher,
+                                      const KIVUnicodeString& name);
+KIVBaseUnknown_var PrdPublishedObject(const KIVIPrdObjectPublisher_var& publisher,
+                                      const KIVUnicodeString& name);
+
+/// Whether the document is kept in an environment of that kind, such as "TORVEL5".
+bool PrdIsKeptIn(const KIVDocument* document, const char* environment);
