@@ -4,6 +4,9 @@
 #include <cstring>
 #include <ctime>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -63,22 +66,35 @@ KIVUnicodeString FileName(const KIVUnicodeString& document, const KIVTime& stamp
   return document + end;
 }
 
-bool IsVisualizationFileOf(std::string_view name, std::string_view document) {
-  if (!name.starts_with(document)) return false;
-  name.remove_prefix(document.size());
-  return std::equal(name.begin(), name.end(), NameEnd.begin(), NameEnd.end(),
-                    [](char a, char b) { return b == '0' ? a >= '0' && a <= '9' : a == b; });
+// The document that a visualization file is named after; empty for any other file.
+std::string DocumentOf(std::string_view file) {
+  if (file.size() <= NameEnd.size()) return {};
+  const std::size_t length = file.size() - NameEnd.size();
+  const auto fits = [](char a, char b) { return b == '0' ? a >= '0' && a <= '9' : a == b; };
+  if (!std::equal(file.begin() + length, file.end(), NameEnd.begin(), fits)) return {};
+  return std::string(file.substr(0, length));
 }
 
-void DeleteOutdated(const fs::path& document, const fs::path& current) {
+// A folder may hold thousands of parts, so it is listed once in a session. What another session
+// writes there afterwards is left for a later one to delete.
+struct KnownFiles {
+  std::unordered_set<std::string> folders;
+  std::unordered_map<std::string, std::vector<fs::path>> ofDocument;
+};
+
+void DeleteOutdated(const fs::path& current) {
+  KnownFiles& known = KIVSessionState<KnownFiles>();
   std::error_code error;
-  const std::string documentName = document.filename().string();
-  for (fs::directory_iterator entry(current.parent_path(), error), end; entry != end;
-       entry.increment(error)) {
-    const fs::path name = entry->path().filename();
-    if (name != current.filename() && IsVisualizationFileOf(name.string(), documentName)) {
-      fs::remove(entry->path(), error);
+  if (known.folders.insert(current.parent_path().string()).second) {
+    for (fs::directory_iterator entry(current.parent_path(), error), end; entry != end;
+         entry.increment(error)) {
+      const std::string document = DocumentOf(entry->path().string());
+      if (!document.empty()) known.ofDocument[document].push_back(entry->path());
     }
+  }
+  std::vector<fs::path>& files = known.ofDocument[DocumentOf(current.string())];
+  for (const fs::path& file : std::exchange(files, {current})) {
+    if (file != current) fs::remove(file, error);
   }
 }
 
@@ -93,7 +109,7 @@ HRESULT Produce(KIVIDocId& id, const KIVUnicodeString& path) {
   if (opened == S_OK) (void)KIVIUnload_var(document)->Unload();
   if (FAILED(written)) return KIVCacheRefused;
 
-  DeleteOutdated(KIVToPath(id.GetIdentifier()), KIVToPath(path));
+  DeleteOutdated(KIVToPath(path));
   if (const auto view =
           KIVI3DGeoVisu_var::Existing(KIVDocumentServices::GetDocumentInSession(path))) {
     view->ModifyRep(KIVModify(view, IID_KIVBaseUnknown));

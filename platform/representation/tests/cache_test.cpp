@@ -44,7 +44,12 @@ TEST_F(Cache, MakesAFileOnRequestAndFindsItAgain) {
 }
 
 TEST_F(Cache, AFileIsStaleOnceItsDocumentIsSavedAgain) {
+  const char* const ofAnEarlierSession = "Crate.KIVShape.2001-02-03-04-05-06.cgr";
+  const char* const ofAnotherShape = "Big Crate.KIVShape.2001-02-03-04-05-06.cgr";
+  for (const char* name : {ofAnEarlierSession, ofAnotherShape}) folder.Write(name, "old");
   ASSERT_EQ(Seek(1), S_OK);
+  EXPECT_FALSE(folder.Has(ofAnEarlierSession));
+  EXPECT_TRUE(folder.Has(ofAnotherShape));
   folder.Write("Crate.KIVShape.notes.cgr", "somebody else's");
   now += 65;
   Reopen();
