@@ -16,7 +16,7 @@
 namespace {
 
 KIVIPrsRep_var DefaultRepOf(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var representation;
   if (bag) (void)bag->GetDefaultRep(representation);
   return representation;

@@ -32,6 +32,7 @@
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -178,6 +179,6 @@ int ImplementationCCP_ASM::RemoveOne(const KIVBaseUnknown_var& object, PrdObject
 
   PrdObjects alone{feature};
   const int removed = ImplementationCCP_SPEC::Remove(alone, format);
-  if (const KIVIRedrawEvent_var nodes{feature}) nodes->Redraw();
+  PrdRedraw(feature);
   return removed;
 }

@@ -77,7 +77,7 @@ void CheckTargetReferencesPresent(const PrdObjects& targets, const KIVFormat* fo
 }
 
 HRESULT CheckFilePasteTarget(const KIVIProduct_var& target) {
-  if (!target) return KIVError::GetReturn(KIVReturnFailure);
+  if (!target) return PrdFailure();
   const KIVIProduct_var reference = target->GetReferenceProduct();
   if (!reference) return RefuseInput("ProductERR_810");
   if (SUCCEEDED(target->IsAssociatedToShape("Any"))) {

@@ -17,6 +17,7 @@
 #include "product/clipboard/KIVPrdDocumentStateSaver.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdErrors.h"
 #include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdRoots.h"
 
@@ -143,7 +144,7 @@ HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
                                             const KIVIContainer_var& container) {
   KIVDocument* const original = PrdDocumentOf(reference);
   const PrivateFolder folder;
-  if (!original || !folder.Exists()) return KIVError::GetReturn(KIVReturnFailure);
+  if (!original || !folder.Exists()) return PrdFailure();
 
   const KIVPrdTemporaryDocumentName name = BuildTemporaryDocumentName(original, reference);
   const KIVUnicodeString path = GetTemporaryDocumentPath(folder, name);
@@ -156,7 +157,7 @@ HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
   newRoot = PrdGiveDocRootProduct(duplicate);
   if (!newRoot) {
     (void)KIVDocumentServices::Remove(duplicate);
-    return KIVError::GetReturn(KIVReturnFailure);
+    return PrdFailure();
   }
   newRoot->SetPartNumber(partNumber);
   duplicate->SetStorageName(fileName);

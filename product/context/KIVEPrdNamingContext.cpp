@@ -15,7 +15,7 @@ class KIVEPrdNamingContext final : public KIVEOsmNamingContext {
     if (text != "8QWZ" && text != "Default") {
       return KIVEOsmNamingContext::GetObject_B(name, parameters, interfaceName);
     }
-    const KIVIProductRep_var bag = GetBagOfReps(this, KIVRep3D, /*inContext=*/1, /*create=*/0);
+    const KIVIProductRep_var bag = PrdMainBagOf(this);
     KIVBaseUnknown_var object = bag;
     if (bag && text == "Default") {
       KIVIPrdRepresentation_var representation;

@@ -130,7 +130,7 @@ void StartBatchGeometry(KIVDocument* document, const KIVIContainer_var& containe
 
 void ResolveShapes(const KIVIProduct_var& reference) {
   if (!reference->IsAssociatedToShape(-1)) return;
-  const KIVIProductRep_var bag = GetBagOfReps(reference, KIVRep3D, 1, 0);
+  const KIVIProductRep_var bag = PrdMainBagOf(reference);
   KIVListValKIVBaseUnknown_var* list = nullptr;
   if (bag) (void)bag->GetListOfRep(list);
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> representations(list);

@@ -190,7 +190,7 @@ class KIVEPrdProductFileSelection final : public KIVPrdCommonFileSelection {
 
   HRESULT ExtractProducts(KIVIContainer*, KIVIProduct* father,
                           KIVListValKIVBaseUnknown_var*& products) override {
-    if (CurrentFiles().IsEmpty() || !father) return KIVError::GetReturn(KIVReturnFailure);
+    if (CurrentFiles().IsEmpty() || !father) return PrdFailure();
     if (!products) products = new KIVListValKIVBaseUnknown_var(CurrentFiles().Size());
     Extraction extraction(father);
     for (const KIVUnicodeString& path : CurrentFiles()) {

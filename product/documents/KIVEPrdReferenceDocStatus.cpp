@@ -155,7 +155,7 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
 
 void HideShapesOfInstances(const KIVISpecObject_var& reference) {
   for (const KIVIProductInSession_var instance : PrdListVisualizableInstances(reference)) {
-    const KIVIProductRep_var bag = GetBagOfReps(instance, KIVRep3D, 1, /*create=*/0);
+    const KIVIProductRep_var bag = PrdMainBagOf(instance);
     KIVIPrdRepresentation_var shown;
     if (!bag || FAILED(bag->GetActiveRep(shown)) || !shown) continue;
     instance->ConnectAndVisualize(KIVNew<KIVPrsUnVisuNotification>(instance, shown), /*redraw=*/1,

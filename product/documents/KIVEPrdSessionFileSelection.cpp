@@ -31,8 +31,7 @@ class KIVEPrdSessionFileSelection final : public KIVPrdCommonFileSelection {
     }
 
     if (!products || products->IsEmpty()) {
-      return failures.empty() ? KIVError::GetReturn(KIVReturnFailure)
-                              : KIVError::GetReturn(KIVReturnError, failures.back());
+      return failures.empty() ? PrdFailure() : KIVError::GetReturn(KIVReturnError, failures.back());
     }
     for (const auto& failure : failures) (void)KIVPrdPrivateServices::ReportError(nullptr, failure);
     return S_OK;

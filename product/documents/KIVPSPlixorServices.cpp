@@ -32,8 +32,7 @@ KIVListValKIVBaseUnknown_var RepresentationsIn(const KIVIProductRep_var& bag) {
 /// Those of the main bag.
 KIVListValKIVUnicodeString RepresentationNamesOf(const KIVIProduct_var& product) {
   KIVListValKIVUnicodeString names;
-  for (const KIVIPrdRepresentation_var representation :
-       RepresentationsIn(GetBagOfReps(product, KIVRep3D, 1, /*create=*/0))) {
+  for (const KIVIPrdRepresentation_var representation : RepresentationsIn(PrdMainBagOf(product))) {
     if (representation) names.Append(representation->GetName());
   }
   return names;

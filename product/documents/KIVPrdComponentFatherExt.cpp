@@ -11,13 +11,10 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
-
-bool IsReference(const KIVIProduct_var& product) {
-  return product && SUCCEEDED(product->IsReference());
-}
 
 /// Notes an objection in `info`. A check that fails without saying why is none.
 bool Accepts(KIVIProduct* father, KIVIProduct* component, KIVPrdComponentAdditionInfo& info) {
@@ -56,7 +53,7 @@ class KIVPrdComponentFatherExt final : public KIVIPrdComponentFather {
     KIVDocument* const document = PrdDocumentOf(father);
     if (!document) return E_FAIL;
     for (const KIVBaseUnknown_var& component : components) {
-      if (!IsReference(component)) return E_INVALIDARG;
+      if (!PrdIsReference(component)) return E_INVALIDARG;
     }
 
     KIVListValKIVBaseUnknown_var accepted;
@@ -95,7 +92,7 @@ class KIVPrdComponentFatherExt final : public KIVIPrdComponentFather {
     if (!component) return E_INVALIDARG;
     const KIVIProduct_var father = Father();
     if (!father) return E_FAIL;
-    if (!IsReference(component)) return E_INVALIDARG;
+    if (!PrdIsReference(component)) return E_INVALIDARG;
     if (!Accepts(father, component, info)) return E_FAIL;
     newInstance = father->AddProduct(component, nullptr);
     if (!newInstance) return E_FAIL;

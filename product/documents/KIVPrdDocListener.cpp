@@ -13,7 +13,6 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVSessionState.h"
-#include "platform/tree/KIVIRedrawEvent.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdRelinkAfterLoad.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -30,6 +29,7 @@
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdConnectorWatch.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -157,7 +157,7 @@ void SwitchPrdReps(const KIVListValKIVBaseUnknown_var& representations, const ch
 void VisualizePrdReps(const KIVListValKIVBaseUnknown_var& representations) {
   for (const KIVBaseUnknown_var& representation : representations) {
     if (const KIVIPrdRepresentation_var shown = representation) (void)shown->Visualize();
-    if (const KIVIRedrawEvent_var node = FirstShownOwner(representation)) node->Redraw();
+    PrdRedraw(FirstShownOwner(representation));
   }
 }
 

@@ -27,8 +27,6 @@
 
 namespace {
 
-HRESULT PlainFailure() { return KIVError::GetReturn(KIVReturnFailure); }
-
 /// Empty for a document without a root product.
 KIVIContainer_var RootContainerOf(KIVDocument* document) {
   const KIVISpecObject_var root = PrdGiveDocRootProduct(document);
@@ -90,7 +88,7 @@ HRESULT KIVPrdDocServices::RemoveProductLink(KIVDocument* pointing, KIVDocument*
                                              unsigned char recordUndo) {
   if (!pointing) return E_FAIL;
   pointing->RemoveDocForUndo(pointed);
-  if (!PartPartNumbers(pointing, pointed)) return PlainFailure();
+  if (!PartPartNumbers(pointing, pointed)) return PrdFailure();
   if (recordUndo) RecordLink<KIVProdLinksModif>(pointing, pointed, false);
   return S_OK;
 }
@@ -114,7 +112,7 @@ HRESULT KIVPrdDocServices::RemoveSaveShapeLink(KIVDocument* pointing, KIVDocumen
 
 HRESULT KIVPrdDocServices::ProductLinkVerify(KIVDocument* pointing, KIVDocument* pointed) {
   if (!PrdGiveDocRootProduct(pointed)) return S_FALSE;
-  if (pointing == pointed) return PlainFailure();
+  if (pointing == pointed) return PrdFailure();
 
   const bool isUsed = SUCCEEDED(IsDocUsedAsProduct(pointing, pointed));
   const HRESULT result =

@@ -40,8 +40,6 @@
 
 namespace {
 
-HRESULT Failure() { return KIVError::GetReturn(KIVReturnFailure); }
-
 HRESULT Refuse(KIVError* error) { return KIVError::GetReturn(KIVReturnError, error); }
 
 HRESULT RefuseWithWarning(const KIVError_var& error) {
@@ -163,8 +161,8 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted, bool rep
 
 HRESULT CheckDocuments(KIVDocument* receiving, KIVDocument* inserted, bool isLoading,
                        bool reportsConflicts) {
-  if (!receiving || !inserted) return Failure();
-  if (receiving == inserted) return isLoading ? Failure() : S_OK;
+  if (!receiving || !inserted) return PrdFailure();
+  if (receiving == inserted) return isLoading ? PrdFailure() : S_OK;
   return CheckPartNumbers(receiving, inserted, reportsConflicts);
 }
 
@@ -209,7 +207,7 @@ HRESULT KIVPrdDocServices::IsInsertPossible(KIVDocument* receiving, KIVDocument*
 HRESULT KIVPrdDocServices::IsInsertPossibleForNewPNConflictPanel(KIVIProduct* father,
                                                                  KIVIProduct* product,
                                                                  unsigned char sameDocument) {
-  if (!father || !product) return Failure();
+  if (!father || !product) return PrdFailure();
   const HRESULT result =
       CheckStructure(father, product, father, KIVSessionState<Validations>().ofPanel);
   if (FAILED(result)) return result;
@@ -228,7 +226,7 @@ HRESULT KIVPrdDocServices::IsInsertPossibleForNewPNConflictPanel(KIVDocument* re
 
 HRESULT KIVPrdDocServices::IsInsertPossibleForSafeSave(KIVIProduct* father, KIVIProduct* product,
                                                        unsigned char unused) {
-  if (!father || !product) return Failure();
+  if (!father || !product) return PrdFailure();
   KIVDocument* const receiving = PrdDocumentOf(father->GetReferenceProduct());
   KIVDocument* const inserted = PrdDocumentOf(product->GetReferenceProduct());
   return receiving && inserted ? IsInsertPossibleForSafeSave(receiving, inserted, unused) : S_OK;
@@ -236,7 +234,7 @@ HRESULT KIVPrdDocServices::IsInsertPossibleForSafeSave(KIVIProduct* father, KIVI
 
 HRESULT KIVPrdDocServices::IsInsertPossibleForSafeSave(KIVDocument* receiving,
                                                        KIVDocument* inserted, unsigned char) {
-  if (!receiving || !inserted) return Failure();
+  if (!receiving || !inserted) return PrdFailure();
   const KIVIPrdPLMPersistency_var outer(receiving), inner(inserted);
   int isOuterHosted = 0, isInnerHosted = 0;
   if (!outer || !inner || KIVIsEnvSetOnce("KQ9PRDUNSETSAFESAVE") ||

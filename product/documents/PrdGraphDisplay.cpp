@@ -8,7 +8,6 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVSessionState.h"
-#include "platform/tree/KIVIRedrawEvent.h"
 #include "product/documents/KIVPrdGraph.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
@@ -19,6 +18,7 @@
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -30,7 +30,7 @@ struct AwaitingShapes {
 };
 
 KIVIDocId_var DefaultShapeOf(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, /*create=*/0);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var representation;
   KIVIDocId_var id;
   if (bag) (void)bag->GetDefaultRep(representation);
@@ -58,10 +58,6 @@ void Activate(const KIVIProduct_var& product) {
   for (const KIVIPrdActivation_var below : TakeList(product->GetAllChildren("KIVIProduct"))) {
     (void)below->SetActive();
   }
-}
-
-void Redraw(const KIVIRedrawEvent_var& nodes) {
-  if (nodes) nodes->Redraw();
 }
 
 /// Setting the edited object anew dims all that lies outside it.
@@ -127,7 +123,7 @@ HRESULT PrdGraphDisplay::Visualize(KIVPrdReferenceNode& root, int mode) {
   if (mode == KIVPrdGraph::kBuildAndRefresh) {
     result = root.Product() ? KIVPrdRealPrivateServices::RefreshVisu(root.Product()) : E_FAIL;
     if (FAILED(result)) return result;
-    Redraw(root.Product());
+    PrdRedraw(root.Product());
   } else if (mode == KIVPrdGraph::kMerge) {
     AnnounceMerge();
     result = S_OK;
@@ -176,7 +172,7 @@ void PrdGraphDisplay::AnnounceMerge() {
   for (const KIVIProduct_var& kept : m_reused) show(kept, KIVNew<KIVPrdTotalNotification>(kept));
   if (!m_documentRoot) return;
 
-  Redraw(m_documentRoot);
+  PrdRedraw(m_documentRoot);
   const KIVPrdDispatchOff withoutQueue;
   DispatchCallbacks(KIVPrdGetRootEventDispatcher(),
                     KIVNew<KIVPrdMultiImportNotif>(m_documentRoot, 0));

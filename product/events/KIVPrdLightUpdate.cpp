@@ -34,7 +34,7 @@ bool IsMyShapeUpToDate(const KIVIProduct_var& reference) {
   const KIVUnicodeString mode = LowestWorkModeOf(reference);
   if (mode != "EditMode" && mode != "BRepMode") return true;
 
-  const KIVIProductRep_var bag = GetBagOfReps(reference, KIVRep3D, 1, 0);
+  const KIVIProductRep_var bag = PrdMainBagOf(reference);
   KIVListValKIVBaseUnknown_var* list = nullptr;
   if (!bag || FAILED(bag->GetListOfRep(list)) || !list) return true;
   const OwnedList representations(list);

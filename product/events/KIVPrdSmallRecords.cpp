@@ -9,19 +9,16 @@
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
 
-void RedrawNodes(const KIVIRedrawEvent_var& object) {
-  if (object) object->Redraw();
-}
-
 /// A tree may have made copies since the record was taken.
 void RedrawWithCopies(const KIVBaseUnknown_var& feature) {
   if (!KIVRedrawObject::AnyTree()) return;
-  RedrawNodes(feature);
-  if (KIVISpecObject_var(feature)) PrdForEachInstance(feature, RedrawNodes);
+  PrdRedraw(feature);
+  if (KIVISpecObject_var(feature)) PrdForEachInstance(feature, PrdRedraw);
 }
 
 }  // namespace
@@ -78,7 +75,7 @@ void KIVSoftRigidModification::Refuse() { SetSoft(m_wasMadeRigid); }
 void KIVSoftRigidModification::SetSoft(bool soft) {
   if (!m_movable) return;
   m_movable->SetSoft(soft);
-  RedrawNodes(m_movable);
+  PrdRedraw(m_movable);
 }
 
 KIV_DEFINE_CLASS(KIVPrdLifeCycleModification, KIVSpecModification, KIVImplementation)

@@ -138,7 +138,7 @@ bool KIVPrdUpdateInputs::InitiateReferenceForIsUpToDate(const KIVIProduct_var& r
   if (!reference->IsAssociatedToShape(-1)) return true;
   if (!AreShapesLoaded(reference)) return false;
 
-  const KIVIProductRep_var bag = GetBagOfReps(reference, KIVRep3D, 1, 0);
+  const KIVIProductRep_var bag = PrdMainBagOf(reference);
   KIVListValKIVBaseUnknown_var* list = nullptr;
   if (!bag || FAILED(bag->GetListOfRep(list)) || !list) return true;
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> representations(list);

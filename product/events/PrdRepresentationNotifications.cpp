@@ -15,7 +15,7 @@ KIVNotification* Retarget(Notification& source, const KIVIProduct_var& target) {
   if (!representation || !PrdShareReference(PrdProductOf(source), target)) return nullptr;
 
   KIVIPrdRepresentation_var counterpart;
-  if (const KIVIProductRep_var bag = GetBagOfReps(target, KIVRep3D, 1, 0)) {
+  if (const KIVIProductRep_var bag = PrdMainBagOf(target)) {
     bag->GetRep(representation->GetName(), counterpart, 0);
   }
   return counterpart ? new Notification(target, counterpart) : nullptr;

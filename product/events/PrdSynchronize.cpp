@@ -9,8 +9,6 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocEnvironment.h"
-#include "platform/document/KIVISaveLoadError.h"
-#include "platform/document/KIVSession.h"
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -68,9 +66,7 @@ bool IsSynchronized(const KIVIProduct_var& product) {
 void ReportRing(const KIVIProduct_var& product) {
   const KIVIProduct_var reference = product->GetReferenceProduct();
   const KIVDocument* const document = PrdDocumentOf(reference ? reference : product);
-  const auto error = KIVNew<KIVSaveLoadError>(0, "ProductERR_907", kPrdErrorCatalog);
-  error->SetNLSRequestParams({document ? document->StorageName() : ""});
-  KIVISaveLoadError_var(KIVSession::GetPtrSession())->AddError(error);
+  PrdReportLoadError("ProductERR_907", document ? document->StorageName() : "");
 }
 
 bool IsOutOfStep(const KIVISpecObject_var& instance, const KIVISpecObject_var& reference) {

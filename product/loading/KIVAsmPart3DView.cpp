@@ -53,7 +53,7 @@ bool MayShowSeveralReps(const KIVIProduct_var& product) {
 
 KIVIPrdRepresentation_var ActiveRepOf(const KIVIProduct_var& product) {
   KIVIPrdRepresentation_var active;
-  if (const auto bag = GetBagOfReps(product, KIVRep3D, 1, 0)) (void)bag->GetActiveRep(active);
+  if (const auto bag = PrdMainBagOf(product)) (void)bag->GetActiveRep(active);
   return active;
 }
 

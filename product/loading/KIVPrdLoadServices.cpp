@@ -5,8 +5,6 @@
 
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVISaveLoadError.h"
-#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -61,11 +59,7 @@ HRESULT CheckInsertion(const KIVIProduct_var& reference) {
     const HRESULT result = KIVPrdDocServices::IsInsertPossible(root, reference, 1);
     const KIVError_var error = KIVError::KIVGetLastError(result);
     if (SUCCEEDED(result) || (error && error->IsAKindOf("KIVNameConflictError"))) continue;
-    if (error) {
-      const auto refusal = KIVNew<KIVSaveLoadError>(0, "ProductERR_907", kPrdErrorCatalog);
-      refusal->SetNLSRequestParams({reference->GetPartNumber()});
-      KIVISaveLoadError_var(KIVSession::GetPtrSession())->AddError(refusal);
-    }
+    if (error) PrdReportLoadError("ProductERR_907", reference->GetPartNumber());
     return result;
   }
   return S_OK;
@@ -83,7 +77,7 @@ void LinkToFather(const KIVIProduct_var& product, const KIVIProduct_var& referen
 }
 
 void ForceDefaultShapeLoad(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var representation;
   if (!bag || !bag->GetRep("Default", representation, 0)) return;
   const KIVISpecObject_var stored(representation);

@@ -7,7 +7,6 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrsRepModify.h"
-#include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "product/interfaces/KIVIManageProgressBar.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
@@ -20,6 +19,7 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
@@ -94,7 +94,7 @@ void UseProgressBar(KIVIManageProgressBar_var bar) { KIVPrdSettings::SetProgress
 HRESULT KIVPrdPrivateServicesUI::RemovePRDRepShape(KIVIDocId_var docId, KIVIProduct_var product) {
   if (!product) return E_FAIL;
   const HRESULT result = RemoveShape(docId, product);
-  if (const KIVIRedrawEvent_var node{product}) node->Redraw();
+  PrdRedraw(product);
   return result;
 }
 

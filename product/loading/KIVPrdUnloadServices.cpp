@@ -13,7 +13,6 @@
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/system/KIVSessionState.h"
-#include "platform/tree/KIVIRedrawEvent.h"
 #include "product/documents/PrdRelinkAfterLoad.h"
 #include "product/events/KIVPrdAutoSaveRecords.h"
 #include "product/events/PrdNotifications.h"
@@ -30,6 +29,7 @@
 #include "product/model/PrdHash.h"
 #include "product/services/PrdConnectorWatch.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -243,6 +243,6 @@ void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {
 
 void KIVPrdLoadServices::RefreshNavigation(KIVListValKIVBaseUnknown_var* objects) {
   for (int position = objects ? objects->Size() : 0; position >= 1; --position) {
-    if (const KIVIRedrawEvent_var node{(*objects)[position]}) node->Redraw();
+    PrdRedraw((*objects)[position]);
   }
 }

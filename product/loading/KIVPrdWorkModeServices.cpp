@@ -27,7 +27,7 @@ struct ChangeUnderWay {
 
 /// One document that is not loaded makes the whole product "VisuMode".
 HRESULT ModeOfRepresentations(KIVUnicodeString& mode, const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVListValKIVBaseUnknown_var* list = nullptr;
   if (!bag || FAILED(bag->GetListOfRep(list)) || !list) return E_FAIL;
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> representations(list);

@@ -88,7 +88,7 @@ bool PrdIsOnlyVisualized(const KIVIProduct_var& product, KIVISpecObject* feature
 }
 
 KIVListValKIVBaseUnknown_var PrdListRepresentations(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVListValKIVBaseUnknown_var* representations = nullptr;
   if (bag) (void)bag->GetListOfRep(representations);  // stays null when there is none
   return TakeList(representations);
@@ -96,7 +96,7 @@ KIVListValKIVBaseUnknown_var PrdListRepresentations(const KIVIProduct_var& produ
 
 HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& representations) {
-  const auto hasBag = [&] { return GetBagOfReps(product, KIVRep3D, 1, 0) != nullptr; };
+  const auto hasBag = [&] { return PrdMainBagOf(product) != nullptr; };
   if (KIVPSCmdAvailabilityService::IsValidProdForMultiRep(product)) {
     return hasBag() ? KIVIPrd3DVisuRepresentations_var(product)->ListActiveRepLinks(representations)
                     : E_FAIL;

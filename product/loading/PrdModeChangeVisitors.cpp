@@ -121,7 +121,7 @@ void KIVPrdAccForRef::CollectForDesign(const KIVIProduct_var& product) {
 }
 
 void KIVPrdAccForRef::PrepareReferenceDocumentsForLoad(const KIVIProduct_var& product) {
-  if (!GetBagOfReps(product, KIVRep3D, 1, 0)) return;
+  if (!PrdMainBagOf(product)) return;
   (void)KIVIPrdActivation_var(product)->ShapeActivated();  // settles it, where no view has
   KIVListValKIVBaseUnknown_var active;
   if (FAILED(PrdListActiveRepresentations(product, active)) || active.IsEmpty()) {

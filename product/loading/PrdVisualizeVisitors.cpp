@@ -4,7 +4,6 @@
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
-#include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -15,6 +14,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdRedraw.h"
 
 KIV_DEFINE_CLASS(KIVPrdUnvisualizeVisitor, KIVVisitorAdapter, KIVImplementation)
 KIV_DEFINE_CLASS(KIVPrdReVisualizeVisitor, KIVVisitorAdapter, KIVImplementation)
@@ -27,7 +27,7 @@ KIVIPrdRepresentation_var RepresentationToShow(const KIVIProduct_var& product,
   const bool isVirtual = KIVPrdDevelFlags::VirtualRep() && !product->GetReferenceProduct();
   if (!isVirtual && !representation->IsNull()) return representation;
 
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   if (FAILED(bag->GetDefaultRep(representation))) representation = nullptr;
   (void)bag->SetActiveRep("Default");
   if (isVirtual) KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
@@ -61,7 +61,7 @@ HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
         listed ? RepresentationToShow(product, listed) : nullptr;
     if (shown) i_ConnectRep(shown, product, /*connect=*/1, NeedsActivation(product, shown), 1);
   }
-  if (const KIVIRedrawEvent_var node{product}) node->Redraw();
+  PrdRedraw(product);
   return result;
 }
 

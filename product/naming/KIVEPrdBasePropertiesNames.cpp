@@ -9,12 +9,11 @@
 #include "product/naming/KIVAliasModification.h"
 #include "product/naming/KIVEPrdBaseProperties.h"
 #include "product/naming/PrdNameServers.h"
+#include "product/services/PrdQueries.h"
 
 namespace {
 
 using Properties_var = KIV_var<KIVEPrdBaseProperties>;
-
-bool IsReference(const KIVIProduct_var& product) { return SUCCEEDED(product->IsReference()); }
 
 }  // namespace
 
@@ -90,7 +89,7 @@ KIVBasicNameServer* KIVEPrdBaseProperties::BuildNameServer() {
   (void)Server()->InitWithList(aliases);  // the conflicts can be asked for
   for (KIVIAlias* const alias : aliases) NoteComponent(alias);
   // An instance is not told what happens to the components of its reference.
-  m_isServerFilled = IsReference(this);
+  m_isServerFilled = PrdIsReference(this);
   return m_server;
 }
 
@@ -101,7 +100,7 @@ void KIVEPrdBaseProperties::NoteComponent(KIVIAlias* component) {
 void KIVEPrdBaseProperties::GiveUpName() {
   const KIVISpecObject_var feature(this);
   if (KIVSpecCopies::IsCopy(feature)) return;
-  if (IsReference(this)) {
+  if (PrdIsReference(this)) {
     m_nameGivenUp = GetAlias();
     if (const auto partNumbers = PrdPartNumbersOf(feature)) (void)partNumbers->RemoveObject(this);
     return;

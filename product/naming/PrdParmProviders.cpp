@@ -22,7 +22,7 @@ HRESULT KIVPrdMultiRepParmProvider::GetDirectChildren(const char*,
                                                       KIVBaseUnknown* object) {
   if (!list || !object) return E_POINTER;
   const KIVIProduct_var product(object);
-  const KIVIProductRep_var bag = product ? GetBagOfReps(product, KIVRep3D, 1, 0) : nullptr;
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVListValKIVBaseUnknown_var* listed = nullptr;
   if (!bag || FAILED(bag->GetListOfRep(listed)) || !listed) return S_OK;
 

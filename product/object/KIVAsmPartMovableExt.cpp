@@ -11,7 +11,6 @@
 #include "platform/feature/KIVIModifiedBySynchro.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/system/KIVEnvironment.h"
-#include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelAudience.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
@@ -37,6 +36,7 @@
 #include "product/services/PrdBags.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdErrors.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 #include "product/services/PrsServices.h"
@@ -121,10 +121,6 @@ void AnnounceMove(const KIVIProduct_var& product, const KIVMathTransformation& p
     KIVIModelEvents_var(product)->Dispatch(*moved);
   }
   KIVPrdGetRootEventDispatcher()->SetCurrentNotification(moved, PrdForThisProduct);
-}
-
-void Redraw(const KIVIRedrawEvent_var& nodes) {
-  if (nodes) nodes->Redraw();
 }
 
 bool IsInProcess(const KIVBaseUnknown* product) {
@@ -289,7 +285,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       if (SUCCEEDED(father->IsReference())) continue;  // the design's own position follows nothing
       component->MakeRigid(nullptr);
       KIVIBlockMovable_var(father)->SetSoft(false);
-      Redraw(father);
+      PrdRedraw(father);
     }
     for (const auto& [connector, block] : connectors) {
       if (const KIVICstChanged_var user{connector}) user->OnRigidState(connector, block);
@@ -409,7 +405,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     for (const KIVIBlockMovable_var child : children) {
       if (child) child->MakeSoft(nullptr);
     }
-    Redraw(product);
+    PrdRedraw(product);
 
     const KIVIBlockMovable_var father = KIVISpecObject_var(this)->GetFather();
     if (father && !father->IsSoft()) father->MakeSoftAssembly(nullptr);

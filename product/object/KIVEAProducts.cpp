@@ -20,14 +20,12 @@
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdErrors.h"
 #include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
-
-/// E_FAIL, without an older error that could be taken for its reason.
-HRESULT Failure() { return KIVError::GetReturn(KIVReturnFailure); }
 
 /// Runs a clean-up after a failure, and leaves that failure's error pending.
 template <class CleanUp>
@@ -40,7 +38,7 @@ HRESULT FailAfter(HRESULT code, CleanUp cleanUp) {
 
 HRESULT HandOut(const KIVIProduct_var& product, KIVIAProduct*& out) {
   out = KIVIAProduct_var(product).Detach();
-  return out ? S_OK : Failure();
+  return out ? S_OK : PrdFailure();
 }
 
 /// Queues the notification for the listeners, and shows it in the views now.
@@ -87,7 +85,7 @@ bool TakesComponents(const KIVIProduct_var& father) {
 }
 
 HRESULT CheckInsertion(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
-  if (!reference || !TakesComponents(father)) return Failure();
+  if (!reference || !TakesComponents(father)) return PrdFailure();
   const HRESULT result = KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0);
   if (FAILED(result)) return result;
   return KIVPrdDocServices::IsInsertPossible(father, reference, /*sameDocument=*/0);
@@ -119,7 +117,7 @@ HRESULT Insert(const KIVIProduct_var& father, const KIVIProduct_var& reference,
 /// shapes alone, a new local one that shows them. After a failure the file is as open as before.
 template <class Use>
 HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var& father, Use use) {
-  if (!TakesComponents(father)) return Failure();
+  if (!TakesComponents(father)) return PrdFailure();
   KIVDocument* document = nullptr;
   const HRESULT opened = KIVDocumentServices::Open(path, document);
   if (FAILED(opened)) return opened;
@@ -259,7 +257,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
                           KIVIAProduct*& component) override {
     component = nullptr;
     const KIVIProduct_var father(this);
-    if (!TakesComponents(father) || !IsWellFormed(partNumber)) return Failure();
+    if (!TakesComponents(father) || !IsWellFormed(partNumber)) return PrdFailure();
     KIVDocument* document = nullptr;
     HRESULT result = KIVDocumentServices::New(documentType.ConvertToChar(), document);
     if (FAILED(result)) return result;
@@ -275,7 +273,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
   HRESULT AddNewProduct(const KIVUnicodeString& partNumber, KIVIAProduct*& component) override {
     component = nullptr;
     const KIVIProduct_var father(this);
-    if (!TakesComponents(father) || !IsWellFormed(partNumber)) return Failure();
+    if (!TakesComponents(father) || !IsWellFormed(partNumber)) return PrdFailure();
     return AnnounceAddition(father, father->AddProduct(partNumber, nullptr), component);
   }
 
@@ -284,14 +282,14 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     const KIVIProduct_var replaced = FindComponent(this, old);
     const KIVIProduct_var replacement = ReferenceOf(reference);
     component = nullptr;
-    return replaced ? Replace(replaced, replacement, allInstances, component) : Failure();
+    return replaced ? Replace(replaced, replacement, allInstances, component) : PrdFailure();
   }
 
   HRESULT ReplaceComponent(KIVIAProduct* old, const KIVUnicodeString& path, short allInstances,
                            KIVIAProduct*& component) override {
     const KIVIProduct_var replaced = FindComponent(this, old);
     component = nullptr;
-    if (!replaced) return Failure();
+    if (!replaced) return PrdFailure();
     return WithReferenceOfFile(path, replaced->GetFatherProduct(), [&](const auto& reference) {
       return Replace(replaced, reference, allInstances, component);
     });
@@ -300,11 +298,11 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
   HRESULT Remove(const KIVVariant& item) override {
     const KIVIProduct_var component = FindComponent(this, item);
     const KIVIProduct_var father = component ? component->GetFatherProduct() : nullptr;
-    if (!ReferenceOf(father)) return Failure();
+    if (!ReferenceOf(father)) return PrdFailure();
     // Announced first: its undo record then replays while the component is there, in both ways.
     Announce(father, KIVNew<KIVPrdProductRemovedNotification>(father, component));
     father->RemoveProduct(component);
-    return component->IsNull() ? S_OK : Failure();
+    return component->IsNull() ? S_OK : PrdFailure();
   }
 
   // KIVIAProduct

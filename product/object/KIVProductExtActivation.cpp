@@ -103,7 +103,7 @@ void KIVProductExt::InitShapeActivation() {
 
 void KIVProductExt::ReinitShapeActivation() {
   if (FAILED(IsAssociatedToShape("Any", KIVRep3D, 1))) return;
-  const KIVIProductRep_var bag = GetBagOfReps(this, KIVRep3D, 1, /*create=*/0);
+  const KIVIProductRep_var bag = PrdMainBagOf(this);
   if (WaitsForItsShapes(this)) {
     KIVPSPlixorServices::ShapeActivationforYBT(bag);
   } else if (bag && GetPrdVersion() == KIVPrdVersion3) {
@@ -170,7 +170,7 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
   const KIVIProductRep_var bag = MainBagFeature();
   KIVIPrdRepresentation_var representation;
   if (!bag || !bag->GetRep(name, representation, /*fallback=*/1)) {
-    return KIVError::GetReturn(KIVReturnFailure);
+    return PrdFailure();
   }
   if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, representation)) {
     return KIVError::KIVSetLastError(PrdNewError<KIVInputError>("ProductERR_37"));

@@ -19,6 +19,7 @@
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdErrors.h"
 #include "product/services/PrdLists.h"
 
 namespace {
@@ -80,7 +81,7 @@ HRESULT KIVProductExt::SetActiveShapeRep(const KIVUnicodeString& name, unsigned 
 }
 
 void KIVProductExt::SetActiveShapeRep(int, unsigned char redraw, unsigned char allInstances) {
-  const KIVIProductRep_var bag = GetBagOfReps(this, KIVRep3D, 1, /*create=*/0);
+  const KIVIProductRep_var bag = PrdMainBagOf(this);
   const KIVUnicodeString name = bag ? bag->GetDefaultName() : KIVUnicodeString();
   (void)SetActiveShapeRep(name, redraw, allInstances, KIVRep3D, 1, /*persist=*/0);
 }
@@ -95,17 +96,17 @@ HRESULT KIVProductExt::SetActiveShapeRep(const KIVILinkableObject_var& shape, un
 HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
                                                   unsigned char redraw, const KIVRepMode& mode,
                                                   unsigned char variant, unsigned char persist) {
-  if (GetPrdVersion() != KIVPrdVersion3) return KIVError::GetReturn(KIVReturnFailure);
+  if (GetPrdVersion() != KIVPrdVersion3) return PrdFailure();
   // Showing a part from the cache stores nothing: its bag comes with its document.
   const bool needsBag = persist || !HasVirtualRep();
   const KIVIProductRep_var bag = GetBagOfReps(this, mode, variant, /*create=*/needsBag);
   const KIVISpecAttrAccess_var stored = GetBagRepFeature(this, mode, variant, /*create=*/0, 0);
-  if (!bag || (needsBag && !stored)) return KIVError::GetReturn(KIVReturnFailure);
+  if (!bag || (needsBag && !stored)) return PrdFailure();
 
   // "Default" is a wish that also a product without shapes can hold; any other name must exist.
   KIVIPrdRepresentation_var before, after;
   if (!name.IsEmpty() && name != "Default" && !bag->GetRep(name, after, /*fallback=*/1)) {
-    return KIVError::GetReturn(KIVReturnFailure);
+    return PrdFailure();
   }
   (void)bag->GetActiveRep(before);
   const HRESULT activated = bag->SetActiveRep(name);
@@ -164,7 +165,7 @@ int KIVProductExt::GetActiveShapeIndex() { return 0; }
 
 HRESULT KIVProductExt::GetActiveShapeName(KIVUnicodeString& name, const KIVRepMode&,
                                           unsigned char) {
-  const KIVIProductRep_var bag = GetBagOfReps(this, KIVRep3D, 1, /*create=*/0);
+  const KIVIProductRep_var bag = PrdMainBagOf(this);
   if (!bag) return E_FAIL;
   name = bag->GetActiveName();
   return S_OK;

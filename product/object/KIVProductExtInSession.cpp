@@ -13,6 +13,7 @@
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdViews.h"
+#include "product/loading/PrdVisualChildren.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
@@ -55,10 +56,6 @@ bool IsForTheViews(KIVNotification* notification) {
 void ForgetVirtualRep(const KIVIProduct_var& product) {
   if (!KIVPrdDevelFlags::VirtualRep()) return;
   (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/0);
-}
-
-KIVIProductRep_var MainBagOf(const KIVIProduct_var& product) {
-  return GetBagOfReps(product, KIVRep3D, /*inContext=*/1, /*create=*/0);
 }
 
 }  // namespace
@@ -142,7 +139,7 @@ void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {
   const KIVIRedrawEvent_var node(this);
   node->Refresh();
   node->RefreshState();
-  _AddVisuRep(MainBagOf(this), MainActiveRep(), redraw);
+  _AddVisuRep(PrdMainBagOf(this), MainActiveRep(), redraw);
 }
 
 void KIVProductExt::DisconnectWhatWent(KIVNotification* notification) {
@@ -175,7 +172,7 @@ void KIVProductExt::i_GlobalDisconnect(bool forgetActiveReps) {
   i_ConnectRep(MainActiveRep(), events, /*connect=*/0, /*activate=*/1, 1);
   ForgetVirtualRep(this);
   if (forgetActiveReps) {
-    if (const KIVIProductRep_var bag = MainBagOf(this)) (void)bag->SetActiveRep("");
+    if (const KIVIProductRep_var bag = PrdMainBagOf(this)) (void)bag->SetActiveRep("");
   }
   m_isConnected = false;
 }
@@ -199,15 +196,13 @@ void KIVProductExt::ResetVisualization(KIVNotification* reset, unsigned char red
 
 void KIVProductExt::i_DisconnectActiveShape(const KIVILinkableObject_var& shape,
                                             const KIVIModelEvents_var& events) {
-  if (!shape || !events) return;
-  KIVI3DGeoVisu_var view(shape);
-  if (!view) view = PrdGiveDocRootObject(shape->GetDocument());
-  if (view) events->DeconnectFrom(view);
+  if (!events) return;
+  if (const KIVI3DGeoVisu_var view = PrdViewOfShape(shape)) events->DeconnectFrom(view);
 }
 
 KIVIPrdRepresentation_var KIVProductExt::MainActiveRep() {
   KIVIPrdRepresentation_var active;
-  if (const KIVIProductRep_var bag = MainBagOf(this)) (void)bag->GetActiveRep(active);
+  if (const KIVIProductRep_var bag = PrdMainBagOf(this)) (void)bag->GetActiveRep(active);
   return active;
 }
 

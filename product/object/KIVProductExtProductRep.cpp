@@ -369,7 +369,7 @@ HRESULT KIVProductExt::SetActiveRep(const KIVUnicodeString& name) {
   } else {
     GetRep(name, representation, /*fallback=*/1);
   }
-  if (!representation) return KIVError::GetReturn(KIVReturnFailure);
+  if (!representation) return PrdFailure();
 
   if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, representation)) {
     SetShapeInactivated();

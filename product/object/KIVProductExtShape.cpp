@@ -128,7 +128,7 @@ void KIVProductExt::RemoveShapeRep(int) { (void)RemoveShapeRep(kDefault, KIVRep3
 HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRepMode& mode,
                                       unsigned char variant) {
   const KIVIProduct_var reference = ManageLoadMode(this);
-  KIVIProductRep_var bag = GetBagOfReps(reference, KIVRep3D, 1, /*create=*/0);
+  KIVIProductRep_var bag = PrdMainBagOf(reference);
   if (!bag) return S_OK;
   ManageBagRepInstances(bag, name);
   if (UpgradeIfOlder(bag, reference)) {

@@ -199,7 +199,7 @@ HRESULT KIVPrdTechnoLinks::FromPrdToLast(KIVITechnoLinkable* product, KIVILinkab
     return AppendThroughRepresentation(product, repName, pointed, lastStep, fallback, *steps);
   }
 
-  const KIVIProductRep_var bag = GetBagOfReps(owner, KIVRep3D, /*inContext=*/1, /*create=*/0);
+  const KIVIProductRep_var bag = PrdMainBagOf(owner);
   const KIVListValKIVUnicodeString names = TakeList(bag ? bag->ListShapeRep() : nullptr);
   if (names.IsEmpty()) return S_OK;
   if (!repName.IsEmpty()) {

@@ -15,6 +15,7 @@
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdIterators.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdWalks.h"
 
 namespace {

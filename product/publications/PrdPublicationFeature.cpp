@@ -16,6 +16,7 @@
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdConnectorEdits.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -165,10 +166,6 @@ void PrdEndWait(const KIVISpecObject_var& object, const KIVBaseUnknown* product)
   const auto record = KIVNew<EndOfWait>(object, product);
   record->Redo();
   PrdRecordForUndo(object, record);
-}
-
-void PrdRedraw(const KIVBaseUnknown* object) {
-  if (const KIVIRedrawEvent_var node = object) node->Redraw();
 }
 
 void PrdRedrawPublication(const KIVISpecObject_var& publication) {

@@ -98,8 +98,6 @@ bool PrdIsWaitingAt(const KIVBaseUnknown* object, const KIVBaseUnknown* product)
 /// For an object that has found its name. After an undo it waits again.
 void PrdEndWait(const KIVISpecObject_var& object, const KIVBaseUnknown* product);
 
-void PrdRedraw(const KIVBaseUnknown* object);
-
 /// Redraws the publication, its copies, and the upper publications that lead through them.
 void PrdRedrawPublication(const KIVISpecObject_var& publication);
 

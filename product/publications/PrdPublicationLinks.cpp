@@ -5,8 +5,6 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/document/KIVISaveLoadError.h"
-#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecUpdate.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -18,6 +16,7 @@
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdErrors.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -33,12 +32,8 @@ KIVBaseUnknown_var ReferenceOrSelf(const KIVIProduct_var& product) {
 }
 
 void ReportRing(const KIVBaseUnknown* reference) {
-  const KIVISaveLoadError_var errors = KIVSession::GetPtrSession();
-  if (!errors) return;
   KIVDocument* const document = PrdDocumentOf(reference);
-  const auto error = KIVNew<KIVSaveLoadError>(0, "ProductERR_912", kPrdErrorCatalog);
-  error->SetNLSRequestParams({document ? document->StorageName() : ""});
-  errors->AddError(error);
+  PrdReportLoadError("ProductERR_912", document ? document->StorageName() : "");
 }
 
 void JoinTargets(const KIVIProduct_var& product, Seen& above, bool recursive) {

@@ -16,6 +16,7 @@
 #include "product/publications/PrdPublishNotifications.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/services/KIVPrsPubImpacts.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 

@@ -6,19 +6,12 @@
 #include "product/connectors/KIVPrdCtorAndPubCheckServices.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/paths/KIVPrdProxyConnector.h"
 #include "product/publications/PrdPublicationFeature.h"
+#include "product/services/PrdQueries.h"
 
 namespace {
 
 using List = KIVListValKIVBaseUnknown_var;
-
-KIVIConnector_var Unwrapped(KIVIConnector* connector) {
-  const KIVPrdProxyConnector_var proxy(connector);
-  if (!proxy) return connector;
-  KIVIConnector_var wrapped;
-  return SUCCEEDED(proxy->GetConnector(wrapped.Out())) ? wrapped : nullptr;
-}
 
 template <class Test>
 HRESULT AppendPublications(KIVISpecObject* product, List*& found, Test test) {
@@ -87,8 +80,8 @@ List DirectPublications(KIVIConnector* connector, KIVISpecObject* top) {
 int AreSameObject(KIVIConnector* first, KIVIConnector* second) {
   if (!first || !second) return first == second;
   if (first->IsEqual(second)) return 1;
-  const KIVIConnector_var wrapped = Unwrapped(first);
-  return wrapped && wrapped == Unwrapped(second);
+  const KIVIConnector_var wrapped = PrdUnwrapped(first);
+  return wrapped && wrapped == PrdUnwrapped(second);
 }
 
 int FromPubToName(KIVISpecAttrAccess_var& publication, KIVUnicodeString& name) {

@@ -68,3 +68,7 @@ KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode
                       IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(product));
   return isAway ? KIVIProductRep_var(product) : bag;
 }
+
+KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product) {
+  return product ? GetBagOfReps(product, KIVRep3D, /*inContext=*/1, /*create=*/0) : nullptr;
+}

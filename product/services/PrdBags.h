@@ -18,3 +18,6 @@ KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var& product,
 /// The same, as the interface through which its representations are read and changed.
 KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode& mode,
                                 unsigned char inContext, unsigned char create);
+
+/// The main bag; empty when there is none, or no product.
+KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product);

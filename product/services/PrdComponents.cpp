@@ -228,7 +228,7 @@ HRESULT KIVPrdServices::ProcessVisuAfterActivation(const KIVIProduct_var& produc
                                                    unsigned char allInstances) {
   if (!product) return E_INVALIDARG;
   KIVIPrdRepresentation_var active;
-  if (const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, /*create=*/0)) {
+  if (const KIVIProductRep_var bag = PrdMainBagOf(product)) {
     (void)bag->GetActiveRep(active);
   }
   if (!active) return E_FAIL;

@@ -29,11 +29,11 @@
 #include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/paths/KIVPrdProxyConnector.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -52,18 +52,6 @@ KIVISpecObject_var FatherOf(const KIVISpecObject_var& feature) {
 
 KIVISpecObject_var ReferenceOf(const KIVISpecObject_var& feature) {
   return feature ? feature->GetReference() : nullptr;
-}
-
-bool IsReferenceProduct(const KIVIProduct_var& product) {
-  return product && SUCCEEDED(product->IsReference());
-}
-
-KIVIConnector_var Unwrapped(KIVIConnector* connector) {
-  const KIVPrdProxyConnector_var wrapper(connector);
-  if (!wrapper) return connector;
-  KIVIConnector_var wrapped;
-  (void)wrapper->GetConnector(wrapped.Out());
-  return wrapped;
 }
 
 /// Whether `candidate` was made from `connector`, at any remove.
@@ -147,7 +135,7 @@ unsigned char KIVPrdServices::AreSameConnectors(KIVIConnector* first, KIVIConnec
   const KIVILinkableObject_var firstTarget = first->GiveReferenceObject();
   const KIVILinkableObject_var secondTarget = second->GiveReferenceObject();
   if (firstTarget || secondTarget) return firstTarget == secondTarget;
-  return Unwrapped(first) == Unwrapped(second);
+  return PrdUnwrapped(first) == PrdUnwrapped(second);
 }
 
 KIVIConnector_var KIVAsmGetReferenceCtor(const KIVIConnector_var& connector) {
@@ -164,7 +152,7 @@ HRESULT KIVPrdGetRightConnector(const KIVISpecObject_var& connector, const KIVIP
   if (!document || !PrdDocumentOf(product)) return E_FAIL;
   if (document == PrdDocumentOf(product)) {
     const KIVIProduct_var owner = PrdGetProductOfConnector(connector);
-    if (owner && !IsReferenceProduct(owner) && PrdFindCxCtorCommonAncestor(owner, product)) {
+    if (owner && !PrdIsReference(owner) && PrdFindCxCtorCommonAncestor(owner, product)) {
       right = connector;
       return S_OK;
     }
@@ -246,14 +234,14 @@ KIVIProduct_var PrdGetProductOfNewConnection(const KIVIPrdConnection_var& connec
 
 KIVIConnection_var PrdGetConnectionReference(const KIVIConnection_var& connection) {
   KIVIConnection_var found = connection;
-  while (found && !IsReferenceProduct(PrdGetProductOfConnection(found))) found = ReferenceOf(found);
+  while (found && !PrdIsReference(PrdGetProductOfConnection(found))) found = ReferenceOf(found);
   return found;
 }
 
 KIVIPrdConnection_var PrdGetConnectionReference2(const KIVIPrdConnection_var& connection) {
   if (const KIVIConnection_var plain{connection}) return PrdGetConnectionReference(plain);
   KIVIPrdConnection_var found = connection;
-  while (found && !IsReferenceProduct(PrdGetProductOfNewConnection(found))) {
+  while (found && !PrdIsReference(PrdGetProductOfNewConnection(found))) {
     found = ReferenceOf(found);
   }
   return found;
@@ -359,8 +347,7 @@ HRESULT PrdGetAllExtCxIntoPrd(KIVListValKIVBaseUnknown_var*& connections, KIVIPr
   if (!connections) connections = new KIVListValKIVBaseUnknown_var;
   for (const KIVIProduct_var each : structure) {
     CollectServedFeatures(each, owners, iid, *connections);
-    if (!IsReferenceProduct(each))
-      CollectServedFeatures(ReferenceOf(each), owners, iid, *connections);
+    if (!PrdIsReference(each)) CollectServedFeatures(ReferenceOf(each), owners, iid, *connections);
   }
   connections->RemoveDuplicates();
   return S_OK;

@@ -2,6 +2,7 @@
 
 #include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVIReporter.h"
+#include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "product/documents/KIVPSCmdAvailabilityService.h"
@@ -17,6 +18,12 @@ HRESULT KIVPrdPrivateServices::ReportError(KIVBaseUnknown* object, KIVError* err
 }
 
 void KIVPrdPrivateServices::ReleaseError(HRESULT code) { (void)KIVError::KIVGetLastError(code); }
+
+void PrdReportLoadError(const char* key, const KIVUnicodeString& parameter) {
+  const auto error = KIVNew<KIVSaveLoadError>(0, key, kPrdErrorCatalog);
+  error->SetNLSRequestParams({parameter});
+  KIVISaveLoadError_var(KIVSession::GetPtrSession())->AddError(error);
+}
 
 void PrdReportError(KIVBaseUnknown* object, int type, const char* key,
                     std::initializer_list<KIVUnicodeString> request) {

@@ -6,7 +6,6 @@
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/tree/KIVIRedrawEvent.h"
 #include "product/documents/KIVPSCmdAvailabilityService.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
@@ -17,6 +16,7 @@
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdQueries.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -34,7 +34,7 @@ bool AnyDocumentHasLog() {
 void RedrawWhereEdited(const KIVISpecObject_var& feature) {
   PrdForEachInstance(feature, [](const KIVIProduct_var& product) {
     if (!product || !KIVPrdRealPrivateServices::GetAssociatedEditor(product)) return;
-    if (const KIVIRedrawEvent_var nodes{product}) nodes->Redraw();
+    PrdRedraw(product);
   });
 }
 

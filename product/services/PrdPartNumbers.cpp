@@ -67,7 +67,7 @@ HRESULT StorageNameTaken(KIVDocument* document, KIVDocument* other, const KIVUni
                          const KIVUnicodeString& partNumber) {
   constexpr int kDifferent = 0, kIdentical = 2;
   const int likeness = other == document ? kDifferent : other->StorageName().Compare(wanted);
-  if (likeness == kDifferent) return KIVError::GetReturn(KIVReturnFailure);
+  if (likeness == kDifferent) return PrdFailure();
   return KIVError::KIVSetLastError(PrdNewError<KIVInputError>(
       likeness == kIdentical ? "ProductERR_915" : "ProductERR_293515",
       {other->StorageName(), partNumber, wanted}, {document->StorageName()}));
@@ -214,7 +214,7 @@ HRESULT KIVPrdServices::PutStorageNameFromPartNumber(const KIVIProduct_var& prod
   file.ReplaceAll("/", "_");
   file.ReplaceAll("\\", "_");
   if (!document || document->IsSaved() || CheckFileName(file) != 0) {
-    return KIVError::GetReturn(KIVReturnFailure);
+    return PrdFailure();
   }
 
   const KIVUnicodeString name = KIVPrdRealPrivateServices::ComputePossiblePath(document, file);

@@ -7,8 +7,13 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/links/KIVPrdObjectServices.h"
+#include "product/paths/KIVPrdProxyConnector.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
+
+bool PrdIsReference(const KIVIProduct_var& product) {
+  return product && SUCCEEDED(product->IsReference());
+}
 
 KIVUnicodeString PrdInstanceNameOf(const KIVIProduct_var& product) {
   KIVUnicodeString name;
@@ -44,6 +49,13 @@ KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& publishe
 KIVBaseUnknown_var PrdPublishedObject(const KIVIPrdObjectPublisher_var& publisher,
                                       const KIVUnicodeString& name) {
   return publisher ? KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(name)) : nullptr;
+}
+
+KIVIConnector_var PrdUnwrapped(KIVIConnector* connector) {
+  const KIVPrdProxyConnector_var proxy(connector);
+  if (!proxy) return connector;
+  KIVIConnector_var wrapped;
+  return SUCCEEDED(proxy->GetConnector(wrapped.Out())) ? wrapped : nullptr;
 }
 
 bool PrdIsKeptIn(const KIVDocument* document, const char* environment) {

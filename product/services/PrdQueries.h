@@ -6,8 +6,10 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVISpecObject)
 
+bool PrdIsReference(const KIVIProduct_var& product);
 KIVUnicodeString PrdInstanceNameOf(const KIVIProduct_var& product);
 
 /// The components that answer the interface, the inactive ones too.
@@ -25,6 +27,9 @@ KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& publishe
                                       const KIVUnicodeString& name);
 KIVBaseUnknown_var PrdPublishedObject(const KIVIPrdObjectPublisher_var& publisher,
                                       const KIVUnicodeString& name);
+
+/// The connector that a proxy connector wraps; any other one as it is.
+KIVIConnector_var PrdUnwrapped(KIVIConnector* connector);
 
 /// Whether the document is kept in an environment of that kind, such as "TORVEL5".
 bool PrdIsKeptIn(const KIVDocument* document, const char* environment);

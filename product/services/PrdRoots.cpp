@@ -25,6 +25,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdComponents.h"
+#include "product/services/PrdQueries.h"
 
 namespace {
 
@@ -40,13 +41,9 @@ KIVBaseUnknown_var FirstRoot(KIVDocument* document) {
   return FirstRootOf(KIVIDocRoots_var(document));
 }
 
-bool IsReferenceProduct(const KIVIProduct_var& product) {
-  return product && SUCCEEDED(product->IsReference());
-}
-
 /// The reference product that a feature goes back to, or the last instance that can be reached.
 KIVISpecObject_var ReferenceOrFirstInstance(KIVISpecObject_var feature) {
-  while (!IsReferenceProduct(feature)) {
+  while (!PrdIsReference(feature)) {
     KIVISpecObject_var reference = feature->GetReference();
     if (!reference) break;
     feature = std::move(reference);
@@ -93,7 +90,7 @@ bool PrdHasProperty(const KIVBaseUnknown* object, const char* name) {
 }
 
 unsigned char KIVPrdIsItARootProduct(const KIVIProduct_var& product) {
-  return PrdHasProperty(product, "IsRoot") && IsReferenceProduct(product);
+  return PrdHasProperty(product, "IsRoot") && PrdIsReference(product);
 }
 
 unsigned char KIVPrdIsABrokenProduct(const KIVIProduct_var& product) {
@@ -121,7 +118,7 @@ HRESULT KIVPrdGetRefOrFirstInst(KIVISpecObject* feature, KIVISpecObject*& result
   result = nullptr;
   if (!feature) return E_FAIL;
   KIVISpecObject_var found = ReferenceOrFirstInstance(feature);
-  if (IsReferenceProduct(found)) {
+  if (PrdIsReference(found)) {
     isReference = 1;
   } else if (found != feature) {
     isReference = 0;
@@ -169,7 +166,7 @@ void KIVPrdServices::CheckForSplitPath(const KIVUnicodeString& path, KIVUnicodeS
 KIVUnicodeString KIVPrdReferencePath(const KIVISpecObject_var& feature) {
   if (!feature) return "";
   const KIVISpecObject_var found = ReferenceOrFirstInstance(feature);
-  if (IsReferenceProduct(found)) {
+  if (PrdIsReference(found)) {
     const KIVDocument* const document = PrdDocumentOf(found);
     return document ? document->StorageName() : "";
   }
@@ -181,7 +178,7 @@ KIVUnicodeString KIVPrdReferencePath(const KIVISpecObject_var& feature) {
 
 HRESULT GetReferenceDoc(const KIVBaseUnknown_var& product, KIVDocument*& document) {
   const KIVIProduct_var instance(product);
-  if (!instance || IsReferenceProduct(instance)) return E_FAIL;
+  if (!instance || PrdIsReference(instance)) return E_FAIL;
   KIVDocument* const other = PrdDocumentOf(instance->GetReferenceProduct());
   if (!other || other == PrdDocumentOf(instance)) return E_FAIL;
   document = other;

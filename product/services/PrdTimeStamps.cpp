@@ -103,7 +103,7 @@ Stamp StructureStamp(const KIVIProduct_var& top, bool withReferences) {
 }
 
 bool HasActiveRepresentation(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var active;
   return bag && SUCCEEDED(bag->GetActiveRep(active)) && active;
 }
@@ -137,7 +137,7 @@ Stamp StampByFeatures(const KIVIProduct_var& product, int level, bool activeOnly
 /// Empty when the product draws nothing.
 KIVIPrdRepresentation_var DrawnRepresentationOf(const KIVIProduct_var& product) {
   const KIVIPrdActivation_var activation(product);
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var drawn;
   if (!activation || !bag) return nullptr;
   const int state = activation->GetShapeActivated();

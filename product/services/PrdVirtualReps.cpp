@@ -22,7 +22,7 @@ struct VirtualReps {
 auto& Table() { return KIVSessionState<VirtualReps>().byProduct; }
 
 void ShowDefaultRep(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, 0);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var active;
   if (!bag || FAILED(bag->GetActiveRep(active))) return;
   (void)bag->SetActiveRep("Default");

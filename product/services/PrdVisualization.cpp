@@ -4,7 +4,6 @@
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVIEditor.h"
 #include "platform/system/KIVIProperty.h"
-#include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
@@ -15,6 +14,7 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -77,9 +77,7 @@ HRESULT KIVPrdRealPrivateServices::RefreshVisu(const KIVIProductInSession_var& p
 
 HRESULT KIVPrdRealPrivateServices::RedrawMyInstances(const KIVISpecObject_var& feature) {
   if (!feature) return E_FAIL;
-  PrdForEachInstance(feature, [](const KIVIProduct_var& instance) {
-    if (const KIVIRedrawEvent_var node = instance) node->Redraw();
-  });
+  PrdForEachInstance(feature, [](const KIVIProduct_var& instance) { PrdRedraw(instance); });
   return S_OK;
 }
 

@@ -91,7 +91,7 @@ void KIVPrdServices::ExpandPrdToListOfDocId(const KIVIProduct_var& product,
 
   std::unordered_set<KIVIPrsRep_var> seen;
   for (const KIVBaseUnknown_var& member : products) {
-    const KIVIProductRep_var bag = GetBagOfReps(member, KIVRep3D, 1, 0);
+    const KIVIProductRep_var bag = PrdMainBagOf(member);
     KIVIPrdRepresentation_var representation;
     if (!bag || FAILED(bag->GetDefaultRep(representation))) continue;
     const KIVIPrsRep_var shapes(representation);

@@ -9,7 +9,6 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVError.h"
-#include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/tree/KIVNavigController.h"
 #include "platform/tree/KIVNavigInstance.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -23,6 +22,7 @@
 #include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdMiscellaneous.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -51,7 +51,7 @@ void UpdateActiveMark(KIVIGraphNode& node, const KIVIProduct_var& product) {
     node.SetDisplayCode(kActiveDisplayCode);
   }
   for (KIVIProduct_var father = product; (father = father->GetFatherProduct());) {
-    if (const KIVIRedrawEvent_var nodes = father) nodes->Redraw();
+    PrdRedraw(father);
   }
 }
 
@@ -108,7 +108,7 @@ void GetAttributeShortHelp(const KIVIProduct_var& product, const char* words,
 bool HasOnlyItsPicture(KIVIProduct_var product) {
   // A part that is not loaded has no representations to ask: they are away with its reference.
   if (product->GetReferenceProduct()) {
-    const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, /*create=*/0);
+    const KIVIProductRep_var bag = PrdMainBagOf(product);
     KIVIPrdRepresentation_var representation;
     if (!bag || FAILED(bag->GetDefaultRep(representation))) return false;
   }
@@ -169,7 +169,7 @@ HRESULT KIVAsmProductMethod::GetShortHelpFromPDM(KIVUnicodeString& text) {
 void KIVAsmProductMethod::ProcessAfterExpand() {
   if (const KIVIProduct_var product = Product()) {
     if (!KIVPrdDevelFlags::OldPartialLoadErgo() && HasOnlyItsPicture(product)) Load(product);
-    if (const KIVIRedrawEvent_var nodes = product) nodes->Redraw();
+    PrdRedraw(product);
   }
   KIVNodeExtension::ProcessAfterExpand();
 }

@@ -29,10 +29,6 @@ struct SharedRepsProvider {
   KIVPrdRepsNavigProvider* instance = nullptr;  ///< Holds no reference.
 };
 
-KIVIProductRep_var MainBagOf(const KIVIProduct_var& product) {
-  return product ? GetBagOfReps(product, KIVRep3D, 1, /*create=*/0) : nullptr;
-}
-
 Objects AccessibleShapes(const KIVIPrd3DVisuRepresentations_var& object) {
   Objects shapes;
   if (object) (void)object->ListAccessibleShapes(shapes);
@@ -42,7 +38,7 @@ Objects AccessibleShapes(const KIVIPrd3DVisuRepresentations_var& object) {
 Objects ActiveShapes(const KIVIProduct_var& product) {
   if (!product || FAILED(product->IsAssociatedToShape("Any"))) return {};
   KIVIPrdActivation_var(product)->ShapeActivated();  // the first question settles what is active
-  const KIVIProductRep_var bag = MainBagOf(product);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var active;
   if (!bag || FAILED(bag->GetActiveRep(active))) return {};
   const KIVIPrsRep_var stored(active);
@@ -51,7 +47,8 @@ Objects ActiveShapes(const KIVIProduct_var& product) {
 
 Objects Representations(const KIVIProduct_var& product) {
   Objects* representations = nullptr;
-  if (const KIVIProductRep_var bag = MainBagOf(product)) (void)bag->GetListOfRep(representations);
+  if (const KIVIProductRep_var bag = PrdMainBagOf(product))
+    (void)bag->GetListOfRep(representations);
   return TakeList(representations);
 }
 
@@ -70,7 +67,7 @@ bool IsShownByItsShapes(const KIVIProduct_var& product, KIVIProductRep& bag) {
 
 Objects RepresentationsBesideShapes(const KIVIProduct_var& product) {
   Objects all = Representations(product), others;
-  const KIVIProductRep_var bag = MainBagOf(product);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   if (all.IsEmpty() || !IsShownByItsShapes(product, *bag)) return all;
   for (const KIVIPrdRepresentation_var representation : all) {
     if (representation && representation->GetName() != bag->GetActiveName()) {

@@ -72,7 +72,7 @@ bool IsShapeAttribute(const KIVUnicodeString& name) {
 /// Of the active representation; empty when there is none.
 KIVUnicodeString GetDisplayForShapeAttibutes(const KIVIProduct_var& product,
                                              const KIVUnicodeString& name) {
-  const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, 1, /*create=*/0);
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var active;
   if (!bag || FAILED(bag->GetActiveRep(active))) return {};
   if (name == "ShapeName") return active->GetName();
