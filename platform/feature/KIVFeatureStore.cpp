@@ -89,11 +89,6 @@ KIVFeatureAddress KIVFeatureStore::AddressOf(const KIVBaseUnknown* object) {
   return feature && feature->container ? kiv_feature::AddressOf(*feature) : KIVFeatureAddress();
 }
 
-bool KIVFeatureStore::IsFeature(const KIVBaseUnknown* object) {
-  const Feature* const feature = AsFeature(object);
-  return feature && feature->container;
-}
-
 void KIVFeatureStore::AddContainer(KIVIContainer* container) {
   if (m_state->isClosing || AsContainer(container)) return;
   m_state->containers.push_back({*m_state, container, container->GetImpl(), {}});

@@ -31,7 +31,6 @@ class KIVFeatureStore {
   /// In constant time; also for a feature that is removed, until that is for good.
   static KIVDocument* DocumentOf(const KIVBaseUnknown* feature);
   static KIVFeatureAddress AddressOf(const KIVBaseUnknown* feature);
-  static bool IsFeature(const KIVBaseUnknown* object);
 
   // Members
 

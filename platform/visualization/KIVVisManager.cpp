@@ -7,23 +7,7 @@
 #include "platform/visualization/KIVExtIVisu.h"
 #include "platform/visualization/KIVPathElement.h"
 
-namespace {
-
-struct ManagerState {
-  KIVVisManager manager;
-  bool available = true;
-};
-
-}  // namespace
-
-KIVVisManager* KIVVisManager::GetVisManager() {
-  ManagerState& state = KIVSessionState<ManagerState>();
-  return state.available ? &state.manager : nullptr;
-}
-
-void KIVVisManager::SetAvailable(bool available) {
-  KIVSessionState<ManagerState>().available = available;
-}
+KIVVisManager* KIVVisManager::GetVisManager() { return &KIVSessionState<KIVVisManager>(); }
 
 KIVRep* KIVVisManager::BuildRep(const KIVModelIdentificator& identificator) {
   const KIVBaseUnknown_var object(identificator.GetObject());

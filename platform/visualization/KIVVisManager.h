@@ -20,10 +20,8 @@ class KIVModelIdentificator {
 /// Builds graphic representations and shows them in viewpoints.
 class KIVVisManager {
  public:
-  /// The session's manager, also in batch; null after SetAvailable(false).
+  /// The session's manager, also in batch.
   static KIVVisManager* GetVisManager();
-  /// For tests of callers that must work without a manager.
-  static void SetAvailable(bool available);
 
   /// The representation that the object's view holds, else a new one with the object's graphic
   /// properties, which the view then keeps. Borrowed. Null for an object that is not drawn, and for
