@@ -30,6 +30,7 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/PrdViews.h"
+#include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
 /// Shows one object below one product.
@@ -54,24 +55,6 @@ using testing::HasSubstr;
 using testing::Not;
 
 constexpr unsigned kRed = 0xFF0000, kBlue = 0x0000FF, kNone = ~0u;
-
-/// A root on view for a scope, as in a window.
-class Shown {
- public:
-  explicit Shown(const KIVIProduct_var& root) : m_root(root) {
-    Must(KIVPrdServicesUI::AddRootVisualizedProduct(root));
-    KIVPathElement path(root);
-    Must(KIVVisManager::GetVisManager()->AttachTo(&path, &m_viewpoint));
-  }
-  ~Shown() {
-    KIVVisManager::GetVisManager()->Detach(&m_viewpoint);
-    (void)KIVPrdServicesUI::RemoveRootVisualizedProduct(m_root);
-  }
-
- private:
-  const KIVIProduct_var m_root;
-  KIV3DViewpoint m_viewpoint;
-};
 
 KIV3DBagRep* BagOf(const KIVBaseUnknown* object) {
   return dynamic_cast<KIV3DBagRep*>(KIVI3DGeoVisu_var(object)->GiveRep());
@@ -141,7 +124,7 @@ struct Machine {
 class Scene : public testing::Test, protected Machine {};
 
 TEST_F(Scene, HasABagForEachOccurrenceAndEachShapeOnce) {
-  const Shown shown(line.Root());
+  const ShownRoot shown(line.Root());
   EXPECT_EQ(BagOf(line.Root())->GetNbChildren(), 2);
   EXPECT_EQ(BagOf(line.Find("Pump.2"))->GetMatrix().GetCoefficients()[9], 10);
   EXPECT_EQ(BagOf(line.Find("Pump.2/Bolt.2"))->GetMatrix().GetCoefficients()[10], 5);
@@ -275,13 +258,13 @@ TEST(SceneKeptUp, EqualsTheSceneBuiltAfresh) {
       Editing machine(seed);
       std::string keptUp;
       {
-        const Shown shown(machine.line.Root());
+        const ShownRoot shown(machine.line.Root());
         for (unsigned step = 0; step < 2 + seed / 5; ++step) machine.Step();
         keptUp = machine.Scene();
         replays += machine.replays;
       }
       ASSERT_EQ(BagOf(machine.box), nullptr) << "seed " << seed << "\n" << machine.history;
-      const Shown afresh(machine.line.Root());
+      const ShownRoot afresh(machine.line.Root());
       EXPECT_EQ(keptUp, machine.Scene()) << "seed " << seed << "\n" << machine.history;
     }
     KIVResetSession();
@@ -290,7 +273,7 @@ TEST(SceneKeptUp, EqualsTheSceneBuiltAfresh) {
 }
 
 TEST_F(Scene, FollowsTheAdditionAndRemovalOfSeveralComponentsAtOnce) {
-  const Shown shown(line.Root());
+  const ShownRoot shown(line.Root());
   const KIVIProductInSession_var root(line.Root());
   const KIVListValKIVBaseUnknown_var added{root->AddProduct(bolt.Root(), nullptr),
                                            root->AddProduct(bolt.Root(), nullptr)};
@@ -311,7 +294,7 @@ TEST_F(Scene, ShowsWhatProvidersAddAndLeavesOutWhatASceneHides) {
   Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
   Must(scene->SetProductVisible(line.Find("Pump.1"), 0));
 
-  const Shown shown(line.Root());
+  const ShownRoot shown(line.Root());
   EXPECT_EQ(BagOf(line.Root())->GetNbChildren(), 1);
   EXPECT_EQ(BagOf(line.Find("Pump.2"))->GetChild(3), BagOf(annotations->shown));
 
@@ -322,7 +305,7 @@ TEST_F(Scene, ShowsWhatProvidersAddAndLeavesOutWhatASceneHides) {
 }
 
 TEST_F(Scene, APickDecodesToItsOccurrenceAndThatPathLightsUpWhatWasPicked) {
-  const Shown shown(line.Root());
+  const ShownRoot shown(line.Root());
   const KIVIProduct_var occurrence = line.Find("Pump.2/Bolt.1");
   KIVPickPath pick;
   for (const auto& product : {line.Root(), line.Find("Pump.2"), occurrence}) {
@@ -359,7 +342,7 @@ TEST_F(Scene, TheColourOfAnInstanceWinsAndIsUndoneAndSaved) {
     return ColorIn(Read(line.Find(path), KIVVisColor));
   };
   {
-    const Shown shown(line.Root());
+    const ShownRoot shown(line.Root());
     application.Do([&] { Paint(line.Find("Pump.2/Bolt.1"), KIVVisColor, kBlue); });
     line.Undo();
     EXPECT_EQ(colorOf("Pump.2/Bolt.1"), kNone);
@@ -389,7 +372,7 @@ TEST_F(Scene, TheColourOfAnInstanceWinsAndIsUndoneAndSaved) {
 TEST(OlderGraphicProperties, HideAnAssemblyByHidingItsParts) {
   const ScopedEnv older("O_G_P_P_Variable", "1");
   const Machine machine;
-  const Shown shown(machine.line.Root());
+  const ShownRoot shown(machine.line.Root());
   Paint(machine.line.Find("Pump.2"), KIVVisShow, KIVHidden);
 
   const auto isHidden = [&](const char* path) {

@@ -48,6 +48,7 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/PrdLists.h"
 #include "product/testing/NotificationLog.h"
+#include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -57,18 +58,9 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using Texts = std::vector<std::string>;
 
-/// A root on view for a scope, as in a window.
-class Shown {
+class Shown : public ShownRoot {
  public:
-  explicit Shown(const KIVIProduct_var& root) : m_root(root) {
-    Must(KIVPrdServicesUI::AddRootVisualizedProduct(root));
-    KIVPathElement path(root);
-    Must(KIVVisManager::GetVisManager()->AttachTo(&path, &m_viewpoint));
-  }
-  ~Shown() {
-    KIVVisManager::GetVisManager()->Detach(&m_viewpoint);
-    (void)KIVPrdServicesUI::RemoveRootVisualizedProduct(m_root);
-  }
+  using ShownRoot::ShownRoot;
 
   /// How many shapes are drawn from which kind of document: "2 design, 1 cache".
   std::string Shapes() const {
@@ -88,9 +80,6 @@ class Shown {
       bag->ForEachChild([&](const KIVRep& child) { Count(child, design, cache); });
     }
   }
-
-  const KIVIProduct_var m_root;
-  KIV3DViewpoint m_viewpoint;
 };
 
 template <class Errors>
