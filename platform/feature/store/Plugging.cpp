@@ -163,9 +163,9 @@ HRESULT Rebase(Feature& instance, Feature& reference,
   for (const auto& [copy, element] : moving) PutIn(*copy, instance, *copy->role, 0);
   WriteReference(instance, &reference);
   for (const auto& [copy, element] : moving) {
-    const auto replaceBelow = [&](Feature& inner) {
+    const auto replaceBelow = [&, &owner = *element](Feature& inner) {
       Feature* const replaced = replace(inner);
-      return replaced ? replaced : ElementByOrigin(*element, inner.Origin());
+      return replaced ? replaced : ElementByOrigin(owner, inner.Origin());
     };
     if (SUCCEEDED(Rebase(*copy, *element, replaceBelow))) {
       AdoptAsCopy(instance, *copy->role, *copy);
