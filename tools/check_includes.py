@@ -22,7 +22,7 @@ SHARED_BASES = {
 
 
 def sources():
-    for layer in ("platform", "product", "examples", "bench"):
+    for layer in ("platform", "product", "examples", "bench", "fuzz"):
         for path in sorted((ROOT / layer).rglob("*")):
             if path.suffix in (".h", ".cpp"):
                 yield path.relative_to(ROOT), path.read_text(encoding="utf-8")
@@ -32,8 +32,8 @@ def objection(source, header, extensions):
     """Why `source` may not include `header`, or None."""
     layer, folder = source.parts[:2]
     its_layer, its_folder = header.parts[:2]
-    is_test = "tests" in source.parts or folder == "testing"
-    if (layer, folder) == (its_layer, its_folder) or layer == its_layer == "bench":
+    is_test = "tests" in source.parts or folder == "testing" or layer == "fuzz"
+    if (layer, folder) == (its_layer, its_folder) or layer == its_layer in ("bench", "fuzz"):
         return None
     if layer == "platform" and its_layer != "platform":
         return "the platform does not know the module"
