@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/system/KIVSlabs.h"
+
 /// Edges between upper and lower objects of a graph without ownership. Each object embeds one
 /// KIVEdges for the edges below it and one for those above; an edge lies in two of these lists, in
 /// the order in which the edges were made.
@@ -8,7 +10,9 @@ class KIVManyToMany {
   enum Side { Down, Up };
 
  public:
-  struct Edge {
+  struct Edge : KIVSlabAllocated {
+    Edge(Upper* from, Lower* to) : upper(from), lower(to) {}
+
     Upper* upper;
     Lower* lower;
     Edge* previous[2] = {};  // rings: the first edge's previous is the last
