@@ -10,18 +10,21 @@
 namespace kiv_feature {
 namespace {
 
-/// One owned attribute of one feature, as it is just now.
-class View {
+/// One owned attribute of one feature, as it is just now. It holds the view of the reference that
+/// it inherits from, so that a question passes each level of a long chain once.
+class View : public KIVSlabAllocated {
  public:
   /// Loads what it may, so that the questions load nothing any more.
   View(Feature& holder, const Key& key, int flavor) : m_holder(holder), m_key(key) {
-    if (Inherits()) {
-      m_source = Reference(holder, flavor);
-      if (m_source && m_source->IsStartUp()) m_source = nullptr;
-      if (m_source) m_sourceCount = CountShown(*m_source, key, flavor);
-      if (key.isKept && !holder.copies.IsEmpty() && ChainBreaksOff(holder)) FindOrphans();
-      if (m_source && holder.rare) FindGaps();
+    const bool inherits = Inherits();
+    Feature* const reference = inherits ? Reference(holder, flavor) : nullptr;
+    if (reference && !reference->IsStartUp()) {
+      m_source = std::make_unique<View>(*reference, key, flavor);
+      m_sourceCount = m_source->Count();
     }
+    m_mayHaveOrphans = m_source ? m_source->m_mayHaveOrphans : key.isKept && ChainBreaksOff(holder);
+    if (inherits && m_mayHaveOrphans) FindOrphans();
+    if (m_source && holder.rare) FindGaps();
     m_own = holder.OwnElements(key);
   }
 
@@ -34,7 +37,7 @@ class View {
     if (index < int(m_orphans.size())) return m_orphans[index];
     index -= int(m_orphans.size());
     for (const int gap : m_gaps) index += gap <= index;
-    return Shown(ShownAt(*m_source, m_key, index, IN_SESSION));
+    return Shown(m_source->At(index));
   }
 
   int IndexOf(const Feature& element) const {
@@ -46,7 +49,7 @@ class View {
       return orphan == m_orphans.end() ? -1 : int(orphan - m_orphans.begin());
     }
     const Feature& inSource = isBelow ? *element.reference : element;
-    const int index = m_source ? IndexAmongShown(*m_source, m_key, inSource, IN_SESSION) : -1;
+    const int index = m_source ? m_source->IndexOf(inSource) : -1;
     if (index < 0) return -1;
     const auto gapsBefore = std::lower_bound(m_gaps.begin(), m_gaps.end(), index) - m_gaps.begin();
     return int(m_orphans.size()) + index - int(gapsBefore);
@@ -54,7 +57,7 @@ class View {
 
   std::vector<Feature*> All() const {
     std::vector<Feature*> shown;
-    if (m_sourceCount > 0) shown = ShownElements(*m_source, m_key, IN_SESSION);
+    if (m_sourceCount > 0) shown = m_source->All();
     for (Feature*& element : shown) element = Shown(element);
     std::erase(shown, nullptr);
     shown.insert(shown.begin(), m_orphans.begin(), m_orphans.end());
@@ -86,7 +89,7 @@ class View {
   void FindGaps() {
     for (const Feature* copy : m_holder.rare->removedCopies) {
       if (copy->IsAlive() || copy->role != &m_key || !copy->reference) continue;
-      const int index = IndexAmongShown(*m_source, m_key, *copy->reference, IN_SESSION);
+      const int index = m_source->IndexOf(*copy->reference);
       if (index >= 0) m_gaps.push_back(index);
     }
     std::sort(m_gaps.begin(), m_gaps.end());
@@ -94,8 +97,9 @@ class View {
 
   Feature& m_holder;
   const Key& m_key;
-  Feature* m_source = nullptr;
+  std::unique_ptr<const View> m_source;
   int m_sourceCount = 0;
+  bool m_mayHaveOrphans = false;  // The attribute is `kept`, and the chain of references breaks off.
   std::vector<Feature*> m_orphans;
   std::vector<int> m_gaps;  // Indexes in the source's list whose copies were removed here.
   const ElementList* m_own = nullptr;
