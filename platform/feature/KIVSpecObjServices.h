@@ -1,6 +1,7 @@
 #pragma once
 
 #include <ctime>
+#include <string_view>
 
 #include "platform/feature/KIVISpecObject.h"
 
@@ -11,6 +12,9 @@ class KIVSpecObjServices {
  public:
   /// The same as KIVISpecObject::GetReference.
   static KIVISpecObject_var GetConcreteReference(KIVISpecObject* feature);
+  /// False when neither the feature nor, for an extension, its base has written the attribute.
+  /// Unlike a read by name, it does not go through the chain of references.
+  static bool MayHaveOwnValue(const KIVBaseUnknown* feature, std::string_view attribute);
   /// The stored link to its start-up, also of a broken feature. Loads nothing.
   static HRESULT GetSequenceStartUp(KIVISpecObject* feature, _SEQUENCE_octet& link);
   /// See KIVGetUniqueIdentifier.

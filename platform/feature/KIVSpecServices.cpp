@@ -88,6 +88,15 @@ KIVISpecObject_var KIVSpecObjServices::GetConcreteReference(KIVISpecObject* feat
   return feature ? feature->GetReference() : nullptr;
 }
 
+bool KIVSpecObjServices::MayHaveOwnValue(const KIVBaseUnknown* object, std::string_view attribute) {
+  const Feature* const feature = AsLiveFeature(object);
+  if (!feature) return false;
+  for (const Slot& slot : feature->Slots()) {
+    if (slot.key->name == attribute) return true;
+  }
+  return feature->role == &ExtensionsKey() && MayHaveOwnValue(feature->father, attribute);
+}
+
 HRESULT KIVSpecObjServices::GetSequenceStartUp(KIVISpecObject* object, _SEQUENCE_octet& link) {
   Feature* const feature = AsLiveFeature(object);
   if (!feature) return E_FAIL;

@@ -5,8 +5,8 @@
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecServices.h"
-#include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVIAsmGraphicProperties.h"
 
 KIV_DEFINE_CLASS(KIVExtIVisProperties, KIVBaseUnknown, KIVDataExtension)
@@ -15,15 +15,13 @@ KIV_DEFINE_CLASS(KIVExtIAsmGraphicProperties, KIVBaseUnknown, KIVDataExtension)
 namespace {
 
 // The attribute, added at the first write: a list of integers, type and value in turn.
-struct Stored {
-  const KIVUnicodeString name = "_VisProperties";
-};
+constexpr char kAttribute[] = "_VisProperties";
 
 KIVVisPropertiesValues ReadOwn(const KIVBaseUnknown* feature) {
   KIVVisPropertiesValues values;
+  if (!KIVSpecObjServices::MayHaveOwnValue(feature, kAttribute)) return values;
   const KIVISpecAttrAccess_var attributes(feature);
-  KIVISpecAttrKey* const key =
-      attributes ? attributes->GetAttrKey(KIVSessionState<Stored>().name) : nullptr;
+  KIVISpecAttrKey* const key = attributes ? attributes->GetAttrKey(kAttribute) : nullptr;
   if (!key || KIVSpecIsLocalValue(KIVISpecObject_var(feature), key) != S_OK) return values;
   const std::unique_ptr<KIVRawCollint> stored(attributes->GetIntegerList(key));
   for (int i = 1; stored && i < stored->Size(); i += 2) {
@@ -39,7 +37,7 @@ HRESULT WriteOwn(const KIVISpecObject_var& feature, const KIVVisPropertiesValues
       stored.Append({type, static_cast<int>(value)});
     }
   }
-  const KIVUnicodeString& name = KIVSessionState<Stored>().name;
+  const KIVUnicodeString name = kAttribute;
   if (!feature || !feature->AddAttribute(name, tk_list, tk_integer, KIVAttrIn)) return E_FAIL;
   const KIVISpecAttrAccess_var attributes(feature);
   return attributes->SetIntegerList(attributes->GetAttrKey(name), &stored);

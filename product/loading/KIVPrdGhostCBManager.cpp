@@ -1,6 +1,7 @@
 #include "product/loading/KIVPrdGhostCBManager.h"
 
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVIParmEvents.h"
 #include "platform/knowledge/KIVIParmProvider.h"
@@ -76,7 +77,8 @@ void KIVPrdGhostCBManager::AddGhostCB(KIVIProduct* product) {
 
 void KIVPrdGhostCBManager::RemoveGhostCB(KIVIProduct* product) {
   // Copies are not watched, and a million of them may go at once.
-  if (product && IsWatched(product)) KIVIPrdUnwatched_var(product)->isSet = true;
+  if (!product || KIVSpecCopies::IsCopy(KIVISpecObject_var(product))) return;
+  if (IsWatched(product)) KIVIPrdUnwatched_var(product)->isSet = true;
 }
 
 /// Shows the activation among a component's parameters, once it has been set.

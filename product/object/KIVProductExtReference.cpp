@@ -113,7 +113,9 @@ KIVIProduct_var KIVProductExt::FindInstance(const KIVIProduct_var& ancestor) {
   const KIVISpecObject_var self(this), top(ancestor);
 
   // Mostly this product is, or is a copy of, one that lies in the ancestor's reference.
+  const KIVDocument* const document = PrdDocumentOf(design);
   for (KIVISpecObject_var feature = self; feature; feature = feature->GetReference()) {
+    if (PrdDocumentOf(feature) != document) continue;
     if (KIVPrdObjectServices::HeIsMyAncestor(feature, KIVISpecObject_var(design))) {
       return KIVSpecCopies::GetCounterpart(top, feature);
     }
