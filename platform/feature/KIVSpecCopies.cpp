@@ -2,6 +2,7 @@
 
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Life.h"
+#include "platform/feature/store/Links.h"
 
 using namespace kiv_feature;
 
@@ -40,6 +41,19 @@ KIVISpecObject_var KIVSpecCopies::GetCounterpart(KIVISpecObject* ancestor, KIVIS
 bool KIVSpecCopies::IsCopy(KIVISpecObject* object) {
   const Feature* const feature = AsFeature(object);
   return feature && feature->isCopy;
+}
+
+bool KIVSpecCopies::LiesInItsReference(KIVISpecObject* instance) {
+  Feature* const first = AsLiveFeature(instance);
+  if (!first) return false;
+  Feature* last = first;
+  for (int flavor = IN_SESSION; last->IsInstance() && Reference(*last, flavor);) {
+    last = last->reference;
+  }
+  for (const Feature* level = first; level && level != last; level = level->reference) {
+    if (level->container == last->container && IsOrLiesBelow(*level, last)) return true;
+  }
+  return false;
 }
 
 KIVListValKIVISpecObject_var KIVSpecCopies::ListExisting(KIVISpecObject* fatherObject) {

@@ -16,6 +16,9 @@ struct KIVSpecCopies {
   static KIVISpecObject_var GetCounterpart(KIVISpecObject* ancestor, KIVISpecObject* inner);
   /// Whether the feature is such a copy.
   static bool IsCopy(KIVISpecObject* feature);
+  /// Whether the instance, or what it is a copy of, lies below the very feature that it is made
+  /// from. Files that were edited apart may say so; the copies below it then go on without end.
+  static bool LiesInItsReference(KIVISpecObject* instance);
   /// The copies directly below the father that exist, in the order of their making; makes none.
   static KIVListValKIVISpecObject_var ListExisting(KIVISpecObject* father);
 };

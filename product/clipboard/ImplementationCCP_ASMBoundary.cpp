@@ -99,6 +99,7 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
   for (int i = 1; i <= gathered.Size(); ++i) {
     const KIVISpecObject_var feature = gathered[i];
     if (KIVPrdIsItARootProduct(feature) || feature->Answers<KIVIEarlySpec>()) continue;
+    if (KIVSpecCopies::LiesInItsReference(feature)) continue;  // a ring has no end below
     if (feature->GetImpl()->IsAKindOf("FeatAggrCfg")) {
       const KIVISpecAttrAccess_var attributes(feature);
       const KIVISpecObject_var related =

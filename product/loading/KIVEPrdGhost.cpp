@@ -54,9 +54,11 @@ bool IsActiveBelow(const KIVBaseUnknown_var& child, bool isFatherActive) {
   return isFatherActive && StoredState(child).value_or(true);
 }
 
-/// Null when the product has no component that answers the interface.
+/// Null when the product has no component that answers the interface. Files that were edited apart
+/// may hold each other: the component that closes such a ring is a leaf, which ends every walk.
 std::unique_ptr<Objects> ListComponents(const KIVISpecAttrAccess_var& product, bool isActive,
                                         bool includeInactive, const char* interfaceName) {
+  if (KIVSpecCopies::LiesInItsReference(KIVISpecObject_var(product))) return nullptr;
   std::unique_ptr<Objects> children(
       product->ListValues(KIVPrdModelAccess::_MA.ASMPRODUCT_Component, interfaceName));
   if (!children || includeInactive) return children;
@@ -69,20 +71,13 @@ std::unique_ptr<Objects> ListComponents(const KIVISpecAttrAccess_var& product, b
   return children;
 }
 
-/// Files that were edited apart may hold each other. The walk ends at a component whose reference
-/// is among those `above` it.
 void AppendAllComponents(const KIVISpecAttrAccess_var& product, bool isActive, bool includeInactive,
-                         const char* interfaceName, Objects& above, Objects*& all) {
+                         const char* interfaceName, Objects*& all) {
   const auto children = ListComponents(product, isActive, includeInactive, interfaceName);
   if (!children || children->IsEmpty()) return;
-  const KIVBaseUnknown_var reference = KIVISpecObject_var(product)->GetStartUp();
-  if (reference && above.Locate(reference)) return;
-
-  above.Append(reference);
   for (const KIVBaseUnknown_var& child : *children) {
-    AppendAllComponents(child, /*isActive=*/true, includeInactive, interfaceName, above, all);
+    AppendAllComponents(child, /*isActive=*/true, includeInactive, interfaceName, all);
   }
-  above.RemovePosition(above.Size());
   if (!all) all = new Objects(children->Size());
   all->Append(*children);
 }
@@ -157,8 +152,7 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
   HRESULT ListAllChildren(unsigned char includeInactive, const char* interfaceName,
                           Objects*& children) override {
     const bool isActive = includeInactive || IsActiveInStructure();
-    Objects above;
-    AppendAllComponents(this, isActive, includeInactive, interfaceName, above, children);
+    AppendAllComponents(this, isActive, includeInactive, interfaceName, children);
     return children ? S_OK : E_FAIL;
   }
 

@@ -107,7 +107,7 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
     ForEachComponentPair(father, copiedFather, [&](const auto& element, const auto& counterpart) {
       const KIVBaseUnknown_var known = associations.IsAssociatedTo(element);
       if (known && known != counterpart) return;
-      pairs.emplace_back(element, counterpart);
+      if (!KIVSpecCopies::LiesInItsReference(element)) pairs.emplace_back(element, counterpart);
       if (known) return;
       associations.AddAssociation(element, counterpart);
       ++mapped;
