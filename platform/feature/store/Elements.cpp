@@ -99,7 +99,8 @@ class View : public KIVSlabAllocated {
   const Key& m_key;
   std::unique_ptr<const View> m_source;
   int m_sourceCount = 0;
-  bool m_mayHaveOrphans = false;  // The attribute is `kept`, and the chain of references breaks off.
+  bool m_mayHaveOrphans =
+      false;  // The attribute is `kept`, and the chain of references breaks off.
   std::vector<Feature*> m_orphans;
   std::vector<int> m_gaps;  // Indexes in the source's list whose copies were removed here.
   const ElementList* m_own = nullptr;

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "product/KIVProductStructure.h"
 #include "product/services/PrdLists.h"
@@ -9,6 +11,7 @@
 
 namespace {
 
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 int Count(const std::string& text, const std::string& piece) {
@@ -17,15 +20,26 @@ int Count(const std::string& text, const std::string& piece) {
   return count;
 }
 
+std::vector<double> PlaceOf(const KIVIMovable_var& product) {
+  KIVMathTransformation position;
+  Must(product->GetAbsPosition(position));
+  KIVMathVector shift;
+  position.GetVector(shift);
+  return {shift.GetX(), shift.GetY(), shift.GetZ()};
+}
+
 /// What can be written about a structure.
 class WrittenOut : public testing::Test {
  protected:
-  std::string Bill(const TestAssembly& assembly, int (KIVIAsmBom::*convert)()) const {
+  /// As text and as a web page.
+  std::vector<std::string> Bills(const TestAssembly& assembly) const {
     const KIVIAsmBom_var bill = assembly.Root();
     EXPECT_EQ(bill->ComputeBom(nullptr), BomComputed);
-    EXPECT_EQ((bill.Get()->*convert)(), BomConverted);
-    bill->PrintBom(folder.File("bill"));
-    return folder.Read("bill");
+    EXPECT_EQ(bill->ConvertToTxt(), BomConverted);
+    bill->PrintBom(folder.File("bill.txt"));
+    EXPECT_EQ(bill->ConvertToHtml(), BomConverted);
+    bill->PrintBom(folder.File("bill.html"));
+    return {folder.Read("bill.txt"), folder.Read("bill.html")};
   }
 
   std::string Listing(const TestAssembly& assembly) const {
@@ -45,6 +59,42 @@ class WrittenOut : public testing::Test {
   const TestPart bolt{"Bolt"};
   const KIVISpecObject_var box = bolt.AddBox(1, 1, 1);
 };
+
+using Chain = WrittenOut;
+
+// KIV_CHAIN_DEPTH=1000 is the full length, at which it shows that the stack suffices.
+TEST_F(Chain, OfDocumentsIsSavedOpenedListedExportedAndEditedAtItsEnd) {
+  const char* const wanted = std::getenv("KIV_CHAIN_DEPTH");
+  const int depth = wanted ? std::atoi(wanted) : 200;
+  const int x = depth - 1, y = x * depth / 2;
+  std::vector<TestAssembly> levels;
+  for (int i = 0; i < depth; ++i) levels.emplace_back(("Level" + std::to_string(i)).c_str());
+  const TestAssembly &top = levels.front(), &bottom = levels.back();
+  Place(bottom.Add(bottom.Root(), bolt), 0, 0, 5);
+  for (int i = depth - 1; i > 0; --i) {
+    application.Do([&] { Place(top.Add(levels[i - 1].Root(), levels[i]), 1, i, 0); });
+  }
+  top.Reopen(folder);
+
+  const KIVListValKIVBaseUnknown_var all = TakeList(top.Root()->GetAllChildren("KIVIProduct"));
+  ASSERT_EQ(all.Size(), depth);
+  const KIVIProduct_var deepest = all[1];
+  EXPECT_EQ(NameOf(deepest), "Bolt.1");
+  EXPECT_THAT(PlaceOf(deepest), ElementsAre(x, y, 5));
+
+  for (const std::string& bill : Bills(top)) EXPECT_THAT(bill, HasSubstr(NameOf(bottom.Root())));
+  EXPECT_EQ(Count(Listing(top), " Level"), depth);
+  EXPECT_EQ(Count(Export(top, "txt"), "- Product : "), depth);
+  const std::string scene = Export(top, "wrl");
+  EXPECT_EQ(Count(scene, "translation"), depth);
+  EXPECT_EQ(Count(scene, "IndexedFaceSet"), 6);
+
+  const KIVIProduct_var last = deepest->GetFatherProduct();
+  application.Do([&] { Place(bottom.Add(bottom.Root(), "Nut"), 0, 0, 7); });
+  EXPECT_THAT(PlaceOf(FindBelow(last, "Nut.1")), ElementsAre(x, y, 7));
+  top.Undo();
+  EXPECT_THAT(ChildNamesOf(last), ElementsAre("Bolt.1"));
+}
 
 /// The line holds the pump and the pump the line, each with a bolt: an older file of the line has
 /// been put back.
@@ -74,7 +124,7 @@ TEST_F(Ring, EndsAtTheComponentThatClosesItForEveryWalk) {
   EXPECT_EQ(std::string(errors->GetError(1)->GetMsgId()), "ProductERR_907");
   ASSERT_EQ(line.Dump(), whole);
   EXPECT_EQ(pump.Dump(), "Pump\n  Bolt.1\n  Line.1\n    Pump.1\n    Bolt.1\n");
-  EXPECT_THAT(Bill(line, &KIVIAsmBom::ConvertToTxt), HasSubstr("Pump"));
+  EXPECT_THAT(Bills(line), testing::Each(HasSubstr("Pump")));
   EXPECT_EQ(Count(Listing(line), " Bolt"), 2);
   EXPECT_EQ(Count(Export(line, "txt"), "- Product : "), 4);
   EXPECT_EQ(Count(Export(line, "wrl"), "DEF Bolt_1"), 2);
