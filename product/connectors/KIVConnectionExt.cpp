@@ -28,6 +28,7 @@
 KIV_DEFINE_CLASS(KIVConnectionExt, KIVBaseUnknown, KIVDataExtension, "CONNECTION")
 KIV_TIE(KIVIConnection, KIVConnectionExt)
 KIV_TIE(KIVIPrsConnectionAdv, KIVConnectionExt)
+KIV_TIE(KIVConnectionExtCalls, KIVConnectionExt)
 KIV_TIE(KIVICstChanged, KIVConnectionExt)
 KIV_TIE(KIVIPublicationImpacts, KIVConnectionExt)
 

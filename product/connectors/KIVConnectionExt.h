@@ -4,6 +4,7 @@
 
 #include "platform/feature/KIVIConnection.h"
 #include "product/connectors/PrdConnectorFamily.h"
+#include "product/interfaces/KIVConnectionExtCalls.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
@@ -23,12 +24,13 @@ KIV_DECLARE(KIVConnectionExt)
 /// renames, reconnection. KIVConnectionExtEvents.cpp: events of connectors.
 class KIVConnectionExt final : public KIVIConnection,
                                public KIVIPrsConnectionAdv,
+                               public KIVConnectionExtCalls,
                                public KIVICstChanged,
                                public KIVIPublicationImpacts {
   KIV_CLASS(KIVConnectionExt)
 
  public:
-  // KIVIConnection, KIVIPrsConnectionAdv
+  // KIVIConnection, KIVIPrsConnectionAdv, KIVConnectionExtCalls
   KIVListValKIVUnicodeString* ListFamilies() override;
   KIVListValKIVBaseUnknown_var* ListConnectors(KIVListValKIVUnicodeString* names) override;
   KIVListValKIVUnicodeString* GiveMatchingConnectorsType() override;

@@ -4,7 +4,6 @@
 
 KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVIContainer)
-KIV_DECLARE(KIVIPrdObjectPublisher)
 
 /// Operations of a connection beyond KIVIConnection.
 KIV_INTERFACE(KIVIPrsConnectionAdv, "{D36AD0B1-EFC4-4DBD-8A5E-BCDE7AC78B85}")
@@ -17,9 +16,4 @@ class KIVIPrsConnectionAdv : public virtual KIVBaseUnknown {
 
   /// Forgets the publications resolved so far.
   virtual void RemoveAllPublishers() = 0;
-
-  /// Adds the path of a publication, which need not exist yet, to the family of that name.
-  virtual void AddPublicPath(const KIVUnicodeString& family,
-                             const KIVIPrdObjectPublisher_var& publisher,
-                             const KIVUnicodeString& publicName) = 0;
 };

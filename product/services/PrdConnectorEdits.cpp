@@ -9,12 +9,12 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/interfaces/KIVConnectionExtCalls.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/publications/PrdPublicationLinks.h"
@@ -56,7 +56,7 @@ void KIVPrdPrivateServices::AddPathToConnection(const KIVIConnection_var& connec
                                                 const KIVUnicodeString& familyPath,
                                                 const KIVIPrdObjectPublisher_var& publisher,
                                                 const KIVUnicodeString& publicName) {
-  if (const KIVIPrsConnectionAdv_var paths{connection}) {
+  if (const KIVConnectionExtCalls_var paths{connection}) {
     paths->AddPublicPath(familyPath, publisher, publicName);
   }
 }

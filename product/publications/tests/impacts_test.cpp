@@ -12,10 +12,10 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdLink.h"
-#include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/publications/tests/PublishedLine.h"
+#include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdLists.h"
 
 namespace {
@@ -322,9 +322,10 @@ TEST_F(Impacts, PathsFollowARenamedInstanceWhileTheirNameIsUnpublished) {
 }
 
 TEST_F(Impacts, AConnectionWaitsAgainAfterTheUndoOfThePublishingThatItWaitedFor) {
-  const KIVIPrsConnectionAdv_var connection =
+  const KIVIConnection_var connection =
       unit.Root()->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("Early", nullptr, nullptr);
-  connection->AddPublicPath("Ends", Publisher(unit.Find("Pump.1/Bolt.1")), "Shaft");
+  KIVPrdPrivateServices::AddPathToConnection(connection, "Ends",
+                                             Publisher(unit.Find("Pump.1/Bolt.1")), "Shaft");
   application.Do([&] { Publisher(bolt.Root())->Publish("Shaft", bolt.Connector("Face.6")); });
   bolt.Undo();
   RenameInstances();

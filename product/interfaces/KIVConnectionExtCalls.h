@@ -1,0 +1,15 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+KIV_DECLARE(KIVIPrdObjectPublisher)
+
+/// What the module's services ask of a connection.
+KIV_INTERFACE(KIVConnectionExtCalls, "")
+class KIVConnectionExtCalls : public virtual KIVBaseUnknown {
+ public:
+  /// Adds the path of a publication, which need not exist yet, to the family of that name.
+  virtual void AddPublicPath(const KIVUnicodeString& family,
+                             const KIVIPrdObjectPublisher_var& publisher,
+                             const KIVUnicodeString& publicName) = 0;
+};
