@@ -1,68 +1,27 @@
-#include <gmock/gmock.h>
-
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIAlias.h"
-#include "platform/document/KIVIContainer.h"
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/exchange/KIVDataManagementHooks.h"
-#include "platform/feature/KIVIConnectable.h"
-#include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttribute.h"
-#include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/math/KIVMathTransformation.h"
-#include "platform/representation/KIVShapeServices.h"
 #include "platform/testing/RecordingDataManager.h"
-#include "product/connectors/KIVConnectionExt.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
+#include "product/connectors/tests/JoinedPump.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdConnection.h"
-#include "product/interfaces/KIVIPrdDiscipline.h"
-#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
 #include "product/interfaces/KIVIPrdLinks.h"
-#include "product/interfaces/KIVIPrdObjectPublisher.h"
-#include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdConnectors.h"
-#include "product/services/PrdLists.h"
 #include "product/testing/NotificationLog.h"
-#include "product/testing/TestAssembly.h"
 
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-/// What a connection serves.
-class TestConstraint final : public KIVICstChanged {
-  KIV_CLASS(TestConstraint)
-
- public:
-  void OnGeometryChanged(KIVIConnector*, KIVNotification*) override { Hear("changed"); }
-  void OnConnectorRemoved(KIVIConnector*) override {
-    Hear("removed");
-    if (onRemoved) onRemoved();
-  }
-  void OnSoftState(KIVIConnector*, KIVIProduct*) override { Hear("soft"); }
-  void OnRigidState(KIVIConnector*, KIVIProduct*) override { Hear("rigid"); }
-  void OnInit(KIVIConnector*) override { Hear("init"); }
-
-  std::vector<std::string> Take() { return std::exchange(m_heard, {}); }
-  std::function<void()> reaction;  ///< To the next event of any kind.
-  std::function<void()> onRemoved;
-
- private:
-  void Hear(const char* what) {
-    m_heard.push_back(what);
-    if (reaction) std::exchange(reaction, nullptr)();
-  }
-
-  std::vector<std::string> m_heard;
-};
 
 KIV_DEFINE_CLASS(TestConstraint, KIVBaseUnknown, KIVDataExtension, "ASMCONSTRAINT")
 KIV_TIE(KIVICstChanged, TestConstraint)
@@ -70,88 +29,6 @@ KIV_TIE(KIVICstChanged, TestConstraint)
 namespace {
 
 const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
-KIVILinkableObject_var FaceOf(const KIVISpecObject_var& box, const char* name = "Face.1") {
-  return KIVShapeServices::FindElement(box, name);
-}
-
-KIVIPrdDiscipline_var DisciplineOf(const KIVIProduct_var& product) {
-  return product->GetDiscipline("ASMGEOMETRY", true);
-}
-
-KIVListValKIVBaseUnknown_var ConnectionsOf(const KIVIProduct_var& product) {
-  KIVListValKIVBaseUnknown_var* connections = nullptr;
-  (void)DisciplineOf(product)->ListConnections(connections, nullptr);
-  return TakeList(connections);
-}
-
-/// The instance names of the connectors' products.
-std::vector<std::string> Joined(const KIVIConnection_var& connection) {
-  std::vector<std::string> names;
-  for (const KIVIConnector_var connector : TakeList(connection->ListConnectors(nullptr))) {
-    names.push_back(NameOf(connector->GiveAssociatedConnectable()));
-  }
-  return names;
-}
-
-std::vector<KIVUnicodeString> PathsOf(const KIVIConnection_var& connection) {
-  std::vector<KIVUnicodeString> paths;
-  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(connection)) {
-    for (int i = 1; i <= family.PathCount(); ++i) paths.push_back(family.PathAt(i));
-  }
-  return paths;
-}
-
-/// A pump of a housing and a cover, each a part with a box, and a connection without connectors.
-struct Connection : testing::Test {
-  KIVIConnector_var On(const KIVIProduct_var& component, const KIVISpecObject_var& box,
-                       const char* face = "Face.1") {
-    return component->AddConnector(FaceOf(box, face), nullptr);
-  }
-
-  static KIVIConnector_var Virtual(const KIVIPrdVConnectors_var& component,
-                                   const KIVISpecObject_var& box) {
-    KIVIConnector_var connector;
-    Must(component->RetrieveConnector(connector.Out(), FaceOf(box), 4));
-    return connector;
-  }
-
-  void JoinBoth() {
-    connection->AddConnector(On(housing, housingBox), "First");
-    connection->AddConnector(On(cover, coverBox), "Second");
-  }
-
-  static void Publish(const TestPart& part, const KIVISpecObject_var& box, const char* name,
-                      const char* face = "Face.1") {
-    const KIVIConnector_var connector = part.Root()->AddConnector(FaceOf(box, face), nullptr);
-    ASSERT_EQ(KIVIPrdObjectPublisher_var(part.Root())->Publish(name, connector), 1);
-  }
-
-  void Rename(const KIVIProduct_var& component, const char* name) {
-    application.Do(
-        [&] { Must(KIVIPrdHandleImpactsOnInstance_var(component)->RenameInstance(name)); });
-  }
-
-  /// Moves the first face and no other.
-  void Change(const KIVISpecObject_var& box) {
-    const double corners[] = {++shift, 0, 0, 0, 1, 0, 0, 0, 1};
-    Must(KIVShapeServices::SetTriangles(KIVISpecObject_var(FaceOf(box)), corners));
-  }
-
-  double shift = 1;
-  TestApplication application;
-  TestPart housingPart{"Housing"}, coverPart{"Cover"};
-  const KIVISpecObject_var housingBox = housingPart.AddBox(1, 1, 1);
-  const KIVISpecObject_var coverBox = coverPart.AddBox(1, 1, 1);
-  TestAssembly pump{"Pump"};
-  const KIVIProduct_var housing = pump.Add(pump.Root(), housingPart);
-  const KIVIProduct_var cover = Place(pump.Add(pump.Root(), coverPart), 0, 0, 5);
-  const KIVISpecObject_var shape = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
-                                       .Instanciate("Contact", pump.Container());
-  const KIV_var<TestConstraint> constraint{KIVICstChanged_var(shape)};
-  const KIVIPrdDiscipline_var discipline = DisciplineOf(pump.Root());
-  const KIVIConnection_var connection = discipline->CreateConnection("Joint", shape, nullptr);
-};
 
 TEST_F(Connection, ReachesTheGeometryInEachInstanceOfItsAssemblyAlsoAfterAnOpen) {
   Publish(housingPart, housingBox, "Seat");
@@ -210,23 +87,6 @@ TEST_F(Connection, HoldsAVirtualConnectorInTheLinkOfItsFamily) {
   EXPECT_EQ(connection->ListFamilies(), nullptr);
 }
 
-TEST_F(Connection, AVirtualConnectorFollowsARenameAfterTheUndoOfAnyEdit) {
-  connection->AddConnector(Virtual(cover, coverBox), "First");
-  const std::pair<const char*, std::function<void()>> edits[] = {
-      {"Renamed", [&] { Must(KIVIPrdHandleImpactsOnInstance_var(cover)->RenameInstance("Lid")); }},
-      {"Disconnected", [&] { connection->RemoveConnector(nullptr, "First"); }},
-      {"Reaimed", [&] { connection->AddConnector(Virtual(housing, housingBox), "First"); }},
-      {"Unjoined", [&] { DisciplineOf(pump.Root())->RemoveConnection(connection); }},
-      {"Removed", [&] { TestAssembly::Remove(cover); }},
-  };
-  for (const auto& [name, edit] : edits) {
-    application.Do(edit);
-    pump.Undo();
-    Rename(cover, name);
-    ASSERT_THAT(Joined(connection), ElementsAre(name));
-  }
-}
-
 TEST_F(Connection, ReleasesTheProxyOfTheConnectorThatGoes) {
   const KIVIPrsConnectionAdv_var withProxies(connection);
   const KIVIConnector_var plain = On(housing, housingBox), proxied = On(cover, coverBox);
@@ -251,17 +111,6 @@ TEST_F(Connection, ReleasesTheProxyOfTheConnectorThatGoes) {
   EXPECT_EQ(proxies(), 1);
   connection->RemoveConnector(wrapped, "Both");
   EXPECT_EQ(connection->ListFamilies(), nullptr);
-}
-
-TEST_F(Connection, StoresNoPathToAPublisherOutsideItsProduct) {
-  Publish(coverPart, coverBox, "Rim");
-  TestAssembly line("Line");
-  const KIVIProduct_var first = line.Add(line.Root(), pump),
-                        spare = line.Add(line.Root(), coverPart);
-  const KIVIConnection_var local = DisciplineOf(first)->CreateConnection("Own", nullptr, nullptr);
-  local->AddConnector(On(spare, coverBox), "Outside");
-  EXPECT_THAT(PathsOf(local), IsEmpty());
-  EXPECT_THAT(TakeList(local->ListConnectors(nullptr)), ElementsAre(On(spare, coverBox)));
 }
 
 TEST_F(Connection, TellsItsShapeWhatHappensToDirectAndPublishedConnectors) {
@@ -304,71 +153,6 @@ TEST_F(Connection, MayBeRemovedByTheShapeThatItTells) {
   EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1"));
 }
 
-TEST_F(Connection, IsAUserOfAPublicationExactlyWhileItNamesIt) {
-  Publish(housingPart, housingBox, "Seat");
-  const KIVIConnector_var seat = On(housing, housingBox);
-  const auto isUser = [&] { return PrdPublicPath{housing, "Seat"}.IsPointedAtBy(connection); };
-  application.Do([&] {
-    connection->AddConnector(seat, "First");
-    connection->AddConnector(seat, "Second");
-  });
-  pump.Undo();
-  EXPECT_FALSE(isUser());
-  pump.Redo();
-  connection->RemoveConnector(seat, "First");
-  EXPECT_TRUE(isUser());
-
-  const std::function<void()> removals[] = {[&] { connection->RemoveConnector(seat, "Second"); },
-                                            [&] { connection->RemoveConnector(nullptr, "Second"); },
-                                            [&] { discipline->RemoveConnection(connection); }};
-  for (const auto& removal : removals) {
-    application.Do(removal);
-    EXPECT_FALSE(isUser());
-    pump.Undo();
-    EXPECT_TRUE(isUser());
-  }
-}
-
-TEST_F(Connection, FollowsRenamesInEveryFamilyAndEveryInstance) {
-  Publish(housingPart, housingBox, "Seat");
-  Publish(housingPart, housingBox, "Foot", "Face.2");
-  Publish(coverPart, coverBox, "Seat");
-  JoinBoth();
-  connection->AddConnector(On(housing, housingBox, "Face.2"), "Third");
-  TestAssembly line("Line");
-  const KIVIConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[1]);
-  Joined(shown);
-
-  Rename(housing, "Body");
-  EXPECT_THAT(PathsOf(connection), ElementsAre("Body!Seat", "Cover.1!Seat", "Body!Foot"));
-  pump.Undo();
-  Rename(housing, "Case");  // Nothing has resolved the paths since the undo.
-  application.Do([&] {
-    Must(KIVIPrdHandleImpactsOnReference_var(coverPart.Root())->RenamePublication("Seat", "Rim"));
-  });
-  for (const KIVIConnection_var& each : {connection, shown}) {
-    EXPECT_THAT(PathsOf(each), ElementsAre("Case!Seat", "Cover.1!Rim", "Case!Foot"));
-    EXPECT_THAT(Joined(each), ElementsAre("Case", "Cover.1", "Case"));
-  }
-}
-
-TEST_F(Connection, FollowsARenameStraightAfterAnOpen) {
-  Publish(housingPart, housingBox, "Seat");
-  JoinBoth();
-  const KIVIProduct_var inner = pump.Add(pump.Root(), "Stage")->GetReferenceProduct();
-  DisciplineOf(inner)
-      ->CreateConnection("Inner", nullptr, nullptr)
-      ->AddConnector(On(pump.Add(inner, housingPart), housingBox), "First");
-  const TemporaryFolder folder;
-  pump.Reopen(folder);
-  Rename(pump.Find("Housing.1"), "Body");
-  EXPECT_THAT(Joined(ConnectionsOf(pump.Root())[1]), ElementsAre("Body", "Cover.1"));
-
-  const KIVIProduct_var stage = pump.Find("Stage.1")->GetReferenceProduct();
-  Rename(ChildrenOf(stage)[0], "Shell");
-  EXPECT_THAT(Joined(ConnectionsOf(stage)[1]), ElementsAre("Shell"));
-}
-
 TEST_F(Connection, HearsThatAJoinedAssemblyTurnsFlexibleAndRigid) {
   TestAssembly valve("Valve");
   valve.Add(valve.Root(), coverPart);
@@ -378,52 +162,6 @@ TEST_F(Connection, HearsThatAJoinedAssemblyTurnsFlexibleAndRigid) {
   EXPECT_THAT(constraint->Take(), Contains("soft"));
   application.Do([&] { block->MakeRigidAssembly(pump.Find("Valve.1")); });
   EXPECT_THAT(constraint->Take(), Contains("rigid"));
-}
-
-TEST_F(Connection, ARenameDoesNotAimABrokenPathAtAnotherComponent) {
-  Publish(housingPart, housingBox, "Seat");
-  Publish(coverPart, coverBox, "Seat");
-  JoinBoth();
-  application.Do([&] { TestAssembly::Remove(cover); });
-  Joined(connection);
-  Rename(housing, "Body");
-  EXPECT_THAT(PathsOf(connection), ElementsAre("Body!Seat", "Cover.1!Seat"));
-}
-
-TEST_F(Connection, ReconnectJudgesEachPathByItself) {
-  Publish(housingPart, housingBox, "Seat");
-  Publish(coverPart, coverBox, "Rim");
-  connection->AddConnector(On(housing, housingBox), "Both");
-  const PrdConnectorFamily family = PrdConnectorFamily::ListOf(connection)[0];
-  for (const char* path : {"Cover.1!Rim", "Cover.1!Gone", "Nobody.1!Rim"}) family.AppendPath(path);
-
-  KIVListValKIVBaseUnknown_var *objects = nullptr, *used = nullptr, *missing = nullptr;
-  KIVListValKIVUnicodeString* names = nullptr;
-  KIVConnectionExt_var(connection)->GetObjectsForPDM(objects, used, names, &missing);
-  EXPECT_THAT(TakeList(objects), ElementsAre(housing, cover));
-  EXPECT_EQ(TakeList(used).Size(), 2);
-  EXPECT_THAT(TakeList(names), ElementsAre("Both", "Both"));
-  KIVBaseUnknown_var publisher;
-  KIVUnicodeString name;
-  Must(KIVIPDMMissingPub_var(TakeList(missing)[1])->GetMissingPub(publisher, name));
-  EXPECT_EQ(name, "Gone");
-
-  KIVIPublicationImpacts_var(connection)->Reconnect();
-  EXPECT_THAT(PathsOf(connection), ElementsAre("Housing.1!Seat", "Cover.1!Rim", "Nobody.1!Rim"));
-}
-
-TEST_F(Connection, WaitsForEachNameThatIsNotPublishedYet) {
-  Publish(housingPart, housingBox, "Seat");
-  connection->AddConnector(On(housing, housingBox), "All");
-  for (const char* path : {"Cover.1!Late", "Cover.1!Rim"}) {
-    PrdConnectorFamily::ListOf(connection)[0].AppendPath(path);
-  }
-  EXPECT_THAT(Joined(connection), ElementsAre("Housing.1"));
-
-  application.Do([&] { Publish(coverPart, coverBox, "Rim"); });
-  KIVIPublicationImpacts_var(connection)->Reconnect();
-  application.Do([&] { Publish(coverPart, coverBox, "Late", "Face.2"); });
-  EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1", "Cover.1"));
 }
 
 TEST_F(Connection, ADisciplineAnnouncesAndLogsWhatItRemovesAndLeavesTheShape) {
@@ -550,17 +288,6 @@ TEST_F(Connection, RenewsItsProxyForANewVersionOfThePart) {
   EXPECT_EQ(KIVILinkableObject_var(target)->GetDocument(), version.Document());
 }
 
-TEST_F(Connection, TakesAPathByNameAndForgetsItWithAnUndo) {
-  Publish(housingPart, housingBox, "Seat");
-  application.Do(
-      [&] { KIVPrdPrivateServices::AddPathToConnection(connection, "First", housing, "Seat"); });
-  EXPECT_THAT(PathsOf(connection), ElementsAre("Housing.1!Seat"));
-  EXPECT_THAT(TakeList(On(housing, housingBox)->ListFamilies()), ElementsAre("First"));
-  pump.Undo();
-  EXPECT_EQ(connection->ListFamilies(), nullptr);
-  EXPECT_EQ(On(housing, housingBox)->ListConnections(), nullptr);
-}
-
 TEST_F(Connection, LeavesTheConnectorsOfEveryInstanceWhenItGoesAndIsBackAfterAnUndo) {
   Publish(housingPart, housingBox, "Seat");
   JoinBoth();
@@ -648,22 +375,6 @@ TEST_F(Connection, IsFoundFromTheStructureThatItPointsInto) {
     Must(PrdGetAllExtCxIntoPrd(shapes, cover, {owner}, IID_KIVICstChanged));
     EXPECT_EQ(TakeList(shapes).Locate(shape), found);
   }
-}
-
-TEST_F(Connection, OfAnInstanceFollowsRenamesAfterAnOpen) {
-  Publish(housingPart, housingBox, "Seat");
-  TestAssembly line("Line");
-  const KIVIProduct_var instance = line.Add(line.Root(), pump);
-  DisciplineOf(instance)
-      ->CreateConnection("Own", nullptr, nullptr)
-      ->AddConnector(On(line.Find("Pump.1/Housing.1"), housingBox), "First");
-  const TemporaryFolder folder;
-  line.Reopen(folder);
-  Rename(pump.Find("Housing.1"), "Body");
-  application.Do([&] {
-    Must(KIVIPrdHandleImpactsOnReference_var(housingPart.Root())->RenamePublication("Seat", "Rim"));
-  });
-  EXPECT_THAT(PathsOf(ConnectionsOf(line.Find("Pump.1"))[2]), ElementsAre("Body!Rim"));
 }
 
 TEST_F(Connection, AnUpgradeAimsAConnectorOfAPartAtTheComponent) {

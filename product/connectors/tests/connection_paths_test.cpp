@@ -1,0 +1,179 @@
+#include "platform/exchange/KIVDataManagementHooks.h"
+#include "product/connectors/KIVPrdConnectionServices.h"
+#include "product/connectors/tests/JoinedPump.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdConnectors.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+TEST_F(Connection, AVirtualConnectorFollowsARenameAfterTheUndoOfAnyEdit) {
+  connection->AddConnector(Virtual(cover, coverBox), "First");
+  const std::pair<const char*, std::function<void()>> edits[] = {
+      {"Renamed", [&] { Must(KIVIPrdHandleImpactsOnInstance_var(cover)->RenameInstance("Lid")); }},
+      {"Disconnected", [&] { connection->RemoveConnector(nullptr, "First"); }},
+      {"Reaimed", [&] { connection->AddConnector(Virtual(housing, housingBox), "First"); }},
+      {"Unjoined", [&] { DisciplineOf(pump.Root())->RemoveConnection(connection); }},
+      {"Removed", [&] { TestAssembly::Remove(cover); }},
+  };
+  for (const auto& [name, edit] : edits) {
+    application.Do(edit);
+    pump.Undo();
+    Rename(cover, name);
+    ASSERT_THAT(Joined(connection), ElementsAre(name));
+  }
+}
+
+TEST_F(Connection, StoresNoPathToAPublisherOutsideItsProduct) {
+  Publish(coverPart, coverBox, "Rim");
+  TestAssembly line("Line");
+  const KIVIProduct_var first = line.Add(line.Root(), pump),
+                        spare = line.Add(line.Root(), coverPart);
+  const KIVIConnection_var local = DisciplineOf(first)->CreateConnection("Own", nullptr, nullptr);
+  local->AddConnector(On(spare, coverBox), "Outside");
+  EXPECT_THAT(PathsOf(local), IsEmpty());
+  EXPECT_THAT(TakeList(local->ListConnectors(nullptr)), ElementsAre(On(spare, coverBox)));
+}
+
+TEST_F(Connection, IsAUserOfAPublicationExactlyWhileItNamesIt) {
+  Publish(housingPart, housingBox, "Seat");
+  const KIVIConnector_var seat = On(housing, housingBox);
+  const auto isUser = [&] { return PrdPublicPath{housing, "Seat"}.IsPointedAtBy(connection); };
+  application.Do([&] {
+    connection->AddConnector(seat, "First");
+    connection->AddConnector(seat, "Second");
+  });
+  pump.Undo();
+  EXPECT_FALSE(isUser());
+  pump.Redo();
+  connection->RemoveConnector(seat, "First");
+  EXPECT_TRUE(isUser());
+
+  const std::function<void()> removals[] = {[&] { connection->RemoveConnector(seat, "Second"); },
+                                            [&] { connection->RemoveConnector(nullptr, "Second"); },
+                                            [&] { discipline->RemoveConnection(connection); }};
+  for (const auto& removal : removals) {
+    application.Do(removal);
+    EXPECT_FALSE(isUser());
+    pump.Undo();
+    EXPECT_TRUE(isUser());
+  }
+}
+
+TEST_F(Connection, FollowsRenamesInEveryFamilyAndEveryInstance) {
+  Publish(housingPart, housingBox, "Seat");
+  Publish(housingPart, housingBox, "Foot", "Face.2");
+  Publish(coverPart, coverBox, "Seat");
+  JoinBoth();
+  connection->AddConnector(On(housing, housingBox, "Face.2"), "Third");
+  TestAssembly line("Line");
+  const KIVIConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[1]);
+  Joined(shown);
+
+  Rename(housing, "Body");
+  EXPECT_THAT(PathsOf(connection), ElementsAre("Body!Seat", "Cover.1!Seat", "Body!Foot"));
+  pump.Undo();
+  Rename(housing, "Case");  // Nothing has resolved the paths since the undo.
+  application.Do([&] {
+    Must(KIVIPrdHandleImpactsOnReference_var(coverPart.Root())->RenamePublication("Seat", "Rim"));
+  });
+  for (const KIVIConnection_var& each : {connection, shown}) {
+    EXPECT_THAT(PathsOf(each), ElementsAre("Case!Seat", "Cover.1!Rim", "Case!Foot"));
+    EXPECT_THAT(Joined(each), ElementsAre("Case", "Cover.1", "Case"));
+  }
+}
+
+TEST_F(Connection, FollowsARenameStraightAfterAnOpen) {
+  Publish(housingPart, housingBox, "Seat");
+  JoinBoth();
+  const KIVIProduct_var inner = pump.Add(pump.Root(), "Stage")->GetReferenceProduct();
+  DisciplineOf(inner)
+      ->CreateConnection("Inner", nullptr, nullptr)
+      ->AddConnector(On(pump.Add(inner, housingPart), housingBox), "First");
+  const TemporaryFolder folder;
+  pump.Reopen(folder);
+  Rename(pump.Find("Housing.1"), "Body");
+  EXPECT_THAT(Joined(ConnectionsOf(pump.Root())[1]), ElementsAre("Body", "Cover.1"));
+
+  const KIVIProduct_var stage = pump.Find("Stage.1")->GetReferenceProduct();
+  Rename(ChildrenOf(stage)[0], "Shell");
+  EXPECT_THAT(Joined(ConnectionsOf(stage)[1]), ElementsAre("Shell"));
+}
+
+TEST_F(Connection, ARenameDoesNotAimABrokenPathAtAnotherComponent) {
+  Publish(housingPart, housingBox, "Seat");
+  Publish(coverPart, coverBox, "Seat");
+  JoinBoth();
+  application.Do([&] { TestAssembly::Remove(cover); });
+  Joined(connection);
+  Rename(housing, "Body");
+  EXPECT_THAT(PathsOf(connection), ElementsAre("Body!Seat", "Cover.1!Seat"));
+}
+
+TEST_F(Connection, ReconnectJudgesEachPathByItself) {
+  Publish(housingPart, housingBox, "Seat");
+  Publish(coverPart, coverBox, "Rim");
+  connection->AddConnector(On(housing, housingBox), "Both");
+  const PrdConnectorFamily family = PrdConnectorFamily::ListOf(connection)[0];
+  for (const char* path : {"Cover.1!Rim", "Cover.1!Gone", "Nobody.1!Rim"}) family.AppendPath(path);
+
+  KIVListValKIVBaseUnknown_var *objects = nullptr, *used = nullptr, *missing = nullptr;
+  KIVListValKIVUnicodeString* names = nullptr;
+  KIVConnectionExt_var(connection)->GetObjectsForPDM(objects, used, names, &missing);
+  EXPECT_THAT(TakeList(objects), ElementsAre(housing, cover));
+  EXPECT_EQ(TakeList(used).Size(), 2);
+  EXPECT_THAT(TakeList(names), ElementsAre("Both", "Both"));
+  KIVBaseUnknown_var publisher;
+  KIVUnicodeString name;
+  Must(KIVIPDMMissingPub_var(TakeList(missing)[1])->GetMissingPub(publisher, name));
+  EXPECT_EQ(name, "Gone");
+
+  KIVIPublicationImpacts_var(connection)->Reconnect();
+  EXPECT_THAT(PathsOf(connection), ElementsAre("Housing.1!Seat", "Cover.1!Rim", "Nobody.1!Rim"));
+}
+
+TEST_F(Connection, WaitsForEachNameThatIsNotPublishedYet) {
+  Publish(housingPart, housingBox, "Seat");
+  connection->AddConnector(On(housing, housingBox), "All");
+  for (const char* path : {"Cover.1!Late", "Cover.1!Rim"}) {
+    PrdConnectorFamily::ListOf(connection)[0].AppendPath(path);
+  }
+  EXPECT_THAT(Joined(connection), ElementsAre("Housing.1"));
+
+  application.Do([&] { Publish(coverPart, coverBox, "Rim"); });
+  KIVIPublicationImpacts_var(connection)->Reconnect();
+  application.Do([&] { Publish(coverPart, coverBox, "Late", "Face.2"); });
+  EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1", "Cover.1"));
+}
+
+TEST_F(Connection, TakesAPathByNameAndForgetsItWithAnUndo) {
+  Publish(housingPart, housingBox, "Seat");
+  application.Do(
+      [&] { KIVPrdPrivateServices::AddPathToConnection(connection, "First", housing, "Seat"); });
+  EXPECT_THAT(PathsOf(connection), ElementsAre("Housing.1!Seat"));
+  EXPECT_THAT(TakeList(On(housing, housingBox)->ListFamilies()), ElementsAre("First"));
+  pump.Undo();
+  EXPECT_EQ(connection->ListFamilies(), nullptr);
+  EXPECT_EQ(On(housing, housingBox)->ListConnections(), nullptr);
+}
+
+TEST_F(Connection, OfAnInstanceFollowsRenamesAfterAnOpen) {
+  Publish(housingPart, housingBox, "Seat");
+  TestAssembly line("Line");
+  const KIVIProduct_var instance = line.Add(line.Root(), pump);
+  DisciplineOf(instance)
+      ->CreateConnection("Own", nullptr, nullptr)
+      ->AddConnector(On(line.Find("Pump.1/Housing.1"), housingBox), "First");
+  const TemporaryFolder folder;
+  line.Reopen(folder);
+  Rename(pump.Find("Housing.1"), "Body");
+  application.Do([&] {
+    Must(KIVIPrdHandleImpactsOnReference_var(housingPart.Root())->RenamePublication("Seat", "Rim"));
+  });
+  EXPECT_THAT(PathsOf(ConnectionsOf(line.Find("Pump.1"))[2]), ElementsAre("Body!Rim"));
+}
+
+}  // namespace
