@@ -8,6 +8,7 @@ namespace {
 
 constexpr const char* kCatalog = "KIVAsmBom";
 const KIVString kPrefix = "KIVAsmBom.BOM.";
+constexpr int kWidestColumn = 1000;
 
 struct Choices {
   KIVListValKIVUnicodeString columns, recapColumns, reportColumns, quantityFormat;
@@ -99,7 +100,7 @@ void PrdBomTexts::ReadWidths(bool builtInOnly) {
     KIVUnicodeString text;
     int chosen = builtIn;
     if (!builtInOnly && ReadResource(name, text)) text.ConvertToNum(&chosen);
-    return std::max(chosen, 0);
+    return std::clamp(chosen, 0, kWidestColumn);
   };
   m_widths = {{quantity, width("QtyLength", 6)},      {type, width("TypeLength", 5)},
               {partNumber, width("PNumLength", 40)},  {nomenclature, width("NomenLength", 19)},

@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr int kMostFileTypes = 1000;  // Of one catalog.
+
 struct FileType {
   KIVUnicodeString method;  ///< Empty: for the extractor alone, not offered to the user.
   KIVUnicodeString description;
@@ -33,7 +35,7 @@ std::vector<FileType> ReadCatalog(const KIVString& extractor) {
   if (KIVRscCatalog::GetResource(catalog, "ExtensionCount", text)) text.ConvertToNum(&count);
 
   std::vector<FileType> types;
-  for (int entry = 0; entry < count; ++entry) {
+  for (int entry = 0; entry < std::min(count, kMostFileTypes); ++entry) {
     const std::string number = std::to_string(entry + 1);
     const auto read = [&](const char* suffix, KIVUnicodeString& value) {
       return KIVRscCatalog::GetResource(catalog, (number + suffix).c_str(), value) != 0;
