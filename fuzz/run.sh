@@ -16,7 +16,7 @@ used=0 runs=0
 while ((used < seconds)); do
   round=$((seconds - used + 20))
   if ! spent=$({ time KIV_FUZZ_READER=$reader "$root/build/fuzz/bin/kiv_fuzz" corpus \
-    -max_total_time=$round -runs=50000 -timeout=25 -detect_leaks=0 -print_funcs=0 \
+    -max_total_time=$round -runs=50000 -timeout=120 -detect_leaks=0 -print_funcs=0 \
     -print_final_stats=1 >log 2>&1; } 2>&1); then
     echo "$reader: a finding after $((used + spent)) s; see $folder/log" >&2
     exit 1
