@@ -101,8 +101,10 @@ HRESULT KIVHybridNameServer::AddSubset(KIVICollectionAlias* collection) {
   }
 
   const std::vector<KIVINameServer_var> above = AllSuperSets();
-  if (std::find(above.begin(), above.end(), server) != above.end()) subset->BreakRing(this);
-  return AppendList(objects, 1);
+  if (std::find(above.begin(), above.end(), server) == above.end()) return AppendList(objects, 1);
+  // Names that came without the link would stay taken for good.
+  subset->BreakRing(this);
+  return S_OK;
 }
 
 HRESULT KIVHybridNameServer::Remove(const KIVUnicodeString& name, KIVIAlias* object) {
