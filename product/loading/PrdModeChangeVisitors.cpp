@@ -36,8 +36,10 @@ namespace {
 
 bool IsPart(const KIVDocument* document) { return document && document->IsAKindOf("KIVPart"); }
 
-/// Only a conflict of part numbers is worth a message.
+/// Only a conflict of part numbers is worth a message. A document that merely points at geometry of
+/// the part gets no link: nothing would ever take it away.
 void LinkToPart(KIVDocument* user, KIVDocument* part) {
+  if (FAILED(KIVPrdDocServices::IsDocUsedAsProduct(user, part))) return;
   const HRESULT result = KIVPrdDocServices::AddProductLink(user, part, 0);
   const KIVError_var error = KIVError::KIVGetLastError(result);
   if (error && error->IsAKindOf("KIVNameConflictError")) {
