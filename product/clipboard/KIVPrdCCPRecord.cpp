@@ -99,9 +99,10 @@ void KIVPrdCCPRecord::SoftProdCCP(const KIVIProduct_var& pasted, const KIVIProdu
       if (first && PrdDocumentOf(first) != PrdDocumentOf(target)) first->MakeRigidAssembly(nullptr);
     }
   }
-  PrdForEachInstance(pasted, [](const KIVIProduct_var instance) {
-    const KIVIBlockMovable_var father = instance->GetFatherProduct();
-    if (father && father->IsSoft()) KIVIBlockMovable_var(instance)->MakeSoft(nullptr);
+  // From the fathers: below a flexible one the copy may not exist yet.
+  PrdForEachInstance(pasted->GetFatherProduct(), [&](const KIVIProduct_var father) {
+    if (!KIVIBlockMovable_var(father)->IsSoft()) return;
+    if (const KIVIBlockMovable_var copy = pasted->FindInstance(father)) copy->MakeSoft(nullptr);
   });
 }
 
