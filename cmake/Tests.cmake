@@ -13,6 +13,14 @@ function(kiv_add_test_objects name layer)
   target_precompile_headers(${name} REUSE_FROM test_headers)
 endfunction()
 
+function(kiv_add_test_program name layer prefix)
+  kiv_add_test_objects(${name}_objects ${layer} ${ARGN})
+  add_executable(${name})
+  target_link_libraries(${name} PRIVATE ${name}_objects ${support} source_dir)
+  gtest_discover_tests(${name} TEST_PREFIX ${prefix}:
+    DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES)
+endfunction()
+
 set(support)
 foreach(layer platform product)
   # The tests of a layer get its testing/ folder and that of the layer below.
@@ -27,15 +35,14 @@ foreach(layer platform product)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR} ${layer}/${folder}/*.cpp)
     list(FILTER sources INCLUDE REGEX "/tests/")
     if(sources)
-      set(name ${layer}_${folder}_tests)
-      kiv_add_test_objects(${name}_objects ${layer} ${sources})
-      add_executable(${name})
-      target_link_libraries(${name} PRIVATE ${name}_objects ${support} source_dir)
-      gtest_discover_tests(${name} TEST_PREFIX ${layer}/${folder}:
-        DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES)
+      kiv_add_test_program(${layer}_${folder}_tests ${layer} ${layer}/${folder} ${sources})
     endif()
   endforeach()
 endforeach()
+
+# The module as a whole.
+file(GLOB sources CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR} product/tests/*.cpp)
+kiv_add_test_program(product_tests product product ${sources})
 
 # The only object that knows where this checkout lies, so that all others can come from a cache.
 file(CONFIGURE OUTPUT source_dir.cpp

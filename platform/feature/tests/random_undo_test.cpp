@@ -1,7 +1,6 @@
 // Seeded random changes of every kind over three documents. KIV_SOAK_SECONDS makes each of these
 // tests go on for that long; KIV_SEED repeats one seed.
 
-#include <chrono>
 #include <map>
 #include <random>
 #include <set>
@@ -17,25 +16,11 @@
 #include "platform/feature/tests/Model.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/testing/ForEachSeed.h"
 
 namespace {
 
 constexpr int kDocuments = 3;
-
-void ForEachSeed(int briefCount, const std::function<void(unsigned seed)>& run) {
-  const char* const seconds = std::getenv("KIV_SOAK_SECONDS");
-  const char* const only = std::getenv("KIV_SEED");
-  const auto end =
-      std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 0);
-  int count = 0;
-  for (unsigned seed = only ? std::atoi(only) : 1; !testing::Test::HasFailure(); ++seed) {
-    SCOPED_TRACE("KIV_SEED=" + std::to_string(seed));
-    run(seed);
-    KIVResetSession();
-    if ((++count >= briefCount || only) && std::chrono::steady_clock::now() >= end) break;
-  }
-  if (seconds) std::printf("%d seeds\n", count);
-}
 
 class Workshop {
  public:

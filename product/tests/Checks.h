@@ -1,0 +1,33 @@
+#pragma once
+
+// What the random user looks at between two steps. A check that fails throws.
+
+#include <span>
+#include <unordered_map>
+
+#include "product/tests/Workshop.h"
+
+/// A publication, link, connection or input, and what it leads to at present.
+struct Pointer {
+  KIVBaseUnknown_var feature;
+  std::string name;
+  /// Each a product and, where there is one, the face seen through it.
+  std::vector<std::pair<KIVIProduct_var, KIVISpecObject_var>> targets;
+};
+
+/// All those of the open documents.
+std::vector<Pointer> ListPointers(const Workshop& shop);
+
+/// All that the user can see in the open documents, as text.
+std::string Describe(const Workshop& shop);
+
+struct Invariant {
+  const char* name;
+  void (*check)(Workshop&);
+};
+
+std::span<const Invariant> Invariants();
+
+void Require(bool holds, const std::string& what);
+/// Tells the lines that differ.
+void RequireEqual(const std::string& expected, const std::string& actual, const std::string& what);

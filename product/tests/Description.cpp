@@ -1,0 +1,113 @@
+#include "product/services/PrdLists.h"
+#include "product/tests/Checks.h"
+
+namespace {
+
+std::string NameOfFeature(const KIVISpecObject_var& feature) {
+  return feature->GetName().ConvertToChar();
+}
+
+void AppendTarget(Pointer& pointer, const KIVIConnector_var& connector) {
+  if (!connector) return;
+  const KIVISpecObject_var face = connector->GiveReferenceObject();
+  if (face) pointer.targets.emplace_back(connector->GiveAssociatedConnectable(), face);
+}
+
+void AppendPointersOf(const KIVIProduct_var& product, std::vector<Pointer>& pointers) {
+  for (const KIVUnicodeString& name : PublicNamesOf(product)) {
+    pointers.push_back({PublicationOf(product, name),
+                        "publication " + PathOf(product) + "!" + name.ConvertToChar(), {}});
+    AppendTarget(pointers.back(), KIVBaseUnknown_var::Adopt(
+                                      KIVIPrdObjectPublisher_var(product)->GetPublishedObject(name)));
+  }
+  for (const KIVIConnection_var connection : ConnectionsOf(product)) {
+    pointers.push_back(
+        {connection, "connection " + PathOf(product) + "!" + NameOfFeature(connection), {}});
+    for (const auto& connector : TakeList(connection->ListConnectors(nullptr))) {
+      AppendTarget(pointers.back(), connector);
+    }
+  }
+}
+
+void AppendPointersOf(const TestDocument& document, std::vector<Pointer>& pointers) {
+  for (const KIVIPrdLink_var link : MembersOf(document, "KIVIPrdLink")) {
+    if (IsFamily(link) || IsCopy(link)) continue;
+    pointers.push_back({link, "link " + NameOfFeature(link), {}});
+    KIVILinkableObject_var face;
+    KIVIProduct_var product;
+    const HRESULT result = link->GetLinkType() == PRDLinkProduct
+                               ? link->ResolveProduct(product.Out())
+                               : link->GetPointedObject(face.Out(), product.Out());
+    if (SUCCEEDED(result) && product) pointers.back().targets.emplace_back(product, face);
+  }
+  for (int context = 1; context <= document.Root()->GetContextCount(); ++context) {
+    KIVListValKIVBaseUnknown_var inputs, *list = &inputs;
+    (void)document.Root()->GetObjectsFromContext(context, list);
+    for (const KIVIPrdContextInput_var input : inputs) {
+      pointers.push_back({input, "input of " + NameOf(document.Root()), {}});
+      KIVBaseUnknown_var target;
+      KIVIProduct_var seenFrom;
+      if (SUCCEEDED(input->GetContext(seenFrom.Out())) && SUCCEEDED(input->GetObject(target.Out()))) {
+        AppendTarget(pointers.back(), target);
+      }
+    }
+  }
+}
+
+std::string LookOf(const KIVIProduct_var& product) {
+  KIVVisPropertiesValues values;
+  for (const KIVVisPropertyType type : {KIVVisColor, KIVVisShow}) {
+    Must(KIVIVisProperties_var(product)->GetPropertiesAtt(values, type, GroupOf(type)));
+  }
+  unsigned color = 0;
+  (void)values.GetValue(KIVVisColor, color);
+  if (!color && !values.IsHidden()) return "";
+  return PathOf(product) + " has the colour " + std::to_string(color) +
+         (values.IsHidden() ? ", hidden\n" : "\n");
+}
+
+}  // namespace
+
+std::vector<Pointer> ListPointers(const Workshop& shop) {
+  std::vector<Pointer> pointers;
+  for (const KIVIProduct_var& product : shop.AllProducts()) AppendPointersOf(product, pointers);
+  for (const TestDocument& document : shop.OpenDocuments()) AppendPointersOf(document, pointers);
+  // A path through an inactive component leads nowhere, but a link may still remember its target.
+  for (Pointer& pointer : pointers) {
+    std::erase_if(pointer.targets, [](const auto& target) {
+      return target.first && !KIVIPrdGhost_var(target.first)->IsActiveInStructure();
+    });
+  }
+  return pointers;
+}
+
+std::string Describe(const Workshop& shop) {
+  std::string text;
+  const std::vector<TestDocument> documents = shop.OpenDocuments();
+  for (const TestDocument& document : documents) {
+    KIVUnicodeString structure = document.Dump().c_str();
+    structure.ReplaceAll(" flexible", "");
+    text += structure.ConvertToChar();
+    for (const TestDocument& other : documents) {
+      if (document.Document() != other.Document() &&
+          document.Document()->IsDocForUndo(other.Document())) {
+        text += NameOf(document.Root()) + " is undone with " + NameOf(other.Root()) + "\n";
+      }
+    }
+  }
+  for (const KIVIProduct_var& product : shop.AllProducts()) {
+    // Flexibility is stored in the positions of the components, and told by an active one.
+    if (KIVIBlockMovable_var(product)->IsSoft() && KIVIPrdGhost_var(product)->IsActiveInStructure() && !ChildrenOf(product).empty()) {
+      text += PathOf(product) + " is flexible\n";
+    }
+    text += LookOf(product);
+  }
+  for (const Pointer& pointer : ListPointers(shop)) {
+    text += pointer.name + ":";
+    for (const auto& [product, face] : pointer.targets) {
+      text += " " + (product ? PathOf(product) : "?") + (face ? "!" + NameOfFeature(face) : "");
+    }
+    text += "\n";
+  }
+  return text;
+}

@@ -1,0 +1,155 @@
+// What holds after every step, whatever it was.
+
+#include <gtest/gtest.h>
+
+#include <unordered_set>
+
+#include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecAttrKey.h"
+
+#include "product/naming/PrdNameServers.h"
+#include "product/services/PrdLists.h"
+#include "product/tests/Checks.h"
+
+namespace {
+
+void NamesLeadToTheirComponents(Workshop& shop) {
+  for (const KIVIProduct_var& product : shop.AllProducts()) {
+    const KIVIProduct_var father = product->GetFatherProduct();
+    Require(!father || FindBelow(father, NameOf(product)) == product, PathOf(product));
+  }
+}
+
+/// A document knows the part numbers of its own references and of the roots below, and no others.
+void PartNumbersAreExact(Workshop& shop) {
+  for (const TestDocument& document : shop.OpenDocuments()) {
+    std::unordered_set<KIVIProduct_var> known{document.Root()};
+    for (const KIVIProduct_var& product : AllBelow(document.Root())) {
+      const KIVIProduct_var reference = product->GetReferenceProduct();
+      if (!reference) continue;
+      if (KIVPrdIsItARootProduct(reference) || PrdDocumentOf(reference) == document.Document()) {
+        known.insert(reference);
+      }
+    }
+    const KIVINameServer_var server = PrdPartNumberServerOf(document.Root());
+    std::unordered_set<std::string> names;
+    for (const KIVIProduct_var& reference : known) {
+      const KIVIProduct_var holder = PrdHolderOf(server, reference->GetPartNumber());
+      Require(known.contains(holder) && NameOf(holder) == NameOf(reference),
+              NameOf(document.Root()) + " does not know " + NameOf(reference));
+      names.insert(NameOf(reference));
+    }
+    shop.partNumbers.insert(names.begin(), names.end());
+    for (const std::string& name : shop.partNumbers) {
+      Require(names.contains(name) || !PrdHolderOf(server, name.c_str()),
+              NameOf(document.Root()) + " still knows " + name);
+    }
+  }
+}
+
+/// Read before any link is asked for its target, which would enter it again.
+void InverseLinksAreExact(Workshop& shop) {
+  std::unordered_map<KIVBaseUnknown_var, Products> listedAt;
+  std::unordered_set<KIVBaseUnknown_var> waiting;
+  for (const KIVIProduct_var& product : shop.AllProducts()) {
+    for (const KIVIPrdLink_var link : TakeList(KIVIPrdInverseLink_var(product)->GetInverseLinks())) {
+      if (link && !link->IsNull()) listedAt[link].push_back(product);
+    }
+    for (const auto& each : TakeList(KIVIPrdTempoInverseLink_var(product)->GetTempoInverseLinks())) {
+      waiting.insert(each);
+    }
+  }
+  for (const Pointer& pointer : ListPointers(shop)) {
+    const KIVIPrdLink_var link(pointer.feature);
+    if (!link || link->GetLinkType() != PRDLinkProduct || pointer.targets.empty()) continue;
+    std::string places;
+    for (const KIVIProduct_var& product : listedAt[link]) places += " " + PathOf(product);
+    // A new component under a name that a broken path waits for is found when the link is asked.
+    const KIVIProduct_var target = pointer.targets[0].first;
+    if (shop.hasJustEdited && waiting.contains(link)) continue;
+    Require(listedAt[link] == Products{target},
+            pointer.name + " is listed at:" + places);
+  }
+}
+
+/// How many entries of the document's attributes name the object.
+int CountUses(const TestDocument& document, const KIVBaseUnknown_var& object) {
+  int uses = 0;
+  for (const KIVISpecAttrAccess_var owner : MembersOf(document, "KIVISpecObject")) {
+    if (IsCopy(owner)) continue;
+    for (const KIVISpecAttrKey_var& key : TakeList(owner->ListAttrKeys())) {
+      const int kind = key->GetType() == tk_list ? key->GetListType() : key->GetType();
+      if (kind != tk_component && kind != tk_external) continue;
+      for (int position = owner->GetListSize(key); position >= 1; --position) {
+        uses += owner->GetObject(key, position, /*readMode: in session*/ 2) == object;
+      }
+    }
+  }
+  return uses;
+}
+
+/// Each proxy is held as often as an attribute names it, and at least once.
+void ProxiesAreCounted(Workshop& shop) {
+  for (const TestDocument& document : shop.OpenDocuments()) {
+    for (const KIVISpecAttrAccess_var proxy : MembersOf(document, "KIVIProxyObject")) {
+      const int uses = CountUses(document, proxy);
+      const int holds = proxy->GetInteger(proxy->GetAttrKey("Holds"), 1);
+      Require(holds == uses && uses > 0, "a proxy of " + NameOf(document.Root()) + " has " +
+                                             std::to_string(holds) + " holds and " +
+                                             std::to_string(uses) + " uses");
+    }
+  }
+}
+
+/// The mask of a publication is found when its node is drawn; nobody tells it of its target.
+std::string WithoutTargetMasks(KIVUnicodeString tree) {
+  tree.ReplaceAll("I_Publication I_MaskUnresolved(0,0)", "I_Publication");
+  return tree.ConvertToChar();
+}
+
+void KeptTreeIsFresh(Workshop& shop) {
+  if (!shop.window) return;
+  const std::string kept = WithoutTargetMasks(shop.window->Tree());
+  KIVNavigBox fresh;
+  fresh.GetController()->SetDepth(-1);
+  fresh.AddRoot(shop.window->root);
+  RequireEqual(WithoutTargetMasks(fresh.Print()), kept, "the tree");
+}
+
+/// A fresh scene takes the place of the kept one. So that errors can also add up, half of the seeds
+/// compare only now and then.
+void KeptSceneIsFresh(Workshop& shop) {
+  if (!shop.window || (shop.seed % 2 && shop.Below(8))) return;
+  const std::string kept = shop.window->Scene();
+  shop.RenewWindow();
+  RequireEqual(shop.window->Scene(), kept, "the scene");
+}
+
+constexpr Invariant kInvariants[] = {
+    {"inverse links", InverseLinksAreExact}, {"instance names", NamesLeadToTheirComponents},
+    {"part numbers", PartNumbersAreExact},   {"proxies", ProxiesAreCounted},
+    {"kept tree", KeptTreeIsFresh},          {"kept scene", KeptSceneIsFresh},
+};
+
+std::vector<std::string> LinesOf(const std::string& text) {
+  std::vector<std::string> lines;
+  std::istringstream stream(text);
+  for (std::string line; std::getline(stream, line);) lines.push_back(line);
+  return lines;
+}
+
+}  // namespace
+
+std::span<const Invariant> Invariants() { return kInvariants; }
+
+void Require(bool holds, const std::string& what) {
+  if (!holds) throw std::runtime_error(what);
+}
+
+void RequireEqual(const std::string& expected, const std::string& actual, const std::string& what) {
+  if (expected == actual) return;
+  throw std::runtime_error(
+      what + " differs (- expected, + found)\n" +
+      testing::internal::edit_distance::CreateUnifiedDiff(LinesOf(expected), LinesOf(actual), 3));
+}

@@ -1,0 +1,157 @@
+// The steps that make no new version: history, files, and what is in session.
+
+#include "product/tests/Steps.h"
+
+namespace {
+
+void TellViewsOfLooks(const Workshop& shop) {
+  for (const auto& [product, type] : shop.painted) {
+    if (!product->IsNull()) TellViews(product, type);
+  }
+}
+
+bool Replay(Workshop& shop, HRESULT result) {
+  Must(result);
+  TellViewsOfLooks(shop);
+  return result == S_OK;
+}
+
+bool Undo(Workshop& shop) { return Replay(shop, shop.diary.Document()->Undo()); }
+bool Redo(Workshop& shop) { return Replay(shop, shop.diary.Document()->Redo()); }
+
+bool UndoSeveral(Workshop& shop) {
+  int count = 0;
+  for (unsigned left = 2 + shop.Below(4); left > 0 && Undo(shop); --left) ++count;
+  shop.Note(std::to_string(count));
+  return count > 1;
+}
+
+/// Nobody looks in between.
+bool UndoAndRedo(Workshop& shop) { return Undo(shop) && Redo(shop); }
+
+bool FailInACommand(Workshop& shop) {
+  const std::string modes = shop.Modes();
+  bool hasEdited = false;
+  const HRESULT result = shop.application.Transaction([&] {
+    for (int count = 0; count < 3; ++count) hasEdited |= AnyOf(Edits(), shop).run(shop);
+    KIVInputError("given up", "test").raise();
+  });
+  if (ErrorKeyOf(result) == "no error") Must(result);
+  TellViewsOfLooks(shop);
+  // What the command has loaded stays, and a component that it had removed meanwhile was not told.
+  if (shop.Modes() != modes) shop.RenewWindow();
+  return hasEdited;
+}
+
+bool Save(Workshop& shop) {
+  const bool isChanged = shop.diary.Document()->GetDirty();
+  shop.SaveAll();
+  return isChanged;
+}
+
+bool DiscardAndReopen(Workshop& shop) {
+  shop.CloseAll();
+  shop.OpenAll();
+  return true;
+}
+
+bool SaveAndReopen(Workshop& shop) {
+  shop.SaveAll();
+  return DiscardAndReopen(shop);
+}
+
+/// Whether the work has changed which documents are open.
+bool ChangesSession(Workshop& shop, const std::function<void()>& work) {
+  const std::string before = shop.Missing();
+  shop.application.Do(work);
+  return shop.Missing() != before;
+}
+
+const TestDocument& AnyDocument(Workshop& shop) {
+  const TestDocument& document = shop.documents[shop.Below(shop.documents.size())];
+  shop.Note(std::filesystem::path(document.Path().ConvertToChar()).stem());
+  return document;
+}
+
+// Whatever takes a document out of the session saves first: its changes would be lost.
+
+bool Close(Workshop& shop) {
+  KIVDocument* const document = AnyDocument(shop).Document();
+  if (!document || FAILED(document->IsRemovable())) return false;
+  shop.SaveAll();
+  if (document == shop.plant.Document()) shop.window.reset();
+  Must(KIVDocumentServices::Remove(document));
+  return true;
+}
+
+bool Open(Workshop& shop) {
+  const std::size_t first = shop.Below(shop.documents.size());
+  for (std::size_t next = 0; next < shop.documents.size(); ++next) {
+    const TestDocument& document = shop.documents[(first + next) % shop.documents.size()];
+    if (document.Document()) continue;
+    shop.Note(std::filesystem::path(document.Path().ConvertToChar()).stem());
+    shop.application.Do([&] { shop.Open(document); });
+    shop.OpenWindow();
+    return true;
+  }
+  return false;
+}
+
+bool Unload(Workshop& shop) {
+  KIVIProduct_var component = shop.Any(shop.AllProducts(), [&](const KIVIProduct_var& each) {
+    const KIVIProduct_var reference = each->GetReferenceProduct();
+    return reference && reference != each && KIVPrdIsItARootProduct(reference) &&
+           reference != shop.plant.Root();
+  });
+  if (!component) return false;
+  shop.SaveAll();
+  const bool isBySession = shop.Below(2);
+  if (isBySession) shop.Note("by the session");
+  // A step of the history that has linked the document holds it: the unload is refused then.
+  if (shop.Below(2)) shop.diary.Document()->EmptyUndo();
+  return ChangesSession(shop, [&] {
+    (void)(isBySession
+             ? KIVDocumentServices::Unload({PrdDocumentOf(component->GetReferenceProduct())})
+             : KIVPrdLoadServices::Unload(component, nullptr));
+  });
+}
+
+bool Load(Workshop& shop) {
+  KIVIProduct_var component = shop.Any(
+      shop.AllProducts(), [](const KIVIProduct_var& each) { return !each->GetReferenceProduct(); });
+  return component && ChangesSession(shop, [&] { Must(KIVPrdLoadServices::Load(component)); });
+}
+
+bool SwitchMode(Workshop& shop, const char* mode) {
+  const KIVIPrdWorkMode_var product = shop.hasCache ? shop.Any(shop.AllProducts()) : nullptr;
+  if (!product) return false;
+  shop.SaveAll();
+  const std::string before = shop.Modes();
+  shop.application.Do([&] { (void)product->ChangeWorkMode(mode); });
+  return shop.Modes() != before;
+}
+
+constexpr Step kSessionSteps[] = {
+    {"undo", 18, Step::kSession, Undo},
+    {"undo several", 4, Step::kSession, UndoSeveral},
+    {"undo and redo", 8, Step::kSession, UndoAndRedo},
+    {"redo", 26, Step::kSession, Redo},
+    {"fail after", 5, Step::kSession, FailInACommand},
+    {"save", 3, Step::kSession, Save},
+    {"save and reopen", 4, Step::kSession, SaveAndReopen},
+    {"discard and reopen", 1, Step::kSession, DiscardAndReopen},
+    {"close", 4, Step::kSession, Close},
+    {"open", 6, Step::kSession, Open},
+    {"unload", 4, Step::kSession, Unload},
+    {"load", 6, Step::kSession, Load},
+    {"visualization mode", 8, Step::kSession,
+     [](Workshop& shop) { return SwitchMode(shop, "VisuMode"); }},
+    {"product mode", 6, Step::kSession,
+     [](Workshop& shop) { return SwitchMode(shop, "ProdMode"); }},
+    {"design mode", 8, Step::kSession,
+     [](Workshop& shop) { return SwitchMode(shop, "EditMode"); }},
+};
+
+}  // namespace
+
+std::span<const Step> SessionSteps() { return kSessionSteps; }

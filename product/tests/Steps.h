@@ -1,0 +1,36 @@
+#pragma once
+
+// What the random user can do.
+
+#include <span>
+
+#include "product/tests/Workshop.h"
+
+struct Step {
+  enum Kind {
+    kEdit,        ///< Runs as one command; whatever points at something goes on pointing at it.
+    kRetargeting, ///< The same, but it may take targets away or give new ones.
+    kSession,     ///< Changes no document, or brings back a version that was.
+  };
+
+  const char* name;
+  unsigned weight;
+  Kind kind;
+  /// False when it found nothing to work on, or was refused.
+  bool (*run)(Workshop&);
+};
+
+/// Edits.cpp
+std::span<const Step> Edits();
+/// SessionSteps.cpp
+std::span<const Step> SessionSteps();
+
+/// One of them by weight, noted in the story.
+inline const Step& AnyOf(std::span<const Step> steps, Workshop& shop) {
+  unsigned total = 0;
+  for (const Step& step : steps) total += step.weight;
+  const Step* step = steps.data();
+  for (unsigned lot = shop.Below(total); lot >= step->weight; ++step) lot -= step->weight;
+  shop.Note(step->name);
+  return *step;
+}

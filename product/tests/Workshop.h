@@ -1,0 +1,117 @@
+#pragma once
+
+// The documents that the random user works on, and the ways to look at them.
+
+#include <memory>
+#include <random>
+#include <set>
+
+#include "platform/visualization/KIV3DViewer.h"
+#include "product/KIVProductStructure.h"
+#include "product/testing/TestAssembly.h"
+
+using Products = std::vector<KIVIProduct_var>;
+
+/// Active or not, at every level, without the product itself.
+Products AllBelow(const KIVIProduct_var& product);
+
+/// "Line/Pump.1/Bolt.2"
+std::string PathOf(const KIVIProduct_var& product);
+
+std::vector<KIVUnicodeString> PublicNamesOf(const KIVIProduct_var& product);
+KIVISpecObject_var PublicationOf(const KIVIProduct_var& product, const KIVUnicodeString& name);
+KIVListValKIVBaseUnknown_var ConnectionsOf(const KIVIProduct_var& product);
+KIVListValKIVBaseUnknown_var MembersOf(const TestDocument& document, const char* interfaceName);
+
+/// Whether an instance shows it because its reference holds the like.
+bool IsCopy(const KIVISpecObject_var& feature);
+/// The families of a connection answer as links too.
+inline bool IsFamily(const KIVISpecObject_var& feature) { return KIVIConnection_var(feature->GetFather()) != nullptr; }
+
+/// What the command for graphic properties does after a change, and after its undo.
+void TellViews(const KIVIProduct_var& product, KIVVisPropertyType type);
+inline int GroupOf(KIVVisPropertyType type) {
+  return type == KIVVisShow ? KIVVisGlobal : KIVVisLook;
+}
+
+/// A root on view, with its tree expanded. Both are kept up by notifications alone.
+class Window {
+ public:
+  explicit Window(const KIVIProduct_var& root);
+  ~Window();
+
+  KIVUnicodeString Tree() { return m_tree.Print(); }
+  /// Down to the shapes, with the children of each bag in the order of their text.
+  std::string Scene() const;
+
+  const KIVIProduct_var root;
+
+ private:
+  KIV3DViewpoint m_viewpoint;
+  KIVNavigBox m_tree;
+};
+
+/// Four assemblies that use each other and three parts. The seed also chooses the settings.
+class Workshop {
+ public:
+  explicit Workshop(unsigned seed);
+
+  // What is there
+
+  /// Those of `documents` that are in session.
+  std::vector<TestDocument> OpenDocuments() const;
+  /// Their roots with all below.
+  Products AllProducts() const;
+  /// The names of the documents that belong to the workshop or to a component, but are not open.
+  std::string Missing() const;
+  /// The work modes of all products; empty without the cache.
+  std::string Modes() const;
+
+  /// The number of the edit whose result the documents hold. It stands in a document of its own
+  /// that every edit writes in, so it goes back and forth with undo, redo, save and open.
+  int Version() const;
+  void SetVersion(int version);
+
+  // Choices. They depend on the seed, the step and the names, so that leaving out other steps
+  // changes them little.
+
+  void BeginStep(int step);
+  unsigned Below(std::size_t count) { return m_random() % count; }
+  /// One that fits, noted in `story`; empty when none does.
+  KIVIProduct_var Any(const Products& products,
+                      const std::function<bool(const KIVIProduct_var&)>& fits = nullptr);
+  KIVUnicodeString NewName();
+  void Note(const std::string& words);
+
+  // The session
+
+  void SaveAll();
+  void CloseAll();
+  void Open(const TestDocument& document);
+  void OpenAll();
+  /// On the plant, if this seed has windows and the plant is open.
+  void OpenWindow();
+  void RenewWindow() { window.reset(); OpenWindow(); }
+
+  const unsigned seed;
+  const bool hasCache = seed % 3 == 0;
+  const bool hasWindow = seed % 4 != 0;
+
+  const TemporaryFolder folder;
+  TestApplication application;
+  const TestAssembly diary{"Diary"}, plant{"Plant"};
+  std::vector<TestDocument> documents;
+  std::unique_ptr<Window> window;
+  /// Those whose views must be told after an undo or redo.
+  std::vector<std::pair<KIVIProduct_var, KIVVisPropertyType>> painted;
+  /// All that were ever in use.
+  std::set<std::string> partNumbers;
+  bool hasJustEdited = false;
+  /// The steps so far, one a line.
+  std::string story;
+
+ private:
+  std::mt19937 m_random;
+  int m_step = 0;
+  int m_namesInStep = 0;
+};

@@ -1,0 +1,142 @@
+// One seeded user does everything in random order; see README.md.
+
+#include <gtest/gtest.h>
+
+#include "platform/testing/ForEachSeed.h"
+#include "product/tests/Checks.h"
+#include "product/tests/Steps.h"
+
+namespace {
+
+constexpr int kStepsOfASeed = 60;
+
+struct Tally {
+  int tried = 0;
+  int effective = 0;
+};
+using Tallies = std::map<std::string, Tally>;
+
+/// KIV_STEPS="3 17 18" leaves out all others.
+bool IsWanted(int step) {
+  const char* const wanted = std::getenv("KIV_STEPS");
+  return !wanted ||
+         (" " + std::string(wanted) + " ").find(" " + std::to_string(step) + " ") != std::string::npos;
+}
+
+class RandomUser {
+ public:
+  RandomUser(unsigned seed, Tallies& tallies) : m_shop(seed), m_tallies(tallies) {}
+
+  void Work() {
+    try {
+      Recognize();
+      for (int step = 1; step <= kStepsOfASeed; ++step) {
+        if (IsWanted(step)) Take(step);
+      }
+      m_shop.BeginStep(kStepsOfASeed + 1);
+      m_shop.Note("save and reopen");
+      m_shop.SaveAll();
+      m_shop.CloseAll();
+      m_shop.OpenAll();
+      Check();
+    } catch (const std::exception& error) {
+      ADD_FAILURE() << m_doing << ": " << error.what() << "\nafter the steps" << m_shop.story;
+    }
+  }
+
+ private:
+  void Take(int number) {
+    m_shop.BeginStep(number);
+    const std::span<const Step> steps = m_shop.Below(5) < 3 ? Edits() : SessionSteps();
+    for (int attempt = 0; attempt < 3 && !Try(AnyOf(steps, m_shop)); ++attempt) {
+      m_shop.Note("(not done);");
+    }
+  }
+
+  bool Try(const Step& step) {
+    m_doing = step.name;
+    const std::string before = m_description;
+    const bool isDone = step.kind == Step::kSession ? step.run(m_shop) : Edit(step);
+    m_shop.hasJustEdited = step.kind != Step::kSession;
+    
+    Check();
+    if (step.kind == Step::kEdit) RequireSameTargets();
+    m_pointers = ListPointers(m_shop);
+
+    Tally& tally = m_tallies[step.name];
+    ++tally.tried;
+    tally.effective += isDone && (step.kind == Step::kSession || m_description != before);
+    return isDone;
+  }
+
+  /// A command may refuse with an error, which takes it back.
+  bool Edit(const Step& step) {
+    bool isDone = false;
+    try {
+      m_shop.application.Do([&] {
+        m_shop.SetVersion(++m_versions);
+        isDone = step.run(m_shop);
+      });
+    } catch (const KIVThrownError& refusal) {
+      m_shop.Note(std::string("refused: ") + refusal.what());
+    }
+    return isDone;
+  }
+
+  void Check() {
+    for (const Invariant& invariant : Invariants()) {
+      m_doing = invariant.name;
+      invariant.check(m_shop);
+    }
+    Recognize();
+  }
+
+  /// A version looks the same whenever it is met with the same documents open: after an undo, a
+  /// redo, a failed command, a reopen, and when documents have left and come back.
+  void Recognize() {
+    m_doing = "versions";
+    m_description = Describe(m_shop);
+    const int version = m_shop.Version();
+    const auto [known, isNew] = m_seen.try_emplace({version, m_shop.Missing() + m_shop.Modes()}, m_description);
+    m_tallies["(a version is met again)"].tried += 1;
+    m_tallies["(a version is met again)"].effective += !isNew;
+    RequireEqual(known->second, m_description, "version " + std::to_string(version));
+  }
+
+  void RequireSameTargets() {
+    m_doing = "targets";
+    std::unordered_map<KIVBaseUnknown_var, Pointer> now;
+    for (const Pointer& pointer : ListPointers(m_shop)) now.emplace(pointer.feature, pointer);
+    for (const Pointer& former : m_pointers) {
+      for (const auto& target : former.targets) {
+        Require(std::ranges::count(now[former.feature].targets, target) > 0,
+                former.name + " has lost " + PathOf(target.first));
+      }
+    }
+  }
+
+  Workshop m_shop;
+  Tallies& m_tallies;
+  const char* m_doing = "";
+  int m_versions = 0;
+  std::string m_description;
+  std::vector<Pointer> m_pointers;
+  std::map<std::pair<int, std::string>, std::string> m_seen;
+};
+
+TEST(RandomUser, LosesNothingWhateverTheOrderOfTheSteps) {
+  Tallies tallies;
+  ForEachSeed(9, [&](unsigned seed) { RandomUser(seed, tallies).Work(); });
+  if (HasFailure() || (std::getenv("KIV_SEED") && !std::getenv("KIV_SOAK_SECONDS"))) return;
+
+  for (const auto& [name, tally] : tallies) {
+    std::printf("%-26s %6d of %6d\n", name.c_str(), tally.effective, tally.tried);
+  }
+  for (const std::span<const Step> steps : {Edits(), SessionSteps()}) {
+    for (const Step& step : steps) {
+      EXPECT_GT(tallies[step.name].effective, 0) << step.name << " never took effect";
+    }
+  }
+}
+
+}  // namespace
