@@ -1,6 +1,8 @@
 #include "product/events/KIVPrdModification.h"
 
 #include "platform/document/KIVDocument.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVModelAudience.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVAsmDocumentCalls.h"
@@ -20,6 +22,14 @@ void RefreshInProcesses(const KIVISpecObject_var& moved) {
     if (!document || !document->IsAKindOf("KIVProcess")) continue;
     const KIVIBlockMovable_var father = instance->GetFatherProduct();
     if (father && !father->IsSoft()) (void)KIVPrdRealPrivateServices::RefreshVisu(instance);
+  }
+}
+
+/// A copy that has come on view since the move has no record of its own.
+void TellCopiesOfMove(const KIVIProduct_var& moved) {
+  if (KIVModelAudience == 0) return;
+  for (const KIVIProduct_var& copy : PrdListVisualizableInstances(KIVISpecObject_var(moved))) {
+    if (copy != moved) KIVIModelEvents_var(copy)->Dispatch(KIVPrdMovedNotification(copy));
   }
 }
 
@@ -109,4 +119,5 @@ void KIVPrdModification::Show(const KIVIProduct_var& target, KIVNotification* no
   if (!shown) return;
   const KIVPrdLogLock lock;
   shown->ConnectAndVisualize(notification, 1, m_isForAllInstances);
+  if (dynamic_cast<KIVPrdMovedNotification*>(notification)) TellCopiesOfMove(target);
 }
