@@ -7,7 +7,9 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/context/KIVPrdProxyServices.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVICstChanged.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/object/KIVPrdConciliator.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
@@ -117,6 +119,28 @@ class Connector {
   const KIVISpecAttrAccess_var m_feature;
 };
 
+/// A virtual connector holds the geometry of the reference that it was made under. So they all go
+/// whenever the reference changes, and the links make new ones.
+class VirtualConnectorsRecord final : public KIVPrdSmallRecord {
+ public:
+  explicit VirtualConnectorsRecord(const KIVISpecObject_var& instance) : m_instance(instance) {}
+  void Redo() override { Refuse(); }
+  void Refuse() override {
+    PrdForEachInstance(m_instance, [](const KIVIProduct_var& each) {
+      (void)KIVPrdVCtorsServices::RemoveVCtors(each);
+    });
+  }
+
+ private:
+  const KIVISpecObject_var m_instance;
+};
+
+void RenewVirtualConnectors(const KIVISpecObject_var& instance) {
+  const auto record = KIVNew<VirtualConnectorsRecord>(instance);
+  record->Redo();
+  PrdRecordForUndo(instance, record);
+}
+
 /// Visits the connectors behind the first `inherited`, from the last one, with their position.
 template <class Visit>
 void ForEachConnector(const KIVISpecAttrAccess_var& product, int inherited, Visit visit) {
@@ -154,6 +178,7 @@ void KIVPrdConciliator::RetargetInstanceConnectors(const Move& move) {
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct_var(instance), 1, 1, 0);
     ForEachConnector(instance, inherited, retarget);
   });
+  RenewVirtualConnectors(move.instance);
 }
 
 void KIVPrdConciliator::RetargetConnectorsByPosition(const Move& move) {
@@ -180,6 +205,7 @@ void KIVPrdConciliator::RetargetConnectorsByPosition(const Move& move) {
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct_var(instance), 1, 0, 0);
     ForEachConnector(instance, 0, retarget);
   });
+  RenewVirtualConnectors(move.instance);
 
   for (int position = CountConnectors(component); position > inherited; --position) {
     const KIVISpecObject_var connector = component->GetSpecObject(connectors, position);
@@ -211,4 +237,5 @@ void KIVPrdConciliator::ReleaseOldConnectors(const Move& move) {
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct_var(instance), 0, 1, 1);
     ForEachConnector(instance, inherited, release);
   });
+  RenewVirtualConnectors(move.instance);
 }

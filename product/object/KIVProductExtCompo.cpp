@@ -97,7 +97,8 @@ void LinkDocuments(KIVISpecObject* father, KIVISpecObject* model) {
   KIVDocument* const pointing = PrdDocumentOf(father);
   KIVDocument* const pointed = PrdDocumentOf(model);
   if (!pointing || !pointed || pointing == pointed) return;
-  // Between assemblies only a root can be placed. The refusal follows, and must find nothing linked.
+  // Between assemblies only a root can be placed. The refusal follows, and must find nothing
+  // linked.
   if (pointing->IsAKindOf("KIVProduct") && pointed->IsAKindOf("KIVProduct") &&
       SUCCEEDED(KIVIProduct_var(model)->IsReference()) && !KIVPrdIsItARootProduct(model)) {
     return;

@@ -16,9 +16,11 @@ void AppendTarget(Pointer& pointer, const KIVIConnector_var& connector) {
 void AppendPointersOf(const KIVIProduct_var& product, std::vector<Pointer>& pointers) {
   for (const KIVUnicodeString& name : PublicNamesOf(product)) {
     pointers.push_back({PublicationOf(product, name),
-                        "publication " + PathOf(product) + "!" + name.ConvertToChar(), {}});
-    AppendTarget(pointers.back(), KIVBaseUnknown_var::Adopt(
-                                      KIVIPrdObjectPublisher_var(product)->GetPublishedObject(name)));
+                        "publication " + PathOf(product) + "!" + name.ConvertToChar(),
+                        {}});
+    AppendTarget(
+        pointers.back(),
+        KIVBaseUnknown_var::Adopt(KIVIPrdObjectPublisher_var(product)->GetPublishedObject(name)));
   }
   for (const KIVIConnection_var connection : ConnectionsOf(product)) {
     pointers.push_back(
@@ -47,7 +49,8 @@ void AppendPointersOf(const TestDocument& document, std::vector<Pointer>& pointe
       pointers.push_back({input, "input of " + NameOf(document.Root()), {}});
       KIVBaseUnknown_var target;
       KIVIProduct_var seenFrom;
-      if (SUCCEEDED(input->GetContext(seenFrom.Out())) && SUCCEEDED(input->GetObject(target.Out()))) {
+      if (SUCCEEDED(input->GetContext(seenFrom.Out())) &&
+          SUCCEEDED(input->GetObject(target.Out()))) {
         AppendTarget(pointers.back(), target);
       }
     }
@@ -97,7 +100,8 @@ std::string Describe(const Workshop& shop) {
   }
   for (const KIVIProduct_var& product : shop.AllProducts()) {
     // Flexibility is stored in the positions of the components, and told by an active one.
-    if (KIVIBlockMovable_var(product)->IsSoft() && KIVIPrdGhost_var(product)->IsActiveInStructure() && !ChildrenOf(product).empty()) {
+    if (KIVIBlockMovable_var(product)->IsSoft() &&
+        KIVIPrdGhost_var(product)->IsActiveInStructure() && !ChildrenOf(product).empty()) {
       text += PathOf(product) + " is flexible\n";
     }
     text += LookOf(product);

@@ -80,7 +80,8 @@ KIVBaseUnknown_var AnyMember(Workshop& shop, const char* interfaceName) {
   }
   members.RemoveDuplicates();
   std::vector<KIVISpecObject_var> stored(members.begin(), members.end());
-  std::erase_if(stored, [](const KIVISpecObject_var& each) { return IsCopy(each) || IsFamily(each); });
+  std::erase_if(stored,
+                [](const KIVISpecObject_var& each) { return IsCopy(each) || IsFamily(each); });
   if (stored.empty()) return nullptr;
   const KIVISpecObject_var member = stored[shop.Below(stored.size())];
   shop.Note(member->GetName().ConvertToChar());
@@ -115,9 +116,9 @@ bool Replace(Workshop& shop) {
   const short allInstances = shop.Below(4) ? 0 : -1;
   if (allInstances) shop.Note("everywhere");
   KIVIAProduct_var successor;
-  return SUCCEEDED(KIVIAProducts_var(old->GetFatherProduct())
-                       ->ReplaceProduct(KIVIAProduct_var(old), reference, allInstances,
-                                        successor.Out()));
+  return SUCCEEDED(
+      KIVIAProducts_var(old->GetFatherProduct())
+          ->ReplaceProduct(KIVIAProduct_var(old), reference, allInstances, successor.Out()));
 }
 
 bool CopyAndPaste(Workshop& shop, const char* format, bool isCut) {
@@ -147,7 +148,8 @@ bool RenameReference(Workshop& shop) {
   const KIVIProduct_var product = shop.Any(shop.AllProducts(), IsLoaded);
   if (!product) return false;
   const KIVIProduct_var reference = product->GetReferenceProduct();
-  if (shop.Below(2)) return SUCCEEDED(KIVIPrdProperties_var(reference)->SetPartNumber(shop.NewName()));
+  if (shop.Below(2))
+    return SUCCEEDED(KIVIPrdProperties_var(reference)->SetPartNumber(shop.NewName()));
   reference->SetPartNumber(shop.NewName());
   return true;
 }
@@ -158,7 +160,8 @@ bool Move(Workshop& shop) {
   const KIVMathTransformation position({}, {1.0 + shop.Below(50), 0, 0});
   // Giving a copy in a rigid block a position of its own is for programs: it redraws no node.
   const KIVIProduct_var father = KIVIProduct_var(component)->GetFatherProduct();
-  const bool isFree = !shop.hasWindow || !IsComponent(father) || KIVIBlockMovable_var(father)->IsSoft();
+  const bool isFree =
+      !shop.hasWindow || !IsComponent(father) || KIVIBlockMovable_var(father)->IsSoft();
   if (!isFree || shop.Below(2)) return SUCCEEDED(component->SetAbsPosition(position));
   shop.Note("against its father");
   return SUCCEEDED(component->SetPosition(position, nullptr));
@@ -263,7 +266,8 @@ bool Disconnect(Workshop& shop) {
 bool Aim(Workshop& shop, const KIVIPrdLink_var& link) {
   const Products below = AllBelow(PrdGiveDocRootProduct(PrdDocumentOf(link)));
   const unsigned kind = shop.Below(3);
-  const KIVIProduct_var target = shop.Any(below, std::array{IsActive, IsActivePart, Publishes}[kind]);
+  const KIVIProduct_var target =
+      shop.Any(below, std::array{IsActive, IsActivePart, Publishes}[kind]);
   if (!target) return false;
   if (kind == 0) return SUCCEEDED(link->SetProductValue(target));
   KIVUnicodeString name;
@@ -275,7 +279,8 @@ bool Aim(Workshop& shop, const KIVIPrdLink_var& link) {
 bool Link(Workshop& shop) {
   const KIVISpecObject_var root = shop.Any(Roots(shop), IsAssembly);
   return root &&
-         Aim(shop, KIVIAsmPiecesFactory_var(root->GetFeatContainer())->CreatePrdLink(shop.NewName()));
+         Aim(shop,
+             KIVIAsmPiecesFactory_var(root->GetFeatContainer())->CreatePrdLink(shop.NewName()));
 }
 
 bool Relink(Workshop& shop) {
@@ -311,8 +316,9 @@ bool DesignInContext(Workshop& shop) {
 
 bool RemoveInput(Workshop& shop) {
   const KIVBaseUnknown_var input = AnyMember(shop, "KIVIPrdContextInput");
-  return input && SUCCEEDED(KIVIContextualLinkManager_var(PrdGiveDocRootProduct(PrdDocumentOf(input)))
-                                ->RemoveInput(input));
+  return input &&
+         SUCCEEDED(KIVIContextualLinkManager_var(PrdGiveDocRootProduct(PrdDocumentOf(input)))
+                       ->RemoveInput(input));
 }
 
 constexpr Step kEdits[] = {

@@ -53,10 +53,12 @@ void InverseLinksAreExact(Workshop& shop) {
   std::unordered_map<KIVBaseUnknown_var, Products> listedAt;
   std::unordered_set<KIVBaseUnknown_var> waiting;
   for (const KIVIProduct_var& product : shop.AllProducts()) {
-    for (const KIVIPrdLink_var link : TakeList(KIVIPrdInverseLink_var(product)->GetInverseLinks())) {
+    for (const KIVIPrdLink_var link :
+         TakeList(KIVIPrdInverseLink_var(product)->GetInverseLinks())) {
       if (link && !link->IsNull()) listedAt[link].push_back(product);
     }
-    for (const auto& each : TakeList(KIVIPrdTempoInverseLink_var(product)->GetTempoInverseLinks())) {
+    for (const auto& each :
+         TakeList(KIVIPrdTempoInverseLink_var(product)->GetTempoInverseLinks())) {
       waiting.insert(each);
     }
   }
@@ -68,8 +70,7 @@ void InverseLinksAreExact(Workshop& shop) {
     // A new component under a name that a broken path waits for is found when the link is asked.
     const KIVIProduct_var target = pointer.targets[0].first;
     if (shop.hasJustEdited && waiting.contains(link)) continue;
-    Require(listedAt[link] == Products{target},
-            pointer.name + " is listed at:" + places);
+    Require(listedAt[link] == Products{target}, pointer.name + " is listed at:" + places);
   }
 }
 

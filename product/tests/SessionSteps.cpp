@@ -111,8 +111,8 @@ bool Unload(Workshop& shop) {
   if (shop.Below(2)) shop.diary.Document()->EmptyUndo();
   return ChangesSession(shop, [&] {
     (void)(isBySession
-             ? KIVDocumentServices::Unload({PrdDocumentOf(component->GetReferenceProduct())})
-             : KIVPrdLoadServices::Unload(component, nullptr));
+               ? KIVDocumentServices::Unload({PrdDocumentOf(component->GetReferenceProduct())})
+               : KIVPrdLoadServices::Unload(component, nullptr));
   });
 }
 
@@ -148,8 +148,7 @@ constexpr Step kSessionSteps[] = {
      [](Workshop& shop) { return SwitchMode(shop, "VisuMode"); }},
     {"product mode", 6, Step::kSession,
      [](Workshop& shop) { return SwitchMode(shop, "ProdMode"); }},
-    {"design mode", 8, Step::kSession,
-     [](Workshop& shop) { return SwitchMode(shop, "EditMode"); }},
+    {"design mode", 8, Step::kSession, [](Workshop& shop) { return SwitchMode(shop, "EditMode"); }},
 };
 
 }  // namespace

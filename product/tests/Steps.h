@@ -8,9 +8,9 @@
 
 struct Step {
   enum Kind {
-    kEdit,        ///< Runs as one command; whatever points at something goes on pointing at it.
-    kRetargeting, ///< The same, but it may take targets away or give new ones.
-    kSession,     ///< Changes no document, or brings back a version that was.
+    kEdit,         ///< Runs as one command; whatever points at something goes on pointing at it.
+    kRetargeting,  ///< The same, but it may take targets away or give new ones.
+    kSession,      ///< Changes no document, or brings back a version that was.
   };
 
   const char* name;

@@ -1,7 +1,5 @@
 #include "product/tests/Workshop.h"
 
-
-
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
@@ -102,8 +100,6 @@ Window::~Window() {
   (void)KIVPrdServicesUI::RemoveRootVisualizedProduct(root);
 }
 
-
-
 std::string Window::Scene() const { return TextOf(*KIVI3DGeoVisu_var(root)->GiveRep(), ""); }
 
 Workshop::Workshop(unsigned chosenSeed) : seed(chosenSeed) {
@@ -111,8 +107,10 @@ Workshop::Workshop(unsigned chosenSeed) : seed(chosenSeed) {
   const TestPart bolt("Bolt"), nut("Nut"), bracket("Bracket");
   documents = {plant, line, cell, pump, bolt, nut, bracket};
   for (const TestPart& part : {bolt, nut, bracket}) {
-    const KIVILinkableObject_var face = KIVShapeServices::FindElement(part.AddBox(1, 2, 3), "Face.1");
-    KIVIPrdObjectPublisher_var(part.Root())->Publish("Head", part.Root()->AddConnector(face, nullptr));
+    const KIVILinkableObject_var face =
+        KIVShapeServices::FindElement(part.AddBox(1, 2, 3), "Face.1");
+    KIVIPrdObjectPublisher_var(part.Root())
+        ->Publish("Head", part.Root()->AddConnector(face, nullptr));
   }
   pump.Add(pump.Root(), bolt);
   pump.Add(pump.Root(), nut);
@@ -231,7 +229,8 @@ void Workshop::OpenAll() {
   Open(diary);
   // With the cache, the parts stay in their files.
   for (const TestDocument& document : documents) {
-    if (!hasCache || std::string(document.Path().ConvertToChar()).ends_with("Product")) Open(document);
+    if (!hasCache || std::string(document.Path().ConvertToChar()).ends_with("Product"))
+      Open(document);
   }
   OpenWindow();
 }

@@ -26,7 +26,9 @@ KIVListValKIVBaseUnknown_var MembersOf(const TestDocument& document, const char*
 /// Whether an instance shows it because its reference holds the like.
 bool IsCopy(const KIVISpecObject_var& feature);
 /// The families of a connection answer as links too.
-inline bool IsFamily(const KIVISpecObject_var& feature) { return KIVIConnection_var(feature->GetFather()) != nullptr; }
+inline bool IsFamily(const KIVISpecObject_var& feature) {
+  return KIVIConnection_var(feature->GetFather()) != nullptr;
+}
 
 /// What the command for graphic properties does after a change, and after its undo.
 void TellViews(const KIVIProduct_var& product, KIVVisPropertyType type);
@@ -91,7 +93,10 @@ class Workshop {
   void OpenAll();
   /// On the plant, if this seed has windows and the plant is open.
   void OpenWindow();
-  void RenewWindow() { window.reset(); OpenWindow(); }
+  void RenewWindow() {
+    window.reset();
+    OpenWindow();
+  }
 
   const unsigned seed;
   const bool hasCache = seed % 3 == 0;

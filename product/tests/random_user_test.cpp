@@ -19,8 +19,8 @@ using Tallies = std::map<std::string, Tally>;
 /// KIV_STEPS="3 17 18" leaves out all others.
 bool IsWanted(int step) {
   const char* const wanted = std::getenv("KIV_STEPS");
-  return !wanted ||
-         (" " + std::string(wanted) + " ").find(" " + std::to_string(step) + " ") != std::string::npos;
+  return !wanted || (" " + std::string(wanted) + " ").find(" " + std::to_string(step) + " ") !=
+                        std::string::npos;
 }
 
 class RandomUser {
@@ -58,7 +58,7 @@ class RandomUser {
     const std::string before = m_description;
     const bool isDone = step.kind == Step::kSession ? step.run(m_shop) : Edit(step);
     m_shop.hasJustEdited = step.kind != Step::kSession;
-    
+
     Check();
     if (step.kind == Step::kEdit) RequireSameTargets();
     m_pointers = ListPointers(m_shop);
@@ -97,7 +97,8 @@ class RandomUser {
     m_doing = "versions";
     m_description = Describe(m_shop);
     const int version = m_shop.Version();
-    const auto [known, isNew] = m_seen.try_emplace({version, m_shop.Missing() + m_shop.Modes()}, m_description);
+    const auto [known, isNew] =
+        m_seen.try_emplace({version, m_shop.Missing() + m_shop.Modes()}, m_description);
     m_tallies["(a version is met again)"].tried += 1;
     m_tallies["(a version is met again)"].effective += !isNew;
     RequireEqual(known->second, m_description, "version " + std::to_string(version));
