@@ -1,6 +1,8 @@
 // Switches a structure to a work mode. In both directions the references are collected first, their
 // instances leave the viewers, the documents come or go, and the instances are shown again.
 
+#include <optional>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
@@ -44,10 +46,10 @@
 
 namespace {
 
-/// A structure that is not on view is connected by the first view that is built of it.
+/// Off view too: connecting is what gives each product its active representation.
 void ConnectToViews(const KIVIProductInSession_var& product) {
   if (!product || KIVPrdDevelFlags::EnableMireltComposer()) return;
-  if (!PrdListVisualizableInstances(product).empty()) product->ConnectAndVisualize(nullptr, 0, 0);
+  product->ConnectAndVisualize(nullptr, 0, 0);
 }
 
 /// The icon of a publication tells whether its target is loaded.
@@ -123,7 +125,7 @@ class WorkModeChange {
       : m_mode(mode), m_product(product), m_collector(KIVNew<KIVPrdAccForRef>(mode)) {}
 
   HRESULT Run() {
-    const KIVSpecUpkeepScope noUndoStep;
+    m_noUndoStep.emplace();
     KIVPrdWorkModeServices::ChangingMode(m_mode);
     PrdRunThen(
         [this] {
@@ -249,7 +251,7 @@ class WorkModeChange {
     }
   }
 
-  void End() const {
+  void End() {
     KIVPrdWorkModeServices::ChangingMode(kPrdNoMode);
     if (m_holdsOpens) (void)KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(0);
     if (!IsToDesign()) (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
@@ -267,16 +269,20 @@ class WorkModeChange {
     return false;
   }
 
-  void Dispatch(const char* event) const {
+  /// What a subscriber changes is not part of the loading, and can be undone.
+  void Dispatch(const char* event) {
     KIVPrdLoadEventDispatcher_var dispatcher;
     (void)KIVPrdLoadEventDispatcher::GetLoadEventDispatcher(&dispatcher.Out());
+    m_noUndoStep.reset();
     dispatcher->GetCallbackManager()->DispatchCallbacks(event, nullptr, m_product.Get());
+    m_noUndoStep.emplace();
   }
 
   const KIVUnicodeString m_mode;
   const KIVIProduct_var m_product;
   const KIVPrdAccForRef_var m_collector;
   KIVListValKIVBaseUnknown_var m_instances;  ///< Each collected reference, and its instances.
+  std::optional<KIVSpecUpkeepScope> m_noUndoStep;
   HRESULT m_result = S_OK;
   bool m_hasBegun = false;  ///< The first load event has been sent.
   bool m_holdsOpens = false;

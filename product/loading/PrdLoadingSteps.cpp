@@ -96,16 +96,15 @@ KIVListValKIVBaseUnknown_var PrdListRepresentations(const KIVIProduct_var& produ
 
 HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& representations) {
-  const auto hasBag = [&] { return PrdMainBagOf(product) != nullptr; };
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
+  if (!bag) return E_FAIL;
   if (KIVPSCmdAvailabilityService::IsValidProdForMultiRep(product)) {
-    return hasBag() ? KIVIPrd3DVisuRepresentations_var(product)->ListActiveRepLinks(representations)
-                    : E_FAIL;
+    return KIVIPrd3DVisuRepresentations_var(product)->ListActiveRepLinks(representations);
   }
-  // The product keeps it for its bag, which is dearer to find; and what is not on view has none.
   KIVIPrdRepresentation_var active;
-  if (FAILED(KIVIProductRep_var(product)->GetActiveRep(active)) || !hasBag()) return E_FAIL;
-  representations.Append(active);
-  return S_OK;
+  const HRESULT result = bag->GetActiveRep(active);
+  if (SUCCEEDED(result) && active) representations.Append(active);
+  return result;
 }
 
 void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotification* notification) {

@@ -124,7 +124,8 @@ void KIVPrdAccForRef::CollectForDesign(const KIVIProduct_var& product) {
 
 void KIVPrdAccForRef::PrepareReferenceDocumentsForLoad(const KIVIProduct_var& product) {
   if (!PrdMainBagOf(product)) return;
-  (void)KIVIPrdActivation_var(product)->ShapeActivated();  // settles it, where no view has
+  // One that was never on view has no active shape yet, whose document would then stay away.
+  if (product->GetReferenceProduct()) (void)KIVIPrdActivation_var(product)->ShapeActivated();
   KIVListValKIVBaseUnknown_var active;
   if (FAILED(PrdListActiveRepresentations(product, active)) || active.IsEmpty()) {
     LoadPartThatIsOnlyVisualized(product);

@@ -237,10 +237,44 @@ TEST_F(Loading, WhatChangedOffViewIsDrawnRightByTheFirstView) {
     Must(Switch(line.Find(change.path), change.mode));
     EXPECT_EQ(Shown(line.Root()).Shapes(), change.shapes);
   }
-  Must(Switch(line.Root(), "EditMode"));
-  for (const char* path : {"Pump.1/Bolt.1", "Pump.2/Bolt.2", "Motor.1"}) {
-    EXPECT_TRUE(KIVIProductInSession_var(line.Find(path))->GetActiveShapeRep()) << path;
+}
+
+TEST_F(Loading, AChangeOffViewLeavesEveryInstanceWithItsActiveShape) {
+  for (const auto& [mode, shape] :
+       {std::pair("EditMode", "Shape 1"), {"ProdMode", "Shape 1"}, {"VisuMode", "Default"}}) {
+    OpenWithCache();
+    Must(Switch(line.Root(), mode));
+    for (const char* path : {"Pump.1/Bolt.1", "Pump.1/Bolt.2", "Pump.1/Seal.1", "Pump.2/Bolt.1",
+                             "Pump.2/Bolt.2", "Pump.2/Seal.1", "Motor.1"}) {
+      SCOPED_TRACE(std::string(mode) + " " + path);
+      // These two only read: unlike GetActiveShapeRep, they activate nothing themselves.
+      KIVIPrdRepresentation_var active;
+      EXPECT_EQ(KIVIProductRep_var(line.Find(path))->GetActiveRep(active), S_OK);
+      KIVUnicodeString name;
+      EXPECT_EQ(KIVIProductInSession_var(line.Find(path))->GetActiveShapeName(name, KIVRep3D, 1),
+                S_OK);
+      EXPECT_EQ(name, shape);
+    }
+    CloseAllDocuments();
   }
+}
+
+TEST_F(Loading, WhatASubscriberOfALoadEventChangesCanBeUndone) {
+  OpenWithCache();
+  TestApplication application;
+  const KIVIProductInSession_var shown = line.Find("Motor.1");
+  KIVPrdLoadEventDispatcher_var dispatcher;
+  Must(KIVPrdLoadEventDispatcher::GetLoadEventDispatcher(&dispatcher.Out()));
+  KIVEventSubscriber subscriber;
+  AddCallback(
+      &subscriber, dispatcher->GetCallbackManager(), KIVPrdLoadEventDispatcher::END_CHGWORKMODE(),
+      [&](auto...) { Must(shown->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/0)); });
+  application.Do([&] { Must(Switch(line.Root(), "EditMode")); });
+
+  KIVIPrdRepresentation_var active;
+  EXPECT_EQ(KIVIProductRep_var(shown)->GetActiveRep(active), E_FAIL);
+  EXPECT_EQ(line.Document()->Undo(), S_OK);
+  EXPECT_EQ(KIVIProductRep_var(shown)->GetActiveRep(active), S_OK);
 }
 
 TEST_F(Loading, AHundredRoundsDoNotGrowTheMemory) {
