@@ -125,8 +125,13 @@ class ValueChange final : public AttributeChange {
   ValueChange(Feature& holder, const Key& key, Slot&& slot)
       : AttributeChange(holder, key), m_slot(std::move(slot)) {}
 
-  /// Pointers, names and states do; positions and measures do not.
-  bool MattersDuringReplay() const override { return m_key.kind != tk_double; }
+  /// Pointers, names and states do, positions and measures do not. But a slot that stays while an
+  /// earlier one goes and comes back would change places with it.
+  bool MattersDuringReplay() const override {
+    const auto isOther = [this](const Slot& slot) { return slot.key != &m_key; };
+    const std::span<Slot> slots = Holder().Slots();
+    return m_key.kind != tk_double || std::any_of(slots.begin(), slots.end(), isOther);
+  }
 
  private:
   static void Use(const Slot& slot, bool isInUse) {

@@ -223,6 +223,8 @@ TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
   const double inherited = PlaceOf(bolt2);
   Do([&] {
     made = line.Add("children", pump, "Pump.3");
+    const Node place = made.At("places");
+    EXPECT_OK(place.Values()->SetBoolean(place.Key("flag"), 1));  // It stays before the position.
     SetPlace(made, 1);
     SetPlace(made.At("children"), 2);
     made->SetUpToDate(0);
