@@ -1,6 +1,7 @@
 #include "platform/feature/store/Life.h"
 
 #include "platform/document/KIVDocumentLock.h"
+#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/store/Changes.h"
 #include "platform/feature/store/Links.h"
 #include "platform/feature/store/Update.h"
@@ -49,7 +50,12 @@ class Wave {
     const Life next = feature.isRemoved ? Life::Removed : LifeAllowed(feature);
     if (next == feature.life) return Restate(feature);
     if (feature.IsAlive()) return TakeAway(feature, next);
+    const bool isLikeItsFile = !feature.isChanged && StoreOf(feature)->keepsChanges;
     SetLife(feature, next);
+    // A step of another document brings it back, and its own was saved without it meanwhile.
+    if (isLikeItsFile && feature.isCopy && feature.isStored && KIVSpecGetUndoRedoMode()) {
+      StoreOf(feature)->host->MarkChanged();
+    }
     if (feature.IsAlive() && feature.HasDataExtension()) m_back.emplace_back(&feature);
     ReachDependents(feature);
   }
