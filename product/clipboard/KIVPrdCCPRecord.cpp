@@ -18,7 +18,7 @@
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
+
 
 namespace {
 
@@ -81,12 +81,12 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
     PrdNameAfter(m_instanceName, pasted, target,
                  KIVIsEnvSet("PS_Keep_Same_Instance_Name_On_Paste"));
   }
-  SoftProdCCP(pasted, shown, target);
+  SoftProdCCP(shown, target);
   ActivateShape(liveSource, shown);
   return S_OK;
 }
 
-void KIVPrdCCPRecord::SoftProdCCP(const KIVIProduct_var& pasted, const KIVIProduct_var& shown,
+void KIVPrdCCPRecord::SoftProdCCP(const KIVIProduct_var& shown,
                                   const KIVIProduct_var& target) const {
   const KIVIBlockMovable_var block(shown);
   if (!m_isFlexible) {
@@ -99,11 +99,6 @@ void KIVPrdCCPRecord::SoftProdCCP(const KIVIProduct_var& pasted, const KIVIProdu
       if (first && PrdDocumentOf(first) != PrdDocumentOf(target)) first->MakeRigidAssembly(nullptr);
     }
   }
-  // From the fathers: below a flexible one the copy may not exist yet.
-  PrdForEachInstance(pasted->GetFatherProduct(), [&](const KIVIProduct_var father) {
-    if (!KIVIBlockMovable_var(father)->IsSoft()) return;
-    if (const KIVIBlockMovable_var copy = pasted->FindInstance(father)) copy->MakeSoft(nullptr);
-  });
 }
 
 void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,

@@ -20,7 +20,7 @@ class KIVPrdCCPRecord {
                 const KIVIProduct_var& target) const;
 
  private:
-  void SoftProdCCP(const KIVIProduct_var& pasted, const KIVIProduct_var& shown,
+  void SoftProdCCP(const KIVIProduct_var& shown,
                    const KIVIProduct_var& target) const;
   void ActivateShape(const KIVIProduct_var& source, const KIVIProduct_var& shown) const;
 

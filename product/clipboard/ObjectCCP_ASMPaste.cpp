@@ -25,6 +25,7 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdProperties.h"
@@ -34,11 +35,17 @@
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdSettings.h"
+#include "platform/document/KIVIAlias.h"
+#include "product/interfaces/KIVICollectionAlias.h"
+#include "product/model/PrdRecordForUndo.h"
+#include "product/naming/KIVNameServerModification.h"
+#include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -145,6 +152,11 @@ class Placement {
     KIVPrdGhostCBManager::AddGhostCB(product);
     (void)m_records->PastePosition(m_format, product, m_target);
     (void)PasteApplicativeDataOnProviders(m_format, product, m_target);
+    // Below a flexible instance it has a position of its own, as its brothers have.
+    PrdForEachInstance(m_father, [&](const KIVIProduct_var father) {
+      if (!KIVIBlockMovable_var(father)->IsSoft()) return;
+      if (const KIVIBlockMovable_var copy = product->FindInstance(father)) copy->MakeSoft(nullptr);
+    });
   }
 
   void PasteInstanceOfNew(const KIVIProduct_var& product) {
@@ -175,6 +187,7 @@ class Placement {
       if (!reference || KIVPrdIsItARootProduct(reference)) continue;
       if (!m_named.emplace(reference).second) continue;
       (void)KIVPrdServices::ComputePartNumberForCCP(reference);
+      PrdRecordForUndo<KIVNameServerModification>(reference, PrdPartNumbersOf(reference), KIVIAlias_var(reference));
       for (const KIVIProduct_var component : TakeList(KIVISpecAttrAccess_var(reference)->ListValues(
                KIVPrdModelAccess::_MA.ASMPRODUCT_Component, "KIVIProduct"))) {
         KIVPrdGhostCBManager::AddGhostCB(component);
