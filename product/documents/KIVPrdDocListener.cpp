@@ -263,6 +263,7 @@ void KIVPrdDocListener::ConnectProducts() {
 }
 
 void KIVPrdDocListener::ConnectProductsWithListRef(KIVSysSimpleHashTable* references) {
+  const KIVNoLoadScope noLoad;  // what waits elsewhere is no part of this change
   const KIVListValKIVBaseUnknown_var containers = m_containers;
   for (int position = containers.Size(); position >= 1; --position) {
     const KIVProdContImplCalls_var container(containers[position]);

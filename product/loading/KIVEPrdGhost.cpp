@@ -133,7 +133,8 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
     const KIVIPrdGhost_var father(KIVIProduct_var(this)->GetFatherProduct());
     const bool isActive = IsActive() && (!father || father->IsActiveInStructure());
     // "Inactive" is not kept: it may change with a father, of which this product is not told.
-    m_inStructure = isActive && m_own ? std::optional(true) : std::nullopt;
+    // Nor is anything during a replay, where a product may not have its father yet.
+    m_inStructure = isActive && m_own && !KIVSpecGetUndoRedoMode() ? std::optional(true) : std::nullopt;
     return isActive;
   }
 

@@ -75,7 +75,7 @@ KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document) {
 
 void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document) {
   for (KIVDocument* const user : users) {
-    if (user->IsNull()) continue;
+    if (user->IsNull() || FAILED(KIVPrdDocServices::IsDocUsedAsProduct(user, document))) continue;
     KIVPrdPrivateServices::ReleaseError(KIVPrdDocServices::AddProductLink(user, document, 0));
   }
 }

@@ -146,7 +146,10 @@ void KIVPrdAccForRef::PrepareReferenceDocumentsForLoad(const KIVIProduct_var& pr
       }
     }
   }
-  if (isReadable && !product->GetReferenceProduct()) LoadReference(product);
+  if (isReadable && !product->GetReferenceProduct()) {
+    LoadReference(product);
+    LinkPointingProductsToPartDocument(product);
+  }
 }
 
 // Through the link, not by an open of its own: the document then leaves with the assembly.

@@ -5,7 +5,12 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/services/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -30,6 +35,38 @@ KIVDocument* DocumentPlacedBy(const KIVIProduct_var& product) {
   const bool isOther = document && document != PrdDocumentOf(product);
   return isOther && KIVPrdIsItARootProduct(reference) ? document : nullptr;
 }
+
+/// The removal of a component whose document is not in session. That may have come by the time of a
+/// replay, and its link has to come and go with the component then. One record stands on either
+/// side of the removal.
+class AbsentRemovalRecord final : public KIVPrdSmallRecord {
+ public:
+  explicit AbsentRemovalRecord(const KIVIProduct_var& component) : m_component(component) {}
+
+  void Refuse() override {
+    if (m_component->IsNull()) return;
+    if (KIVDocument* const placed = DocumentPlacedBy(m_component)) {
+      KIVPrdPrivateServices::ReleaseError(
+          KIVPrdDocServices::AddProductLink(PrdDocumentOf(m_component), placed, 0));
+    } else {
+      (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO({KIVBaseUnknown_var(m_component)});
+    }
+  }
+
+  void Redo() override {
+    if (!m_component->IsNull()) {
+      m_document = PrdDocumentOf(m_component);
+      m_placed = DocumentPlacedBy(m_component);
+    } else if (const KIVDocument_var placed = std::exchange(m_placed, nullptr)) {
+      PrdUnlinkWhenUnused(m_document, placed);
+    }
+  }
+
+ private:
+  const KIVIProduct_var m_component;
+  KIVDocument* m_document = nullptr;
+  KIVDocument_var m_placed;
+};
 
 /// Whatever points at the product finds another target at the end of the transaction, or goes too.
 void WarnPointingObjects(const KIVIProduct_var& product) {
@@ -71,7 +108,14 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     WarnPointingObjects(product);
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(product, 0, 1, 1);
     const KIVIAlias_var name(product);  // has to be there, to give the name up and take it back
+    KIVSpecTransaction* const step = KIVSpecGetDocumentTransaction(document);
+    KIV_var<AbsentRemovalRecord> absent;
+    if (step && !KIVSpecCopies::IsCopy(KIVISpecObject_var(product)) && !product->GetReferenceProduct()) {
+      absent = KIVNew<AbsentRemovalRecord>(product);
+      (void)step->Register(absent);
+    }
     RemoveFeature(0);
+    if (absent) (void)step->Register(absent);
     if (document && placed) PrdUnlinkWhenUnused(document, placed);
   }
 
