@@ -19,7 +19,6 @@
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
-
 namespace {
 
 constexpr auto kVisLayer = static_cast<KIVVisPropertyType>(6);

@@ -20,8 +20,7 @@ class KIVPrdCCPRecord {
                 const KIVIProduct_var& target) const;
 
  private:
-  void SoftProdCCP(const KIVIProduct_var& shown,
-                   const KIVIProduct_var& target) const;
+  void SoftProdCCP(const KIVIProduct_var& shown, const KIVIProduct_var& target) const;
   void ActivateShape(const KIVIProduct_var& source, const KIVIProduct_var& shown) const;
 
   KIVMathTransformation m_position;

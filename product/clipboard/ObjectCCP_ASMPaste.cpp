@@ -6,6 +6,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "platform/document/KIVIAlias.h"
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
@@ -26,6 +27,7 @@
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdProperties.h"
@@ -35,8 +37,6 @@
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdSettings.h"
-#include "platform/document/KIVIAlias.h"
-#include "product/interfaces/KIVICollectionAlias.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/naming/KIVNameServerModification.h"
 #include "product/naming/PrdNameServers.h"
@@ -187,7 +187,8 @@ class Placement {
       if (!reference || KIVPrdIsItARootProduct(reference)) continue;
       if (!m_named.emplace(reference).second) continue;
       (void)KIVPrdServices::ComputePartNumberForCCP(reference);
-      PrdRecordForUndo<KIVNameServerModification>(reference, PrdPartNumbersOf(reference), KIVIAlias_var(reference));
+      PrdRecordForUndo<KIVNameServerModification>(reference, PrdPartNumbersOf(reference),
+                                                  KIVIAlias_var(reference));
       for (const KIVIProduct_var component : TakeList(KIVISpecAttrAccess_var(reference)->ListValues(
                KIVPrdModelAccess::_MA.ASMPRODUCT_Component, "KIVIProduct"))) {
         KIVPrdGhostCBManager::AddGhostCB(component);

@@ -134,7 +134,8 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
     const bool isActive = IsActive() && (!father || father->IsActiveInStructure());
     // "Inactive" is not kept: it may change with a father, of which this product is not told.
     // Nor is anything during a replay, where a product may not have its father yet.
-    m_inStructure = isActive && m_own && !KIVSpecGetUndoRedoMode() ? std::optional(true) : std::nullopt;
+    m_inStructure =
+        isActive && m_own && !KIVSpecGetUndoRedoMode() ? std::optional(true) : std::nullopt;
     return isActive;
   }
 

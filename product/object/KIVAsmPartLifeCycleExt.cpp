@@ -4,20 +4,20 @@
 #include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
-#include "product/connectors/KIVConnectorEventDispatcher.h"
 #include "platform/feature/KIVSpecTransaction.h"
+#include "product/connectors/KIVConnectorEventDispatcher.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdSmallRecords.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
-#include "product/services/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVProductLogError.h"
 #include "product/services/PrdRemoval.h"
 #include "product/services/PrdRoots.h"
@@ -110,7 +110,8 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     const KIVIAlias_var name(product);  // has to be there, to give the name up and take it back
     KIVSpecTransaction* const step = KIVSpecGetDocumentTransaction(document);
     KIV_var<AbsentRemovalRecord> absent;
-    if (step && !KIVSpecCopies::IsCopy(KIVISpecObject_var(product)) && !product->GetReferenceProduct()) {
+    if (step && !KIVSpecCopies::IsCopy(KIVISpecObject_var(product)) &&
+        !product->GetReferenceProduct()) {
       absent = KIVNew<AbsentRemovalRecord>(product);
       (void)step->Register(absent);
     }

@@ -39,7 +39,7 @@ void AppendPointersOf(const TestDocument& document, std::vector<Pointer>& pointe
     KIVIProduct_var product;
     const HRESULT result = link->GetLinkType() == PRDLinkProduct
                                ? link->ResolveProduct(product.Out())
-                               : link->GetPointedObject(face.Out(), product.Out());
+                               : link->Resolve(face.Out(), product.Out(), 0);
     if (SUCCEEDED(result) && product) pointers.back().targets.emplace_back(product, face);
   }
   for (int context = 1; context <= document.Root()->GetContextCount(); ++context) {

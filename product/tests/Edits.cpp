@@ -2,6 +2,7 @@
 
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "product/model/KIVPrdModelServices.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/tests/Steps.h"
 
@@ -158,11 +159,13 @@ bool Move(Workshop& shop) {
   const KIVIMovable_var component = AnyComponent(shop);
   if (!component) return false;
   const KIVMathTransformation position({}, {1.0 + shop.Below(50), 0, 0});
+  KIVIProduct_var holder;
+  (void)KIVPrdModelServices::GetRightMovableProduct(KIVIProduct_var(component), holder.Out());
   // Giving a copy in a rigid block a position of its own is for programs: it redraws no node.
-  const KIVIProduct_var father = KIVIProduct_var(component)->GetFatherProduct();
-  const bool isFree =
-      !shop.hasWindow || !IsComponent(father) || KIVIBlockMovable_var(father)->IsSoft();
-  if (!isFree || shop.Below(2)) return SUCCEEDED(component->SetAbsPosition(position));
+  if (shop.hasWindow && !holder) return false;
+  if ((shop.hasWindow && holder != component) || shop.Below(2)) {
+    return SUCCEEDED(component->SetAbsPosition(position));
+  }
   shop.Note("against its father");
   return SUCCEEDED(component->SetPosition(position, nullptr));
 }

@@ -8,6 +8,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttrKey.h"
 
+#include "product/model/PrdContainerReferences.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/services/PrdLists.h"
 #include "product/tests/Checks.h"
@@ -21,17 +22,28 @@ void NamesLeadToTheirComponents(Workshop& shop) {
   }
 }
 
+/// A reference may outlive its last component, when the clipboard held another instance then.
+Products ReferencesBeside(const KIVIProduct_var& root) {
+  const auto references = PrdListContainerReferences(KIVISpecObject_var(root)->GetFeatContainer());
+  return Products(references.begin(), references.end());
+}
+
+void AddRootsUsedBy(const KIVIProduct_var& root, std::unordered_set<KIVIProduct_var>& roots) {
+  if (!roots.insert(root).second) return;
+  for (const KIVIProduct_var& father : ReferencesBeside(root)) {
+    for (const KIVIProduct_var& product : AllBelow(father)) {
+      const KIVIProduct_var reference = product->GetReferenceProduct();
+      if (reference && KIVPrdIsItARootProduct(reference)) AddRootsUsedBy(reference, roots);
+    }
+  }
+}
+
 /// A document knows the part numbers of its own references and of the roots below, and no others.
 void PartNumbersAreExact(Workshop& shop) {
   for (const TestDocument& document : shop.OpenDocuments()) {
-    std::unordered_set<KIVIProduct_var> known{document.Root()};
-    for (const KIVIProduct_var& product : AllBelow(document.Root())) {
-      const KIVIProduct_var reference = product->GetReferenceProduct();
-      if (!reference) continue;
-      if (KIVPrdIsItARootProduct(reference) || PrdDocumentOf(reference) == document.Document()) {
-        known.insert(reference);
-      }
-    }
+    std::unordered_set<KIVIProduct_var> known;
+    AddRootsUsedBy(document.Root(), known);
+    for (const KIVIProduct_var& own : ReferencesBeside(document.Root())) known.insert(own);
     const KIVINameServer_var server = PrdPartNumberServerOf(document.Root());
     std::unordered_set<std::string> names;
     for (const KIVIProduct_var& reference : known) {

@@ -1,0 +1,187 @@
+// Short sequences across subsystems, each of a kind that the random user meets only now and then.
+
+#include <gmock/gmock.h>
+
+#include "platform/document/KIVDocumentLock.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "product/naming/PrdNameServers.h"
+#include "product/tests/Checks.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+/// Seeds, for the settings that they choose.
+enum Setting { kWindow = 1, kPlain = 4, kCache = 12 };
+
+/// Plant > Line.1, Pump.1, Cell.1; Line > Pump.1, Bracket.1; Pump > Bolt.1, Nut.1.
+struct Shop : Workshop {
+  using Workshop::Workshop;
+
+  void Do(const std::function<void()>& work) { application.Do(work); }
+
+  void Switch(const KIVIPrdWorkMode_var& product, const char* mode) {
+    Do([&] { Must(product->ChangeWorkMode(mode)); });
+  }
+
+  HRESULT Paste(const KIVIProduct_var& source, const KIVIProduct_var& target, const char* format) {
+    Must(KIVSpecClipboard::Copy({source}));
+    KIVListValKIVBaseUnknown_var pasted;
+    return KIVSpecClipboard::Paste(target, format, pasted);
+  }
+
+  void Reopen() {
+    SaveAll();
+    CloseAll();
+    OpenAll();
+  }
+
+  KIVILinkableObject_var FaceOfBolt() const {
+    const KIVISpecObject_var box = KIVShapeServices::ListShapes(bolt.Document())[1];
+    return KIVShapeServices::FindElement(box, "Face.2");
+  }
+
+  void Connect(const TestDocument& holder, const KIVIConnector_var& connector) const {
+    const KIVIPrdDiscipline_var discipline = holder.Root()->GetDiscipline("ASMGEOMETRY", true);
+    const KIVISpecObject_var constraint = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+                                              .Instanciate("Contact", holder.Container());
+    discipline->CreateConnection("Joint", constraint, nullptr)->AddConnector(connector, "First");
+  }
+
+  const TestDocument line = documents[1], cell = documents[2], pump = documents[3],
+                     bolt = documents[4];
+};
+
+bool Knows(const TestDocument& document, const char* partNumber) {
+  return PrdHolderOf(PrdPartNumberServerOf(document.Root()), partNumber) != nullptr;
+}
+
+TEST(Sequences, ARefusedInsertionLeavesNoLinkAndNoPartNumber) {
+  Shop shop(kPlain);
+  const KIVIProduct_var local = TestAssembly::Add(shop.plant.Root(), "Local");
+  EXPECT_ANY_THROW(shop.Do([&] { TestAssembly::Add(shop.cell.Root(), local); }));
+  EXPECT_TRUE(shop.plant.Document()->IsDocForUndo(shop.cell.Document()));
+  EXPECT_FALSE(Knows(shop.cell, "Line"));
+
+  // The duplicate holds the pump, so it closes a circle.
+  Must(KIVIPrdGhost_var(shop.line.Find("Pump.1"))->Deactivate());
+  EXPECT_TRUE(FAILED(shop.Paste(shop.line.Root(), shop.line.Find("Pump.1"), "KIVSpecBreakLink")));
+  EXPECT_FALSE(Knows(shop.pump, "Bracket"));
+}
+
+TEST(Sequences, PointingAtAFaceLinksNoDocuments) {
+  Shop shop(kCache);
+  shop.Switch(shop.plant.Root(), "EditMode");
+  shop.Connect(shop.plant,
+               shop.plant.Find("Pump.1/Bolt.1")->AddConnector(shop.FaceOfBolt(), nullptr));
+  shop.SaveAll();
+  shop.Switch(shop.plant.Root(), "ProdMode");
+  EXPECT_FALSE(shop.plant.Document()->IsDocForUndo(shop.bolt.Document()));
+
+  const KIVDocumentLock refusesTheUnload(shop.bolt.Document());
+  EXPECT_EQ(KIVDocumentServices::Unload({shop.bolt.Document()}), E_FAIL);
+  EXPECT_FALSE(shop.plant.Document()->IsDocForUndo(shop.bolt.Document()));
+  EXPECT_TRUE(shop.pump.Document()->IsDocForUndo(shop.bolt.Document()));
+}
+
+TEST(Sequences, AnUnloadedPartThatAChangeOfModeBringsBackIsLinked) {
+  Shop shop(kCache);
+  shop.Switch(shop.line.Root(), "EditMode");
+  KIVIProduct_var bracket = shop.line.Find("Bracket.1");
+  shop.Do([&] { Must(KIVPrdLoadServices::Unload(bracket, nullptr)); });
+  shop.Switch(shop.line.Root(), "ProdMode");
+  EXPECT_TRUE(Knows(shop.plant, "Bracket"));
+}
+
+TEST(Sequences, APartThatCameWhileItsComponentWasRemovedIsLinkedByTheUndo) {
+  Shop shop(kCache);
+  shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Bolt.1")); });
+  shop.Open(shop.bolt);
+  shop.pump.Undo();
+  EXPECT_TRUE(Knows(shop.plant, "Bolt"));
+  shop.pump.Redo();
+  EXPECT_FALSE(Knows(shop.plant, "Bolt"));
+}
+
+TEST(Sequences, AChangeOfModeLeavesAnUnloadedAssemblyElsewhereAlone) {
+  Shop shop(kCache);
+  KIVIProduct_var cell = shop.plant.Find("Cell.1");
+  Must(shop.Paste(cell, shop.plant.Root(), "KIVProdCont"));
+  shop.plant.Document()->EmptyUndo();
+  shop.Do([&] { Must(KIVPrdLoadServices::Unload(cell, nullptr)); });
+  shop.Switch(shop.line.Find("Pump.1"), "VisuMode");
+  EXPECT_FALSE(shop.cell.Document());
+}
+
+TEST(Sequences, TheRedoOfAPasteTakesThePartNumberOfItsNewReferenceAgain) {
+  Shop shop(kPlain);
+  const KIVIProduct_var local = TestAssembly::Add(shop.pump.Root(), "Local");
+  Must(shop.Paste(local, shop.cell.Root(), "KIVSpecBreakLink"));
+  shop.cell.Undo();
+  EXPECT_FALSE(Knows(shop.cell, "Local"));
+  shop.cell.Redo();
+  EXPECT_TRUE(Knows(shop.cell, "Local"));
+}
+
+TEST(Sequences, APastedComponentIsFlexibleBelowAnInstanceThatNobodyLooksAt) {
+  Shop shop(kPlain);
+  KIVIBlockMovable_var(shop.line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
+  Must(shop.Paste(shop.bolt.Root(), shop.pump.Root(), "KIVProdCont"));
+  EXPECT_TRUE(KIVIBlockMovable_var(shop.line.Find("Pump.1/Bolt.2"))->IsLocal());
+}
+
+TEST(Sequences, ARedonePasteBelowAnInactiveComponentStaysOutOfTheStructure) {
+  Shop shop(kWindow);
+  shop.Do([&] { KIVIBlockMovable_var(shop.plant.Find("Pump.1"))->MakeSoftAssembly(nullptr); });
+  shop.Do([&] { Must(KIVIPrdGhost_var(shop.plant.Find("Line.1"))->Deactivate()); });
+  Must(shop.Paste(shop.plant.Find("Pump.1"), shop.plant.Find("Line.1"), "KIVSpecBreakLink"));
+  const std::string pasted = Describe(shop);
+  shop.line.Undo();
+  shop.line.Redo();
+  EXPECT_EQ(Describe(shop), pasted);
+}
+
+TEST(Sequences, TheUndoOfAMoveReachesAWindowThatWasOpenedAfterIt) {
+  Shop shop(kWindow);
+  const std::string before = shop.window->Scene();
+  shop.window.reset();
+  Must(KIVDocumentServices::Remove(shop.plant.Document()));
+  shop.Do([&] { Place(shop.pump.Find("Nut.1"), 12, 0, 0); });
+  shop.Open(shop.plant);
+  shop.OpenWindow();
+  shop.pump.Undo();
+  EXPECT_EQ(shop.window->Scene(), before);
+}
+
+TEST(Sequences, AVirtualConnectorFollowsAReplacementAndItsUndo) {
+  Shop shop(kPlain);
+  KIVIConnector_var connector;
+  Must(KIVIPrdVConnectors_var(shop.pump.Find("Bolt.1"))
+           ->RetrieveConnector(connector.Out(), shop.FaceOfBolt(), 4));
+  shop.Connect(shop.pump, connector);
+  const std::string connected = "connection Pump!Joint: Pump/Bolt.1!Face.2";
+  shop.Do([&] {
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(shop.pump.Root())
+             ->ReplaceProduct(KIVIAProduct_var(shop.pump.Find("Bolt.1")),
+                              KIVIAProduct_var(shop.bolt.Root()), 0, successor.Out()));
+  });
+  EXPECT_THAT(Describe(shop), HasSubstr(connected));
+  shop.pump.Undo();
+  EXPECT_THAT(Describe(shop), HasSubstr(connected));
+}
+
+TEST(Sequences, APositionThatComesBackWithAnUndoInAnotherDocumentIsSavedAgain) {
+  Shop shop(kPlain);
+  KIVIBlockMovable_var(shop.line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
+  Place(shop.line.Find("Pump.1/Bolt.1"), 7, 0, 0);
+  const std::string before = shop.line.Dump();
+  shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Bolt.1")); });
+  shop.SaveAll();
+  shop.pump.Undo();
+  shop.Reopen();
+  EXPECT_EQ(shop.line.Dump(), before);
+}
+
+}  // namespace
