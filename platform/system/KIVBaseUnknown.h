@@ -348,16 +348,5 @@ KIV_var<C> KIVNew(Arguments&&... arguments) {
   return KIV_var<C>::Adopt(new C(std::forward<Arguments>(arguments)...));
 }
 
-/// For a KIVHashTable whose elements are the same when their component is.
-template <class I>
-unsigned KIVHashByComponent(I* object) {
-  return KIVSimpleHashIt(object->GetImpl());
-}
-template <class I>
-int KIVCompareByComponent(I* a, I* b) {
-  return !a->IsEqual(b);
-}
-
 KIV_DECLARE(KIVBaseUnknown)
-using IUnknown_var = KIVBaseUnknown_var;
 using KIVListPtrIUnknown = KIVListPtr<IUnknown>;

@@ -130,7 +130,6 @@ struct std::hash<KIVUnicodeString> {
 };
 
 using KIVListValKIVUnicodeString = KIVListVal<KIVUnicodeString>;
-using KIVListPtrKIVUnicodeString = KIVListPtr<KIVUnicodeString>;
 
 /// Cuts a text at separators.
 class KIVToken {

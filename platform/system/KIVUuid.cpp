@@ -72,12 +72,6 @@ GUID RandomValue() {
 
 KIVUuid::KIVUuid() : m_value(RandomValue()) {}
 
-KIVUuid KIVUuid::FromBytes(const void* bytes) {
-  GUID value;
-  std::memcpy(value.bytes, bytes, kSize);
-  return KIVUuid(value);
-}
-
 HRESULT KIVUuid::FromString(std::string_view text, KIVUuid& out) {
   if (text.size() != kTextForm.size()) return E_INVALIDARG;
   GUID value;

@@ -12,8 +12,6 @@ class KIVUuid {
   KIVUuid();
   /// All zero: stands for none.
   static KIVUuid Nil() { return KIVUuid(GUID{}); }
-  /// From the kSize bytes that GetBytes gave.
-  static KIVUuid FromBytes(const void* bytes);
   /// From the text that ToString gave, in either letter case. E_INVALIDARG leaves `out` as it is.
   static HRESULT FromString(std::string_view text, KIVUuid& out);
 
