@@ -152,13 +152,13 @@ class KIVBaseUnknown : public KIVSlabAllocated {
   kiv_detail::Found QueryClass(kiv_detail::CastFunction cast) const;
 
   union {
-    kiv_detail::ExtensionSlot* m_extensions = nullptr;  // Of a component; newest first.
+    kiv_detail::ExtensionSlot* m_extensions = nullptr;  // Of a component; oldest first.
     KIVBaseUnknown* m_component;                        // Of everything else.
   };
   std::uint32_t m_references = 1;
   union {
     std::uint16_t m_lateType = 0;  // Of a component: the number of its late type, 0 for none.
-    std::uint16_t m_blockSize;     // Of an object made for one request: the size of its memory.
+    std::uint16_t m_blockSize;     // Of an extension or an adapter: the size of its memory.
   };
   Role m_role = Role::Component;
   bool m_hasManager : 1 = false;

@@ -306,6 +306,7 @@ void Purge(Feature& feature, Cause cause) {
 
   feature.DropSlots();
   feature.name = feature.Name();
+  feature.hasOwnName = true;
   SetReference(feature, nullptr);
   if (feature.father && !feature.isCopy) NoteChanged(*feature.father);
   LeaveFather(feature);
