@@ -1,7 +1,8 @@
 #pragma once
 
 #include <cstddef>
-#include <vector>
+
+#include "platform/system/KIVSlabs.h"
 
 /// Finds elements by hash in an array that its owner keeps: knows the hash of each position
 /// 0 … Size() - 1, and nothing of the elements. Mixes the hashes itself, so weak ones will do.
@@ -40,6 +41,6 @@ class KIVHashIndex {
   int& LinkTo(int position);
   void Chain(int position);
 
-  std::vector<int> m_buckets;  // A power of two of them.
-  std::vector<Link> m_links;
+  KIVSlabVector<int> m_buckets;  // A power of two of them.
+  KIVSlabVector<Link> m_links;
 };

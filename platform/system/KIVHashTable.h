@@ -66,7 +66,7 @@ class KIVHashTable {
   HashFunction m_hash = nullptr;
   CompareFunction m_compare = nullptr;
   KIVHashIndex m_index;
-  std::vector<T*> m_elements;
+  KIVSlabVector<T*> m_elements;
 };
 
 using KIVSysSimpleHashTable = KIVHashTable<void>;

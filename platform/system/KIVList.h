@@ -108,7 +108,7 @@ class KIVListVal {
   }
 
  private:
-  using Items = std::vector<T, KIVSlabAllocator<T>>;
+  using Items = KIVSlabVector<T>;
 
   bool Has(int position) const { return position >= 1 && position <= Size(); }
 

@@ -2,7 +2,9 @@
 
 #include <sys/mman.h>
 
-#include <memory>
+#include <algorithm>
+#include <bit>
+#include <map>
 
 namespace {
 
@@ -10,62 +12,129 @@ constexpr std::size_t kRegionSize = 1 << 21;  // Also its alignment.
 
 std::size_t slabsInUse = 0;
 
-/// Maps twice as much, and keeps the aligned half.
-char* MapRegion() {
-  void* const memory =
-      mmap(nullptr, 2 * kRegionSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+std::size_t RoundUp(std::size_t bytes, std::size_t unit) {
+  return (bytes + unit - 1) / unit * unit;
+}
+
+/// Maps one region more than asked for, and keeps the aligned part.
+char* MapRegions(std::size_t bytes) {
+  void* const memory = mmap(nullptr, bytes + kRegionSize, PROT_READ | PROT_WRITE,
+                            MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (memory == MAP_FAILED) throw std::bad_alloc();
   const std::size_t before = -reinterpret_cast<std::uintptr_t>(memory) % kRegionSize;
-  char* const region = static_cast<char*>(memory) + before;
+  char* const start = static_cast<char*>(memory) + before;
   if (before != 0) munmap(memory, before);
-  munmap(region + kRegionSize, kRegionSize - before);
-  madvise(region, kRegionSize, MADV_HUGEPAGE);  // Only advice: small pages do as well, slower.
-  return region;
+  munmap(start + bytes, kRegionSize - before);
+  madvise(start, bytes, MADV_HUGEPAGE);  // Only advice: small pages do as well, slower.
+  return start;
 }
 
 }  // namespace
 
-constinit KIVSlabs::Area* KIVSlabs::s_openSlabs[kLargestBlock / kUnit] = {};
-constinit KIVSlabs::Area* KIVSlabs::s_openRegions = nullptr;
+/// Hands out runs of slabs. One that is longer than a region gets regions of its own.
+class KIVSlabs::Regions {
+ public:
+  static Regions& Get() {
+    static Regions& regions = *new Regions;
+    return regions;
+  }
+
+  char* Take(std::size_t bytes) {
+    const std::size_t count = SlabsFor(bytes);
+    char* const run = bytes > kRegionSize ? MapRegions(count * kSlabSize) : TakeFromRegion(count);
+    slabsInUse += count;
+    return run;
+  }
+
+  void Give(void* run, std::size_t bytes) noexcept {
+    const std::size_t count = SlabsFor(bytes);
+    slabsInUse -= count;
+    if (bytes > kRegionSize) return (void)munmap(run, count * kSlabSize);
+
+    const std::size_t offset = reinterpret_cast<std::uintptr_t>(run) % kRegionSize;
+    char* const start = static_cast<char*>(run) - offset;
+    m_open.insert(m_full.extract(start));
+    if ((m_open.at(start) |= Run(count) << offset / kSlabSize) != kAll) return;
+    // One empty region stays, for the long lists that come and go.
+    const auto isEmpty = [](const auto& region) { return region.second == kAll; };
+    if (std::count_if(m_open.begin(), m_open.end(), isEmpty) == 1) return;
+    m_open.erase(start);
+    munmap(start, kRegionSize);
+  }
+
+ private:
+  using Bits = std::uint32_t;  // One for each slab of a region.
+  static constexpr Bits kAll = ~Bits(0);
+  static constexpr std::size_t kSlabs = kRegionSize / kSlabSize;
+  static_assert(std::popcount(kAll) == kSlabs);
+
+  static Bits Run(std::size_t count) { return kAll >> (kSlabs - count); }
+  static std::size_t SlabsFor(std::size_t bytes) {
+    return RoundUp(bytes, bytes > kRegionSize ? kRegionSize : kSlabSize) / kSlabSize;
+  }
+
+  char* TakeFromRegion(std::size_t count) {
+    for (auto region = m_open.begin();; ++region) {
+      if (region == m_open.end()) region = m_open.emplace(MapRegions(kRegionSize), kAll).first;
+      auto& [start, free] = *region;
+      for (std::size_t first = std::countr_zero(free); first + count <= kSlabs; ++first) {
+        const Bits wanted = Run(count) << first;
+        if ((free & wanted) != wanted) continue;
+        free &= ~wanted;
+        if (free == 0) m_full.insert(m_open.extract(region));
+        return start + first * kSlabSize;
+      }
+    }
+  }
+
+  std::map<char*, Bits> m_open, m_full;  // With their free slabs.
+};
+
+constinit KIVSlabs::Slab* KIVSlabs::s_openSlabs[kLargestInSlab / kUnit] = {};
 constinit std::size_t KIVSlabs::s_blocksTaken = 0;
 
 std::size_t KIVSlabs::BytesInUse() { return slabsInUse * kSlabSize; }
 
-void KIVSlabs::AddRegion() {
-  auto region = std::make_unique<Area>(Area{nullptr, kSlabSize, kRegionSize / kSlabSize});
-  region->untouched = MapRegion();
-  Link(*region.release(), s_openRegions);
+bool KIVSlabs::IsForHeap(std::size_t bytes) {
+  return !kIsOn || bytes == 0 || (bytes > kLargestInSlab && bytes < kSlabSize);
+}
+
+// Sizes are rounded to a power of two, so that few slabs stand nearly empty.
+void* KIVSlabs::TakeLarge(std::size_t bytes) {
+  if (IsForHeap(bytes)) return ::operator new(bytes);
+  return bytes <= kLargestInSlab ? TakeFromSlab(std::bit_ceil(bytes)) : Regions::Get().Take(bytes);
+}
+
+void KIVSlabs::GiveLarge(void* block, std::size_t bytes) noexcept {
+  if (IsForHeap(bytes)) {
+    ::operator delete(block);
+  } else if (bytes <= kLargestInSlab) {
+    GiveToSlab(block, std::bit_ceil(bytes));
+  } else {
+    Regions::Get().Give(block, bytes);
+  }
 }
 
 /// What is known of a slab stands before its blocks.
 void KIVSlabs::AddSlab(std::size_t bytes) {
-  if (!s_openRegions) AddRegion();
-  Area* const region = s_openRegions;
-  char* const memory = static_cast<char*>(Cut(s_openRegions));
-  const auto blockSize = std::uint32_t((bytes + kUnit - 1) / kUnit * kUnit);
-  const auto blocks = std::uint32_t((kSlabSize - sizeof(Area)) / blockSize);
-  Link(*::new (memory) Area{memory + sizeof(Area), blockSize, blocks, region}, OpenSlabs(bytes));
-  ++slabsInUse;
+  char* const memory = Regions::Get().Take(kSlabSize);
+  const auto blockSize = std::uint32_t(RoundUp(bytes, kUnit));
+  const auto blocks = std::uint32_t((kSlabSize - sizeof(Slab)) / blockSize);
+  Link(*::new (memory) Slab{memory + sizeof(Slab), blockSize, blocks}, OpenSlabs(bytes));
 }
 
-void KIVSlabs::RemoveSlab(Area& slab) noexcept {
-  --slabsInUse;
-  Unlink(slab, OpenSlabs(slab.pieceSize));
-  Area* const region = slab.region;
-  if (!PutBack(&slab, *region, s_openRegions)) return;
-  Unlink(*region, s_openRegions);
-  delete region;
-  munmap(reinterpret_cast<void*>(reinterpret_cast<std::uintptr_t>(&slab) & -kRegionSize),
-         kRegionSize);
+void KIVSlabs::RemoveSlab(Slab& slab) noexcept {
+  Unlink(slab, OpenSlabs(slab.blockSize));
+  Regions::Get().Give(&slab, kSlabSize);
 }
 
-void KIVSlabs::Link(Area& area, Area*& first) noexcept {
-  area.previous = nullptr;
-  area.next = std::exchange(first, &area);
-  if (area.next) area.next->previous = &area;
+void KIVSlabs::Link(Slab& slab, Slab*& first) noexcept {
+  slab.previous = nullptr;
+  slab.next = std::exchange(first, &slab);
+  if (slab.next) slab.next->previous = &slab;
 }
 
-void KIVSlabs::Unlink(Area& area, Area*& first) noexcept {
-  (area.previous ? area.previous->next : first) = area.next;
-  if (area.next) area.next->previous = area.previous;
+void KIVSlabs::Unlink(Slab& slab, Slab*& first) noexcept {
+  (slab.previous ? slab.previous->next : first) = slab.next;
+  if (slab.next) slab.next->previous = slab.previous;
 }

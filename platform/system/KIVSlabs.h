@@ -4,30 +4,26 @@
 #include <cstdint>
 #include <new>
 #include <utility>
+#include <vector>
 
-/// Memory for the small objects of which a model has millions. Blocks of one size are cut from
-/// slabs: they need no header, those made together lie together, and a walk over them reads memory
-/// in order. Slabs in turn are cut from regions of one huge page, which spares the page faults that
-/// would otherwise cost more than all the work on a new object. A slab is given back with its last
-/// block, a region with its last slab. For the application thread only.
+/// Memory for the small objects of which a model has millions, and for the lists of them. Blocks of
+/// one size are cut from slabs: they need no header, those made together lie together, and a walk
+/// over them reads memory in order. A long list takes a run of whole slabs. Slabs in turn are cut
+/// from regions of one huge page, which spares the page faults that would otherwise cost more than
+/// all the work on a new object. A slab is given back with its last block, a region with its last
+/// slab. For the application thread only.
 class KIVSlabs {
  public:
   /// Blocks are aligned to this, and to twice this where their size is a multiple of that.
   static constexpr std::size_t kUnit = 8;
 
   static void* Take(std::size_t bytes) {
-    if (!Serves(bytes)) return ::operator new(bytes);
-    ++s_blocksTaken;
-    Area*& open = OpenSlabs(bytes);
-    if (!open) AddSlab(bytes);
-    return Cut(open);
+    return IsSmall(bytes) ? TakeFromSlab(bytes) : TakeLarge(bytes);
   }
 
   /// `bytes` is what the block was taken with.
   static void Give(void* block, std::size_t bytes) noexcept {
-    if (!Serves(bytes)) return ::operator delete(block);
-    Area& slab = *reinterpret_cast<Area*>(reinterpret_cast<std::uintptr_t>(block) & -kSlabSize);
-    if (PutBack(block, slab, OpenSlabs(bytes))) RemoveSlab(slab);
+    IsSmall(bytes) ? GiveToSlab(block, bytes) : GiveLarge(block, bytes);
   }
 
   /// The bytes of all slabs in use, which the heap's own statistics do not know of.
@@ -36,8 +32,11 @@ class KIVSlabs {
   static std::size_t BlocksTaken() { return s_blocksTaken; }
 
  private:
+  class Regions;
+
   static constexpr std::size_t kSlabSize = 1 << 16;  // Also its alignment.
-  static constexpr std::size_t kLargestBlock = 512;
+  static constexpr std::size_t kLargestSmall = 512;
+  static constexpr std::size_t kLargestInSlab = 4096;
   // Recycled memory would hide a use after release from the address sanitizer. The library's build
   // decides for its users too, since they give back what it has taken.
 #ifdef KIV_NO_SLABS
@@ -49,41 +48,46 @@ class KIVSlabs {
   struct Given {
     Given* next;
   };
-  /// A slab or a region: memory for pieces of one size. Those that have room form a list.
-  struct alignas(2 * kUnit) Area {
+  /// Those of one block size that have room form a list.
+  struct alignas(2 * kUnit) Slab {
     char* untouched;
-    std::uint32_t pieceSize, capacity;
-    Area* region = nullptr;  // Of a slab.
+    std::uint32_t blockSize, capacity;
     std::uint32_t room = capacity;
     Given* given = nullptr;
-    Area* previous = nullptr;
-    Area* next = nullptr;
+    Slab* previous = nullptr;
+    Slab* next = nullptr;
   };
 
-  static bool Serves(std::size_t bytes) { return kIsOn && bytes - 1 < kLargestBlock; }
-  static Area*& OpenSlabs(std::size_t bytes) { return s_openSlabs[(bytes - 1) / kUnit]; }
+  static bool IsSmall(std::size_t bytes) { return kIsOn && bytes - 1 < kLargestSmall; }
+  static Slab*& OpenSlabs(std::size_t bytes) { return s_openSlabs[(bytes - 1) / kUnit]; }
 
-  static void* Cut(Area*& open) {
-    Area& area = *open;
-    if (--area.room == 0) Unlink(area, open);
-    if (area.given) return std::exchange(area.given, area.given->next);
-    return std::exchange(area.untouched, area.untouched + area.pieceSize);
+  static void* TakeFromSlab(std::size_t bytes) {
+    ++s_blocksTaken;
+    Slab*& open = OpenSlabs(bytes);
+    if (!open) AddSlab(bytes);
+    Slab& slab = *open;
+    if (--slab.room == 0) Unlink(slab, open);
+    if (slab.given) return std::exchange(slab.given, slab.given->next);
+    return std::exchange(slab.untouched, slab.untouched + slab.blockSize);
   }
-  /// Whether the area can go: it is empty now, and not the only one with room.
-  static bool PutBack(void* piece, Area& area, Area*& open) noexcept {
-    area.given = ::new (piece) Given{area.given};
-    if (area.room++ == 0) Link(area, open);
-    return area.room == area.capacity && (area.previous || area.next);
+  /// The slab goes when it is empty, and not the only one with room.
+  static void GiveToSlab(void* block, std::size_t bytes) noexcept {
+    Slab& slab = *reinterpret_cast<Slab*>(reinterpret_cast<std::uintptr_t>(block) & -kSlabSize);
+    slab.given = ::new (block) Given{slab.given};
+    if (slab.room++ == 0) Link(slab, OpenSlabs(bytes));
+    if (slab.room == slab.capacity && (slab.previous || slab.next)) RemoveSlab(slab);
   }
 
-  static void AddRegion();
+  /// Too large to share a slab, and too small to fill one.
+  static bool IsForHeap(std::size_t bytes);
+  static void* TakeLarge(std::size_t bytes);
+  static void GiveLarge(void* block, std::size_t bytes) noexcept;
   static void AddSlab(std::size_t bytes);
-  static void RemoveSlab(Area& slab) noexcept;
-  static void Link(Area& area, Area*& first) noexcept;
-  static void Unlink(Area& area, Area*& first) noexcept;
+  static void RemoveSlab(Slab& slab) noexcept;
+  static void Link(Slab& slab, Slab*& first) noexcept;
+  static void Unlink(Slab& slab, Slab*& first) noexcept;
 
-  static Area* s_openSlabs[kLargestBlock / kUnit];
-  static Area* s_openRegions;
+  static Slab* s_openSlabs[kLargestInSlab / kUnit];
   static std::size_t s_blocksTaken;
 };
 
@@ -107,3 +111,6 @@ struct KIVSlabAllocator {
   void deallocate(T* items, std::size_t count) { KIVSlabs::Give(items, count * sizeof(T)); }
   bool operator==(const KIVSlabAllocator&) const = default;
 };
+
+template <class T>
+using KIVSlabVector = std::vector<T, KIVSlabAllocator<T>>;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstring>
 #include <iosfwd>
 #include <string_view>
 #include <utility>
@@ -41,7 +42,10 @@ class KIVUnicodeString {
   // Comparison: exact, by character code.
 
   bool operator==(const KIVUnicodeString& other) const {
-    return m_buffer == other.m_buffer || View() == other.View();
+    if (m_buffer == other.m_buffer) return true;
+    const std::u16string_view a = View(), b = other.View();  // Their == goes unit by unit.
+    return a.size() == b.size() &&
+           std::memcmp(a.data(), b.data(), sizeof(KIVWChar) * a.size()) == 0;
   }
   /// Makes no text of the argument.
   bool operator==(const char* utf8) const;

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
-#include <vector>
+
+#include "platform/system/KIVSlabs.h"
 
 namespace kiv_feature {
 
@@ -77,7 +78,7 @@ class Sequence {
       Split(at.chunk);
       at = Search(number);
     }
-    std::vector<T*>& items = m_chunks[at.chunk].items;
+    KIVSlabVector<T*>& items = m_chunks[at.chunk].items;
     items.insert(items.begin() + at.offset, &item);
     Count(at.chunk, 1);
   }
@@ -120,14 +121,14 @@ class Sequence {
 
   struct Chunk {
     std::int64_t lastNumber = 0;
-    std::vector<T*> items;  // Never empty.
+    KIVSlabVector<T*> items;  // Never empty.
   };
 
   std::int64_t NumberAt(int index) const { return Order::Of(At(index)); }
 
   bool IsFirstFrom(std::int64_t number, Hint at) const {
     if (at.chunk >= m_chunks.size()) return false;
-    const std::vector<T*>& items = m_chunks[at.chunk].items;
+    const KIVSlabVector<T*>& items = m_chunks[at.chunk].items;
     if (at.offset >= items.size() || Order::Of(*items[at.offset]) < number) return false;
     if (at.offset > 0) return Order::Of(*items[at.offset - 1]) < number;
     return at.chunk == 0 || m_chunks[at.chunk - 1].lastNumber < number;
@@ -140,7 +141,7 @@ class Sequence {
 
   Hint Search(std::int64_t number) const {
     const std::size_t chunk = ChunkOf(number);
-    const std::vector<T*>& items = m_chunks[chunk].items;
+    const KIVSlabVector<T*>& items = m_chunks[chunk].items;
     const auto isBefore = [number](const T* item) { return Order::Of(*item) < number; };
     const auto found = std::partition_point(items.begin(), items.end(), isBefore);
     return {chunk, std::size_t(found - items.begin())};
@@ -150,7 +151,7 @@ class Sequence {
   Hint Locate(const T& item) const {
     if (&item == Last()) return {m_chunks.size() - 1, m_chunks.back().items.size() - 1};
     const std::size_t chunk = ChunkOf(Order::Of(item));
-    const std::vector<T*>& items = m_chunks[chunk].items;
+    const KIVSlabVector<T*>& items = m_chunks[chunk].items;
     return {chunk, std::size_t(std::find(items.begin(), items.end(), &item) - items.begin())};
   }
 
@@ -224,8 +225,8 @@ class Sequence {
     while (m_tree.size() < m_chunks.size()) ExtendTree();
   }
 
-  std::vector<Chunk> m_chunks;
-  mutable std::vector<int> m_tree;  // Empty until an index is asked for, and after a split.
+  KIVSlabVector<Chunk> m_chunks;
+  mutable KIVSlabVector<int> m_tree;  // Empty until an index is asked for, and after a split.
   int m_size = 0;
 };
 

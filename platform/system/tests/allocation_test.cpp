@@ -68,8 +68,10 @@ TEST(Slabs, BlocksNeverOverlapAndEmptySlabsGoBack) {
     taken.pop_back();
   };
   constexpr std::size_t kSizes[] = {1, 24, 41, 512, 513};
+  constexpr std::size_t kRareSizes[] = {0, 4096, 4097, 65'536, 65'537, 1 << 21, (1 << 21) + 1};
   while (taken.size() < taken.capacity()) {
-    const std::size_t bytes = kSizes[random() % std::size(kSizes)];
+    const std::size_t bytes = random() % 500 == 0 ? kRareSizes[random() % std::size(kRareSizes)]
+                                                  : kSizes[random() % std::size(kSizes)];
     taken.push_back({static_cast<char*>(KIVSlabs::Take(bytes)), bytes, char(random())});
     std::fill_n(taken.back().block, bytes, taken.back().mark);
     if (random() % 3 == 0) giveOneBack();
