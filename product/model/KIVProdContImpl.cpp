@@ -26,6 +26,10 @@
 #include "product/model/PrdReadSetting.h"
 #include "product/model/PrdStartUps.h"
 #include "product/model/PrdVersionTags.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVProdContImpl, KIVBaseUnknown, KIVDataExtension, "KIVProdCont")
@@ -71,6 +75,17 @@ class InsertionCheck {
   int m_loading = -1;
   bool m_due = false;
 };
+
+/// Nothing is loaded for them, but their documents are linked like any other when they arrive.
+void AppendInactiveWithoutReference(const KIVISpecAttrAccess_var& father, int activeCount,
+                                    KIVListValKIVBaseUnknown_var& waiting) {
+  KIVISpecAttrKey* const components = KIVPrdModelAccess::_MA.ASMPRODUCT_Component;
+  if (father->GetListSize(components) == activeCount) return;
+  const KIVNoLoadScope noLoad;
+  for (const KIVIProduct_var child : TakeList(father->ListValues(components, "KIVIProduct"))) {
+    if (!child->GetReferenceProduct() && !KIVIPrdGhost_var(child)->IsActive()) waiting.Append(child);
+  }
+}
 
 }  // namespace
 
@@ -160,6 +175,7 @@ void KIVProdContImpl::CollectUnconnectedProducts(const KIVIProduct_var& root) {
   const auto enter = [&](const KIVIProduct_var& product) {
     if (!entered.insert(product).second) return;
     std::unique_ptr<KIVListValKIVBaseUnknown_var> children(product->GetChildren("KIVIProduct"));
+    AppendInactiveWithoutReference(product, children ? children->Size() : 0, m_unconnected);
     if (children) path.push_back({product, std::move(children)});
   };
 
