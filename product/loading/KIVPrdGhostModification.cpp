@@ -2,17 +2,17 @@
 
 #include "product/loading/KIVPrdGhostModification.h"
 
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGhostInSession.h"
-#include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdGhostServices.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "platform/document/KIVNoLoadScope.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/interfaces/KIVIProduct.h"
 #include "product/links/PrdLinkServices.h"
+#include "product/loading/KIVPrdGhostServices.h"
+#include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdWalks.h"
 

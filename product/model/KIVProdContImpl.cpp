@@ -8,6 +8,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIStoredProjectFlag.h"
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVICatalogManager.h"
 #include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -19,16 +20,15 @@
 #include "product/documents/KIVPrdDocListener.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/KIVPrdPNCBManager.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdDocumentProviders.h"
 #include "product/model/PrdReadSetting.h"
 #include "product/model/PrdStartUps.h"
 #include "product/model/PrdVersionTags.h"
-#include "product/model/KIVPrdModelAccess.h"
-#include "platform/document/KIVNoLoadScope.h"
-#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
@@ -83,7 +83,8 @@ void AppendInactiveWithoutReference(const KIVISpecAttrAccess_var& father, int ac
   if (father->GetListSize(components) == activeCount) return;
   const KIVNoLoadScope noLoad;
   for (const KIVIProduct_var child : TakeList(father->ListValues(components, "KIVIProduct"))) {
-    if (!child->GetReferenceProduct() && !KIVIPrdGhost_var(child)->IsActive()) waiting.Append(child);
+    if (!child->GetReferenceProduct() && !KIVIPrdGhost_var(child)->IsActive())
+      waiting.Append(child);
   }
 }
 

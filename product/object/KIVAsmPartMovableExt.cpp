@@ -26,6 +26,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -39,7 +40,6 @@
 #include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
-#include "product/interfaces/KIVIProductInSession.h"
 #include "product/services/PrsServices.h"
 
 namespace {

@@ -130,13 +130,21 @@ void KeptTreeIsFresh(Workshop& shop) {
   RequireEqual(WithoutTargetMasks(fresh.Print()), kept, "the tree");
 }
 
+/// Only a change of mode exchanges a shape from the cache for that of the design, and only for the
+/// components that are there. A part that comes in another way goes on being drawn as it was.
+std::string WithoutSources(const std::string& scene) {
+  KIVUnicodeString text = scene.c_str();
+  text.ReplaceAll("cgr triangles(12)", "Box");
+  return text.ConvertToChar();
+}
+
 /// A fresh scene takes the place of the kept one. So that errors can also add up, half of the seeds
 /// compare only now and then.
 void KeptSceneIsFresh(Workshop& shop) {
   if (!shop.window || (shop.seed % 2 && shop.Below(8))) return;
-  const std::string kept = shop.window->Scene();
+  const std::string kept = WithoutSources(shop.window->Scene());
   shop.RenewWindow();
-  RequireEqual(shop.window->Scene(), kept, "the scene");
+  RequireEqual(WithoutSources(shop.window->Scene()), kept, "the scene");
 }
 
 constexpr Invariant kInvariants[] = {

@@ -13,7 +13,7 @@ namespace {
 using testing::HasSubstr;
 
 /// Seeds, for the settings that they choose.
-enum Setting { kWindow = 1, kPlain = 4, kCache = 12 };
+enum Setting { kWindow = 1, kCacheAndWindow = 3, kPlain = 4, kCache = 12 };
 
 /// Plant > Line.1, Pump.1, Cell.1; Line > Pump.1, Bracket.1; Pump > Bolt.1, Nut.1.
 struct Shop : Workshop {
@@ -104,6 +104,14 @@ TEST(Sequences, APartThatCameWhileItsComponentWasRemovedIsLinkedByTheUndo) {
   EXPECT_FALSE(Knows(shop.plant, "Bolt"));
 }
 
+TEST(Sequences, ThePartOfAnInactiveComponentIsLinkedWhenItArrives) {
+  Shop shop(kCache);
+  Must(KIVIPrdGhost_var(shop.pump.Find("Bolt.1"))->Deactivate());
+  shop.Reopen();
+  shop.Open(shop.bolt);
+  EXPECT_TRUE(Knows(shop.plant, "Bolt"));
+}
+
 TEST(Sequences, AChangeOfModeLeavesAnUnloadedAssemblyElsewhereAlone) {
   Shop shop(kCache);
   KIVIProduct_var cell = shop.plant.Find("Cell.1");
@@ -152,6 +160,27 @@ TEST(Sequences, TheUndoOfAMoveReachesAWindowThatWasOpenedAfterIt) {
   shop.OpenWindow();
   shop.pump.Undo();
   EXPECT_EQ(shop.window->Scene(), before);
+}
+
+TEST(Sequences, APartThatWasMovedBeforeItWasLoadedIsStillDrawnAfterTheUndo) {
+  Shop shop(kCacheAndWindow);
+  shop.Do([&] { Place(shop.pump.Find("Nut.1"), 12, 0, 0); });
+  shop.Switch(shop.line.Root(), "ProdMode");
+  shop.pump.Undo();
+  const std::string kept = shop.window->Scene();
+  shop.RenewWindow();
+  EXPECT_EQ(kept, shop.window->Scene());
+}
+
+TEST(Sequences, ALinkFollowsARenameRightAfterItsTargetIsActivated) {
+  Shop shop(kPlain);
+  Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(shop.line.Container())->CreatePrdLink("Link"))
+           ->SetProductValue(shop.line.Find("Pump.1/Bolt.1")));
+  Must(KIVIPrdGhost_var(shop.pump.Find("Bolt.1"))->Deactivate());
+  shop.Reopen();
+  shop.Do([&] { Must(KIVIPrdGhost_var(shop.pump.Find("Bolt.1"))->Activate()); });
+  shop.Do([&] { Must(KIVIAProduct_var(shop.pump.Find("Bolt.1"))->SetName("Screw")); });
+  EXPECT_THAT(Describe(shop), HasSubstr("link Link: Line/Pump.1/Screw"));
 }
 
 TEST(Sequences, AVirtualConnectorFollowsAReplacementAndItsUndo) {
