@@ -12,11 +12,12 @@ cd "$folder"
 TIMEFORMAT='%0U + %0S'
 # A small quarantine: fresh pages cost more than all else.
 export ASAN_OPTIONS=${ASAN_OPTIONS:-quarantine_size_mb=32:malloc_context_size=8}
-used=0 runs=0
+used=0 runs=0 inputs=50000
+[[ $reader == catalogs ]] && inputs=10000 # Each stays whole.
 while ((used < seconds)); do
   round=$((seconds - used + 20))
   if ! spent=$({ time KIV_FUZZ_READER=$reader "$root/build/fuzz/bin/kiv_fuzz" corpus \
-    -max_total_time=$round -runs=50000 -timeout=120 -detect_leaks=0 -print_funcs=0 \
+    -max_total_time=$round -runs=$inputs -timeout=120 -detect_leaks=0 -print_funcs=0 \
     -print_final_stats=1 >log 2>&1; } 2>&1); then
     echo "$reader: a finding after $((used + spent)) s; see $folder/log" >&2
     exit 1

@@ -20,7 +20,7 @@ std::vector<std::string> Seeds() {
 
 /// Catalogs and their late types last as long as the process. Under a name of their own, those of
 /// one input meet neither the next input nor the library's.
-std::string WithOwnNames(std::string_view catalog, const std::string& suffix,
+std::string WithOwnNames(std::string_view catalog, const std::string& prefix,
                          std::vector<std::string>& startUps) {
   std::istringstream lines{std::string(catalog)};
   std::string renamed;
@@ -30,8 +30,8 @@ std::string WithOwnNames(std::string_view catalog, const std::string& suffix,
     if (!(words >> word) || word != "startup") continue;
     line = word;
     for (int place = 1; words >> word; ++place) {
-      line += " " + (place % 2 ? word + suffix : word);
-      if (place == 1) startUps.push_back(word + suffix);
+      line += " " + (place % 2 ? prefix + word : word);
+      if (place == 1) startUps.push_back(prefix + word);
     }
   }
   return renamed;
@@ -39,7 +39,7 @@ std::string WithOwnNames(std::string_view catalog, const std::string& suffix,
 
 bool Read(std::string_view bytes) {
   static int inputs = 0;
-  const std::string name = "Fuzz" + std::to_string(++inputs);
+  const std::string name = "Fuzz" + std::to_string(++inputs) + "_";
   std::vector<std::string> startUps;
   if (FAILED(KIVDefineCatalog(name.c_str(), WithOwnNames(bytes, name, startUps)))) return false;
 
