@@ -22,6 +22,7 @@
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPProviders.h"
+#include "product/documents/KIVPrdPNCBManager.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -187,6 +188,7 @@ class Placement {
       if (!reference || KIVPrdIsItARootProduct(reference)) continue;
       if (!m_named.emplace(reference).second) continue;
       (void)KIVPrdServices::ComputePartNumberForCCP(reference);
+      KIVPrdPNCBManager::AddCB(reference);
       PrdRecordForUndo<KIVNameServerModification>(reference, PrdPartNumbersOf(reference),
                                                   KIVIAlias_var(reference));
       for (const KIVIProduct_var component : TakeList(KIVISpecAttrAccess_var(reference)->ListValues(

@@ -130,6 +130,10 @@ TEST(Sequences, TheRedoOfAPasteTakesThePartNumberOfItsNewReferenceAgain) {
   EXPECT_FALSE(Knows(shop.cell, "Local"));
   shop.cell.Redo();
   EXPECT_TRUE(Knows(shop.cell, "Local"));
+
+  const KIVIPrdProperties_var pasted = shop.cell.Find("Local.1")->GetReferenceProduct();
+  shop.Do([&] { Must(pasted->SetPartNumber("Other")); });
+  EXPECT_TRUE(Knows(shop.cell, "Other"));
 }
 
 TEST(Sequences, APastedComponentIsFlexibleBelowAnInstanceThatNobodyLooksAt) {
