@@ -185,10 +185,15 @@ inline constexpr std::nullptr_t NULL_var = nullptr;
 /// filled from a pointer, by a query or through Out.
 template <class I>
 class KIV_var {
+  // Step by step: a compiler remembers what kIsInterface said of a type that was only declared.
   template <class J>
-  static constexpr bool kNeedsNoQuery = std::is_convertible_v<J*, I*> &&
-                                        (kiv_detail::kIsInterface<J> ||
-                                         !kiv_detail::kIsInterface<I>);
+  static constexpr bool NeedsNoQuery() {
+    if constexpr (std::is_same_v<J, I> || !std::is_convertible_v<J*, I*>) {
+      return std::is_same_v<J, I>;
+    } else {
+      return kiv_detail::kIsInterface<J> || !kiv_detail::kIsInterface<I>;
+    }
+  }
 
  public:
   constexpr KIV_var() noexcept = default;
@@ -201,7 +206,7 @@ class KIV_var {
     J* const source = const_cast<J*>(object);
     if constexpr (std::is_same_v<I, KIVBaseUnknown>) {
       Hold(static_cast<KIVBaseUnknown*>(source)->GetImpl());
-    } else if constexpr (kNeedsNoQuery<J>) {
+    } else if constexpr (NeedsNoQuery<J>()) {
       Hold(source);
     } else {
       Ask(source);
@@ -212,7 +217,7 @@ class KIV_var {
   }
 
   // `isUpcast` is a parameter because it depends on whether the source file knows J.
-  template <class J, bool isUpcast = kNeedsNoQuery<J>>
+  template <class J, bool isUpcast = NeedsNoQuery<J>()>
   KIV_var(const KIV_var<J>& other) {
     if (!other.m_pointer) return;
     if constexpr (std::is_same_v<I, KIVBaseUnknown>) {
