@@ -12,7 +12,6 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/visualization/KIVIModelEvents.h"
-#include "platform/visualization/KIVModelAudience.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdSmallRecords.h"
@@ -130,13 +129,10 @@ void MakeIsometry(KIVMathTransformation& position) {
 }
 
 void AnnounceMove(const KIVIProduct_var& product, const KIVMathTransformation& position) {
-  if (!product || !product->Answers<KIVIModelEvents>()) return;
+  const KIVIModelEvents_var events(product);
+  if (!events) return;
   const auto moved = KIVNew<KIVPrdMovedNotification>(product.Get(), position);
-  // With nobody to hear it, a dispatch only connects the product to its father, for the sake of
-  // later events from below. A part has no component that would send any.
-  if (KIVModelAudience > 0 || !KIVPrdIsAProductFromKIVPart(product)) {
-    KIVIModelEvents_var(product)->Dispatch(*moved);
-  }
+  events->Dispatch(*moved);
   KIVPrdGetRootEventDispatcher()->SetCurrentNotification(moved, PrdForThisProduct);
 }
 
