@@ -8,6 +8,7 @@
 #include "platform/document/file/KIVFeatureBlock.h"
 #include "platform/document/file/KIVFileDatabase.h"
 #include "platform/document/file/KIVFileFailure.h"
+#include "platform/testing/PlainNumbering.h"
 
 namespace {
 
@@ -114,18 +115,6 @@ bool Read(std::string_view bytes) {
 }
 
 // Changed bytes seldom still make records. These changes keep each record well-formed.
-
-/// Lets records pass through the decoder and the encoder without a session.
-struct PlainNumbering final : KIVBlockEncoder::Rows, KIVBlockDecoder::Rows {
-  std::uint32_t NumberOf(KIVIContainer* row) override { return std::uintptr_t(row); }
-  std::uint32_t NumberOf(KIVPointedDocument* row) override { return std::uintptr_t(row); }
-  KIVIContainer* ContainerAt(std::uint32_t number) override {
-    return reinterpret_cast<KIVIContainer*>(std::uintptr_t{number});
-  }
-  KIVPointedDocument* PointedAt(std::uint32_t number) override {
-    return reinterpret_cast<KIVPointedDocument*>(std::uintptr_t{number});
-  }
-};
 
 void ChangeOne(std::vector<KIVFeatureRecord>& records, std::minstd_rand& random,
                const ByteMutator& mutateBytes) {

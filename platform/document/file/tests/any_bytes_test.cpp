@@ -8,6 +8,7 @@
 #include "platform/document/file/KIVFileDatabase.h"
 #include "platform/document/file/tests/FileTestModel.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/testing/PlainNumbering.h"
 
 class FileTestFlags final : public KIVIProjectFlag {
   KIV_CLASS(FileTestFlags)
@@ -30,18 +31,6 @@ KIV_TIE(KIVIProjectFlag, FileTestFlags)
 
 namespace file_test {
 namespace {
-
-/// Lets records pass through the decoder and the encoder without a session.
-struct PlainNumbering final : KIVBlockEncoder::Rows, KIVBlockDecoder::Rows {
-  std::uint32_t NumberOf(KIVIContainer* row) override { return std::uintptr_t(row); }
-  std::uint32_t NumberOf(KIVPointedDocument* row) override { return std::uintptr_t(row); }
-  KIVIContainer* ContainerAt(std::uint32_t number) override {
-    return reinterpret_cast<KIVIContainer*>(std::uintptr_t{number});
-  }
-  KIVPointedDocument* PointedAt(std::uint32_t number) override {
-    return reinterpret_cast<KIVPointedDocument*>(std::uintptr_t{number});
-  }
-};
 
 /// Changes the records of the first block.
 void ChangeRecords(KIVFileRows& rows,
