@@ -20,8 +20,7 @@ bool IsStoredComponent(const KIVISpecObject_var& copy) {
 }
 
 bool DiffersBelow(const KIVISpecObject_var& instance) {
-  if (KIVSpecIsLocalValue(instance, KIVPrdModelAccess::_MA.ASMPRODUCT_Component) == S_OK)
-    return true;
+  if (KIVSpecIsLocalValue(instance, kPrdKeys.ASMPRODUCT_Component) == S_OK) return true;
   const KIVListValKIVISpecObject_var copies = KIVSpecCopies::ListExisting(instance);
   return std::any_of(copies.begin(), copies.end(), IsStoredComponent);
 }

@@ -115,7 +115,7 @@ void CloseDuplicatesMadeSince(const KIVListPtrKIVDocument& before) {
 
 /// A connector in the clipboard belongs to no connection that stayed behind.
 void DropOutsideConnections(const KIVIContainer_var& clipboard) {
-  KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.CONNECTOR_Connections;
+  KIVISpecAttrKey* const key = kPrdKeys.CONNECTOR_Connections;
   for (const KIVISpecAttrAccess_var connector : clipboard->ListMembersHere("KIVIConnector")) {
     if (KIVSpecIsLocalValue(KIVISpecObject_var(connector), key) != S_OK) continue;
     for (int i = connector->GetListSize(key); i >= 1; --i) {

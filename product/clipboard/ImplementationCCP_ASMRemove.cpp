@@ -77,7 +77,7 @@ int RemoveBroken(KIVISpecObject_var feature) {
   while (KIVISpecObject_var reference = feature->GetReference()) feature = std::move(reference);
   const KIVIProduct_var father = feature->GetFather();
   if (!father) return 0;
-  KIVISpecAttrKey* const components = KIVPrdModelAccess::_MA.ASMPRODUCT_Component;
+  KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
   const int removed = KIVISpecAttrAccess_var(father)->RemoveDeadValues(components);
   KIVIRedrawEvent_var(father)->Redraw();
   return removed;
@@ -86,8 +86,7 @@ int RemoveBroken(KIVISpecObject_var feature) {
 int RemoveConnection(const KIVIPrdConnection_var& connection) {
   // A constraint takes its connection along.
   const LifeCycleObject_var constraint =
-      KIVISpecAttrAccess_var(connection)
-          ->GetObject(KIVPrdModelAccess::_MA.CONNECTION_ShapeConnector);
+      KIVISpecAttrAccess_var(connection)->GetObject(kPrdKeys.CONNECTION_ShapeConnector);
   if (constraint) {
     constraint->remove(0);
     return constraint->IsNull();

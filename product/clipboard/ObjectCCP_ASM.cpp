@@ -202,7 +202,7 @@ void WarnOfDeletedContext(const KIVUnicodeString& document, const KIVUnicodeStri
 
 /// For a component that its father shows although the father's reference does not have it.
 void RemoveFromFatherAlone(const KIVIProduct_var& product, const KIVIProduct_var& father) {
-  KIVISpecAttrKey* const components = KIVPrdModelAccess::_MA.ASMPRODUCT_Component;
+  KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
   (void)KIVSpecSynchronizeAttribute(KIVISpecObject_var(father), components);
   (void)KIVISpecAttrAccess_var(father)->RemoveSpecObject(components, product);
   KIVIRedrawEvent_var(father)->Redraw();

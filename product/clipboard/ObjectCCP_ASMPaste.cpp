@@ -192,7 +192,7 @@ class Placement {
       PrdRecordForUndo<KIVNameServerModification>(reference, PrdPartNumbersOf(reference),
                                                   KIVIAlias_var(reference));
       for (const KIVIProduct_var component : TakeList(KIVISpecAttrAccess_var(reference)->ListValues(
-               KIVPrdModelAccess::_MA.ASMPRODUCT_Component, "KIVIProduct"))) {
+               kPrdKeys.ASMPRODUCT_Component, "KIVIProduct"))) {
         KIVPrdGhostCBManager::AddGhostCB(component);
         open.push_back(ResolveReferenceProduct(component));
       }

@@ -33,10 +33,8 @@
 
 namespace {
 
-const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
-
 void RepointConnectorsOf(const KIVIProduct_var& product) {
-  KIVISpecAttrKey* const key = Keys().CONNECTOR_ShapeConnector;
+  KIVISpecAttrKey* const key = kPrdKeys.CONNECTOR_ShapeConnector;
   for (const KIVISpecObject_var connector : TakeList(GetConnectorsFromProduct(product))) {
     const KIVISpecObject_var model = connector ? connector->GetReference() : nullptr;
     if (!model || model->GetReference() || KIVSpecIsLocalValue(connector, key) != S_OK) continue;
@@ -49,8 +47,8 @@ void RepointConnectorsOf(const KIVIProduct_var& product) {
 }
 
 void RebuildProxiesOf(const KIVISpecObject_var& family) {
-  KIVISpecAttrKey* const connectors = Keys().CONNECTORSFAMILY_ToConnectors;
-  KIVISpecAttrKey* const proxies = Keys().CONNECTORSFAMILY_ToProxies;
+  KIVISpecAttrKey* const connectors = kPrdKeys.CONNECTORSFAMILY_ToConnectors;
+  KIVISpecAttrKey* const proxies = kPrdKeys.CONNECTORSFAMILY_ToProxies;
   const KIVISpecAttrAccess_var attributes(family);
   if (!attributes || !attributes->HasAttribute(connectors)) return;
   if (KIVSpecIsLocalValue(family, connectors) != S_OK) return;

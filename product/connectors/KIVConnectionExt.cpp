@@ -34,8 +34,6 @@ KIV_TIE(KIVIPublicationImpacts, KIVConnectionExt)
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 /// An answer of KIVPrdProxyServices::CheckAndCleanProxy.
 constexpr int kProxiesNotCheckable = 2;
 
@@ -74,9 +72,9 @@ void AppendDirectConnectors(const PrdConnectorFamily& family,
                      !KIVIsEnvSet("EXTRACT_CTOR_WITHOUTProxy");
   for (int position = 1; position <= count; ++position) {
     KIVBaseUnknown_var connector;
-    if (wraps &&
-        FAILED(KIVPrdProxyServices::CreateProxyForConnector(
-            family.Attributes(), keys.CONNECTORSFAMILY_ToConnectors, position, &connector.Out()))) {
+    if (wraps && FAILED(KIVPrdProxyServices::CreateProxyForConnector(
+                     family.Attributes(), kPrdKeys.CONNECTORSFAMILY_ToConnectors, position,
+                     &connector.Out()))) {
       continue;
     }
     if (!connector) connector = family.ConnectorAt(position);
@@ -97,8 +95,9 @@ KIVListValKIVUnicodeString* KIVConnectionExt::ListFamilies() {
 KIVListValKIVUnicodeString* KIVConnectionExt::GiveMatchingConnectorsType() {
   const KIVISpecAttrAccess_var attributes(this);
   KIVListValKIVUnicodeString types;
-  for (int i = 1; attributes && i <= attributes->GetListSize(keys.CONNECTION_MatchingTypes); ++i) {
-    types.Append(attributes->GetString(keys.CONNECTION_MatchingTypes, i));
+  for (int i = 1; attributes && i <= attributes->GetListSize(kPrdKeys.CONNECTION_MatchingTypes);
+       ++i) {
+    types.Append(attributes->GetString(kPrdKeys.CONNECTION_MatchingTypes, i));
   }
   return NewListOrNull(std::move(types));
 }
@@ -155,7 +154,7 @@ PrdConnectorFamily KIVConnectionExt::CreateConnectorsFamily(const KIVUnicodeStri
   const KIVIAsmPiecesFactory_var factory(self->GetFeatContainer());
   const KIVISpecObject_var family = factory ? factory->CreateConnectorsFamily(name) : nullptr;
   if (!family || FAILED(KIVISpecAttrAccess_var(this)->AppendSpecObject(
-                     keys.CONNECTION_ToConnectorsFamily, family))) {
+                     kPrdKeys.CONNECTION_ToConnectorsFamily, family))) {
     return PrdConnectorFamily();
   }
   (void)self->SynchronizeAllInstances(nullptr);
@@ -196,10 +195,10 @@ void KIVConnectionExt::TakeOut(const PrdConnectorFamily& family,
 void KIVConnectionExt::RemoveFamily(const PrdConnectorFamily& family) {
   for (int position = family.PathCount(); position >= 1; --position) RemovePath(family, position);
   const KIVListValKIVBaseUnknown_var connectors =
-      TakeList(family.Attributes()->ListValues(keys.CONNECTORSFAMILY_ToConnectors));
+      TakeList(family.Attributes()->ListValues(kPrdKeys.CONNECTORSFAMILY_ToConnectors));
 
   const KIVISpecAttrAccess_var attributes(this);
-  (void)attributes->RemoveSpecObject(keys.CONNECTION_ToConnectorsFamily, family.Feature());
+  (void)attributes->RemoveSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, family.Feature());
   for (const KIVIConnector_var connector : connectors) {
     if (connector) LeaveConnector(connector);
   }
@@ -214,9 +213,9 @@ void KIVConnectionExt::LeaveConnector(const KIVIConnector_var& connector) {
     }
   }
   const KIVISpecAttrAccess_var attributes(connector);
-  if (attributes && attributes->GetPosition(keys.CONNECTOR_Connections, GetImpl())) {
-    (void)attributes->RemoveSpecObject(keys.CONNECTOR_Connections, GetImpl());
-    const KIVListValKIVISpecAttrKey_var changed{keys.CONNECTOR_Connections};
+  if (attributes && attributes->GetPosition(kPrdKeys.CONNECTOR_Connections, GetImpl())) {
+    (void)attributes->RemoveSpecObject(kPrdKeys.CONNECTOR_Connections, GetImpl());
+    const KIVListValKIVISpecAttrKey_var changed{kPrdKeys.CONNECTOR_Connections};
     (void)attributes->SynchronizeKeys(&changed);
   }
 }
@@ -258,7 +257,7 @@ void KIVConnectionExt::Extract(const PrdConnectorFamily& family,
   for (int position = 1; position <= family.PathCount(); ++position) {
     if (const KIVIConnector_var found = FollowPath(family, position)) connectors->Append(found);
   }
-  if (family.Attributes()->HasValue(keys.CONNECTORSFAMILY_TechnoPath)) {
+  if (family.Attributes()->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath)) {
     (void)KIVPrdVCtorsServices::GetListConnectors(family.Attributes(), connectors);
   }
 }

@@ -30,11 +30,11 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter, public KIVIPubl
 
  public:
   HRESULT GetPointingAttributeKey(KIVISpecAttrKey*& key) override {
-    return GiveIfPresent(KIVPrdModelAccess::_MA.CONNECTORSFAMILY_TechnoPath, key);
+    return GiveIfPresent(kPrdKeys.CONNECTORSFAMILY_TechnoPath, key);
   }
 
   HRESULT GetProxyAttributeKey(KIVISpecAttrKey*& key) const override {
-    return GiveIfPresent(KIVPrdModelAccess::_MA.CONNECTORSFAMILY_ToProxies, key);
+    return GiveIfPresent(kPrdKeys.CONNECTORSFAMILY_ToProxies, key);
   }
 
   /// Keeps the family among the plain inverse links too, where a rename finds it by its depth.

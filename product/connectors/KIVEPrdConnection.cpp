@@ -20,8 +20,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 /// What a manager is made from, and where it lies.
 struct ManagerHome {
   bool IsComplete() const { return startUp && container && catalog; }
@@ -84,9 +82,9 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public KIVICstChanged 
 
   HRESULT ListConnections(KIVListValKIVBaseUnknown_var*& connections, const IID& iid) override {
     const KIVISpecAttrAccess_var attributes = Attributes();
-    auto found = ListAnswering(attributes, keys.PRDCONNECTION_Connections, iid);
+    auto found = ListAnswering(attributes, kPrdKeys.PRDCONNECTION_Connections, iid);
     const auto holders =
-        ListAnswering(attributes, keys.PRDCONNECTION_Connections, IID_KIVIPrdConnections);
+        ListAnswering(attributes, kPrdKeys.PRDCONNECTION_Connections, IID_KIVIPrdConnections);
     for (int i = holders.Size(); i >= 1; --i) {
       if (!holders[i]->IsAKindOf("PRDCXLINK") && !holders[i]->IsAKindOf("PRDCXLINKS")) continue;
       KIVListValKIVBaseUnknown_var* held = nullptr;
@@ -97,7 +95,7 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public KIVICstChanged 
   }
 
   HRESULT GetLinksValue(KIVListValKIVBaseUnknown_var*& links) override {
-    return HandOut(TakeList(Attributes()->ListValues(keys.PRDCONNECTION_Links)), links);
+    return HandOut(TakeList(Attributes()->ListValues(kPrdKeys.PRDCONNECTION_Links)), links);
   }
 
   KIVIProduct* GetOwnerProduct() override {
@@ -228,7 +226,7 @@ class KIVEPrdCxLink final : public KIVPrdCxHolder {
  private:
   KIVISpecObject_var Held() {
     const KIVISpecAttrAccess_var attributes(this);
-    return attributes ? attributes->GetSpecObject(keys.PRDCXLINK_Connection) : nullptr;
+    return attributes ? attributes->GetSpecObject(kPrdKeys.PRDCXLINK_Connection) : nullptr;
   }
 };
 
@@ -244,7 +242,7 @@ class KIVEPrdCxLinks final : public KIVPrdCxHolder {
     connections = nullptr;
     const KIVISpecAttrAccess_var attributes(this);
     if (!attributes) return E_FAIL;
-    return HandOut(ListAnswering(attributes, keys.PRDCXLINKS_Connections, iid), connections);
+    return HandOut(ListAnswering(attributes, kPrdKeys.PRDCXLINKS_Connections, iid), connections);
   }
 
   HRESULT GetPrdConnection(const KIVUnicodeString&, KIVIPrdConnection*& connection) override {
@@ -253,7 +251,7 @@ class KIVEPrdCxLinks final : public KIVPrdCxHolder {
   }
 
   int RemovePrdConnection(KIVIPrdConnection* connection, const KIVUnicodeString*) override {
-    KIVISpecAttrKey* const key = keys.PRDCXLINKS_Connections;
+    KIVISpecAttrKey* const key = kPrdKeys.PRDCXLINKS_Connections;
     const KIVISpecAttrAccess_var attributes(this);
     const int position = attributes && connection ? attributes->GetPosition(key, connection) : 0;
     if (position == 0) return kNotHeld;

@@ -36,8 +36,6 @@ KIV_TIE(LifeCycleObject, KIVEPrdConnector)
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 /// What an evaluation gives for `object`, which is `target` or stands in for it, in a context.
 KIVListValKIVBaseUnknown_var Placed(const KIVBaseUnknown_var& object,
                                     const KIVILinkableObject_var& target, const char* interfaceName,
@@ -105,9 +103,9 @@ void KIVEPrdConnector::SetConnectorElement(const KIVILinkableObject_var& target)
   }
   const KIVIConnector_var self(this);
   const KIVISpecAttrAccess_var attributes(this);
-  if (attributes->HasAttribute(keys.CONNECTOR_ShapeConnector)) {
+  if (attributes->HasAttribute(kPrdKeys.CONNECTOR_ShapeConnector)) {
     const KIVILinkableObject_var watched = m_watch.target;
-    if (target || HasPath() || attributes->HasValue(keys.CONNECTOR_ShapeConnector)) {
+    if (target || HasPath() || attributes->HasValue(kPrdKeys.CONNECTOR_ShapeConnector)) {
       (void)_RemoveCBModifGeoOncst(self, 0, nullptr);
       if (IsNull()) return;  // A user has removed it.
       RemoveCallBacks();     // A user that looked at the old target has restarted the watch.
@@ -129,21 +127,22 @@ void KIVEPrdConnector::SetConnectorElement(const KIVILinkableObject_var& target)
 void KIVEPrdConnector::StoreTarget(const KIVILinkableObject_var& target) {
   const KIVISpecAttrAccess_var attributes(this);
   m_cachedCell = nullptr;
-  if (attributes->HasValue(keys.CONNECTOR_ShapeConnector)) {
-    (void)attributes->Unset(keys.CONNECTOR_ShapeConnector);
+  if (attributes->HasValue(kPrdKeys.CONNECTOR_ShapeConnector)) {
+    (void)attributes->Unset(kPrdKeys.CONNECTOR_ShapeConnector);
   }
   if (target && !target->Answers<KIVIProduct>() && StorePath(target)) return;
-  if (HasPath()) (void)attributes->Unset(keys.CONNECTOR_TechnoLinkAttr);
-  if (target) (void)attributes->SetSpecObject(keys.CONNECTOR_ShapeConnector, target);
+  if (HasPath()) (void)attributes->Unset(kPrdKeys.CONNECTOR_TechnoLinkAttr);
+  if (target) (void)attributes->SetSpecObject(kPrdKeys.CONNECTOR_ShapeConnector, target);
 }
 
 bool KIVEPrdConnector::StorePath(const KIVILinkableObject_var& target) {
-  if (!KIVISpecAttrAccess_var(this)->HasAttribute(keys.CONNECTOR_TechnoLinkAttr)) return false;
+  if (!KIVISpecAttrAccess_var(this)->HasAttribute(kPrdKeys.CONNECTOR_TechnoLinkAttr)) return false;
   KIVWChar* text = nullptr;
   const HRESULT computed = KIVPrdTechnoLinks::ComputeConnectorString(this, target, &text);
   const KIVWideText path(text);
   if (FAILED(computed) || !path) return false;
-  if (FAILED(KIVISpecAttrTechno_var(this)->SetPath(keys.CONNECTOR_TechnoLinkAttr, path.get()))) {
+  if (FAILED(
+          KIVISpecAttrTechno_var(this)->SetPath(kPrdKeys.CONNECTOR_TechnoLinkAttr, path.get()))) {
     return false;
   }
 
@@ -162,7 +161,7 @@ KIVListValKIVBaseUnknown_var* KIVEPrdConnector::ListConnections() {
   KIVListValKIVBaseUnknown_var connections;
   const KIVISpecAttrAccess_var attributes(this);
   for (const KIVISpecObject_var family :
-       TakeList(attributes->ListPointingObjects(nullptr, keys.CONNECTORSFAMILY_ToConnectors))) {
+       TakeList(attributes->ListPointingObjects(nullptr, kPrdKeys.CONNECTORSFAMILY_ToConnectors))) {
     if (const KIVIConnection_var connection{family->GetFather()}) connections.Append(connection);
   }
   connections.Append(TakeList(PrdGiveInverseLinkObjects(this, "KIVIConnection")));
@@ -239,7 +238,7 @@ KIVILinkableObject_var KIVEPrdConnector::_GetPointed() {
   KIVILinkableObject_var pointed = ResolvePath();
   if (!pointed) {
     const KIVNoLoadScope noLoad;
-    pointed = KIVISpecAttrAccess_var(this)->GetObject(keys.CONNECTOR_ShapeConnector);
+    pointed = KIVISpecAttrAccess_var(this)->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);
   }
   (void)synchronize->ManageSynchronizationWhenBroken(pointed);
   return pointed;
@@ -251,7 +250,7 @@ KIVILinkableObject_var KIVEPrdConnector::ResolvePath() {
   KIVBaseUnknown_var object;
   try {
     const KIVISpecAttrTechno_var paths(this);
-    if (FAILED(paths->Resolve(keys.CONNECTOR_TechnoLinkAttr, &object.Out(), nullptr))) {
+    if (FAILED(paths->Resolve(kPrdKeys.CONNECTOR_TechnoLinkAttr, &object.Out(), nullptr))) {
       return nullptr;
     }
   } catch (const KIVThrownError&) {
@@ -261,7 +260,7 @@ KIVILinkableObject_var KIVEPrdConnector::ResolvePath() {
 }
 
 bool KIVEPrdConnector::HasPath() {
-  return KIVISpecAttrTechno_var(this)->HasPath(keys.CONNECTOR_TechnoLinkAttr);
+  return KIVISpecAttrTechno_var(this)->HasPath(kPrdKeys.CONNECTOR_TechnoLinkAttr);
 }
 
 bool KIVEPrdConnector::IsDeactivated() {

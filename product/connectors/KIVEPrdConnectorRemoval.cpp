@@ -23,8 +23,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 /// For the user interface: contextual inputs have lost the connector that they pointed at.
 constexpr int kInputsLostConnector = 1;
 
@@ -71,7 +69,7 @@ void KIVEPrdConnector::WarnOfRemoval() {
   const KIVListValKIVBaseUnknown_var connections = TakeList(ListConnections());
 
   for (const KIVISpecAttrAccess_var input :
-       TakeList(attributes->ListPointingObjects(nullptr, keys.PRDCTXINPUT_CntrPtr))) {
+       TakeList(attributes->ListPointingObjects(nullptr, kPrdKeys.PRDCTXINPUT_CntrPtr))) {
     (void)KIVPrdProxyServices::RemoveProxy(input, false);
     dispatcher->SetWarningMessageNumber(kInputsLostConnector);
   }
@@ -100,13 +98,13 @@ void KIVEPrdConnector::ReleaseProxyOnPub(const KIVListValKIVBaseUnknown_var& pub
     const KIVISpecAttrAccess_var attributes(publication);
     KIVISpecObject_var found;
     int position = 0;
-    publisher->GetPublication(attributes->GetString(keys.PUBLISHING_PubName), found.Out(),
+    publisher->GetPublication(attributes->GetString(kPrdKeys.PUBLISHING_PubName), found.Out(),
                               position);
-    (void)ReleaseAProxy(attributes, keys.PUBLISHING_ToProxy, position);
+    (void)ReleaseAProxy(attributes, kPrdKeys.PUBLISHING_ToProxy, position);
 
     const KIVISpecAttrAccess_var original = PrdReferenceObjectOf(publication);
-    if (original && original->HasValue(keys.PUBLISHING_ToProxy)) {
-      (void)original->Unset(keys.PUBLISHING_ToProxy);
+    if (original && original->HasValue(kPrdKeys.PUBLISHING_ToProxy)) {
+      (void)original->Unset(kPrdKeys.PUBLISHING_ToProxy);
     }
   }
 }
@@ -116,10 +114,10 @@ void KIVEPrdConnector::ResetPointerPubCtor(const KIVListValKIVBaseUnknown_var& p
   for (const KIVISpecObject_var publication : publications) {
     const KIVISpecAttrAccess_var original = PrdReferenceObjectOf(publication);
     // A publication without a reference to follow keeps its pointer, which an undo brings to life.
-    if (!original || original == publication || !original->HasValue(keys.PUBLISHING_Pointage)) {
+    if (!original || original == publication || !original->HasValue(kPrdKeys.PUBLISHING_Pointage)) {
       continue;
     }
-    (void)KIVSpecReset(publication, keys.PUBLISHING_Pointage);
+    (void)KIVSpecReset(publication, kPrdKeys.PUBLISHING_Pointage);
     const KIVListValKIVISpecAttribute_var pointer{publication->GetAttribute("_Pointage")};
     (void)KIVSpecSmartSynchro(publication, &pointer, 0, nullptr, 1, -1);
   }

@@ -17,12 +17,12 @@ class KIVEPrdCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
  public:
   HRESULT GetStoredStamp(int& stamp) override {
     const KIVISpecAttrAccess_var attributes(this);
-    stamp = attributes->GetInteger(Key());
-    return attributes->HasAttribute(Key()) ? S_OK : E_FAIL;
+    stamp = attributes->GetInteger(kPrdKeys.CONNECTOR_geosynchrots);
+    return attributes->HasAttribute(kPrdKeys.CONNECTOR_geosynchrots) ? S_OK : E_FAIL;
   }
 
   HRESULT SetStoredStamp(int stamp) override {
-    return KIVISpecAttrAccess_var(this)->SetInteger(Key(), stamp);
+    return KIVISpecAttrAccess_var(this)->SetInteger(kPrdKeys.CONNECTOR_geosynchrots, stamp);
   }
 
   void OnResetGeomStatus(int mode) override {
@@ -42,7 +42,7 @@ class KIVEPrdCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
   }
 
   unsigned char IsTimeStampLocal() override {
-    return KIVSpecIsLocalValue(Feature(), Key()) == S_OK;
+    return KIVSpecIsLocalValue(Feature(), kPrdKeys.CONNECTOR_geosynchrots) == S_OK;
   }
 
   HRESULT StartStampIteration() override {
@@ -53,7 +53,6 @@ class KIVEPrdCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
   unsigned char NextStamp() override { return std::exchange(m_isBeforeStamp, false); }
 
  private:
-  static KIVISpecAttrKey* Key() { return KIVPrdModelAccess::_MA.CONNECTOR_geosynchrots; }
   KIVISpecObject_var Feature() const { return this; }
 
   bool m_isBeforeStamp = true;

@@ -12,7 +12,7 @@ class KIVEPrdCtxInputVirtualLink final : public KIVPrdVirtualLinkAdapter {
 
  public:
   HRESULT GetPointingAttributeKey(KIVISpecAttrKey*& key) override {
-    KIVISpecAttrKey* const path = KIVPrdModelAccess::_MA.PRDCTXINPUT_TechnoPath;
+    KIVISpecAttrKey* const path = kPrdKeys.PRDCTXINPUT_TechnoPath;
     key = KIVISpecAttrAccess_var(this)->HasAttribute(path) ? path : nullptr;
     return key ? S_OK : E_FAIL;
   }

@@ -20,8 +20,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 struct PublicationSearch {
   unsigned char stopAtFirstPubFound = 0;
 };
@@ -83,7 +81,7 @@ KIVISpecObject_var KIVPrdConnectionServices::UpgradeConnectionLink(KIVIConnectio
   if (result == S_FALSE && right != connector) {
     const KIVISpecObject_var feature(family);
     KIVSpecSetSyncTimeStamp(feature, 0);
-    (void)family->SetSpecObject(keys.CONNECTORSFAMILY_ToConnectors, right, position);
+    (void)family->SetSpecObject(kPrdKeys.CONNECTORSFAMILY_ToConnectors, right, position);
     KIVSpecObjServices::ChronoTop(feature);
   }
   return right;
@@ -97,7 +95,7 @@ HRESULT KIVPrdConnectionServices::SetConnectionsPublic(KIVIPrdDiscipline* discip
   const KIVISpecAttrAccess_var attributes(discipline);
   const KIVIProduct_var product(feature ? feature->GetFather() : nullptr);
   if (!product || FAILED(product->IsReference()) || !attributes) return E_UNEXPECTED;
-  KIVISpecAttrKey* const key = keys.ASMDISCIPLINE_hasConnections;
+  KIVISpecAttrKey* const key = kPrdKeys.ASMDISCIPLINE_hasConnections;
   if (!attributes->HasAttribute(key) || attributes->HasValue(key)) return E_FAIL;
 
   HRESULT firstFailure = S_OK;

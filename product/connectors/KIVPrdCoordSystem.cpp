@@ -101,8 +101,7 @@ HRESULT KIVPrdCoordSystem::NameComponent(KIVIPSCoordinateSystem* system,
   if (!instance) return S_OK;
 
   // The components, active or not, cannot have taken more names than there are of them.
-  const int count =
-      KIVISpecAttrAccess_var(GetImpl())->GetListSize(KIVPrdModelAccess::_MA.ASMPRODUCT_Component);
+  const int count = KIVISpecAttrAccess_var(GetImpl())->GetListSize(kPrdKeys.ASMPRODUCT_Component);
   HRESULT result = E_FAIL;
   for (int n = 1; n <= count + 1 && FAILED(result); ++n) {
     KIVUnicodeString number;

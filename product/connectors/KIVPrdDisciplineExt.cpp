@@ -23,8 +23,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 struct DisciplineAlias {
   const KIVUnicodeString text = PrdGetSearchMsg("CONSTRAINTS_ALIAS");
 };
@@ -44,7 +42,7 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
         model ? MakeFrom(model, "CONNECTION", name) : MakeNew(name, false);
     if (connection && shape) {
       (void)KIVISpecAttrAccess_var(connection)
-          ->SetSpecObject(keys.CONNECTION_ShapeConnector, shape);
+          ->SetSpecObject(kPrdKeys.CONNECTION_ShapeConnector, shape);
     }
     return Keep(connection);
   }
@@ -74,9 +72,10 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
                           const char* interfaceName) override {
     const KIVISpecAttrAccess_var attributes(this);
     connections = nullptr;
-    if (!attributes || !attributes->HasValue(keys.ASMDISCIPLINE_hasConnections)) return E_FAIL;
-    connections = new KIVListValKIVBaseUnknown_var(TakeList(attributes->ListValues(
-        keys.ASMDISCIPLINE_hasConnections, interfaceName ? interfaceName : "KIVIPrdConnection")));
+    if (!attributes || !attributes->HasValue(kPrdKeys.ASMDISCIPLINE_hasConnections)) return E_FAIL;
+    connections = new KIVListValKIVBaseUnknown_var(
+        TakeList(attributes->ListValues(kPrdKeys.ASMDISCIPLINE_hasConnections,
+                                        interfaceName ? interfaceName : "KIVIPrdConnection")));
     return S_OK;
   }
 
@@ -89,8 +88,9 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
     const KIVISpecAttrAccess_var geomAcc(this);
     KIV_ASSERT(NULL_var != geomAcc);
     for (const KIVISpecAttrAccess_var connection :
-         TakeList(geomAcc->ListValues(keys.ASMDISCIPLINE_hasConnections))) {
-      const KIVISpecObject_var shape = connection->GetSpecObject(keys.CONNECTION_ShapeConnector);
+         TakeList(geomAcc->ListValues(kPrdKeys.ASMDISCIPLINE_hasConnections))) {
+      const KIVISpecObject_var shape =
+          connection->GetSpecObject(kPrdKeys.CONNECTION_ShapeConnector);
       if (!shape) continue;
       if (FAILED(visitor->Visit(shape))) return;
       if (const KIVIParmPublisher_var publisher{shape}; publisher && recursive) {
@@ -120,7 +120,7 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
   /// Answers the connection, now in the list; empty when it is empty or refused.
   KIVISpecObject_var Keep(const KIVISpecObject_var& connection) {
     if (!connection) return nullptr;
-    if (FAILED(KIVISpecAttrAccess_var(this)->AppendSpecObject(keys.ASMDISCIPLINE_hasConnections,
+    if (FAILED(KIVISpecAttrAccess_var(this)->AppendSpecObject(kPrdKeys.ASMDISCIPLINE_hasConnections,
                                                               connection))) {
       connection->remove(0);
       return nullptr;
@@ -135,8 +135,9 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
     const KIVIProductInSession_var product(self ? self->GetFather() : nullptr);
     if (!connection || connection->IsNull() || !product) return false;
     const KIVISpecAttrAccess_var attributes(this);
-    const int count = attributes->GetListSize(keys.ASMDISCIPLINE_hasConnections);
-    const bool isHeld = attributes->GetPosition(keys.ASMDISCIPLINE_hasConnections, connection) != 0;
+    const int count = attributes->GetListSize(kPrdKeys.ASMDISCIPLINE_hasConnections);
+    const bool isHeld =
+        attributes->GetPosition(kPrdKeys.ASMDISCIPLINE_hasConnections, connection) != 0;
     const KIVIPDMLog_var log(PrdDocumentOf(connection));
 
     const auto removed = PrdRaise<KIVPrdConnectionRemovedNotification>(
@@ -154,7 +155,7 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
   }
 
   void SynchronizeInstances() {
-    const KIVListValKIVISpecAttrKey_var changed{keys.ASMDISCIPLINE_hasConnections};
+    const KIVListValKIVISpecAttrKey_var changed{kPrdKeys.ASMDISCIPLINE_hasConnections};
     (void)KIVISpecAttrAccess_var(this)->SynchronizeKeys(&changed);
   }
 };

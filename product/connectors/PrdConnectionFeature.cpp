@@ -55,7 +55,7 @@ class KIVPrdConnectionLifeCycle final : public KIVSpecLifeCycleObjectExt {
     if (const KIVConnectionExt_var connection{KIVIConnection_var::Existing(feature)}) {
       connection->LeaveTargets();
     }
-    KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.CONNECTION_ShapeConnector;
+    KIVISpecAttrKey* const key = kPrdKeys.CONNECTION_ShapeConnector;
     if (KIVSpecIsLocalValue(feature, key) == S_OK) (void)KIVISpecAttrAccess_var(this)->Unset(key);
     PrdRecordForUndo<KIVPrdCxModification>(feature, GetImpl(), 1);
   }
@@ -89,8 +89,7 @@ class KIVEPrdConnectionAlias final : public KIVIAlias {
         attributes->HasValue(key)) {
       return attributes->GetString(key);
     }
-    const KIVISpecObject_var shape =
-        attributes->GetSpecObject(KIVPrdModelAccess::_MA.CONNECTION_ShapeConnector);
+    const KIVISpecObject_var shape = attributes->GetSpecObject(kPrdKeys.CONNECTION_ShapeConnector);
     if (const KIVIAlias_var constraint{shape}; constraint && shape->GetType() == "ConstraintASM") {
       return constraint->GetAlias();
     }

@@ -13,10 +13,6 @@
 #include "product/services/PrdLists.h"
 #include "product/services/PrdQueries.h"
 
-namespace {
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-}  // namespace
-
 PrdPublicPath PrdPublicPath::Resolve(KIVIProduct_var from, KIVUnicodeString path) {
   PrdPublicPath resolved;
   KIVListValKIVBaseUnknown_var* walked = nullptr;
@@ -47,11 +43,12 @@ bool PrdPublicPath::IsPointedAtBy(KIVBaseUnknown* object) const {
 std::vector<PrdConnectorFamily> PrdConnectorFamily::ListOf(const KIVBaseUnknown* connection) {
   std::vector<PrdConnectorFamily> families;
   const KIVISpecAttrAccess_var attributes(connection);
-  const int count = attributes ? attributes->GetListSize(keys.CONNECTION_ToConnectorsFamily) : 0;
+  const int count =
+      attributes ? attributes->GetListSize(kPrdKeys.CONNECTION_ToConnectorsFamily) : 0;
   families.reserve(count);
   for (int position = 1; position <= count; ++position) {
     PrdConnectorFamily family(
-        attributes->GetSpecObject(keys.CONNECTION_ToConnectorsFamily, position));
+        attributes->GetSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, position));
     if (family) families.push_back(std::move(family));
   }
   return families;
@@ -64,53 +61,53 @@ KIVUnicodeString PrdConnectorFamily::ShortName() const {
 
 bool PrdConnectorFamily::IsEmpty() const {
   return RemainingConnectorCount() == 0 && PathCount() == 0 &&
-         !m_attributes->HasValue(keys.CONNECTORSFAMILY_TechnoPath);
+         !m_attributes->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath);
 }
 
 int PrdConnectorFamily::ConnectorCount() const {
-  return m_attributes->GetListSize(keys.CONNECTORSFAMILY_ToConnectors);
+  return m_attributes->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToConnectors);
 }
 
 int PrdConnectorFamily::RemainingConnectorCount() const {
   int remaining = 0;
   for (int position = ConnectorCount(); position >= 1; --position) {
-    remaining += !m_attributes->GetLink(keys.CONNECTORSFAMILY_ToConnectors, position).empty();
+    remaining += !m_attributes->GetLink(kPrdKeys.CONNECTORSFAMILY_ToConnectors, position).empty();
   }
   return remaining;
 }
 
 KIVISpecObject_var PrdConnectorFamily::ConnectorAt(int position) const {
-  return m_attributes->GetSpecObject(keys.CONNECTORSFAMILY_ToConnectors, position);
+  return m_attributes->GetSpecObject(kPrdKeys.CONNECTORSFAMILY_ToConnectors, position);
 }
 
 int PrdConnectorFamily::PositionOf(KIVBaseUnknown* connector) const {
-  return m_attributes->GetPosition(keys.CONNECTORSFAMILY_ToConnectors, connector);
+  return m_attributes->GetPosition(kPrdKeys.CONNECTORSFAMILY_ToConnectors, connector);
 }
 
 void PrdConnectorFamily::AppendConnector(KIVBaseUnknown* connector) const {
-  (void)m_attributes->AppendSpecObject(keys.CONNECTORSFAMILY_ToConnectors, connector);
-  Synchronize(keys.CONNECTORSFAMILY_ToConnectors);
+  (void)m_attributes->AppendSpecObject(kPrdKeys.CONNECTORSFAMILY_ToConnectors, connector);
+  Synchronize(kPrdKeys.CONNECTORSFAMILY_ToConnectors);
 }
 
 void PrdConnectorFamily::RemoveConnectorAt(int position) const {
   const int proxy = HasParallelProxies() ? position : FindProxyOf(ConnectorAt(position));
-  (void)m_attributes->RemoveElement(keys.CONNECTORSFAMILY_ToConnectors, position);
+  (void)m_attributes->RemoveElement(kPrdKeys.CONNECTORSFAMILY_ToConnectors, position);
   if (proxy != 0) (void)KIVPrdProxyServices::RemoveAProxyInList(m_attributes, proxy);
-  Synchronize(keys.CONNECTORSFAMILY_ToConnectors);
+  Synchronize(kPrdKeys.CONNECTORSFAMILY_ToConnectors);
 }
 
 bool PrdConnectorFamily::HasParallelProxies() const {
-  return m_attributes->GetListSize(keys.CONNECTORSFAMILY_ToProxies) == ConnectorCount();
+  return m_attributes->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToProxies) == ConnectorCount();
 }
 
 /// The position of the proxy that stands for the connector's target; 0 when there is none.
 int PrdConnectorFamily::FindProxyOf(const KIVIConnector_var& connector) const {
-  const int count = m_attributes->GetListSize(keys.CONNECTORSFAMILY_ToProxies);
+  const int count = m_attributes->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToProxies);
   const KIVILinkableObject_var target =
       connector && count > 0 ? connector->GiveReferenceObject() : nullptr;
   for (int position = 1; target && position <= count; ++position) {
     const KIVIProxyObject_var proxy(
-        m_attributes->GetObject(keys.CONNECTORSFAMILY_ToProxies, position));
+        m_attributes->GetObject(kPrdKeys.CONNECTORSFAMILY_ToProxies, position));
     KIVBaseUnknown_var proxied;
     if (proxy) (void)proxy->GetTarget(IID_KIVBaseUnknown, proxied.OutVoid());
     if (proxied == target) return position;
@@ -119,32 +116,32 @@ int PrdConnectorFamily::FindProxyOf(const KIVIConnector_var& connector) const {
 }
 
 int PrdConnectorFamily::PathCount() const {
-  return m_attributes->GetListSize(keys.CONNECTORSFAMILY_ToPublicNames);
+  return m_attributes->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToPublicNames);
 }
 
 KIVUnicodeString PrdConnectorFamily::PathAt(int position) const {
-  return m_attributes->GetString(keys.CONNECTORSFAMILY_ToPublicNames, position);
+  return m_attributes->GetString(kPrdKeys.CONNECTORSFAMILY_ToPublicNames, position);
 }
 
 bool PrdConnectorFamily::OwnsPaths() const {
-  return KIVSpecIsLocalValue(m_feature, keys.CONNECTORSFAMILY_ToPublicNames) == S_OK;
+  return KIVSpecIsLocalValue(m_feature, kPrdKeys.CONNECTORSFAMILY_ToPublicNames) == S_OK;
 }
 
 void PrdConnectorFamily::AppendPath(const KIVUnicodeString& path) const {
-  (void)m_attributes->AppendString(keys.CONNECTORSFAMILY_ToPublicNames, path);
+  (void)m_attributes->AppendString(kPrdKeys.CONNECTORSFAMILY_ToPublicNames, path);
 }
 
 void PrdConnectorFamily::ReplacePath(int position, const KIVUnicodeString& path) const {
   if (OwnsPaths()) {
-    (void)m_attributes->SetString(keys.CONNECTORSFAMILY_ToPublicNames, path, position);
+    (void)m_attributes->SetString(kPrdKeys.CONNECTORSFAMILY_ToPublicNames, path, position);
   } else if (const PrdConnectorFamily reference{m_feature->GetReference()}) {
     reference.ReplacePath(position, path);
   }
 }
 
 void PrdConnectorFamily::RemovePathAt(int position) const {
-  (void)m_attributes->RemoveElement(keys.CONNECTORSFAMILY_ToPublicNames, position);
-  Synchronize(keys.CONNECTORSFAMILY_ToPublicNames);
+  (void)m_attributes->RemoveElement(kPrdKeys.CONNECTORSFAMILY_ToPublicNames, position);
+  Synchronize(kPrdKeys.CONNECTORSFAMILY_ToPublicNames);
 }
 
 void PrdConnectorFamily::Synchronize(KIVISpecAttrKey* key) const {

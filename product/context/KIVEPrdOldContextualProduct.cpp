@@ -22,8 +22,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
-
 /// The tree marks products that have contexts.
 void RedrawUndoably(const KIVIProduct_var& reference) {
   std::ignore = KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(reference);
@@ -48,12 +46,12 @@ HRESULT AppendRepository(const KIVISpecObject_var& reference, KIVIProduct* conte
   HRESULT result = repository.SetContext(context);
   if (KIVPrdDevelFlags::ProtoRefRef()) {
     std::ignore = repository.Feature()->SetInteger(  // older catalogs lack the attribute
-        Keys().PRDCTXREPO_LinkType,
+        kPrdKeys.PRDCTXREPO_LinkType,
         SUCCEEDED(context->IsReference()) ? KIVPrdReferenceContext : KIVPrdOrdinaryContext);
   }
   if (SUCCEEDED(result)) {
     result =
-        KIVISpecAttrAccess_var(reference)->AppendSpecObject(Keys().ASMPRODUCT_CtxRepos, feature);
+        KIVISpecAttrAccess_var(reference)->AppendSpecObject(kPrdKeys.ASMPRODUCT_CtxRepos, feature);
   }
   if (FAILED(result)) LifeCycleObject_var(feature)->remove(0);
   return result;

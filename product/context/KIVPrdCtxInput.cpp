@@ -25,8 +25,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
-
 /// A product cannot be designed against itself.
 bool IsOfSameReference(KIVIConnector* connector, KIVIProduct* context) {
   const KIVIProduct_var product(connector->GiveAssociatedConnectable());
@@ -69,17 +67,17 @@ KIVISpecAttrAccess_var KIVPrdCtxInput::Values() { return this; }
 
 KIVPrdCtxInput::Form KIVPrdCtxInput::StoredForm() {
   const KIVISpecAttrAccess_var values = Values();
-  if (values->HasValue(Keys().PRDCTXINPUT_CntrName)) return Form::Published;
-  if (values->HasValue(Keys().PRDCTXINPUT_TechnoPath)) return Form::Virtual;
-  return values->HasValue(Keys().PRDCTXINPUT_CntrPtr) ? Form::Direct : Form::None;
+  if (values->HasValue(kPrdKeys.PRDCTXINPUT_CntrName)) return Form::Published;
+  if (values->HasValue(kPrdKeys.PRDCTXINPUT_TechnoPath)) return Form::Virtual;
+  return values->HasValue(kPrdKeys.PRDCTXINPUT_CntrPtr) ? Form::Direct : Form::None;
 }
 
 void KIVPrdCtxInput::KeepOnly(Form form) {
   const KIVISpecAttrAccess_var values = Values();
   KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(values);
-  if (form != Form::Published) std::ignore = values->Unset(Keys().PRDCTXINPUT_CntrName);
-  if (form != Form::Direct) std::ignore = values->Unset(Keys().PRDCTXINPUT_CntrPtr);
-  if (form != Form::Virtual && values->HasValue(Keys().PRDCTXINPUT_TechnoPath)) {
+  if (form != Form::Published) std::ignore = values->Unset(kPrdKeys.PRDCTXINPUT_CntrName);
+  if (form != Form::Direct) std::ignore = values->Unset(kPrdKeys.PRDCTXINPUT_CntrPtr);
+  if (form != Form::Virtual && values->HasValue(kPrdKeys.PRDCTXINPUT_TechnoPath)) {
     std::ignore = KIVIVirtualLink_var(this)->SetState(KIVVirtualLinkNoPath);
   }
 }
@@ -87,29 +85,29 @@ void KIVPrdCtxInput::KeepOnly(Form form) {
 // The context
 
 HRESULT KIVPrdCtxInput::GetContext(KIVIProduct*& context) {
-  KIVIProduct_var product(Values()->GetSpecObject(Keys().PRDCTXINPUT_Ctx, 0, IN_SESSION));
+  KIVIProduct_var product(Values()->GetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, 0, IN_SESSION));
   if (product && KIVPrdSettings::IsCacheOn() > 0) KIVPrdGhostServices::GetContextAfterLoad(product);
   context = product.Detach();
   return context ? S_OK : E_FAIL;
 }
 
 HRESULT KIVPrdCtxInput::SetContext(KIVIProduct* context) {
-  if (!context || Values()->HasValue(Keys().PRDCTXINPUT_Ctx)) return E_FAIL;
-  return Values()->SetSpecObject(Keys().PRDCTXINPUT_Ctx, context);
+  if (!context || Values()->HasValue(kPrdKeys.PRDCTXINPUT_Ctx)) return E_FAIL;
+  return Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
 }
 
 HRESULT KIVPrdCtxInput::UnsetContext() {
   BeginChange();
   KeepOnly(Form::None);
-  std::ignore = Values()->Unset(Keys().PRDCTXINPUT_Ctx);
+  std::ignore = Values()->Unset(kPrdKeys.PRDCTXINPUT_Ctx);
   std::ignore = LogModif(kPdmContextUnset);
   return S_OK;
 }
 
 void KIVPrdCtxInput::CutLoose() {
   BeginChange();
-  std::ignore = Values()->Unset(Keys().PRDCTXINPUT_Ctx);
-  std::ignore = Values()->Unset(Keys().PRDCTXINPUT_CntrPtr);
+  std::ignore = Values()->Unset(kPrdKeys.PRDCTXINPUT_Ctx);
+  std::ignore = Values()->Unset(kPrdKeys.PRDCTXINPUT_CntrPtr);
 }
 
 // Storing the target
@@ -132,7 +130,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* pu
 
   BeginChange();
   KeepOnly(Form::Published);
-  std::ignore = Values()->SetString(Keys().PRDCTXINPUT_CntrName, path);
+  std::ignore = Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, path);
   return FinishValuation();
 }
 
@@ -149,7 +147,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIConnector* connector) 
     KeepOnly(Form::Virtual);
   } else if (connector->Answers<KIVISpecObject>()) {
     KeepOnly(Form::Direct);
-    std::ignore = Values()->SetSpecObject(Keys().PRDCTXINPUT_CntrPtr, connector);
+    std::ignore = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, connector);
   } else {
     std::ignore = Resolve();  // back to the former target
     return E_FAIL;
@@ -179,7 +177,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVISpecObject* feature) {
   if (!context || !feature || feature->IsNull()) return E_FAIL;
   BeginChange();
   KeepOnly(Form::Direct);
-  std::ignore = Values()->SetSpecObject(Keys().PRDCTXINPUT_CntrPtr, feature);
+  std::ignore = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, feature);
   return FinishValuation();
 }
 
@@ -237,7 +235,7 @@ HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnk
 }
 
 KIVPrdCtxInput::PublicationPath KIVPrdCtxInput::FollowPublicationPath(KIVIProduct_var context) {
-  KIVUnicodeString text = Values()->GetString(Keys().PRDCTXINPUT_CntrName);
+  KIVUnicodeString text = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName);
   KIVListValKIVBaseUnknown_var* products = nullptr;
   PublicationPath path;
   path.result = FromStringPathToPublicName(context, text, path.publicName, products, path.depth);
@@ -247,7 +245,7 @@ KIVPrdCtxInput::PublicationPath KIVPrdCtxInput::FollowPublicationPath(KIVIProduc
 
 HRESULT KIVPrdCtxInput::ReadTarget(Form form, KIVBaseUnknown_var& target) {
   if (form == Form::Direct) {
-    target = Values()->GetSpecObject(Keys().PRDCTXINPUT_CntrPtr, 0, IN_SESSION);
+    target = Values()->GetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, 0, IN_SESSION);
     return target ? S_OK : E_FAIL;
   }
   KIVIConnector_var connector;
@@ -329,10 +327,10 @@ void KIVPrdCtxInput::ChangePath(const KIVBaseUnknown_var& product, int level) {
   if (const KIVIProduct_var renamed = product) std::ignore = renamed->GetPrdInstanceName(name);
   const Form form = StoredForm();
   if (form == Form::Published) {
-    KIVUnicodeString path = Values()->GetString(Keys().PRDCTXINPUT_CntrName), changed;
+    KIVUnicodeString path = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName), changed;
     if (!name.IsEmpty() && level >= 1 && level <= PrdCountInstanceNames(path)) {
       FromOldPathToNewPath(path, name, changed, level, /*keepFirst=*/0);
-      std::ignore = Values()->SetString(Keys().PRDCTXINPUT_CntrName, changed);
+      std::ignore = Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, changed);
     }
   } else if (form == Form::Virtual) {
     std::ignore = KIVIVirtualLink_var(this)->ReplaceConnectorSubPath("", name, 0, level);
@@ -343,10 +341,10 @@ void KIVPrdCtxInput::ChangePath(const KIVBaseUnknown_var& product, int level) {
 void KIVPrdCtxInput::ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var&,
                                    const KIVUnicodeString&) {
   if (StoredForm() != Form::Published || newName.IsEmpty()) return;
-  KIVUnicodeString path = Values()->GetString(Keys().PRDCTXINPUT_CntrName), changed;
+  KIVUnicodeString path = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName), changed;
   _PublicName = newName;
   ChangePubNameInOldPath(path, _PublicName, changed, /*typed=*/0);
-  std::ignore = Values()->SetString(Keys().PRDCTXINPUT_CntrName, changed);
+  std::ignore = Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, changed);
   SetUpdInited(0);
   AnnounceNewPath();
 }
@@ -395,7 +393,7 @@ HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
 
   BeginChange();
   const HRESULT result = isRelative || oldRoot == PrdTopOf(context)
-                             ? Values()->SetSpecObject(Keys().PRDCTXINPUT_Ctx, context)
+                             ? Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context)
                              : SwapToOtherAssembly(form, context);
   std::ignore = ResolveAgain();  // a path may lead to something only later
   if (FAILED(result)) return result;
@@ -409,7 +407,7 @@ HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
 /// Points at the counterpart of the target below the root of `context`.
 HRESULT KIVPrdCtxInput::SwapToOtherAssembly(Form form, KIVIProduct* context) {
   const KIVISpecAttrAccess_var values = Values();
-  KIVISpecAttrKey* const contextKey = Keys().PRDCTXINPUT_Ctx;
+  KIVISpecAttrKey* const contextKey = kPrdKeys.PRDCTXINPUT_Ctx;
   const _SEQUENCE_octet oldContext = values->GetLink(contextKey);
   const bool hadContext = values->HasValue(contextKey);
   const KIVIProduct_var root = PrdTopOf(context);

@@ -26,8 +26,6 @@
 
 namespace {
 
-KIVISpecAttrKey* PathKey() { return KIVPrdModelAccess::_MA.INPUT_TechnoPath; }
-
 /// Where the path of an input leads; all empty when it does not resolve.
 struct PathEnd {
   explicit PathEnd(KIVIPrdInput* input) {
@@ -154,7 +152,8 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     object = nullptr;
     KIVBaseUnknown_var found;
     KIVListPtrKIVITechnoLinkable walked;
-    if (FAILED(KIVISpecAttrTechno_var(this)->Resolve(PathKey(), &found.Out(), walked, nullptr)) ||
+    if (FAILED(KIVISpecAttrTechno_var(this)->Resolve(kPrdKeys.INPUT_TechnoPath, &found.Out(),
+                                                     walked, nullptr)) ||
         !found) {
       for (KIVITechnoLinkable* const step : walked) step->Release();
       return E_FAIL;
@@ -224,7 +223,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     if (path.IsEmpty() || newName.IsEmpty()) return;
     _PublicName = newName;
     ChangePubNameInOldPath(path, _PublicName, changed, /*typed=*/1);
-    std::ignore = KIVISpecAttrTechno_var(this)->SetPath(PathKey(), changed);
+    std::ignore = KIVISpecAttrTechno_var(this)->SetPath(kPrdKeys.INPUT_TechnoPath, changed);
     RecordChange();
     KIVIPrdContextInput_var input(this);
     PrdRedrawExternalReferences(input);
@@ -234,11 +233,14 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
  private:
   PrdContextRepository Repository() { return PrdContextRepository(GetFather()); }
 
-  KIVUnicodeString Path() { return KIVISpecAttrAccess_var(this)->GetString(PathKey()); }
+  KIVUnicodeString Path() {
+    return KIVISpecAttrAccess_var(this)->GetString(kPrdKeys.INPUT_TechnoPath);
+  }
 
   HRESULT SetValue(const KIVUnicodeString& path, Mode mode) {
     BeginChange();
-    if (FAILED(KIVISpecAttrTechno_var(this)->SetPath(PathKey(), path))) return E_FAIL;
+    if (FAILED(KIVISpecAttrTechno_var(this)->SetPath(kPrdKeys.INPUT_TechnoPath, path)))
+      return E_FAIL;
     _Mode = mode;
     std::ignore = Resolve();  // a path may lead to something only later
     std::ignore = LogModif(PdmInput);

@@ -24,14 +24,12 @@ enum CheckResult { kConsistent = 0, kStale = 1, kNoCheck = 2 };
 
 using OwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
 
-const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
-
 /// The link that the proxy of this connector should hold: that to its geometry or, for a connector
 /// of a whole component, that to the component's reference.
 std::optional<_SEQUENCE_octet> ExpectedLink(const KIVIConnector_var& connector) {
   const KIVISpecAttrAccess_var values(connector);
-  if (values && values->HasValue(Keys().CONNECTOR_ShapeConnector)) {
-    return values->GetLink(Keys().CONNECTOR_ShapeConnector);
+  if (values && values->HasValue(kPrdKeys.CONNECTOR_ShapeConnector)) {
+    return values->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
   }
   const KIVIProduct_var product(connector->GiveAssociatedConnectable());
   const KIVIProduct_var father = product ? product->GetFatherProduct() : nullptr;
@@ -48,7 +46,7 @@ std::vector<KIVISpecAttrAccess_var> FamiliesOf(const KIVISpecAttrAccess_var& obj
   if (!object) return {};
   if (object->IsAKindOf("CONNECTORSFAMILY")) return {object};
   std::vector<KIVISpecAttrAccess_var> families;
-  KIVISpecAttrKey* const key = Keys().CONNECTION_ToConnectorsFamily;
+  KIVISpecAttrKey* const key = kPrdKeys.CONNECTION_ToConnectorsFamily;
   for (int position = 1, size = object->GetListSize(key); position <= size; ++position) {
     if (KIVISpecAttrAccess_var family = object->GetSpecObject(key, position)) {
       families.push_back(std::move(family));
@@ -59,7 +57,7 @@ std::vector<KIVISpecAttrAccess_var> FamiliesOf(const KIVISpecAttrAccess_var& obj
 
 /// Empty for a family of several connectors.
 KIVIConnector_var OnlyConnectorOf(KIVISpecAttrAccess* family) {
-  KIVISpecAttrKey* const key = Keys().CONNECTORSFAMILY_ToConnectors;
+  KIVISpecAttrKey* const key = kPrdKeys.CONNECTORSFAMILY_ToConnectors;
   if (family->HasValue(key)) {
     return family->GetListSize(key) == 1 ? family->GetSpecObject(key, 1) : nullptr;
   }
@@ -72,8 +70,8 @@ KIVIConnector_var OnlyConnectorOf(KIVISpecAttrAccess* family) {
 
 int KIVPrdProxyServices::CheckConsistencyOfProxyAndConnector(KIVISpecAttrAccess_var family,
                                                              KIVListValKIVBaseUnknown_var& stale) {
-  KIVISpecAttrKey* const proxies = Keys().CONNECTORSFAMILY_ToProxies;
-  KIVISpecAttrKey* const connectors = Keys().CONNECTORSFAMILY_ToConnectors;
+  KIVISpecAttrKey* const proxies = kPrdKeys.CONNECTORSFAMILY_ToProxies;
+  KIVISpecAttrKey* const connectors = kPrdKeys.CONNECTORSFAMILY_ToConnectors;
   if (!family || !family->HasValue(proxies) || !family->HasValue(connectors)) return kNoCheck;
   const int size = family->GetListSize(proxies);
   if (size != family->GetListSize(connectors)) return kStale;
@@ -112,7 +110,7 @@ void KIVPrdProxyServices::GetImpactedCFForReprox(KIVIProduct*, KIVIProduct* repl
   for (const KIVBaseUnknown_var& object : *impacted) {
     for (const KIVISpecAttrAccess_var& family : FamiliesOf(object)) {
       if (seen.insert(family).second &&
-          family->GetObject(Keys().CONNECTORSFAMILY_ToProxies, 1, IN_SESSION)) {
+          family->GetObject(kPrdKeys.CONNECTORSFAMILY_ToProxies, 1, IN_SESSION)) {
         families.Append(family);
       }
     }

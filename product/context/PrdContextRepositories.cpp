@@ -10,10 +10,9 @@
 
 namespace {
 
-const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }
-
 KIVISpecAttrKey* ListKeyFor(KIVBaseUnknown* input) {
-  return input->Answers<KIVIPrdInput>() ? Keys().PRDCTXREPO_AggrInputs : Keys().PRDCTXREPO_Inputs;
+  return input->Answers<KIVIPrdInput>() ? kPrdKeys.PRDCTXREPO_AggrInputs
+                                        : kPrdKeys.PRDCTXREPO_Inputs;
 }
 
 std::vector<KIVPrdInputAdapter_var> InputsIn(KIVISpecAttrAccess* repository, KIVISpecAttrKey* key) {
@@ -33,21 +32,21 @@ KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
 }
 
 KIVIProduct_var PrdContextRepository::Context() const {
-  return m_feature->GetSpecObject(Keys().PRDCTXREPO_Ctx, 0, IN_SESSION);
+  return m_feature->GetSpecObject(kPrdKeys.PRDCTXREPO_Ctx, 0, IN_SESSION);
 }
 
 HRESULT PrdContextRepository::SetContext(KIVIProduct* context) const {
-  KIVISpecAttrKey* const key = Keys().PRDCTXREPO_Ctx;
+  KIVISpecAttrKey* const key = kPrdKeys.PRDCTXREPO_Ctx;
   return context ? m_feature->SetSpecObject(key, context) : m_feature->Unset(key);
 }
 
 KIVIDocId_var PrdContextRepository::ContextDocument() const {
-  return KIVCreateDocIdFromNameB(m_feature->GetLink(Keys().PRDCTXREPO_Ctx));
+  return KIVCreateDocIdFromNameB(m_feature->GetLink(kPrdKeys.PRDCTXREPO_Ctx));
 }
 
 KIVPrdLinkType PrdContextRepository::LinkType() const {
-  return m_feature->GetInteger(Keys().PRDCTXREPO_LinkType) == 0 ? KIVPrdOrdinaryContext
-                                                                : KIVPrdReferenceContext;
+  return m_feature->GetInteger(kPrdKeys.PRDCTXREPO_LinkType) == 0 ? KIVPrdOrdinaryContext
+                                                                  : KIVPrdReferenceContext;
 }
 
 std::vector<KIVPrdInputAdapter_var> PrdContextRepository::Inputs() const {
@@ -57,18 +56,19 @@ std::vector<KIVPrdInputAdapter_var> PrdContextRepository::Inputs() const {
 }
 
 std::vector<KIVPrdInputAdapter_var> PrdContextRepository::PlainInputs() const {
-  return InputsIn(m_feature, Keys().PRDCTXREPO_AggrInputs);
+  return InputsIn(m_feature, kPrdKeys.PRDCTXREPO_AggrInputs);
 }
 
 std::vector<KIVPrdInputAdapter_var> PrdContextRepository::ContextualInputs() const {
-  return InputsIn(m_feature, Keys().PRDCTXREPO_Inputs);
+  return InputsIn(m_feature, kPrdKeys.PRDCTXREPO_Inputs);
 }
 
 bool PrdContextRepository::HasInputs() const {
-  if (m_feature->HasValue(Keys().PRDCTXREPO_AggrInputs)) return true;
+  if (m_feature->HasValue(kPrdKeys.PRDCTXREPO_AggrInputs)) return true;
   // A contextual input that its user has deleted leaves a null entry.
-  for (int position = m_feature->GetListSize(Keys().PRDCTXREPO_Inputs); position > 0; --position) {
-    if (m_feature->GetSpecObject(Keys().PRDCTXREPO_Inputs, position)) return true;
+  for (int position = m_feature->GetListSize(kPrdKeys.PRDCTXREPO_Inputs); position > 0;
+       --position) {
+    if (m_feature->GetSpecObject(kPrdKeys.PRDCTXREPO_Inputs, position)) return true;
   }
   return false;
 }
@@ -99,12 +99,12 @@ HRESULT PrdContextRepository::Swap(KIVIProduct* context) const {
 }
 
 int PrdContextList::Size() const {
-  return m_product ? m_product->GetListSize(Keys().ASMPRODUCT_CtxRepos) : 0;
+  return m_product ? m_product->GetListSize(kPrdKeys.ASMPRODUCT_CtxRepos) : 0;
 }
 
 PrdContextRepository PrdContextList::operator[](int index) const {
   return PrdContextRepository(
-      m_product ? m_product->GetSpecObject(Keys().ASMPRODUCT_CtxRepos, index) : nullptr);
+      m_product ? m_product->GetSpecObject(kPrdKeys.ASMPRODUCT_CtxRepos, index) : nullptr);
 }
 
 std::vector<PrdContextRepository> PrdContextList::All() const {
@@ -130,7 +130,7 @@ HRESULT PrdContextList::Delete(const PrdContextRepository& repository) const {
   const KIVISpecAttrAccess_var reference(KIVIProduct_var(m_product)->GetReferenceProduct());
   if (!reference) return E_FAIL;
   const HRESULT result =
-      reference->RemoveSpecObject(Keys().ASMPRODUCT_CtxRepos, repository.Feature());
+      reference->RemoveSpecObject(kPrdKeys.ASMPRODUCT_CtxRepos, repository.Feature());
   if (SUCCEEDED(result)) LifeCycleObject_var(repository.Feature())->remove(0);
   return result;
 }

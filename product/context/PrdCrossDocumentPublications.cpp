@@ -30,8 +30,8 @@ KIVIXDLPublication_var FindThroughConnector(const KIVIProduct_var& product,
 
 /// The first publication of the object itself, such as a parameter.
 KIVIXDLPublication_var FindDirectly(const KIVISpecAttrAccess_var& product, KIVBaseUnknown* object) {
-  for (const KIVIPrdPublication_var publication : TakeList(product->ListValues(
-           KIVPrdModelAccess::_MA.ASMPRODUCT_PubConnectors, "KIVIPrdPublication"))) {
+  for (const KIVIPrdPublication_var publication :
+       TakeList(product->ListValues(kPrdKeys.ASMPRODUCT_PubConnectors, "KIVIPrdPublication"))) {
     if (KIVBaseUnknown_var::Adopt(publication->GetObject()) == object) return publication;
   }
   return nullptr;

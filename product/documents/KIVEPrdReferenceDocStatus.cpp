@@ -143,7 +143,7 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
   const KIVIProduct_var firstRoot = PrdGiveDocRootProduct(document);
   PasteUnlinked(component, firstRoot);
   const KIVISpecAttrAccess_var holder(firstRoot);
-  KIVISpecAttrKey* const components = KIVPrdModelAccess::_MA.ASMPRODUCT_Component;
+  KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
   if (holder->GetListSize(components) != 1) return nullptr;
 
   const KIVIProduct_var copy = InternalReferenceOf(holder->GetSpecObject(components, 1));

@@ -14,8 +14,6 @@
 
 namespace {
 
-KIVISpecAttrKey* FamiliesKey() { return KIVPrdModelAccess::_MA.CONNECTION_ToConnectorsFamily; }
-
 /// From 1, or 0. A proxy stands for the connector behind it.
 int PositionOf(KIVIConnector* connector, KIVIConnection* connection) {
   const KIVListValKIVBaseUnknown_var connectors = TakeList(connection->ListConnectors(nullptr));
@@ -33,7 +31,8 @@ KIVISpecObject_var AddFamily(const KIVISpecObject_var& connection, const KIVUnic
   const KIVIAsmPiecesFactory_var factory(connection->GetFeatContainer());
   const KIVISpecObject_var family = factory ? factory->CreateConnectorsFamily(name) : nullptr;
   if (!family) return nullptr;
-  if (SUCCEEDED(KIVISpecAttrAccess_var(connection)->AppendSpecObject(FamiliesKey(), family)))
+  if (SUCCEEDED(KIVISpecAttrAccess_var(connection)
+                    ->AppendSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, family)))
     return family;
   family->remove(0);
   return nullptr;
@@ -48,7 +47,7 @@ HRESULT KIVPLMLinksServices::GetVirtualLinkString(KIVIConnection* connection,
   const KIVISpecAttrAccess_var values(connection);
   const int position = values ? PositionOf(connector, connection) : 0;
   const KIVIPLMVirtualLink_var family =
-      position ? values->GetSpecObject(FamiliesKey(), position) : nullptr;
+      position ? values->GetSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, position) : nullptr;
   return family ? family->GetFullPath(text) : E_FAIL;
 }
 
@@ -62,7 +61,8 @@ HRESULT KIVPLMLinksServices::SetVirtualLinkString(KIVIConnection* connection,
 
   const int position = TakeList(connection->ListFamilies()).Locate(familyName);
   const KIVISpecObject_var family =
-      position ? values->GetSpecObject(FamiliesKey(), position) : AddFamily(feature, familyName);
+      position ? values->GetSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, position)
+               : AddFamily(feature, familyName);
   const KIVIPLMVirtualLink_var link(family);
   return link && family->GetName() == familyName ? link->SetFullPath(text) : E_FAIL;
 }

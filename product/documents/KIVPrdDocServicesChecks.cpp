@@ -73,7 +73,7 @@ bool RulesAllow(KIVIProduct* father, KIVIProduct* product, bool& isAsking) {
 bool Contains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
   if (!outer || !inner) return false;
   if (outer == inner) return true;
-  if (!KIVISpecAttrAccess_var(outer)->HasValue(KIVPrdModelAccess::_MA.ASMPRODUCT_Component)) {
+  if (!KIVISpecAttrAccess_var(outer)->HasValue(kPrdKeys.ASMPRODUCT_Component)) {
     return false;
   }
   // No way leads up through a document that is not loaded. The way down loads it, where it may.

@@ -32,7 +32,7 @@ struct Watcher {
 /// Empty for an instance.
 KIVIParmEvents_var PartNumberEvents(KIVIProduct* product) {
   if (!product || FAILED(product->IsReference())) return nullptr;
-  return KIVCke::GetParm(product, KIVPrdModelAccess::_MA.ASMPRODUCT_PartNumber, 1);
+  return KIVCke::GetParm(product, kPrdKeys.ASMPRODUCT_PartNumber, 1);
 }
 
 class Muted {

@@ -167,7 +167,7 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
     if (mode == 0 && KIVPrdDevelFlags::ReorderCtorRemoval() && owned &&
         owned->GetFather() == this) {
       const KIVISpecAttrAccess_var attributes(owned);
-      KIVISpecAttrKey* const connectors = KIVPrdModelAccess::_MA.ASMPRODUCT_Connectors;
+      KIVISpecAttrKey* const connectors = kPrdKeys.ASMPRODUCT_Connectors;
       if (attributes->HasValue(connectors)) {
         if (const HRESULT result = attributes->Unset(connectors); FAILED(result)) return result;
       }

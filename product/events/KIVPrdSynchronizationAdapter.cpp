@@ -4,8 +4,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& kKeys = KIVPrdModelAccess::_MA;
-
 /// Appends the keys that the catalog has; E_FAIL when there is none.
 template <class List>
 HRESULT AppendKeys(List& list, std::initializer_list<KIVISpecAttrKey*> keys) {
@@ -18,10 +16,10 @@ HRESULT AppendKeys(List& list, std::initializer_list<KIVISpecAttrKey*> keys) {
 
 template <class List>
 HRESULT AppendCompleteKeys(List& list, bool withConnectors) {
-  return AppendKeys(list,
-                    {withConnectors ? kKeys.ASMPRODUCT_Connectors.Get() : nullptr,
-                     kKeys.ASMPRODUCT_RepresentedBy, kKeys.ASMPRODUCT_PubConnectors,
-                     kKeys.ASMPRODUCT_AttrForLiterals, kKeys.ASMPRODUCT_ComponentActivationState});
+  return AppendKeys(
+      list, {withConnectors ? kPrdKeys.ASMPRODUCT_Connectors.Get() : nullptr,
+             kPrdKeys.ASMPRODUCT_RepresentedBy, kPrdKeys.ASMPRODUCT_PubConnectors,
+             kPrdKeys.ASMPRODUCT_AttrForLiterals, kPrdKeys.ASMPRODUCT_ComponentActivationState});
 }
 
 }  // namespace
@@ -29,7 +27,7 @@ HRESULT AppendCompleteKeys(List& list, bool withConnectors) {
 KIV_DEFINE_CLASS(KIVPrdSynchronizationAdapter, KIVBaseUnknown, KIVCodeExtension)
 
 HRESULT KIVPrdSynchronizationAdapter::GetListKeysLight(KIVListValKIVISpecAttrKey_var& keys) {
-  return AppendKeys(keys, {kKeys.ASMPRODUCT_Component});
+  return AppendKeys(keys, {kPrdKeys.ASMPRODUCT_Component});
 }
 
 HRESULT KIVPrdSynchronizationAdapter::GetListKeysLight(KIVListValKIVBaseUnknown_var&) {
@@ -43,7 +41,7 @@ HRESULT KIVPrdSynchronizationAdapter::GetListKeysComplete(KIVListValKIVBaseUnkno
 HRESULT KIVPrdSynchronizationAdapter::GetListKeysComplete(KIVListValKIVISpecAttrKey_var& keys) {
   const KIVISpecObject_var feature(this);
   const KIVISpecAttrAccess_var reference = feature ? feature->GetReference() : nullptr;
-  return AppendCompleteKeys(keys, reference && reference->HasValue(kKeys.ASMPRODUCT_Connectors));
+  return AppendCompleteKeys(keys, reference && reference->HasValue(kPrdKeys.ASMPRODUCT_Connectors));
 }
 
 HRESULT KIVPrdSynchronizationAdapter::GetListKeysCompleteWithReset(KIVListValKIVBaseUnknown_var&) {
@@ -52,5 +50,5 @@ HRESULT KIVPrdSynchronizationAdapter::GetListKeysCompleteWithReset(KIVListValKIV
 
 HRESULT KIVPrdSynchronizationAdapter::GetListKeysCompleteWithReset(
     KIVListValKIVISpecAttrKey_var& keys) {
-  return PrdRepairsOnOpen() ? AppendKeys(keys, {kKeys.ASMPRODUCT_PubConnectors}) : E_FAIL;
+  return PrdRepairsOnOpen() ? AppendKeys(keys, {kPrdKeys.ASMPRODUCT_PubConnectors}) : E_FAIL;
 }

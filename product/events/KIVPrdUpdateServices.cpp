@@ -24,8 +24,8 @@ using OwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
 bool IsSoft(const KIVIBlockMovable_var& product) { return product && product->IsSoft(); }
 
 bool PrdHoldsRuleBase(const KIVISpecAttrAccess_var& reference) {
-  const OwnedList sets(reference->ListValues(KIVPrdModelAccess::_MA.ASMPRODUCT_AttrForLiterals,
-                                             "KIVICkeRelationSet"));
+  const OwnedList sets(
+      reference->ListValues(kPrdKeys.ASMPRODUCT_AttrForLiterals, "KIVICkeRelationSet"));
   if (!sets) return false;
   KIVListValKIVISpecObject_var ruleBases;
   for (const KIVIParmPublisher_var set : *sets) {

@@ -13,7 +13,7 @@ namespace {
 int CountConnections(const KIVIProduct_var& product) {
   if (!product) return 0;
   const KIVISpecAttrAccess_var geometry = product->GetDiscipline("ASMGEOMETRY", 0);
-  return geometry ? geometry->GetListSize(KIVPrdModelAccess::_MA.ASMDISCIPLINE_hasConnections) : 0;
+  return geometry ? geometry->GetListSize(kPrdKeys.ASMDISCIPLINE_hasConnections) : 0;
 }
 
 /// The feature that all counterparts of this one stem from.

@@ -19,8 +19,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& kKeys = KIVPrdModelAccess::_MA;
-
 KIVListValKIVBaseUnknown_var ElementsOf(const KIVISpecAttrAccess_var& feature,
                                         KIVISpecAttrKey* key) {
   return TakeList(feature->ListValues(key));
@@ -44,9 +42,9 @@ void KeepingOwnPosition(const KIVIProduct_var& product, Change change) {
 }
 
 bool ComponentsMatch(const KIVISpecObject_var& instance, const KIVISpecObject_var& reference) {
-  const auto originals = ElementsOf(reference, kKeys.ASMPRODUCT_Component);
+  const auto originals = ElementsOf(reference, kPrdKeys.ASMPRODUCT_Component);
   std::unordered_multiset<KIVBaseUnknown_var> unmatched(originals.begin(), originals.end());
-  for (const KIVBaseUnknown_var& component : ElementsOf(instance, kKeys.ASMPRODUCT_Component)) {
+  for (const KIVBaseUnknown_var& component : ElementsOf(instance, kPrdKeys.ASMPRODUCT_Component)) {
     const auto match = unmatched.find(FeatureReferenceOf(component));
     if (match == unmatched.end()) return false;
     unmatched.erase(match);
@@ -69,7 +67,7 @@ void PrdSynchroOrphanInstance(const KIVIProduct_var& product, unsigned char repa
   if (!reference || KIVSpecGetSyncTimeStamp(feature) >= reference->GetTimeStamp()) return;
 
   const auto synchronize = [&] {
-    (void)KIVSpecSynchronizeAttribute(feature, kKeys.ASMPRODUCT_BagRepsList);
+    (void)KIVSpecSynchronizeAttribute(feature, kPrdKeys.ASMPRODUCT_BagRepsList);
   };
   repairPosition ? KeepingOwnPosition(product, synchronize) : synchronize();
 }
@@ -83,11 +81,11 @@ void PrdRepairComponents(const KIVIProduct_var& product) {
   const KIVISpecObject_var reference = FeatureReferenceOf(feature);
   if (!reference || SUCCEEDED(product->IsReference()) || ComponentsMatch(feature, reference))
     return;
-  (void)KIVSpecReset(feature, kKeys.ASMPRODUCT_Component);
+  (void)KIVSpecReset(feature, kPrdKeys.ASMPRODUCT_Component);
 }
 
 void PrdRepairBagOfReps(const KIVIProduct_var& product) {
-  KIVISpecAttrKey* const bags = kKeys.ASMPRODUCT_BagRepsList;
+  KIVISpecAttrKey* const bags = kPrdKeys.ASMPRODUCT_BagRepsList;
   const KIVISpecAttrAccess_var attributes(product);
   const KIVISpecAttrAccess_var reference = FeatureReferenceOf(product);
   if (!reference || attributes->GetListSize(bags) != 1) return;
@@ -99,7 +97,7 @@ void PrdRepairBagOfReps(const KIVIProduct_var& product) {
 }
 
 HRESULT PrdRepairConnectors(const KIVIProduct_var& product) {
-  KIVISpecAttrKey* const key = kKeys.ASMPRODUCT_Connectors;
+  KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_Connectors;
   const KIVISpecObject_var feature(product);
   const KIVISpecObject_var reference = FeatureReferenceOf(feature);
   if (!reference || reference == feature->GetStartUp()) return E_FAIL;

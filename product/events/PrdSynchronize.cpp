@@ -34,8 +34,6 @@ namespace {
 
 using ObjectList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
 
-const KIVPrdModelAccess& kKeys = KIVPrdModelAccess::_MA;
-
 enum OwnValues { kKeepOwnValues = 0, kResetOwnValues = 1 };
 
 void SynchronizeKeys(const KIVISpecObject_var& instance, const KIVListValKIVISpecAttrKey_var& keys,
@@ -86,7 +84,7 @@ void FollowDrivenActivation(const KIVIProduct_var& product) {
   if (!own || !first || own->IsActive() == first->IsActive()) return;
 
   const ObjectList relations(KIVISpecAttrAccess_var(first)->ListPointingObjects(
-      "KIVICkeRelationExp", kKeys.ASMPRODUCT_ComponentActivationState));
+      "KIVICkeRelationExp", kPrdKeys.ASMPRODUCT_ComponentActivationState));
   if (relations) (void)(first->IsActive() ? own->Activate() : own->Deactivate());
 }
 
@@ -108,9 +106,9 @@ time_t LastWritten(const KIVISpecObject_var& feature) {
 
 void SynchronizeLightly(const KIVISpecObject_var& instance, const KIVISpecObject_var& reference) {
   if (LastWritten(reference) > LastWritten(instance)) PrdSynchroBagsOfReps(instance);
-  const auto disciplines = ExistingCopies(instance, kKeys.ASMPRODUCT_RepresentedBy);
+  const auto disciplines = ExistingCopies(instance, kPrdKeys.ASMPRODUCT_RepresentedBy);
   for (int i = disciplines.Size(); i >= 1; --i) {
-    SynchronizeKeys(disciplines[i], {kKeys.ASMDISCIPLINE_hasConnections});
+    SynchronizeKeys(disciplines[i], {kPrdKeys.ASMDISCIPLINE_hasConnections});
   }
 }
 
@@ -185,7 +183,7 @@ class Walk {
       if (stored) children = std::move(*stored);
       return children;
     }
-    for (const KIVISpecObject_var& copy : ExistingCopies(product, kKeys.ASMPRODUCT_Component)) {
+    for (const KIVISpecObject_var& copy : ExistingCopies(product, kPrdKeys.ASMPRODUCT_Component)) {
       const KIVIPrdGhost_var ghost(copy);
       if (!ghost || ghost->IsActive()) children.Append(copy);
     }
@@ -193,7 +191,7 @@ class Walk {
   }
 
   bool VisitReference(const KIVISpecAttrAccess_var& reference) {
-    const ObjectList children(reference->ListValues(kKeys.ASMPRODUCT_Component, "KIVIProduct"));
+    const ObjectList children(reference->ListValues(kPrdKeys.ASMPRODUCT_Component, "KIVIProduct"));
     if (children) {
       for (const KIVBaseUnknown_var& child : *children) VisitUnlessDone(child);
     }
@@ -281,16 +279,17 @@ void PrdSynchroProduct(const KIVIProduct_var& product, KIVListValKIVBaseUnknown_
 }
 
 void PrdSynchroBagsOfReps(const KIVISpecObject_var& instance) {
-  if (!instance || !kKeys.ASMPRODUCT_BagRepsList) return;
-  SynchronizeKeys(instance, {kKeys.ASMPRODUCT_BagRepsList});
-  for (const KIVISpecObject_var& bag : ExistingCopies(instance, kKeys.ASMPRODUCT_BagRepsList)) {
-    SynchronizeKeys(bag, {kKeys.PRDBAGREP_Reps, kKeys.PRDBAGREP_DftRep}, kResetOwnValues);
+  if (!instance || !kPrdKeys.ASMPRODUCT_BagRepsList) return;
+  SynchronizeKeys(instance, {kPrdKeys.ASMPRODUCT_BagRepsList});
+  for (const KIVISpecObject_var& bag : ExistingCopies(instance, kPrdKeys.ASMPRODUCT_BagRepsList)) {
+    SynchronizeKeys(bag, {kPrdKeys.PRDBAGREP_Reps, kPrdKeys.PRDBAGREP_DftRep}, kResetOwnValues);
   }
 }
 
 int PrdSynchroPublications(const KIVIProduct_var& product) {
-  KIVISpecAttrKey* const target = kKeys.PUBLISHING_Pointage;
-  for (const KIVISpecObject_var& copy : ExistingCopies(product, kKeys.ASMPRODUCT_PubConnectors)) {
+  KIVISpecAttrKey* const target = kPrdKeys.PUBLISHING_Pointage;
+  for (const KIVISpecObject_var& copy :
+       ExistingCopies(product, kPrdKeys.ASMPRODUCT_PubConnectors)) {
     const KIVISpecAttrAccess_var publication(copy);
     const KIVISpecAttrAccess_var original = copy->GetReference();
     if (original && original->HasValue(target)) {

@@ -14,8 +14,6 @@
 
 namespace {
 
-KIVISpecAttrKey* FamiliesKey() { return KIVPrdModelAccess::_MA.CONNECTION_ToConnectorsFamily; }
-
 template <class T>
 HRESULT Refuse(T*& out) {
   out = nullptr;
@@ -69,7 +67,8 @@ class KIVEPrdSimpleConnection final : public KIVIPrdConnection, public KIVIPrdLi
     const std::unique_ptr<KIVListValKIVUnicodeString> families(connection->ListFamilies());
     const int position = families ? families->Locate(role) : 0;
     const KIVISpecObject_var family =
-        position ? attributes->GetSpecObject(FamiliesKey(), position) : AddFamily(attributes, role);
+        position ? attributes->GetSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, position)
+                 : AddFamily(attributes, role);
     if (!family) return Refuse(link);
     link = KIVIPrdLink_var(family).Detach();
     return link ? S_OK : E_NOINTERFACE;
@@ -99,7 +98,7 @@ class KIVEPrdSimpleConnection final : public KIVIPrdConnection, public KIVIPrdLi
 
   HRESULT ListPrdLinks(KIVListValKIVBaseUnknown_var*& links) override {
     const KIVISpecAttrAccess_var attributes(this);
-    links = attributes ? attributes->ListValues(FamiliesKey()) : nullptr;
+    links = attributes ? attributes->ListValues(kPrdKeys.CONNECTION_ToConnectorsFamily) : nullptr;
     return FailsWhenEmpty(links);
   }
 
@@ -113,7 +112,9 @@ class KIVEPrdSimpleConnection final : public KIVIPrdConnection, public KIVIPrdLi
     const KIVIAsmPiecesFactory_var factory(KIVISpecObject_var(this)->GetFeatContainer());
     if (!factory || name.IsEmpty()) return nullptr;
     const KIVISpecObject_var family = factory->CreateConnectorsFamily(name);
-    if (!family || FAILED(attributes->AppendSpecObject(FamiliesKey(), family))) return nullptr;
+    if (!family ||
+        FAILED(attributes->AppendSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, family)))
+      return nullptr;
     (void)attributes->NotifyListChange(nullptr);
     return family;
   }

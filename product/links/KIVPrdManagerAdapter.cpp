@@ -27,9 +27,6 @@ using Objects = KIVListValKIVBaseUnknown_var;
 /// What a holder answers when it is asked to give up its only connection.
 constexpr int kLastOfHolder = -1;
 
-KIVISpecAttrKey* LinksKey() { return KIVPrdModelAccess::_MA.PRDCONNECTION_Links; }
-KIVISpecAttrKey* ConnectionsKey() { return KIVPrdModelAccess::_MA.PRDCONNECTION_Connections; }
-
 bool IsList(KIVISpecAttrKey* key) { return key->GetType() == tk_list; }
 bool IsSingleHolder(KIVBaseUnknown* value) { return value && value->IsAKindOf("PRDCXLINK"); }
 bool IsListHolder(KIVBaseUnknown* value) { return value && value->IsAKindOf("PRDCXLINKS"); }
@@ -64,8 +61,8 @@ int DeleteValue(KIVISpecAttrAccess* owner, KIVISpecAttrKey* list, KIVBaseUnknown
 }
 
 HRESULT PutInHolder(const KIVISpecObject_var& holder, const KIVISpecObject_var& connection) {
-  KIVISpecAttrKey* const key = IsListHolder(holder) ? KIVPrdModelAccess::_MA.PRDCXLINKS_Connections
-                                                    : KIVPrdModelAccess::_MA.PRDCXLINK_Connection;
+  KIVISpecAttrKey* const key =
+      IsListHolder(holder) ? kPrdKeys.PRDCXLINKS_Connections : kPrdKeys.PRDCXLINK_Connection;
   const HRESULT result = KIVISpecAttrAccess_var(holder)->SetSpecObject(key, connection);
   if (SUCCEEDED(result)) {
     SynchronizeInstances(holder, key, KIVClosestCommonOwner(holder, connection), 1);
@@ -194,7 +191,7 @@ HRESULT StoreThroughHolder(const StoredRole& role, const KIVUnicodeString& name,
 
   if (stored) {  // a single holder makes way for a list holder, which takes its connection over
     const KIVISpecObject_var kept =
-        KIVISpecAttrAccess_var(stored)->GetSpecObject(KIVPrdModelAccess::_MA.PRDCXLINK_Connection);
+        KIVISpecAttrAccess_var(stored)->GetSpecObject(kPrdKeys.PRDCXLINK_Connection);
     if (const HRESULT result = kept ? PutInHolder(holder, kept) : S_OK; FAILED(result))
       return result;
     role.Delete(stored);
@@ -204,8 +201,8 @@ HRESULT StoreThroughHolder(const StoredRole& role, const KIVUnicodeString& name,
 
 int RemoveFromFather(KIVIPrdConnection* connection) {
   const KIVISpecAttrAccess_var father(KIVISpecObject_var(connection)->GetFather());
-  if (!father || !father->GetPosition(ConnectionsKey(), connection)) return 0;
-  return DeleteValue(father, ConnectionsKey(), connection);
+  if (!father || !father->GetPosition(kPrdKeys.PRDCONNECTION_Connections, connection)) return 0;
+  return DeleteValue(father, kPrdKeys.PRDCONNECTION_Connections, connection);
 }
 
 }  // namespace
@@ -268,7 +265,8 @@ HRESULT KIVPrdManagerAdapter::GetAllPrdLinks(KIVListValKIVBaseUnknown_var*& link
 
 HRESULT KIVPrdManagerAdapter::GetPrdLink(const KIVUnicodeString& name, KIVIPrdLink*& link) {
   link = nullptr;
-  const KIVISpecObject_var value = StoredRole(GetImpl(), name, LinksKey()).Single();
+  const KIVISpecObject_var value =
+      StoredRole(GetImpl(), name, kPrdKeys.PRDCONNECTION_Links).Single();
   if (!value) return E_FAIL;
   link = KIVIPrdLink_var(value).Detach();
   return link ? S_OK : E_NOINTERFACE;
@@ -276,7 +274,7 @@ HRESULT KIVPrdManagerAdapter::GetPrdLink(const KIVUnicodeString& name, KIVIPrdLi
 
 HRESULT KIVPrdManagerAdapter::GetPrdLinkList(const KIVUnicodeString& name,
                                              KIVListValKIVBaseUnknown_var*& links) {
-  Objects values = StoredRole(GetImpl(), name, LinksKey()).Values();
+  Objects values = StoredRole(GetImpl(), name, kPrdKeys.PRDCONNECTION_Links).Values();
   links = values.IsEmpty() ? nullptr : new Objects(std::move(values));
   return links ? S_OK : E_FAIL;
 }
@@ -294,7 +292,7 @@ HRESULT KIVPrdManagerAdapter::SetPrdLink(const KIVUnicodeString& name, KIVIPrdLi
   KIV_ASSERT(!!extThis && !!hAcc);
 
   AddLinkRole(name, "", "", isList, KIVAttrOut);
-  const StoredRole role(GetImpl(), name, LinksKey());
+  const StoredRole role(GetImpl(), name, kPrdKeys.PRDCONNECTION_Links);
   if (!role) return E_FAIL;
   if (link) return role.Store(link);
 
@@ -307,7 +305,7 @@ HRESULT KIVPrdManagerAdapter::SetPrdLink(const KIVUnicodeString& name, KIVIPrdLi
 
 HRESULT KIVPrdManagerAdapter::UnsetLinkValue(const KIVUnicodeString& name,
                                              unsigned char removeValues) {
-  return StoredRole(GetImpl(), name, LinksKey()).Unset(removeValues);
+  return StoredRole(GetImpl(), name, kPrdKeys.PRDCONNECTION_Links).Unset(removeValues);
 }
 
 int KIVPrdManagerAdapter::RemovePrdLink(const KIVUnicodeString& name, KIVIPrdLink* link) {
@@ -315,7 +313,7 @@ int KIVPrdManagerAdapter::RemovePrdLink(const KIVUnicodeString& name, KIVIPrdLin
     KIVSysLogAbend("KIVPrdManagerAdapter::RemovePrdLink called with a NULL argument");
     return 0;
   }
-  const StoredRole role(GetImpl(), name, LinksKey());
+  const StoredRole role(GetImpl(), name, kPrdKeys.PRDCONNECTION_Links);
   if (!role || !role.Holds(link)) return 0;
   const bool listStays = role.HoldsSeveral();  // then the entry counts as a removal of its own
   const int removals = role.Remove(link);
@@ -344,7 +342,8 @@ HRESULT KIVPrdManagerAdapter::ListPrdConnections(KIVListValKIVBaseUnknown_var*& 
 HRESULT KIVPrdManagerAdapter::GetPrdConnection(const KIVUnicodeString& name,
                                                KIVIPrdConnection*& connection) {
   connection = nullptr;
-  const KIVISpecObject_var value = StoredRole(GetImpl(), name, ConnectionsKey()).Single();
+  const KIVISpecObject_var value =
+      StoredRole(GetImpl(), name, kPrdKeys.PRDCONNECTION_Connections).Single();
   if (!value) return E_FAIL;
   connection = KIVIPrdConnection_var(value).Detach();
   if (connection) return S_OK;
@@ -355,7 +354,7 @@ HRESULT KIVPrdManagerAdapter::GetPrdConnection(const KIVUnicodeString& name,
 HRESULT KIVPrdManagerAdapter::GetPrdConnectionList(const KIVUnicodeString& name,
                                                    KIVListValKIVBaseUnknown_var*& connections) {
   connections = nullptr;
-  const StoredRole role(GetImpl(), name, ConnectionsKey());
+  const StoredRole role(GetImpl(), name, kPrdKeys.PRDCONNECTION_Connections);
   if (!role.HasValue()) return E_FAIL;
 
   const Objects values = role.Values();
@@ -383,7 +382,7 @@ HRESULT KIVPrdManagerAdapter::SetPrdConnection(const KIVUnicodeString& name,
   KIV_ASSERT(spec && !!extThis && !!hAcc);
 
   AddLinkRole(name, "", "", aggregate && isList, KIVAttrOut);
-  const StoredRole role(GetImpl(), name, ConnectionsKey());
+  const StoredRole role(GetImpl(), name, kPrdKeys.PRDCONNECTION_Connections);
   if (!role || !connection) return E_FAIL;
 
   const KIVISpecObject_var feature(connection);
@@ -393,7 +392,7 @@ HRESULT KIVPrdManagerAdapter::SetPrdConnection(const KIVUnicodeString& name,
 
 HRESULT KIVPrdManagerAdapter::UnsetConnectionValue(const KIVUnicodeString& name,
                                                    unsigned char removeValues) {
-  return StoredRole(GetImpl(), name, ConnectionsKey()).Unset(removeValues);
+  return StoredRole(GetImpl(), name, kPrdKeys.PRDCONNECTION_Connections).Unset(removeValues);
 }
 
 int KIVPrdManagerAdapter::RemovePrdConnection(KIVIPrdConnection* connection,
@@ -401,7 +400,7 @@ int KIVPrdManagerAdapter::RemovePrdConnection(KIVIPrdConnection* connection,
   if (!connection) return 0;
   if (!name) return RemoveFromFather(connection);
 
-  const StoredRole role(GetImpl(), *name, ConnectionsKey());
+  const StoredRole role(GetImpl(), *name, kPrdKeys.PRDCONNECTION_Connections);
   const Objects values = role.Values();
   int removals = 0;
   for (int i = values.Size(); i >= 1; --i) {

@@ -80,7 +80,7 @@ KIVI3DGeoVisu_var RepInPath(const KIVIProduct_var& product, const KIVPathElement
 }
 
 bool HasComponents(const KIVISpecAttrAccess_var& product) {
-  return product->GetListSize(KIVPrdModelAccess::_MA.ASMPRODUCT_Component) > 0;
+  return product->GetListSize(kPrdKeys.ASMPRODUCT_Component) > 0;
 }
 
 bool CanBeHighlighted(const KIVIProduct_var& product) {

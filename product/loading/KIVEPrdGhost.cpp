@@ -30,7 +30,7 @@ using Objects = KIVListValKIVBaseUnknown_var;
 
 /// Products of older catalogs have the attribute only once it was added to them; null before.
 KIVISpecAttrKey* StateKey(KIVISpecAttrAccess* product) {
-  KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.ASMPRODUCT_ComponentActivationState;
+  KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_ComponentActivationState;
   return product->HasAttribute(key) ? key : product->GetAttrKey(kPrdActivationAttribute);
 }
 
@@ -60,7 +60,7 @@ std::unique_ptr<Objects> ListComponents(const KIVISpecAttrAccess_var& product, b
                                         bool includeInactive, const char* interfaceName) {
   if (KIVSpecCopies::LiesInItsReference(KIVISpecObject_var(product))) return nullptr;
   std::unique_ptr<Objects> children(
-      product->ListValues(KIVPrdModelAccess::_MA.ASMPRODUCT_Component, interfaceName));
+      product->ListValues(kPrdKeys.ASMPRODUCT_Component, interfaceName));
   if (!children || includeInactive) return children;
   const auto inactive = std::remove_if(children->begin(), children->end(), [&](const auto& child) {
     return !IsActiveBelow(child, isActive);

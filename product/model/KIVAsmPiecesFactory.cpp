@@ -31,8 +31,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 /// A reference of this name is kept out of the part numbers of a loaded document.
 constexpr char kNoPartNumber[] = "NUMBER_0";
 
@@ -99,10 +97,10 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
     return Create<ASMGEOMETRY>(name);
   }
   KIVISpecObject_var CreateBagRep(const KIVUnicodeString& name) override {
-    return MarkCurrent(Create<PRDBAGREP>(name), keys.PRDBAGREP_Version);
+    return MarkCurrent(Create<PRDBAGREP>(name), kPrdKeys.PRDBAGREP_Version);
   }
   KIVISpecObject_var CreateRep(const KIVUnicodeString& name) override {
-    return MarkCurrent(Create<PRDREP>(name), keys.PRDREP_Version);
+    return MarkCurrent(Create<PRDREP>(name), kPrdKeys.PRDREP_Version);
   }
   KIVISpecObject_var CreatePrdConnection(const KIVUnicodeString& name) override {
     return Create<PRDCONNECTION>(name);
@@ -217,13 +215,13 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
     if (const auto product = KIVProductExtCalls_var::Existing(feature)) {
       product->ResetReferenceFlag();
     }
-    (void)values->SetSpecObject(keys.ASMPRODUCT_RefProduct, feature);
-    (void)values->SetString(keys.ASMPRODUCT_PartNumber, partNumber);
+    (void)values->SetSpecObject(kPrdKeys.ASMPRODUCT_RefProduct, feature);
+    (void)values->SetString(kPrdKeys.ASMPRODUCT_PartNumber, partNumber);
     if (const KIVIAlias_var alias = feature) {
       (void)AddObject(alias);
       PrdRecordForUndo<KIVNameServerModification>(feature, this, alias);
     }
-    (void)values->SetInteger(keys.ASMPRODUCT_PrdVersion, KIVPrdVersion3);
+    (void)values->SetInteger(kPrdKeys.ASMPRODUCT_PrdVersion, KIVPrdVersion3);
   }
 
   /// The server, filled from the container at first use. Empty without a container.

@@ -45,7 +45,7 @@ class KIVAsmStartUpsFactory final : public KIVIAsmStartUpsFactory {
   /// An application may ask before any container has started, and will then need the keys too.
   template <const KIVUnicodeString& name>
   KIVISpecObject_var FindStartUp() {
-    if (!KIVPrdModelAccess::_MA.ASMPRODUCT_Component) PrdOpenModelCatalog(this);
+    if (!kPrdKeys.ASMPRODUCT_Component) PrdOpenModelCatalog(this);
     return PrdStartUp<name>();
   }
 };

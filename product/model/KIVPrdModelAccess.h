@@ -6,8 +6,7 @@
 KIV_DECLARE(KIVIContainer)
 
 /// The attribute keys of "ProductModel.feat", looked up once: finding a key by name is too slow for
-/// code that runs for each component. Read them from `_MA`, as in
-/// `KIVPrdModelAccess::_MA.ASMPRODUCT_Component`.
+/// code that runs for each component. Read them as `kPrdKeys.ASMPRODUCT_Component`.
 class KIVPrdModelAccess {
  public:
   /// Filled when the first product container starts.
@@ -132,3 +131,6 @@ class KIVPrdModelAccess {
   int m_users = 0;
   bool m_filled = false;
 };
+
+/// The one cache, under the name by which the module reads it.
+inline constexpr const KIVPrdModelAccess& kPrdKeys = KIVPrdModelAccess::_MA;

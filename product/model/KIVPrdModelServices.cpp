@@ -17,8 +17,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 /// What the feature was made from: one step towards the reference product.
 KIVISpecObject_var FeatureReference(const KIVISpecObject_var& feature) {
   return feature ? feature->GetReference() : nullptr;
@@ -70,8 +68,8 @@ HRESULT KIVPrdModelServices::GetPositionAccess(const KIVIProduct_var& product,
 
   // The bag's type tells its generation, which spares an extension on the bag of each component.
   access = MainBag(product);
-  const bool isCurrent = access && access->HasAttribute(keys.PRDBAGREP_Position);
-  key = isCurrent ? keys.PRDBAGREP_Position : keys.PRDBAGOFREPS_Position;
+  const bool isCurrent = access && access->HasAttribute(kPrdKeys.PRDBAGREP_Position);
+  key = isCurrent ? kPrdKeys.PRDBAGREP_Position : kPrdKeys.PRDBAGOFREPS_Position;
   return S_OK;
 }
 
@@ -152,7 +150,7 @@ HRESULT KIVPrdModelServices::ForceInstanciateBagRep(const KIVISpecObject_var& fe
   const KIVISpecObject_var father = feature->GetFather();
   const KIVIProduct_var fatherProduct(father);
   if (!fatherProduct || FAILED(fatherProduct->IsReference())) {
-    (void)values->InstanciateLocally(keys.ASMPRODUCT_BagRepsList);
+    (void)values->InstanciateLocally(kPrdKeys.ASMPRODUCT_BagRepsList);
   }
   return father ? S_OK : E_FAIL;
 }
@@ -164,8 +162,8 @@ HRESULT KIVPrdModelServices::ForceInstanciateDiscipline(const KIVIProduct_var& p
   if (!all) return E_FAIL;
   for (const KIVBaseUnknown_var& discipline : *all) {
     const KIVISpecAttrAccess_var values(discipline);
-    if (!values || !MustInstanciateLocally(values, keys.ASMDISCIPLINE_hasConnections)) continue;
-    (void)values->InstanciateLocally(keys.ASMDISCIPLINE_hasConnections);
+    if (!values || !MustInstanciateLocally(values, kPrdKeys.ASMDISCIPLINE_hasConnections)) continue;
+    (void)values->InstanciateLocally(kPrdKeys.ASMDISCIPLINE_hasConnections);
     if (discipline->Answers<KIVIPrdDiscipline>()) disciplines.Append(discipline);
   }
   return S_OK;

@@ -272,7 +272,7 @@ void KIVPrdTraceServices::DumpCtorAttribute(const KIVIProduct_var& product,
                                             KIVUnicodeString& text) {
   const KIVISpecAttrAccess_var values(product);
   if (!values) return;
-  KIVISpecAttrKey* const key = KIVPrdModelAccess::_MA.ASMPRODUCT_Connectors;
+  KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_Connectors;
   for (int i = 1, count = values->GetListSize(key); i <= count; ++i) {
     text += "Connector number " + StrConvertion(i) + " \n";
     if (const KIVISpecObject_var connector = values->GetSpecObject(key, i)) {

@@ -79,7 +79,7 @@ class InsertionCheck {
 /// Nothing is loaded for them, but their documents are linked like any other when they arrive.
 void AppendInactiveWithoutReference(const KIVISpecAttrAccess_var& father, int activeCount,
                                     KIVListValKIVBaseUnknown_var& waiting) {
-  KIVISpecAttrKey* const components = KIVPrdModelAccess::_MA.ASMPRODUCT_Component;
+  KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
   if (father->GetListSize(components) == activeCount) return;
   const KIVNoLoadScope noLoad;
   for (const KIVIProduct_var child : TakeList(father->ListValues(components, "KIVIProduct"))) {

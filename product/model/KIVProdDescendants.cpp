@@ -12,8 +12,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 using Features = KIVListValKIVISpecObject_var;
 using Listing = void (KIVIDescendants::*)(const char*, Features&);
 
@@ -32,9 +30,9 @@ void AppendConnectors(const KIVIProduct_var& reference, Listing listing, const c
   const KIVISpecAttrAccess_var geometry = reference->GetDiscipline(ASMGEOMETRY, 0);
   if (!geometry) return;
   for (const KIVISpecAttrAccess_var connection :
-       FeaturesOf(geometry->ListValues(keys.ASMDISCIPLINE_hasConnections, "KIVISpecObject"))) {
+       FeaturesOf(geometry->ListValues(kPrdKeys.ASMDISCIPLINE_hasConnections, "KIVISpecObject"))) {
     const KIVISpecObject_var connector =
-        connection->GetSpecObject(keys.CONNECTION_ShapeConnector, 1);
+        connection->GetSpecObject(kPrdKeys.CONNECTION_ShapeConnector, 1);
     if (!connector) continue;
     if (connector->Answers(interfaceName)) found.Append(connector);
     if (const KIVIDescendants_var below{connector}) (below.Get()->*listing)(interfaceName, found);
@@ -54,25 +52,27 @@ class KIVProdDescendants final : public KIVIDescendants {
   void Reserved2() override { Refuse(); }
 
   void RemoveChild(const KIVISpecObject_var& child) override {
-    if (child) (void)Values()->RemoveSpecObject(keys.ASMPRODUCT_AttrForLiterals, child);
+    if (child) (void)Values()->RemoveSpecObject(kPrdKeys.ASMPRODUCT_AttrForLiterals, child);
   }
 
   int GetChildPosition(const KIVISpecObject_var& child) override {
-    return child ? Values()->GetPosition(keys.ASMPRODUCT_AttrForLiterals, child) : 0;
+    return child ? Values()->GetPosition(kPrdKeys.ASMPRODUCT_AttrForLiterals, child) : 0;
   }
 
   void InsertChild(const KIVISpecObject_var& child, int position) override {
     if (!child) return;
-    KIVISpecAttrKey* const key = keys.ASMPRODUCT_AttrForLiterals;
+    KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_AttrForLiterals;
     (void)(position > GetChildrenCount() ? Values()->AppendSpecObject(key, child)
                                          : Values()->InsertSpecObject(key, child, position));
   }
 
   KIVISpecObject_var GetChildAtPosition(int position) override {
-    return Values()->GetSpecObject(keys.ASMPRODUCT_AttrForLiterals, position);
+    return Values()->GetSpecObject(kPrdKeys.ASMPRODUCT_AttrForLiterals, position);
   }
 
-  int GetChildrenCount() override { return Values()->GetListSize(keys.ASMPRODUCT_AttrForLiterals); }
+  int GetChildrenCount() override {
+    return Values()->GetListSize(kPrdKeys.ASMPRODUCT_AttrForLiterals);
+  }
 
   void GetDirectChildren(const char* interfaceName, Features& children) override {
     const KIVIProduct_var product(this);
@@ -114,7 +114,7 @@ class KIVProdDescendants final : public KIVIDescendants {
   KIVISpecAttrAccess_var Values() { return this; }
 
   Features Literals(const char* interfaceName) {
-    return FeaturesOf(Values()->ListValues(keys.ASMPRODUCT_AttrForLiterals, interfaceName));
+    return FeaturesOf(Values()->ListValues(kPrdKeys.ASMPRODUCT_AttrForLiterals, interfaceName));
   }
 };
 

@@ -27,8 +27,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 constexpr char kMasterRep[] = "Master3D";
 
 /// What the products of the first model lack.
@@ -59,7 +57,7 @@ KIVISpecAttrAccess_var GeometryOf(const KIVIProduct_var& product) {
 }
 
 Coefficients PositionOf(const KIVISpecAttrAccess_var& geometry) {
-  return Coefficients(geometry ? geometry->GetDoubleList(keys.ASMGEOMETRY_Position) : nullptr);
+  return Coefficients(geometry ? geometry->GetDoubleList(kPrdKeys.ASMGEOMETRY_Position) : nullptr);
 }
 
 KIVISpecAttrAccess_var MainBag(const KIVISpecAttrAccess_var& product, bool create = false) {
@@ -76,14 +74,16 @@ KIVIProduct_var SourceOf(const KIVISpecObject_var& instance) {
 }
 
 KIVILinkableObject_var MasterShapeOf(const KIVISpecAttrAccess_var& geometry) {
-  const KIVISpecAttrAccess_var master = geometry->GetSpecObject(keys.ASMGEOMETRY_MasterShapeRep, 1);
-  return master ? master->GetObject(keys.ASMSHAPEREP_Shape) : nullptr;
+  const KIVISpecAttrAccess_var master =
+      geometry->GetSpecObject(kPrdKeys.ASMGEOMETRY_MasterShapeRep, 1);
+  return master ? master->GetObject(kPrdKeys.ASMSHAPEREP_Shape) : nullptr;
 }
 
 /// The stored link to that shape, which is known also while its document is missing.
 _SEQUENCE_octet MasterShapeLinkOf(const KIVISpecAttrAccess_var& geometry) {
-  const KIVISpecAttrAccess_var master = geometry->GetSpecObject(keys.ASMGEOMETRY_MasterShapeRep, 1);
-  return master ? master->GetLink(keys.ASMSHAPEREP_Shape) : _SEQUENCE_octet();
+  const KIVISpecAttrAccess_var master =
+      geometry->GetSpecObject(kPrdKeys.ASMGEOMETRY_MasterShapeRep, 1);
+  return master ? master->GetLink(kPrdKeys.ASMSHAPEREP_Shape) : _SEQUENCE_octet();
 }
 
 /// A bag of the current format with the shapes of the old one; empty when one of them is refused.
@@ -95,12 +95,12 @@ KIVISpecObject_var ConvertBag(const KIVISpecObject_var& old) {
   const KIVISpecAttrAccess_var stored(old);
   const KIVIProductRep_var shapes(old);
   for (int i = 1, count = shapes->GetSize(); i <= count; ++i) {
-    const KIVUnicodeString name = stored->GetString(keys.PRDBAGOFREPS_ShapeNames, i);
-    const _SEQUENCE_octet link = stored->GetLink(keys.PRDBAGOFREPS_Shapes, i);
+    const KIVUnicodeString name = stored->GetString(kPrdKeys.PRDBAGOFREPS_ShapeNames, i);
+    const _SEQUENCE_octet link = stored->GetLink(kPrdKeys.PRDBAGOFREPS_Shapes, i);
     const KIVIPrsRep_var representation = factory->CreateRep(name);
     representation->SetName(name);
     HRESULT result =
-        KIVISpecAttrAccess_var(bag)->AppendSpecObject(keys.PRDBAGREP_Reps, representation);
+        KIVISpecAttrAccess_var(bag)->AppendSpecObject(kPrdKeys.PRDBAGREP_Reps, representation);
     if (SUCCEEDED(result) && !link.empty()) result = representation->AddLink(link);
     if (FAILED(result)) {
       bag->remove(0);
@@ -125,8 +125,9 @@ std::vector<BagUser> ListUsers(const KIVISpecObject_var& old) {
     BagUser user{bag->GetFather(), KIVIProductRep_var(bag)->GetActiveName(), nullptr};
     if (!user.product) return;
     if (user.activeName.IsEmpty()) user.activeName = defaultName;
-    if (KIVSpecIsLocalValue(bag, keys.PRDBAGOFREPS_Position) == S_OK) {
-      user.position.reset(KIVISpecAttrAccess_var(bag)->GetDoubleList(keys.PRDBAGOFREPS_Position));
+    if (KIVSpecIsLocalValue(bag, kPrdKeys.PRDBAGOFREPS_Position) == S_OK) {
+      user.position.reset(
+          KIVISpecAttrAccess_var(bag)->GetDoubleList(kPrdKeys.PRDBAGOFREPS_Position));
     }
     users.push_back(std::move(user));
   });
@@ -144,11 +145,11 @@ void ReplaceBag(const KIVISpecAttrAccess_var& product, int rank, const KIVISpecO
     }
   }
 
-  if (FAILED(product->SetSpecObject(keys.ASMPRODUCT_BagRepsList, bag, rank))) bag->remove(0);
+  if (FAILED(product->SetSpecObject(kPrdKeys.ASMPRODUCT_BagRepsList, bag, rank))) bag->remove(0);
 
   for (const BagUser& user : users) {
     const KIVISpecAttrAccess_var values(user.product);
-    WritePosition(values->GetSpecObject(keys.ASMPRODUCT_BagRepsList, rank), user.position);
+    WritePosition(values->GetSpecObject(kPrdKeys.ASMPRODUCT_BagRepsList, rank), user.position);
     if (const KIVIProductInSession_var shown = user.product; shown && isShown) {
       (void)shown->SetActiveShapeRep(user.activeName, 0, 0, KIVRep3D, 1, /*persist=*/0);
     }
@@ -225,9 +226,9 @@ HRESULT KIVPrdTranslate(const KIVIProduct_var& product) {
 
 HRESULT KIVPrdUpgradeBag(const KIVIProduct_var& product) {
   const KIVISpecAttrAccess_var values(product);
-  const int count = values ? values->GetListSize(keys.ASMPRODUCT_BagRepsList) : 0;
+  const int count = values ? values->GetListSize(kPrdKeys.ASMPRODUCT_BagRepsList) : 0;
   for (int rank = 1; rank <= count; ++rank) {
-    const KIVIProductRep_var bag = values->GetSpecObject(keys.ASMPRODUCT_BagRepsList, rank);
+    const KIVIProductRep_var bag = values->GetSpecObject(kPrdKeys.ASMPRODUCT_BagRepsList, rank);
     if (bag && bag->GetVersion() == KIVPrdVersion2) ReplaceBag(values, rank, bag);
   }
   return S_OK;
@@ -240,8 +241,8 @@ HRESULT PrdUpgradeBagRepLinks(const KIVIProduct_var& instance) {
   if (!original) return S_OK;
 
   const KIVISpecAttrAccess_var values(instance);
-  for (int rank = values->GetListSize(keys.ASMPRODUCT_BagRepsList); rank >= 1; --rank) {
-    const KIVISpecObject_var bag = values->GetSpecObject(keys.ASMPRODUCT_BagRepsList, rank);
+  for (int rank = values->GetListSize(kPrdKeys.ASMPRODUCT_BagRepsList); rank >= 1; --rank) {
+    const KIVISpecObject_var bag = values->GetSpecObject(kPrdKeys.ASMPRODUCT_BagRepsList, rank);
     if (!bag || bag->GetName() != original->GetName()) continue;
     if (bag == original || bag->GetReference() == original) continue;
     if (FAILED(KIVISpecObject_var(instance)->RemoveComponent(bag))) continue;

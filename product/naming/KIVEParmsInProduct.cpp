@@ -28,8 +28,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 /// A value that another application has added to one of its own extensions is logged under that
 /// application's container and type.
 KIVUnicodeString LogTextFor(const KIVIExtension_var& value) {
@@ -92,7 +90,7 @@ KIVListValKIVBaseUnknown_var ListOwnChildren(const KIVIProduct_var& product) {
   }
   if (isReference) {
     take(product->ListDisciplines());
-    take(KIVISpecAttrAccess_var(product)->ListValues(keys.ASMPRODUCT_AttrForLiterals));
+    take(KIVISpecAttrAccess_var(product)->ListValues(kPrdKeys.ASMPRODUCT_AttrForLiterals));
   }
   if (isReference || KIVIsEnvSet("PS_PARMPUBLISHER_GETDIRECTCHILDREN_BYPASS")) {
     (void)KIVPrdMultiRepParmProvider().GetDirectChildren("KIVBaseUnknown", &children, product);
@@ -154,7 +152,7 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
   /// Inactive components count. Asked at every insertion, so it does not list them.
   KIVIType_var Type() const override {
     const bool isAssembly =
-        KIVISpecAttrAccess_var(this)->GetListSize(keys.ASMPRODUCT_Component) > 0;
+        KIVISpecAttrAccess_var(this)->GetListSize(kPrdKeys.ASMPRODUCT_Component) > 0;
     return ProductType(isAssembly);
   }
 
@@ -218,14 +216,16 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
 
   /// The key of a reference's own parameters; older data gets the attribute first.
   KIVISpecAttrKey* GetLiteralsAttr() {
-    if (!KIVISpecAttrAccess_var(this)->HasAttribute(keys.ASMPRODUCT_AttrForLiterals)) {
+    if (!KIVISpecAttrAccess_var(this)->HasAttribute(kPrdKeys.ASMPRODUCT_AttrForLiterals)) {
       (void)KIVPrdUpdateStructureFromLocalR1(Product());
     }
-    return keys.ASMPRODUCT_AttrForLiterals;
+    return kPrdKeys.ASMPRODUCT_AttrForLiterals;
   }
 
   /// So that instances that have a list of their own follow.
-  void DeclareChangeOfLiterals() { PrdDeclareListChange(this, keys.ASMPRODUCT_AttrForLiterals); }
+  void DeclareChangeOfLiterals() {
+    PrdDeclareListChange(this, kPrdKeys.ASMPRODUCT_AttrForLiterals);
+  }
 
   /// Its own, or that of the component that it is a copy of.
   KIVIValue_var CachedValue(const KIVUnicodeString& name) {

@@ -34,8 +34,6 @@ KIV_TIE(KIVICollectionAlias, KIVEPrdBaseProperties)
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 /// As stored, by KivProductSource.
 constexpr const char* kSources[] = {"Unknown", "made", "bought"};
 
@@ -124,8 +122,8 @@ KIVISpecAttrKey* BomFlagOf(const KIVIProduct_var& product) {
 
 HRESULT KIVEPrdBaseProperties::GetPartNumber(KIVUnicodeString& text) {
   const KIVISpecAttrAccess_var values(this);
-  if (values->HasValue(keys.ASMPRODUCT_PartNumber)) {
-    text = values->GetString(keys.ASMPRODUCT_PartNumber);
+  if (values->HasValue(kPrdKeys.ASMPRODUCT_PartNumber)) {
+    text = values->GetString(kPrdKeys.ASMPRODUCT_PartNumber);
   }
   return text.IsEmpty() ? E_FAIL : S_OK;
 }
@@ -150,11 +148,11 @@ HRESULT KIVEPrdBaseProperties::CheckPartNumber(const KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::GetRevision(KIVUnicodeString& text) {
-  return Read(this, keys.ASMPRODUCT_Revision, text);
+  return Read(this, kPrdKeys.ASMPRODUCT_Revision, text);
 }
 
 HRESULT KIVEPrdBaseProperties::SetRevision(const KIVUnicodeString& text) {
-  const HRESULT result = WriteToReference(this, keys.ASMPRODUCT_Revision, text, PdmRevision);
+  const HRESULT result = WriteToReference(this, kPrdKeys.ASMPRODUCT_Revision, text, PdmRevision);
   if (FAILED(result)) return result;
   WakeListeners(this, "Revision");
   RedrawVisualizedInstances(this);
@@ -162,7 +160,7 @@ HRESULT KIVEPrdBaseProperties::SetRevision(const KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::GetSource(KivProductSource& source) {
-  const KIVUnicodeString text = KIVISpecAttrAccess_var(this)->GetString(keys.ASMPRODUCT_Source);
+  const KIVUnicodeString text = KIVISpecAttrAccess_var(this)->GetString(kPrdKeys.ASMPRODUCT_Source);
   for (const auto known : {KivProductSourceMade, KivProductSourceBought, KivProductSourceUnknown}) {
     source = known;
     if (text == kSources[known]) return S_OK;
@@ -173,37 +171,39 @@ HRESULT KIVEPrdBaseProperties::GetSource(KivProductSource& source) {
 HRESULT KIVEPrdBaseProperties::SetSource(KivProductSource source) {
   const bool isKnown = source == KivProductSourceMade || source == KivProductSourceBought;
   const char* const text = kSources[isKnown ? source : KivProductSourceUnknown];
-  return WriteToReference(this, keys.ASMPRODUCT_Source, text, PdmSource);
+  return WriteToReference(this, kPrdKeys.ASMPRODUCT_Source, text, PdmSource);
 }
 
 HRESULT KIVEPrdBaseProperties::GetDefinition(KIVUnicodeString& text) {
-  return Read(this, keys.ASMPRODUCT_Definition, text);
+  return Read(this, kPrdKeys.ASMPRODUCT_Definition, text);
 }
 
 HRESULT KIVEPrdBaseProperties::SetDefinition(const KIVUnicodeString& text) {
-  const HRESULT result = WriteToReference(this, keys.ASMPRODUCT_Definition, text, PdmDefinition);
+  const HRESULT result =
+      WriteToReference(this, kPrdKeys.ASMPRODUCT_Definition, text, PdmDefinition);
   if (SUCCEEDED(result)) WakeListeners(this, "Definition");
   return result;
 }
 
 HRESULT KIVEPrdBaseProperties::GetNomenclature(KIVUnicodeString& text) {
-  return Read(this, keys.ASMPRODUCT_Nomenclature, text);
+  return Read(this, kPrdKeys.ASMPRODUCT_Nomenclature, text);
 }
 
 HRESULT KIVEPrdBaseProperties::SetNomenclature(const KIVUnicodeString& text) {
   const HRESULT result =
-      WriteToReference(this, keys.ASMPRODUCT_Nomenclature, text, PdmNomenclature);
+      WriteToReference(this, kPrdKeys.ASMPRODUCT_Nomenclature, text, PdmNomenclature);
   if (SUCCEEDED(result)) WakeListeners(this, "Nomenclature");
   return result;
 }
 
 HRESULT KIVEPrdBaseProperties::GetDescriptionRef(KIVUnicodeString& text) {
-  return Read(KIVIProduct_var(this)->GetReferenceProduct(), keys.ASMPRODUCT_DescriptionRef, text);
+  return Read(KIVIProduct_var(this)->GetReferenceProduct(), kPrdKeys.ASMPRODUCT_DescriptionRef,
+              text);
 }
 
 HRESULT KIVEPrdBaseProperties::SetDescriptionRef(const KIVUnicodeString& text) {
   const HRESULT result =
-      WriteToReference(this, keys.ASMPRODUCT_DescriptionRef, text, PdmDescription);
+      WriteToReference(this, kPrdKeys.ASMPRODUCT_DescriptionRef, text, PdmDescription);
   // An instance refuses the text, but is redrawn and announced all the same.
   if (FAILED(result) && SUCCEEDED(KIVIProduct_var(this)->IsReference())) return result;
   RedrawVisualizedInstances(this);
@@ -214,8 +214,8 @@ HRESULT KIVEPrdBaseProperties::SetDescriptionRef(const KIVUnicodeString& text) {
 HRESULT KIVEPrdBaseProperties::GetInstanceName(KIVUnicodeString& text) {
   if (SUCCEEDED(KIVIProduct_var(this)->IsReference())) return GetPartNumber(text);
   const KIVISpecAttrAccess_var values(this);
-  text = values->HasValue(keys.ASMPRODUCT_InstanceName)
-             ? values->GetString(keys.ASMPRODUCT_InstanceName)
+  text = values->HasValue(kPrdKeys.ASMPRODUCT_InstanceName)
+             ? values->GetString(kPrdKeys.ASMPRODUCT_InstanceName)
              : KIVISpecObject_var(this)->GetName();
   return S_OK;
 }
@@ -229,11 +229,11 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
 
   const KIVIProduct_var father = product->GetFatherProduct();
   if (!father || FAILED(father->IsReference())) return E_FAIL;
-  if (!KIVISpecAttrAccess_var(this)->HasAttribute(keys.ASMPRODUCT_InstanceName)) {
+  if (!KIVISpecAttrAccess_var(this)->HasAttribute(kPrdKeys.ASMPRODUCT_InstanceName)) {
     (void)KIVPrdUpdateStructureFromLocalR1(product);
   }
   const KIVUnicodeString before = GetAlias();
-  if (FAILED(Write(this, keys.ASMPRODUCT_InstanceName, text))) return E_FAIL;
+  if (FAILED(Write(this, kPrdKeys.ASMPRODUCT_InstanceName, text))) return E_FAIL;
   (void)KIVICollectionAlias_var(father)->ModifyAlias(this, before, text, 1);  // taken: a conflict
   Log(product, PdmName);
   RedrawVisualizedInstances(this);
@@ -247,12 +247,12 @@ HRESULT KIVEPrdBaseProperties::CheckInstanceName(const KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::GetDescriptionInst(KIVUnicodeString& text) {
-  return Read(this, keys.ASMPRODUCT_DescriptionInst, text);
+  return Read(this, kPrdKeys.ASMPRODUCT_DescriptionInst, text);
 }
 
 HRESULT KIVEPrdBaseProperties::SetDescriptionInst(const KIVUnicodeString& text) {
   if (PrdIsCommandForbidden(this, "DescriptionInst")) return E_FAIL;
-  return Write(this, keys.ASMPRODUCT_DescriptionInst, text);
+  return Write(this, kPrdKeys.ASMPRODUCT_DescriptionInst, text);
 }
 
 HRESULT KIVEPrdBaseProperties::GetActivateBOM(unsigned char& flag) {

@@ -80,8 +80,7 @@ KIVBasicNameServer* KIVEPrdBaseProperties::Server() {
 KIVBasicNameServer* KIVEPrdBaseProperties::BuildNameServer() {
   if (m_isServerFilled) return m_server;
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> components(
-      KIVISpecAttrAccess_var(this)->ListValues(KIVPrdModelAccess::_MA.ASMPRODUCT_Component,
-                                               "KIVIPrdProperties"));
+      KIVISpecAttrAccess_var(this)->ListValues(kPrdKeys.ASMPRODUCT_Component, "KIVIPrdProperties"));
   KIVListPtrKIVIAlias aliases;
   for (int position = 1; components && position <= components->Size(); ++position) {
     aliases.Append(KIVIAlias_var((*components)[position]));  // it lives as long as the component

@@ -22,8 +22,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 struct TextProperty {
   KIVUnicodeString displayName;
   const KIVISpecAttrKey_var& key;
@@ -37,12 +35,13 @@ struct StandardProperties {
   }
 
   const TextProperty texts[5] = {
-      {Shown("PartNumber"), keys.ASMPRODUCT_PartNumber, &KIVIPrdProperties::GetPartNumber},
-      {Shown("Nomenclature"), keys.ASMPRODUCT_Nomenclature, &KIVIPrdProperties::GetNomenclature},
-      {Shown("Revision"), keys.ASMPRODUCT_Revision, &KIVIPrdProperties::GetRevision},
-      {Shown("DescriptionRef"), keys.ASMPRODUCT_DescriptionRef,
+      {Shown("PartNumber"), kPrdKeys.ASMPRODUCT_PartNumber, &KIVIPrdProperties::GetPartNumber},
+      {Shown("Nomenclature"), kPrdKeys.ASMPRODUCT_Nomenclature,
+       &KIVIPrdProperties::GetNomenclature},
+      {Shown("Revision"), kPrdKeys.ASMPRODUCT_Revision, &KIVIPrdProperties::GetRevision},
+      {Shown("DescriptionRef"), kPrdKeys.ASMPRODUCT_DescriptionRef,
        &KIVIPrdProperties::GetDescriptionRef},
-      {Shown("Definition"), keys.ASMPRODUCT_Definition, &KIVIPrdProperties::GetDefinition}};
+      {Shown("Definition"), kPrdKeys.ASMPRODUCT_Definition, &KIVIPrdProperties::GetDefinition}};
   const KIVUnicodeString sourceName = Shown("Source");
 };
 
@@ -100,18 +99,19 @@ HRESULT KIVEPrdBaseProperties::GetUserProperties(KIVIParmPublisher*& publisher,
   const KIVIProduct_var product(this);
   const KIVISpecAttrAccess_var values(this);
   const bool isReference = SUCCEEDED(product->IsReference());
-  if (isReference && !values->HasAttribute(keys.ASMPRODUCT_BOMRefLiterals)) {
+  if (isReference && !values->HasAttribute(kPrdKeys.ASMPRODUCT_BOMRefLiterals)) {
     if (const HRESULT result = KIVPrdUpdateStructureFromLocalR1(product); FAILED(result)) {
       return result;
     }
   }
 
-  KIVISpecObject_var set = values->GetSpecObject(keys.ASMPRODUCT_BOMRefLiterals);
+  KIVISpecObject_var set = values->GetSpecObject(kPrdKeys.ASMPRODUCT_BOMRefLiterals);
   if (!set && create && isReference) {
     set = KIVOsmSUHandler("BOMManager", "", "ProductModel.feat")
               .Instanciate(product->GetPartNumber() + "-BOM-Properties",
                            KIVISpecObject_var(this)->GetFeatContainer());
-    if (set && FAILED(values->SetSpecObject(keys.ASMPRODUCT_BOMRefLiterals, set))) return E_FAIL;
+    if (set && FAILED(values->SetSpecObject(kPrdKeys.ASMPRODUCT_BOMRefLiterals, set)))
+      return E_FAIL;
   }
   if (!set) return E_FAIL;
   publisher = KIVIParmPublisher_var(set).Detach();

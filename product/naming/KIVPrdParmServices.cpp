@@ -11,8 +11,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 enum AccessMode { kInstanceName = 1, kPropertyOfReference = 3 };
 
 HRESULT GetLiteralOfReference(KIVIProduct* product, const KIVISpecAttrKey_var& key,
@@ -27,29 +25,29 @@ HRESULT GetLiteralOfReference(KIVIProduct* product, const KIVISpecAttrKey_var& k
 }  // namespace
 
 HRESULT KIVPrdParmServices::GetPartNumberAsLiteral(KIVIProduct* product, KIVICkeParm_var& literal) {
-  return GetLiteralOfReference(product, keys.ASMPRODUCT_PartNumber, literal);
+  return GetLiteralOfReference(product, kPrdKeys.ASMPRODUCT_PartNumber, literal);
 }
 
 HRESULT KIVPrdParmServices::GetRevisionAsLiteral(KIVIProduct* product, KIVICkeParm_var& literal) {
-  return GetLiteralOfReference(product, keys.ASMPRODUCT_Revision, literal);
+  return GetLiteralOfReference(product, kPrdKeys.ASMPRODUCT_Revision, literal);
 }
 
 HRESULT KIVPrdParmServices::GetSourceAsLiteral(KIVIProduct* product, KIVICkeParm_var& literal) {
-  return GetLiteralOfReference(product, keys.ASMPRODUCT_Source, literal);
+  return GetLiteralOfReference(product, kPrdKeys.ASMPRODUCT_Source, literal);
 }
 
 HRESULT KIVPrdParmServices::GetDefinitionAsLiteral(KIVIProduct* product, KIVICkeParm_var& literal) {
-  return GetLiteralOfReference(product, keys.ASMPRODUCT_Definition, literal);
+  return GetLiteralOfReference(product, kPrdKeys.ASMPRODUCT_Definition, literal);
 }
 
 HRESULT KIVPrdParmServices::GetNomenclatureAsLiteral(KIVIProduct* product,
                                                      KIVICkeParm_var& literal) {
-  return GetLiteralOfReference(product, keys.ASMPRODUCT_Nomenclature, literal);
+  return GetLiteralOfReference(product, kPrdKeys.ASMPRODUCT_Nomenclature, literal);
 }
 
 HRESULT KIVPrdParmServices::GetDescriptionRefAsLiteral(KIVIProduct* product,
                                                        KIVICkeParm_var& literal) {
-  return GetLiteralOfReference(product, keys.ASMPRODUCT_DescriptionRef, literal);
+  return GetLiteralOfReference(product, kPrdKeys.ASMPRODUCT_DescriptionRef, literal);
 }
 
 HRESULT KIVPrdParmServices::GetInstanceNameAsLiteral(KIVIProduct* product,
@@ -59,7 +57,7 @@ HRESULT KIVPrdParmServices::GetInstanceNameAsLiteral(KIVIProduct* product,
 
   // The name is stored once: on the component of the father's reference.
   const KIVIProduct_var stored = product->FindInstance(father->GetReferenceProduct());
-  literal = KIVCke::GetParm(stored, keys.ASMPRODUCT_InstanceName);
+  literal = KIVCke::GetParm(stored, kPrdKeys.ASMPRODUCT_InstanceName);
   if (!literal) return E_FAIL;
 
   if (literal->AsString().IsEmpty()) {

@@ -50,15 +50,14 @@ HRESULT KIVPrdStepAttrProvider::GetDirectChildren(const char*, KIVListValKIVBase
       SUCCEEDED(KIVPrdParmServices::GetPartNumberAsLiteral(product, partNumber))) {
     list->Append(partNumber);
   }
-  const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
   const KIVISpecAttrAccess_var values(product);
   for (const KIVISpecAttrKey_var& key :
-       {keys.ASMPRODUCT_Nomenclature, keys.ASMPRODUCT_Revision, keys.ASMPRODUCT_DescriptionRef,
-        keys.ASMPRODUCT_Definition}) {
+       {kPrdKeys.ASMPRODUCT_Nomenclature, kPrdKeys.ASMPRODUCT_Revision,
+        kPrdKeys.ASMPRODUCT_DescriptionRef, kPrdKeys.ASMPRODUCT_Definition}) {
     if (const KIVICkeParm_var literal = KIVCke::GetParm(values, key)) list->Append(literal);
   }
 
-  if (const KIVIParmPublisher_var set = values->GetSpecObject(keys.ASMPRODUCT_BOMRefLiterals)) {
+  if (const KIVIParmPublisher_var set = values->GetSpecObject(kPrdKeys.ASMPRODUCT_BOMRefLiterals)) {
     KIVListValKIVISpecObject_var properties;
     set->GetDirectChildren("KIVICkeParm", properties);
     for (const KIVISpecObject_var& property : properties) list->Append(property);

@@ -70,7 +70,7 @@ class KIVAsmPartConnectableExt final : public KIVLinkablePDMAdapter, public KIVI
   KIVListValKIVBaseUnknown_var* ListConnectors(KIVListValKIVUnicodeString* names) override {
     auto connectors = std::make_unique<KIVListValKIVBaseUnknown_var>();
     const KIVISpecAttrAccess_var attributes(this);
-    for (const auto& connector : TakeList(attributes->ListValues(Keys().ASMPRODUCT_Connectors))) {
+    for (const auto& connector : TakeList(attributes->ListValues(kPrdKeys.ASMPRODUCT_Connectors))) {
       if (!names || names->Locate(KIVISpecObject_var(connector)->GetName())) {
         connectors->Append(connector);
       }

@@ -387,10 +387,10 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
 
   KIVIBlockMovable_var FirstActiveComponent() {
     const KIVISpecAttrAccess_var attributes(this);
-    const int count = attributes->GetListSize(Keys().ASMPRODUCT_Component);
+    const int count = attributes->GetListSize(kPrdKeys.ASMPRODUCT_Component);
     for (int rank = 1; rank <= count; ++rank) {
       const KIVIPrdGhost_var component =
-          attributes->GetSpecObject(Keys().ASMPRODUCT_Component, rank);
+          attributes->GetSpecObject(kPrdKeys.ASMPRODUCT_Component, rank);
       if (component && component->IsActiveInStructure()) return component;
     }
     return nullptr;

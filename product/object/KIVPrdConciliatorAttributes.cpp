@@ -47,7 +47,7 @@ void ForEachCopy(const KIVISpecObject_var& instance, Visit visit) {
 
 /// What is no product is always active.
 bool IsActive(const KIVISpecAttrAccess_var& feature) {
-  KIVISpecAttrKey* const key = Keys().ASMPRODUCT_ComponentActivationState;
+  KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_ComponentActivationState;
   return !feature->HasValue(key) || feature->GetBoolean(key);
 }
 
@@ -91,7 +91,7 @@ void FindUpdateInputsAgain(const KIVAsmPartUpdtCalls_var& product) {
 }
 
 /// Connectors that were made on an instance stay with it: connections use them.
-bool HoldsConnectors(KIVISpecAttrKey* key) { return Keys().ASMPRODUCT_Connectors == key; }
+bool HoldsConnectors(KIVISpecAttrKey* key) { return kPrdKeys.ASMPRODUCT_Connectors == key; }
 
 }  // namespace
 
@@ -126,13 +126,13 @@ void KIVPrdConciliator::ConciliatePair(const Move& move) {
 }
 
 void KIVPrdConciliator::RebuildAttributes(const Move& move) {
-  KIVISpecAttrKey* const bags = Keys().ASMPRODUCT_BagRepsList;
+  KIVISpecAttrKey* const bags = kPrdKeys.ASMPRODUCT_BagRepsList;
   const Move bag{GetListElement(move.instance, bags, 1), GetListElement(move.from, bags, 1),
                  GetListElement(move.to, bags, 1)};
 
   PlugToReference(move);
   if (bag.instance && bag.to) {
-    (void)KIVSpecReset(bag.instance, Keys().PRDBAGREP_DftRep);
+    (void)KIVSpecReset(bag.instance, kPrdKeys.PRDBAGREP_DftRep);
     RebuildAttributes(bag);
   }
   RemoveExtensions(move);

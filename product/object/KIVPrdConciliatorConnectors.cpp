@@ -18,10 +18,8 @@
 
 namespace {
 
-KIVISpecAttrKey* ShapeKey() { return Keys().CONNECTOR_ShapeConnector; }
-
 int CountConnectors(const KIVISpecAttrAccess_var& product) {
-  return product ? product->GetListSize(Keys().ASMPRODUCT_Connectors) : 0;
+  return product ? product->GetListSize(kPrdKeys.ASMPRODUCT_Connectors) : 0;
 }
 
 /// One connector, and the steps that the three ways of reconciling put together.
@@ -42,22 +40,25 @@ class Connector {
   }
 
   bool PointsAtProduct() const {
-    return KIVIProduct_var(m_feature->GetObject(ShapeKey(), 0, IN_SESSION)) != nullptr;
+    return KIVIProduct_var(
+               m_feature->GetObject(kPrdKeys.CONNECTOR_ShapeConnector, 0, IN_SESSION)) != nullptr;
   }
 
-  bool HasOwnLink() const { return KIVSpecIsLocalValue(Feature(), ShapeKey()) == S_OK; }
+  bool HasOwnLink() const {
+    return KIVSpecIsLocalValue(Feature(), kPrdKeys.CONNECTOR_ShapeConnector) == S_OK;
+  }
 
   /// An inherited link is left to the connector that it comes from.
   void SetOwnLink(const _SEQUENCE_octet& link) const {
     if (!HasOwnLink()) return;
-    (void)m_feature->Unset(ShapeKey());
-    (void)m_feature->SetLink(ShapeKey(), link);
+    (void)m_feature->Unset(kPrdKeys.CONNECTOR_ShapeConnector);
+    (void)m_feature->SetLink(kPrdKeys.CONNECTOR_ShapeConnector, link);
   }
 
   /// Aims at the object of the same name in `to`. When `from` is known, a link into a third
   /// document stays as it is. False when there is no link.
   bool Retarget(const KIVDocument* from, const KIVDocument* to) const {
-    const _SEQUENCE_octet link = m_feature->GetLink(ShapeKey());
+    const _SEQUENCE_octet link = m_feature->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
     _SEQUENCE_octet moved;
     if (!to || FAILED(KIVReplaceDocInfo(moved, link, to->GetDocId()))) return false;
     if (HasOwnLink() && !LeadsInto(link, to) && (!from || LeadsInto(link, from))) {
@@ -68,7 +69,7 @@ class Connector {
   }
 
   void Cut() const {
-    if (HasOwnLink()) (void)m_feature->Unset(ShapeKey());
+    if (HasOwnLink()) (void)m_feature->Unset(kPrdKeys.CONNECTOR_ShapeConnector);
     RemoveConnectorProxies();
     UnsetPublicationPointers();
   }
@@ -85,10 +86,10 @@ class Connector {
       const KIVISpecObject_var reference = publication->GetReference();
       if (reference && reference == publication->GetStartUp()) RemoveProxy(publication, 0);
     }
-    for (const auto& family : Pointing(nullptr, Keys().CONNECTORSFAMILY_ToConnectors)) {
+    for (const auto& family : Pointing(nullptr, kPrdKeys.CONNECTORSFAMILY_ToConnectors)) {
       RemoveProxy(family, 1);
     }
-    for (const auto& input : Pointing(nullptr, Keys().PRDCTXINPUT_CntrPtr)) RemoveProxy(input, 0);
+    for (const auto& input : Pointing(nullptr, kPrdKeys.PRDCTXINPUT_CntrPtr)) RemoveProxy(input, 0);
   }
 
  private:
@@ -105,7 +106,7 @@ class Connector {
 
   void UnsetPublicationPointers() const {
     for (const KIVISpecAttrAccess_var publication : Pointing("KIVIPrdPublication", nullptr)) {
-      (void)publication->Unset(Keys().PUBLISHING_Pointage);
+      (void)publication->Unset(kPrdKeys.PUBLISHING_Pointage);
     }
   }
 
@@ -145,7 +146,7 @@ void RenewVirtualConnectors(const KIVISpecObject_var& instance) {
 template <class Visit>
 void ForEachConnector(const KIVISpecAttrAccess_var& product, int inherited, Visit visit) {
   for (int position = CountConnectors(product); position > inherited; --position) {
-    if (const auto connector = product->GetSpecObject(Keys().ASMPRODUCT_Connectors, position)) {
+    if (const auto connector = product->GetSpecObject(kPrdKeys.ASMPRODUCT_Connectors, position)) {
       visit(Connector(connector), position);
     }
   }
@@ -183,14 +184,14 @@ void KIVPrdConciliator::RetargetInstanceConnectors(const Move& move) {
 
 void KIVPrdConciliator::RetargetConnectorsByPosition(const Move& move) {
   const KIVISpecAttrAccess_var reference(move.to), component(move.instance);
-  KIVISpecAttrKey* const connectors = Keys().ASMPRODUCT_Connectors;
+  KIVISpecAttrKey* const connectors = kPrdKeys.ASMPRODUCT_Connectors;
   const KIVDocument* const to = PrdReferenceDocumentOf(move.to);
   const int inherited = CountConnectors(reference);
 
   const auto retarget = [&](const Connector& connector, int position) {
     if (position <= inherited) {
       const KIVISpecAttrAccess_var original = reference->GetSpecObject(connectors, position);
-      if (original) connector.SetOwnLink(original->GetLink(ShapeKey()));
+      if (original) connector.SetOwnLink(original->GetLink(kPrdKeys.CONNECTOR_ShapeConnector));
       connector.TellUsers();
     } else if (const Connector::Kind kind = connector.GetKind(); kind == Connector::Techno) {
       connector.TellUsers();

@@ -49,7 +49,7 @@ bool StoresAnotherChoice(const KIVISpecAttrAccess_var& bag, const KIVUnicodeStri
 /// shapes may have been loaded meanwhile.
 bool IsShownWhole(const KIVIPrdRepresentation_var& representation, const KIVBaseUnknown* product) {
   const KIVISpecAttrAccess_var attributes(representation);
-  if (attributes && attributes->GetListSize(Keys().PRDREP_Shapes) > 1) return false;
+  if (attributes && attributes->GetListSize(kPrdKeys.PRDREP_Shapes) > 1) return false;
   const KIVIModelFather_var above(representation);
   return above && TakeList(above->ListConnected()).Locate(product) != 0;
 }

@@ -57,7 +57,7 @@ class InsertionEvents {
 KIVListValKIVBaseUnknown_var* ListActiveChildren(const KIVIProduct* product,
                                                  const char* interfaceName) {
   const KIVISpecAttrAccess_var attributes(product);
-  if (!attributes || !attributes->HasValue(Keys().ASMPRODUCT_Component)) return nullptr;
+  if (!attributes || !attributes->HasValue(kPrdKeys.ASMPRODUCT_Component)) return nullptr;
   KIVListValKIVBaseUnknown_var* children = nullptr;
   if (const KIVIPrdGhost_var ghost{product}) {
     (void)ghost->ListChildren(/*includeInactive=*/0, interfaceName, children);
@@ -108,10 +108,10 @@ void LinkDocuments(KIVISpecObject* father, KIVISpecObject* model) {
 
 /// Puts the instance into the father's list, at the rank given or, when there is none such, last.
 void ListAsComponent(KIVISpecObject* father, const KIVISpecObject_var& instance, int rank) {
-  (void)KIVISpecAttrAccess_var(instance)->InstanciateLocally(Keys().ASMPRODUCT_BagRepsList);
+  (void)KIVISpecAttrAccess_var(instance)->InstanciateLocally(kPrdKeys.ASMPRODUCT_BagRepsList);
 
   const KIVISpecAttrAccess_var attributes(father);
-  KIVISpecAttrKey* const components = Keys().ASMPRODUCT_Component;
+  KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
   const bool hasRank = rank >= 1 && rank <= attributes->GetListSize(components);
   const HRESULT listed = hasRank ? attributes->InsertSpecObject(components, instance, rank)
                                  : attributes->AppendSpecObject(components, instance);
@@ -144,7 +144,7 @@ void ResetOnPartInstance(KIVISpecObject* instance, std::initializer_list<KIVISpe
 
 void SynchronizeComponents(const KIVISpecObject_var& father) {
   if (KIVPrdPrivateServices::IsSynchroOn()) {
-    (void)KIVSpecSynchronizeAllInstances(father, {Keys().ASMPRODUCT_Component});
+    (void)KIVSpecSynchronizeAllInstances(father, {kPrdKeys.ASMPRODUCT_Component});
   } else {
     KIVListValKIVISpecAttribute_var attributes{father->GetAttribute("_Component")};
     KIVPrdPrivateServices::SynchronizeAllInstancesInContainer(father, &attributes);
@@ -281,7 +281,7 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
     KIVPrdGhostCBManager::AddGhostCB(KIVIProduct_var(instance));
     LogWithProductsBelow(instance);
     NameComponent(father, names, instance, "");
-    ResetOnPartInstance(instance, {Keys().ASMPRODUCT_CtxRepos});
+    ResetOnPartInstance(instance, {kPrdKeys.ASMPRODUCT_CtxRepos});
     added.emplace_back(product, std::move(instance));
   }
   SynchronizeComponents(father);
@@ -308,7 +308,7 @@ HRESULT KIVProductExt::PlugInstance(const KIVISpecObject_var& instance) {
   if (const KIVIAlias_var alias{instance}; alias && names) {
     NameComponent(father, names, instance, alias->GetAlias());
   }
-  ResetOnPartInstance(instance, {Keys().ASMPRODUCT_CtxRepos, Keys().ASMPRODUCT_PartNumber});
+  ResetOnPartInstance(instance, {kPrdKeys.ASMPRODUCT_CtxRepos, kPrdKeys.ASMPRODUCT_PartNumber});
   SynchronizeComponents(father);
   return S_OK;
 }

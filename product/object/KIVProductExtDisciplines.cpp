@@ -16,7 +16,7 @@
 
 KIVIPrdDiscipline_var KIVProductExt::FindDiscipline(const KIVUnicodeString& typeName) {
   const KIVISpecAttrAccess_var attributes(this);
-  KIVISpecAttrKey* const disciplines = Keys().ASMPRODUCT_RepresentedBy;
+  KIVISpecAttrKey* const disciplines = kPrdKeys.ASMPRODUCT_RepresentedBy;
   for (int i = 1, count = attributes->GetListSize(disciplines); i <= count; ++i) {
     const KIVISpecObject_var discipline = attributes->GetSpecObject(disciplines, i);
     if (discipline && discipline->GetType() == typeName) return discipline;
@@ -39,12 +39,13 @@ KIVIPrdDiscipline_var KIVProductExt::CreateDiscipline(const KIVUnicodeString& ty
   if (!discipline) return nullptr;
 
   if (KIVPrdDevelFlags::LightConnection()) {
-    (void)KIVISpecAttrAccess_var(feature)->InstanciateLocally(Keys().ASMDISCIPLINE_hasConnections);
+    (void)KIVISpecAttrAccess_var(feature)->InstanciateLocally(
+        kPrdKeys.ASMDISCIPLINE_hasConnections);
   }
   const KIVISpecAttrAccess_var attributes(this);
-  if (FAILED(attributes->AppendSpecObject(Keys().ASMPRODUCT_RepresentedBy, feature)))
+  if (FAILED(attributes->AppendSpecObject(kPrdKeys.ASMPRODUCT_RepresentedBy, feature)))
     return nullptr;
-  PrdDeclareListChange(attributes, Keys().ASMPRODUCT_RepresentedBy);
+  PrdDeclareListChange(attributes, kPrdKeys.ASMPRODUCT_RepresentedBy);
   return discipline;
 }
 
@@ -65,7 +66,7 @@ HRESULT KIVProductExt::AddDiscipline(const KIVUnicodeString& typeName,
     discipline = CreateDiscipline(typeName, startUp);
     if (discipline) {
       (void)KIVSpecSynchronizeAllInstances(KIVISpecObject_var(this),
-                                           {Keys().ASMPRODUCT_RepresentedBy});
+                                           {kPrdKeys.ASMPRODUCT_RepresentedBy});
     }
   }
   return discipline ? S_OK : E_FAIL;
@@ -73,7 +74,7 @@ HRESULT KIVProductExt::AddDiscipline(const KIVUnicodeString& typeName,
 
 KIVListValKIVBaseUnknown_var* KIVProductExt::ListDisciplines() {
   const KIVISpecAttrAccess_var attributes(this);
-  return attributes->ListValues(Keys().ASMPRODUCT_RepresentedBy, "KIVIPrdDiscipline");
+  return attributes->ListValues(kPrdKeys.ASMPRODUCT_RepresentedBy, "KIVIPrdDiscipline");
 }
 
 KIVIConnector_var KIVProductExt::GetConnector(const KIVILinkableObject_var& target) {
@@ -93,6 +94,6 @@ KIVIConnector_var KIVProductExt::AddConnector(const KIVILinkableObject_var& targ
   if (!connector || FAILED(PrdAppendConnector(KIVISpecObject_var(this), feature))) return nullptr;
   if (target) connector->SetConnectorElement(target);
   feature->Update();
-  PrdDeclareListChange(KIVISpecAttrAccess_var(this), Keys().ASMPRODUCT_Connectors);
+  PrdDeclareListChange(KIVISpecAttrAccess_var(this), kPrdKeys.ASMPRODUCT_Connectors);
   return connector;
 }

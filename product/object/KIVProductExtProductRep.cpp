@@ -86,7 +86,7 @@ KIVPrdVersionInfo KIVProductExt::GetPrdVersion() {
 
 KIVPrdVersionInfo KIVProductExt::FindVersion() {
   const KIVISpecAttrAccess_var attributes(this);
-  KIVISpecAttrKey* const key = Keys().ASMPRODUCT_PrdVersion;
+  KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_PrdVersion;
   const bool isDeclared = attributes->HasAttribute(key);
   if (KIVPrdDevelFlags::NoMorePartR1()) {
     return isDeclared || KIVPrdNewVisuMode() ? KIVPrdVersion3 : KIVPrdVersionUnknown;
@@ -112,7 +112,7 @@ void KIVProductExt::FollowUpgradeOfReference() {
   if (version != KIVPrdVersion3) return;
 
   // Asking the source may have upgraded it, and this product with it.
-  if (KIVISpecAttrAccess_var(this)->GetInteger(Keys().ASMPRODUCT_PrdVersion) == KIVPrdVersion2) {
+  if (KIVISpecAttrAccess_var(this)->GetInteger(kPrdKeys.ASMPRODUCT_PrdVersion) == KIVPrdVersion2) {
     (void)(source->GetReference() ? PrdUpgradeInstanceFromRef(this)
                                   : PrdUpgradeGeometryToBag(this));
   }
@@ -129,7 +129,7 @@ KIVISpecAttrAccess_var KIVProductExt::MainBagFeature() {
 
 HRESULT KIVProductExt::GetListOfRep(KIVListValKIVBaseUnknown_var*& representations) {
   const KIVISpecAttrAccess_var bag = MainBagFeature();
-  representations = bag ? bag->ListValues(Keys().PRDBAGREP_Reps) : nullptr;
+  representations = bag ? bag->ListValues(kPrdKeys.PRDBAGREP_Reps) : nullptr;
   return representations ? S_OK : E_FAIL;
 }
 
@@ -148,7 +148,7 @@ bool KIVProductExt::HasVirtualRep() {
 
 int KIVProductExt::GetSize() {
   const KIVISpecAttrAccess_var bag = MainBagFeature();
-  const int stored = bag ? bag->GetListSize(Keys().PRDBAGREP_Reps) : 0;
+  const int stored = bag ? bag->GetListSize(kPrdKeys.PRDBAGREP_Reps) : 0;
   return stored == 0 && HasVirtualRep() ? 1 : stored;
 }
 
@@ -160,7 +160,7 @@ KIVListValKIVUnicodeString* KIVProductExt::ListShapeRep() {
 
 KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep() {
   const KIVISpecAttrAccess_var bag = MainBagFeature();
-  const KIVISpecObject_var chosen = bag ? bag->GetSpecObject(Keys().PRDBAGREP_DftRep) : nullptr;
+  const KIVISpecObject_var chosen = bag ? bag->GetSpecObject(kPrdKeys.PRDBAGREP_DftRep) : nullptr;
   if (!chosen) return nullptr;
   for (const KIVBaseUnknown_var& stored : StoredReps()) {
     if (DerivesFrom(stored, chosen)) return stored;
@@ -231,12 +231,12 @@ KIVIPrdRepresentation_var KIVProductExt::GetAndSetRep(const KIVUnicodeString& na
   if (!bag) return nullptr;
   const KIVISpecObject_var feature = KIVIAsmPiecesFactory_var(GetFeatContainer())->CreateRep(name);
   KIVIPrsRep_var(feature)->SetName(name);
-  if (FAILED(bag->AppendSpecObject(Keys().PRDBAGREP_Reps, feature))) return nullptr;
+  if (FAILED(bag->AppendSpecObject(kPrdKeys.PRDBAGREP_Reps, feature))) return nullptr;
   return feature;
 }
 
 void KIVProductExt::EnsureDefaultRep() {
-  PrdDeclareListChange(MainBagFeature(), Keys().PRDBAGREP_Reps);
+  PrdDeclareListChange(MainBagFeature(), kPrdKeys.PRDBAGREP_Reps);
   if (GetStoredDefaultRep()) return;
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!stored.IsEmpty()) (void)SetDefaultRep(NameOf(stored[1]));  // a part keeps none
@@ -284,11 +284,11 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     (void)log->LogRemoval(representation.GetComponent());
   }
   const KIVISpecAttrAccess_var bag = MainBagFeature();
-  const HRESULT result = bag->RemoveElement(Keys().PRDBAGREP_Reps, position);
+  const HRESULT result = bag->RemoveElement(kPrdKeys.PRDBAGREP_Reps, position);
   if (FAILED(result)) return result;
 
-  if (GetDefaultName() == name) (void)bag->Unset(Keys().PRDBAGREP_DftRep);
-  PrdDeclareListChange(bag, Keys().PRDBAGREP_DftRep);
+  if (GetDefaultName() == name) (void)bag->Unset(kPrdKeys.PRDBAGREP_DftRep);
+  PrdDeclareListChange(bag, kPrdKeys.PRDBAGREP_DftRep);
   EnsureDefaultRep();
   return S_OK;
 }

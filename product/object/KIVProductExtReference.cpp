@@ -49,7 +49,7 @@ KIVISpecObject_var FindOccurrence(KIVISpecObject* feature, KIVISpecObject* ances
 }  // namespace
 
 KIVISpecObject_var KIVProductExt::GetStoredReference() {
-  return KIVISpecAttrAccess_var(this)->GetSpecObject(Keys().ASMPRODUCT_RefProduct);
+  return KIVISpecAttrAccess_var(this)->GetSpecObject(kPrdKeys.ASMPRODUCT_RefProduct);
 }
 
 KIVISpecObject_var KIVProductExt::InitReferenceFlag() {

@@ -28,7 +28,7 @@ KIVListValKIVIProduct_var ReferencesBelow(const KIVIProduct_var& product) {
   const KIVISpecAttrAccess_var attributes(product);
   KIVListValKIVIProduct_var references;
   for (const KIVIProduct_var component :
-       TakeList(attributes->ListValues(Keys().ASMPRODUCT_Component, "KIVIProduct"))) {
+       TakeList(attributes->ListValues(kPrdKeys.ASMPRODUCT_Component, "KIVIProduct"))) {
     if (auto reference = component->GetReferenceProduct()) references.Append(std::move(reference));
   }
   references.RemoveDuplicates();
@@ -78,7 +78,7 @@ void Unlist(const KIVIProduct_var& component) {
 
   // The rank is asked in the reference: below an instance that is out of step it may be another.
   const KIVISpecAttrAccess_var attributes(reference);
-  const KIVISpecAttrKey_var& components = Keys().ASMPRODUCT_Component;
+  const KIVISpecAttrKey_var& components = kPrdKeys.ASMPRODUCT_Component;
   const int rank = attributes->GetPosition(components, component->FindInstance(reference));
   if (rank == 0) return;
   (void)attributes->RemoveElement(components, rank);

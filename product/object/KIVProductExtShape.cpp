@@ -61,8 +61,8 @@ KIVISpecAttrAccess_var MasterShapeRepOf(KIVProductExt& product, const KIVUnicode
 
   const KIVISpecAttrAccess_var geometry = product.GetDiscipline(ASMGEOMETRY, createDiscipline);
   const KIVISpecAttrAccess_var master =
-      geometry ? geometry->GetSpecObject(Keys().ASMGEOMETRY_MasterShapeRep) : nullptr;
-  return master && master->HasValue(Keys().ASMSHAPEREP_Shape) ? master : nullptr;
+      geometry ? geometry->GetSpecObject(kPrdKeys.ASMGEOMETRY_MasterShapeRep) : nullptr;
+  return master && master->HasValue(kPrdKeys.ASMSHAPEREP_Shape) ? master : nullptr;
 }
 
 KIVIPrdRepresentation_var FindRep(const KIVIProduct_var& product, const KIVUnicodeString& name,
@@ -110,7 +110,7 @@ int KIVProductExt::_AddShapeRepresentation(KIVILinkableObject_var shape,
   if (!bag) return 0;
   const bool isAdded = SUCCEEDED(bag->AddShape(shape, type, path, name, /*force=*/1));
   if (isAdded && name == kMaster) (void)bag->SetDefaultRep(name);  // a part keeps no default
-  PrdDeclareListChange(KIVISpecAttrAccess_var(reference), Keys().ASMPRODUCT_BagRepsList);
+  PrdDeclareListChange(KIVISpecAttrAccess_var(reference), kPrdKeys.ASMPRODUCT_BagRepsList);
   return isAdded;
 }
 
@@ -187,7 +187,7 @@ HRESULT KIVProductExt::GetShapeRep(KIVILinkableObject_var& shape, const KIVUnico
   if (GetPrdVersion() != KIVPrdVersion3) {
     const KIVISpecAttrAccess_var master = MasterShapeRepOf(*this, name, mode, variant, true);
     if (!master) return E_FAIL;
-    shape = master->GetObject(Keys().ASMSHAPEREP_Shape);
+    shape = master->GetObject(kPrdKeys.ASMSHAPEREP_Shape);
     return S_OK;
   }
   if (const KIVIPrsRep_var representation = FindRep(this, name, mode, variant)) {

@@ -28,8 +28,9 @@ class KIVEPrdIndirectConnectors final : public KIVIPrdIndirectConnectors {
   const std::vector<int>& GetPositions() override {
     ForgetIfChanged();
     const KIVISpecAttrAccess_var product(this);
-    for (const int count = product->GetListSize(Key()); m_seen < count;) {
-      const KIVISpecObject_var connector = product->GetSpecObject(Key(), ++m_seen);
+    for (const int count = product->GetListSize(kPrdKeys.ASMPRODUCT_Connectors); m_seen < count;) {
+      const KIVISpecObject_var connector =
+          product->GetSpecObject(kPrdKeys.ASMPRODUCT_Connectors, ++m_seen);
       if (connector && IsIndirect(connector)) m_positions.push_back(m_seen);
     }
     return m_positions;
@@ -37,7 +38,8 @@ class KIVEPrdIndirectConnectors final : public KIVIPrdIndirectConnectors {
 
   HRESULT Append(KIVISpecObject* connector) override {
     ForgetIfChanged();
-    const HRESULT result = KIVISpecAttrAccess_var(this)->AppendSpecObject(Key(), connector);
+    const HRESULT result =
+        KIVISpecAttrAccess_var(this)->AppendSpecObject(kPrdKeys.ASMPRODUCT_Connectors, connector);
     m_version = GetVersion();
     return result;
   }
@@ -52,19 +54,17 @@ class KIVEPrdIndirectConnectors final : public KIVIPrdIndirectConnectors {
     bool operator==(const Version&) const = default;
   };
 
-  static KIVISpecAttrKey* Key() { return Keys().ASMPRODUCT_Connectors; }
-
   static bool IsIndirect(const KIVISpecObject_var& connector) {
     return connector->GetType() != "CONNECTOR" ||
-           KIVISpecAttrAccess_var(connector)->HasAttribute(Keys().CONNECTOR_TechnoLinkAttr);
+           KIVISpecAttrAccess_var(connector)->HasAttribute(kPrdKeys.CONNECTOR_TechnoLinkAttr);
   }
 
   Version GetVersion() {
     const KIVNoLoadScope noLoad;
     Version version;
     for (KIVISpecObject_var each(this); each; each = each->GetReference()) {
-      version.lists.emplace_back(each->GetImpl(),
-                                 KIVISpecAttrAccess_var(each)->GetAttrTimeStamp(Key()));
+      version.lists.emplace_back(each->GetImpl(), KIVISpecAttrAccess_var(each)->GetAttrTimeStamp(
+                                                      kPrdKeys.ASMPRODUCT_Connectors));
     }
     return version;
   }
@@ -95,10 +95,10 @@ std::vector<int> ListCandidates(KIVISpecObject* product, const KIVISpecAttrAcces
   std::vector<int> positions = KIVIPrdIndirectConnectors_var(product)->GetPositions();
   const KIVISpecAttrAccess_var attributes(product);
   for (KIVISpecObject_var connector :
-       TakeList(target->ListPointingObjects(nullptr, Keys().CONNECTOR_ShapeConnector))) {
+       TakeList(target->ListPointingObjects(nullptr, kPrdKeys.CONNECTOR_ShapeConnector))) {
     if (connector->GetFather() != product) connector = KIVSpecCopies::GetCopy(product, connector);
     if (connector) {
-      positions.push_back(attributes->GetPosition(Keys().ASMPRODUCT_Connectors, connector));
+      positions.push_back(attributes->GetPosition(kPrdKeys.ASMPRODUCT_Connectors, connector));
     }
   }
   std::ranges::sort(positions);
@@ -112,11 +112,11 @@ KIVIConnector_var PrdFindConnector(KIVISpecObject* product, const KIVILinkableOb
   const KIVISpecAttrAccess_var attributes(product);
   const auto matchAt = [&](int position) {
     const KIVIConnector_var connector(
-        attributes->GetObject(Keys().ASMPRODUCT_Connectors, position));
+        attributes->GetObject(kPrdKeys.ASMPRODUCT_Connectors, position));
     return connector && connector->GiveReferenceObject() == target ? connector : nullptr;
   };
 
-  const int count = attributes->GetListSize(Keys().ASMPRODUCT_Connectors);
+  const int count = attributes->GetListSize(kPrdKeys.ASMPRODUCT_Connectors);
   if (const KIVISpecAttrAccess_var feature{target}; feature && count > kShortList) {
     for (const int position : ListCandidates(product, feature)) {
       if (const KIVIConnector_var found = matchAt(position)) return found;
@@ -133,5 +133,6 @@ HRESULT PrdAppendConnector(KIVISpecObject* product, KIVISpecObject* connector) {
   if (const auto index = KIVIPrdIndirectConnectors_var::Existing(product)) {
     return index->Append(connector);
   }
-  return KIVISpecAttrAccess_var(product)->AppendSpecObject(Keys().ASMPRODUCT_Connectors, connector);
+  return KIVISpecAttrAccess_var(product)->AppendSpecObject(kPrdKeys.ASMPRODUCT_Connectors,
+                                                           connector);
 }

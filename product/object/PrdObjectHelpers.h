@@ -9,6 +9,3 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdScenes.h"
-
-/// The attribute keys of the product model.
-inline const KIVPrdModelAccess& Keys() { return KIVPrdModelAccess::_MA; }

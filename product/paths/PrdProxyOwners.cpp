@@ -12,8 +12,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 void GiveBackProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key) {
   if (!owner->HasValue(key)) return;
   (void)ReleaseAllProxies(owner, key);  // a bad entry does not stop the removal
@@ -29,7 +27,7 @@ class KIVPrdConnectorsFamilyRemove final : public KIVSpecLifeCycleObjectExt {
   /// The proxies that a family shows through an instance belong to its reference.
   void remove(int mode) override {
     if (mode == 0 && KIVPrdObjectServices::IAmTheReference(KIVISpecObject_var(this))) {
-      GiveBackProxies(this, keys.CONNECTORSFAMILY_ToProxies);
+      GiveBackProxies(this, kPrdKeys.CONNECTORSFAMILY_ToProxies);
     }
     KIVSpecLifeCycleObjectExt::remove(mode);
   }
@@ -47,7 +45,7 @@ class KIVPrdInputProxyRemove final : public KIVSpecLifeCycleObjectExt {
     if (const auto registration = KIVIPrdLinkRegistration_var::Existing(this)) {
       registration->Leave();
     }
-    if (mode == 0) GiveBackProxies(this, keys.PRDCTXINPUT_ToProxy);
+    if (mode == 0) GiveBackProxies(this, kPrdKeys.PRDCTXINPUT_ToProxy);
     KIVSpecLifeCycleObjectExt::remove(mode);
   }
 };
@@ -61,9 +59,9 @@ class KIVEPubObjectCacheAccess final : public KIVIObjectCacheAccess {
  public:
   HRESULT GetCachedObject(KIVBaseUnknown_var& proxy, int, int) override {
     const KIVISpecAttrAccess_var publication(this);
-    if (!publication->HasAttribute(keys.PUBLISHING_ToProxy)) return E_FAIL;
-    if (!publication->HasValue(keys.PUBLISHING_ToProxy)) return S_FALSE;
-    const KIVBaseUnknown_var kept = publication->GetObject(keys.PUBLISHING_ToProxy);
+    if (!publication->HasAttribute(kPrdKeys.PUBLISHING_ToProxy)) return E_FAIL;
+    if (!publication->HasValue(kPrdKeys.PUBLISHING_ToProxy)) return S_FALSE;
+    const KIVBaseUnknown_var kept = publication->GetObject(kPrdKeys.PUBLISHING_ToProxy);
     if (!kept) return E_FAIL;
     proxy = kept;
     return S_OK;

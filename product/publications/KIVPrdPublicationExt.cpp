@@ -43,8 +43,8 @@ void UnsetTechnoTarget(const KIVISpecAttrAccess_var& publication) {
 }
 
 void UnsetPathAndConnector(const KIVISpecAttrAccess_var& publication) {
-  (void)publication->Unset(PrdKeys().PUBLISHING_Etiquette);
-  (void)publication->Unset(PrdKeys().PUBLISHING_Pointage);
+  (void)publication->Unset(kPrdKeys.PUBLISHING_Etiquette);
+  (void)publication->Unset(kPrdKeys.PUBLISHING_Pointage);
 }
 
 void SynchronizeConnector(const KIVISpecObject_var& publication, int isSet) {
@@ -114,7 +114,7 @@ KIVUnicodeString KIVPrdPublicationExt::GetName() { return PrdPublicNameOf(this);
 
 KIVBaseUnknown* KIVPrdPublicationExt::GetObject() {
   KIVBaseUnknown_var connector =
-      KIVISpecAttrAccess_var(this)->GetObject(PrdKeys().PUBLISHING_Pointage);
+      KIVISpecAttrAccess_var(this)->GetObject(kPrdKeys.PUBLISHING_Pointage);
   if (connector) return connector.Detach();
   KIVIPrdObjectPublisher_var publisher;
   GetPublisher(publisher);
@@ -129,13 +129,13 @@ HRESULT KIVPrdPublicationExt::SetObject(const KIVBaseUnknown_var& object) {
 
   TargetChange::Begin(this);
   const HRESULT result =
-      attributes->SetSpecObject(PrdKeys().PUBLISHING_Pointage, object, 0, 0, writeSynchronizes);
+      attributes->SetSpecObject(kPrdKeys.PUBLISHING_Pointage, object, 0, 0, writeSynchronizes);
   if (SUCCEEDED(result)) {
     UnsetTechnoTarget(attributes);
     ReleaseProxy(feature);
     MakeProxy(feature, object);
     if (!writeSynchronizes) SynchronizeConnector(feature, 1);
-    (void)attributes->Unset(PrdKeys().PUBLISHING_Etiquette);
+    (void)attributes->Unset(kPrdKeys.PUBLISHING_Etiquette);
   }
   TargetChange::End(this);
   if (SUCCEEDED(result)) FinishTargetChange(this);
@@ -151,12 +151,12 @@ HRESULT KIVPrdPublicationExt::SetPath(const KIVUnicodeString& path) {
 
   TargetChange::Begin(written);
   UnsetTechnoTarget(attributes);
-  const HRESULT result = attributes->SetString(PrdKeys().PUBLISHING_Etiquette, path);
-  (void)attributes->Unset(PrdKeys().PUBLISHING_Pointage);
+  const HRESULT result = attributes->SetString(kPrdKeys.PUBLISHING_Etiquette, path);
+  (void)attributes->Unset(kPrdKeys.PUBLISHING_Pointage);
   ReleaseProxy(feature);
   if (addressed != feature) {  // a target of the copy's own would hide the new one
-    (void)KIVSpecReset(addressed, PrdKeys().PUBLISHING_Pointage);
-    (void)KIVSpecReset(addressed, PrdKeys().PUBLISHING_Etiquette);
+    (void)KIVSpecReset(addressed, kPrdKeys.PUBLISHING_Pointage);
+    (void)KIVSpecReset(addressed, kPrdKeys.PUBLISHING_Etiquette);
   }
   TargetChange::End(written);
   if (SUCCEEDED(result)) written->FinishTargetChange(this);
@@ -208,7 +208,7 @@ void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
   if (!PrdCanRename(addressed, name)) return;
   const KIVISpecObject_var renamed = PrdReferencePublication(addressed);
   if (renamed) {
-    (void)KIVISpecAttrAccess_var(renamed)->SetString(PrdKeys().PUBLISHING_PubName, name);
+    (void)KIVISpecAttrAccess_var(renamed)->SetString(kPrdKeys.PUBLISHING_PubName, name);
     (void)renamed->SetName(name);
   }
   PrdWakeWaiting(addressed->GetFather());

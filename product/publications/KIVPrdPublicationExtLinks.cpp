@@ -21,7 +21,7 @@
 namespace {
 
 KIVUnicodeString PathOf(const KIVISpecAttrAccess_var& publication) {
-  return publication->GetString(PrdKeys().PUBLISHING_Etiquette);
+  return publication->GetString(kPrdKeys.PUBLISHING_Etiquette);
 }
 
 /// Gives the publication another path to the target that it has. Answers the feature that holds the
@@ -30,7 +30,7 @@ KIVISpecObject_var RespellPath(const KIVISpecObject_var& publication,
                                const KIVUnicodeString& path) {
   const KIVISpecAttrAccess_var written = PrdReferencePublication(publication);
   if (!written || PathOf(written) == path) return nullptr;
-  return SUCCEEDED(written->SetString(PrdKeys().PUBLISHING_Etiquette, path)) ? written : nullptr;
+  return SUCCEEDED(written->SetString(kPrdKeys.PUBLISHING_Etiquette, path)) ? written : nullptr;
 }
 
 void StopWaiting(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product) {
@@ -116,11 +116,11 @@ HRESULT KIVPrdPublicationExt::ChangeComponentState(int from, int to, const void*
 
 void KIVPrdPublicationExt::JoinTarget() {
   const KIVISpecAttrAccess_var attributes(this);
-  if (attributes->HasValue(PrdKeys().PUBLISHING_Etiquette)) return JoinLowerName();
-  if (!attributes->HasValue(PrdKeys().PUBLISHING_Pointage)) {
+  if (attributes->HasValue(kPrdKeys.PUBLISHING_Etiquette)) return JoinLowerName();
+  if (!attributes->HasValue(kPrdKeys.PUBLISHING_Pointage)) {
     return KIVPrdPublicationUpdate::Of(this)->FollowParameter();
   }
-  const KIVIPrdInverseLink_var connector = attributes->GetObject(PrdKeys().PUBLISHING_Pointage);
+  const KIVIPrdInverseLink_var connector = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage);
   if (connector && !connector->FindInverseLink(this)) connector->AddInverseLink(GetImpl(), 0);
 }
 
@@ -144,7 +144,7 @@ void KIVPrdPublicationExt::LeaveTarget() {
     StopWaiting(this, lower.publisher);
   }
   const KIVBaseUnknown_var connector =
-      KIVISpecAttrAccess_var(this)->GetObject(PrdKeys().PUBLISHING_Pointage);
+      KIVISpecAttrAccess_var(this)->GetObject(kPrdKeys.PUBLISHING_Pointage);
   if (const auto links = KIVIPrdInverseLink_var::Existing(connector)) {
     links->RemoveInverseLink(GetImpl());
   }
@@ -196,7 +196,7 @@ void KIVPrdPublicationExt::Reconnect() {
   const KIVISpecObject_var feature(this);
   if (PathOf(feature).IsEmpty()) {
     // Reading a pointer binds it.
-    KIVISpecAttrAccess_var(this)->GetObject(PrdKeys().PUBLISHING_Pointage);
+    KIVISpecAttrAccess_var(this)->GetObject(kPrdKeys.PUBLISHING_Pointage);
     return;
   }
 

@@ -98,11 +98,11 @@ void KIVPrdPublicationUpdate::GetModifiers(KIVListValKIVBaseUnknown_var*& modifi
 HRESULT KIVPrdPublicationUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
                                                 KIVBaseUnknown_var& relay, int&) {
   const KIVISpecAttrAccess_var attributes(this);
-  if (attributes->HasValue(PrdKeys().PUBLISHING_Etiquette)) {
+  if (attributes->HasValue(kPrdKeys.PUBLISHING_Etiquette)) {
     return ListPathModifiers(modifiers, relay);
   }
-  if (attributes->HasValue(PrdKeys().PUBLISHING_Pointage)) {
-    relay = attributes->GetObject(PrdKeys().PUBLISHING_Pointage);  // passes on changes of geometry
+  if (attributes->HasValue(kPrdKeys.PUBLISHING_Pointage)) {
+    relay = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage);  // passes on changes of geometry
     return ListConnectorModifiers(modifiers);
   }
   FollowParameter();
@@ -112,7 +112,7 @@ HRESULT KIVPrdPublicationUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& m
 HRESULT KIVPrdPublicationUpdate::ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
                                                    KIVBaseUnknown_var& relay) {
   KIVIProduct_var product = GetFather();
-  KIVUnicodeString path = KIVISpecAttrAccess_var(this)->GetString(PrdKeys().PUBLISHING_Etiquette);
+  KIVUnicodeString path = KIVISpecAttrAccess_var(this)->GetString(kPrdKeys.PUBLISHING_Etiquette);
   KIVUnicodeString lowerName;
   int depth = 0;
   if (!FromNameToPath(product, path, modifiers, lowerName, depth)) return E_FAIL;
@@ -130,7 +130,7 @@ HRESULT KIVPrdPublicationUpdate::ListPathModifiers(KIVListValKIVBaseUnknown_var*
 
 HRESULT KIVPrdPublicationUpdate::ListConnectorModifiers(KIVListValKIVBaseUnknown_var*& modifiers) {
   const KIVIConnector_var connector =
-      KIVISpecAttrAccess_var(this)->GetObject(PrdKeys().PUBLISHING_Pointage);
+      KIVISpecAttrAccess_var(this)->GetObject(kPrdKeys.PUBLISHING_Pointage);
   if (!connector) return E_FAIL;
   const KIVISpecObject_var publisher = GetFather();
   KIVIProduct_var product = connector->GiveAssociatedConnectable();

@@ -130,10 +130,10 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
   KIVISpecObject_var publication = startUp ? startUp->Instanciate(name, container) : nullptr;
   if (!publication) return nullptr;
   PrdNameNewPublication(publication, name);
-  PrdDeclareListChange(publication, PrdKeys().PUBLISHING_PubName);
+  PrdDeclareListChange(publication, kPrdKeys.PUBLISHING_PubName);
 
   const KIVISpecAttrAccess_var attributes(product);
-  const KIVISpecAttrKey_var& list = PrdKeys().ASMPRODUCT_PubConnectors;
+  const KIVISpecAttrKey_var& list = kPrdKeys.ASMPRODUCT_PubConnectors;
   if (!attributes->HasAttribute(list)) {
     (void)KIVPrdUpdateStructureFromLocalR1(KIVIProduct_var(product)->GetReferenceProduct());
   }
@@ -207,7 +207,7 @@ int KIVPrdPublisher::SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnk
   if (reference->SetPublishedObject(name, inside) != 1) return 0;
   // The copy shows the new target by itself, unless it has been given one of its own.
   const KIVPrdPublicationExt_var shown = KIVPrdPublicationExt::Of(publication);
-  if (KIVSpecIsLocalValue(publication, PrdKeys().PUBLISHING_Pointage) == S_OK) {
+  if (KIVSpecIsLocalValue(publication, kPrdKeys.PUBLISHING_Pointage) == S_OK) {
     return SUCCEEDED(SetTarget(publication, object));
   }
   shown->JoinTarget();
@@ -247,8 +247,8 @@ int KIVPrdPublisher::Unpublish(const KIVUnicodeString& name) {
     PrdRecordRedraw(upper);
   }
   const KIVISpecAttrAccess_var attributes(this);
-  if (FAILED(attributes->RemoveElement(PrdKeys().ASMPRODUCT_PubConnectors, position))) return 0;
-  PrdDeclareListChange(attributes, PrdKeys().ASMPRODUCT_PubConnectors);
+  if (FAILED(attributes->RemoveElement(kPrdKeys.ASMPRODUCT_PubConnectors, position))) return 0;
+  PrdDeclareListChange(attributes, kPrdKeys.ASMPRODUCT_PubConnectors);
   RedrawInstances(this);
   return 1;
 }

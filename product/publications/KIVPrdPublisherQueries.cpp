@@ -31,7 +31,7 @@ int AppendNames(const PrdOwnedList& publications, KIVListValKIVUnicodeString*& n
 void KIVPrdPublisher::GetPublication(const KIVUnicodeString& name, KIVISpecObject*& publication,
                                      int& indexHint) {
   const KIVISpecAttrAccess_var product(this);
-  KIVISpecAttrKey* const list = PrdKeys().ASMPRODUCT_PubConnectors;
+  KIVISpecAttrKey* const list = kPrdKeys.ASMPRODUCT_PubConnectors;
   if (name.IsEmpty() || !product->HasValue(list)) return;
 
   const auto isAt = [&](int position) {

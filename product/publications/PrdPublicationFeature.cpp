@@ -53,7 +53,7 @@ bool PrdIsPublicName(const KIVUnicodeString& name) {
 }
 
 KIVUnicodeString PrdPublicNameOf(const KIVISpecAttrAccess_var& publication) {
-  return publication ? publication->GetString(PrdKeys().PUBLISHING_PubName) : KIVUnicodeString();
+  return publication ? publication->GetString(kPrdKeys.PUBLISHING_PubName) : KIVUnicodeString();
 }
 
 bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString& name) {
@@ -64,7 +64,7 @@ bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString&
 
 std::vector<KIVBaseUnknown_var> PrdListPublications(const KIVISpecAttrAccess_var& product) {
   std::vector<KIVBaseUnknown_var> publications;
-  KIVISpecAttrKey* const key = PrdKeys().ASMPRODUCT_PubConnectors;
+  KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_PubConnectors;
   for (int i = 1, count = product ? product->GetListSize(key) : 0; i <= count; ++i) {
     if (KIVBaseUnknown_var entry = product->GetObject(key, i)) {
       publications.push_back(std::move(entry));
@@ -86,7 +86,7 @@ KIVISpecObject_var PrdReferencePublication(const KIVISpecObject_var& publication
 
 PrdPublicName PrdLowerNameOf(const KIVISpecObject_var& publication) {
   KIVUnicodeString path =
-      KIVISpecAttrAccess_var(publication)->GetString(PrdKeys().PUBLISHING_Etiquette);
+      KIVISpecAttrAccess_var(publication)->GetString(kPrdKeys.PUBLISHING_Etiquette);
   KIVIProduct_var product = publication->GetFather();
   KIVListValKIVBaseUnknown_var* walked = nullptr;
   PrdPublicName lower;

@@ -13,8 +13,6 @@
 
 using PrdOwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
 
-inline const KIVPrdModelAccess& PrdKeys() { return KIVPrdModelAccess::_MA; }
-
 // Older catalogs lack these attributes. They are then added to the feature, with a key of its own.
 inline constexpr const char* kPrdTechnoTarget = "_PointageTechno";
 inline constexpr const char* kPrdTargetStamps = "_ModifiersTS";

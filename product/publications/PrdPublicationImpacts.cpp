@@ -97,8 +97,8 @@ int DepthOfWaiting(const KIVBaseUnknown_var& object, const KIVIProduct_var& prod
   const KIVISpecAttrAccess_var values(object);
   if (!values) return 0;
   return PrdCountInstanceNames(values->GetString(object->Answers<KIVIPrdContextInput>()
-                                                     ? PrdKeys().PRDCTXINPUT_CntrName
-                                                     : PrdKeys().PUBLISHING_Etiquette));
+                                                     ? kPrdKeys.PRDCTXINPUT_CntrName
+                                                     : kPrdKeys.PUBLISHING_Etiquette));
 }
 
 bool HasEntries(const List* list) { return list && !list->IsEmpty(); }
@@ -140,7 +140,7 @@ void PubCheckImpactsRecursif(KIVIProduct_var& product, unsigned char allInstance
                              unsigned char replace) {
   if (!product) return;
   const bool all = replace || (allInstances && KIVPrdDevelFlags::ProtoRefRef());
-  for (KIVIProduct_var child : ListElements(product, PrdKeys().ASMPRODUCT_Component, all)) {
+  for (KIVIProduct_var child : ListElements(product, kPrdKeys.ASMPRODUCT_Component, all)) {
     PrdAnalyseInstancePubImpacts(child, allInstances, level + 1, objects, deltas, holders, replace);
     PubCheckImpactsRecursif(child, allInstances, level + 1, objects, deltas, holders, replace);
   }
@@ -175,12 +175,12 @@ void PrdAnalysePubImpacts(KIVIProduct_var& product, int level, List*& objects,
     }
   };
 
-  for (const auto& holder : ListElements(product, PrdKeys().ASMPRODUCT_PubConnectors, false)) {
+  for (const auto& holder : ListElements(product, kPrdKeys.ASMPRODUCT_PubConnectors, false)) {
     for (const KIVBaseUnknown_var& object : PrdListPointing(holder)) {
       record(object, holder, KIVPrdDevelFlags::ProtoRefRef());
     }
   }
-  for (const auto& connector : ListElements(product, PrdKeys().ASMPRODUCT_Connectors, replace)) {
+  for (const auto& connector : ListElements(product, kPrdKeys.ASMPRODUCT_Connectors, replace)) {
     for (const KIVBaseUnknown_var& object : PrdListPointing(connector)) {
       if (IsLinkThroughConnector(object)) record(object, connector);
     }
@@ -215,19 +215,19 @@ int GetImpactsForConnector(KIVISpecObject* feature, int level, List*& objects) {
   const auto isAbove = [&](int position) { return position > level + 1; };
   List impacted;
 
-  for (const auto& family : PointingThrough(feature, PrdKeys().CONNECTORSFAMILY_ToConnectors)) {
+  for (const auto& family : PointingThrough(feature, kPrdKeys.CONNECTORSFAMILY_ToConnectors)) {
     const KIVIPrdConnection_var connection = family->GetFather();
     if (!connection) continue;
     const auto owner = KIVIProduct_var::Adopt(connection->GetOwnerProduct());
     if (isAbove(ancestry.PositionOf(owner))) impacted.Append(connection);
   }
-  for (const auto& pointing : PointingThrough(feature, PrdKeys().PRDCTXINPUT_CntrPtr)) {
+  for (const auto& pointing : PointingThrough(feature, kPrdKeys.PRDCTXINPUT_CntrPtr)) {
     KIVIProduct_var context;
     if (const KIVIPrdContextInput_var input = pointing) (void)input->GetContext(context.Out());
     const int meeting = ancestry.MeetingWith(context);
     if (meeting == 0 || isAbove(meeting)) impacted.Append(pointing);
   }
-  for (const auto& publication : PointingThrough(feature, PrdKeys().PUBLISHING_Pointage)) {
+  for (const auto& publication : PointingThrough(feature, kPrdKeys.PUBLISHING_Pointage)) {
     if (isAbove(ancestry.PositionOf(publication->GetFather()))) impacted.Append(publication);
   }
 

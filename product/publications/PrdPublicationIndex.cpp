@@ -12,8 +12,6 @@ namespace {
 /// Up to this length a list is simply read through.
 constexpr int kShortList = 16;
 
-KIVISpecAttrKey* ListKey() { return PrdKeys().ASMPRODUCT_PubConnectors; }
-
 /// The changes of names and lists that only made a new last entry.
 struct Additions {
   std::uint64_t changes = 0;
@@ -21,16 +19,17 @@ struct Additions {
 
 /// All their other changes, in any product.
 std::uint64_t CountEdits() {
-  return KIVSpecCountChanges(ListKey()) + KIVSpecCountChanges(PrdKeys().PUBLISHING_PubName) -
-         KIVSessionState<Additions>().changes;
+  return KIVSpecCountChanges(kPrdKeys.ASMPRODUCT_PubConnectors) +
+         KIVSpecCountChanges(kPrdKeys.PUBLISHING_PubName) - KIVSessionState<Additions>().changes;
 }
 
 KIVUnicodeString NameAt(const KIVISpecAttrAccess_var& product, int position) {
-  return PrdPublicNameOf(product->GetObject(ListKey(), position));
+  return PrdPublicNameOf(product->GetObject(kPrdKeys.ASMPRODUCT_PubConnectors, position));
 }
 
 int Scan(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
-  for (int i = 1, count = product->GetListSize(ListKey()); i <= count; ++i) {
+  for (int i = 1, count = product->GetListSize(kPrdKeys.ASMPRODUCT_PubConnectors); i <= count;
+       ++i) {
     if (NameAt(product, i) == name) return i;
   }
   return 0;
@@ -65,7 +64,7 @@ class KIVPrdPublicationIndex final : public KIVIPrdPublicationIndex {
  private:
   /// First reads the entries that are new.
   int LookUp(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
-    const int count = product->GetListSize(ListKey());
+    const int count = product->GetListSize(kPrdKeys.ASMPRODUCT_PubConnectors);
     for (int i = m_entriesRead + 1; i <= count; ++i) m_positions.try_emplace(NameAt(product, i), i);
     m_entriesRead = count;
     const auto seen = m_positions.find(name);
@@ -82,13 +81,13 @@ KIV_TIE(KIVIPrdPublicationIndex, KIVPrdPublicationIndex)
 
 void PrdNameNewPublication(const KIVISpecAttrAccess_var& publication,
                            const KIVUnicodeString& name) {
-  if (SUCCEEDED(publication->SetString(PrdKeys().PUBLISHING_PubName, name))) {
+  if (SUCCEEDED(publication->SetString(kPrdKeys.PUBLISHING_PubName, name))) {
     ++KIVSessionState<Additions>().changes;
   }
 }
 
 HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObject* publication) {
-  const HRESULT result = product->AppendSpecObject(ListKey(), publication);
+  const HRESULT result = product->AppendSpecObject(kPrdKeys.ASMPRODUCT_PubConnectors, publication);
   if (SUCCEEDED(result)) ++KIVSessionState<Additions>().changes;
   return result;
 }
@@ -96,13 +95,14 @@ HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObje
 int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name) {
   const KIVISpecAttrAccess_var shown = product, stored = product->GetReferenceProduct();
   if (!stored) return 0;
-  const int count = stored->GetListSize(ListKey());
+  const int count = stored->GetListSize(kPrdKeys.ASMPRODUCT_PubConnectors);
   const int position =
       count <= kShortList ? Scan(stored, name) : KIVIPrdPublicationIndex_var(stored)->Locate(name);
   if (shown == stored) return position;
 
   // An instance shows the list of its reference, except in older data and during a replacement.
-  const bool agrees =
-      position != 0 ? NameAt(shown, position) == name : shown->GetListSize(ListKey()) == count;
+  const bool agrees = position != 0
+                          ? NameAt(shown, position) == name
+                          : shown->GetListSize(kPrdKeys.ASMPRODUCT_PubConnectors) == count;
   return agrees ? position : Scan(shown, name);
 }

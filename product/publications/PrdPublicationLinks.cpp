@@ -125,7 +125,7 @@ void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive) {
 void PrdInitPublicationLinksLM(KIVIContainer_var& container) {
   if (!container) return;
   for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdPublication")) {
-    if (KIVISpecAttrAccess_var(member)->HasValue(PrdKeys().PUBLISHING_Etiquette) ||
+    if (KIVISpecAttrAccess_var(member)->HasValue(kPrdKeys.PUBLISHING_Etiquette) ||
         PrdValuedKey(member, kPrdTechnoTarget)) {
       KIVPrdPublicationExt::Of(member)->JoinTarget();
     }
@@ -157,7 +157,7 @@ void PrdGetAllPublicationsPointed(const KIVIProduct_var& product, KIVListValKIVU
       names.Append(PrdPublicNameOf(publication));
       objects.Append(target);
     };
-    KIVISpecAttrKey* const pointer = PrdKeys().PUBLISHING_Pointage;
+    KIVISpecAttrKey* const pointer = kPrdKeys.PUBLISHING_Pointage;
     if (const KIVBaseUnknown_var connector = publication->GetObject(pointer)) append(connector);
     KIVISpecAttrKey* const path = publication->GetAttrKey(kPrdTechnoTarget);
     if (const KIVBaseUnknown_var parameter = PrdTechnoTargetOf(publication)) append(parameter);
@@ -167,7 +167,7 @@ void PrdGetAllPublicationsPointed(const KIVIProduct_var& product, KIVListValKIVU
 
 int PrdGetNumberOfPublications(const KIVIProduct_var& product) {
   const KIVISpecAttrAccess_var attributes(product);
-  return attributes ? attributes->GetListSize(PrdKeys().ASMPRODUCT_PubConnectors) : 0;
+  return attributes ? attributes->GetListSize(kPrdKeys.ASMPRODUCT_PubConnectors) : 0;
 }
 
 KIVBaseUnknown* PrdGetPublication(const KIVBaseUnknown_var& object) {
@@ -224,7 +224,7 @@ List* PrdGiveInverseLinkObjects(KIVIConnector* connector, const char* interfaceN
 
 void PrdGiveCtxInputPath(KIVIPrdContextInput_var& input, KIVUnicodeString& path) {
   const KIVISpecAttrAccess_var attributes(input);
-  KIVISpecAttrKey* const key = PrdKeys().PRDCTXINPUT_CntrName;
+  KIVISpecAttrKey* const key = kPrdKeys.PRDCTXINPUT_CntrName;
   if (attributes && attributes->HasValue(key)) path = attributes->GetString(key);
 }
 

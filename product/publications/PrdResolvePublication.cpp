@@ -27,11 +27,11 @@ KIVIProxyObject_var ProxyOf(const KIVISpecObject_var& publication) {
 /// and keeps the bare name; that is turned into a path on the way.
 PrdPublicName LowerNameOf(const KIVISpecObject_var& publication) {
   const KIVISpecAttrAccess_var attributes(publication);
-  if (!attributes->HasValue(PrdKeys().PUBLISHING_Etiquette)) return {};
-  const KIVBaseUnknown_var pointed = attributes->GetObject(PrdKeys().PUBLISHING_Pointage);
+  if (!attributes->HasValue(kPrdKeys.PUBLISHING_Etiquette)) return {};
+  const KIVBaseUnknown_var pointed = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage);
   if (!pointed) return PrdLowerNameOf(publication);
 
-  const PrdPublicName lower{pointed, attributes->GetString(PrdKeys().PUBLISHING_Etiquette)};
+  const PrdPublicName lower{pointed, attributes->GetString(kPrdKeys.PUBLISHING_Etiquette)};
   if (const KIVIPrdObjectPublisher_var publisher = publication->GetFather(); publisher && lower) {
     publisher->PublishLowerPublication(PrdPublicNameOf(attributes), lower.publisher, lower.name);
   }
@@ -47,7 +47,7 @@ struct Target {
 /// parameter that is out of reach stands in for it.
 Target OwnTargetOf(const KIVISpecObject_var& publication, bool proxyWanted) {
   const KIVISpecAttrAccess_var attributes(publication);
-  if (const KIVIConnector_var connector = attributes->GetObject(PrdKeys().PUBLISHING_Pointage)) {
+  if (const KIVIConnector_var connector = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage)) {
     return {connector, proxyWanted ? ProxyOf(publication) : nullptr};
   }
   if (!KIVPrdDevelFlags::PublishParameters()) return {};

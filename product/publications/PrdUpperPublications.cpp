@@ -85,7 +85,7 @@ int AreSameObject(KIVIConnector* first, KIVIConnector* second) {
 }
 
 int FromPubToName(KIVISpecAttrAccess_var& publication, KIVUnicodeString& name) {
-  if (!publication || !publication->HasValue(PrdKeys().PUBLISHING_PubName)) return 0;
+  if (!publication || !publication->HasValue(kPrdKeys.PUBLISHING_PubName)) return 0;
   name = PrdPublicNameOf(publication);
   return 1;
 }
@@ -94,8 +94,8 @@ HRESULT FromConnectorToPublications(KIVIConnector* connector, KIVISpecObject* pr
                                     List*& publications) {
   if (!connector) return E_FAIL;
   return AppendPublications(product, publications, [&](const KIVISpecAttrAccess_var& candidate) {
-    if (candidate->HasValue(PrdKeys().PUBLISHING_Etiquette)) return 0;
-    const KIVIConnector_var pointed = candidate->GetObject(PrdKeys().PUBLISHING_Pointage);
+    if (candidate->HasValue(kPrdKeys.PUBLISHING_Etiquette)) return 0;
+    const KIVIConnector_var pointed = candidate->GetObject(kPrdKeys.PUBLISHING_Pointage);
     return AreSameObject(pointed, connector);
   });
 }
@@ -118,10 +118,10 @@ HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObjec
 
   const KIVUnicodeString name = PrdPublicNameOf(publication);
   return AppendPublications(product, publications, [&](const KIVISpecAttrAccess_var& candidate) {
-    const KIVUnicodeString path = candidate->GetString(PrdKeys().PUBLISHING_Etiquette);
+    const KIVUnicodeString path = candidate->GetString(kPrdKeys.PUBLISHING_Etiquette);
     if (path.SearchSubString(name) < 0) return false;
-    if (candidate->HasValue(PrdKeys().PUBLISHING_Pointage)) {  // older data
-      return path == name && candidate->GetObject(PrdKeys().PUBLISHING_Pointage) == publisher;
+    if (candidate->HasValue(kPrdKeys.PUBLISHING_Pointage)) {  // older data
+      return path == name && candidate->GetObject(kPrdKeys.PUBLISHING_Pointage) == publisher;
     }
     const PrdPublicName lower = PrdLowerNameOf(candidate);
     return lower.publisher == publisher && lower.name == name;

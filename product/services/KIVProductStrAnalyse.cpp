@@ -115,7 +115,7 @@ class Dependents {
     for (const KIVISpecAttrAccess_var connection : TakeList(connector->ListConnections())) {
       if (!connection || IsInside(connection)) continue;
       const KIVISpecObject_var shape =
-          connection->GetSpecObject(KIVPrdModelAccess::_MA.CONNECTION_ShapeConnector);
+          connection->GetSpecObject(kPrdKeys.CONNECTION_ShapeConnector);
       if (!shape) {
         AddExtensionOf(connection);
       } else if (shape->Answers(m_interface)) {

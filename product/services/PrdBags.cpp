@@ -23,8 +23,7 @@ const KIVUnicodeString& BagName(KIVRepMode mode, bool inContext) {
 
 KIVISpecObject_var FindBag(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
   for (int position = 1;; ++position) {
-    KIVISpecObject_var bag =
-        product->GetSpecObject(KIVPrdModelAccess::_MA.ASMPRODUCT_BagRepsList, position);
+    KIVISpecObject_var bag = product->GetSpecObject(kPrdKeys.ASMPRODUCT_BagRepsList, position);
     if (!bag || bag->GetName() == name) return bag;
   }
 }
@@ -32,7 +31,7 @@ KIVISpecObject_var FindBag(const KIVISpecAttrAccess_var& product, const KIVUnico
 KIVISpecObject_var AddBag(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
   const KIVIAsmPiecesFactory_var factory(KIVISpecObject_var(product)->GetFeatContainer());
   const KIVISpecObject_var bag = factory ? factory->CreateBagRep(name) : nullptr;
-  const KIVISpecAttrKey_var& bags = KIVPrdModelAccess::_MA.ASMPRODUCT_BagRepsList;
+  const KIVISpecAttrKey_var& bags = kPrdKeys.ASMPRODUCT_BagRepsList;
   if (!bag || FAILED(product->AppendSpecObject(bags, bag))) return nullptr;
 
   KIVListValKIVISpecAttrKey_var keys;
@@ -46,7 +45,7 @@ KIVISpecObject_var AddBag(const KIVISpecAttrAccess_var& product, const KIVUnicod
 KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var& product,
                                         const KIVRepMode& mode, unsigned char inContext,
                                         unsigned char create, int ownOnly) {
-  if (!product || !product->HasAttribute(KIVPrdModelAccess::_MA.ASMPRODUCT_BagRepsList)) {
+  if (!product || !product->HasAttribute(kPrdKeys.ASMPRODUCT_BagRepsList)) {
     return nullptr;
   }
   const KIVUnicodeString& name = BagName(mode, inContext);

@@ -95,10 +95,9 @@ KIVIProduct_var AddUnloadedPart(const KIVISpecObject_var& father, const _SEQUENC
   }
 
   (void)part->SetBindParameter(IN_SESSION);
-  const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
   GetBagRepFeature(part, KIVRep3D, 1, /*create=*/1, 0);
-  (void)KIVISpecAttrAccess_var(father)->AppendSpecObject(keys.ASMPRODUCT_Component, part);
-  (void)KIVSpecSynchronizeAllInstances(father, {keys.ASMPRODUCT_Component});
+  (void)KIVISpecAttrAccess_var(father)->AppendSpecObject(kPrdKeys.ASMPRODUCT_Component, part);
+  (void)KIVSpecSynchronizeAllInstances(father, {kPrdKeys.ASMPRODUCT_Component});
 
   KIVSpecIterator* stored = nullptr;
   (void)KIVPrdServices::GetAllConcreteInstances(part, stored);

@@ -26,13 +26,11 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 /// The objects that use a publication of the connector.
 KIVListValKIVBaseUnknown_var ListPublicationUsers(const KIVISpecAttrAccess_var& connector) {
   KIVListValKIVBaseUnknown_var users;
   for (const KIVIPrdInverseLink_var publication :
-       TakeList(connector->ListPointingObjects(nullptr, keys.PUBLISHING_Pointage))) {
+       TakeList(connector->ListPointingObjects(nullptr, kPrdKeys.PUBLISHING_Pointage))) {
     if (publication) users.Append(TakeList(publication->GetInverseLinks()));
   }
   return users;
@@ -68,7 +66,8 @@ void KIVPrdPrivateServices::DeleteConnector(const KIVIConnector_var& connector) 
     RemoveConnectorFromPointingConnections(each);
   });
   if (const KIVISpecObject_var product{PrdGetProductOfConnector(reference)}) {
-    (void)KIVISpecAttrAccess_var(product)->RemoveSpecObject(keys.ASMPRODUCT_Connectors, reference);
+    (void)KIVISpecAttrAccess_var(product)->RemoveSpecObject(kPrdKeys.ASMPRODUCT_Connectors,
+                                                            reference);
     KIVListValKIVISpecAttribute_var connectors{product->GetAttribute("_Connectors")};
     (void)product->SynchronizeAllInstances(&connectors);
   }
@@ -88,7 +87,8 @@ void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector) 
 
 KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& product) {
   const KIVISpecAttrAccess_var attributes(product);
-  return attributes ? attributes->ListValues(keys.ASMPRODUCT_Connectors, "KIVIConnector") : nullptr;
+  return attributes ? attributes->ListValues(kPrdKeys.ASMPRODUCT_Connectors, "KIVIConnector")
+                    : nullptr;
 }
 
 HRESULT KIVPrdPrivateServices::GiveReferenceObjectName(const KIVIConnector_var& connector,

@@ -31,8 +31,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 enum Occasion { kRepresentationChanged = 0, kNewTarget = 1, kWorkModeChanged = 2 };
 
 bool IsConnectorFeature(const KIVIConnector_var& connector) {
@@ -99,9 +97,9 @@ class ModeChange {
 
   void VisitReference(const KIVIProduct_var& product) {
     for (const KIVISpecAttrAccess_var publication :
-         TakeList(KIVISpecAttrAccess_var(product)->ListValues(keys.ASMPRODUCT_PubConnectors))) {
-      if (!publication->HasValue(keys.PUBLISHING_ToProxy)) continue;
-      const KIVIConnector_var connector(publication->GetObject(keys.PUBLISHING_Pointage));
+         TakeList(KIVISpecAttrAccess_var(product)->ListValues(kPrdKeys.ASMPRODUCT_PubConnectors))) {
+      if (!publication->HasValue(kPrdKeys.PUBLISHING_ToProxy)) continue;
+      const KIVIConnector_var connector(publication->GetObject(kPrdKeys.PUBLISHING_Pointage));
       if (!connector) continue;
       if (m_defersAll) {
         Defer(connector);

@@ -38,8 +38,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 /// For KIVIPrdVConnectors::ListConnectors.
 enum ConnectorKind { kVirtualConnectors = 1, kAllConnectors = 3 };
 
@@ -164,7 +162,7 @@ HRESULT KIVPrdGetRightConnector(const KIVISpecObject_var& connector, const KIVIP
   if (!holder) holder = product;
   KIVISpecObject_var found = FindStandIn(connector, holder);
   if (!found && !KIVISpecObject_var(product)->IsSynchronized()) {
-    (void)KIVSpecSynchronizeAttribute(KIVISpecObject_var(holder), keys.ASMPRODUCT_Connectors);
+    (void)KIVSpecSynchronizeAttribute(KIVISpecObject_var(holder), kPrdKeys.ASMPRODUCT_Connectors);
     found = FindStandIn(connector, holder);
   }
   if (!found) return E_FAIL;
@@ -188,12 +186,12 @@ HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
                                               KIVIConnector_var& connector) {
   connector = product ? product->AddConnector(nullptr, nullptr) : nullptr;
   const KIVISpecAttrAccess_var attributes(connector);
-  return attributes ? attributes->SetLink(keys.CONNECTOR_ShapeConnector, link) : E_FAIL;
+  return attributes ? attributes->SetLink(kPrdKeys.CONNECTOR_ShapeConnector, link) : E_FAIL;
 }
 
 HRESULT FromConnectionToShape(KIVIConnection* connection, KIVISpecObject_var& shape) {
   const KIVISpecAttrAccess_var attributes(connection);
-  shape = attributes ? attributes->GetSpecObject(keys.CONNECTION_ShapeConnector) : nullptr;
+  shape = attributes ? attributes->GetSpecObject(kPrdKeys.CONNECTION_ShapeConnector) : nullptr;
   return shape ? S_OK : E_FAIL;
 }
 
@@ -201,9 +199,9 @@ HRESULT ValuateConnectionShape(const KIVIConnection_var& connection,
                                const KIVISpecObject_var& shape) {
   const KIVISpecAttrAccess_var attributes(connection);
   if (!attributes || !shape) return E_FAIL;
-  const HRESULT result = attributes->SetSpecObject(keys.CONNECTION_ShapeConnector, shape);
+  const HRESULT result = attributes->SetSpecObject(kPrdKeys.CONNECTION_ShapeConnector, shape);
   if (FAILED(result)) return result;
-  const KIVListValKIVISpecAttrKey_var changed{keys.CONNECTION_ShapeConnector};
+  const KIVListValKIVISpecAttrKey_var changed{kPrdKeys.CONNECTION_ShapeConnector};
   (void)attributes->SynchronizeKeys(&changed);
   return S_OK;
 }
@@ -275,7 +273,7 @@ void KIVPrdServices::InitInverseLinksOnDesignMode(const KIVIProduct_var& product
   std::unordered_set<KIVIProduct_var> handled;
   for (const KIVIPrdLink_var link : container->ListMembersHere("KIVIPrdLink")) {
     if (link->IsAKindOf("CONNECTORSFAMILY") &&
-        !KIVISpecAttrAccess_var(link)->HasValue(keys.CONNECTORSFAMILY_ToPublicNames)) {
+        !KIVISpecAttrAccess_var(link)->HasValue(kPrdKeys.CONNECTORSFAMILY_ToPublicNames)) {
       continue;
     }
     const KIVIProduct_var pointed = KIVIProduct_var::Adopt(link->GetRelay());
@@ -356,8 +354,9 @@ HRESULT PrdGetAllExtCxIntoPrd(KIVListValKIVBaseUnknown_var*& connections, KIVIPr
 _SEQUENCE_octet PrdGetExternalContextName(const KIVIProduct_var& product, int index) {
   const KIVISpecAttrAccess_var attributes(product);
   if (!attributes || index < 0) return {};
-  const KIVISpecAttrAccess_var repository(attributes->GetObject(keys.ASMPRODUCT_CtxRepos, index));
-  return repository ? repository->GetLink(keys.PRDCTXREPO_Ctx) : _SEQUENCE_octet();
+  const KIVISpecAttrAccess_var repository(
+      attributes->GetObject(kPrdKeys.ASMPRODUCT_CtxRepos, index));
+  return repository ? repository->GetLink(kPrdKeys.PRDCTXREPO_Ctx) : _SEQUENCE_octet();
 }
 
 HRESULT PrdCleanCtxData(const KIVIProduct_var& product, int index) {

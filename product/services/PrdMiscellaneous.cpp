@@ -29,7 +29,7 @@ namespace {
 /// Lets the next read of a broken component follow its link again, loading if need be.
 void TryAgainLater(const KIVISpecObject_var& component) {
   if (const KIVISpecAttrAccess_var father = component->GetFather()) {
-    (void)father->UnbindValue(KIVPrdModelAccess::_MA.ASMPRODUCT_Component, component);
+    (void)father->UnbindValue(kPrdKeys.ASMPRODUCT_Component, component);
   }
   (void)component->SetBindParameter(ANYWHERE);
 }

@@ -60,7 +60,7 @@ HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var& product, in
   const KIVIProduct_var first = product ? PrdGiveFirstInstance(product) : nullptr;
   const KIVIProduct_var father = first ? first->GetFatherProduct() : nullptr;
   const KIVISpecAttrAccess_var attributes(father);
-  KIVISpecAttrKey* const components = KIVPrdModelAccess::_MA.ASMPRODUCT_Component;
+  KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
   if (!attributes || !attributes->HasValue(components)) return E_FAIL;
 
   const KIVListValKIVBaseUnknown_var oldOrder = PrdAllComponentsOf(father);

@@ -30,8 +30,6 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 struct Uniqueness {
   Uniqueness() {
     constexpr const char* kSwitch = "KIVIAQ9.CheckPartNumberUnicity";
@@ -49,7 +47,7 @@ int NameCount(const KIVBasicNameServer_var& server) { return server ? server->Si
 KIVIProduct_var OwnComponentNamed(const KIVIProduct_var& father, const KIVUnicodeString& name) {
   const KIVINameServer_var server = PrdNameServerOf(father);
   const KIVIAlias_var holder = PrdHolderOf(server, name);
-  const int components = KIVISpecAttrAccess_var(father)->GetListSize(keys.ASMPRODUCT_Component);
+  const int components = KIVISpecAttrAccess_var(father)->GetListSize(kPrdKeys.ASMPRODUCT_Component);
   if (holder ? holder->GetAlias() == name : NameCount(server) == components) return holder;
   (void)KIVICollectionAlias_var(father)->RemoveNameServer();
   return PrdHolderOf(PrdNameServerOf(father), name);
@@ -76,7 +74,7 @@ HRESULT StorageNameTaken(KIVDocument* document, KIVDocument* other, const KIVUni
 void WriteDirectly(const KIVIProduct_var& reference, const KIVUnicodeString& partNumber) {
   const KIVIAlias_var alias(reference);
   const KIVUnicodeString before = alias->GetAlias();
-  (void)KIVISpecAttrAccess_var(reference)->SetString(keys.ASMPRODUCT_PartNumber, partNumber);
+  (void)KIVISpecAttrAccess_var(reference)->SetString(kPrdKeys.ASMPRODUCT_PartNumber, partNumber);
   if (const KIVICollectionAlias_var partNumbers =
           KIVISpecObject_var(reference)->GetFeatContainer()) {
     (void)partNumbers->ModifyAlias(alias, before, partNumber, 0);
@@ -232,7 +230,7 @@ HRESULT KIVPrdServicesOptimized::SetPartNumberOnOpen(const KIVIProduct_var& prod
   if (FAILED(KIVPrdServices::CheckForbiddenSymbols(partNumber))) return E_INVALIDARG;
   if (const HRESULT result = product->IsReference(); FAILED(result)) return result;
   const KIVICkeParm_var parameter =
-      direct ? nullptr : KIVCke::GetParm(product, keys.ASMPRODUCT_PartNumber, 1);
+      direct ? nullptr : KIVCke::GetParm(product, kPrdKeys.ASMPRODUCT_PartNumber, 1);
   if (!direct && !parameter) return E_FAIL;
 
   KIVDocument* const document = PrdDocumentOf(product);

@@ -84,7 +84,7 @@ HRESULT KIVProductsNodeProvider::GetChildren(KIVBaseUnknown* object, Children** 
   if (!ReferenceOf(product)) return S_OK;
 
   if (!KIVPrdDevelFlags::OrderingTree() || KIVPrdSettings::ProductsNode()) {
-    if (HasEntries(product, KIVPrdModelAccess::_MA.ASMPRODUCT_Component)) {
+    if (HasEntries(product, kPrdKeys.ASMPRODUCT_Component)) {
       PrdProvideChild(KIVNew<PrdProductsContainer>(product), list);
     }
   } else if (const Breakdown breakdown(product); breakdown.hidesComponents) {
@@ -188,7 +188,7 @@ KIV_DEFINE_CLASS(KIVPrdPublicProvider, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVINavigateProvider, KIVPrdPublicProvider)
 
 HRESULT KIVPrdPublicProvider::GetChildren(KIVBaseUnknown* object, Children** list) {
-  if (HasEntries(ReferenceOf(object), KIVPrdModelAccess::_MA.ASMPRODUCT_PubConnectors)) {
+  if (HasEntries(ReferenceOf(object), kPrdKeys.ASMPRODUCT_PubConnectors)) {
     PrdProvideChild(KIVNew<PrdPublicContainer>(object), list);
   }
   return S_OK;

@@ -14,7 +14,7 @@ KIVListValKIVUnicodeString* PrdProductsContainer::GetIdentificators() {
 
 KIVListValKIVBaseUnknown_var* PrdProductsContainer::GetChildren() {
   if (!m_product) return nullptr;
-  return m_product->ListValues(KIVPrdModelAccess::_MA.ASMPRODUCT_Component, "KIVIProduct");
+  return m_product->ListValues(kPrdKeys.ASMPRODUCT_Component, "KIVIProduct");
 }
 
 class PrdProductsContainerNode final : public KIVNodeExtension {

@@ -26,10 +26,8 @@
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 KIVUnicodeString PublicName(const KIVISpecAttrAccess_var& publication) {
-  return publication ? publication->GetString(keys.PUBLISHING_PubName) : "";
+  return publication ? publication->GetString(kPrdKeys.PUBLISHING_PubName) : "";
 }
 
 /// A connector that cannot be evaluated is given the benefit of the doubt.
@@ -78,7 +76,7 @@ KIVListValKIVBaseUnknown_var* PrdPublicContainer::GetChildren() {
   if (!m_product) return nullptr;
   KIVListValKIVBaseUnknown_var named;
   for (const KIVIPrdPublication_var publication :
-       TakeList(m_product->ListValues(keys.ASMPRODUCT_PubConnectors, "KIVIPrdPublication"))) {
+       TakeList(m_product->ListValues(kPrdKeys.ASMPRODUCT_PubConnectors, "KIVIPrdPublication"))) {
     if (!publication->GetName().IsEmpty()) named.Append(publication);
   }
   return NewListOrNull(std::move(named));
@@ -174,7 +172,8 @@ class PrdPublicMember final : public KIVINavigateObject,
     KIVBaseUnknown_var target;
     KIVListPtrKIVITechnoLinkable steps;
     if (origin && paths &&
-        SUCCEEDED(paths->Resolve(keys.PUBLISHING_PointageTechno, &target.Out(), steps, origin))) {
+        SUCCEEDED(
+            paths->Resolve(kPrdKeys.PUBLISHING_PointageTechno, &target.Out(), steps, origin))) {
       for (KIVITechnoLinkable* const step : steps) {
         path->AddChildElement(KIVITechnoLinkable_var::Adopt(step));
       }

@@ -208,8 +208,7 @@ TEST_F(Hinge, EachKindOfObjectIsDeletedThroughItsOwnerAndCounted) {
     plain = KIVOsmSUHandler("ASMVIEW", "", "ProductModel.feat").Instanciate("", line.Container());
   });
   const KIVISpecObject_var publication =
-      KIVISpecAttrAccess_var(line.Root())
-          ->GetSpecObject(KIVPrdModelAccess::_MA.ASMPRODUCT_PubConnectors, 1);
+      KIVISpecAttrAccess_var(line.Root())->GetSpecObject(kPrdKeys.ASMPRODUCT_PubConnectors, 1);
 
   const KIVICutAndPastable_var container(line.Container());
   const KIVFormat* const format = container->ListRemoveFormats()[1];

@@ -28,8 +28,6 @@ KIV_TIE(KIVICstChanged, TestConstraint)
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 TEST_F(Connection, ReachesTheGeometryInEachInstanceOfItsAssemblyAlsoAfterAnOpen) {
   Publish(housingPart, housingBox, "Seat");
   JoinBoth();
@@ -93,7 +91,7 @@ TEST_F(Connection, ReleasesTheProxyOfTheConnectorThatGoes) {
   connection->AddConnector(plain, "Both");
   withProxies->AddConnector(proxied, "Both", true, pump.Container());
   const KIVISpecAttrAccess_var family = PrdConnectorFamily::ListOf(connection)[0].Attributes();
-  const auto proxies = [&] { return family->GetListSize(keys.CONNECTORSFAMILY_ToProxies); };
+  const auto proxies = [&] { return family->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToProxies); };
 
   application.Do([&] { connection->RemoveConnector(plain, "Both"); });
   EXPECT_EQ(proxies(), 1);
@@ -190,9 +188,9 @@ TEST_F(Connection, AProductConnectionListsWhatItsHoldersHoldAndKeepsItsAlias) {
   const KIVIPrdConnection_var group = discipline->CreatePrdConnection("Group", nullptr, true);
   const KIVIAsmPiecesFactory_var factory(pump.Container());
   const KIVISpecObject_var empty = factory->CreateCxLinks(""), holder = factory->CreateCxLink("");
-  Must(KIVISpecAttrAccess_var(holder)->SetSpecObject(keys.PRDCXLINK_Connection, connection));
+  Must(KIVISpecAttrAccess_var(holder)->SetSpecObject(kPrdKeys.PRDCXLINK_Connection, connection));
   for (const KIVISpecObject_var& each : {empty, holder}) {
-    Must(KIVISpecAttrAccess_var(group)->AppendSpecObject(keys.PRDCONNECTION_Connections, each));
+    Must(KIVISpecAttrAccess_var(group)->AppendSpecObject(kPrdKeys.PRDCONNECTION_Connections, each));
   }
   KIVIAlias_var(group)->SetAlias("Sealing");
 
@@ -281,9 +279,9 @@ TEST_F(Connection, RenewsItsProxyForANewVersionOfThePart) {
   });
 
   const KIVISpecAttrAccess_var family = PrdConnectorFamily::ListOf(connection)[0].Attributes();
-  ASSERT_EQ(family->GetListSize(keys.CONNECTORSFAMILY_ToProxies), 1);
+  ASSERT_EQ(family->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToProxies), 1);
   KIVBaseUnknown_var target;
-  Must(KIVIProxyObject_var(family->GetObject(keys.CONNECTORSFAMILY_ToProxies, 1))
+  Must(KIVIProxyObject_var(family->GetObject(kPrdKeys.CONNECTORSFAMILY_ToProxies, 1))
            ->GetTarget(IID_KIVBaseUnknown, target.OutVoid()));
   EXPECT_EQ(KIVILinkableObject_var(target)->GetDocument(), version.Document());
 }

@@ -293,7 +293,7 @@ TEST(Synchronization, ReportsAProductInsideItselfAndGoesOn) {
   const TestAssembly assembly;
   const KIVISpecObject_var ring = TestAssembly::Add(assembly.Root(), "Ring")->GetReferenceProduct();
   const KIVProductExtCalls_var other = TestAssembly::Add(assembly.Root(), "Other");
-  Must(KIVISpecAttrAccess_var(ring)->AppendSpecObject(KIVPrdModelAccess::_MA.ASMPRODUCT_Component,
+  Must(KIVISpecAttrAccess_var(ring)->AppendSpecObject(kPrdKeys.ASMPRODUCT_Component,
                                                       ring->Instanciate("Ring.1", nullptr)));
   const auto products = assembly.Container()->ListMembersHere("KIVIProduct");
   for (const KIVProductExtCalls_var product : products) product->SetStatus(0);
@@ -329,8 +329,7 @@ TEST(Synchronization, ARepairBringsBackAComponentThatAnInstanceHasLost) {
   TestAssembly::Add(f.pump.Root(), "Seal");
   const KIVIProduct_var damaged = f.line.Find("Pump.1"), sound = f.line.Find("Pump.2");
   Place(f.line.Find("Pump.2/Bolt.1"), 0, 0, 5);
-  Must(KIVISpecAttrAccess_var(damaged)->RemoveElement(KIVPrdModelAccess::_MA.ASMPRODUCT_Component,
-                                                      2));
+  Must(KIVISpecAttrAccess_var(damaged)->RemoveElement(kPrdKeys.ASMPRODUCT_Component, 2));
   ASSERT_THAT(ChildNamesOf(damaged), ElementsAre("Bolt.1"));
 
   for (const auto& each : {damaged, sound, f.pump.Root()}) PrdRepairComponents(each);

@@ -33,8 +33,6 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 KIVIProduct_var NewReference(const TestAssembly& assembly, const char* partNumber, bool unique) {
   return KIVIAsmPiecesFactory_var(assembly.Container())
       ->CreateReferenceProduct(partNumber, unique, nullptr);
@@ -71,7 +69,7 @@ TEST(KIVIAsmPiecesFactory, MakesACompleteReferenceUnderTheRightPartNumber) {
     const KIVIProduct_var product = NewReference(line, c.wanted, c.unique);
     EXPECT_EQ(product->GetPartNumber(), c.given);
     EXPECT_EQ(product->IsReference(), S_OK);
-    EXPECT_EQ(KIVISpecAttrAccess_var(product)->GetInteger(keys.ASMPRODUCT_PrdVersion), 3);
+    EXPECT_EQ(KIVISpecAttrAccess_var(product)->GetInteger(kPrdKeys.ASMPRODUCT_PrdVersion), 3);
     EXPECT_EQ(GetBagOfReps(product, KIVRep3D, 1, 0)->GetVersion(), 3);
   }
   KIVListPtrKIVIAlias* conflicts = nullptr;
@@ -88,16 +86,16 @@ TEST(KIVIAsmPiecesFactory, MakesEachPieceOfItsStartUpWithTheKeysOfTheCache) {
     const char* type;
     KIVISpecAttrKey* key;
   } cases[] = {
-      {&Factory::CreateConnection, "CONNECTION", keys.CONNECTION_hasProxies},
-      {&Factory::CreateConnector, "CONNECTOR", keys.CONNECTOR_geosynchrots},
-      {&Factory::CreateConnectorsFamily, "CONNECTORSFAMILY", keys.CONNECTORSFAMILY_ToProxies},
-      {&Factory::CreateDiscipline, "ASMDISCIPLINE", keys.ASMDISCIPLINE_hasConnections},
-      {&Factory::CreateGeometry, "ASMGEOMETRY", keys.ASMGEOMETRY_Position},
-      {&Factory::CreateBagRep, "PRDBAGREP", keys.PRDBAGREP_Position},
-      {&Factory::CreateRep, "PRDREP", keys.PRDREP_Version},
-      {&Factory::CreatePrdConnection, "PRDCONNECTION", keys.PRDCONNECTION_Links},
-      {&Factory::CreateCxLink, "PRDCXLINK", keys.PRDCXLINK_Connection},
-      {&Factory::CreateCxLinks, "PRDCXLINKS", keys.PRDCXLINKS_Connections},
+      {&Factory::CreateConnection, "CONNECTION", kPrdKeys.CONNECTION_hasProxies},
+      {&Factory::CreateConnector, "CONNECTOR", kPrdKeys.CONNECTOR_geosynchrots},
+      {&Factory::CreateConnectorsFamily, "CONNECTORSFAMILY", kPrdKeys.CONNECTORSFAMILY_ToProxies},
+      {&Factory::CreateDiscipline, "ASMDISCIPLINE", kPrdKeys.ASMDISCIPLINE_hasConnections},
+      {&Factory::CreateGeometry, "ASMGEOMETRY", kPrdKeys.ASMGEOMETRY_Position},
+      {&Factory::CreateBagRep, "PRDBAGREP", kPrdKeys.PRDBAGREP_Position},
+      {&Factory::CreateRep, "PRDREP", kPrdKeys.PRDREP_Version},
+      {&Factory::CreatePrdConnection, "PRDCONNECTION", kPrdKeys.PRDCONNECTION_Links},
+      {&Factory::CreateCxLink, "PRDCXLINK", kPrdKeys.PRDCXLINK_Connection},
+      {&Factory::CreateCxLinks, "PRDCXLINKS", kPrdKeys.PRDCXLINKS_Connections},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.type);
@@ -190,7 +188,7 @@ TEST(ProductContainer, StartsThoughItsFileHoldsARingOfReferences) {
   const KIVIProduct_var station = line.Add(line.Root(), "Station");
   const KIVISpecAttrAccess_var cell = line.Add(station, "Cell")->GetReferenceProduct();
   const KIVISpecObject_var again = station->GetReferenceProduct();
-  Must(cell->AppendSpecObject(KIVPrdModelAccess::_MA.ASMPRODUCT_Component,
+  Must(cell->AppendSpecObject(kPrdKeys.ASMPRODUCT_Component,
                               again->Instanciate("Station.2", nullptr)));
   line.Reopen(folder);
   EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Station.1"));

@@ -58,7 +58,7 @@ TEST_F(PumpLine, ThePositionLiesInTheMainBagOfCurrentProductsOnly) {
   // A product keeps the version that it finds first, and a root has been asked already.
   const TestAssembly other("Other");
   const KIVIProduct_var old = other.Add(other.Root(), "Old")->GetReferenceProduct();
-  Must(KIVISpecAttrAccess_var(old)->SetInteger(KIVPrdModelAccess::_MA.ASMPRODUCT_PrdVersion, 1));
+  Must(KIVISpecAttrAccess_var(old)->SetInteger(kPrdKeys.ASMPRODUCT_PrdVersion, 1));
   KIVISpecAttribute_var attribute;
   EXPECT_EQ(Services::GetPositionAttr(old, attribute.Out()), E_FAIL);
   EXPECT_EQ(Services::GetPositionAttr(nullptr, attribute.Out()), E_POINTER);

@@ -53,12 +53,10 @@ namespace {
 
 using Texts = KIVListValKIVUnicodeString;
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 KIVISpecAttrAccess_var Values(const KIVBaseUnknown_var& feature) { return feature; }
 
 int VersionOf(const KIVIProduct_var& product) {
-  return Values(product)->GetInteger(keys.ASMPRODUCT_PrdVersion);
+  return Values(product)->GetInteger(kPrdKeys.ASMPRODUCT_PrdVersion);
 }
 
 void Shift(const KIVISpecAttrAccess_var& holder, double x) {
@@ -80,7 +78,7 @@ struct OlderData : testing::Test {
 
   void DropVersions() const {
     for (const KIVIProduct_var& reference : {line.Root(), pump}) {
-      Must(Values(reference)->Unset(keys.ASMPRODUCT_PrdVersion));
+      Must(Values(reference)->Unset(kPrdKeys.ASMPRODUCT_PrdVersion));
     }
   }
 
@@ -88,13 +86,13 @@ struct OlderData : testing::Test {
   void MakeFirstModel() const {
     DropVersions();
     for (const KIVIProduct_var& reference : {line.Root(), pump}) {
-      Must(Values(reference)->RemoveAll(keys.ASMPRODUCT_BagRepsList));
+      Must(Values(reference)->RemoveAll(kPrdKeys.ASMPRODUCT_BagRepsList));
       reference->GetDiscipline("ASMGEOMETRY", 1);
     }
     const KIVISpecAttrAccess_var master = Make("ASMSHAPEREP", "Master");
-    Must(master->SetSpecObject(keys.ASMSHAPEREP_Shape, box));
+    Must(master->SetSpecObject(kPrdKeys.ASMSHAPEREP_Shape, box));
     Must(Values(pump->GetDiscipline("ASMGEOMETRY", 0))
-             ->SetSpecObject(keys.ASMGEOMETRY_MasterShapeRep, master));
+             ->SetSpecObject(kPrdKeys.ASMGEOMETRY_MasterShapeRep, master));
     Shift(line.Find("Pump.1")->GetDiscipline("ASMGEOMETRY", 0), 10);
     Shift(line.Find("Pump.2")->GetDiscipline("ASMGEOMETRY", 0), 20);
   }
@@ -102,11 +100,11 @@ struct OlderData : testing::Test {
   void GiveOldBag(const KIVIProduct_var& reference) const {
     const KIVISpecAttrAccess_var old = Make("PRDBAGOFREPS", "8QWZ");
     for (const char* name : {"Coarse", "Fine"}) {
-      Must(old->AppendString(keys.PRDBAGOFREPS_ShapeNames, name));
-      Must(old->AppendSpecObject(keys.PRDBAGOFREPS_Shapes, box));
+      Must(old->AppendString(kPrdKeys.PRDBAGOFREPS_ShapeNames, name));
+      Must(old->AppendSpecObject(kPrdKeys.PRDBAGOFREPS_Shapes, box));
     }
-    Must(old->SetString(keys.PRDBAGOFREPS_DftName, "Fine"));
-    Must(Values(reference)->SetSpecObject(keys.ASMPRODUCT_BagRepsList, old, 1));
+    Must(old->SetString(kPrdKeys.PRDBAGOFREPS_DftName, "Fine"));
+    Must(Values(reference)->SetSpecObject(kPrdKeys.ASMPRODUCT_BagRepsList, old, 1));
   }
 
   KIVUnicodeString SaveAndClose(const Texts& tags) const {
@@ -131,8 +129,8 @@ struct OlderData : testing::Test {
 
   /// A root from before the bags, without a geometry discipline, is saved without a tag.
   void SaveWithOlderRoot(const TestAssembly& assembly) const {
-    Must(Values(assembly.Root())->Unset(keys.ASMPRODUCT_PrdVersion));
-    Must(Values(assembly.Root())->RemoveAll(keys.ASMPRODUCT_BagRepsList));
+    Must(Values(assembly.Root())->Unset(kPrdKeys.ASMPRODUCT_PrdVersion));
+    Must(Values(assembly.Root())->RemoveAll(kPrdKeys.ASMPRODUCT_BagRepsList));
     EarlierReleaseFlag::tags = Texts();
     assembly.Save(folder);
     EarlierReleaseFlag::tags.reset();
@@ -360,7 +358,7 @@ TEST_F(OlderData, AnInstanceOfVersion2FollowsItsUpgradedReference) {
   const TestAssembly opened = TestAssembly::Open(SaveAndClose({kPrdTag3}));
   EXPECT_EQ(opened.Dump(), placed);
   EXPECT_EQ(VersionOf(opened.Find("Pump.1")), 3);
-  EXPECT_EQ(Values(opened.Find("Pump.1"))->GetListSize(keys.ASMPRODUCT_BagRepsList), 1);
+  EXPECT_EQ(Values(opened.Find("Pump.1"))->GetListSize(kPrdKeys.ASMPRODUCT_BagRepsList), 1);
 }
 
 TEST_F(OlderData, MissingAttributesAreAddedToAProductAndItsInstances) {
@@ -375,7 +373,7 @@ TEST_F(OlderData, MissingAttributesAreAddedToAProductAndItsInstances) {
 }
 
 TEST_F(OlderData, TheMigrationSwitchMakesTheRootItsOwnReference) {
-  Must(Values(line.Root())->Unset(keys.ASMPRODUCT_RefProduct));
+  Must(Values(line.Root())->Unset(kPrdKeys.ASMPRODUCT_RefProduct));
   const KIVUnicodeString path = SaveAndClose({kPrdTag3});
   const ScopedEnv on("PrdZYN4SP1Migration", "1");
   EXPECT_TRUE(

@@ -204,7 +204,7 @@ TEST(PartNumbers, AnEditOfTheParameterRenamesOrIsTakenBack) {
   const TestAssembly line("Line");
   line.Add(line.Root(), "Pump");
   const KIVIProduct_var valve = line.Add(line.Root(), "Valve")->GetReferenceProduct();
-  const auto parameter = KIVCke::GetParm(valve, KIVPrdModelAccess::_MA.ASMPRODUCT_PartNumber);
+  const auto parameter = KIVCke::GetParm(valve, kPrdKeys.ASMPRODUCT_PartNumber);
   for (const char* refused : {"Pump", "a!b", "a:b", ""}) {
     (void)parameter->Valuate(refused);
     EXPECT_EQ(valve->GetPartNumber(), "Valve") << refused;
@@ -225,7 +225,7 @@ TEST(PartNumbers, TheParameterIsWatchedAfterAnOpenAndAfterTheUndoOfARemoval) {
   const TestPart bolt("Bolt");
   const auto expectWatched = [](const KIVIProduct_var& reference) {
     const KIVUnicodeString before = reference->GetPartNumber();
-    const auto parameter = KIVCke::GetParm(reference, KIVPrdModelAccess::_MA.ASMPRODUCT_PartNumber);
+    const auto parameter = KIVCke::GetParm(reference, kPrdKeys.ASMPRODUCT_PartNumber);
     for (const char* refused : {"", "a:b"}) (void)parameter->Valuate(refused);
     EXPECT_EQ(reference->GetPartNumber(), before);
     Must(parameter->Valuate(before + "2"));

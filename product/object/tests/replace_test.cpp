@@ -51,8 +51,6 @@ KIV_TIE(KIVIDocEnvironment, ManagedEnvironment)
 
 namespace {
 
-const KIVPrdModelAccess& keys = KIVPrdModelAccess::_MA;
-
 HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& by, short allInstances = 0) {
   KIVIAProduct_var successor;
   return KIVIAProducts_var(old->GetFatherProduct())
@@ -92,13 +90,13 @@ class Replacing : public testing::Test {
     const KIVISpecAttrAccess_var connector =
         KIVIAsmPiecesFactory_var(line.Container())->CreateConnector("");
     Must(KIVISpecAttrAccess_var(line.Find(path))
-             ->AppendSpecObject(keys.ASMPRODUCT_Connectors, connector));
-    Must(connector->SetSpecObject(keys.CONNECTOR_ShapeConnector, target));
+             ->AppendSpecObject(kPrdKeys.ASMPRODUCT_Connectors, connector));
+    Must(connector->SetSpecObject(kPrdKeys.CONNECTOR_ShapeConnector, target));
     return connector;
   }
 
   static KIVBaseUnknown_var TargetOf(const KIVISpecAttrAccess_var& connector) {
-    return connector->GetObject(keys.CONNECTOR_ShapeConnector);
+    return connector->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);
   }
 
   /// The work must give that dump, also after a redo and in the file; its undo the former one.
@@ -222,7 +220,7 @@ TEST_F(Replacing, WithARelatedReferenceOwnValuesStayAndConnectorsFollow) {
   const KIVIProduct_var bolt = Place(line.Find("Pump.1/Bolt.1"), 0, 0, 5);
   const KIVISpecObject_var box = TestPart("Elsewhere").AddBox(1, 1, 1);
   const auto onBolt = AddConnector("Pump.1", KIVISpecAttrAccess_var(pump.Find("Bolt.1"))
-                                                 ->GetSpecObject(keys.ASMPRODUCT_BagRepsList, 1)
+                                                 ->GetSpecObject(kPrdKeys.ASMPRODUCT_BagRepsList, 1)
                                                  ->GetReference());
   const auto onBox = AddConnector("Pump.1", box);
 
@@ -241,7 +239,8 @@ TEST_F(Replacing, WithAnUnrelatedReferenceTheInsideIsRebuiltAndConnectorsAreCut)
   KIVIBlockMovable_var(line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
   Place(line.Find("Pump.1/Bolt.1"), 0, 0, 5);
   const auto onShape = AddConnector(
-      "Pump.1", KIVISpecAttrAccess_var(pump.Root())->GetSpecObject(keys.ASMPRODUCT_BagRepsList, 1));
+      "Pump.1",
+      KIVISpecAttrAccess_var(pump.Root())->GetSpecObject(kPrdKeys.ASMPRODUCT_BagRepsList, 1));
   const auto onProduct = AddConnector("Pump.1", line.Find("Pump.1"));
   ExpectUndoable(
       [&] {

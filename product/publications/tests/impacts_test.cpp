@@ -171,7 +171,7 @@ TEST_F(Impacts, PathsFollowARenamedPublication) {
   Check(Rename(bolt.Root(), "Head", "Cap"), bolt, "Face.3 of Bolt.1");
   EXPECT_EQ(SeatPath(), "Bolt.1!Cap");
   const KIVISpecObject_var copy = PrdFindPublication(ShownPump(), "Seat");
-  EXPECT_EQ(KIVSpecIsLocalValue(copy, PrdKeys().PUBLISHING_Etiquette), S_FALSE);
+  EXPECT_EQ(KIVSpecIsLocalValue(copy, kPrdKeys.PUBLISHING_Etiquette), S_FALSE);
 
   // Asked through an instance that the link does not pass.
   const KIVIProduct_var other = unit.Add(unit.Root(), pump);

@@ -151,7 +151,7 @@ TEST_F(Publishing, ARingCanBeUnpublished) {
 
 TEST_F(Publishing, RegisteringEndsOnAProductThatContainsItself) {
   const KIVISpecObject_var root = pump.Root();
-  Must(KIVISpecAttrAccess_var(root)->AppendSpecObject(PrdKeys().ASMPRODUCT_Component,
+  Must(KIVISpecAttrAccess_var(root)->AppendSpecObject(kPrdKeys.ASMPRODUCT_Component,
                                                       root->Instanciate("Self", pump.Container())));
   Must(KIVIPrdInverseLink_var(PrdFindPublication(pump.Find("Bolt.1"), "Head"))
            ->RemoveAllInverseLinks());

@@ -286,7 +286,7 @@ TEST(StructureAnalysis, ListsWhatUsesAComponentFromOutsideOnce) {
     const KIVISpecObject_var constraint =
         PrdStartUp<ASMWINDOW>()->Instanciate("", owner.Container());
     Must(KIVISpecAttrAccess_var(connection)
-             ->SetSpecObject(KIVPrdModelAccess::_MA.CONNECTION_ShapeConnector, constraint));
+             ->SetSpecObject(kPrdKeys.CONNECTION_ShapeConnector, constraint));
     return KIVBaseUnknown_var(constraint);
   };
   const auto dependentsOf = [](const KIVIStructureAnalyse_var& product, const char* interfaceName) {
