@@ -34,6 +34,7 @@ struct KnownStamps {
   struct Entry {
     fs::file_time_type written;
     KIVTime stamp{0};
+    bool hasFile = false;  // A visualization file was found or made for this state.
   };
   std::unordered_map<KIVUnicodeString, Entry> ofDocument;
 };
@@ -50,7 +51,7 @@ std::optional<fs::file_time_type> WhenWritten(const KIVUnicodeString& path) {
 KIVTime StampOf(KIVIDocId& id, fs::file_time_type written) {
   KnownStamps::Entry& known = KIVSessionState<KnownStamps>().ofDocument[id.GetIdentifier()];
   if (known.written != written || !known.stamp.GetStatus()) {
-    known.written = written;
+    known = {written};
     if (FAILED(id.GetDocEnvironment()->GetRecord(&id, known.stamp))) known.stamp = 0;
   }
   return known.stamp;
@@ -127,8 +128,13 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
   if (!stamp.GetStatus()) return E_FAIL;
   path = FileName(id->GetIdentifier(), stamp);
   // Two states of a document may share a stamp, which counts seconds.
-  if (WhenWritten(path) >= written) return S_OK;
-  return produce ? Produce(*id, path) : E_FAIL;
+  if (WhenWritten(path) < written) {
+    if (!produce) return E_FAIL;
+    if (const HRESULT result = Produce(*id, path); result != S_OK) return result;
+  }
+  KnownStamps::Entry& known = KIVSessionState<KnownStamps>().ofDocument[id->GetIdentifier()];
+  known.hasFile = known.written == *written;
+  return S_OK;
 }
 
 }  // namespace
@@ -151,10 +157,10 @@ HRESULT KIVPrdRepServices::SeekInCacheDirectDocInfoAccess(
 }
 
 KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {
-  // Nobody can have opened a file that was never looked for: that answer needs no disk.
+  // Nobody can have opened a file that was never found: that answer needs no disk.
   const auto& known = KIVSessionState<KnownStamps>().ofDocument;
   const auto entry = document ? known.find(document->GetIdentifier()) : known.end();
-  if (entry == known.end()) return nullptr;
+  if (entry == known.end() || !entry->second.hasFile) return nullptr;
   KIVDocument* const file =
       KIVDocumentServices::GetDocumentInSession(FileName(entry->first, entry->second.stamp));
   return file && WhenWritten(entry->first) == entry->second.written ? file : nullptr;

@@ -68,10 +68,12 @@ TEST_F(Cache, AFileIsStaleOnceItsDocumentIsSavedAgain) {
 
 TEST_F(Cache, AFileOlderThanItsDocumentIsStaleWhateverItsName) {
   ASSERT_EQ(Seek(1), S_OK);
+  ASSERT_TRUE(KIVVisualizationFile::Open(id));
   namespace fs = std::filesystem;
-  fs::last_write_time(KIVToPath(found),
-                      fs::last_write_time(KIVToPath(path)) - std::chrono::seconds(1));
+  fs::last_write_time(KIVToPath(path),
+                      fs::last_write_time(KIVToPath(found)) + std::chrono::seconds(1));
   EXPECT_EQ(Seek(0), E_FAIL);
+  EXPECT_EQ(KIVVisualizationFile::Open(id), nullptr) << "although it is open";
 }
 
 TEST_F(Cache, TellsWhyThereIsNoFile) {
