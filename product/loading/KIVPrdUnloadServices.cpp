@@ -135,6 +135,7 @@ void Prepare(KIVDocument* document, UnloadUnderWay& unload) {
   KIVPrdUnloadData data;
   data.document = document;
   data.isPart = document->IsAKindOf("KIVPart");
+  if (data.isPart && KIVPrdNewVisuMode()) PrdKeepVisualizationFile(document);
   if (const KIVIProduct_var root = PrdGiveDocRootProduct(document)) {
     LogUnload(root, unload.wasAutoSaveRecording);
     HideProducts(root, data.instances);

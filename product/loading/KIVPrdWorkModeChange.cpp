@@ -18,7 +18,6 @@
 #include "platform/frame/KIVFrmLayout.h"
 #include "platform/frame/KIVFrmWindow.h"
 #include "platform/representation/KIVIPrsRep.h"
-#include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/documents/PrdRelinkAfterLoad.h"
@@ -63,18 +62,9 @@ void RedrawPublications(const KIVIProduct_var& product) {
   }
 }
 
-/// Makes sure that the cache can draw the document once it has left.
-void KeepVisualizationFile(KIVDocument* document) {
-  const KIVIDocId_var id = document->GetDocId();
-  char* path = nullptr;
-  (void)KIVPrdRepServices::SeekInCache(id, "cgr", path, /*produce=*/1, id->GetIdentifier(),
-                                       nullptr);
-  delete[] path;
-}
-
 void UnloadPart(KIVDocument* part, const KIVISpecObject_var& reference) {
   if (PrdStaysForUnsavedWork(part)) return;
-  KeepVisualizationFile(part);
+  PrdKeepVisualizationFile(part);
   const KIVIUnload_var unload(part);
   if (!unload) return;
 
@@ -101,7 +91,7 @@ void UnloadShapeDocument(KIVDocument* document) {
   if (document->IsAKindOf("cgr") || PrdStaysForUnsavedWork(document)) return;
   const KIVIUnload_var unload(document);
   if (!unload) return;
-  KeepVisualizationFile(document);
+  PrdKeepVisualizationFile(document);
   EmptyUndoOfAllWindows();
   if (SUCCEEDED(unload->Unload())) (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
 }

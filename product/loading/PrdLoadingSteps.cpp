@@ -1,12 +1,14 @@
 #include "product/loading/PrdLoadingSteps.h"
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/documents/KIVPSCmdAvailabilityService.h"
@@ -51,6 +53,14 @@ KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product) {
   KIVILinkableObject_var shape;
   const HRESULT found = reference->GetShapeRep(shape, "Default", KIVRep3D, 1, /*load=*/0);
   return SUCCEEDED(found) && shape ? shape->GetDocument() : nullptr;
+}
+
+void PrdKeepVisualizationFile(KIVDocument* document) {
+  const KIVIDocId_var id = document->GetDocId();
+  char* path = nullptr;
+  (void)KIVPrdRepServices::SeekInCache(id, "cgr", path, /*produce=*/1, id->GetIdentifier(),
+                                       nullptr);
+  delete[] path;
 }
 
 void PrdEmptyUndoOfUsers(KIVDocument* document) {

@@ -23,6 +23,9 @@ bool PrdStaysForUnsavedWork(KIVDocument* document);
 /// The document that KIVPrdLoadServices::Unload takes for this product; may be null.
 KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product);
 
+/// Makes sure that the cache can draw the document once it has left.
+void PrdKeepVisualizationFile(KIVDocument* document);
+
 /// Empties the undo and redo stacks of the editors whose documents use this one, at any level.
 void PrdEmptyUndoOfUsers(KIVDocument* document);
 
