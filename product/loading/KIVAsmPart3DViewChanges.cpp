@@ -32,6 +32,12 @@ KIVI3DGeoVisu_var ShownViewOf(const KIVBaseUnknown* object) {
   return view && view->GiveRep() ? view : nullptr;
 }
 
+/// A load announces its components without their father. Empty for any other notification.
+KIVIProduct_var LoadedComponentOf(const KIVNotification& notification) {
+  const auto* const added = As<KIVPrdProductAddedNotification>(notification);
+  return added && !added->GetFather() ? added->GetObject() : nullptr;
+}
+
 void RemoveRepresentation(KIV3DBagRep& bag, KIVPrsUnVisuNotification& change) {
   const auto representation = KIVIPrdRepresentation_var::Adopt(change.GetRep());
   const KIVI3DGeoVisu_var view = ShownViewOf(representation);
@@ -117,6 +123,8 @@ bool KIVAsmPart3DView::FollowStructure(const KIVNotification& notification) {
       if (!component) break;
       Draw(*bag, component);
     }
+  } else if (const KIVIProduct_var loaded = LoadedComponentOf(notification)) {
+    KIVExtIVisu::ModifyRep(KIVCreate(loaded, loaded->GetFatherProduct()));
   } else if (auto* const deleted = As<KIVPrdMultiDeleteNotif>(notification)) {
     if (bag && deleted->GetOldChildren()) RemoveComponents(this, *bag, *deleted->GetOldChildren());
   } else if (auto* const drag = As<KIVPrdBeginDragNotification>(notification)) {
