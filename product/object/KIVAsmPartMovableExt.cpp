@@ -25,7 +25,6 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -89,27 +88,11 @@ class StoredPosition {
   KIVISpecAttrKey_var m_key;
 };
 
-/// A bag that an undo takes away takes the representation along that the views show.
-class OwnBagRecord final : public KIVPrdSmallRecord {
- public:
-  explicit OwnBagRecord(const KIVISpecObject_var& product) : m_product(product) {}
-  void Redo() override {}
-  void Refuse() override {
-    for (const KIVIProduct_var& shown : PrdListVisualizableInstances(m_product)) {
-      (void)KIVPrdRealPrivateServices::RefreshVisu(shown);
-    }
-  }
-
- private:
-  const KIVISpecObject_var m_product;
-};
-
 /// Ready to be written. A component that was never placed has only the bag of its reference, and
 /// needs one of its own while that is not loaded.
 StoredPosition OwnPositionOf(const KIVIProduct_var& product) {
   (void)KIVPrdModelServices::ForceInstanciateBagRep(product);
   if (StoredPosition stored{product}; stored || product->GetReferenceProduct()) return stored;
-  PrdRecordForUndo<OwnBagRecord>(product, product);
   GetBagRepFeature(product, KIVRep3D, 1, /*create=*/1, 0);
   return StoredPosition(product);
 }

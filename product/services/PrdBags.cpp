@@ -4,10 +4,17 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "product/events/KIVPrdModification.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRecordForUndo.h"
+#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -28,6 +35,31 @@ KIVISpecObject_var FindBag(const KIVISpecAttrAccess_var& product, const KIVUnico
   }
 }
 
+/// A component got a bag of its own while its reference was away. Once that is loaded, an undo or a
+/// redo exchanges the bag for the reference's, and with it the representation that is shown.
+class OwnBagRecord final : public KIVPrdModification {
+ public:
+  explicit OwnBagRecord(KIVIProduct* component)
+      : KIVPrdModification(component, nullptr, PrdForThisProduct, 1) {}
+
+  void Refuse() override { AddModificationToDocument(PrdUndo); }
+  void Redo() override { AddModificationToDocument(PrdRedo); }
+  void ReplayUndo() override { ShowPresentRepresentations(); }
+  void ReplayRedo() override { ShowPresentRepresentations(); }
+
+ private:
+  void ShowPresentRepresentations() const {
+    const KIVPrdLogLock noUndo;
+    PrdForEachInstance(m_product, [](const KIVIProductInSession_var& instance) {
+      KIVIPrdRepresentation_var shown;
+      (void)KIVIProductRep_var(instance)->GetActiveRep(shown);
+      if (!shown || !shown->IsNull()) return;
+      instance->ConnectAndVisualize(KIVNew<KIVPrdTotalNotification>(instance), /*redraw=*/1,
+                                    /*allInstances=*/0);
+    });
+  }
+};
+
 KIVISpecObject_var AddBag(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
   const KIVIAsmPiecesFactory_var factory(KIVISpecObject_var(product)->GetFeatContainer());
   const KIVISpecObject_var bag = factory ? factory->CreateBagRep(name) : nullptr;
@@ -37,6 +69,9 @@ KIVISpecObject_var AddBag(const KIVISpecAttrAccess_var& product, const KIVUnicod
   KIVListValKIVISpecAttrKey_var keys;
   keys.Append(bags);
   (void)product->SynchronizeKeys(&keys);
+  if (const KIVIProduct_var component{product}; component && !component->GetReferenceProduct()) {
+    PrdRecordForUndo<OwnBagRecord>(component, component.Get());
+  }
   return bag;
 }
 

@@ -2,16 +2,19 @@
 
 #include <gmock/gmock.h>
 
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/tests/Checks.h"
 #include "product/tests/Shop.h"
 
 namespace {
 
+using testing::ContainsRegex;
+
 void ExpectFreshWindow(Shop& shop) {
-  const std::string scene = shop.window->Scene();
-  const KIVUnicodeString tree = shop.window->Tree();
+  const auto look = [&] { return shop.window->Scene() + shop.window->Tree().ConvertToChar(); };
+  const std::string kept = look();
   shop.RenewWindow();
-  EXPECT_EQ(scene, shop.window->Scene());
-  EXPECT_EQ(tree, shop.window->Tree());
+  EXPECT_NO_THROW(RequireEqual(look(), kept, "the window"));
 }
 
 TEST(WindowSequences, TheUndoOfAMoveReachesAWindowThatWasOpenedAfterIt) {
@@ -26,11 +29,48 @@ TEST(WindowSequences, TheUndoOfAMoveReachesAWindowThatWasOpenedAfterIt) {
   EXPECT_EQ(shop.window->Scene(), before);
 }
 
-TEST(WindowSequences, APartThatWasMovedBeforeItWasLoadedIsStillDrawnAfterTheUndo) {
+TEST(WindowSequences, APartThatWasPlacedBeforeItWasLoadedIsStillDrawnAfterUndoAndRedo) {
+  const auto move = [](Shop& shop) { Place(shop.pump.Find("Nut.1"), 12, 0, 0); };
+  const auto makeFlexible = [](Shop& shop) {
+    KIVIBlockMovable_var(shop.line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
+  };
+  const std::vector<void (*)(Shop&)> cases[] = {{move}, {makeFlexible}, {makeFlexible, move}};
+  for (const auto& commands : cases) {
+    for (const bool isOnView : {true, false}) {
+      SCOPED_TRACE(testing::Message() << "case " << &commands - cases << ", on view " << isOnView);
+      CloseAllDocuments();
+      Shop shop(kCacheAndWindow);
+      if (!isOnView) shop.window.reset();
+      for (const auto command : commands) shop.Do([&] { command(shop); });
+      shop.Switch(shop.plant.Root(), "ProdMode");
+      shop.line.Undo();
+      shop.OpenWindow();
+      ExpectFreshWindow(shop);
+      shop.line.Redo();
+      ExpectFreshWindow(shop);
+    }
+  }
+}
+
+TEST(WindowSequences, AnUnloadedPartIsDrawnFromTheCacheAlsoWhenItWasChanged) {
   Shop shop(kCacheAndWindow);
-  shop.Do([&] { Place(shop.pump.Find("Nut.1"), 12, 0, 0); });
-  shop.Switch(shop.line.Root(), "ProdMode");
-  shop.pump.Undo();
+  shop.Switch(shop.plant.Root(), "ProdMode");
+  KIVIProduct_var bolt = shop.pump.Find("Bolt.1");
+  shop.Do([&] { KIVIPrdObjectPublisher_var(shop.bolt.Root())->Unpublish("Head"); });
+  shop.SaveAll();
+  shop.bolt.Document()->EmptyUndo();
+  shop.Do([&] { Must(KIVPrdLoadServices::Unload(bolt, nullptr)); });
+  EXPECT_THAT(shop.window->Scene(), ContainsRegex("Bolt.1\n *KIVVirtualRep\n *cgr"));
+  ExpectFreshWindow(shop);
+}
+
+TEST(WindowSequences, ALoadDrawsItsComponentAlsoWhenNobodyWaitsForTheDocument) {
+  Shop shop(kWindow);
+  KIVIProduct_var line = shop.plant.Find("Line.1");
+  shop.plant.Document()->EmptyUndo();
+  shop.Do([&] { Must(KIVPrdLoadServices::Unload(line, nullptr)); });
+  Must(KIVPrdPrivateServicesUI::DesactivateCBOnEndOpen());
+  shop.Do([&] { Must(KIVPrdLoadServices::Load(line)); });
   ExpectFreshWindow(shop);
 }
 
