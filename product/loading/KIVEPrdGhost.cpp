@@ -192,6 +192,12 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
     ForEachExistingChild(this, [](auto& child) { child->PropagateInactivation(); });
   }
 
+  // A copy that is away, as with an unloaded assembly, hears of no change.
+  HRESULT ChangeComponentState(int from, int to, const void* context) override {
+    if (to == KIVComponentLive) m_own = m_inStructure = std::nullopt;
+    return KIVBaseUnknown::ChangeComponentState(from, to, context);
+  }
+
  private:
   void ReadOwnState() {
     m_own = StoredState(this);
