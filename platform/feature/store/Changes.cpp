@@ -281,7 +281,19 @@ class PlaceChange final : public AttributeChange {
     --element.anchors;
 
     if (converts) SpreadOrigin(element);
+    if (converts && next.kind == Standing::Outside && m_key.isKept && ChainBreaksOff(holder)) {
+      ReleaseCopies(holder, element);
+    }
     if (converts || fathers != 0) Follow(holder, element, converts);
+  }
+
+  /// The element only stood for one that is not loaded. Its copies may be older than it, and go on
+  /// waiting for that one.
+  static void ReleaseCopies(Feature& holder, const Feature& element) {
+    for (const Held& instance : InstancesOf(element)) {
+      if (instance->isCopy) Detach(*instance);
+    }
+    Reattach(holder);
   }
 
   static void Follow(Feature& holder, Feature& element, bool converts) {

@@ -110,7 +110,7 @@ Feature* FindElementFor(const Feature& copy) {
   Feature* const source = copy.father->reference;
   if (!source || !StoreOf(*source)) return nullptr;
   Feature* element = ElementByOrigin(*source, copy.Origin());
-  if (!element && copy.role->isKept && source->IsAlive() && !ChainBreaksOff(*source)) {
+  if (!element && copy.role->isKept && source->IsAlive()) {
     element = ShownByName(*source, *copy.role, copy.Name());
   }
   const bool isFree = element && !ExistingCopy(*copy.father, *element);
@@ -209,14 +209,7 @@ void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer) {
 }
 
 void DetachBelow(const Feature& father) {
-  for (const Held& copy : CopiesBelow(father)) {
-    if (!copy->id.number) {
-      Purge(*copy, Cause::Unloading);
-    } else if (copy->life != Life::Gone) {
-      SetReference(*copy, nullptr);
-      DetachBelow(*copy);
-    }
-  }
+  for (const Held& copy : CopiesBelow(father)) Detach(*copy);
 }
 
 void ForgetEntry(Store& holder, Store& target) {
@@ -407,6 +400,15 @@ void AttachCopy(Feature& copy, Feature& element) {
   AttachBelow(copy);
   Refresh(copy);
   RefreshBelow(copy);
+}
+
+void Detach(Feature& copy) {
+  if (!copy.id.number) {
+    Purge(copy, Cause::Unloading);
+  } else if (copy.life != Life::Gone) {
+    SetReference(copy, nullptr);
+    DetachBelow(copy);
+  }
 }
 
 void Reattach(Feature& feature) { ReattachUnlessUnderWay(feature, nullptr); }

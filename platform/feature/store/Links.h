@@ -58,6 +58,8 @@ inline bool IsDetached(const Feature& copy) {
 /// What the feature shows, or would show, for that origin; makes the copies on the way.
 Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin);
 void AttachCopy(Feature& copy, Feature& element);
+/// It loses its element, and so do the copies below it. Those that never had data go.
+void Detach(Feature& copy);
 /// After its reference has changed: the copies below it and below its instances look for their
 /// elements again.
 void Reattach(Feature& feature);
