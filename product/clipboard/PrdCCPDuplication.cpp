@@ -9,6 +9,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIPointedSymbols.h"
 #include "platform/document/KIVSession.h"
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/system/KIVError.h"
@@ -81,9 +82,9 @@ struct KIVPrdTemporaryDocumentName {
   KIVUnicodeString fileName;
 };
 
-KIVUnicodeString FileNameOf(const KIVDocument* document) {
+KIVUnicodeString FileNameOf(const KIVUnicodeString& path) {
   KIVUnicodeString folder, file;
-  KIVSplitPath(document->StorageName(), folder, file);
+  KIVSplitPath(path, folder, file);
   return file;
 }
 
@@ -94,7 +95,7 @@ KIVPrdTemporaryDocumentName BuildTemporaryDocumentName(const KIVDocument* docume
   name.suffix = KIVUnicodeString(".") + document->IsA();
   if (CheckFileName(name.partNumber) != 0) {
     name.stem = "AutomaticName_" + Decimal(KIVSessionState<Counters>().automaticNames++);
-    name.fileName = FileNameOf(document);
+    name.fileName = FileNameOf(document->StorageName());
   }
   if (name.fileName.IsEmpty()) name.fileName = name.stem + name.suffix;
   return name;
@@ -111,19 +112,29 @@ KIVUnicodeString InUpperCase(KIVUnicodeString text) {
   return text;
 }
 
+/// Those of the open documents, and of the documents that they name: an earlier duplicate that is
+/// not loaded must not have its file written over.
+std::unordered_set<KIVUnicodeString> FileNamesInUse() {
+  std::unordered_set<KIVUnicodeString> names;
+  KIVListValKIVBaseUnknown_var named;
+  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+    names.insert(InUpperCase(FileNameOf(document->StorageName())));
+    (void)KIVIPointedSymbols_var(document)->ListPointedDocuments(0, named);
+  }
+  for (const KIVIDocId_var id : named) names.insert(InUpperCase(FileNameOf(id->GetIdentifier())));
+  return names;
+}
+
 void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
                            const KIVIContainer_var& container, KIVUnicodeString& fileName,
                            KIVUnicodeString& partNumber) {
-  std::unordered_set<KIVUnicodeString> open;
-  for (const KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
-    open.insert(InUpperCase(FileNameOf(document)));
-  }
+  const std::unordered_set<KIVUnicodeString> inUse = FileNamesInUse();
   const KIVIProduct_var root = PrdGiveDocRootProduct(PrdDocumentOf(container));
   for (int number = 1;; ++number) {
     const KIVUnicodeString prefix = "Copy (" + Decimal(number) + ") of ";
     fileName = prefix + name.fileName;
     partNumber = prefix + name.partNumber;
-    if (open.contains(InUpperCase(fileName))) continue;
+    if (inUse.contains(InUpperCase(fileName))) continue;
     // A part number of older data may be one that no prefix makes acceptable.
     if (FAILED(KIVPrdServices::CheckForbiddenSymbols(partNumber))) partNumber = prefix + name.stem;
     if (PrdTestUniquePartNumber(nullptr, partNumber, root)) return;
