@@ -2,18 +2,14 @@
 
 #include "product/loading/KIVPrdGhostModification.h"
 
-#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGhostInSession.h"
-#include "product/interfaces/KIVIPrdLink.h"
-#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/links/PrdLinkServices.h"
 #include "product/loading/KIVPrdGhostServices.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdLists.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
@@ -23,16 +19,6 @@ KIVIPrdGhostInSession_var NearestInactiveAncestor(const KIVIProduct_var& product
   while (ancestor && KIVIPrdGhost_var(ancestor)->IsActive())
     ancestor = ancestor->GetFatherProduct();
   return ancestor;
-}
-
-/// A link whose path ended before an inactive component would miss the next rename of that one.
-void WakeLinksWaitingAt(const KIVIProduct_var& father) {
-  const auto waiting = KIVIPrdTempoInverseLink_var::Existing(father);
-  if (!waiting) return;
-  const KIVNoLoadScope noLoad;
-  for (const KIVIPrdLink_var link : TakeList(waiting->GetTempoInverseLinks())) {
-    if (link && !link->IsNull()) IsLinkConnected(link);
-  }
 }
 
 }  // namespace
@@ -52,11 +38,8 @@ void KIVPrdGhostServices::ManageFlagSession(const KIVIPrdGhostInSession_var& com
     occurrence->SetActivatedInSession(isInStructure, /*recursive=*/1);
     if (isInStructure) occurrence->PropagateInactivation();
   });
-  if (isActive) {
-    PrdForEachInstance(storingInstance, [](const KIVIProduct_var& instance) {
-      WakeLinksWaitingAt(instance->GetFatherProduct());
-    });
-  }
+  // A link whose path ended before an inactive component would miss the next rename of that one.
+  if (isActive) PrdResumePathsAt(storingInstance->GetFather());
   component->Visualize(isActive);
 }
 

@@ -17,6 +17,7 @@
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVProductLogError.h"
 #include "product/services/PrdRemoval.h"
@@ -117,6 +118,7 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     }
     RemoveFeature(0);
     if (absent) (void)step->Register(absent);
+    PrdBreakPathsAt(product);
     if (document && placed) PrdUnlinkWhenUnused(document, placed);
   }
 

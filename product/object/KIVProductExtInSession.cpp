@@ -18,6 +18,7 @@
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdConnectorEdits.h"
@@ -63,6 +64,10 @@ void ForgetVirtualRep(const KIVIProduct_var& product) {
 void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned char redraw,
                                         unsigned char allInstances) {
   if (!notification && m_isConnected) return;
+  // Every command that adds a component ends here, when that has its final name.
+  if (allInstances && As<KIVPrdProductAddedNotification>(notification)) {
+    PrdResumePathsAt(GetReferenceProduct());
+  }
   KIVIProduct_var reference;
   const bool mayBeShown = KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(this, reference);
   if (!mayBeShown) {

@@ -56,8 +56,13 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   /// registers with the connector; follows the parameter.
   void JoinTarget();
 
+  /// After a component on its path has come or gone: it joins the lower publication, or stands
+  /// where the path ends now. Undo and redo have it look again.
+  void FollowPath();
+
  private:
   class TargetChange;
+  class PathChange;
 
   void LeaveTarget();
   void JoinLowerName();

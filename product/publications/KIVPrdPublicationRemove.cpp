@@ -38,7 +38,7 @@ class KIVPrdPublicationRemove final : public KIVSpecLifeCycleObjectExt {
 
   /// An upper publication keeps its path, which leads somewhere again when the name comes back.
   void WaitForTheName(const KIVBaseUnknown_var& upper) {
-    if (const KIVIPrdTempoInverseLink_var product = PrdLowerNameOf(upper).publisher) {
+    if (const KIVIPrdTempoInverseLink_var product = KIVISpecObject_var(this)->GetFather()) {
       (void)product->AddTempoInverseLink(upper);
     }
   }

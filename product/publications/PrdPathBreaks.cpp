@@ -17,8 +17,12 @@ PrdPathReach PrdPathReach::Of(KIVIProduct_var from, KIVUnicodeString path) {
 }
 
 void PrdPathBreaks::Add(KIVBaseUnknown* object, const PrdPathReach& reach) {
-  if (reach.depth < 1 || Contains(reach.product)) return;
-  m_products.emplace_back(reach.product)->AddInverseLink(object, reach.depth);
+  if (reach.depth > 0) Add(object, reach.product, reach.depth);
+}
+
+void PrdPathBreaks::Add(KIVBaseUnknown* object, const KIVIProduct_var& product, int depth) {
+  if (product && !Contains(product))
+    m_products.emplace_back(product)->AddInverseLink(object, depth);
 }
 
 bool PrdPathBreaks::Contains(const KIVIProduct_var& product) const {

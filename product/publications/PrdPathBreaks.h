@@ -19,7 +19,9 @@ struct PrdPathReach {
 /// way that is there.
 class PrdPathBreaks {
  public:
+  /// Nothing happens when the path does not get down to any product.
   void Add(KIVBaseUnknown* object, const PrdPathReach& reach);
+  void Add(KIVBaseUnknown* object, const KIVIProduct_var& product, int depth);
   bool Contains(const KIVIProduct_var& product) const;
 
   /// The object leaves them all.

@@ -17,6 +17,7 @@
 #include "product/interfaces/KIVIPublicationImpacts2.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdWalks.h"
@@ -258,6 +259,7 @@ void PrdMendPathsThrough(KIVIProduct_var instance) {
   if (CheckImpactsForPublication(instance, true, objects, deltas, holders)) {
     ReconnectElementsAfterImpacts(instance, objects, deltas, holders);
   }
+  PrdResumePathsAt(instance->GetFatherProduct());
 }
 
 void ReconnectElementsAfterNameChange(KIVIProduct_var& product, List* objects,

@@ -5,17 +5,20 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecUpdate.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdErrors.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
@@ -71,6 +74,22 @@ void ResolveOnce(const KIVIPrdLink_var& link) {
       break;
     case PRDLinkNone:
       break;
+  }
+}
+
+/// Without the objects that are removed.
+std::vector<KIVBaseUnknown_var> ListWaiting(const KIVBaseUnknown* product) {
+  const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product);
+  if (!waiting) return {};
+  const List entries = TakeList(waiting->GetTempoInverseLinks());
+  std::vector objects(entries.begin(), entries.end());
+  std::erase_if(objects, [](const auto& object) { return object->IsNull(); });
+  return objects;
+}
+
+void FollowPaths(const std::vector<KIVBaseUnknown_var>& objects) {
+  for (const KIVBaseUnknown_var& object : objects) {
+    if (const auto publication = KIVPrdPublicationExt::Of(object)) publication->FollowPath();
   }
 }
 
@@ -146,6 +165,26 @@ void PrdInitPrdLinksLM(KIVIContainer_var& container) {
   for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdLink")) {
     if (const KIVIPrdLink_var link = member) ResolveOnce(link);
   }
+}
+
+// After an edit
+
+void PrdBreakPathsAt(const KIVIProduct_var& product) {
+  if (!KIVIPrdInverseLink_var::Existing(product)) return;
+  const KIVNoLoadScope noLoad;
+  FollowPaths(PrdListPointing(product));
+  FollowPaths(ListWaiting(product));
+}
+
+void PrdResumePathsAt(const KIVIProduct_var& product) {
+  PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) {
+    if (!KIVIPrdInverseLink_var::Existing(instance)) return;
+    const KIVNoLoadScope noLoad;
+    FollowPaths(PrdListPointing(instance));
+    for (const KIVIPrdLink_var link : ListWaiting(instance)) {
+      if (link) ResolveOnce(link);
+    }
+  });
 }
 
 // Questions

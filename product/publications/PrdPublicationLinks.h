@@ -18,6 +18,13 @@ void PrdInitPublicationLinksLM(KIVIContainer_var& container);
 /// After a document below was loaded: also the copies that are in use join their targets.
 void PrdJoinPublicationsAgain(const KIVIContainer_var& container);
 
+/// After the product was removed: the publications whose path led to it stand at its father.
+void PrdBreakPathsAt(const KIVIProduct_var& product);
+
+/// After a component of the product has come, or has got another name: the publications and links
+/// whose path breaks off at the product, or at an instance of it, follow it as far as it leads now.
+void PrdResumePathsAt(const KIVIProduct_var& product);
+
 /// Resolves every product link of a container once, which registers it.
 void PrdInitPrdLinksLM(KIVIContainer_var& container);
 

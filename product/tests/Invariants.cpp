@@ -63,15 +63,10 @@ void PartNumbersAreExact(Workshop& shop) {
 /// Read before any link is asked for its target, which would enter it again.
 void InverseLinksAreExact(Workshop& shop) {
   std::unordered_map<KIVBaseUnknown_var, Products> listedAt;
-  std::unordered_set<KIVBaseUnknown_var> waiting;
   for (const KIVIProduct_var& product : shop.AllProducts()) {
     for (const KIVIPrdLink_var link :
          TakeList(KIVIPrdInverseLink_var(product)->GetInverseLinks())) {
       if (link && !link->IsNull()) listedAt[link].push_back(product);
-    }
-    for (const auto& each :
-         TakeList(KIVIPrdTempoInverseLink_var(product)->GetTempoInverseLinks())) {
-      waiting.insert(each);
     }
   }
   for (const Pointer& pointer : ListPointers(shop)) {
@@ -79,9 +74,7 @@ void InverseLinksAreExact(Workshop& shop) {
     if (!link || link->GetLinkType() != PRDLinkProduct || pointer.targets.empty()) continue;
     std::string places;
     for (const KIVIProduct_var& product : listedAt[link]) places += " " + PathOf(product);
-    // A new component under a name that a broken path waits for is found when the link is asked.
     const KIVIProduct_var target = pointer.targets[0].first;
-    if (shop.hasJustEdited && waiting.contains(link)) continue;
     Require(listedAt[link] == Products{target}, pointer.name + " is listed at:" + places);
   }
 }

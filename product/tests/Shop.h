@@ -25,6 +25,12 @@ struct Shop : Workshop {
     return KIVSpecClipboard::Paste(target, format, pasted);
   }
 
+  void Unload(KIVIProduct_var component) {
+    SaveAll();
+    plant.Document()->EmptyUndo();
+    Do([&] { Must(KIVPrdLoadServices::Unload(component, nullptr)); });
+  }
+
   void Reopen() {
     SaveAll();
     CloseAll();

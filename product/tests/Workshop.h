@@ -111,7 +111,6 @@ class Workshop {
   std::vector<std::pair<KIVIProduct_var, KIVVisPropertyType>> painted;
   /// All that were ever in use.
   std::set<std::string> partNumbers;
-  bool hasJustEdited = false;
   /// The steps so far, one a line.
   std::string story;
 

@@ -57,7 +57,6 @@ class RandomUser {
     m_doing = step.name;
     const std::string before = m_description;
     const bool isDone = step.kind == Step::kSession ? step.run(m_shop) : Edit(step);
-    m_shop.hasJustEdited = step.kind != Step::kSession;
 
     Check();
     if (step.kind == Step::kEdit) RequireSameTargets();

@@ -1,0 +1,122 @@
+// Short sequences in which something is away for a while: unloaded, removed, or left to the cache.
+
+#include <gmock/gmock.h>
+
+#include "product/tests/Checks.h"
+#include "product/tests/Shop.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+TEST(Absence, ACopyThatComesBackWithItsAssemblyKnowsWhatWasSwitchedMeanwhile) {
+  Shop shop(kPlain);
+  // Their colours keep these copies in memory.
+  for (const char* path : {"Line.1/Pump.1/Bolt.1", "Line.1/Pump.1/Nut.1"}) {
+    KIVVisPropertiesValues red;
+    red.SetValue(KIVVisColor, 0xFF0000);
+    Must(KIVIVisProperties_var(shop.plant.Find(path))
+             ->SetPropertiesAtt(red, KIVVisColor, KIVVisLook));
+  }
+  const KIVIPrdGhost_var bolt = shop.plant.Find("Line.1/Pump.1/Bolt.1");
+  const KIVIPrdGhost_var nut = shop.plant.Find("Line.1/Pump.1/Nut.1");
+  ASSERT_TRUE(bolt->IsActiveInStructure() && nut->IsActiveInStructure());
+
+  KIVIProduct_var line = shop.plant.Find("Line.1");
+  shop.Unload(line);
+  shop.Do([&] { Must(KIVIPrdGhost_var(shop.pump.Find("Bolt.1"))->Deactivate()); });
+  shop.Do([&] { Must(KIVIPrdGhost_var(line)->Deactivate()); });
+  shop.Do([&] { Must(KIVPrdLoadServices::Load(line)); });
+  EXPECT_FALSE(bolt->IsActive());
+  EXPECT_FALSE(nut->IsActiveInStructure());
+}
+
+TEST(Absence, ACopyThatWasFlexibleWithoutItsPartFollowsTheFirstMoveOfItsComponent) {
+  Shop shop(kCache);
+  const KIVIBlockMovable_var pump = shop.plant.Find("Pump.1");
+  shop.Do([&] { pump->MakeSoftAssembly(nullptr); });
+  shop.Do([&] { Place(shop.plant.Find("Pump.1/Bolt.1"), 5, 0, 0); });
+  const std::string flexible = shop.plant.Dump();
+  shop.Do([&] { pump->MakeRigidAssembly(nullptr); });
+  shop.Do([&] { Place(shop.pump.Find("Bolt.1"), 14, 0, 0); });
+  const std::string moved = shop.plant.Dump();
+  EXPECT_THAT(moved, HasSubstr("\n  Pump.1\n    Bolt.1 at 14 0 0"));
+
+  for (int step = 0; step < 2; ++step) shop.pump.Undo();
+  EXPECT_EQ(shop.plant.Dump(), flexible);
+  for (int step = 0; step < 2; ++step) shop.pump.Redo();
+  EXPECT_EQ(shop.plant.Dump(), moved);
+}
+
+TEST(Absence, TheDuplicateOfAPartDoesNotTakeTheNameOfAnUnloadedOne) {
+  Shop shop(kPlain);
+  Must(shop.Paste(shop.pump.Find("Nut.1"), shop.cell.Root(), "KIVSpecBreakLink"));
+  shop.Unload(shop.cell.Find("Nut.1"));
+  Must(shop.Paste(shop.pump.Find("Nut.1"), shop.line.Root(), "KIVSpecBreakLink"));
+  EXPECT_THAT(shop.line.Dump(), HasSubstr("Copy (2) of Nut"));
+}
+
+/// Line publishes the head of "Pump.1/Bolt.1" and links to that bolt; then a component of that path
+/// is removed.
+struct BrokenPaths : Shop {
+  explicit BrokenPaths(const char* removed) : Shop(kPlain) {
+    const KIVIProduct_var target = line.Find("Pump.1/Bolt.1");
+    KIVIPrdObjectPublisher_var(line.Root())->Publish("Joint", PublicationOf(target, "Head"));
+    Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link"))
+             ->SetProductValue(target));
+    Do([&] { TestAssembly::Remove(line.Find(removed)); });
+  }
+
+  void Rename(const char* path, const char* name) {
+    Do([&] { Must(KIVIAProduct_var(line.Find(path))->SetName(name)); });
+  }
+
+  void AddBolt() {
+    Do([&] { plant.Add(pump.Root(), bolt); });
+  }
+};
+
+TEST(Absence, PathsThatANamesakeOfARemovedComponentMendsFollowItsRename) {
+  const struct {
+    const char *what, *removed;
+    std::function<void(BrokenPaths&)> mend;
+  } cases[] = {
+      {"added", "Pump.1/Bolt.1", &BrokenPaths::AddBolt},
+      {"above the target", "Pump.1",
+       [](auto& shop) { shop.Do([&] { shop.plant.Add(shop.line.Root(), shop.pump); }); }},
+      {"renamed", "Pump.1/Bolt.1", [](auto& shop) { shop.Rename("Pump.1/Nut.1", "Bolt.1"); }},
+      {"after a reopen", "Pump.1/Bolt.1",
+       [](auto& shop) {
+         shop.Reopen();
+         shop.AddBolt();
+       }},
+      {"the second one", "Pump.1/Bolt.1",
+       [](auto& shop) {
+         shop.AddBolt();
+         shop.pump.Undo();
+         shop.AddBolt();
+       }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    {
+      BrokenPaths shop(c.removed);
+      c.mend(shop);
+      shop.Rename("Pump.1/Bolt.1", "Screw");
+      EXPECT_THAT(Describe(shop), HasSubstr("publication Line!Joint: Line/Pump.1/Screw"));
+      EXPECT_THAT(Describe(shop), HasSubstr("link Link: Line/Pump.1/Screw"));
+    }
+    CloseAllDocuments();
+  }
+}
+
+TEST(Absence, ANamesakeThatAnUndoHasRenamedTakesNoPathAlong) {
+  BrokenPaths shop("Pump.1/Bolt.1");
+  shop.Rename("Pump.1/Nut.1", "Bolt.1");
+  shop.pump.Undo();
+  shop.Rename("Pump.1/Nut.1", "Washer");
+  EXPECT_THAT(Describe(shop), HasSubstr("publication Line!Joint:\n"));
+  EXPECT_THAT(Describe(shop), HasSubstr("link Link:\n"));
+}
+
+}  // namespace
