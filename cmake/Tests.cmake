@@ -52,6 +52,7 @@ add_library(source_dir OBJECT ${PROJECT_BINARY_DIR}/source_dir.cpp)
 # The system's own interpreter first: it is the one that has the system's packages.
 find_program(PYTHON_PROGRAM python3 HINTS /usr/bin REQUIRED)
 add_test(NAME layers COMMAND ${PYTHON_PROGRAM} ${PROJECT_SOURCE_DIR}/tools/check_includes.py)
+add_test(NAME messages COMMAND ${PYTHON_PROGRAM} ${PROJECT_SOURCE_DIR}/tools/check_messages.py)
 add_test(NAME examples:assembly
   COMMAND ${PYTHON_PROGRAM} ${PROJECT_SOURCE_DIR}/examples/tests/assembly_test.py $<TARGET_FILE:assembly>)
 add_test(NAME examples:package
