@@ -279,9 +279,16 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   if (FAILED(KIVDocumentServices::New("KIVProduct", document))) return E_FAIL;
   const KIVUnicodeString file = reference->GetPartNumber() + ".KIVProduct";
   if (CheckFileName(file) == 0) document->SetStorageName(file);
-  const KIVIProduct_var copy = CopyAsRoot(components.empty() ? reference : components[0], document);
+  const auto giveUp = [&] { (void)KIVDocumentServices::Remove(document, /*force=*/1); };
+  KIVIProduct_var copy;
+  try {
+    copy = CopyAsRoot(components.empty() ? reference : components[0], document);
+  } catch (...) {
+    giveUp();
+    throw;
+  }
   if (!copy) {
-    (void)KIVDocumentServices::Remove(document, /*force=*/1);
+    giveUp();
     return E_FAIL;
   }
 

@@ -84,22 +84,24 @@ HRESULT CopySelection(Objects selection, Objects* copied) {
   KIVListPtrKIVFormat::Intersection(source->ListExtractFormats(), source->ListPasteFormats(),
                                     formats);
   std::vector<std::pair<const KIVFormat*, Objects>> boundaries;
-  for (const KIVFormat* const format : formats) {
-    Objects boundary;
-    if (source->BoundaryExtract(boundary, &selection, format) != 0 && !boundary.IsEmpty()) {
-      boundaries.emplace_back(format, std::move(boundary));
-    }
-  }
-  if (boundaries.empty()) return Refuse();
-
-  KIVOpenClipboard();
   try {
+    for (const KIVFormat* const format : formats) {
+      Objects boundary;
+      if (source->BoundaryExtract(boundary, &selection, format) != 0 && !boundary.IsEmpty()) {
+        boundaries.emplace_back(format, std::move(boundary));
+      }
+    }
+    if (boundaries.empty()) return Refuse();
+
+    KIVOpenClipboard();
     for (auto& [format, boundary] : boundaries) {
       source->Extract(boundary, format);
       if (copied) copied->Append(boundary);
     }
   } catch (...) {
-    KIVOpenClipboard();  // Half a copy must not be pasted.
+    // Half a copy must not be pasted; nor the former one, once the source has replaced what it
+    // had noted about it for a format.
+    if (!boundaries.empty()) KIVOpenClipboard();
     throw;
   }
   return S_OK;

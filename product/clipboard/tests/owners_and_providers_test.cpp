@@ -34,6 +34,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/loading/KIVPrdServicesUI.h"
@@ -91,17 +92,20 @@ class Hosting final : public KIVIPDMPersistency {
 KIV_DEFINE_CLASS(Hosting, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")
 KIV_TIE(KIVIPDMPersistency, Hosting)
 
-/// Cannot record anything.
+/// Cannot record anything, or nothing in one format.
 class Failing final : public KIVIPrdCCPProvider {
   KIV_CLASS(Failing)
   using Format = const KIVFormat*;
   using Object = const KIVBaseUnknown*;
 
  public:
+  explicit Failing(const char* format = nullptr) : m_format(format) {}
+
   unsigned char IsCollectOpen(Format) override { return m_levels > 0; }
   HRESULT OpenCollect(Format, int*) override { return ++m_levels, S_OK; }
   HRESULT CloseCollect(Format, int) override { return --m_levels, S_OK; }
-  HRESULT ExtractApplicativeData(Format, Object, int) override {
+  HRESULT ExtractApplicativeData(Format format, Object, int) override {
+    if (m_format && !format->IsNamed(m_format)) return S_OK;
     KIVNew<KIVInternalError>("NoRecord", "Test")->raise();
     return E_FAIL;
   }
@@ -110,6 +114,7 @@ class Failing final : public KIVIPrdCCPProvider {
   HRESULT IsThereARecordForMe(Format, KIVBaseUnknown*, StepEnum) override { return S_FALSE; }
 
  private:
+  const char* const m_format;
   int m_levels = 0;
 };
 KIV_DEFINE_CLASS(Failing, KIVBaseUnknown, KIVImplementation)
@@ -276,6 +281,25 @@ TEST_F(Hinge, AnErrorWhileRecordingLeavesNoCollectOpenAndTheClipboardAsItWas) {
   Objects pasted;
   Must(KIVSpecClipboard::Paste(plant.Root(), "KIVSpecBreakLink", pasted));
   EXPECT_EQ(plant.Dump(), "Plant\n  Pin.1 at 10 0 0\n");
+}
+
+// The records of the first format are by then those of the new selection.
+TEST_F(Hinge, AnErrorInALaterFormatLeavesNothingToPaste) {
+  Must(KIVSpecClipboard::Copy({line.Add(line.Root(), "Pin")}));
+  Must(KIVIProviders_var(line.Document())
+           ->AddProvider(IID_KIVIPrdCCPProvider, KIVNew<Failing>("KIVProdCont")));
+  EXPECT_EQ(ErrorKeyOf(KIVSpecClipboard::Copy({hinge})), "NoRecord");
+  Objects pasted;
+  EXPECT_EQ(KIVSpecClipboard::Paste(line.Root(), "KIVSpecBreakLink", pasted), E_FAIL);
+}
+
+TEST_F(Hinge, AnErrorOnTheWayIntoADocumentOfItsOwnLeavesNoDocument) {
+  const KIVIPrdReferenceDocStatus_var pin = line.Add(line.Root(), "Pin");
+  Must(KIVIProviders_var(line.Document())->AddProvider(IID_KIVIPrdCCPProvider, KIVNew<Failing>()));
+  const int documents = KIVSession::GetPtrSession()->GetDocuments().Size();
+  KIVIProduct_var root;
+  EXPECT_THROW((void)pin->Externalize(root), KIVThrownError);
+  EXPECT_EQ(KIVSession::GetPtrSession()->GetDocuments().Size(), documents);
 }
 
 TEST(BrokenFeature, LeavesTheListOfComponents) {
