@@ -4,6 +4,7 @@
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttribute.h"
+#include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/testing/RecordingDataManager.h"
@@ -383,6 +384,17 @@ TEST_F(Connection, AnUpgradeAimsAConnectorOfAPartAtTheComponent) {
   EXPECT_EQ(KIVPrdConnectionServices::SetConnectionsPublic(discipline), E_FAIL);
   EXPECT_EQ(KIVPrdConnectionServices::SetConnectionsPublic(DisciplineOf(cover)), E_UNEXPECTED);
   EXPECT_EQ(KIVPrdConnectionServices::SetConnectionsPublic(DisciplineOf(coverPart.Root())), S_OK);
+}
+
+TEST_F(Connection, OneInstanceThatRefusesFailsThePublishingOfADiscipline) {
+  const KIVISpecObject_var empty = DisciplineOf(coverPart.Root());
+  Must(KIVDefineCatalog("Odd.feat", "startup ODD"));
+  const KIVISpecObject_var withoutList =
+      KIVOsmSUHandler("ODD", "", "Odd.feat").Instanciate("", coverPart.Container());
+  empty->Instanciate("Before", coverPart.Container());
+  Must(withoutList->SetSequenceReference(KIVILinkableObject_var(empty)->GetName_B(0)));
+  empty->Instanciate("After", coverPart.Container());
+  EXPECT_EQ(KIVPrdConnectionServices::SetConnectionsPublic(KIVIPrdDiscipline_var(empty)), E_FAIL);
 }
 
 }  // namespace

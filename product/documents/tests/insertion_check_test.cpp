@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVIOsmExtendable.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/knowledge/KIVIInstance.h"
@@ -16,6 +17,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMObject.h"
+#include "product/interfaces/KIVIZLCDataObject.h"
 #include "product/testing/TestAssembly.h"
 
 using testing::ElementsAre;
@@ -71,6 +73,25 @@ class ManagedRoot final : public KIVIPDMObject, public KIVIPDMId {
 };
 KIV_DEFINE_CLASS(ManagedRoot, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
 KIV_TIE_IF(KIVIPDMObject, ManagedRoot, ManagedRoot::IsOne)
+
+/// A product with the property "Data" carries the extension of the data-management side.
+class DataCarrier final : public KIVIOsmExtendable, public KIVIZLCDataObject {
+  KIV_CLASS(DataCarrier)
+
+ public:
+  static int IsOne(KIVBaseUnknown* product) {
+    return KIVIProperty_var(product)->is_property_defined("Data");
+  }
+
+  HRESULT GetExtension(const char* startUp, const IID& iid, void** out) override {
+    if (std::string_view(startUp) != "`ZLCDataObject`@`PDMData.feat`") return E_FAIL;
+    return QueryInterface(iid, out);
+  }
+  HRESULT ListExtensions(const IID&, KIVListValKIVBaseUnknown_var*&) override { return E_FAIL; }
+};
+KIV_DEFINE_CLASS(DataCarrier, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE_IF(KIVIOsmExtendable, DataCarrier, DataCarrier::IsOne)
+KIV_TIE_IF(KIVIZLCDataObject, DataCarrier, DataCarrier::IsOne)
 
 /// Line uses Skid, which uses Pump.
 struct InsertionCheck : testing::Test {
@@ -157,6 +178,23 @@ TEST_F(InsertionCheck, SafeSaveKeepsAHostedDocumentOutOfAFileAndAManagedRootInIt
             "ProductERR_999");
   EXPECT_EQ(line.Dump(), before);
   EXPECT_EQ(components->AddComponent(successor, made.Out()), S_OK);
+}
+
+TEST_F(InsertionCheck, SafeSaveLetsManagedDataOnlyIntoAFileThatHasSome) {
+  const TestAssembly valve("Valve");
+  RecordingDataManager manager;
+  const auto add = [&] {
+    KIVIAProduct_var made;
+    return ErrorKeyOf(
+        KIVIAProducts_var(line.Root())->AddComponent(KIVIAProduct_var(valve.Root()), made.Out()));
+  };
+  KIVIProperty_var(valve.Root())->define_property("Data", "yes");
+  EXPECT_EQ(add(), "ProductERR_1001");
+  KIVIProperty_var(line.Root())->define_property("Data", "yes");
+  EXPECT_EQ(add(), "no failure");
+  manager.persistencyModes[line.Document()] = 4;
+  EXPECT_EQ(add(), "ProductERR_1001");
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Skid.1", "Valve.1"));
 }
 
 TEST_F(InsertionCheck, ADocumentThatBothUseHidesNoConflictBehindIt) {

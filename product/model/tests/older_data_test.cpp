@@ -15,6 +15,7 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/testing/NewProcess.h"
+#include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -23,6 +24,7 @@
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdInit.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLastLoggedPart.h"
@@ -370,6 +372,29 @@ TEST_F(OlderData, MissingAttributesAreAddedToAProductAndItsInstances) {
   EXPECT_EQ(KIVPrdBackPlugPos(old), S_FALSE);
   EXPECT_EQ(TakeList(Values(instance)->ListAttrNames()).Size(), 11);
   EXPECT_EQ(KIVPrdBackPlugPos(old), E_FAIL);
+}
+
+TEST_F(OlderData, AProductWithNoPlaceForAValueRefusesItAndLogsNothing) {
+  Must(KIVDefineCatalog(
+      "Bare.feat", "startup ASMPRODUCT\n  _RefProduct pointing self\n  _PubConnectors integer\n"));
+  const KIVIPrdProperties_var bare =
+      KIVOsmSUHandler("ASMPRODUCT", "", "Bare.feat").Instanciate("Bare", line.Container());
+  Must(Values(bare)->SetSpecObject(Values(bare)->GetAttrKey("_RefProduct"),
+                                   KIVISpecObject_var(bare)));
+  Must(KIVIProduct_var(bare)->IsReference());
+  RecordingDataManager manager;
+
+  using P = KIVIPrdProperties;
+  for (const auto set : {&P::SetPartNumber, &P::SetRevision, &P::SetDefinition, &P::SetNomenclature,
+                         &P::SetDescriptionRef, &P::SetDescriptionInst}) {
+    EXPECT_EQ((bare.Get()->*set)("New"), E_FAIL);
+  }
+  EXPECT_EQ(bare->SetSource(KivProductSourceMade), E_FAIL);
+  EXPECT_EQ(KIVISpecObject_var(bare)->GetName(), "Bare");
+
+  EXPECT_EQ(KIVIPrdObjectPublisher_var(bare)->Publish("Seat", nullptr), 0);
+  EXPECT_TRUE(line.Container()->ListMembersHere("KIVIPrdPublication").IsEmpty());
+  EXPECT_THAT(manager.TakeLines(), testing::IsEmpty());
 }
 
 TEST_F(OlderData, TheMigrationSwitchMakesTheRootItsOwnReference) {

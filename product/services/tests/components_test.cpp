@@ -5,10 +5,12 @@
 
 #include <map>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVSession.h"
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
@@ -24,6 +26,7 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdPLMPersistency.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIProductFileSelection.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdStartUpNames.h"
@@ -133,6 +136,17 @@ TEST(SafeSave, TellsWhichRuleRefusesACommand) {
   EXPECT_EQ(why, PrdSafeSaveReplaceOfReference);
 }
 
+TEST(SafeSave, AProductThatMayNotBeCopiedGetsNoDocumentOfItsOwn) {
+  const TestAssembly line("Line");
+  const KIVIProduct_var pump = line.Add(line.Root(), "Pump");
+  KIVSessionState<Restrictions>() = {{"Pump.1", "B"}};
+  KIVIProduct_var root = line.Root();
+  EXPECT_EQ(KIVIPrdReferenceDocStatus_var(pump)->Externalize(root), E_FAIL);
+  EXPECT_FALSE(root);
+  EXPECT_THAT(KIVSession::GetPtrSession()->GetDocuments(), ElementsAre(line.Document()));
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n");
+}
+
 TEST(SafeSave, KeepsARestrictedFileOutOfAnExtraction) {
   TemporaryFolder folder;
   const TestAssembly line("Line"), valve("Valve");
@@ -225,6 +239,28 @@ TEST(NewComponents, NeedAPartForALink) {
   EXPECT_EQ(KIVPrdServices::CreatePartInstanceByLink(line.Root(), link, "Pump.1", instance),
             E_FAIL);
   EXPECT_EQ(line.Dump(), "Line\n");
+}
+
+TEST(NewComponents, ALinkToAPartThatIsAwayFailsWhereNoInstanceCanBeMade) {
+  const TemporaryFolder folder;
+  const TestAssembly line("Line");
+  const TestPart bolt("Bolt");
+  bolt.Save(folder);
+  const _SEQUENCE_octet link = KIVILinkableObject_var(bolt.Root())->GetName_B(0);
+  Must(KIVDocumentServices::Remove(bolt.Document()));
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+
+  // A container of another application has no start-ups of products.
+  const KIVIProduct_var foreign = PrdStartUp<ASMPRODUCT>()->Instanciate(
+      "Foreign",
+      KIVCreateApplicativeContainer(line.Document(), "OtherCont", "KIVFeatCont", "Other"));
+  Must(KIVISpecAttrAccess_var(foreign)->SetSpecObject(kPrdKeys.ASMPRODUCT_RefProduct,
+                                                      KIVISpecObject_var(foreign)));
+  Must(foreign->IsReference());
+  KIVIProduct_var instance;
+  EXPECT_EQ(KIVPrdServices::CreatePartInstanceByLink(line.Root(), link, "Bolt.1", instance), S_OK);
+  EXPECT_EQ(KIVPrdServices::CreatePartInstanceByLink(foreign, link, "Bolt.1", instance), E_FAIL);
+  EXPECT_FALSE(instance);
 }
 
 TEST(WorkModeByNumber, LoadsAPartThatTheAnalysisWatches) {
