@@ -19,10 +19,6 @@ Machine::~Machine() {
   fs::remove_all(m_folder);
 }
 
-void Machine::Must(HRESULT code) {
-  if (FAILED(code)) throw std::runtime_error("refused");
-}
-
 KIVIProduct_var Machine::Place(const KIVIAProducts_var& father, const KIVIAProduct_var& reference) {
   KIVIAProduct_var component;
   Must(father->AddComponent(reference, component.Out()));

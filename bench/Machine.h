@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <vector>
 
+#include "bench/Must.h"
 #include "product/KIVProductStructure.h"
 
 /// One product document, in a session and a folder of its own.
@@ -14,9 +15,6 @@ class Machine {
  public:
   Machine();
   ~Machine();
-
-  /// Throws for a failure.
-  static void Must(HRESULT code);
 
   KIVDocument* Document() const { return m_document; }
   KIVIProduct_var Root() const { return PrdGiveDocRootProduct(m_document); }

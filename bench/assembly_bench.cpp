@@ -79,7 +79,7 @@ void AddAndUndo(benchmark::State& state, Machine& machine, const KIVIProduct_var
     const Clock::time_point start = Clock::now();
     machine.Do([&] { machine.Place(father, reference); });
     const Clock::time_point added = Clock::now();
-    Machine::Must(machine.Document()->Undo());
+    Must(machine.Document()->Undo());
     const Clock::duration time = timesUndo ? Clock::now() - added : added - start;
     state.SetIterationTime(std::chrono::duration<double>(time).count());
   }
@@ -101,7 +101,7 @@ void OneMorePartInSubAssembly(benchmark::State& state) {
   machine.Fill(units, Size(state));
   Walk(machine.Root());
   KIVIAProduct_var part;
-  Machine::Must(KIVIAProducts_var(units[0])->Item("Part1.1", part.Out()));
+  Must(KIVIAProducts_var(units[0])->Item("Part1.1", part.Out()));
   AddAndUndo(state, machine, units[0], part, timesUndo);
 }
 
@@ -112,7 +112,7 @@ void FindByName(benchmark::State& state) {
   const KIVVariant name("Part77.7");
   for (auto _ : state) {
     KIVIAProduct_var found;
-    Machine::Must(components->Item(name, found.Out()));
+    Must(components->Item(name, found.Out()));
   }
 }
 
@@ -134,7 +134,7 @@ void BillOfManyParts(benchmark::State& state) {
     for (int i = 0; i < Size(state) / 10; ++i) {
       KIVIAProduct_var first;
       const std::string number = "Part" + std::to_string(i);
-      Machine::Must(KIVIAProducts_var(machine.Root())->AddNewProduct(number.c_str(), first.Out()));
+      Must(KIVIAProducts_var(machine.Root())->AddNewProduct(number.c_str(), first.Out()));
       parts.push_back(first);
     }
     machine.Fill(parts, Size(state) - Size(state) / 10);

@@ -24,11 +24,10 @@ struct Part {
 Part WithFace(const KIVIProduct_var& root, bool isPublished) {
   const double size[] = {1, 1, 1};
   KIVISpecObject_var box;
-  Machine::Must(
-      KIVShapeServices::MakeBox(KIVISpecObject_var(root)->GetFeatContainer(), "Box", size, box));
+  Must(KIVShapeServices::MakeBox(KIVISpecObject_var(root)->GetFeatContainer(), "Box", size, box));
   const KIVIProductRep_var bag(root);
   KIVILinkableObject_var shape(box);
-  Machine::Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
+  Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
 
   const Part part{root, KIVShapeServices::FindElement(box, "Face.1")};
   const KIVIConnector_var connector = root->AddConnector(part.face, nullptr);
@@ -79,7 +78,7 @@ void ConnectionsChangeGeometry(benchmark::State& state) {
   double shift = 1;
   for (auto _ : state) {
     const double corners[] = {++shift, 0, 0, 0, 1, 0, 0, 0, 1};
-    machine.Do([&] { Machine::Must(KIVShapeServices::SetTriangles(face, corners)); });
+    machine.Do([&] { Must(KIVShapeServices::SetTriangles(face, corners)); });
   }
 }
 

@@ -9,6 +9,7 @@
 #include <random>
 
 #include "bench/Allocations.h"
+#include "bench/Must.h"
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -28,8 +29,6 @@ startup BenchProduct
 startup BenchBag
   position   list double
 )";
-
-void Must(HRESULT code) { KIV_ASSERT(SUCCEEDED(code)); }
 
 KIVISpecObject_var StartUp(const char* name) {
   Must(KIVDefineCatalog("Bench.feat", kCatalog));

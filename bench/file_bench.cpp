@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "bench/Must.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -15,10 +16,6 @@
 namespace {
 
 namespace fs = std::filesystem;
-
-void Must(HRESULT result) {
-  if (FAILED(result)) throw std::runtime_error("refused");
-}
 
 /// The features of an assembly, in documents that no start-up of the product module works on: the
 /// time is that of the file and the feature store alone.

@@ -28,11 +28,10 @@ std::vector<KIVUnicodeString> SaveMachine(Machine& machine, int partCount) {
   for (const KIVIProduct_var& part : parts) {
     const double size[] = {1, 2, 3};
     KIVISpecObject_var box;
-    Machine::Must(
-        KIVShapeServices::MakeBox(KIVISpecObject_var(part)->GetFeatContainer(), "Box", size, box));
+    Must(KIVShapeServices::MakeBox(KIVISpecObject_var(part)->GetFeatContainer(), "Box", size, box));
     const KIVIProductRep_var bag(part);
     KIVILinkableObject_var shape(box);
-    Machine::Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
+    Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
   }
   machine.Fill(parts, partCount * kUsesOfAPart);
   machine.SaveReferences();
@@ -49,7 +48,7 @@ void OpenWithoutParts(Machine& machine) {
 }
 
 void Switch(Machine& machine, const char* mode) {
-  machine.Do([&] { Machine::Must(KIVIPrdWorkMode_var(machine.Root())->ChangeWorkMode(mode)); });
+  machine.Do([&] { Must(KIVIPrdWorkMode_var(machine.Root())->ChangeWorkMode(mode)); });
 }
 
 double SecondsOf(const std::function<void()>& work) {
@@ -70,7 +69,7 @@ void SwitchToDesignMode(benchmark::State& state) {
     const double open = SecondsOf([&] {
       KIVDocument* document = nullptr;
       for (const KIVUnicodeString& file : files) {
-        Machine::Must(KIVDocumentServices::Open(file, document));
+        Must(KIVDocumentServices::Open(file, document));
       }
     });
 
@@ -78,7 +77,7 @@ void SwitchToDesignMode(benchmark::State& state) {
     visits = 0;
     const double change = SecondsOf([&] {
       machine.Do([&] {
-        Machine::Must(KIVPrdNewWorkModeServices::SelectivelyChangeWorkModeWithMemoryControl(
+        Must(KIVPrdNewWorkModeServices::SelectivelyChangeWorkModeWithMemoryControl(
             "EditMode", machine.Root(), countVisit));
       });
     });

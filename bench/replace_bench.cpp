@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "bench/Must.h"
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -19,10 +20,6 @@
 namespace {
 
 constexpr int kReferences = 100;
-
-void Must(HRESULT code) {
-  if (FAILED(code)) throw std::runtime_error("refused");
-}
 
 KIVIProduct_var NewRoot(const std::string& name) {
   KIVDocument* document = nullptr;

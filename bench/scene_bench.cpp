@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <vector>
 
+#include "bench/Must.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
@@ -25,10 +26,6 @@
 namespace {
 
 constexpr int kParts = 100;
-
-void Must(HRESULT code) {
-  if (FAILED(code)) throw std::runtime_error("refused");
-}
 
 void Place(const KIVIMovable_var& component, double x) {
   Must(component->SetPosition(KIVMathTransformation({}, KIVMathVector(x, 0, 0)), nullptr));
