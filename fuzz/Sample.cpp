@@ -112,9 +112,9 @@ void RestoreSample() {
   }
 }
 
-KIVIProduct_var OpenSample() {
+KIVIProduct_var OpenSample(const char* file) {
   KIVDocument* document = nullptr;
-  const HRESULT result = KIVDocumentServices::Open(kSampleFiles[0], document);
+  const HRESULT result = KIVDocumentServices::Open(file, document);
   if (result == E_UNEXPECTED) Must(result);  // Neither a document nor a clear error.
   return SUCCEEDED(result) ? PrdGiveDocRootProduct(document) : nullptr;
 }

@@ -22,8 +22,8 @@ inline constexpr std::array kSampleFiles{"Line.KIVProduct", "Pump.KIVProduct", "
 /// folder, since inputs hold their random identifiers.
 void RestoreSample();
 
-/// The root of the line; empty when its file is refused.
-KIVIProduct_var OpenSample();
+/// The root of the line, or of another of these files; empty when the file is refused.
+KIVIProduct_var OpenSample(const char* file = kSampleFiles[0]);
 
 /// One command of the user. It may end in an error for the user; any other exception passes on.
 void RunCommand(const std::function<void()>& work);

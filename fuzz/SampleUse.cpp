@@ -8,18 +8,12 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVIVirtualLinkUpdate.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
 
 int failedCommands = 0;  // Outlasts the sessions.
-
-/// Active or not.
-KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIPrdGhost_var& product) {
-  KIVListValKIVBaseUnknown_var* components = nullptr;
-  (void)product->ListChildren(/*includeInactive=*/1, "KIVIProduct", components);
-  return TakeList(components);
-}
 
 void Follow(const KIVIConnector_var& connector) {
   if (!connector) return;
@@ -65,8 +59,7 @@ void FollowLink(const KIVIPrdLink_var& link) {
 }
 
 void WalkProduct(const KIVIProduct_var& product, int levels) {
-  KIVUnicodeString name;
-  (void)product->GetPrdInstanceName(name);
+  PrdInstanceNameOf(product);
   product->GetPartNumber();
   product->GetShapeRep(0);
   KIVMathTransformation position;
@@ -75,7 +68,7 @@ void WalkProduct(const KIVIProduct_var& product, int levels) {
   FollowConnections(product->GetDiscipline("ASMGEOMETRY", false));
   FollowInputs(product);
   if (levels == 0) return;
-  for (const auto& component : ComponentsOf(product)) WalkProduct(component, levels - 1);
+  for (const auto& component : PrdAllComponentsOf(product)) WalkProduct(component, levels - 1);
 }
 
 }  // namespace
@@ -130,7 +123,7 @@ void Edit(const KIVIProduct_var& root) {
   const KIVIAProducts_var father = root;
   KIVListValKIVBaseUnknown_var components;
   RunCommand([&] {
-    components = ComponentsOf(root);
+    components = PrdAllComponentsOf(root);
     (void)KIVPrdWorkModeServices::ChangeWorkMode("EditMode", root);
     KIVISpecObject_var(root)->Update();
   });

@@ -9,6 +9,7 @@ mkdir -p "$folder"
 cd "$folder"
 
 # In rounds: libFuzzer goes by the clock, and names read from a file stay in memory until the end.
+# Leaks are looked for when a round ends, not after each input.
 TIMEFORMAT='%0U + %0S'
 # A small quarantine: fresh pages cost more than all else.
 export ASAN_OPTIONS=${ASAN_OPTIONS:-quarantine_size_mb=32:malloc_context_size=8}

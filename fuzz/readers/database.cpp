@@ -19,10 +19,9 @@ bool Read(std::string_view bytes) {
   const std::string& file = kFiles[TakeChoice(bytes, std::size(kFiles))];
   PutFile(file, bytes);
   KIVApplication application("fuzz");
-  KIVDocument* document = nullptr;
-  if (FAILED(KIVDocumentServices::Open(kFiles[0].c_str(), document))) return false;
-  RunCommand(
-      [&] { (void)KIVIPrdProperties_var(PrdGiveDocRootProduct(document))->SetRevision("C"); });
+  const KIVIPrdProperties_var bolt = OpenSample(kFiles[0].c_str());
+  if (!bolt) return false;
+  RunCommand([&] { (void)bolt->SetRevision("C"); });
   SaveAndReopen();
   return true;
 }
