@@ -135,9 +135,11 @@ KIVListValKIVIInstanceListener_var KIVCkeInstanceAdapter::ListListeners() {
   KIVListValKIVIInstanceListener_var listeners = listeners_;
   KIVListValKIVIType_var types(/*capacity=*/4);
   if (FAILED(ListSupportedTypes(types))) return listeners;
-  const KIVIType* above = nullptr;  // Of the type before, which has brought its listeners along.
+  KIVIType* before = nullptr;
   for (const KIVIType_var& supported : types) {
-    if (!supported || std::exchange(above, supported->SuperType()) == supported.Get()) continue;
+    const bool cameAlong = before && before->SuperType() == supported.Get();
+    before = supported;
+    if (cameAlong) continue;
     for (KIVCkeType* type = KIVCkeType_var(supported); type; type = type->SuperType()) {
       listeners.Append(type->Listeners());
     }

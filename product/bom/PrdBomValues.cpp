@@ -15,13 +15,6 @@
 
 namespace {
 
-KIVIPrsRep_var DefaultRepOf(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = PrdMainBagOf(product);
-  KIVIPrdRepresentation_var representation;
-  if (bag) (void)bag->GetDefaultRep(representation);
-  return representation;
-}
-
 std::optional<KIVUnicodeString> ModelFileOf(const KIVIPrsRep_var& representation) {
   KIVListValKIVUnicodeString *pathList = nullptr, *typeList = nullptr;
   if (representation) (void)representation->ListPaths(pathList, typeList);
@@ -65,11 +58,11 @@ std::optional<KIVUnicodeString> PrdAttributeOf(const KIVIProduct_var& product,
 }
 
 std::optional<KIVUnicodeString> PrdModelFileOf(const KIVIProduct_var& product) {
-  return ModelFileOf(DefaultRepOf(product));
+  return ModelFileOf(PrdDefaultRepOf(product));
 }
 
 bool AreModelDocumentsRetrievable(const KIVIProduct_var& product, const KIVDocument* from) {
-  const KIVIPrsRep_var representation = DefaultRepOf(product);
+  const KIVIPrsRep_var representation = PrdDefaultRepOf(product);
   if (!ModelFileOf(representation)) return true;
 
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> files(representation->ListDocIds());

@@ -29,6 +29,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -52,9 +53,7 @@ void RebuildProxiesOf(const KIVISpecObject_var& family) {
   const KIVISpecAttrAccess_var attributes(family);
   if (!attributes || !attributes->HasAttribute(connectors)) return;
   if (KIVSpecIsLocalValue(family, connectors) != S_OK) return;
-  KIVISpecObject_var reference;
-  KIVPrdObjectServices::GetReferenceObject(family, reference);
-  const KIVISpecAttrAccess_var inherited(reference);
+  const KIVISpecAttrAccess_var inherited = PrdReferenceObjectOf(family);
   if (!inherited) return;
 
   const KIVIProduct_var owner =

@@ -16,6 +16,7 @@
 #include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -136,9 +137,7 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public KIVICstChanged 
 
     if (size == 0) {
       const ManagerHome& home = wanted.IsComplete() ? wanted : standard;
-      KIVISpecObject_var reference;
-      KIVPrdObjectServices::GetReferenceObject(GetImpl(), reference);
-      if (KIVDocument* document = PrdDocumentOf(reference))
+      if (KIVDocument* document = PrdDocumentOf(PrdReferenceObjectOf(GetImpl())))
         PrepareContainer(document, home, create);
       (void)extThis->ActivateExtension(home.startUp, home.container, create);
     }

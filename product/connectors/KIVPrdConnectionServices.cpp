@@ -12,10 +12,10 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPrsConnectionAdv.h"
-#include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
@@ -111,8 +111,7 @@ HRESULT KIVPrdConnectionServices::SetConnectionsPublic(KIVIPrdDiscipline* discip
 void KIVPrdConnectionServices::SmartSynchroCtorsFamily(KIVListValKIVBaseUnknown_var disciplines) {
   for (const KIVBaseUnknown_var& connection : ConnectionsOf(disciplines)) {
     for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(connection)) {
-      KIVISpecObject_var original;
-      KIVPrdObjectServices::GetReferenceObject(family.Feature(), original);
+      const KIVISpecObject_var original = PrdReferenceObjectOf(family.Feature());
       if (!original) continue;
       const KIVListValKIVISpecAttribute_var pointers{original->GetAttribute("_ToConnectors")};
       (void)KIVSpecSmartSynchroAllInstances(original, nullptr, 0, &pointers, nullptr, nullptr, 1,

@@ -130,12 +130,7 @@ void StartBatchGeometry(KIVDocument* document, const KIVIContainer_var& containe
 
 void ResolveShapes(const KIVIProduct_var& reference) {
   if (!reference->IsAssociatedToShape(-1)) return;
-  const KIVIProductRep_var bag = PrdMainBagOf(reference);
-  KIVListValKIVBaseUnknown_var* list = nullptr;
-  if (bag) (void)bag->GetListOfRep(list);
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> representations(list);
-  if (!representations) return;
-  for (const KIVIPrdRepresentation_var representation : *representations) {
+  for (const KIVIPrdRepresentation_var representation : PrdRepsIn(PrdMainBagOf(reference))) {
     KIVListValKIVBaseUnknown_var shapes;
     if (representation) (void)KIVPrdRepServices::ListShapeAndRoots(representation, shapes);
   }

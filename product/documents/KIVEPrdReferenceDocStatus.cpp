@@ -155,9 +155,8 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
 
 void HideShapesOfInstances(const KIVISpecObject_var& reference) {
   for (const KIVIProductInSession_var instance : PrdListVisualizableInstances(reference)) {
-    const KIVIProductRep_var bag = PrdMainBagOf(instance);
-    KIVIPrdRepresentation_var shown;
-    if (!bag || FAILED(bag->GetActiveRep(shown)) || !shown) continue;
+    const KIVIPrdRepresentation_var shown = PrdActiveRepOf(instance);
+    if (!shown) continue;
     instance->ConnectAndVisualize(KIVNew<KIVPrsUnVisuNotification>(instance, shown), /*redraw=*/1,
                                   /*allInstances=*/0);
   }

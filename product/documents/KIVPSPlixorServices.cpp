@@ -23,16 +23,10 @@ struct Switches {
 
 Switches& State() { return KIVSessionState<Switches>(); }
 
-KIVListValKIVBaseUnknown_var RepresentationsIn(const KIVIProductRep_var& bag) {
-  KIVListValKIVBaseUnknown_var* representations = nullptr;
-  if (bag) (void)bag->GetListOfRep(representations);
-  return TakeList(representations);
-}
-
 /// Those of the main bag.
 KIVListValKIVUnicodeString RepresentationNamesOf(const KIVIProduct_var& product) {
   KIVListValKIVUnicodeString names;
-  for (const KIVIPrdRepresentation_var representation : RepresentationsIn(PrdMainBagOf(product))) {
+  for (const KIVIPrdRepresentation_var representation : PrdRepsIn(PrdMainBagOf(product))) {
     if (representation) names.Append(representation->GetName());
   }
   return names;
@@ -79,7 +73,7 @@ unsigned char KIVPSPlixorServices::IsValidProdPDMLog(KIVIProduct_var product) {
 
 void KIVPSPlixorServices::ShapeActivationforYBT(KIVIProductRep_var bag) {
   if (!KIVPrdSettings::GetForceNoDefaultShapesOnOpen()) return;
-  for (const KIVBaseUnknown_var& representation : RepresentationsIn(bag)) {
+  for (const KIVBaseUnknown_var& representation : PrdRepsIn(bag)) {
     if (!representation || !representation->Answers<KIVIPrsRep>()) continue;
     KIVPrdGetDocListener(/*create=*/1)
         ->AddPrdRep(representation, KIVPrdDocListener::PrdRepVisualize);

@@ -30,10 +30,8 @@ struct AwaitingShapes {
 };
 
 KIVIDocId_var DefaultShapeOf(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = PrdMainBagOf(product);
-  KIVIPrdRepresentation_var representation;
+  const KIVIPrdRepresentation_var representation = PrdDefaultRepOf(product);
   KIVIDocId_var id;
-  if (bag) (void)bag->GetDefaultRep(representation);
   if (representation) (void)representation->GetDocId(1, id);
   return id;
 }

@@ -34,12 +34,7 @@ bool IsMyShapeUpToDate(const KIVIProduct_var& reference) {
   const KIVUnicodeString mode = LowestWorkModeOf(reference);
   if (mode != "EditMode" && mode != "BRepMode") return true;
 
-  const KIVIProductRep_var bag = PrdMainBagOf(reference);
-  KIVListValKIVBaseUnknown_var* list = nullptr;
-  if (!bag || FAILED(bag->GetListOfRep(list)) || !list) return true;
-  const OwnedList representations(list);
-
-  for (const KIVIPrdRepresentation_var representation : *representations) {
+  for (const KIVIPrdRepresentation_var representation : PrdRepsIn(PrdMainBagOf(reference))) {
     KIVListValKIVBaseUnknown_var shapes;
     if (FAILED(KIVPrdRepServices::ListShapeAndRoots(representation, shapes))) continue;
     for (const KIVISpecObject_var shape : shapes) {

@@ -138,14 +138,12 @@ bool KIVPrdUpdateInputs::InitiateReferenceForIsUpToDate(const KIVIProduct_var& r
   if (!reference->IsAssociatedToShape(-1)) return true;
   if (!AreShapesLoaded(reference)) return false;
 
-  const KIVIProductRep_var bag = PrdMainBagOf(reference);
-  KIVListValKIVBaseUnknown_var* list = nullptr;
-  if (!bag || FAILED(bag->GetListOfRep(list)) || !list) return true;
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> representations(list);
+  const KIVListValKIVBaseUnknown_var representations = PrdRepsIn(PrdMainBagOf(reference));
+  if (representations.IsEmpty()) return true;
 
   int expected = 0;
   KIVListValKIVBaseUnknown_var shapes;
-  for (const KIVBaseUnknown_var& each : *representations) expected += ListShapes(each, shapes);
+  for (const KIVBaseUnknown_var& each : representations) expected += ListShapes(each, shapes);
   for (const KIVISpecObject_var shape : shapes) {
     if (!shape || m_shapes.Locate(shape)) continue;
     m_shapes.Append(shape);

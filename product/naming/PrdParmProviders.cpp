@@ -21,13 +21,7 @@ HRESULT KIVPrdMultiRepParmProvider::GetDirectChildren(const char*,
                                                       KIVListValKIVBaseUnknown_var* list,
                                                       KIVBaseUnknown* object) {
   if (!list || !object) return E_POINTER;
-  const KIVIProduct_var product(object);
-  const KIVIProductRep_var bag = PrdMainBagOf(product);
-  KIVListValKIVBaseUnknown_var* listed = nullptr;
-  if (!bag || FAILED(bag->GetListOfRep(listed)) || !listed) return S_OK;
-
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> representations(listed);
-  for (const KIVIPrdRepresentation_var representation : *representations) {
+  for (const KIVIPrdRepresentation_var representation : PrdRepsIn(PrdMainBagOf(object))) {
     KIVListValKIVBaseUnknown_var shapes;
     if (SUCCEEDED(KIVPrdRepServices::ListShapeAndRoots(representation, shapes)))
       list->Append(shapes);

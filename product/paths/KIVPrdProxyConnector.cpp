@@ -9,8 +9,8 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductContext.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
-#include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/services/PrdQueries.h"
 
 KIV_DEFINE_CLASS(KIVPrdProxyConnector, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIConnector, KIVPrdProxyConnector)
@@ -47,10 +47,8 @@ HRESULT KIVPrdProxyConnector::CreateProxyConnector(KIVIConnector* connector, KIV
   if (!connector || !proxy) return E_POINTER;
   if (!KIVPrdDevelFlags::ActivateNewCBForModeChange() &&
       !connector->Answers<KIVIVirtualConnector>()) {
-    KIVISpecObject_var reference;
-    KIVPrdObjectServices::GetReferenceObject(connector->GetImpl(), reference);
     MarkProxified(connector);
-    MarkProxified(KIVIConnector_var(reference));
+    MarkProxified(KIVIConnector_var(PrdReferenceObjectOf(connector->GetImpl())));
   }
   result = new KIVPrdProxyConnector(connector, proxy);
   return S_OK;

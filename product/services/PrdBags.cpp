@@ -14,6 +14,7 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
@@ -105,4 +106,22 @@ KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode
 
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product) {
   return product ? GetBagOfReps(product, KIVRep3D, /*inContext=*/1, /*create=*/0) : nullptr;
+}
+
+KIVIPrdRepresentation_var PrdActiveRepOf(const KIVIProduct_var& product) {
+  KIVIPrdRepresentation_var active;
+  if (const KIVIProductRep_var bag = PrdMainBagOf(product)) (void)bag->GetActiveRep(active);
+  return active;
+}
+
+KIVIPrdRepresentation_var PrdDefaultRepOf(const KIVIProduct_var& product) {
+  KIVIPrdRepresentation_var found;
+  if (const KIVIProductRep_var bag = PrdMainBagOf(product)) (void)bag->GetDefaultRep(found);
+  return found;
+}
+
+KIVListValKIVBaseUnknown_var PrdRepsIn(const KIVIProductRep_var& bag) {
+  KIVListValKIVBaseUnknown_var* representations = nullptr;
+  if (bag) (void)bag->GetListOfRep(representations);
+  return TakeList(representations);
 }

@@ -6,6 +6,7 @@
 #include "platform/visualization/KIVRepMode.h"
 #include "product/interfaces/KIVPrdForward.h"
 
+KIV_DECLARE(KIVIPrdRepresentation)
 KIV_DECLARE(KIVIProductRep)
 KIV_DECLARE(KIVISpecAttrAccess)
 
@@ -21,3 +22,10 @@ KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode
 
 /// The main bag; empty when there is none, or no product.
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product);
+
+/// Of the main bag; empty when it has none.
+KIVIPrdRepresentation_var PrdActiveRepOf(const KIVIProduct_var& product);
+KIVIPrdRepresentation_var PrdDefaultRepOf(const KIVIProduct_var& product);
+
+/// All that a bag stores. The bag may be empty.
+KIVListValKIVBaseUnknown_var PrdRepsIn(const KIVIProductRep_var& bag);

@@ -227,10 +227,7 @@ HRESULT KIVPrdServices::ProcessVisuAfterActivation(const KIVIProduct_var& produc
                                                    unsigned char redraw,
                                                    unsigned char allInstances) {
   if (!product) return E_INVALIDARG;
-  KIVIPrdRepresentation_var active;
-  if (const KIVIProductRep_var bag = PrdMainBagOf(product)) {
-    (void)bag->GetActiveRep(active);
-  }
+  const KIVIPrdRepresentation_var active = PrdActiveRepOf(product);
   if (!active) return E_FAIL;
   KIVIProductInSession_var(product)->ConnectAndVisualize(
       KIVNew<KIVPrsVisuNotification>(product, active), redraw, allInstances);

@@ -24,8 +24,8 @@ inline HRESULT PrdFailure() { return KIVError::GetReturn(KIVReturnFailure); }
 /// Adds an error of the module's catalog to those that the session lists for an open.
 void PrdReportLoadError(const char* key, const KIVUnicodeString& parameter);
 
-/// Tells the user of one, of that type (3 a warning, 4 information), about an object,
-/// which may be null. The same message is told once.
+/// Tells the user of an error of that catalog, of a KIVErrorType, about an object, which may be
+/// null. The same message is told once.
 void PrdReportError(KIVBaseUnknown* object, int type, const char* key,
                     std::initializer_list<KIVUnicodeString> request = {});
 

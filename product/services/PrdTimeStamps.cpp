@@ -102,12 +102,6 @@ Stamp StructureStamp(const KIVIProduct_var& top, bool withReferences) {
   return stamp;
 }
 
-bool HasActiveRepresentation(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = PrdMainBagOf(product);
-  KIVIPrdRepresentation_var active;
-  return bag && SUCCEEDED(bag->GetActiveRep(active)) && active;
-}
-
 /// The update stamps of the parts that have a shape, each once.
 Stamp PartsStamp(const KIVIProduct_var& product, bool activeOnly) {
   if (KIVPrdDevelFlags::PS_NodeActiveDeactiveUpdate()) activeOnly = false;
@@ -117,7 +111,7 @@ Stamp PartsStamp(const KIVIProduct_var& product, bool activeOnly) {
   Stamp stamp = 0;
   for (const KIVIProduct_var& reference : references) {
     if (reference && reference->IsAssociatedToShape(-1) && KIVPrdIsAProductFromKIVPart(reference) &&
-        (!activeOnly || HasActiveRepresentation(reference))) {
+        (!activeOnly || PrdActiveRepOf(reference))) {
       stamp += KIVISpecObject_var(reference)->GetUpdateStamp();
     }
   }

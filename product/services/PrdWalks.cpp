@@ -91,10 +91,7 @@ void KIVPrdServices::ExpandPrdToListOfDocId(const KIVIProduct_var& product,
 
   std::unordered_set<KIVIPrsRep_var> seen;
   for (const KIVBaseUnknown_var& member : products) {
-    const KIVIProductRep_var bag = PrdMainBagOf(member);
-    KIVIPrdRepresentation_var representation;
-    if (!bag || FAILED(bag->GetDefaultRep(representation))) continue;
-    const KIVIPrsRep_var shapes(representation);
+    const KIVIPrsRep_var shapes = PrdDefaultRepOf(member);
     if (!shapes || !seen.insert(shapes).second) continue;
 
     const std::unique_ptr<KIVListValKIVBaseUnknown_var> ids(shapes->ListDocIds());

@@ -107,11 +107,7 @@ void GetAttributeShortHelp(const KIVIProduct_var& product, const char* words,
 
 bool HasOnlyItsPicture(KIVIProduct_var product) {
   // A part that is not loaded has no representations to ask: they are away with its reference.
-  if (product->GetReferenceProduct()) {
-    const KIVIProductRep_var bag = PrdMainBagOf(product);
-    KIVIPrdRepresentation_var representation;
-    if (!bag || FAILED(bag->GetDefaultRep(representation))) return false;
-  }
+  if (product->GetReferenceProduct() && !PrdDefaultRepOf(product)) return false;
   KIVUnicodeString mode;
   return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, product)) && mode == kPrdVisuMode;
 }

@@ -38,19 +38,11 @@ Objects AccessibleShapes(const KIVIPrd3DVisuRepresentations_var& object) {
 Objects ActiveShapes(const KIVIProduct_var& product) {
   if (!product || FAILED(product->IsAssociatedToShape("Any"))) return {};
   KIVIPrdActivation_var(product)->ShapeActivated();  // the first question settles what is active
-  const KIVIProductRep_var bag = PrdMainBagOf(product);
-  KIVIPrdRepresentation_var active;
-  if (!bag || FAILED(bag->GetActiveRep(active))) return {};
-  const KIVIPrsRep_var stored(active);
+  const KIVIPrsRep_var stored = PrdActiveRepOf(product);
   return stored ? TakeList(stored->ListShapes()) : Objects();
 }
 
-Objects Representations(const KIVIProduct_var& product) {
-  Objects* representations = nullptr;
-  if (const KIVIProductRep_var bag = PrdMainBagOf(product))
-    (void)bag->GetListOfRep(representations);
-  return TakeList(representations);
-}
+Objects Representations(const KIVIProduct_var& product) { return PrdRepsIn(PrdMainBagOf(product)); }
 
 /// Whether the nodes of its shapes stand for the active representation.
 bool IsShownByItsShapes(const KIVIProduct_var& product, KIVIProductRep& bag) {

@@ -72,9 +72,8 @@ bool IsShapeAttribute(const KIVUnicodeString& name) {
 /// Of the active representation; empty when there is none.
 KIVUnicodeString GetDisplayForShapeAttibutes(const KIVIProduct_var& product,
                                              const KIVUnicodeString& name) {
-  const KIVIProductRep_var bag = PrdMainBagOf(product);
-  KIVIPrdRepresentation_var active;
-  if (!bag || FAILED(bag->GetActiveRep(active))) return {};
+  const KIVIPrdRepresentation_var active = PrdActiveRepOf(product);
+  if (!active) return {};
   if (name == "ShapeName") return active->GetName();
 
   const KIVIPrsRep_var stored(active);
