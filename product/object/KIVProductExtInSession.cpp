@@ -10,6 +10,7 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdViews.h"
@@ -23,6 +24,7 @@
 #include "product/services/PrdBags.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdConnectorWatch.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -169,7 +171,8 @@ void KIVProductExt::DisconnectWhatWent(KIVNotification* notification) {
 
 void KIVProductExt::i_GlobalDisconnect(bool forgetActiveReps) {
   const KIVIModelEvents_var events(this);
-  const auto children = TakeList(GetChildren("KIVIProduct"));
+  // A product that was just deactivated has no active components any more.
+  const auto children = PrdAllComponentsOf(this, "KIVIProduct");
   for (int i = children.Size(); i >= 1; --i) {
     Of(children[i])->i_GlobalDisconnect(forgetActiveReps);
     events->DeconnectFrom(children[i]);

@@ -74,4 +74,15 @@ TEST(WindowSequences, ALoadDrawsItsComponentAlsoWhenNobodyWaitsForTheDocument) {
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, APartThatLeftWhileItsAssemblyWasInactiveIsDrawnFromTheCache) {
+  Shop shop(kCacheAndWindow);
+  shop.Switch(shop.plant.Root(), "ProdMode");
+  KIVIProduct_var bracket = shop.line.Find("Bracket.1");
+  const KIVIPrdGhost_var line = shop.plant.Find("Line.1");
+  shop.Do([&] { Must(line->Deactivate()); });
+  shop.Do([&] { Must(KIVPrdLoadServices::Unload(bracket, nullptr)); });
+  shop.Do([&] { Must(line->Activate()); });
+  ExpectFreshWindow(shop);
+}
+
 }  // namespace
