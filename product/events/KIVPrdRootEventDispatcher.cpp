@@ -56,9 +56,16 @@ KIVISpecObject_var NearestToReference(const KIVIProduct_var& product) {
 
 // A replay reaches all instances, so one entry in each document is enough, however many of them
 // that document holds.
-void RecordForAllInstances(const KIVIProduct_var& product, KIVNotification* notification) {
+void RecordForAllInstances(KIVIProduct_var product, KIVNotification_var notification) {
   const KIVISpecObject_var reference = NearestToReference(product);
   if (!reference) return;
+  // The instance through which a component came or went may itself be gone when the replay runs.
+  if (reference != product && dynamic_cast<KIVPrdComponentMarks*>(notification.Get())) {
+    if (KIVNotification* const ofReference = PrdUpdateNotification(reference, notification)) {
+      product = reference;
+      notification = KIVNotification_var::Adopt(ofReference);
+    }
+  }
 
   const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
   const KIVDocument* const edited = editor ? editor->GetDocument() : nullptr;

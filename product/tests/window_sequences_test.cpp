@@ -85,4 +85,18 @@ TEST(WindowSequences, APartThatLeftWhileItsAssemblyWasInactiveIsDrawnFromTheCach
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, AChangeThroughAnInstanceThatTheSameStepTakesAwayIsReplayedInTheOthers) {
+  Shop shop(kWindow);
+  shop.Do([&] {
+    const KIVIProduct_var added = TestAssembly::Add(shop.cell.Root(), shop.pump.Root());
+    TestAssembly::Remove(FindBelow(added, "Nut.1"));
+    TestAssembly::Add(added, "Local");
+    TestAssembly::Remove(added);
+  });
+  shop.pump.Undo();
+  ExpectFreshWindow(shop);
+  shop.pump.Redo();
+  ExpectFreshWindow(shop);
+}
+
 }  // namespace
