@@ -194,8 +194,10 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     const KIVIMovable_var father = product->GetFatherProduct();
     if (!father) return SetPosition(position, nullptr, KIVRep3D, 1);
 
+    // A position of its own would hide the move of any other, even where the father passes for
+    // rigid.
     KIVIProduct_var target;
-    if (FAILED(KIVPrdModelServices::GetRightMovableProduct(product, target.Out()))) {
+    if (IsLocal() || FAILED(KIVPrdModelServices::GetRightMovableProduct(product, target.Out()))) {
       target = product;
     }
     KIVMathTransformation ofFather, local = position;

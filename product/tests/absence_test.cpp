@@ -48,6 +48,24 @@ TEST(Absence, ACopyThatWasFlexibleWithoutItsPartFollowsTheFirstMoveOfItsComponen
   EXPECT_EQ(shop.plant.Dump(), moved);
 }
 
+TEST(Absence, AComponentWithAPositionOfItsOwnMovesAloneAfterItsFirstBrotherWasReplaced) {
+  Shop shop(kPlain);
+  KIVIBlockMovable_var(shop.plant.Find("Pump.1"))->MakeSoftAssembly(nullptr);
+  shop.SaveAll();
+  Must(KIVDocumentServices::Remove(shop.plant.Document()));
+  KIVIAProduct_var successor;
+  Must(KIVIAProducts_var(shop.pump.Root())
+           ->ReplaceProduct(KIVIAProduct_var(shop.pump.Find("Bolt.1")),
+                            KIVIAProduct_var(shop.pump.Find("Nut.1")), 0, successor.Out()));
+  shop.Open(shop.plant);
+
+  const std::string design = shop.pump.Dump();
+  Must(KIVIMovable_var(shop.plant.Find("Pump.1/Nut.1"))
+           ->SetAbsPosition(KIVMathTransformation({}, {7, 0, 0})));
+  EXPECT_THAT(Dump(shop.plant.Find("Pump.1")), HasSubstr("Nut.1 at 7 0 0"));
+  EXPECT_EQ(shop.pump.Dump(), design);
+}
+
 TEST(Absence, TheDuplicateOfAPartDoesNotTakeTheNameOfAnUnloadedOne) {
   Shop shop(kPlain);
   Must(shop.Paste(shop.pump.Find("Nut.1"), shop.cell.Root(), "KIVSpecBreakLink"));
