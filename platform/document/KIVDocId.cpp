@@ -7,6 +7,7 @@
 #include "platform/document/KIVDocIdServices.h"
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVDocumentType.h"
+#include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVSessionState.h"
 
@@ -56,7 +57,7 @@ KIVDocId& KIVDocId::ForName(const KIVUnicodeString& name, const KIVString& type)
 
 KIVDocId* KIVDocId::Of(const KIVIDocId* id) {
   if (!id) return nullptr;
-  KIVDocId* const own = dynamic_cast<KIVDocId*>(id->GetImpl());
+  KIVDocId* const own = KIVDownCast<KIVDocId>(id->GetImpl());
   if (own && !own->m_isDisplaced) return own;
   return &ForName(id->GetIdentifier(), id->GetType().ConvertToChar());
 }

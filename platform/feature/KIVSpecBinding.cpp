@@ -1,12 +1,11 @@
 #include "platform/feature/KIVSpecBinding.h"
 
-#include <unordered_set>
-
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVISpecAttrCountExternal.h"
 #include "platform/feature/store/Values.h"
+#include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVSettingRepository.h"
 
 using namespace kiv_feature;
@@ -30,21 +29,27 @@ KIVIDocId_var DocumentIdOf(Store& holder, const Feature& target) {
 }  // namespace
 
 void SetBindParameter_rec(KIVISpecObject* object) {
-  std::unordered_set<const Feature*> seen;
-  for (HeldList waiting = {AsLiveFeature(object)}; !waiting.empty();) {
-    const Held feature = std::move(waiting.back());
-    waiting.pop_back();
-    if (!feature || !feature->IsWritable() || !seen.insert(feature).second) continue;
+  KIVSlabVector<Feature*> reached;
+  const auto reach = [&](Feature& feature) {
+    if (!feature.IsWritable() || feature.isReached) return;
+    reached.push_back(&feature);
+    feature.isReached = true;
+  };
+  if (Feature* const first = AsFeature(object)) reach(*first);
+  for (std::size_t i = 0; i < reached.size(); ++i) {
+    if (reached[i]->reference) reach(*reached[i]->reference);
+    ForEachChild(*reached[i], reach);
+  }
+  for (Feature* const feature : reached) {
+    feature->isReached = false;
     SetFlavor(*feature, LINK_PRIORITY);
-    waiting.emplace_back(feature->reference);
-    for (Held& child : ChildrenOf(*feature)) waiting.push_back(std::move(child));
   }
 }
 
 void RestoreBindParameters() {
-  for (const auto& [serial, feature] : std::exchange(World::Get().flavored, {})) {
-    feature->flavorCode = DEFAULT_PRIORITY;
-  }
+  std::exchange(World::Get().flavored, {}).ForEach([](Feature& feature) {
+    feature.flavorCode = DEFAULT_PRIORITY;
+  });
 }
 
 KIVBindFlavorScope::KIVBindFlavorScope(KIVISpecObject* feature, int flavor) : m_feature(feature) {
@@ -67,11 +72,10 @@ HRESULT KIVSpecUpdateStartUpFromReference(KIVISpecObject* object, KIVSpecAfterUp
 }
 
 int KIVPrdNewVisuMode() {
-  int mode = 0;
-  if (const auto* const settings = KIVSettingRepository::GetRepository("KIVCacheSetting")) {
-    settings->ReadSetting("ActivationMode", &mode);
-  }
-  return mode != 0;
+  struct Cache {
+    KIVFrequentSetting mode{"KIVCacheSetting", "ActivationMode", 0};
+  };
+  return KIVSessionState<Cache>().mode.Read() != 0;
 }
 
 int IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject* object, void*) {

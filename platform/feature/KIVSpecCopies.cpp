@@ -64,3 +64,17 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListExisting(KIVISpecObject* fatherO
   }
   return copies;
 }
+
+KIVListValKIVISpecObject_var KIVSpecCopies::ListExisting(const KIVBaseUnknown* fatherObject,
+                                                         KIVISpecAttrKey* key) {
+  KIVSlabVector<Feature*> found;
+  if (const Feature* const father = AsLiveFeature(fatherObject)) {
+    father->copies.ForEach([&](Feature& copy) {
+      if (copy.role == AsKey(key) && copy.IsAlive()) found.push_back(&copy);
+    });
+  }
+  std::sort(found.begin(), found.end(), [](auto* a, auto* b) { return a->serial < b->serial; });
+  KIVListValKIVISpecObject_var copies;
+  for (Feature* const copy : found) copies.Append(copy);
+  return copies;
+}

@@ -21,4 +21,7 @@ struct KIVSpecCopies {
   static bool LiesInItsReference(KIVISpecObject* instance);
   /// The copies directly below the father that exist, in the order of their making; makes none.
   static KIVListValKIVISpecObject_var ListExisting(KIVISpecObject* father);
+  /// Those of them that stand in one attribute.
+  static KIVListValKIVISpecObject_var ListExisting(const KIVBaseUnknown* father,
+                                                   KIVISpecAttrKey* key);
 };

@@ -3,6 +3,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVIBuild.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/store/Attribute.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Plugging.h"
@@ -97,16 +98,9 @@ KIVISpecObject_var KIVSpecObjectExt::GetReference() {
   return feature ? Reference(*feature, flavor) : nullptr;
 }
 
-KIVISpecObject_var KIVSpecObjectExt::GetStartUp() {
-  Feature* const feature = Live(this);
-  Feature* const end = feature ? &EndOfChain(*feature) : nullptr;
-  return end && !end->reference && !end->isCopy ? end : nullptr;
-}
+KIVISpecObject_var KIVSpecObjectExt::GetStartUp() { return KIVSpecStructure::StartUpOf(this); }
 
-KIVISpecObject_var KIVSpecObjectExt::GetFather() {
-  const Feature* const feature = Live(this);
-  return feature ? feature->father : nullptr;
-}
+KIVISpecObject_var KIVSpecObjectExt::GetFather() { return KIVSpecStructure::FatherOf(this); }
 
 KIVISpecObject_var KIVSpecObjectExt::GetRootFather() {
   Feature* top = Live(this);

@@ -21,7 +21,12 @@ KIVCacheSetting* KIVCacheSetting::CreateCacheSetting() {
   return &KIVSessionState<KIVCacheSetting>();
 }
 
-int KIVCacheSetting::GetActivationMode() { return Read("ActivationMode"); }
+int KIVCacheSetting::GetActivationMode() {
+  struct Activation {
+    KIVFrequentSetting mode{"KIVCacheSetting", "ActivationMode", 0};
+  };
+  return KIVSessionState<Activation>().mode.Read();
+}
 
 void KIVCacheSetting::SetActivationMode(int mode) {
   if (KIVSettingRepository* settings = Repository())

@@ -19,6 +19,7 @@
 #include "platform/representation/KIVShapeLinks.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVVisualizationFile.h"
+#include "platform/system/KIVDownCast.h"
 #include "platform/visualization/KIVExtIModelEvents.h"
 
 /// Counts the showings of a representation; its shapes are connected below it while there is one.
@@ -27,7 +28,7 @@ class KIVERepresentationEvents final : public KIVExtIModelEvents {
 
  public:
   static KIVERepresentationEvents& Of(const KIVBaseUnknown* representation) {
-    return dynamic_cast<KIVERepresentationEvents&>(*KIVIModelEvents_var(representation));
+    return *KIVDownCast<KIVERepresentationEvents>(KIVIModelEvents_var(representation).Get());
   }
 
   void AddShowing() { ++showings_; }
@@ -39,7 +40,7 @@ class KIVERepresentationEvents final : public KIVExtIModelEvents {
   void ConnectShapes() {
     DeconnectChildren();
     const KIVShapeLinks links(this);
-    for (int i = 1; showings_ > 0 && i <= links.GetCount(); ++i) {
+    for (int i = 1, count = showings_ > 0 ? links.GetCount() : 0; i <= count; ++i) {
       for (const auto& shape : KIVShapeServices::ListShapes(links.GetShape(i))) ConnectTo(shape);
     }
   }

@@ -5,6 +5,7 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVFeatureStore.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVVirtualRep.h"
@@ -43,9 +44,13 @@ _SEQUENCE_octet KIVShapeLinks::GetLink(int shape) const {
 
 KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
   // Asked for each occurrence that is drawn: a shape in session saves making and reading its link.
-  const KIVILinkableObject_var loaded =
-      attributes && Has(shape) ? attributes->GetObject(key, shape, IN_SESSION) : nullptr;
-  if (const KIVDocument* document = loaded ? loaded->GetDocument() : nullptr) {
+  const KIVBaseUnknown_var loaded =
+      attributes ? attributes->GetObject(key, shape, IN_SESSION) : nullptr;
+  if (const KIVDocument* const document = KIVFeatureStore::DocumentOf(loaded)) {
+    return document->GetDocId();
+  }
+  const KIVILinkableObject_var linkable(loaded);
+  if (const KIVDocument* const document = linkable ? linkable->GetDocument() : nullptr) {
     return document->GetDocId();
   }
   return KIVCreateDocIdFromNameB(GetLink(shape));

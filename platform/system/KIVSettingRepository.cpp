@@ -13,6 +13,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
+/// Grows with each setting that is stored, in any repository.
+std::uint64_t generation = 1;
+
 /// Empty unless every item is a number.
 std::vector<int> AsNumbers(const std::vector<KIVKeyFile::Item>& items) {
   std::vector<int> numbers;
@@ -152,6 +155,16 @@ long KIVSettingRepository::Store(const char* key, Setting setting, long count) {
   setting.isUsers = true;
   settings_[key] = std::move(setting);
   unsaved_ = true;
+  ++generation;
   (void)SaveRepository();  // who cares about the file asks again
   return count;
+}
+
+int KIVFrequentSetting::Read() {
+  if (std::exchange(readAt_, generation) == generation) return value_;
+  value_ = preset_;
+  if (const auto* const settings = KIVSettingRepository::GetRepository(repository_)) {
+    settings->ReadSetting(key_, &value_);
+  }
+  return value_;
 }

@@ -48,3 +48,21 @@ class KIVSettingRepository {
   std::string usersFile_;  ///< empty: none is kept
   bool unsaved_ = false;
 };
+
+/// A number among the settings that is asked for once for each component. It is looked up again
+/// only when some setting has been stored since. Keep it in a session state.
+class KIVFrequentSetting {
+ public:
+  /// The texts are borrowed. `preset` holds when the repository or the key is missing.
+  KIVFrequentSetting(const char* repository, const char* key, int preset)
+      : repository_(repository), key_(key), preset_(preset) {}
+
+  int Read();
+
+ private:
+  const char* const repository_;
+  const char* const key_;
+  const int preset_;
+  int value_ = 0;
+  std::uint64_t readAt_ = 0;
+};

@@ -22,12 +22,11 @@ constexpr auto npos = std::u16string_view::npos;
 bool IsHighSurrogate(char32_t unit) { return unit >= 0xD800 && unit <= 0xDBFF; }
 bool IsLowSurrogate(char32_t unit) { return unit >= 0xDC00 && unit <= 0xDFFF; }
 
-/// Takes one character off the front. Of an ill-formed sequence it takes the longest start that
-/// could have been one, and gives the replacement character.
-char32_t TakeUtf8(std::string_view& bytes) {
+/// Takes a character of several bytes off the front. Of an ill-formed sequence it takes the longest
+/// start that could have been one, and gives the replacement character.
+char32_t TakeLongUtf8(std::string_view& bytes) {
   const unsigned lead = static_cast<unsigned char>(bytes.front());
   bytes.remove_prefix(1);
-  if (lead < 0x80) return lead;
   if (lead < 0xC2 || lead > 0xF4) return kReplacement;
 
   const int following = lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
@@ -42,6 +41,14 @@ char32_t TakeUtf8(std::string_view& bytes) {
     bytes.remove_prefix(1);
   }
   return character;
+}
+
+/// The same for any character.
+inline char32_t TakeUtf8(std::string_view& bytes) {
+  const unsigned char lead = bytes.front();
+  if (lead >= 0x80) return TakeLongUtf8(bytes);
+  bytes.remove_prefix(1);
+  return lead;
 }
 
 /// Takes one character off the front; half a pair comes as it is.

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "platform/system/KIVDownCast.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVModelAudience.h"
 #include "platform/visualization/KIVModelNotification.h"
@@ -16,7 +17,7 @@ namespace {
 unsigned long long climbs = 0;
 
 KIVExtIModelEvents* BehaviourOf(const KIVIModelEvents_var& events) {
-  return dynamic_cast<KIVExtIModelEvents*>(events.Get());
+  return KIVDownCast<KIVExtIModelEvents>(events.Get());
 }
 
 bool ChangesLook(const KIVNotification& notification) {

@@ -1,4 +1,5 @@
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/system/KIVDownCast.h"
 #include "platform/visualization/KIVExtIModelEvents.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
@@ -25,7 +26,10 @@ class KIVModelEventsPartExt final : public KIVExtIModelEvents {
   }
 
   void DeconnectFrom(KIVBaseUnknown* child) override {
-    if (const KIV_var<KIVModelEventsPartExt> product{child}) product->m_isConnectedToFather = false;
+    const auto events = KIVIModelEvents_var::Existing(child);
+    if (auto* const product = KIVDownCast<KIVModelEventsPartExt>(events.Get())) {
+      product->m_isConnectedToFather = false;
+    }
     KIVExtIModelEvents::DeconnectFrom(child);
   }
 

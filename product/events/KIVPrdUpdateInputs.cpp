@@ -8,6 +8,7 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
+#include "platform/system/KIVDownCast.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -40,7 +41,8 @@ KIV_DEFINE_CLASS(KIVPrdUpdateInputs, KIVBaseUnknown, KIVDataExtension, "ASMPRODU
 KIV_TIE(KIVAsmPartUpdtCalls, KIVPrdUpdateInputs)
 
 KIVPrdUpdateInputs_var KIVPrdUpdateInputs::Of(const KIVIProduct_var& product) {
-  const KIVPrdUpdateInputs_var inputs = KIVAsmPartUpdtCalls_var(product);
+  const KIVPrdUpdateInputs_var inputs =
+      KIVDownCast<KIVPrdUpdateInputs>(KIVAsmPartUpdtCalls_var(product).Get());
   inputs->ForgetUnloadedInputs();
   if (!inputs->m_isComplete) inputs->InitiateModelForIsUpToDate();
   return inputs;

@@ -41,20 +41,6 @@ void SynchronizeKeys(const KIVISpecObject_var& instance, const KIVListValKIVISpe
   (void)KIVSpecSynchronize(instance, keys, 1, own);
 }
 
-/// The copies that exist in one attribute of an instance. Its own elements are none of them: they
-/// have no reference to be in step with.
-KIVListValKIVISpecObject_var ExistingCopies(const KIVISpecObject_var& instance,
-                                            KIVISpecAttrKey* key) {
-  KIVListValKIVISpecObject_var copies;
-  const auto existing = KIVSpecCopies::ListExisting(instance);
-  const KIVISpecAttrAccess_var attributes = existing.IsEmpty() ? nullptr : instance;
-  if (!attributes || attributes->GetListSize(key) == 0) return copies;
-  for (const KIVISpecObject_var& copy : existing) {
-    if (attributes->GetPosition(key, copy) != 0) copies.Append(copy);
-  }
-  return copies;
-}
-
 bool IsSynchronized(const KIVIProduct_var& product) {
   const KIVProductExtCalls_var prodExt(product);
   KIV_ASSERT(prodExt);
@@ -106,7 +92,7 @@ time_t LastWritten(const KIVISpecObject_var& feature) {
 
 void SynchronizeLightly(const KIVISpecObject_var& instance, const KIVISpecObject_var& reference) {
   if (LastWritten(reference) > LastWritten(instance)) PrdSynchroBagsOfReps(instance);
-  const auto disciplines = ExistingCopies(instance, kPrdKeys.ASMPRODUCT_RepresentedBy);
+  const auto disciplines = KIVSpecCopies::ListExisting(instance, kPrdKeys.ASMPRODUCT_RepresentedBy);
   for (int i = disciplines.Size(); i >= 1; --i) {
     SynchronizeKeys(disciplines[i], {kPrdKeys.ASMDISCIPLINE_hasConnections});
   }
@@ -183,7 +169,8 @@ class Walk {
       if (stored) children = std::move(*stored);
       return children;
     }
-    for (const KIVISpecObject_var& copy : ExistingCopies(product, kPrdKeys.ASMPRODUCT_Component)) {
+    for (const KIVISpecObject_var& copy :
+         KIVSpecCopies::ListExisting(product, kPrdKeys.ASMPRODUCT_Component)) {
       const KIVIPrdGhost_var ghost(copy);
       if (!ghost || ghost->IsActive()) children.Append(copy);
     }
@@ -281,7 +268,8 @@ void PrdSynchroProduct(const KIVIProduct_var& product, KIVListValKIVBaseUnknown_
 void PrdSynchroBagsOfReps(const KIVISpecObject_var& instance) {
   if (!instance || !kPrdKeys.ASMPRODUCT_BagRepsList) return;
   SynchronizeKeys(instance, {kPrdKeys.ASMPRODUCT_BagRepsList});
-  for (const KIVISpecObject_var& bag : ExistingCopies(instance, kPrdKeys.ASMPRODUCT_BagRepsList)) {
+  for (const KIVISpecObject_var& bag :
+       KIVSpecCopies::ListExisting(instance, kPrdKeys.ASMPRODUCT_BagRepsList)) {
     SynchronizeKeys(bag, {kPrdKeys.PRDBAGREP_Reps, kPrdKeys.PRDBAGREP_DftRep}, kResetOwnValues);
   }
 }
@@ -289,7 +277,7 @@ void PrdSynchroBagsOfReps(const KIVISpecObject_var& instance) {
 int PrdSynchroPublications(const KIVIProduct_var& product) {
   KIVISpecAttrKey* const target = kPrdKeys.PUBLISHING_Pointage;
   for (const KIVISpecObject_var& copy :
-       ExistingCopies(product, kPrdKeys.ASMPRODUCT_PubConnectors)) {
+       KIVSpecCopies::ListExisting(product, kPrdKeys.ASMPRODUCT_PubConnectors)) {
     const KIVISpecAttrAccess_var publication(copy);
     const KIVISpecAttrAccess_var original = copy->GetReference();
     if (original && original->HasValue(target)) {

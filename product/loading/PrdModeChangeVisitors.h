@@ -120,15 +120,16 @@ class KIVPrdReVisualizeVisitor : public KIVVisitorAdapter {
 
  public:
   /// `tableSize` is the number of products that will be visited.
-  explicit KIVPrdReVisualizeVisitor(unsigned int tableSize) { m_seen.reserve(tableSize); }
+  explicit KIVPrdReVisualizeVisitor(unsigned int tableSize) : m_seen(nullptr, nullptr, tableSize) {}
 
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
 
  private:
   bool NeedsActivation(const KIVIProduct_var& product, const KIVBaseUnknown_var& representation);
 
-  std::unordered_set<KIVBaseUnknown_var> m_seen;
-  std::unordered_set<KIVBaseUnknown_var> m_connectedAgain;
+  // Representations, by their address alone.
+  KIVSysSimpleHashTable m_seen;
+  KIVSysSimpleHashTable m_connectedAgain;
 };
 
 /// Appends the features visited that answer an interface to a list. Both arguments are borrowed.

@@ -70,9 +70,9 @@ bool KIVPrdReVisualizeVisitor::NeedsActivation(const KIVIProduct_var& product,
                                                const KIVBaseUnknown_var& representation) {
   const KIVISpecObject_var top = KIVISpecObject_var(product)->GetRootFather();
   if (!top) return false;
-  if (m_seen.insert(representation).second) return true;
+  if (m_seen.Insert(representation.Get())) return true;
   int views = 0;
   return SUCCEEDED(
              KIVPrdServicesUI::GetRootVisualizedProductRefCount(KIVIProduct_var(top), views)) &&
-         views > 0 && m_connectedAgain.insert(representation).second;
+         views > 0 && m_connectedAgain.Insert(representation.Get());
 }

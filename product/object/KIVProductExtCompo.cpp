@@ -8,6 +8,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/system/KIVError.h"
@@ -185,7 +186,7 @@ void Discard(const KIVISpecObject_var& reference) {
 
 }  // namespace
 
-KIVIProduct_var KIVProductExt::GetFatherProduct() { return GetFather(); }
+KIVIProduct_var KIVProductExt::GetFatherProduct() { return KIVSpecStructure::FatherOf(this); }
 
 int KIVProductExt::GetChildrenCount() {
   return TakeList(ListActiveChildren(this, "KIVIProduct")).Size();

@@ -5,6 +5,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/representation/KIVConnectAndVisualizeCounter.h"
+#include "platform/system/KIVDownCast.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -29,12 +30,6 @@
 
 namespace {
 
-/// The notification as one of this kind; null for any other.
-template <class Kind>
-Kind* As(KIVNotification* notification) {
-  return dynamic_cast<Kind*>(notification);
-}
-
 template <class Kind>
 KIVIPrdRepresentation_var RepOf(Kind* notification) {
   return KIVIPrdRepresentation_var::Adopt(notification->GetRep());
@@ -52,8 +47,8 @@ void i_ConnectChildren(const KIVListValKIVBaseUnknown_var& children,
 
 /// Connections tell the views of their coming and going themselves.
 bool IsForTheViews(KIVNotification* notification) {
-  return !As<KIVPrdConnectionAddedNotification>(notification) &&
-         !As<KIVPrdConnectionRemovedNotification>(notification);
+  return !KIVDownCast<KIVPrdConnectionAddedNotification>(notification) &&
+         !KIVDownCast<KIVPrdConnectionRemovedNotification>(notification);
 }
 
 void ForgetVirtualRep(const KIVIProduct_var& product) {
@@ -67,7 +62,7 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
                                         unsigned char allInstances) {
   if (!notification && m_isConnected) return;
   // Every command that adds a component ends here, when that has its final name.
-  if (allInstances && As<KIVPrdProductAddedNotification>(notification)) {
+  if (allInstances && KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
     PrdResumePathsAt(GetReferenceProduct());
   }
   KIVIProduct_var reference;
@@ -97,7 +92,7 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
 void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
                                                  unsigned char redraw) {
   const bool isFirst = !notification && !m_isConnected;
-  if (isFirst || As<KIVPrdTotalNotification>(notification)) {
+  if (isFirst || KIVDownCast<KIVPrdTotalNotification>(notification)) {
     ConnectWhole(notification, redraw);
   } else if (notification) {
     FollowChange(notification, redraw);
@@ -115,20 +110,20 @@ void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
 }
 
 void KIVProductExt::FollowChange(KIVNotification* notification, unsigned char redraw) {
-  if (auto* const added = As<KIVPrdProductAddedNotification>(notification)) {
+  if (auto* const added = KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
     PassDown(added->GetCreatedObject(), nullptr);
-  } else if (auto* const imported = As<KIVPrdMultiImportNotif>(notification)) {
+  } else if (auto* const imported = KIVDownCast<KIVPrdMultiImportNotif>(notification)) {
     if (const auto* children = imported->GetNewChildren()) i_ConnectChildren(*children, nullptr);
-  } else if (auto* const shown = As<KIVPrsVisuNotification>(notification)) {
+  } else if (auto* const shown = KIVDownCast<KIVPrsVisuNotification>(notification)) {
     const KIVIPrdRepresentation_var representation = RepOf(shown);
-    if (As<KIVPrdRepAddedNotification>(notification)) {
+    if (KIVDownCast<KIVPrdRepAddedNotification>(notification)) {
       // A new representation does not push the active one out of the view.
       if (const auto active = MainActiveRep(); active && active != representation) return;
     }
     i_ConnectRep(representation, this, /*connect=*/1, /*activate=*/1, redraw);
-  } else if (auto* const hidden = As<KIVPrsUnVisuNotification>(notification)) {
+  } else if (auto* const hidden = KIVDownCast<KIVPrsUnVisuNotification>(notification)) {
     i_ConnectRep(RepOf(hidden), this, /*connect=*/0, /*activate=*/1, 1);
-  } else if (As<KIVPrdResetVisuNotification>(notification)) {
+  } else if (KIVDownCast<KIVPrdResetVisuNotification>(notification)) {
     ResetVisualization(notification, redraw);
   }
 }
@@ -153,18 +148,18 @@ void KIVProductExt::DisconnectWhatWent(KIVNotification* notification) {
   const auto disconnect = [this](KIVBaseUnknown* object) {
     if (object) KIVIModelEvents_var(this)->DeconnectFrom(object);
   };
-  if (auto* const several = As<KIVPrdMultiDeleteNotif>(notification)) {
+  if (auto* const several = KIVDownCast<KIVPrdMultiDeleteNotif>(notification)) {
     if (!several->GetOldChildren()) return;
     for (const KIVBaseUnknown_var& child : *several->GetOldChildren()) {
       if (const auto product = Of(child)) product->i_GlobalDisconnect(/*forgetActiveReps=*/false);
       disconnect(child);
     }
-  } else if (auto* const removed = As<KIVPrdProductRemovedNotification>(notification)) {
+  } else if (auto* const removed = KIVDownCast<KIVPrdProductRemovedNotification>(notification)) {
     if (const auto product = Of(removed->GetDeletedObject())) {
       product->i_GlobalDisconnect(removed->IsItAReplaceNotif() || removed->IsReinitVisuNotif());
     }
     disconnect(removed->GetDeletedObject());
-  } else if (auto* const deleted = As<KIVPrdDelete>(notification)) {
+  } else if (auto* const deleted = KIVDownCast<KIVPrdDelete>(notification)) {
     disconnect(deleted->GetDeletedObject());
   }
 }

@@ -123,9 +123,7 @@ int KIVProductExt::GetVersion() { return KIVPrdVersion3; }
 
 // Reading the bag
 
-KIVISpecAttrAccess_var KIVProductExt::MainBagFeature() {
-  return GetBagRepFeature(this, KIVRep3D, /*inContext=*/1, /*create=*/0, /*ownOnly=*/0);
-}
+KIVISpecAttrAccess_var KIVProductExt::MainBagFeature() { return PrdMainBagFeatureOf(this); }
 
 HRESULT KIVProductExt::GetListOfRep(KIVListValKIVBaseUnknown_var*& representations) {
   const KIVISpecAttrAccess_var bag = MainBagFeature();

@@ -9,6 +9,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/links/KIVPrdObjectServices.h"
@@ -91,7 +92,8 @@ KIVISpecObject_var KIVProductExt::i_GetReferenceProduct() {
 }
 
 KIVIProduct_var KIVProductExt::GetReferenceProduct() {
-  if (m_referenceFlag == PrdFlagReference) return static_cast<KIVIProduct*>(this);  // no query
+  if (m_referenceFlag == PrdFlagReference) return static_cast<KIVIProduct*>(this);   // no query
+  if (m_referenceFlag == PrdFlagInstance) return KIVSpecStructure::StartUpOf(this);  // one query
   return i_GetReferenceProduct();
 }
 

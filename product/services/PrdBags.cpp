@@ -4,6 +4,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "product/events/KIVPrdModification.h"
@@ -29,11 +30,9 @@ const KIVUnicodeString& BagName(KIVRepMode mode, bool inContext) {
   return kNames[std::min(static_cast<unsigned>(mode), kOtherModes)][inContext];
 }
 
-KIVISpecObject_var FindBag(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
-  for (int position = 1;; ++position) {
-    KIVISpecObject_var bag = product->GetSpecObject(kPrdKeys.ASMPRODUCT_BagRepsList, position);
-    if (!bag || bag->GetName() == name) return bag;
-  }
+KIVBaseUnknown* FindBag(const KIVBaseUnknown* product, KIVRepMode mode, bool inContext) {
+  return KIVSpecStructure::ElementOf(product, kPrdKeys.ASMPRODUCT_BagRepsList,
+                                     BagName(mode, inContext));
 }
 
 /// A component got a bag of its own while its reference was away. Once that is loaded, an undo or a
@@ -84,9 +83,8 @@ KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var& product,
   if (!product || !product->HasAttribute(kPrdKeys.ASMPRODUCT_BagRepsList)) {
     return nullptr;
   }
-  const KIVUnicodeString& name = BagName(mode, inContext);
-  KIVISpecObject_var bag = FindBag(product, name);
-  if (!bag && create) bag = AddBag(product, name);
+  KIVISpecObject_var bag = FindBag(product, mode, inContext);
+  if (!bag && create) bag = AddBag(product, BagName(mode, inContext));
   if (bag && ownOnly) {
     const KIVISpecObject_var owner = bag->GetFather();
     if (owner && owner != product) return nullptr;
@@ -96,7 +94,8 @@ KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var& product,
 
 KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode& mode,
                                 unsigned char inContext, unsigned char create) {
-  const KIVIProductRep_var bag = GetBagRepFeature(product, mode, inContext, create, 0);
+  KIVIProductRep_var bag = FindBag(product, mode, inContext);
+  if (!bag && create) bag = GetBagRepFeature(product, mode, inContext, create, 0);
   if (bag && bag->GetVersion() == kServedByTheProduct) return product;
   // The main bag of a part that the cache stands in for is away with it.
   const bool isAway = !bag && mode == KIVRep3D && inContext &&
@@ -106,6 +105,10 @@ KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode
 
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product) {
   return product ? GetBagOfReps(product, KIVRep3D, /*inContext=*/1, /*create=*/0) : nullptr;
+}
+
+KIVISpecAttrAccess_var PrdMainBagFeatureOf(const KIVBaseUnknown* product) {
+  return FindBag(product, KIVRep3D, /*inContext=*/true);
 }
 
 KIVIPrdRepresentation_var PrdActiveRepOf(const KIVIProduct_var& product) {

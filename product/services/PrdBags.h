@@ -23,6 +23,9 @@ KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode
 /// The main bag; empty when there is none, or no product.
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product);
 
+/// The same as a feature.
+KIVISpecAttrAccess_var PrdMainBagFeatureOf(const KIVBaseUnknown* product);
+
 /// Of the main bag; empty when it has none.
 KIVIPrdRepresentation_var PrdActiveRepOf(const KIVIProduct_var& product);
 KIVIPrdRepresentation_var PrdDefaultRepOf(const KIVIProduct_var& product);

@@ -11,7 +11,6 @@
 #include "platform/document/KIVIExternalLink.h"
 #include "platform/document/KIVIExternalLinks.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
-#include "platform/representation/KIVIPrsRep.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdRoots.h"
@@ -20,12 +19,10 @@
 namespace {
 
 /// That of its first shape, when it is in session.
-KIVDocument* ShapeDocumentOf(const KIVIPrsRep_var& representation) {
-  if (!representation) return nullptr;
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> ids(representation->ListDocIds());
-  if (!ids || ids->IsEmpty()) return nullptr;
-  const KIVIDocId_var id((*ids)[1]);
-  return id ? KIVDocumentServices::GetDocumentInSession(id.Get()) : nullptr;
+KIVDocument* ShapeDocumentOf(const KIVIPrdRepresentation_var& representation) {
+  KIVIDocId_var id;
+  if (!representation || FAILED(representation->GetDocId(1, id))) return nullptr;
+  return KIVDocumentServices::GetDocumentInSession(id.Get());
 }
 
 }  // namespace

@@ -10,13 +10,47 @@
 namespace kiv_feature {
 namespace {
 
+bool Inherits(const Feature& holder, const Key& key) {
+  const Slot* const slot = holder.FindSlot(key);
+  if (!slot) return true;
+  return !(slot->state & (Slot::kUnset | Slot::kFrozen)) && (key.isList || slot->Size() == 0);
+}
+
+/// What the holder shows for an element of its reference.
+Feature* Shown(Feature& holder, const Key& key, Feature* element) {
+  return !element || key.isShared ? element : CopyOf(holder, *element);
+}
+
+int CountOwn(const Feature& holder, const Key& key) {
+  const ElementList* const own = holder.OwnElements(key);
+  return own ? own->Size() : 0;
+}
+
+/// The usual case, which needs no View: the holder shows the own elements of one feature of its
+/// chain, and on the way to that nothing is added, removed or out of reach. That feature, or null.
+const Feature* SoleOwner(const Feature& holder, const Key& key) {
+  for (const Feature* level = &holder;; level = level->reference) {
+    if (!level->reference) return level->isCopy ? nullptr : level;
+    if (!level->reference->IsAlive()) return nullptr;
+    if (level->reference->IsStartUp()) return level;
+    const bool hasRemovals = level->rare && !level->rare->removedCopies.empty();
+    if (hasRemovals || !Inherits(*level, key) || CountOwn(*level, key) > 0) return nullptr;
+  }
+}
+
+/// The same as Shown, for an element of any feature of the chain.
+Feature* ShownThroughChain(Feature& holder, const Key& key, Feature& element) {
+  if (&holder == element.father) return &element;
+  return Shown(holder, key, ShownThroughChain(*holder.reference, key, element));
+}
+
 /// One owned attribute of one feature, as it is just now. It holds the view of the reference that
 /// it inherits from, so that a question passes each level of a long chain once.
 class View : public KIVSlabAllocated {
  public:
   /// Loads what it may, so that the questions load nothing any more.
   View(Feature& holder, const Key& key, int flavor) : m_holder(holder), m_key(key) {
-    const bool inherits = Inherits();
+    const bool inherits = Inherits(holder, key);
     Feature* const reference = inherits ? Reference(holder, flavor) : nullptr;
     if (reference && !reference->IsStartUp()) {
       m_source = std::make_unique<View>(*reference, key, flavor);
@@ -37,7 +71,7 @@ class View : public KIVSlabAllocated {
     if (index < int(m_orphans.size())) return m_orphans[index];
     index -= int(m_orphans.size());
     for (const int gap : m_gaps) index += gap <= index;
-    return Shown(m_source->At(index));
+    return Shown(m_holder, m_key, m_source->At(index));
   }
 
   int IndexOf(const Feature& element) const {
@@ -58,7 +92,7 @@ class View : public KIVSlabAllocated {
   std::vector<Feature*> All() const {
     std::vector<Feature*> shown;
     if (m_sourceCount > 0) shown = m_source->All();
-    for (Feature*& element : shown) element = Shown(element);
+    for (Feature*& element : shown) element = Shown(m_holder, m_key, element);
     std::erase(shown, nullptr);
     shown.insert(shown.begin(), m_orphans.begin(), m_orphans.end());
     if (!m_own) return shown;
@@ -68,16 +102,6 @@ class View : public KIVSlabAllocated {
   }
 
  private:
-  bool Inherits() const {
-    const Slot* const slot = m_holder.FindSlot(m_key);
-    if (!slot) return true;
-    return !(slot->state & (Slot::kUnset | Slot::kFrozen)) && (m_key.isList || slot->Size() == 0);
-  }
-
-  Feature* Shown(Feature* element) const {
-    return !element || m_key.isShared ? element : CopyOf(m_holder, *element);
-  }
-
   void FindOrphans() {
     m_holder.copies.ForEach([this](Feature& copy) {
       if (copy.role == &m_key && !copy.reference && copy.IsAlive()) m_orphans.push_back(&copy);
@@ -99,8 +123,7 @@ class View : public KIVSlabAllocated {
   const Key& m_key;
   std::unique_ptr<const View> m_source;
   int m_sourceCount = 0;
-  bool m_mayHaveOrphans =
-      false;  // The attribute is `kept`, and the chain of references breaks off.
+  bool m_mayHaveOrphans = false;  // The attribute is `kept`, and the chain breaks off.
   std::vector<Feature*> m_orphans;
   std::vector<int> m_gaps;  // Indexes in the source's list whose copies were removed here.
   const ElementList* m_own = nullptr;
@@ -156,11 +179,15 @@ void MakeOwn(Feature& holder, const Key& key, Feature& element, int index) {
 }  // namespace
 
 int CountShown(Feature& holder, const Key& key, int flavor) {
-  return View(holder, key, flavor).Count();
+  const Feature* const owner = SoleOwner(holder, key);
+  return owner ? CountOwn(*owner, key) : View(holder, key, flavor).Count();
 }
 
 Feature* ShownAt(Feature& holder, const Key& key, int index, int flavor) {
-  return View(holder, key, flavor).At(index);
+  const Feature* const owner = SoleOwner(holder, key);
+  if (!owner) return View(holder, key, flavor).At(index);
+  if (index < 0 || index >= CountOwn(*owner, key)) return nullptr;
+  return ShownThroughChain(holder, key, owner->OwnElements(key)->At(index));
 }
 
 int IndexAmongShown(Feature& holder, const Key& key, const Feature& element, int flavor) {
@@ -168,6 +195,8 @@ int IndexAmongShown(Feature& holder, const Key& key, const Feature& element, int
 }
 
 std::vector<Feature*> ShownElements(Feature& holder, const Key& key, int flavor) {
+  const Feature* const owner = SoleOwner(holder, key);
+  if (owner && CountOwn(*owner, key) == 0) return {};
   return View(holder, key, flavor).All();
 }
 

@@ -61,7 +61,9 @@ struct Dependency {
   Feature* feature = nullptr;
   int seenStamp = 0;  ///< On the observer's side: the input's update stamp at the last update.
 };
-using Dependencies = std::map<std::pair<std::uint64_t, const Key*>, Dependency>;  // By serial.
+using DependencyName = std::pair<std::uint64_t, const Key*>;  // The serial of the other end.
+using Dependencies = std::map<DependencyName, Dependency, std::less<>,
+                              KIVSlabAllocator<std::pair<const DependencyName, Dependency>>>;
 
 struct CountedPointer {
   const Key* key;
@@ -166,6 +168,7 @@ class Feature final : public KIVBaseUnknown {
   Mark mark : 2 = Mark::None;
   /// The undo of the step in which it was made removes it, by itself or with its father.
   bool goesWithItsStep : 1 = false;
+  bool isReached : 1 = false;  ///< By a walk that runs no foreign code and clears it again.
 
   std::uint64_t serial : 52;  ///< Order of making in the process.
   std::uint64_t flavorCode : 3 = DEFAULT_PRIORITY;
@@ -187,7 +190,7 @@ class Feature final : public KIVBaseUnknown {
 
 /// Keeps the memory of a feature across calls that may run foreign code.
 using Held = KIV_var<Feature>;
-using HeldList = std::vector<Held>;
+using HeldList = KIVSlabVector<Held>;
 
 /// The feature behind any of its interfaces; null for anything else.
 inline Feature* AsFeature(const KIVBaseUnknown* object) {
@@ -217,6 +220,15 @@ bool IsOrDerivesFrom(const Feature& feature, const Feature* other);
 Feature& TopOfCopies(Feature& feature);
 /// Its chain of references ends in something that is not loaded.
 bool ChainBreaksOff(const Feature& feature);
+
+/// Its own elements and the copies below it, in no order. `visit` must not change the structure.
+template <class Visit>
+void ForEachChild(const Feature& father, const Visit& visit) {
+  for (const Slot& slot : father.Slots()) {
+    if (const ElementList* const own = slot.Elements()) own->ForEach(visit);
+  }
+  father.copies.ForEach(visit);
+}
 
 // Snapshots, in the order of making, for walks that may change what they walk.
 HeldList CopiesBelow(const Feature& father);

@@ -132,7 +132,7 @@ void ReleaseSessionState(Feature& feature) {
   World& world = World::Get();
   world.unsettled.erase(feature.serial);
   world.lostCopies.erase(feature.serial);
-  world.flavored.erase(feature.serial);
+  SetFlavor(feature, DEFAULT_PRIORITY);
   world.suspects.erase(feature.serial);
   if (!feature.rare) return;
   DropDependencies(feature);

@@ -364,13 +364,9 @@ Feature* ReachReference(Feature& feature, int flavor) {
 void SetFlavor(Feature& feature, int flavor) {
   const int code = std::min(flavor, DONT_BIND + 1);
   if (feature.flavorCode == code) return;
+  if (feature.flavorCode == DEFAULT_PRIORITY) World::Get().flavored.Insert(feature);
+  if (code == DEFAULT_PRIORITY) World::Get().flavored.Erase(feature);
   feature.flavorCode = code;
-  auto& flavored = World::Get().flavored;
-  if (flavor == DEFAULT_PRIORITY) {
-    flavored.erase(feature.serial);
-  } else {
-    flavored[feature.serial] = &feature;
-  }
 }
 
 Feature& EndOfChain(Feature& feature, int flavor) {

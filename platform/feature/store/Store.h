@@ -71,7 +71,7 @@ struct World {
   /// Copies that have looked for their element in vain, though nothing was missing on the way to
   /// it; and those attached by a load whose element has gone since.
   std::map<std::uint64_t, Feature*> lostCopies;
-  std::map<std::uint64_t, Feature*> flavored;
+  InstanceList flavored;  ///< The features whose flavor is not the default one.
   /// By serial: every feature that is out of date by itself is here, among some that were.
   std::map<std::uint64_t, Feature*> suspects;
   int featureInputCount = 0;

@@ -30,7 +30,7 @@ Mark MarkForUpToDate(const Feature& feature) {
   return isElementMarked ? Mark::UpToDate : Mark::None;
 }
 
-Dependencies::key_type NameOf(const Feature& other, const Key* key) {
+DependencyName NameOf(const Feature& other, const Key* key) {
   return {std::uint64_t(other.serial), key};
 }
 

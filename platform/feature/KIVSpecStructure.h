@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/system/KIVBaseUnknown.h"
+
+class KIVISpecAttrKey;
+
+/// Short cuts for code that runs once for each occurrence. They take a feature through any of its
+/// interfaces and give a borrowed component, so the only query is the one that the caller needs.
+/// Null when there is no answer, and for what is no live feature.
+struct KIVSpecStructure {
+  /// As KIVISpecObject::GetStartUp and GetFather.
+  static KIVBaseUnknown* StartUpOf(const KIVBaseUnknown* feature);
+  static KIVBaseUnknown* FatherOf(const KIVBaseUnknown* feature);
+  /// The first element of that name, own or copy, that it shows in an attribute that owns.
+  static KIVBaseUnknown* ElementOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
+                                   const KIVUnicodeString& name);
+};
