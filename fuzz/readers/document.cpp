@@ -98,8 +98,7 @@ bool Read(std::string_view bytes) {
   const char* const file = kSampleFiles[input.file];
   std::filesystem::remove(file);
   try {
-    KIVFileSighting seen;
-    KIVWriteFileRows(file, true, seen, [&](KIVBlockChoice) { return input.rows; });
+    KIVWriteFileRows(file, input.rows);
   } catch (const KIVFileFailure&) {
     return false;  // Two rows with one number.
   }

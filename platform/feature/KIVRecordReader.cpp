@@ -6,6 +6,7 @@
 #include "platform/feature/store/Plugging.h"
 #include "platform/feature/store/RecordRules.h"
 #include "platform/feature/store/Update.h"
+#include "platform/system/KIVSlabDeque.h"
 
 using namespace kiv_feature;
 
@@ -30,8 +31,8 @@ bool Fill(Slot& slot, const std::vector<T>& all, const KIVRecordValue& value) {
 }
 
 /// `next` gives for each index another one, or kNone.
-bool ChainsEnd(const std::vector<std::int32_t>& next) {
-  std::vector<std::int16_t> lengths(next.size());
+bool ChainsEnd(const KIVSlabVector<std::int32_t>& next) {
+  KIVSlabVector<std::int16_t> lengths(next.size());
   std::vector<std::int32_t> path;
   for (std::size_t start = 0; start < next.size(); ++start) {
     auto at = std::int32_t(start);
@@ -175,7 +176,7 @@ struct KIVRecordReader::State {
   }
 
   bool CheckChains(std::uint32_t Ties::*link) const {
-    std::vector<std::int32_t> next(ties.size(), kNone);
+    KIVSlabVector<std::int32_t> next(ties.size(), kNone);
     for (std::size_t i = 0; i < ties.size(); ++i) {
       if (ties[i].*link && (next[i] = IndexOf(ties[i].*link)) == kNone) return false;
     }
@@ -221,7 +222,7 @@ struct KIVRecordReader::State {
   void Settle() {
     store.keepsChanges = true;
     HeldList frozen;
-    HeldList tops;
+    KIVSlabDeque<Held> tops;
     for (const Ties& each : ties) {
       Feature& feature = *each.feature;
       if (!feature.isStored) NoteChanged(feature);
@@ -236,10 +237,10 @@ struct KIVRecordReader::State {
   }
 
   Store& store;
-  std::vector<std::uint32_t> numbers;
-  std::vector<Ties> ties;
-  std::vector<Element> elements;
-  std::vector<std::pair<Pointer*, std::uint32_t>> pointers;
+  KIVSlabDeque<std::uint32_t> numbers;
+  KIVSlabDeque<Ties> ties;
+  KIVSlabDeque<Element> elements;
+  KIVSlabDeque<std::pair<Pointer*, std::uint32_t>> pointers;
   std::vector<Feature*> removed;
   std::unordered_map<const KIVFeatureLink*, Feature*> standIns;
   std::array<const StartUp*, 8> recentTypes{};

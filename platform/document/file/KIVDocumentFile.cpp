@@ -32,9 +32,9 @@ HRESULT ToHeader(const KIVDocumentRow& row, KIVDocumentFileHeader& header) {
 void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
            KIVFileSighting& seen, KIVPointedNumbers& numbers) {
   KIVPointedNumbers written;
-  KIVWriteFileRows(path, mayReplaceOther, seen, [&](KIVBlockChoice choice) {
+  KIVWriteFileRows(path, mayReplaceOther, seen, [&](KIVBlockChoice choice, const KIVBlockSink& put) {
     if (choice == KIVBlockChoice::Changed) written = numbers;
-    return KIVMakeRows(document.State(), path, choice, written);
+    return KIVMakeRows(document.State(), path, choice, written, put);
   });
   numbers = std::move(written);
 }
@@ -72,7 +72,7 @@ HRESULT KIVDocumentFile::ReadHeader(const KIVUnicodeString& path,
 
 struct KIVDocumentFile::ReadAhead::Content {
   explicit Content(const KIVUnicodeString& file)
-      : path(file), rows(KIVReadFileRows(KIVToPath(file), seen)) {}
+      : path(file), head(KIVReadFileRows(KIVToPath(file), seen, blocks)) {}
 
   bool IsWhatLiesAt(const KIVUnicodeString& file) const {
     return file == path && KIVFileIdentity::Of(KIVToPath(file)) == seen.identity;
@@ -80,7 +80,8 @@ struct KIVDocumentFile::ReadAhead::Content {
 
   KIVUnicodeString path;
   KIVFileSighting seen;
-  KIVFileRows rows;
+  KIVBlockQueue blocks;
+  KIVFileHead head;
 };
 
 KIVDocumentFile::ReadAhead::ReadAhead() = default;
@@ -90,7 +91,7 @@ KIVDocumentFile::ReadAhead::~ReadAhead() = default;
 HRESULT KIVDocumentFile::ReadAhead::ReadHeader(const KIVUnicodeString& path,
                                                KIVDocumentFileHeader& header) try {
   m_content = std::make_unique<Content>(path);
-  return ToHeader(m_content->rows.document, header);
+  return ToHeader(m_content->head.document, header);
 } catch (const KIVFileFailure&) {
   return KIVDocumentFile::ReadHeader(path, header);  // A damaged file may still tell whose it is.
 }
@@ -101,7 +102,7 @@ HRESULT KIVDocumentFile::Read(const KIVUnicodeString& path, KIVDocument& documen
   if (!content || !content->IsWhatLiesAt(path)) {
     content = std::make_unique<ReadAhead::Content>(path);
   }
-  m_state->numbers = KIVLoadRows(content->rows, document.State());
+  m_state->numbers = KIVLoadRows(content->head, content->blocks, document.State());
   m_state->Remember(content->seen);
   return S_OK;
 } catch (const KIVFileFailure& failure) {

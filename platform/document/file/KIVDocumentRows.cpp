@@ -45,10 +45,10 @@ void CheckFlagsAreKnown(KIVContainer& container) {
 
 class Loader final : public KIVBlockDecoder::Rows {
  public:
-  Loader(const KIVFileRows& rows, KIVDocumentState& document)
+  Loader(const KIVFileHead& rows, KIVDocumentState& document)
       : m_rows(rows), m_document(document) {}
 
-  KIVPointedNumbers Load() {
+  KIVPointedNumbers Load(KIVBlockQueue& blocks) {
     const KIVDocumentRow& row = m_rows.document;
     if (row.type != m_document.document.IsA()) {
       throw KIVFileFailure{KIVFileFailure::Foreign, "a document of the type " + row.type};
@@ -56,7 +56,7 @@ class Loader final : public KIVBlockDecoder::Rows {
     KIVRequireOfFile(row.next >= 1 && row.next <= INT32_MAX, "the next number is out of range");
     m_document.uuid = UuidFrom(row.uuid);
     for (const KIVContainerRow& container : m_rows.containers) AddContainer(container);
-    AddFeatures();
+    AddFeatures(blocks);
     m_document.modified = row.modified;
     return std::move(m_numbers);
   }
@@ -98,11 +98,12 @@ class Loader final : public KIVBlockDecoder::Rows {
     CheckFlagsAreKnown(m_document.AddContainer(description, isRoot));
   }
 
-  void AddFeatures() {
+  void AddFeatures(KIVBlockQueue& blocks) {
     KIVBlockDecoder decoder(*this);
     KIVRecordReader reader(m_document.store);
     KIVFeatureRecord record;
-    for (const KIVBlockRow& block : m_rows.blocks) {
+    while (!blocks.IsEmpty()) {
+      const KIVBlockRow block = blocks.Take();
       for (decoder.Begin(block); decoder.Next(record);) {
         KIVRequireOfFile(record.id.number < m_rows.document.next && reader.Add(record),
                          "a feature makes no sense");
@@ -111,19 +112,19 @@ class Loader final : public KIVBlockDecoder::Rows {
     KIVRequireOfFile(reader.Finish(m_rows.document.next), "the features do not fit together");
   }
 
-  const KIVFileRows& m_rows;
+  const KIVFileHead& m_rows;
   KIVDocumentState& m_document;
   KIVPointedNumbers m_numbers;
 };
 
 class Maker final : public KIVBlockEncoder::Rows {
  public:
-  Maker(KIVDocumentState& document, KIVPointedNumbers& numbers)
-      : m_document(document), m_numbers(numbers) {
+  Maker(KIVDocumentState& document, KIVPointedNumbers& numbers, const KIVBlockSink& putBlock)
+      : m_document(document), m_numbers(numbers), m_putBlock(putBlock) {
     for (const auto& [number, entry] : numbers) m_pointed.emplace(entry, number);
   }
 
-  KIVFileRows Make(const std::string& path, KIVBlockChoice choice) {
+  KIVFileHead Make(const std::string& path, KIVBlockChoice choice) {
     for (const KIVContainer_var& container : m_document.containers) AddContainer(*container);
 
     KIVRecordWriter writer(m_document.store);
@@ -185,9 +186,10 @@ class Maker final : public KIVBlockEncoder::Rows {
   }
 
   void AddChangedBlocks(KIVRecordWriter& writer) {
+    std::optional<std::uint32_t> previous;
     for (const std::uint32_t number : writer.ListChanged()) {
       const std::uint32_t block = number / kKIVFeaturesPerBlock;
-      if (!m_rows.blocks.empty() && m_rows.blocks.back().no == block) continue;
+      if (std::exchange(previous, block) == block) continue;
       AddBlock(block, writer, writer.WriteFrom(block * kKIVFeaturesPerBlock, m_record));
     }
   }
@@ -195,34 +197,36 @@ class Maker final : public KIVBlockEncoder::Rows {
   /// `more`: the record holds the first feature that does not lie before the block. Answers the
   /// same for the block that follows.
   bool AddBlock(std::uint32_t block, KIVRecordWriter& writer, bool more) {
-    m_bytes.clear();
-    KIVBlockEncoder encoder(*this, m_bytes);
+    m_block.no = block;
+    m_block.features.clear();
+    KIVBlockEncoder encoder(*this, m_block.features);
     while (more && m_record.id.number / kKIVFeaturesPerBlock == block) {
       encoder.Add(m_record);
       more = writer.WriteFrom(m_record.id.number + 1, m_record);
     }
-    m_rows.blocks.push_back({block, m_bytes});
+    m_putBlock(m_block);
     return more;
   }
 
   KIVDocumentState& m_document;
   KIVPointedNumbers& m_numbers;
+  const KIVBlockSink& m_putBlock;
   std::unordered_map<KIVPointedDocument*, std::uint32_t> m_pointed;
   std::unordered_map<KIVIContainer*, std::uint32_t> m_containers;
   KIVFeatureRecord m_record;
-  KIVBlob m_bytes;
-  KIVFileRows m_rows;
+  KIVBlockRow m_block;
+  KIVFileHead m_rows;
 };
 
 }  // namespace
 
-KIVPointedNumbers KIVLoadRows(const KIVFileRows& rows, KIVDocumentState& document) {
-  return Loader(rows, document).Load();
+KIVPointedNumbers KIVLoadRows(const KIVFileHead& head, KIVBlockQueue& blocks, KIVDocumentState& document) {
+  return Loader(head, document).Load(blocks);
 }
 
-KIVFileRows KIVMakeRows(KIVDocumentState& document, const std::string& path, KIVBlockChoice choice,
-                        KIVPointedNumbers& numbers) {
-  return Maker(document, numbers).Make(path, choice);
+KIVFileHead KIVMakeRows(KIVDocumentState& document, const std::string& path, KIVBlockChoice choice,
+                        KIVPointedNumbers& numbers, const KIVBlockSink& putBlock) {
+  return Maker(document, numbers, putBlock).Make(path, choice);
 }
 
 void KIVMarkRowsSaved(KIVDocumentState& document) {

@@ -14,13 +14,13 @@ class KIVPointedDocument;
 /// name one document.
 using KIVPointedNumbers = std::map<std::uint32_t, KIVPointedDocument*>;
 
-/// Fills an empty document. Throws a KIVFileFailure for rows that make none.
-KIVPointedNumbers KIVLoadRows(const KIVFileRows& rows, KIVDocumentState& document);
+/// Fills an empty document, and uses the blocks up. Throws a KIVFileFailure for rows that make none.
+KIVPointedNumbers KIVLoadRows(const KIVFileHead& head, KIVBlockQueue& blocks, KIVDocumentState& document);
 
 /// The rows for a file at `path`. Documents that have no number yet are added to `numbers`.
-/// Throws a KIVFileFailure rather than give rows that KIVLoadRows would refuse.
-KIVFileRows KIVMakeRows(KIVDocumentState& document, const std::string& path, KIVBlockChoice choice,
-                        KIVPointedNumbers& numbers);
+/// Throws a KIVFileFailure rather than finish rows that KIVLoadRows would refuse.
+KIVFileHead KIVMakeRows(KIVDocumentState& document, const std::string& path, KIVBlockChoice choice,
+                        KIVPointedNumbers& numbers, const KIVBlockSink& putBlock);
 
 /// Tells the document that what KIVMakeRows gave is in its file now.
 void KIVMarkRowsSaved(KIVDocumentState& document);

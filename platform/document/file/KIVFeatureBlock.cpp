@@ -235,10 +235,10 @@ KIVRecordPointer KIVBlockDecoder::GetPointer() {
 }
 
 const KIVFeatureLink* KIVBlockDecoder::InternLink(std::string_view bytes) {
-  const auto [entry, isNew] = m_linksOfFile.try_emplace(bytes);
-  KIVFeatureLink& link = entry->second;
-  if (!isNew) return &link;
-
+  if (const auto known = m_linksOfFile.find(bytes); known != m_linksOfFile.end()) {
+    return &known->second;
+  }
+  KIVFeatureLink& link = m_linksOfFile[m_bytesOfLinks.emplace_back(bytes)];
   link.document = m_rows.PointedAt(GetNumber(bytes));
   KIVRequireOfFile(link.document, "a link names no document");
   for (std::uint32_t left = GetCount(bytes); left > 0; --left) link.object.push_back(GetId(bytes));

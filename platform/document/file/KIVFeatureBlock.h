@@ -5,6 +5,7 @@
 // and can be rewritten alone.
 
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <string_view>
 #include <tuple>
@@ -54,8 +55,7 @@ class KIVBlockDecoder {
 
   explicit KIVBlockDecoder(Rows& rows) : m_rows(rows) {}
 
-  /// The block must outlive the decoder: the names in its records lie in it. Their links live as
-  /// long as the decoder.
+  /// The names in its records lie in the block itself. Their links live as long as the decoder.
   void Begin(const KIVBlockRow& block);
   /// False at the end of the block.
   bool Next(KIVFeatureRecord& record);
@@ -67,7 +67,8 @@ class KIVBlockDecoder {
   void GetEntries(KIVFeatureRecord& record, KIVRecordValue& value);
 
   Rows& m_rows;
-  std::unordered_map<std::string_view, KIVFeatureLink> m_linksOfFile;
+  std::deque<std::string> m_bytesOfLinks;
+  std::unordered_map<std::string_view, KIVFeatureLink> m_linksOfFile;  // By those.
   std::u16string m_units;
 
   std::string_view m_rest;

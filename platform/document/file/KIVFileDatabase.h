@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "platform/document/file/KIVBlockQueue.h"
 #include "platform/document/file/KIVFileRows.h"
 #include "platform/document/file/KIVFileSystem.h"
 
@@ -21,6 +22,7 @@ struct KIVFileSighting {
 
 /// All rows of a sound database of our schema whose sum is right. An interrupted save is rolled
 /// back first.
+KIVFileHead KIVReadFileRows(const std::string& path, KIVFileSighting& seen, KIVBlockQueue& blocks);
 KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen);
 
 /// Only the row of the document; the sum is not checked.
@@ -40,7 +42,13 @@ enum class KIVBlockChoice {
   Changed  ///< since the sighting; one that has lost all its features is given without bytes
 };
 
+using KIVBlockSink = std::function<void(const KIVBlockRow&)>;
+/// Hands the chosen blocks to the sink, in ascending numbers, and then gives the other rows.
+using KIVRowMaker = std::function<KIVFileHead(KIVBlockChoice, const KIVBlockSink&)>;
+
 /// Brings the file at `path` to the given rows, all or nothing, and updates the sighting. A file
 /// that is not the one seen is replaced only when that is allowed.
 void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
-                      const std::function<KIVFileRows(KIVBlockChoice)>& makeRows);
+                      const KIVRowMaker& makeRows);
+/// The same for all rows of a file, whatever lies there now.
+void KIVWriteFileRows(const std::string& path, const KIVFileRows& rows);

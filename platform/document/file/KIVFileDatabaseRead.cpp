@@ -59,6 +59,19 @@ void CheckPages(KIVSqliteDatabase& database, std::int64_t fileSize) {
   KIVRequireOfFile(verdict == "ok", verdict.c_str());
 }
 
+/// Makes them the whole queue, and gives what they add to the sum.
+std::uint64_t ReadBlocks(KIVSqliteDatabase& database, KIVBlockQueue& blocks) {
+  while (!blocks.IsEmpty()) blocks.Take();  // of an attempt that failed
+  std::uint64_t sum = 0;
+  KIVSqliteStatement select(database, KIVOnTable<KIVBlockRow>("SELECT * FROM @ ORDER BY no"));
+  while (select.Step()) {
+    const auto block = KIVReadRow<KIVBlockRow>(select);
+    sum += KIVRowHash::Of(block);
+    blocks.Put(block);
+  }
+  return sum;
+}
+
 using Reader = std::function<void(KIVSqliteDatabase&, const std::string& file)>;
 
 void ReadInTransaction(const std::string& file, const Reader& read) {
@@ -143,18 +156,26 @@ KIVDocumentRow KIVReadDocumentRow(KIVSqliteDatabase& database) {
   return rows[0];
 }
 
-KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen) {
-  KIVFileRows rows;
+KIVFileHead KIVReadFileRows(const std::string& path, KIVFileSighting& seen, KIVBlockQueue& blocks) {
+  KIVFileHead head;
+  std::uint64_t sum = 0;
   std::optional<KIVFileIdentity> identity;
   ReadFile(path, [&](KIVSqliteDatabase& database, const std::string& file) {
     identity = KIVFileIdentity::Of(file);
     CheckPages(database, identity ? identity->size : 0);
-    rows = {KIVReadDocumentRow(database), KIVReadTable<KIVContainerRow>(database),
-            KIVReadTable<KIVPointedRow>(database), KIVReadTable<KIVBlockRow>(database)};
+    head = {KIVReadDocumentRow(database), KIVReadTable<KIVContainerRow>(database),
+            KIVReadTable<KIVPointedRow>(database)};
+    sum = KIVRowHash::Of(head) + ReadBlocks(database, blocks);
   });
-  KIVRequireOfFile(KIVRowHash::Of(rows) == static_cast<std::uint64_t>(rows.document.sum),
-                   "the sum is wrong");
-  seen = {KIVResolveLinks(path), rows.document.save, identity};
+  KIVRequireOfFile(sum == static_cast<std::uint64_t>(head.document.sum), "the sum is wrong");
+  seen = {KIVResolveLinks(path), head.document.save, identity};
+  return head;
+}
+
+KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen) {
+  KIVBlockQueue blocks;
+  KIVFileRows rows{KIVReadFileRows(path, seen, blocks), {}};
+  while (!blocks.IsEmpty()) rows.blocks.push_back(blocks.Take());
   return rows;
 }
 

@@ -59,19 +59,13 @@ class TableWriter {
   std::optional<KIVSqliteStatement> m_erase;
 };
 
-/// Writes into an open transaction and commits it. `sum`: as the database holds it now.
-void Commit(KIVSqliteDatabase& database, const KIVFileRows& rows, KIVBlockChoice choice,
-            std::uint64_t sum, std::int64_t save) {
-  TableWriter<KIVContainerRow>(database, sum).Assign(rows.containers);
-  TableWriter<KIVPointedRow>(database, sum).Assign(rows.pointed);
-  TableWriter<KIVBlockRow> blocks(database, sum);
-  for (const KIVBlockRow& block : rows.blocks) {
-    if (choice == KIVBlockChoice::Changed) blocks.Erase(block.no);
-    if (!block.features.empty()) blocks.Insert(block);
-  }
-
+/// Ends an open transaction whose blocks are written. `sum`: as the database holds it now.
+void Commit(KIVSqliteDatabase& database, const KIVFileHead& head, std::uint64_t sum,
+            std::int64_t save) {
+  TableWriter<KIVContainerRow>(database, sum).Assign(head.containers);
+  TableWriter<KIVPointedRow>(database, sum).Assign(head.pointed);
   TableWriter<KIVDocumentRow> documents(database, sum);
-  KIVDocumentRow document = rows.document;
+  KIVDocumentRow document = head.document;
   documents.Erase(document.no);
   document.save = save;
   document.sum = static_cast<std::int64_t>(sum + KIVRowHash::Of(document));
@@ -79,8 +73,9 @@ void Commit(KIVSqliteDatabase& database, const KIVFileRows& rows, KIVBlockChoice
   database.Execute("COMMIT");
 }
 
-/// Nobody sees the file before it is complete and on the disk, so it needs no journal.
-void Fill(const KIVScratchFile& file, const KIVFileRows& rows, std::int64_t save) {
+/// Nobody sees the file before it is complete and on the disk, so it needs no journal, and
+/// each block can go there as soon as it is made.
+void Fill(const KIVScratchFile& file, const KIVRowMaker& makeRows, std::int64_t save) {
   KIVSqliteDatabase database(file.Path());
   database.Execute("PRAGMA journal_mode = OFF; PRAGMA synchronous = FULL; BEGIN");
   database.Execute("PRAGMA application_id = " + std::to_string(kKIVFileApplicationId));
@@ -89,7 +84,12 @@ void Fill(const KIVScratchFile& file, const KIVFileRows& rows, std::int64_t save
                              KIVPointedRow::kSchema, KIVBlockRow::kSchema}) {
     database.Execute(schema);
   }
-  Commit(database, rows, KIVBlockChoice::All, 0, save);
+  std::uint64_t sum = 0;
+  TableWriter<KIVBlockRow> blocks(database, sum);
+  const KIVFileHead head = makeRows(KIVBlockChoice::All, [&](const KIVBlockRow& block) {
+    if (!block.features.empty()) blocks.Insert(block);
+  });
+  Commit(database, head, sum, save);
 }
 
 /// A document file, held against other savers from the look at it until the end of the save.
@@ -104,6 +104,20 @@ struct LockedFile {
   KIVSqliteDatabase database;
   KIVDocumentRow document;
 };
+
+/// Writes nothing before all rows are made, for that may fail.
+void Change(LockedFile& file, const KIVRowMaker& makeRows, std::int64_t save) {
+  std::vector<KIVBlockRow> changed;
+  const KIVFileHead head = makeRows(KIVBlockChoice::Changed,
+                                    [&](const KIVBlockRow& block) { changed.push_back(block); });
+  std::uint64_t sum = file.document.sum;
+  TableWriter<KIVBlockRow> blocks(file.database, sum);
+  for (const KIVBlockRow& block : changed) {
+    blocks.Erase(block.no);
+    if (!block.features.empty()) blocks.Insert(block);
+  }
+  Commit(file.database, head, sum, save);
+}
 
 /// Null for a file that is foreign or damaged.
 std::unique_ptr<LockedFile> LockIfOurs(const std::string& path) {
@@ -131,7 +145,7 @@ void DropStrayJournal(const std::string& path) {
 }  // namespace
 
 void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
-                      const std::function<KIVFileRows(KIVBlockChoice)>& makeRows) try {
+                      const KIVRowMaker& makeRows) try {
   const std::string file = KIVResolveLinks(path);
   if (!KIVSqliteDatabase::CanWorkAt(file)) {
     throw KIVFileFailure{KIVFileFailure::Unwritable, "the path is too long"};
@@ -157,13 +171,12 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
   const bool journalHasName =
       std::filesystem::path(KIVJournalOf(file)).filename().native().size() <= NAME_MAX;
   if (asSeen && untouched && journalHasName) {
-    Commit(old->database, makeRows(KIVBlockChoice::Changed), KIVBlockChoice::Changed,
-           old->document.sum, save);
+    Change(*old, makeRows, save);
   } else {
     // Also for a file that something else has written to since: it may be damaged.
     using Readers = KIVScratchFile::Readers;
     KIVScratchFile scratch(file, before ? Readers::Owner : Readers::AsUsual);
-    Fill(scratch, makeRows(KIVBlockChoice::All), save);
+    Fill(scratch, makeRows, save);
     DropStrayJournal(file);
     before || mayReplaceOther ? scratch.ReplaceTarget() : scratch.BecomeTarget();
   }
@@ -172,4 +185,12 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
   throw KIVFileFailure{error.code == SQLITE_READONLY_DBMOVED ? KIVFileFailure::SavedByOther
                                                              : KIVFileFailure::Unwritable,
                        error.message};
+}
+
+void KIVWriteFileRows(const std::string& path, const KIVFileRows& rows) {
+  KIVFileSighting none;
+  KIVWriteFileRows(path, true, none, [&](KIVBlockChoice, const KIVBlockSink& put) {
+    for (const KIVBlockRow& block : rows.blocks) put(block);
+    return KIVFileHead(rows);
+  });
 }

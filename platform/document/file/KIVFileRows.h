@@ -72,11 +72,15 @@ struct KIVBlockRow {
   KIVBlob features;  ///< see KIVFeatureBlock.h
 };
 
-/// The rows of a file, each table in ascending numbers.
-struct KIVFileRows {
+/// The short tables of a file, each in ascending numbers. Its blocks are passed on one by one.
+struct KIVFileHead {
   KIVDocumentRow document;
   std::vector<KIVContainerRow> containers;
   std::vector<KIVPointedRow> pointed;
+};
+
+/// All of a file at once, for those who examine or alter one.
+struct KIVFileRows : KIVFileHead {
   std::vector<KIVBlockRow> blocks;
 };
 
@@ -104,8 +108,8 @@ class KIVRowHash {
     return Of<KIVDocumentRow>(row);
   }
 
-  static std::uint64_t Of(const KIVFileRows& rows) {
-    return Of(rows.document) + Of(rows.containers) + Of(rows.pointed) + Of(rows.blocks);
+  static std::uint64_t Of(const KIVFileHead& head) {
+    return Of(head.document) + Of(head.containers) + Of(head.pointed);
   }
 
  private:

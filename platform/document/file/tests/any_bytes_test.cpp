@@ -64,10 +64,7 @@ class AnyBytes : public testing::Test {
   void Write(const std::string& bytes) { m_folder.Write("A.KIVProcess", bytes); }
 
   /// A well-formed database with the right sum.
-  void Write(const KIVFileRows& rows) {
-    KIVFileSighting seen;
-    KIVWriteFileRows(m_path.ConvertToChar(), true, seen, [&](KIVBlockChoice) { return rows; });
-  }
+  void Write(const KIVFileRows& rows) { KIVWriteFileRows(m_path.ConvertToChar(), rows); }
 
   /// What opens can be walked, saved and opened again.
   void ExpectWholeDocumentOrError() {
