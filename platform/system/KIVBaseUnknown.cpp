@@ -55,16 +55,21 @@ class Block {
   void* m_memory;
 };
 
+/// Its virtual table: objects with the same one are of one class, and laid out alike.
+const void* LayoutOf(const KIVBaseUnknown& object) {
+  const void* virtualTable;
+  std::memcpy(&virtualTable, reinterpret_cast<const char*>(&object), sizeof virtualTable);
+  return virtualTable;
+}
+
 /// The interface within the object, or null. Down from a virtual base there is only dynamic_cast,
 /// which costs ten times a query; so it runs once for each layout that the answer meets in a row.
 inline void* InterfaceIn(KIVBaseUnknown* object, Answer& answer) {
   char* const address = reinterpret_cast<char*>(object);
-  const void* virtualTable;
-  std::memcpy(&virtualTable, address, sizeof virtualTable);
-  if (virtualTable != answer.layout) [[unlikely]] {
+  if (LayoutOf(*object) != answer.layout) [[unlikely]] {
     const char* const interface = static_cast<char*>(answer.tie.cast(object));
     answer.distance = interface ? interface - address : kNotOfThatClass;
-    answer.layout = virtualTable;
+    answer.layout = LayoutOf(*object);
   }
   return answer.distance == kNotOfThatClass ? nullptr : address + answer.distance;
 }
@@ -75,6 +80,7 @@ inline void* InterfaceIn(KIVBaseUnknown* object, Answer& answer) {
 class Components {
  public:
   using Role = KIVBaseUnknown::Role;
+  using Way = Shortcut::Way;
 
   /// Hands `attempt` the ways to answer the interface whose condition holds, best first, until it
   /// accepts one: those of the late type, then those of the class.
@@ -91,12 +97,48 @@ class Components {
            tryThoseOf(Type::Of(component.KIVDynamicClass()));
   }
 
+  /// Null when there is none. The extensions of a component that ends lose their interfaces one
+  /// by one, so it has none.
+  static const Shortcut* FindShortcut(const KIVBaseUnknown& component,
+                                      const KIVMetaClass& interface) {
+    const void* const layout = LayoutOf(component);
+    const Shortcut& shortcut = Dictionary::PlaceOfShortcut(interface, layout, component.m_lateType);
+    const bool fits = shortcut.interface == &interface && shortcut.layout == layout &&
+                      shortcut.lateType == component.m_lateType;
+    return fits && component.m_references < kEnding ? &shortcut : nullptr;
+  }
+
+  /// A query the long way, which leaves a shortcut behind where it can.
+  [[gnu::noinline]] static Found Search(KIVBaseUnknown& component, const KIVMetaClass& interface) {
+    Shortcut& shortcut =
+        Dictionary::PlaceOfShortcut(interface, LayoutOf(component), component.m_lateType);
+    shortcut = {&interface, LayoutOf(component), component.m_lateType, Way::Unknown, 0, {}};
+    Found found;
+    Answer* const first = FirstAnswer(component, interface);
+    const Answer* given = nullptr;
+    TryAnswers(component, interface, [&](Answer& answer) {
+      found = Give(component, answer);
+      if (found.pointer) given = &answer;
+      return given != nullptr;
+    });
+    // Making an extension may have run other queries, or registered something.
+    if (given == first && FindShortcut(component, interface) == &shortcut) Note(shortcut, given);
+    return found;
+  }
+
+  [[gnu::noinline]] static Found GiveCodeExtension(KIVBaseUnknown& component,
+                                                   const Shortcut& shortcut) {
+    const std::ptrdiff_t distance = shortcut.distance;
+    KIVBaseUnknown* const extension = MakeCodeExtension(component, {shortcut.make, shortcut.size});
+    return {reinterpret_cast<char*>(extension) + distance, extension};
+  }
+
   /// The interface with a reference; nothing when this answer does not apply to the component.
   static Found Give(KIVBaseUnknown& component, Answer& answer) {
     KIVBaseUnknown* object = &component;
     KIVBaseUnknown* counted = &component;
     if (answer.extension && answer.extension->m_kind == KIVCodeExtension) {
-      object = counted = MakeCodeExtension(component, *answer.extension);
+      object = counted = MakeCodeExtension(component, answer.extension->maker);
     } else {
       if (answer.extension) object = DataExtension(component, *answer.extension);
       if (!object) return {};
@@ -118,9 +160,12 @@ class Components {
   }
 
   static KIVBaseUnknown* FindDataExtension(const KIVBaseUnknown& component, const Type& type) {
-    const std::uint32_t bit = ExtensionSlot::BitOf(type.extensionNumber);
+    return FindDataExtension(component, type.extensionNumber);
+  }
+  static KIVBaseUnknown* FindDataExtension(const KIVBaseUnknown& component, std::uint16_t number) {
+    const std::uint32_t bit = ExtensionSlot::BitOf(number);
     for (auto* slot = component.m_extensions; slot && (slot->fromHere & bit); slot = slot->next) {
-      if (slot->number == type.extensionNumber) return slot->Object();
+      if (slot->number == number) return slot->Object();
     }
     return nullptr;
   }
@@ -140,6 +185,15 @@ class Components {
       *link = slot.next;
       KIVSlabs::Give(&slot, bytes);
     });
+  }
+
+  [[gnu::noinline]] static void EndComponent(KIVBaseUnknown& component) {
+    if (component.SurvivesLastRelease()) return;
+    component.m_references = kEnding;
+    if (component.m_hasSubscribed) EndSubscriber(component);
+    // The extensions go first, while the component can still answer their destructors.
+    EndDataExtensions(component);
+    delete &component;
   }
 
   /// Ends a code extension or an adapter.
@@ -181,14 +235,40 @@ class Components {
   }
 
  private:
+  static Answer* FirstAnswer(KIVBaseUnknown& component, const KIVMetaClass& interface) {
+    const auto firstOf = [&](Type& type) { return Dictionary::FirstAnswer(type, Type::Of(interface)); };
+    Answer* const late = component.m_lateType ? firstOf(Dictionary::LateType(component.m_lateType)) : nullptr;
+    return late ? late : firstOf(Type::Of(component.KIVDynamicClass()));
+  }
+
+  /// `answer` has just been given, or is null because there is none.
+  static void Note(Shortcut& shortcut, const Answer* answer) {
+    if (!answer) {
+      shortcut.way = Way::NoAnswer;
+      return;
+    }
+    shortcut.distance = static_cast<std::int16_t>(answer->distance);
+    if (answer->tie.condition || answer->tie.adapter.make || shortcut.distance != answer->distance) return;
+    if (!answer->extension) {
+      shortcut.way = Way::Component;
+    } else if (answer->extension->m_kind == KIVCodeExtension) {
+      shortcut.way = Way::CodeExtension;
+      shortcut.size = static_cast<std::uint16_t>(answer->extension->maker.size);
+      shortcut.make = answer->extension->maker.make;
+    } else {
+      shortcut.way = Way::DataExtension;
+      shortcut.extensionNumber = answer->extension->extensionNumber;
+    }
+  }
+
   static void Attach(KIVBaseUnknown& object, Role role, KIVBaseUnknown& component) {
     object.m_role = role;
     object.m_component = &component;
   }
 
-  static KIVBaseUnknown* MakeCodeExtension(KIVBaseUnknown& component, const Type& type) {
-    Block block(type.maker.size);
-    KIVBaseUnknown* const extension = type.maker.make(block.Memory(), nullptr);
+  static KIVBaseUnknown* MakeCodeExtension(KIVBaseUnknown& component, Maker maker) {
+    Block block(maker.size);
+    KIVBaseUnknown* const extension = maker.make(block.Memory(), nullptr);
     extension->m_blockSize = block.Keep();
     Attach(*extension, Role::CodeExtension, component);
     ++component.m_references;
@@ -238,6 +318,7 @@ using kiv_detail::Answer;
 using kiv_detail::Components;
 using kiv_detail::Dictionary;
 using kiv_detail::Found;
+using kiv_detail::Shortcut;
 using kiv_detail::Type;
 
 // Life time
@@ -253,30 +334,42 @@ KIVBaseUnknown::~KIVBaseUnknown() {
 }
 
 void KIVBaseUnknown::EndOfReferences() {
-  if (m_role != Role::Component) return Components::EndRequest(*this);
-  if (SurvivesLastRelease()) return;
-  m_references = kiv_detail::kEnding;
-  if (m_hasSubscribed) kiv_detail::EndSubscriber(*this);
-  // The extensions go first, while the component can still answer their destructors.
-  Components::EndDataExtensions(*this);
-  delete this;
+  m_role == Role::Component ? Components::EndComponent(*this) : Components::EndRequest(*this);
 }
 
 // Interfaces
 
-// In one piece, but for the rare paths: the calls within would cost a quarter of its time.
-[[gnu::flatten]] Found KIVBaseUnknown::Query(const KIVMetaClass& interface) const {
+Found KIVBaseUnknown::Query(const KIVMetaClass& interface) const {
   KIVBaseUnknown& component = *GetImpl();
-  Found found;
-  Components::TryAnswers(component, interface, [&](Answer& answer) {
-    found = Components::Give(component, answer);
-    return found.pointer != nullptr;
-  });
-  return found;
+  const Shortcut* const shortcut = Components::FindShortcut(component, interface);
+  KIVBaseUnknown* object = nullptr;
+  switch (shortcut ? shortcut->way : Shortcut::Way::Unknown) {
+    case Shortcut::Way::NoAnswer:
+      return {};
+    case Shortcut::Way::CodeExtension:
+      return Components::GiveCodeExtension(component, *shortcut);
+    case Shortcut::Way::DataExtension:
+      object = Components::FindDataExtension(component, shortcut->extensionNumber);
+      break;
+    case Shortcut::Way::Component:
+      object = &component;
+      break;
+    case Shortcut::Way::Unknown:
+      break;
+  }
+  if (!object) return Components::Search(component, interface);
+  ++component.m_references;
+  return {reinterpret_cast<char*>(object) + shortcut->distance, &component};
 }
 
 Found KIVBaseUnknown::QueryExisting(const KIVMetaClass& interface) const {
   KIVBaseUnknown& component = *GetImpl();
+  const Shortcut* const shortcut = Components::FindShortcut(component, interface);
+  if (shortcut && shortcut->way != Shortcut::Way::Unknown) {
+    const bool wouldMake = shortcut->way == Shortcut::Way::DataExtension &&
+                           !Components::FindDataExtension(component, shortcut->extensionNumber);
+    return wouldMake ? Found() : Query(interface);
+  }
   bool isMissing = false;
   Components::TryAnswers(component, interface, [&](Answer& answer) {
     isMissing = answer.extension && answer.extension->m_kind == KIVDataExtension &&

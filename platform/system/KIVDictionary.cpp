@@ -135,6 +135,8 @@ void Dictionary::SetSuperType(Type& lateType, Type& superType) {
 }
 
 void Dictionary::ForgetResolved() {
+  if (m_resolved.empty()) return;
+  std::fill(std::begin(s_shortcuts), std::end(s_shortcuts), Shortcut());
   for (Type* type : m_resolved) type->isResolved = false;
   m_resolved.clear();
 }

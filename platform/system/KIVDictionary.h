@@ -61,6 +61,26 @@ struct Type final : KIVMetaClass {
   std::vector<Answer*> answers;      // By interface number.
 };
 
+/// How a query went, where it must go the same way the next time: the first answer gave the
+/// interface, without a condition or an adapter, or there is no answer. Following one reads one
+/// line of memory, where the way through the dictionary reads six, each after the other.
+struct alignas(32) Shortcut {
+  enum class Way : std::uint8_t { Unknown, NoAnswer, Component, DataExtension, CodeExtension };
+
+  // What was asked, and of what kind of component
+  const KIVMetaClass* interface = nullptr;
+  const void* layout = nullptr;
+  std::uint16_t lateType = 0;
+
+  Way way = Way::Unknown;
+  std::int16_t distance = 0;  // Of the interface from the KIVBaseUnknown that answers.
+  union {
+    std::uint16_t extensionNumber = 0;  // Of a data extension.
+    std::uint16_t size;                 // Of a code extension.
+  };
+  decltype(Maker::make) make = nullptr;  // The same.
+};
+
 /// Lives as long as the process, and is whole from its first use on.
 class Dictionary {
  public:
@@ -92,6 +112,12 @@ class Dictionary {
     const unsigned number = interface.interfaceNumber;
     return number < answers.size() ? answers[number] : nullptr;
   }
+  /// The place for the shortcut of this query. It may hold that of another one.
+  static Shortcut& PlaceOfShortcut(const KIVMetaClass& interface, const void* layout,
+                                   std::uint16_t lateType) {
+    const std::uint64_t key = std::uintptr_t(&interface) + (std::uintptr_t(layout) << 20) + lateType;
+    return s_shortcuts[key * 0x9E3779B97F4A7C15 >> (64 - kShortcutBits)];
+  }
 
  private:
   /// A query by name or identifier is little else than this look-up, and the standard table would
@@ -114,6 +140,8 @@ class Dictionary {
 
   static constexpr std::size_t kLateTypeLimit = 1 << 16;
   static inline Type* s_lateTypes[kLateTypeLimit];
+  static constexpr int kShortcutBits = 12;
+  static constinit inline Shortcut s_shortcuts[1 << kShortcutBits];
 
   std::deque<Type> m_types;
   std::deque<Answer> m_answers;  // Never shrinks: a query under way outlives a new registration.
