@@ -70,7 +70,8 @@ void KIVExtIModelEvents::DeconnectFrom(KIVBaseUnknown* child) {
 
 template <class Visit>
 void KIVExtIModelEvents::Climb(unsigned long long climb, const Visit& visit) {
-  if (std::exchange(lastClimb_, climb) == climb) return;
+  if (lastClimb_ == climb) return;
+  lastClimb_ = climb;
   visit(*this);
   for (auto* up = fathers_.First(); up; up = fathers_.Next(up)) up->upper->Climb(climb, visit);
 }
@@ -87,7 +88,7 @@ void KIVExtIModelEvents::Receive(const KIVNotification& notification) {
 }
 
 KIVListValKIVBaseUnknown_var* KIVExtIModelEvents::ListConnected() {
-  auto* const list = new KIVListValKIVBaseUnknown_var(fathers_.Size());
+  auto* const list = new KIVListValKIVBaseUnknown_var;
   for (auto* up = fathers_.First(); up; up = fathers_.Next(up)) list->Append(up->upper);
   return list;
 }

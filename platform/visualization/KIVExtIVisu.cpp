@@ -46,13 +46,16 @@ KIVExtIVisu* SkippedByPath(const KIVPathElement& model, const KIV3DBagRep& bag) 
 }
 
 // A change of one property that names no value takes the property away, as after an undo.
-void TakeLook(KIVVisPropertiesValues& look, const KIVVisPropertiesValues& change,
-              KIVVisPropertyType type, int geometryType) {
-  if (look.Take(change, type, geometryType) || type == KIVVisAll) return;
-  const KIVVisPropertiesValues before = std::exchange(look, {});
-  for (int other = 0; other < KIVVisAll; ++other) {
-    if (other != type) look.Take(before, KIVVisPropertyType{other}, geometryType);
+void TakeLook(KIVRep& rep, const KIVVisPropertiesValues& change, KIVVisPropertyType type,
+              int geometryType) {
+  KIVVisPropertiesValues look = rep.GetValues();
+  if (!look.Take(change, type, geometryType) && type != KIVVisAll) {
+    look = {};
+    for (int other = 0; other < KIVVisAll; ++other) {
+      if (other != type) look.Take(rep.GetValues(), KIVVisPropertyType{other}, geometryType);
+    }
   }
+  rep.SetValues(look);
 }
 
 }  // namespace
@@ -134,14 +137,14 @@ HRESULT KIVExtIVisu::DecodeGraphic(const KIVPickPath& pick, KIVPathElement& mode
 void KIVExtIVisu::SetAsmGraphicAttribute(KIVRep* rep, KIVVisPropertyType type,
                                          const KIVVisPropertiesValues& values) {
   if (!rep) return;
-  TakeLook(rep->values_, values, type, KIVVisLook);
+  TakeLook(*rep, values, type, KIVVisLook);
   int imposed = 0;
-  const bool isKnown = SUCCEEDED(rep->values_.GetInheritance(KIVVisColor, imposed));
+  const bool isKnown = SUCCEEDED(rep->GetValues().GetInheritance(KIVVisColor, imposed));
   if (!imposed && (isKnown || type == KIVVisInheritance)) rep->inheritanceMode_ = 0;
 }
 
 void KIVExtIVisu::SetShowGraphicAttribute(KIVRep* rep, const KIVVisPropertiesValues& values) {
-  if (rep) TakeLook(rep->values_, values, KIVVisShow, KIVVisGlobal);
+  if (rep) TakeLook(*rep, values, KIVVisShow, KIVVisGlobal);
 }
 
 HRESULT KIVExtIVisu::ChangeComponentState(int from, int to, const void* context) {

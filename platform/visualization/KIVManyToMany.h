@@ -28,7 +28,6 @@ class KIVManyToMany {
 
     Edge* First() const { return first_; }
     static Edge* Next(const Edge* edge) { return edge->next[side]; }
-    int Size() const { return size_; }
 
     void Append(Edge* edge) {
       edge->next[side] = nullptr;
@@ -39,33 +38,28 @@ class KIVManyToMany {
         first_ = edge;
       }
       first_->previous[side] = edge;
-      ++size_;
     }
 
     void Remove(Edge* edge) {
       Edge* const after = edge->next[side];
       (after ? after : first_)->previous[side] = edge->previous[side];
       (edge == first_ ? first_ : edge->previous[side]->next[side]) = after;
-      --size_;
     }
 
    private:
     Edge* first_ = nullptr;
-    int size_ = 0;
   };
   using Below = Edges<Down>;
   using Above = Edges<Up>;
 
-  /// Searches the shorter list: a father with many children has children with few fathers, and a
-  /// shape with many fathers has fathers with few children.
+  /// Searches both lists in step, so the shorter one sets the cost: a father with many children has
+  /// children with few fathers, and a shape with many fathers has fathers with few children.
   static Edge* Find(const Upper* upper, const Below& below, const Lower* lower,
                     const Above& above) {
-    if (below.Size() < above.Size()) {
-      for (Edge* edge = below.First(); edge; edge = Below::Next(edge))
-        if (edge->lower == lower) return edge;
-    } else {
-      for (Edge* edge = above.First(); edge; edge = Above::Next(edge))
-        if (edge->upper == upper) return edge;
+    for (Edge *down = below.First(), *up = above.First(); down && up;
+         down = Below::Next(down), up = Above::Next(up)) {
+      if (down->lower == lower) return down;
+      if (up->upper == upper) return up;
     }
     return nullptr;
   }

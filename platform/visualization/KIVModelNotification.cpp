@@ -12,10 +12,10 @@ KIV_DEFINE_CLASS(KIVResultInvalidatedNotification, KIVResultNotification, KIVImp
 KIV_DEFINE_CLASS(KIVResultCompletedNotification, KIVResultNotification, KIVImplementation)
 KIV_DEFINE_CLASS(KIVDeleteNotification, KIVModelEntityNotification, KIVImplementation)
 
-KIVModelEntityNotification::KIVModelEntityNotification(KIVBaseUnknown* object) : object_(object) {}
+KIVModelEntityNotification::KIVModelEntityNotification(KIVBaseUnknown* object) : object_(object ? object->GetImpl() : nullptr) {}
 
 KIVCreate::KIVCreate(KIVBaseUnknown* object, KIVBaseUnknown* father, int)
-    : KIVModelEntityNotification(object), father_(father) {}
+    : KIVModelEntityNotification(object), father_(father ? father->GetImpl() : nullptr) {}
 
 KIVModify::KIVModify(KIVBaseUnknown* object, const IID& what, int)
     : KIVModelEntityNotification(object), what_(what) {}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVPin.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisPropertiesValues.h"
 
@@ -24,7 +25,7 @@ class KIVModelEntityNotification : public KIVModelNotification {
   KIVBaseUnknown* GetObject() const { return object_; }
 
  private:
-  KIVBaseUnknown_var object_;
+  KIVPin<KIVBaseUnknown> object_;
 };
 
 /// An object appeared under a father.
@@ -38,7 +39,7 @@ class KIVCreate : public KIVModelEntityNotification {
   KIVBaseUnknown* GetFather() const { return father_; }
 
  private:
-  KIVBaseUnknown_var father_;
+  KIVPin<KIVBaseUnknown> father_;
 };
 
 /// An object changed.

@@ -76,6 +76,19 @@ KIVUnicodeString KIVRep::GetModelName() const {
   return alias.IsEmpty() ? (object ? object : this)->IsA() : alias;
 }
 
+void KIVRep::SetValues(const KIVVisPropertiesValues& values) {
+  if (values_) {
+    *values_ = values;
+  } else if (!values.IsEmpty()) {
+    values_ = std::make_unique<KIVVisPropertiesValues>(values);
+  }
+}
+
+const KIVVisPropertiesValues& KIVRep::GetValues() const {
+  static constexpr KIVVisPropertiesValues kNone;
+  return values_ ? *values_ : kNone;
+}
+
 KIVUnicodeString KIVRep::Print() const {
   std::string text;
   PrintRep(*this, 0, text);
@@ -91,6 +104,8 @@ void KIV3DBagRep::AddChild(KIVRep* child) {
   auto* const edge = new Nesting::Edge{this, child};
   children_.Append(edge);
   child->parents_.Append(edge);
+  ++nbChildren_;
+  ++child->nbParents_;
   child->AddRef();
 }
 
@@ -122,9 +137,11 @@ void KIV3DBagRep::ReplaceEverywhere(KIVRep& old, KIVRep* fresh) {
       continue;
     }
     old.parents_.Remove(edge);
+    --old.nbParents_;
     old.Release();
     edge->lower = fresh;
     fresh->parents_.Append(edge);
+    ++fresh->nbParents_;
     fresh->AddRef();
   }
 }
@@ -137,6 +154,8 @@ void KIV3DBagRep::Cut(Nesting::Edge* edge) {
   KIVRep* const child = edge->lower;
   children_.Remove(edge);
   child->parents_.Remove(edge);
+  --nbChildren_;
+  --child->nbParents_;
   delete edge;
   child->Release();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <vector>
 
 #include "platform/math/KIVMathTransformation.h"
@@ -34,7 +35,7 @@ class KIVRep : public virtual KIVBaseUnknown {
   KIVRep() = default;
 
   /// The bags that hold it; a viewpoint that shows it counts as one.
-  int GetNbParents() const { return parents_.Size(); }
+  int GetNbParents() const { return nbParents_; }
   /// The component that it draws, borrowed; null when no view holds it.
   KIVBaseUnknown* GetModelObject() const;
   /// The alias of that component, else its type, else the class of the representation.
@@ -44,8 +45,9 @@ class KIVRep : public virtual KIVBaseUnknown {
   /// Adds the bits to those already set.
   void SetInheritanceMode(int bits) { inheritanceMode_ |= bits; }
   int GetInheritanceMode() const { return inheritanceMode_; }
-  void SetValues(const KIVVisPropertiesValues& values) { values_ = values; }
-  const KIVVisPropertiesValues& GetValues() const { return values_; }
+  void SetValues(const KIVVisPropertiesValues& values);
+  /// Valid until the look changes.
+  const KIVVisPropertiesValues& GetValues() const;
 
   /// One line for each representation from this one down, indented: object, position, look.
   KIVUnicodeString Print() const;
@@ -59,8 +61,9 @@ class KIVRep : public virtual KIVBaseUnknown {
 
   Nesting::Above parents_;
   KIVExtIVisu* view_ = nullptr;
-  KIVVisPropertiesValues values_;
+  std::unique_ptr<KIVVisPropertiesValues> values_;  // null while it never had a look, as most
   int inheritanceMode_ = 0;
+  int nbParents_ = 0;
 };
 
 /// Representations placed together by one matrix.
@@ -75,7 +78,7 @@ class KIV3DBagRep : public KIVRep {
   void AddChild(KIVRep* child);
   /// Out of this bag only, in constant time; the others keep their order.
   void RemoveChild(KIVRep* child);
-  int GetNbChildren() const { return children_.Size(); }
+  int GetNbChildren() const { return nbChildren_; }
   bool HasChild(const KIVRep& child) const { return FindEdge(child) != nullptr; }
   /// The child of this bag that holds `grandchild`, or null.
   const KIVRep* FindChildHolding(const KIVRep& grandchild) const;
@@ -99,6 +102,7 @@ class KIV3DBagRep : public KIVRep {
   void Cut(Nesting::Edge* edge);
 
   Nesting::Below children_;
+  int nbChildren_ = 0;
   KIV4x4Matrix matrix_;
 };
 

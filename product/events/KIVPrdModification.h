@@ -51,8 +51,8 @@ class KIVPrdModification : public KIVSpecModification {
   /// Has the document finish the undo or redo even though nothing waits there.
   void LockDocumentUndoRedo();
 
-  KIVIProduct_var m_product;
-  bool m_isUndone = false;
+  KIVPin<KIVIProduct> m_product;
+  bool m_isUndone : 1 = false;
 
  private:
   void RunOrDefer(PrdEditionType edition);
@@ -60,8 +60,8 @@ class KIVPrdModification : public KIVSpecModification {
   KIVIProduct_var Target() const;
   void Show(const KIVIProduct_var& target, KIVNotification* notification) const;
 
-  bool m_isForAllInstances = true;
-  int m_count = 0;
+  bool m_isForAllInstances : 1 = true;
+  int m_count : 30 = 0;
   int m_countdown = 0;  ///< Deferred replays still to come before the one that counts.
   KIVPin<KIVNotification> m_notification;
   /// Of the instance given to RetargetTo, which may itself be gone when a deferred replay runs.

@@ -38,35 +38,39 @@ void KIVPrdVisuModification::Refuse() {
 }
 
 void KIVPrdVisuModification::ReplayUndo() {
-  if (m_product && !std::exchange(m_isUndone, true)) Switch(m_after, m_before);
+  if (!m_product || m_isUndone) return;
+  m_isUndone = true;
+  Switch(m_after, m_before);
 }
 
 void KIVPrdVisuModification::ReplayRedo() {
-  if (m_product && std::exchange(m_isUndone, false)) Switch(m_before, m_after);
+  if (!m_product || !m_isUndone) return;
+  m_isUndone = false;
+  Switch(m_before, m_after);
 }
 
 void KIVPrdVisuModification::WriteFields(KIVMarshalArchive& archive) const {
-  PrdWriteFeature(archive, m_product);
+  PrdWriteFeature(archive, m_product.Get());
   PrdWriteFeature(archive, m_before);
   PrdWriteFeature(archive, m_after);
 }
 
 void KIVPrdVisuModification::ReadFields(KIVMarshalArchive& archive) {
   m_isUndone = true;
-  m_product = PrdReadFeature(archive);
+  m_product = KIVIProduct_var(PrdReadFeature(archive)).Get();
   m_before = PrdReadFeature(archive);
   m_after = PrdReadFeature(archive);
 }
 
 void KIVPrdVisuModification::Switch(KIVIPrdRepresentation* from, KIVIPrdRepresentation* to) const {
   const KIVPrdReplayScope replay;
-  const KIVIPrdActivation_var activation(m_product);
+  const KIVIPrdActivation_var activation(m_product.Get());
   if (from) {
-    (void)KIVIProductRep_var(m_product)->SetActiveRep("");
+    (void)KIVIProductRep_var(m_product.Get())->SetActiveRep("");
     activation->SetShapeInactivated();
   }
   if (to) {
     activation->SetShapeActivated();
-    KIVProductExtCalls_var(m_product)->RestoreActiveRep(to);
+    KIVProductExtCalls_var(m_product.Get())->RestoreActiveRep(to);
   }
 }

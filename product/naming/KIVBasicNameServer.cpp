@@ -34,7 +34,7 @@ HRESULT KIVBasicNameServer::AddObject(const KIVUnicodeString& name, KIVIAlias* o
     m_holders.push_back({name, {object, ++m_lastSerial}});
     return S_OK;
   }
-  if (holder->object == object) return S_OK;
+  if (holder->IsOf(object)) return S_OK;
   if (!FindClaim(name, object)) {
     m_conflicts[name].push_back({object, ++m_lastSerial});
     ++m_conflictCount;
@@ -76,7 +76,7 @@ HRESULT KIVBasicNameServer::InitWithList(KIVListPtrKIVIAlias& objects) {
 HRESULT KIVBasicNameServer::GetItem(const KIVUnicodeString& name, KIVIAlias*& object) {
   if (object) object->Release();
   const Claim* const holder = FindLive(name);
-  object = holder ? KIVIAlias_var(holder->object).Detach() : nullptr;
+  object = holder ? KIVIAlias_var(holder->object.Get()).Detach() : nullptr;
   return object ? S_OK : E_FAIL;
 }
 
@@ -100,7 +100,7 @@ HRESULT KIVBasicNameServer::Dump(KIVListPtrKIVIAlias& objects) {
   objects.RemoveAll();
   std::vector<const Claim*> holders;
   for (const auto& [name, holder] : m_holders) {
-    if (!holder.object->IsNull() && !IsLocalProduct(holder.object)) holders.push_back(&holder);
+    if (!holder.object->IsNull() && !IsLocalProduct(holder.object.Get())) holders.push_back(&holder);
   }
   AppendInOrder(std::move(holders), objects);
   AppendConflicts(objects);
@@ -118,13 +118,13 @@ HRESULT KIVBasicNameServer::GetConflict(KIVListPtrKIVIAlias*& objects) {
 HRESULT KIVBasicNameServer::GetObjectName(KIVIAlias* object, KIVUnicodeString& name) {
   if (!object) return E_FAIL;
   const KIVUnicodeString alias = object->GetAlias();
-  if (const Claim* const held = FindHeld(alias); held && held->object == object) {
+  if (const Claim* const held = FindHeld(alias); held && held->IsOf(object)) {
     name = alias;
     return S_OK;
   }
   // It may have been renamed behind our back.
   const auto found = std::find_if(m_holders.begin(), m_holders.end(),
-                                  [&](const Holder& each) { return each.claim.object == object; });
+                                  [&](const Holder& each) { return each.claim.IsOf(object); });
   if (found == m_holders.end()) return E_FAIL;
   name = found->name;
   return S_OK;
@@ -140,18 +140,18 @@ KIVBasicNameServer::Claim* KIVBasicNameServer::FindLive(const KIVUnicodeString& 
   for (;;) {
     Claim* const held = FindHeld(name);
     if (!held || !held->object->IsNull()) return held;
-    (void)Remove(name, KIVIAlias_var(held->object));
+    (void)Remove(name, KIVIAlias_var(held->object.Get()));
   }
 }
 
 KIVBasicNameServer::Claim* KIVBasicNameServer::FindClaim(const KIVUnicodeString& name,
                                                          KIVIAlias* object) {
   Claim* const held = FindHeld(name);
-  if (!held || held->object == object) return held;  // nobody waits for a free name
+  if (!held || held->IsOf(object)) return held;  // nobody waits for a free name
   const auto waiting = m_conflicts.find(name);
   if (waiting == m_conflicts.end()) return nullptr;
   const auto found = std::find_if(waiting->second.rbegin(), waiting->second.rend(),
-                                  [&](const Claim& claim) { return claim.object == object; });
+                                  [&](const Claim& claim) { return claim.IsOf(object); });
   return found != waiting->second.rend() ? &*found : nullptr;
 }
 

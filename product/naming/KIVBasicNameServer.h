@@ -4,12 +4,13 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/document/KIVIAlias.h"
+#include "platform/system/KIVPin.h"
 #include "platform/system/KIVSlabDeque.h"
 #include "product/interfaces/KIVINameServer.h"
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVBasicNameServer)
-KIV_DECLARE(KIVIAlias)
 
 /// A name server that stands alone, as that of instance names does. Each name has one holder; who
 /// asks for it too waits as a conflict. A holder that has become a null object is cleared away
@@ -49,7 +50,10 @@ class KIVBasicNameServer : public KIVINameServer {
 
  protected:
   struct Claim {
-    KIVIAlias_var object;
+    Claim(KIVIAlias* claimant, unsigned arrival) : object(claimant), serial(arrival) {}
+    bool IsOf(const KIVIAlias* other) const { return object->IsEqual(other); }
+
+    KIVPin<KIVIAlias> object;
     unsigned serial;  ///< Gives lists the order of arrival.
     int count = 1;    ///< Ways on which the object came; it takes as many removals.
   };

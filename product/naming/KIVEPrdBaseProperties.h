@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "platform/document/KIVIAlias.h"
 #include "platform/system/KIVPin.h"
 #include "product/interfaces/KIVEPrdBasePropertiesCalls.h"
@@ -64,6 +66,16 @@ class KIVEPrdBaseProperties final : public KIVIPrdProperties,
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
+  /// What only fathers and removed products need.
+  struct Rare : KIVSlabAllocated {
+    KIVPin<KIVBasicNameServer> server;
+    bool isServerFilled = false;
+    /// While it is removed: the name that it gave up, and gets back on undo.
+    KIVUnicodeString nameGivenUp;
+  };
+
+  Rare& MakeRare();
+  bool IsServerFilled() const { return m_rare && m_rare->isServerFilled; }
   /// One object for the product's life, because undo records hold it. It may be empty or stale.
   KIVBasicNameServer* Server();
   /// The same, filled from the components unless it is.
@@ -72,10 +84,7 @@ class KIVEPrdBaseProperties final : public KIVIPrdProperties,
   void GiveUpName();
   void TakeNameBack();
 
-  KIVPin<KIVBasicNameServer> m_server;
   /// That of its father.
   KIVPin<KIVBasicNameServer> m_listedIn;
-  /// While it is removed: the name that it gave up, and gets back on undo.
-  KIVUnicodeString m_nameGivenUp;
-  bool m_isServerFilled = false;
+  std::unique_ptr<Rare> m_rare;
 };

@@ -1,6 +1,8 @@
 // The instance names below a product. Its server is filled once and then kept exact: renames are
 // recorded for undo, and each component gives up its name when it goes and takes it back with undo.
 
+#include <typeinfo>
+
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -18,7 +20,7 @@ using Properties_var = KIV_var<KIVEPrdBaseProperties>;
 }  // namespace
 
 HRESULT KIVEPrdBaseProperties::GetNameServer(KIVINameServer*& server, unsigned char& built) {
-  built = !m_isServerFilled;
+  built = !IsServerFilled();
   server = KIVINameServer_var(BuildNameServer()).Detach();
   return S_OK;
 }
@@ -55,9 +57,10 @@ HRESULT KIVEPrdBaseProperties::RemoveObject(KIVIAlias* alias) {
 }
 
 HRESULT KIVEPrdBaseProperties::RemoveNameServer() {
+  if (!m_rare) return S_OK;
   KIVListPtrKIVIAlias none;
-  if (m_server) (void)m_server->InitWithList(none);
-  m_isServerFilled = false;
+  if (m_rare->server) (void)m_rare->server->InitWithList(none);
+  m_rare->isServerFilled = false;
   return S_OK;
 }
 
@@ -67,18 +70,25 @@ HRESULT KIVEPrdBaseProperties::ChangeComponentState(int from, int to, const void
   if (to == KIVComponentGone) {
     if (m_listedIn && from == KIVComponentLive) (void)m_listedIn->RemoveObject(this);
     (void)RemoveNameServer();
-    m_server = m_listedIn = nullptr;
+    m_listedIn = nullptr;
+    if (m_rare) m_rare->server = nullptr;
   }
   return KIVBaseUnknown::ChangeComponentState(from, to, context);
 }
 
+KIVEPrdBaseProperties::Rare& KIVEPrdBaseProperties::MakeRare() {
+  if (!m_rare) m_rare = std::make_unique<Rare>();
+  return *m_rare;
+}
+
 KIVBasicNameServer* KIVEPrdBaseProperties::Server() {
-  if (!m_server) m_server = KIVNew<KIVBasicNameServer>().Get();
-  return m_server;
+  KIVPin<KIVBasicNameServer>& server = MakeRare().server;
+  if (!server) server = KIVNew<KIVBasicNameServer>().Get();
+  return server;
 }
 
 KIVBasicNameServer* KIVEPrdBaseProperties::BuildNameServer() {
-  if (m_isServerFilled) return m_server;
+  if (IsServerFilled()) return m_rare->server;
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> components(
       KIVISpecAttrAccess_var(this)->ListValues(kPrdKeys.ASMPRODUCT_Component, "KIVIPrdProperties"));
   KIVListPtrKIVIAlias aliases;
@@ -88,19 +98,21 @@ KIVBasicNameServer* KIVEPrdBaseProperties::BuildNameServer() {
   (void)Server()->InitWithList(aliases);  // the conflicts can be asked for
   for (KIVIAlias* const alias : aliases) NoteComponent(alias);
   // An instance is not told what happens to the components of its reference.
-  m_isServerFilled = PrdIsReference(this);
-  return m_server;
+  m_rare->isServerFilled = PrdIsReference(this);
+  return m_rare->server;
 }
 
 void KIVEPrdBaseProperties::NoteComponent(KIVIAlias* component) {
-  if (auto* const own = dynamic_cast<KIVEPrdBaseProperties*>(component)) own->m_listedIn = m_server;
+  // Its class is final, and a cast across the interfaces costs ten times this test.
+  if (!component || typeid(*component) != typeid(*this)) return;
+  static_cast<KIVEPrdBaseProperties*>(component)->m_listedIn = m_rare->server;
 }
 
 void KIVEPrdBaseProperties::GiveUpName() {
   const KIVISpecObject_var feature(this);
   if (KIVSpecCopies::IsCopy(feature)) return;
   if (PrdIsReference(this)) {
-    m_nameGivenUp = GetAlias();
+    MakeRare().nameGivenUp = GetAlias();
     if (const auto partNumbers = PrdPartNumbersOf(feature)) (void)partNumbers->RemoveObject(this);
     return;
   }
@@ -109,12 +121,12 @@ void KIVEPrdBaseProperties::GiveUpName() {
   const Properties_var father = KIVIAlias_var(feature->GetFather());
   if (father) m_listedIn = father->Server();
   const bool wasListed = m_listedIn && SUCCEEDED(m_listedIn->RemoveObject(this));
-  if (wasListed || father) m_nameGivenUp = GetAlias();
+  if (wasListed || father) MakeRare().nameGivenUp = GetAlias();
 }
 
 void KIVEPrdBaseProperties::TakeNameBack() {
-  const KIVUnicodeString name = std::exchange(m_nameGivenUp, "");
-  if (name.IsEmpty()) return;
+  if (!m_rare || m_rare->nameGivenUp.IsEmpty()) return;
+  const KIVUnicodeString name = std::exchange(m_rare->nameGivenUp, "");
   if (m_listedIn) {
     (void)m_listedIn->AddObject(name, this);
   } else if (const auto partNumbers = PrdPartNumbersOf(this)) {

@@ -95,7 +95,7 @@ HRESULT KIVHybridNameServer::AddSubset(KIVICollectionAlias* collection) {
     // Joined before. Counting the names again would keep them taken after the link has gone.
     for (KIVIAlias* const object : objects) {
       const Claim* const holder = FindLive(object->GetAlias());
-      if (holder && holder->object != object) return E_FAIL;
+      if (holder && !holder->IsOf(object)) return E_FAIL;
     }
     return S_OK;
   }

@@ -43,13 +43,15 @@ class Change : public Entry {
   std::int32_t m_timeStamp;
 };
 
+std::int32_t NextStampOf(const Feature& holder, const Key& key) {
+  const Slot* const slot = holder.FindSlot(key);
+  return NextStamp(slot ? slot->stamp : 0);
+}
+
 /// A change that gives one attribute a new stamp.
 class AttributeChange : public Change {
  protected:
-  AttributeChange(Feature& holder, const Key& key) : Change(holder), m_key(key) {
-    const Slot* const slot = holder.FindSlot(key);
-    m_stamp = NextStamp(slot ? slot->stamp : 0);
-  }
+  AttributeChange(Feature& holder, const Key& key) : Change(holder), m_stamp(NextStampOf(holder, key)), m_key(key) {}
 
   /// Afterwards DropSlotIfBlank is due.
   Slot& SwapStamp() {
@@ -120,17 +122,20 @@ class CreationChange final : public RemovalChange {
   }
 };
 
-class ValueChange final : public AttributeChange {
+/// Its slot brings the key and the new stamp along.
+class ValueChange final : public Change {
  public:
   ValueChange(Feature& holder, const Key& key, Slot&& slot)
-      : AttributeChange(holder, key), m_slot(std::move(slot)) {}
+      : Change(holder), m_slot(std::move(slot)) {
+    m_slot.stamp = NextStampOf(holder, key);
+  }
 
   /// Pointers, names and states do, positions and measures do not. But a slot that stays while an
   /// earlier one goes and comes back would change places with it.
   bool MattersDuringReplay() const override {
-    const auto isOther = [this](const Slot& slot) { return slot.key != &m_key; };
+    const auto isOther = [this](const Slot& slot) { return slot.key != m_slot.key; };
     const std::span<Slot> slots = Holder().Slots();
-    return m_key.kind != tk_double || std::any_of(slots.begin(), slots.end(), isOther);
+    return m_slot.key->kind != tk_double || std::any_of(slots.begin(), slots.end(), isOther);
   }
 
  private:
@@ -144,12 +149,13 @@ class ValueChange final : public AttributeChange {
   void Swap(Feature& holder) override {
     ++holder.anchors;
     Restate(holder);
-    Slot& slot = SwapStamp();
-    m_slot.stamp = slot.stamp;
+    const Key& key = *m_slot.key;
+    ++key.changeCount;
+    Slot& slot = holder.MakeSlot(key);
     slot.Swap(m_slot);
     Use(slot, true);
     Use(m_slot, false);
-    holder.DropSlotIfBlank(m_key);
+    holder.DropSlotIfBlank(key);
     --holder.anchors;
   }
 

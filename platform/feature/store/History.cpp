@@ -7,7 +7,6 @@
 #include "platform/feature/KIVSpecNotification.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/store/Links.h"
-#include "platform/system/KIVPin.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVSlabDeque.h"
 #include "platform/system/KIVTime.h"
@@ -16,6 +15,35 @@ namespace kiv_feature {
 namespace {
 
 enum class Mode { None = 0, Undo = 1, Redo = 2 };
+
+/// What a step holds, in one word: an entry of the store, or a record that a program registered.
+class Item {
+ public:
+  explicit Item(std::unique_ptr<Entry> entry) : m_word(std::uintptr_t(entry.release())) {}
+  explicit Item(KIVSpecModification& record) : m_word(std::uintptr_t(&record) + 1) {
+    record.AddRef();
+  }
+  Item(Item&& other) noexcept : m_word(std::exchange(other.m_word, 0)) {}
+  ~Item() { IsRecord() ? (void)AsRecord()->Release() : delete AsEntry(); }
+
+  void Replay(bool isUndo) const {
+    if (!IsRecord()) return AsEntry()->Replay(isUndo);
+    KIVSetSpec touched;
+    isUndo ? AsRecord()->mRefuse(touched) : AsRecord()->mRedo(0, touched);
+  }
+  void ListTouched(std::vector<Feature*>& touched) const {
+    if (!IsRecord()) AsEntry()->ListTouched(touched);
+  }
+
+ private:
+  bool IsRecord() const { return m_word & 1; }
+  Entry* AsEntry() const { return reinterpret_cast<Entry*>(m_word); }
+  KIVSpecModification* AsRecord() const {
+    return reinterpret_cast<KIVSpecModification*>(m_word - 1);
+  }
+
+  std::uintptr_t m_word;  // The address of the entry, or that of the record plus 1.
+};
 
 struct Step {
   /// A document that the step wrote in, as it was before.
@@ -33,7 +61,7 @@ struct Step {
     while (!entries.empty()) entries.pop_back();
   }
 
-  KIVSlabDeque<std::unique_ptr<Entry>> entries;
+  KIVSlabDeque<Item> entries;
   std::vector<Share> shares;
   /// The history was emptied while it was open. It can still be taken back, but is not kept.
   bool isForgotten = false;
@@ -140,7 +168,7 @@ class ReplayNotification final : public KIVSpecNotification {
   const KIVListValKIVBaseUnknown_var* GivePath() override {
     if (!m_step) return &m_path;
     std::vector<Feature*> touched;
-    for (const auto& entry : std::exchange(m_step, nullptr)->entries) entry->ListTouched(touched);
+    for (const Item& entry : std::exchange(m_step, nullptr)->entries) entry.ListTouched(touched);
     std::unordered_set<const Feature*> listed;
     for (Feature* feature : touched) {
       if (StoreOf(*feature) == m_store) ListWithFathers(*feature, listed);
@@ -187,7 +215,7 @@ bool Replay(Step& step, Mode mode) {
     isSound &= Attempt("The replay of an undo record", [&] {
       while (next < count) {
         const std::size_t index = next++;
-        step.entries[isUndo ? count - 1 - index : index]->Replay(isUndo);
+        step.entries[isUndo ? count - 1 - index : index].Replay(isUndo);
       }
     });
   }
@@ -266,18 +294,20 @@ const KIVApplication::Hook kJoinsEveryApplication([](KIVApplication& application
   application.Subscribe(KIVTransactionClosed, nullptr, nullptr, Close);
 });
 
-class RecordEntry final : public Entry {
- public:
-  explicit RecordEntry(KIVSpecModification* record) : m_record(record) {}
-
-  void Replay(bool isUndo) override {
-    KIVSetSpec touched;
-    isUndo ? m_record->mRefuse(touched) : m_record->mRedo(0, touched);
+/// The open step, which from now on has written in this store.
+Step& OpenStepOf(Store& store) {
+  std::unique_ptr<Step>& step = History::Get().open;
+  if (!step) step = std::make_unique<Step>();
+  if (!store.isInOpenStep) {
+    const KIVDocument& document = *store.owner.GetDocument();
+    KIVTime changed(0);
+    (void)document.GetTimeStamp(changed);
+    step->shares.push_back({&store, document.GetDirty() != 0, store.lastingCount, changed});
+    store.isInOpenStep = true;
+    ++store.stepCount;
   }
-
- private:
-  const KIVPin<KIVSpecModification> m_record;
-};
+  return *step;
+}
 
 KIVSpecTransaction* TransactionOf(Store* store) {
   return store && IsRecording(*store) ? &store->owner.Transaction() : nullptr;
@@ -295,17 +325,7 @@ bool IsNewInOpenStep(const Feature& feature) {
 }
 
 void Record(Store& store, std::unique_ptr<Entry> entry) {
-  std::unique_ptr<Step>& step = History::Get().open;
-  if (!step) step = std::make_unique<Step>();
-  if (!store.isInOpenStep) {
-    const KIVDocument& document = *store.owner.GetDocument();
-    KIVTime changed(0);
-    (void)document.GetTimeStamp(changed);
-    step->shares.push_back({&store, document.GetDirty() != 0, store.lastingCount, changed});
-    store.isInOpenStep = true;
-    ++store.stepCount;
-  }
-  step->entries.push_back(std::move(entry));
+  OpenStepOf(store).entries.emplace_back(std::move(entry));
 }
 
 HRESULT Undo(Store& store) {
@@ -346,7 +366,7 @@ KIV_DEFINE_CLASS(KIVSpecNotification, KIVNotification, KIVImplementation, "KIVNu
 HRESULT KIVSpecTransaction::Register(KIVSpecModification* record) {
   if (!record) return E_INVALIDARG;
   if (!kiv_feature::IsRecording(m_store.State())) return E_FAIL;
-  kiv_feature::Record(m_store.State(), std::make_unique<kiv_feature::RecordEntry>(record));
+  kiv_feature::OpenStepOf(m_store.State()).entries.emplace_back(*record);
   const kiv_feature::History& history = kiv_feature::History::Get();
   if (history.upkeepScopes > 0) ++history.open->upkeepCount;
   return S_OK;
