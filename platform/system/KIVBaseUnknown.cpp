@@ -236,8 +236,11 @@ class Components {
 
  private:
   static Answer* FirstAnswer(KIVBaseUnknown& component, const KIVMetaClass& interface) {
-    const auto firstOf = [&](Type& type) { return Dictionary::FirstAnswer(type, Type::Of(interface)); };
-    Answer* const late = component.m_lateType ? firstOf(Dictionary::LateType(component.m_lateType)) : nullptr;
+    const auto firstOf = [&](Type& type) {
+      return Dictionary::FirstAnswer(type, Type::Of(interface));
+    };
+    Answer* const late =
+        component.m_lateType ? firstOf(Dictionary::LateType(component.m_lateType)) : nullptr;
     return late ? late : firstOf(Type::Of(component.KIVDynamicClass()));
   }
 
@@ -248,7 +251,8 @@ class Components {
       return;
     }
     shortcut.distance = static_cast<std::int16_t>(answer->distance);
-    if (answer->tie.condition || answer->tie.adapter.make || shortcut.distance != answer->distance) return;
+    if (answer->tie.condition || answer->tie.adapter.make || shortcut.distance != answer->distance)
+      return;
     if (!answer->extension) {
       shortcut.way = Way::Component;
     } else if (answer->extension->m_kind == KIVCodeExtension) {

@@ -115,7 +115,8 @@ class Dictionary {
   /// The place for the shortcut of this query. It may hold that of another one.
   static Shortcut& PlaceOfShortcut(const KIVMetaClass& interface, const void* layout,
                                    std::uint16_t lateType) {
-    const std::uint64_t key = std::uintptr_t(&interface) + (std::uintptr_t(layout) << 20) + lateType;
+    const std::uint64_t key =
+        std::uintptr_t(&interface) + (std::uintptr_t(layout) << 20) + lateType;
     return s_shortcuts[key * 0x9E3779B97F4A7C15 >> (64 - kShortcutBits)];
   }
 

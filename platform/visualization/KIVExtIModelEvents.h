@@ -37,5 +37,5 @@ class KIVExtIModelEvents : public KIVIModelEvents, public KIVIModelFather {
   Connections::Below children_;
   Connections::Above fathers_;
   KIVNotificationDispatcher* dispatcher_ = nullptr;  // owned
-  unsigned long long lastClimb_ : 56 = 0;  // leaves a byte of its word to a derived class
+  unsigned long long lastClimb_ : 56 = 0;            // leaves a byte of its word to a derived class
 };

@@ -12,7 +12,8 @@ KIV_DEFINE_CLASS(KIVResultInvalidatedNotification, KIVResultNotification, KIVImp
 KIV_DEFINE_CLASS(KIVResultCompletedNotification, KIVResultNotification, KIVImplementation)
 KIV_DEFINE_CLASS(KIVDeleteNotification, KIVModelEntityNotification, KIVImplementation)
 
-KIVModelEntityNotification::KIVModelEntityNotification(KIVBaseUnknown* object) : object_(object ? object->GetImpl() : nullptr) {}
+KIVModelEntityNotification::KIVModelEntityNotification(KIVBaseUnknown* object)
+    : object_(object ? object->GetImpl() : nullptr) {}
 
 KIVCreate::KIVCreate(KIVBaseUnknown* object, KIVBaseUnknown* father, int)
     : KIVModelEntityNotification(object), father_(father ? father->GetImpl() : nullptr) {}

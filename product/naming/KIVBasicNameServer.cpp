@@ -100,7 +100,8 @@ HRESULT KIVBasicNameServer::Dump(KIVListPtrKIVIAlias& objects) {
   objects.RemoveAll();
   std::vector<const Claim*> holders;
   for (const auto& [name, holder] : m_holders) {
-    if (!holder.object->IsNull() && !IsLocalProduct(holder.object.Get())) holders.push_back(&holder);
+    if (!holder.object->IsNull() && !IsLocalProduct(holder.object.Get()))
+      holders.push_back(&holder);
   }
   AppendInOrder(std::move(holders), objects);
   AppendConflicts(objects);

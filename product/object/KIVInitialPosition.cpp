@@ -99,6 +99,31 @@ HRESULT KIVInitialPosition::ChangeComponentState(int from, int to, const void* c
 KIV_DEFINE_CLASS(KIVInitialPosition, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIInitialPosition, KIVInitialPosition)
 
+/// A set of objects, each given by its component and its initial position, if it has one. A product
+/// is nearly always in one such set at most, and then bears its number instead of filling a table.
+class KIVRecordedObjects {
+ public:
+  /// False when it is there already.
+  bool Insert(KIVBaseUnknown* component, KIVIInitialPosition* initial) {
+    auto* const own = dynamic_cast<KIVInitialPosition*>(initial);
+    if ((own && own->m_recordedIn == m_number) || m_others.Locate(component)) return false;
+    if (!own || own->m_recordedIn != 0) return m_others.Insert(component);
+    own->m_recordedIn = m_number;
+    return true;
+  }
+
+  void Remove(KIVBaseUnknown* component, KIVIInitialPosition* initial) {
+    auto* const own = dynamic_cast<KIVInitialPosition*>(initial);
+    if (own && own->m_recordedIn == m_number) own->m_recordedIn = 0;
+    m_others.Remove(component);
+  }
+
+ private:
+  static inline std::uint32_t s_lastNumber = 0;
+  std::uint32_t m_number = ++s_lastNumber;
+  KIVHashTable<KIVBaseUnknown> m_others;
+};
+
 class KIVInitialPositionManager final : public KIVIInitialPositionManager,
                                         public KIVInitialPositionManagerCalls {
   KIV_CLASS(KIVInitialPositionManager)
@@ -111,7 +136,7 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
       (void)StorePresentPosition(initial);  // what cannot move is listed all the same
     }
     KIVBaseUnknown* const component = object->GetImpl();
-    if (!m_isRecorded.Insert(component)) return S_OK;
+    if (!m_isRecorded.Insert(component, initial)) return S_OK;
     if (component->IsAKindOf("SHUTTLE")) {
       m_recorded.emplace_front(component);
     } else {
@@ -133,8 +158,9 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
       const KIVBaseUnknown_var object = m_recorded.back().Get();
       m_recorded.pop_back();
       (void)MoveBack(object, /*always=*/true);  // one that was removed holds up none of the others
-      if (const KIVIInitialPosition_var initial{object}) (void)initial->Delete();
-      m_isRecorded.Remove(object->GetImpl());  // only now, since moving back records it again
+      const KIVIInitialPosition_var initial(object);
+      if (initial) (void)initial->Delete();
+      m_isRecorded.Remove(object, initial);  // only now, since moving back records it again
       Log(object);
     }
     return S_OK;
@@ -155,14 +181,14 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
   }
 
   void Clear() override {
-    m_isRecorded.RemoveAll();
+    m_isRecorded = {};
     m_recorded.clear();
   }
 
  private:
   /// Restored from the back. Shuttles stand in front: they follow what they carry.
   KIVSlabDeque<KIVPin<KIVBaseUnknown>> m_recorded;
-  KIVHashTable<KIVBaseUnknown> m_isRecorded;
+  KIVRecordedObjects m_isRecorded;
 };
 
 KIV_DEFINE_CLASS(KIVInitialPositionManager, KIVBaseUnknown, KIVDataExtension, "KIVDocument")

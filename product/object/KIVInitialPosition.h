@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <memory>
 
 #include "platform/math/KIVMathTransformation.h"
@@ -24,6 +25,9 @@ class KIVInitialPosition : public KIVIInitialPosition {
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
+  friend class KIVRecordedObjects;
+
   std::unique_ptr<Coefficients> m_position;  ///< Null for the identity, where new components start.
+  std::uint32_t m_recordedIn = 0;  ///< The number of a KIVRecordedObjects that holds the product.
   bool m_isStored = false;
 };

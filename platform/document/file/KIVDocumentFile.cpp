@@ -32,10 +32,11 @@ HRESULT ToHeader(const KIVDocumentRow& row, KIVDocumentFileHeader& header) {
 void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
            KIVFileSighting& seen, KIVPointedNumbers& numbers) {
   KIVPointedNumbers written;
-  KIVWriteFileRows(path, mayReplaceOther, seen, [&](KIVBlockChoice choice, const KIVBlockSink& put) {
-    if (choice == KIVBlockChoice::Changed) written = numbers;
-    return KIVMakeRows(document.State(), path, choice, written, put);
-  });
+  KIVWriteFileRows(path, mayReplaceOther, seen,
+                   [&](KIVBlockChoice choice, const KIVBlockSink& put) {
+                     if (choice == KIVBlockChoice::Changed) written = numbers;
+                     return KIVMakeRows(document.State(), path, choice, written, put);
+                   });
   numbers = std::move(written);
 }
 

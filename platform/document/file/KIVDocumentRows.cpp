@@ -220,7 +220,8 @@ class Maker final : public KIVBlockEncoder::Rows {
 
 }  // namespace
 
-KIVPointedNumbers KIVLoadRows(const KIVFileHead& head, KIVBlockQueue& blocks, KIVDocumentState& document) {
+KIVPointedNumbers KIVLoadRows(const KIVFileHead& head, KIVBlockQueue& blocks,
+                              KIVDocumentState& document) {
   return Loader(head, document).Load(blocks);
 }
 

@@ -14,8 +14,10 @@ class KIVPointedDocument;
 /// name one document.
 using KIVPointedNumbers = std::map<std::uint32_t, KIVPointedDocument*>;
 
-/// Fills an empty document, and uses the blocks up. Throws a KIVFileFailure for rows that make none.
-KIVPointedNumbers KIVLoadRows(const KIVFileHead& head, KIVBlockQueue& blocks, KIVDocumentState& document);
+/// Fills an empty document, and uses the blocks up. Throws a KIVFileFailure for rows that make
+/// none.
+KIVPointedNumbers KIVLoadRows(const KIVFileHead& head, KIVBlockQueue& blocks,
+                              KIVDocumentState& document);
 
 /// The rows for a file at `path`. Documents that have no number yet are added to `numbers`.
 /// Throws a KIVFileFailure rather than finish rows that KIVLoadRows would refuse.

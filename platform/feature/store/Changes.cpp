@@ -51,7 +51,8 @@ std::int32_t NextStampOf(const Feature& holder, const Key& key) {
 /// A change that gives one attribute a new stamp.
 class AttributeChange : public Change {
  protected:
-  AttributeChange(Feature& holder, const Key& key) : Change(holder), m_stamp(NextStampOf(holder, key)), m_key(key) {}
+  AttributeChange(Feature& holder, const Key& key)
+      : Change(holder), m_stamp(NextStampOf(holder, key)), m_key(key) {}
 
   /// Afterwards DropSlotIfBlank is due.
   Slot& SwapStamp() {
