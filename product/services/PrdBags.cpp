@@ -50,7 +50,7 @@ class OwnBagRecord final : public KIVPrdModification {
  private:
   void ShowPresentRepresentations() const {
     const KIVPrdLogLock noUndo;
-    PrdForEachInstance(m_product, [](const KIVIProductInSession_var& instance) {
+    PrdForEachInstance(m_product.Get(), [](const KIVIProductInSession_var& instance) {
       KIVIPrdRepresentation_var shown;
       (void)KIVIProductRep_var(instance)->GetActiveRep(shown);
       if (!shown || !shown->IsNull()) return;
