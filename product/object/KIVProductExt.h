@@ -303,6 +303,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   void FollowChange(KIVNotification* notification, unsigned char redraw);
   /// Connects the product with all below it; `total` is null for the first connection.
   void ConnectWhole(KIVNotification* total, unsigned char redraw);
+  /// Off view, a product is not told when the document of its active representation comes or goes.
+  bool HasMissedItsDocument();
   void DisconnectWhatWent(KIVNotification* notification);
   void ResetVisualization(KIVNotification* reset, unsigned char redraw);
   void i_GlobalDisconnect(bool forgetActiveReps);

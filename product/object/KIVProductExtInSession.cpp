@@ -5,6 +5,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/representation/KIVConnectAndVisualizeCounter.h"
+#include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVDownCast.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
@@ -60,7 +61,10 @@ void ForgetVirtualRep(const KIVIProduct_var& product) {
 
 void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned char redraw,
                                         unsigned char allInstances) {
-  if (!notification && m_isConnected) return;
+  if (!notification && m_isConnected) {
+    if (!HasMissedItsDocument()) return;
+    i_GlobalDisconnect(/*forgetActiveReps=*/true);
+  }
   // Every command that adds a component ends here, when that has its final name.
   if (allInstances && KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
     PrdResumePathsAt(GetReferenceProduct());
@@ -89,6 +93,15 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
   if (isShown) ConnectAndVisualizeOnElement(notification, redraw);
 }
 
+bool KIVProductExt::HasMissedItsDocument() {
+  if (m_activeReps.IsEmpty()) return false;
+  const KIVBaseUnknown_var& active = m_activeReps[1];
+  const bool isOutdated =
+      active->IsNull() || (KIVDownCast<KIVVirtualRep>(active.Get()) && GetReferenceProduct());
+  // One that is drawn is about to be told.
+  return isOutdated && !KIVI3DGeoVisu_var(this)->GiveRep();
+}
+
 void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
                                                  unsigned char redraw) {
   const bool isFirst = !notification && !m_isConnected;
@@ -112,6 +125,8 @@ void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
 void KIVProductExt::FollowChange(KIVNotification* notification, unsigned char redraw) {
   if (auto* const added = KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
     PassDown(added->GetCreatedObject(), nullptr);
+    // One that comes back within the command that removed it still has its nodes of before.
+    if (const KIVIRedrawEvent_var node = added->GetCreatedObject()) node->Refresh();
   } else if (auto* const imported = KIVDownCast<KIVPrdMultiImportNotif>(notification)) {
     if (const auto* children = imported->GetNewChildren()) i_ConnectChildren(*children, nullptr);
   } else if (auto* const shown = KIVDownCast<KIVPrsVisuNotification>(notification)) {

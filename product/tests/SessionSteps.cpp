@@ -30,7 +30,6 @@ bool UndoSeveral(Workshop& shop) {
 bool UndoAndRedo(Workshop& shop) { return Undo(shop) && Redo(shop); }
 
 bool FailInACommand(Workshop& shop) {
-  const std::string modes = shop.Modes();
   bool hasEdited = false;
   const HRESULT result = shop.application.Transaction([&] {
     for (int count = 0; count < 3; ++count) hasEdited |= AnyOf(Edits(), shop).run(shop);
@@ -38,8 +37,6 @@ bool FailInACommand(Workshop& shop) {
   });
   if (ErrorKeyOf(result) == "no error") Must(result);
   TellViewsOfLooks(shop);
-  // What the command has loaded stays, and a component that it had removed meanwhile was not told.
-  if (shop.Modes() != modes) shop.RenewWindow();
   return hasEdited;
 }
 

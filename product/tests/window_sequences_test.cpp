@@ -99,4 +99,26 @@ TEST(WindowSequences, AChangeThroughAnInstanceThatTheSameStepTakesAwayIsReplayed
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, ANewWindowShowsThePartsThatCameAndWentWhileThereWasNone) {
+  Shop shop(kCacheAndWindow);
+  shop.window.reset();
+  shop.Switch(shop.plant.Find("Line.1"), "VisuMode");
+  shop.Switch(shop.plant.Find("Pump.1/Nut.1"), "ProdMode");
+  KIVIProduct_var nut = shop.pump.Find("Nut.1");
+  shop.Do([&] { Must(KIVPrdLoadServices::Unload(nut, nullptr)); });
+  shop.Open(shop.bolt);
+  shop.OpenWindow();
+  ExpectFreshWindow(shop);
+}
+
+TEST(WindowSequences, AComponentThatAFailedCommandGivesBackShowsWhatWasLoadedMeanwhile) {
+  Shop shop(kCacheAndWindow);
+  EXPECT_ANY_THROW(shop.Do([&] {
+    TestAssembly::Remove(shop.plant.Find("Pump.1"));
+    Must(KIVIPrdWorkMode_var(shop.pump.Root())->ChangeWorkMode("ProdMode"));
+    KIVInputError("given up", "test").raise();
+  }));
+  ExpectFreshWindow(shop);
+}
+
 }  // namespace
