@@ -8,6 +8,7 @@
 #include "platform/document/KIVInit.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/system/LifeCycleObject.h"
@@ -118,7 +119,7 @@ class KIVDocumentExt final : public KIVInit,
   void remove(int mode) override { Document().RemoveBase(mode); }
 
  private:
-  KIVDocument& Document() const { return dynamic_cast<KIVDocument&>(*GetImpl()); }
+  KIVDocument& Document() const { return *KIVDownCast<KIVDocument>(GetImpl()); }
 };
 
 KIV_DEFINE_CLASS(KIVDocumentExt, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")

@@ -7,6 +7,7 @@
 #include "platform/knowledge/KIVCkeType.h"
 #include "platform/knowledge/KIVIAttributeAccess.h"
 #include "platform/knowledge/KIVICkeSignature.h"
+#include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 
@@ -140,7 +141,8 @@ KIVListValKIVIInstanceListener_var KIVCkeInstanceAdapter::ListListeners() {
     const bool cameAlong = before && before->SuperType() == supported.Get();
     before = supported;
     if (cameAlong) continue;
-    for (KIVCkeType* type = KIVCkeType_var(supported); type; type = type->SuperType()) {
+    for (auto* type = KIVDownCast<KIVCkeType>(supported->GetImpl()); type;
+         type = type->SuperType()) {
       listeners.Append(type->Listeners());
     }
   }

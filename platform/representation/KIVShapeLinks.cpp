@@ -15,9 +15,15 @@ KIV_DEFINE_CLASS(KIVVirtualRep, KIVBaseUnknown, KIVImplementation)
 
 namespace {
 
-struct Names {
-  const KIVUnicodeString shapes = "_Shapes";
-};
+/// Null when it has no such attribute. All representations of a session mostly share the key.
+KIVISpecAttrKey* ShapesKeyOf(KIVISpecAttrAccess& representation) {
+  struct Latest {
+    KIVISpecAttrKey* key = nullptr;
+  };
+  KIVISpecAttrKey*& key = KIVSessionState<Latest>().key;
+  if (!key || !representation.HasAttribute(key)) key = representation.GetAttrKey("_Shapes");
+  return key;
+}
 
 }  // namespace
 
@@ -31,7 +37,7 @@ KIVVirtualRep::KIVVirtualRep(KIVBaseUnknown* product) {
 
 KIVShapeLinks::KIVShapeLinks(const KIVBaseUnknown* representation)
     : attributes(representation),
-      key(attributes ? attributes->GetAttrKey(KIVSessionState<Names>().shapes) : nullptr),
+      key(attributes ? ShapesKeyOf(*attributes) : nullptr),
       representation_(representation) {}
 
 int KIVShapeLinks::GetCount() const { return attributes ? attributes->GetListSize(key) : 1; }

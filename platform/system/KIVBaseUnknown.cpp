@@ -105,14 +105,14 @@ class Components {
     const Shortcut& shortcut = Dictionary::PlaceOfShortcut(interface, layout, component.m_lateType);
     const bool fits = shortcut.interface == &interface && shortcut.layout == layout &&
                       shortcut.lateType == component.m_lateType;
-    return fits && component.m_references < kEnding ? &shortcut : nullptr;
+    return fits && component.m_references < kEnding / 2 ? &shortcut : nullptr;
   }
 
   /// A query the long way, which leaves a shortcut behind where it can.
   [[gnu::noinline]] static Found Search(KIVBaseUnknown& component, const KIVMetaClass& interface) {
     Shortcut& shortcut =
         Dictionary::PlaceOfShortcut(interface, LayoutOf(component), component.m_lateType);
-    shortcut = {&interface, LayoutOf(component), component.m_lateType, Way::Unknown, 0, {}};
+    shortcut = {&interface, LayoutOf(component), component.m_lateType, Way::Unknown, 0, {}, {}};
     Found found;
     Answer* const first = FirstAnswer(component, interface);
     const Answer* given = nullptr;
@@ -131,6 +131,18 @@ class Components {
     const std::ptrdiff_t distance = shortcut.distance;
     KIVBaseUnknown* const extension = MakeCodeExtension(component, {shortcut.make, shortcut.size});
     return {reinterpret_cast<char*>(extension) + distance, extension};
+  }
+
+  [[gnu::noinline]] static Found GiveNewDataExtension(KIVBaseUnknown& component,
+                                                      const Shortcut& shortcut) {
+    const std::ptrdiff_t distance = shortcut.distance;
+    return GivePart(component, *MakeDataExtension(component, *shortcut.extension), distance);
+  }
+
+  /// `part` is the component or one of its data extensions.
+  static Found GivePart(KIVBaseUnknown& component, KIVBaseUnknown& part, std::ptrdiff_t distance) {
+    ++component.m_references;
+    return {reinterpret_cast<char*>(&part) + distance, &component};
   }
 
   /// The interface with a reference; nothing when this answer does not apply to the component.
@@ -262,6 +274,7 @@ class Components {
     } else {
       shortcut.way = Way::DataExtension;
       shortcut.extensionNumber = answer->extension->extensionNumber;
+      shortcut.extension = answer->extension;
     }
   }
 
@@ -346,24 +359,21 @@ void KIVBaseUnknown::EndOfReferences() {
 Found KIVBaseUnknown::Query(const KIVMetaClass& interface) const {
   KIVBaseUnknown& component = *GetImpl();
   const Shortcut* const shortcut = Components::FindShortcut(component, interface);
-  KIVBaseUnknown* object = nullptr;
   switch (shortcut ? shortcut->way : Shortcut::Way::Unknown) {
     case Shortcut::Way::NoAnswer:
       return {};
+    case Shortcut::Way::Component:
+      return Components::GivePart(component, component, shortcut->distance);
+    case Shortcut::Way::DataExtension:
+      if (auto* const part = Components::FindDataExtension(component, shortcut->extensionNumber)) {
+        return Components::GivePart(component, *part, shortcut->distance);
+      }
+      return Components::GiveNewDataExtension(component, *shortcut);
     case Shortcut::Way::CodeExtension:
       return Components::GiveCodeExtension(component, *shortcut);
-    case Shortcut::Way::DataExtension:
-      object = Components::FindDataExtension(component, shortcut->extensionNumber);
-      break;
-    case Shortcut::Way::Component:
-      object = &component;
-      break;
-    case Shortcut::Way::Unknown:
-      break;
+    default:
+      return Components::Search(component, interface);
   }
-  if (!object) return Components::Search(component, interface);
-  ++component.m_references;
-  return {reinterpret_cast<char*>(object) + shortcut->distance, &component};
 }
 
 Found KIVBaseUnknown::QueryExisting(const KIVMetaClass& interface) const {

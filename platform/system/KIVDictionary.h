@@ -78,7 +78,10 @@ struct alignas(32) Shortcut {
     std::uint16_t extensionNumber = 0;  // Of a data extension.
     std::uint16_t size;                 // Of a code extension.
   };
-  decltype(Maker::make) make = nullptr;  // The same.
+  union {
+    const Type* extension = nullptr;  // Of a data extension, for a component that lacks it.
+    decltype(Maker::make) make;       // Of a code extension.
+  };
 };
 
 /// Lives as long as the process, and is whole from its first use on.

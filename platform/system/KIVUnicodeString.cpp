@@ -214,8 +214,13 @@ KIVUnicodeString::KIVUnicodeString(std::u16string_view text) { Splice(0, 0, text
 // Comparison
 
 bool KIVUnicodeString::operator==(const char* utf8) const {
-  std::string_view bytes(utf8 ? utf8 : "");
   std::u16string_view units = View();
+  if (!utf8) return units.empty();
+  // Nearly all that is compared so is a short name in ASCII.
+  for (; *utf8 && !(*utf8 & 0x80); ++utf8, units.remove_prefix(1)) {
+    if (units.empty() || units.front() != *utf8) return false;
+  }
+  std::string_view bytes(utf8);
   while (!bytes.empty() && !units.empty()) {
     if (TakeUtf8(bytes) != TakeUtf16(units)) return false;
   }

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVModelAudience.h"
@@ -12,11 +13,11 @@ KIV_DEFINE_CLASS(KIVExtIVisu, KIVBaseUnknown, KIVDataExtension)
 
 namespace {
 
-KIV3DBagRep* AsBag(KIVRep* rep) { return dynamic_cast<KIV3DBagRep*>(rep); }
+KIV3DBagRep* AsBag(KIVRep* rep) { return KIVDownCast<KIV3DBagRep>(rep); }
 
 // Makes no view for an object that was never drawn.
 KIVExtIVisu* ShownView(const KIVBaseUnknown* object) {
-  auto* const view = dynamic_cast<KIVExtIVisu*>(KIVI3DGeoVisu_var::Existing(object).Get());
+  auto* const view = KIVDownCast<KIVExtIVisu>(KIVI3DGeoVisu_var::Existing(object).Get());
   return view && view->GiveRep() ? view : nullptr;
 }
 
@@ -63,7 +64,7 @@ void TakeLook(KIVRep& rep, const KIVVisPropertiesValues& change, KIVVisPropertyT
 KIVExtIVisu::~KIVExtIVisu() { Hold(nullptr); }
 
 KIVExtIVisu* KIVExtIVisu::Of(const KIVBaseUnknown* object) {
-  return dynamic_cast<KIVExtIVisu*>(KIVI3DGeoVisu_var(object).Get());
+  return KIVDownCast<KIVExtIVisu>(KIVI3DGeoVisu_var(object).Get());
 }
 
 KIVRep* KIVExtIVisu::BuildRep() {
@@ -189,9 +190,9 @@ void KIVExtIVisu::ApplyLook(KIVRep* rep, const KIVVisPropertiesValues& values,
   }
 }
 
-void KIVExtIVisu::Hold(KIVRep_var fresh) {
-  if (fresh == rep_) return;
-  const KIVRep_var old = std::exchange(rep_, std::move(fresh));
+void KIVExtIVisu::Hold(const KIVRep_var& fresh) {
+  if (fresh == rep_.Get()) return;
+  const KIVPin<KIVRep> old = std::exchange(rep_, KIVPin(fresh.Get()));
   if (rep_) {
     rep_->view_ = this;
     ++KIVModelAudience;

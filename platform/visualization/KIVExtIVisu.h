@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/system/KIVList.h"
+#include "platform/system/KIVPin.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVRep.h"
 #include "platform/visualization/KIVVisPropertiesValues.h"
@@ -59,11 +60,11 @@ class KIVExtIVisu : public KIVI3DGeoVisu {
   KIVRep_var BuildWithLook();
   void ApplyLook(KIVRep* rep, const KIVVisPropertiesValues& values, KIVVisPropertyType type,
                  int geometryType);
-  void Hold(KIVRep_var fresh);
+  void Hold(const KIVRep_var& fresh);
   static void Dissolve(KIVRep& unused);
   bool AddChildRep(KIVBaseUnknown* child);
   void RemoveChildRep(KIVBaseUnknown* child);
 
-  KIVRep_var rep_;
+  KIVPin<KIVRep> rep_;
   bool building_ = false;
 };

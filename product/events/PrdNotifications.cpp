@@ -5,6 +5,7 @@
 #include "product/events/PrdNotifications.h"
 
 #include "platform/document/KIVDocument.h"
+#include "platform/system/KIVDownCast.h"
 #include "product/events/PrdRetargeting.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/services/PrdWalks.h"
@@ -81,9 +82,9 @@ namespace {
 /// Hands the notification to `ask` as the kind that it is; `otherwise` when it is of none.
 template <class Result, class Ask>
 Result AskKind(KIVNotification* notification, Result otherwise, Ask ask) {
-  if (auto* const creation = dynamic_cast<KIVPrdCreate*>(notification)) return ask(*creation);
-  if (auto* const change = dynamic_cast<KIVPrdModify*>(notification)) return ask(*change);
-  if (auto* const deletion = dynamic_cast<KIVPrdDelete*>(notification)) return ask(*deletion);
+  if (auto* const creation = KIVDownCast<KIVPrdCreate>(notification)) return ask(*creation);
+  if (auto* const change = KIVDownCast<KIVPrdModify>(notification)) return ask(*change);
+  if (auto* const deletion = KIVDownCast<KIVPrdDelete>(notification)) return ask(*deletion);
   return otherwise;
 }
 

@@ -102,6 +102,7 @@ class KIVPrdGraphicProperties final : public KIVExtIVisProperties {
         S_OK) {
       result = S_OK;
     }
+    if (!SceneOf(GetImpl())) return result;
     for (const KIVVisPropertyType type : KIVVisTypesOf(geometryType)) {
       if (ReadScene(GetImpl(), values, type, geometryType, sub, flag) == S_OK) result = S_OK;
     }

@@ -1,10 +1,9 @@
 // The instance names below a product. Its server is filled once and then kept exact: renames are
 // recorded for undo, and each component gives up its name when it goes and takes it back with undo.
 
-#include <typeinfo>
-
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/system/KIVDownCast.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -103,9 +102,9 @@ KIVBasicNameServer* KIVEPrdBaseProperties::BuildNameServer() {
 }
 
 void KIVEPrdBaseProperties::NoteComponent(KIVIAlias* component) {
-  // Its class is final, and a cast across the interfaces costs ten times this test.
-  if (!component || typeid(*component) != typeid(*this)) return;
-  static_cast<KIVEPrdBaseProperties*>(component)->m_listedIn = m_rare->server;
+  if (auto* const own = KIVDownCast<KIVEPrdBaseProperties>(component)) {
+    own->m_listedIn = m_rare->server;
+  }
 }
 
 void KIVEPrdBaseProperties::GiveUpName() {

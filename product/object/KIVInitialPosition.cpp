@@ -8,6 +8,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVPin.h"
 #include "platform/system/KIVSlabDeque.h"
 #include "product/interfaces/KIVIInitialPositionManager.h"
@@ -105,7 +106,7 @@ class KIVRecordedObjects {
  public:
   /// False when it is there already.
   bool Insert(KIVBaseUnknown* component, KIVIInitialPosition* initial) {
-    auto* const own = dynamic_cast<KIVInitialPosition*>(initial);
+    auto* const own = KIVDownCast<KIVInitialPosition>(initial);
     if ((own && own->m_recordedIn == m_number) || m_others.Locate(component)) return false;
     if (!own || own->m_recordedIn != 0) return m_others.Insert(component);
     own->m_recordedIn = m_number;
@@ -113,7 +114,7 @@ class KIVRecordedObjects {
   }
 
   void Remove(KIVBaseUnknown* component, KIVIInitialPosition* initial) {
-    auto* const own = dynamic_cast<KIVInitialPosition*>(initial);
+    auto* const own = KIVDownCast<KIVInitialPosition>(initial);
     if (own && own->m_recordedIn == m_number) own->m_recordedIn = 0;
     m_others.Remove(component);
   }
