@@ -33,6 +33,15 @@ void TellCopiesOfMove(const KIVIProduct_var& moved) {
   }
 }
 
+/// The representation that a notification names may have come or gone with a document since.
+KIVNotification_var AsOfNow(const KIVIProduct_var& target, KIVNotification* notification) {
+  const bool namesRepresentation = dynamic_cast<KIVPrsVisuNotification*>(notification) ||
+                                   dynamic_cast<KIVPrsUnVisuNotification*>(notification);
+  KIVNotification* const now =
+      namesRepresentation ? PrdUpdateNotification(target, notification) : nullptr;
+  return now ? KIVNotification_var::Adopt(now) : KIVNotification_var(notification);
+}
+
 }  // namespace
 
 KIV_DEFINE_CLASS(KIVPrdModification, KIVSpecModification, KIVImplementation)
@@ -118,6 +127,6 @@ void KIVPrdModification::Show(const KIVIProduct_var& target, KIVNotification* no
   const KIVIProductInSession_var shown(target);
   if (!shown) return;
   const KIVPrdLogLock lock;
-  shown->ConnectAndVisualize(notification, 1, m_isForAllInstances);
+  shown->ConnectAndVisualize(AsOfNow(target, notification), 1, m_isForAllInstances);
   if (dynamic_cast<KIVPrdMovedNotification*>(notification)) TellCopiesOfMove(target);
 }

@@ -5,14 +5,18 @@
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdRetargeting.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdVirtualReps.h"
 
 namespace {
 
 /// The same change, told of the target's representation of that name.
 template <class Notification>
 KIVNotification* Retarget(Notification& source, const KIVIProduct_var& target) {
-  const auto representation = KIVIPrdRepresentation_var::Adopt(source.GetRep());
-  if (!representation || !PrdShareReference(PrdProductOf(source), target)) return nullptr;
+  const KIVIProduct_var product = PrdProductOf(source);
+  const auto representation =
+      PrdPresentRepOf(product, KIVIPrdRepresentation_var::Adopt(source.GetRep()));
+  if (!representation || !PrdShareReference(product, target)) return nullptr;
+  if (target == product) return new Notification(target, representation);
 
   KIVIPrdRepresentation_var counterpart;
   if (const KIVIProductRep_var bag = PrdMainBagOf(target)) {

@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/services/KIVPrdReplayScope.h"
+#include "product/services/PrdVirtualReps.h"
 
 KIV_DEFINE_CLASS(KIVPrdVisuModification, KIVPrdModification, KIVImplementation)
 
@@ -71,6 +72,6 @@ void KIVPrdVisuModification::Switch(KIVIPrdRepresentation* from, KIVIPrdRepresen
   }
   if (to) {
     activation->SetShapeActivated();
-    KIVProductExtCalls_var(m_product.Get())->RestoreActiveRep(to);
+    KIVProductExtCalls_var(m_product.Get())->RestoreActiveRep(PrdPresentRepOf(m_product.Get(), to));
   }
 }

@@ -4,6 +4,7 @@
 
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
@@ -41,6 +42,14 @@ KIVIPrdRepresentation_var PrdGetVirtualRep(const KIVIProduct_var& product) {
 void PrdSetVirtualRep(const KIVIProduct_var& product,
                       const KIVIPrdRepresentation_var& representation) {
   Table().emplace(product->GetImpl(), KIVNew<KIVPrdVirtualRepAssociation>(product, representation));
+}
+
+KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
+                                          const KIVIPrdRepresentation_var& noted) {
+  if (!noted || !(noted->IsNull() || KIVVirtualRep_var(noted))) return noted;
+  KIVIPrdRepresentation_var present;
+  if (const KIVIProductRep_var bag = PrdMainBagOf(product)) (void)bag->GetDefaultRep(present);
+  return present ? present : noted;
 }
 
 bool PrdForgetVirtualRep(const KIVBaseUnknown* product) {

@@ -13,5 +13,10 @@ KIVIPrdRepresentation_var PrdGetVirtualRep(const KIVIProduct_var& product);
 void PrdSetVirtualRep(const KIVIProduct_var& product,
                       const KIVIPrdRepresentation_var& representation);
 
+/// For a representation that was noted earlier. The product's default one stands in its place when
+/// it is virtual or has left, since the reference's document may have come or gone meanwhile.
+KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
+                                          const KIVIPrdRepresentation_var& noted);
+
 /// Whether there was one.
 bool PrdForgetVirtualRep(const KIVBaseUnknown* product);

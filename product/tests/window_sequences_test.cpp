@@ -121,4 +121,22 @@ TEST(WindowSequences, AComponentThatAFailedCommandGivesBackShowsWhatWasLoadedMea
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, HidingAShapeIsUndoneAndRedoneAcrossChangesOfMode) {
+  for (const auto& [first, second] :
+       {std::pair{"VisuMode", "ProdMode"}, {"ProdMode", "VisuMode"}}) {
+    SCOPED_TRACE(first);
+    CloseAllDocuments();
+    Shop shop(kCacheAndWindow);
+    const KIVIProduct_var bracket = shop.plant.Find("Line.1/Bracket.1");
+    shop.Switch(bracket, first);
+    shop.Do([&] { Must(KIVIAProduct_var(bracket)->DeactivateDefaultShape()); });
+    shop.Switch(bracket, second);
+    shop.plant.Undo();
+    EXPECT_THAT(shop.window->Scene(), ContainsRegex("Bracket.1\n[^\n]*\n *cgr[^\n]*\n *Pump"));
+    shop.Switch(bracket, first);
+    shop.plant.Redo();
+    EXPECT_THAT(shop.window->Scene(), ContainsRegex("Bracket.1\n *Pump"));
+  }
+}
+
 }  // namespace
