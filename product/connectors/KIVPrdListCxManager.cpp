@@ -6,6 +6,7 @@
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/publications/PrdPublicationLinks.h"
 
 void KIVPrdListCxManager::Append(KIVBaseUnknown* object, KIVNotification* notification) {
   if (object) m_pending.push_back({object, notification});
@@ -54,6 +55,7 @@ void KIVPrdListCxManager::Deliver(const Entry& entry) const {
     case PrdReconnectOrGo:
       if (const KIVIPublicationImpacts_var impacts{entry.object}) impacts->Reconnect();
       if (user && !user->IsNull()) user->OnConnectorRemoved(nullptr);
+      PrdFollowPath(entry.object);  // a namesake of what it has lost may come later
       break;
     case PrdUnfreeze:
       if (!entry.object->IsAKindOf("CONNECTOR")) break;

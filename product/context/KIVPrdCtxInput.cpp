@@ -220,7 +220,9 @@ HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnk
   AppendNewPublisher(publisher, path.publicName);
   m_break.Clear(GetImpl());
   if (!publisher) {
-    if (path.depth > 0) m_break.Add(GetImpl(), {path.products[path.products.Size()], path.depth});
+    if (!path.products.IsEmpty()) {
+      m_break.Add(GetImpl(), {path.products[path.products.Size()], path.depth});
+    }
     return FAILED(path.result) ? path.result : E_NOINTERFACE;
   }
 

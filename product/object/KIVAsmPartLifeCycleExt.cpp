@@ -92,7 +92,7 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     if (mode != 0) {
       Close(product, mode);
     } else if (!IsNull()) {
-      Delete(product);
+      PrdBreakPathsAt(product, [&] { Delete(product); });
     }
   }
 
@@ -118,7 +118,6 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     }
     RemoveFeature(0);
     if (absent) (void)step->Register(absent);
-    PrdBreakPathsAt(product);
     if (document && placed) PrdUnlinkWhenUnused(document, placed);
   }
 

@@ -55,16 +55,11 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   /// Makes itself known to its target: registers with the lower publication, or waits for it;
   /// registers with the connector; follows the parameter.
   void JoinTarget();
-
-  /// After a component on its path has come or gone: it joins the lower publication, or stands
-  /// where the path ends now. Undo and redo have it look again.
-  void FollowPath();
+  void LeaveTarget();
 
  private:
   class TargetChange;
-  class PathChange;
 
-  void LeaveTarget();
   void JoinLowerName();
   void RemoveFromInstances(KIVBaseUnknown* pointing);
   void FinishTargetChange(KIVBaseUnknown* addressed);

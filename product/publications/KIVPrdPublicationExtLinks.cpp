@@ -2,26 +2,20 @@
 
 #include <unordered_map>
 
-#include "platform/document/KIVDocument.h"
-#include "platform/document/KIVNoLoadScope.h"
-#include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
-#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/PrdRecordForUndo.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/KIVPrdPublicationUpdate.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdIterators.h"
 #include "product/services/PrdRedraw.h"
-#include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
@@ -135,41 +129,8 @@ void KIVPrdPublicationExt::JoinLowerName() {
   if (const PrdPublicName lower = PrdLowerNameOf(this)) {
     lower.publisher->AddPointingObject(GetImpl(), lower.name, lower.depth);
   } else if (const KIVUnicodeString path = PathOf(this); !path.IsEmpty()) {
-    const KIVIProduct_var publisher = KIVISpecObject_var(this)->GetFather();
-    const PrdPathReach reach = PrdPathReach::Of(publisher, path);
-    m_break.Add(GetImpl(), reach.product ? reach.product : publisher, reach.depth);
+    m_break.Add(GetImpl(), PrdPathReach::Of(KIVISpecObject_var(this)->GetFather(), path));
   }
-}
-
-/// Where the path leads is known only when the whole step has been replayed.
-class KIVPrdPublicationExt::PathChange final : public KIVPrdSmallRecord {
- public:
-  explicit PathChange(KIVPrdPublicationExt* publication) : m_publication(publication) {}
-
-  void Redo() override { JoinAfterReplay(); }
-  void Refuse() override {
-    if (!m_publication->IsNull()) m_publication->LeaveTarget();
-    JoinAfterReplay();
-  }
-
- private:
-  void JoinAfterReplay() {
-    KIVDocument* const document = PrdDocumentOf(m_publication);
-    if (!document) return;
-    AddCallback(this, document, KIVDocument::UNDO_REDO, [this, document](auto...) {
-      RemoveCallbacksOn(this, document, KIVDocument::UNDO_REDO);
-      const KIVNoLoadScope noLoad;
-      if (!m_publication->IsNull()) m_publication->JoinTarget();
-    });
-  }
-
-  const KIVPrdPublicationExt_var m_publication;
-};
-
-void KIVPrdPublicationExt::FollowPath() {
-  if (PathOf(this).IsEmpty()) return;
-  JoinLowerName();
-  PrdRecordForUndo<PathChange>(this, this);
 }
 
 void KIVPrdPublicationExt::LeaveTarget() {

@@ -12,17 +12,13 @@ PrdPathReach PrdPathReach::Of(KIVIProduct_var from, KIVUnicodeString path) {
   KIVListValKIVBaseUnknown_var* walked = nullptr;
   (void)FromStringPathToPublicName(from, path, publicName, walked, reach.depth);
   const KIVListValKIVBaseUnknown_var products = TakeList(walked);
-  if (reach.depth > 0) reach.product = products[products.Size()];
+  reach.product = products.IsEmpty() ? from : KIVIProduct_var(products[products.Size()]);
   return reach;
 }
 
 void PrdPathBreaks::Add(KIVBaseUnknown* object, const PrdPathReach& reach) {
-  if (reach.depth > 0) Add(object, reach.product, reach.depth);
-}
-
-void PrdPathBreaks::Add(KIVBaseUnknown* object, const KIVIProduct_var& product, int depth) {
-  if (product && !Contains(product))
-    m_products.emplace_back(product)->AddInverseLink(object, depth);
+  if (!reach.product || Contains(reach.product)) return;
+  m_products.emplace_back(reach.product)->AddInverseLink(object, reach.depth);
 }
 
 bool PrdPathBreaks::Contains(const KIVIProduct_var& product) const {

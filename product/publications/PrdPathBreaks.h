@@ -10,18 +10,16 @@ struct PrdPathReach {
   /// For a path to a publication, such as "..!Pump.1!Flange".
   static PrdPathReach Of(KIVIProduct_var from, KIVUnicodeString path);
 
-  KIVIProduct_var product;  ///< The last one reached; empty when the path does not get down to any.
+  KIVIProduct_var product;  ///< The last one reached, which may be where the path starts.
   int depth = 0;            ///< The instance names that were found.
 };
 
 /// Where the paths of one object break off, as at a sub-assembly that is not loaded. The object
 /// stands among the inverse links of these products, so that it follows renames on the part of its
-/// way that is there.
+/// way that is there, and is found when a component comes (PrdResumePathsAt).
 class PrdPathBreaks {
  public:
-  /// Nothing happens when the path does not get down to any product.
   void Add(KIVBaseUnknown* object, const PrdPathReach& reach);
-  void Add(KIVBaseUnknown* object, const KIVIProduct_var& product, int depth);
   bool Contains(const KIVIProduct_var& product) const;
 
   /// The object leaves them all.

@@ -6,17 +6,24 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecUpdate.h"
+#include "platform/system/KIVCallbacks.h"
+#include "product/context/KIVPrdInputAdapter.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
+#include "product/services/PrdConnectors.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRedraw.h"
@@ -87,10 +94,65 @@ std::vector<KIVBaseUnknown_var> ListWaiting(const KIVBaseUnknown* product) {
   return objects;
 }
 
-void FollowPaths(const std::vector<KIVBaseUnknown_var>& objects) {
-  for (const KIVBaseUnknown_var& object : objects) {
-    if (const auto publication = KIVPrdPublicationExt::Of(object)) publication->FollowPath();
+std::vector<KIVBaseUnknown_var> ListVirtualLinks(const KIVIProduct_var& product) {
+  const auto manager = KIVIPrdVConnectors_var::Existing(product);
+  if (!manager) return {};
+  List connectors;
+  (void)manager->ListConnectors(connectors, /*virtual ones*/ 1);
+  std::vector<KIVBaseUnknown_var> links;
+  for (const KIVBaseUnknown_var& connector : connectors) {
+    std::ranges::move(PrdListPointing(connector), std::back_inserter(links));
   }
+  return links;
+}
+
+/// Whatever keeps a path registers with its target, or where the path ends, as it follows that.
+void Follow(const KIVBaseUnknown_var& object) {
+  if (object->IsNull()) return;
+  const KIVNoLoadScope noLoad;
+  if (const auto publication = KIVPrdPublicationExt::Of(object)) {
+    publication->JoinTarget();
+  } else if (const KIVIConnection_var connection = object) {
+    PrdAttachConnectionAgain(connection);
+  } else if (const KIVPrdInputAdapter_var input = KIVIPrdContextInput_var(object)) {
+    (void)input->ResolveAgain();
+  } else if (const KIVIPrdLink_var link = object; link && link->GetLinkType() != PRDLinkNone) {
+    ResolveOnce(link);
+  } else if (const KIVIVirtualLink_var path = object) {
+    (void)path->SetState(KIVVirtualLinkResolved);
+  }
+}
+
+/// Undo record: a path has come to lead somewhere else. Where, is known only when the whole step
+/// has been replayed.
+class PathChange final : public KIVPrdSmallRecord {
+ public:
+  explicit PathChange(KIVBaseUnknown_var object) : m_object(std::move(object)) {}
+
+  void Redo() override {
+    KIVDocument* const document = PrdDocumentOf(m_object);
+    if (!document) return;
+    AddCallback(this, document, KIVDocument::UNDO_REDO, [this, document](auto...) {
+      RemoveCallbacksOn(this, document, KIVDocument::UNDO_REDO);
+      Follow(m_object);
+    });
+  }
+
+  void Refuse() override {
+    const auto publication = m_object->IsNull() ? nullptr : KIVPrdPublicationExt::Of(m_object);
+    if (publication) publication->LeaveTarget();  // only its path tells where it is registered
+    Redo();
+  }
+
+ private:
+  const KIVBaseUnknown_var m_object;
+};
+
+/// Those that stand or wait at the product.
+void FollowPathsAt(const KIVBaseUnknown* product) {
+  if (!KIVIPrdInverseLink_var::Existing(product)) return;
+  for (const KIVBaseUnknown_var& object : PrdListPointing(product)) PrdFollowPath(object);
+  for (const KIVBaseUnknown_var& object : ListWaiting(product)) PrdFollowPath(object);
 }
 
 /// Depth first; each object once.
@@ -169,22 +231,22 @@ void PrdInitPrdLinksLM(KIVIContainer_var& container) {
 
 // After an edit
 
-void PrdBreakPathsAt(const KIVIProduct_var& product) {
-  if (!KIVIPrdInverseLink_var::Existing(product)) return;
-  const KIVNoLoadScope noLoad;
-  FollowPaths(PrdListPointing(product));
-  FollowPaths(ListWaiting(product));
+void PrdFollowPath(const KIVBaseUnknown_var& object) {
+  if (!object->Answers<KIVIPublicationImpacts>()) return;
+  Follow(object);
+  PrdRecordForUndo<PathChange>(object, object);
+}
+
+void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove) {
+  // The virtual connectors end before the product does.
+  const std::vector<KIVBaseUnknown_var> virtualLinks = ListVirtualLinks(product);
+  remove();
+  for (const KIVBaseUnknown_var& link : virtualLinks) PrdFollowPath(link);
+  FollowPathsAt(product);
 }
 
 void PrdResumePathsAt(const KIVIProduct_var& product) {
-  PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) {
-    if (!KIVIPrdInverseLink_var::Existing(instance)) return;
-    const KIVNoLoadScope noLoad;
-    FollowPaths(PrdListPointing(instance));
-    for (const KIVIPrdLink_var link : ListWaiting(instance)) {
-      if (link) ResolveOnce(link);
-    }
-  });
+  PrdForEachInstance(product, FollowPathsAt);
 }
 
 // Questions

@@ -2,6 +2,8 @@
 
 // Who points at publications: registering after a load, and questions about it.
 
+#include <functional>
+
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVIConnector)
@@ -18,10 +20,14 @@ void PrdInitPublicationLinksLM(KIVIContainer_var& container);
 /// After a document below was loaded: also the copies that are in use join their targets.
 void PrdJoinPublicationsAgain(const KIVIContainer_var& container);
 
-/// After the product was removed: the publications whose path led to it stand at its father.
-void PrdBreakPathsAt(const KIVIProduct_var& product);
+/// A publication, connection, input or link registers with its target, or stands where its path
+/// ends now; and again after each undo and redo of the current step. Loads nothing.
+void PrdFollowPath(const KIVBaseUnknown_var& object);
 
-/// After a component of the product has come, or has got another name: the publications and links
+/// Runs the removal of the product. Those whose path led to it stand at its father afterwards.
+void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove);
+
+/// After a component of the product has come, or has got another name: the objects
 /// whose path breaks off at the product, or at an instance of it, follow it as far as it leads now.
 void PrdResumePathsAt(const KIVIProduct_var& product);
 

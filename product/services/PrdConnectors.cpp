@@ -298,9 +298,13 @@ void KIVPrdServices::InitPrdInverseLinks(const KIVIProduct_var& product, int mod
 
 void PrdAttachConnectionsAgain(const KIVIContainer_var& container) {
   for (const KIVIConnection_var connection : container->ListMembersHere("KIVIConnection")) {
-    if (const KIVIPrsConnectionAdv_var cache{connection}) cache->RemoveAllPublishers();
-    Attach(connection);
+    PrdAttachConnectionAgain(connection);
   }
+}
+
+void PrdAttachConnectionAgain(const KIVIConnection_var& connection) {
+  if (const KIVIPrsConnectionAdv_var cache{connection}) cache->RemoveAllPublishers();
+  Attach(connection);
 }
 
 void PrdAttachInnerConnections(const KIVIContainer_var& container, const KIVIProduct_var& root) {

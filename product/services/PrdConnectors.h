@@ -44,6 +44,7 @@ void PrdAttachInnerConnections(const KIVIContainer_var& container, const KIVIPro
 
 /// The same for all connections of the container, after a document that they lead into was loaded.
 void PrdAttachConnectionsAgain(const KIVIContainer_var& container);
+void PrdAttachConnectionAgain(const KIVIConnection_var& connection);
 
 /// Appends the contexts of the inputs that point at the product's connectors.
 void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var& product,

@@ -74,15 +74,36 @@ TEST(Absence, TheDuplicateOfAPartDoesNotTakeTheNameOfAnUnloadedOne) {
   EXPECT_THAT(shop.line.Dump(), HasSubstr("Copy (2) of Nut"));
 }
 
-/// Line publishes the head of "Pump.1/Bolt.1" and links to that bolt; then a component of that path
-/// is removed.
-struct BrokenPaths : Shop {
-  explicit BrokenPaths(const char* removed) : Shop(kPlain) {
-    const KIVIProduct_var target = line.Find("Pump.1/Bolt.1");
+/// A publication, a link, two connections and an input lead to "Line/Pump.1/Bolt.1".
+struct Paths : Shop {
+  static constexpr int kCount = 5;
+
+  Paths() : Shop(kPlain) {
+    Must(TestAssembly::Add(pump.Root(), bolt)->SetPrdInstanceName("Spare"));
+    const KIVIProduct_var target = line.Find("Pump.1/Bolt.1"), context = line.Find("Bracket.1");
+    const auto head =
+        KIVBaseUnknown_var::Adopt(KIVIPrdObjectPublisher_var(target)->GetPublishedObject("Head"));
+    KIVListPtrIUnknown way{context.GetComponent(), target.GetComponent()};
+    Must(KIVIContextualLinkManager_var(context->GetReferenceProduct())
+             ->CreateInput(&way, head, KIVBaseUnknown_var().Out()));
+    Connect(line, head);
+    KIVIConnector_var onFace;
+    Must(KIVIPrdVConnectors_var(target)->RetrieveConnector(onFace.Out(), FaceOfBolt(), 4));
+    Connect(line, onFace);
     KIVIPrdObjectPublisher_var(line.Root())->Publish("Joint", PublicationOf(target, "Head"));
     Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link"))
              ->SetProductValue(target));
-    Do([&] { TestAssembly::Remove(line.Find(removed)); });
+  }
+
+  int CountLeadingTo(const std::string& path) const {
+    return std::ranges::count_if(ListPointers(*this), [&](const Pointer& pointer) {
+      const bool isItsOwn = pointer.name.ends_with("!Head");
+      return !isItsOwn && !pointer.targets.empty() && PathOf(pointer.targets[0].first) == path;
+    });
+  }
+
+  void Remove(const char* path) {
+    Do([&] { TestAssembly::Remove(line.Find(path)); });
   }
 
   void Rename(const char* path, const char* name) {
@@ -90,51 +111,75 @@ struct BrokenPaths : Shop {
   }
 
   void AddBolt() {
-    Do([&] { plant.Add(pump.Root(), bolt); });
+    Do([&] { TestAssembly::Add(pump.Root(), bolt); });
   }
 };
 
-TEST(Absence, PathsThatANamesakeOfARemovedComponentMendsFollowItsRename) {
+// Nobody looks at the paths in between, which would register them.
+TEST(Absence, PathsThatLeadSomewhereAgainAfterARemovalFollowTheNextRename) {
   const struct {
     const char *what, *removed;
-    std::function<void(BrokenPaths&)> mend;
+    std::function<void(Paths&)> mend;
   } cases[] = {
-      {"added", "Pump.1/Bolt.1", &BrokenPaths::AddBolt},
-      {"above the target", "Pump.1",
-       [](auto& shop) { shop.Do([&] { shop.plant.Add(shop.line.Root(), shop.pump); }); }},
-      {"renamed", "Pump.1/Bolt.1", [](auto& shop) { shop.Rename("Pump.1/Nut.1", "Bolt.1"); }},
-      {"after a reopen", "Pump.1/Bolt.1",
+      {"a namesake", "Pump.1/Bolt.1", &Paths::AddBolt},
+      {"a namesake above the target", "Pump.1",
+       [](auto& shop) { shop.Do([&] { TestAssembly::Add(shop.line.Root(), shop.pump); }); }},
+      {"a namesake after a reopen", "Pump.1/Bolt.1",
        [](auto& shop) {
          shop.Reopen();
          shop.AddBolt();
        }},
-      {"the second one", "Pump.1/Bolt.1",
+      {"the second namesake", "Pump.1/Bolt.1",
        [](auto& shop) {
          shop.AddBolt();
          shop.pump.Undo();
          shop.AddBolt();
        }},
+      {"a renamed brother", "Pump.1/Bolt.1",
+       [](auto& shop) { shop.Rename("Pump.1/Spare", "Bolt.1"); }},
+      {"undo and redo", "Pump.1/Bolt.1",
+       [](auto& shop) {
+         shop.pump.Undo();
+         shop.pump.Redo();
+         shop.Rename("Pump.1/Spare", "Bolt.1");
+         shop.pump.Undo();
+         shop.pump.Redo();
+       }},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     {
-      BrokenPaths shop(c.removed);
+      Paths shop;
+      shop.Remove(c.removed);
       c.mend(shop);
       shop.Rename("Pump.1/Bolt.1", "Screw");
-      EXPECT_THAT(Describe(shop), HasSubstr("publication Line!Joint: Line/Pump.1/Screw"));
-      EXPECT_THAT(Describe(shop), HasSubstr("link Link: Line/Pump.1/Screw"));
+      EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), Paths::kCount) << Describe(shop);
     }
     CloseAllDocuments();
   }
 }
 
-TEST(Absence, ANamesakeThatAnUndoHasRenamedTakesNoPathAlong) {
-  BrokenPaths shop("Pump.1/Bolt.1");
-  shop.Rename("Pump.1/Nut.1", "Bolt.1");
+TEST(Absence, PathsThatWereOpenedAfterARemovalFollowARenameAfterItsUndo) {
+  Paths shop;
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.Open(shop.pump);
+  shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Bolt.1")); });
+  shop.OpenAll();
   shop.pump.Undo();
-  shop.Rename("Pump.1/Nut.1", "Washer");
-  EXPECT_THAT(Describe(shop), HasSubstr("publication Line!Joint:\n"));
-  EXPECT_THAT(Describe(shop), HasSubstr("link Link:\n"));
+  shop.Rename("Pump.1/Bolt.1", "Screw");
+  EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), Paths::kCount) << Describe(shop);
+}
+
+TEST(Absence, ANamesakeThatAnUndoHasRenamedTakesNoPublicationLinkOrInputAlong) {
+  Paths shop;
+  shop.Remove("Pump.1/Bolt.1");
+  shop.Rename("Pump.1/Spare", "Bolt.1");
+  shop.pump.Undo();
+  shop.Rename("Pump.1/Spare", "Screw");
+  for (const char* broken : {"publication Line!Joint:\n", "link Link:\n", "input of Bracket:\n"}) {
+    EXPECT_THAT(Describe(shop), HasSubstr(broken));
+  }
 }
 
 }  // namespace
