@@ -26,6 +26,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdScenes.h"
 #include "product/services/PrdWalks.h"
@@ -139,7 +140,7 @@ void KIVAsmPart3DView::DrawComponents(KIV3DBagRep& bag, KIVBaseUnknown* object) 
   const KIVIPCOManager_var breakdowns =
       isFiltered ? KIVISpecObject_var(object)->GetRootFather() : nullptr;
 
-  for (const KIVIProduct_var& component : PrdListChildren(object)) {
+  for (const KIVIProduct_var component : TakeList(KIVIProduct_var(object)->GetChildren("KIVIProduct"))) {
     const KIVIPrdActivation_var activation(component);
     if (activation && !activation->IsActive()) continue;
     if (isFiltered && KIVWBSServices::ProductFromActiveView(component, breakdowns) != 0) continue;
