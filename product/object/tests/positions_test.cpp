@@ -3,6 +3,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <vector>
+
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "product/interfaces/KIVIBlockMovable.h"
@@ -201,6 +204,22 @@ TEST_F(Positions, InitialOnesAreKeptFromTheFirstMoveAndRestored) {
   EXPECT_EQ(AbsPositionOf(first), Shift(0, 0, 0));
   EXPECT_EQ(AbsPositionOf(second), Shift(3, 0, 0));
   EXPECT_EQ(manager->RestoreAllInitialPositions(), E_FAIL);
+}
+
+TEST_F(Positions, EachDocumentListsAMovedProductOnceWhoeverElseListsIt) {
+  const KIVIInitialPositionManager_var own(line.Document()), other(pump.Document());
+  const KIVIProduct_var moved = line.Find("Pump.1");
+  const auto timesIn = [&](const KIVIInitialPositionManager_var& manager) {
+    KIVListValKIVBaseUnknown_var recorded;
+    Must(manager->RecordInitialPosition(moved));
+    Must(manager->GetRecordedObjects(recorded));
+    return std::count(recorded.begin(), recorded.end(), moved);
+  };
+  for (const auto& restoring : {own, other, own}) {
+    EXPECT_THAT((std::vector{timesIn(own), timesIn(other), timesIn(other), timesIn(own)}),
+                testing::Each(1));
+    Must(restoring->RestoreAllInitialPositions());
+  }
 }
 
 }  // namespace
