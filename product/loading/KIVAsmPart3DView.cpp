@@ -140,7 +140,8 @@ void KIVAsmPart3DView::DrawComponents(KIV3DBagRep& bag, KIVBaseUnknown* object) 
   const KIVIPCOManager_var breakdowns =
       isFiltered ? KIVISpecObject_var(object)->GetRootFather() : nullptr;
 
-  for (const KIVIProduct_var component : TakeList(KIVIProduct_var(object)->GetChildren("KIVIProduct"))) {
+  for (const KIVIProduct_var component :
+       TakeList(KIVIProduct_var(object)->GetChildren("KIVIProduct"))) {
     const KIVIPrdActivation_var activation(component);
     if (activation && !activation->IsActive()) continue;
     if (isFiltered && KIVWBSServices::ProductFromActiveView(component, breakdowns) != 0) continue;
