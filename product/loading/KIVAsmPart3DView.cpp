@@ -52,12 +52,6 @@ bool MayShowSeveralReps(const KIVIProduct_var& product) {
          KIVPSCmdAvailabilityService::IsValidProdForMultiRep(product);
 }
 
-KIVIPrdRepresentation_var ActiveRepOf(const KIVIProduct_var& product) {
-  KIVIPrdRepresentation_var active;
-  if (const auto bag = PrdMainBagOf(product)) (void)bag->GetActiveRep(active);
-  return active;
-}
-
 Objects AllActiveRepsOf(const KIVIPrd3DVisuRepresentations_var& product) {
   Objects representations;
   if (product) (void)product->ListActiveRepLinks(representations);
@@ -67,8 +61,7 @@ Objects AllActiveRepsOf(const KIVIPrd3DVisuRepresentations_var& product) {
 Objects ShapesOf(const KIVIPrdRepresentation_var& representation) {
   Objects* list = nullptr;
   if (representation) (void)representation->ListShapes(list, CLSID_KIVBaseUnknown);
-  const std::unique_ptr<Objects> owner(list);
-  return list ? std::move(*list) : Objects();
+  return TakeList(list);
 }
 
 /// The view of the first active representation that has a shape in the path.
@@ -159,7 +152,7 @@ void KIVAsmPart3DView::DrawShapes(KIV3DBagRep& bag, KIVBaseUnknown* object) {
   if (version == KIVPrdVersion1 || version == KIVPrdVersion2) {
     Draw(bag, PrdViewOfShape(product->GetActiveShapeRep()));
   } else if (version == KIVPrdVersion3) {
-    const KIVIPrdRepresentation_var active = ActiveRepOf(product);
+    const KIVIPrdRepresentation_var active = PrdActiveRepOf(product);
     Draw(bag, active);
     if (!DrawsFlat()) return;
     for (const KIVBaseUnknown_var& shape : ShapesOf(active)) Draw(bag, shape);
@@ -182,7 +175,7 @@ HRESULT KIVAsmPart3DView::BuildRepPath(const KIVPathElement& model, KIVRepPath& 
   if (!GiveRep()) return E_FAIL;
   const KIVIProduct_var product(this);
   KIVI3DGeoVisu_var below;
-  if (const KIVIPrdRepresentation_var active = ActiveRepOf(product)) {
+  if (const KIVIPrdRepresentation_var active = PrdActiveRepOf(product)) {
     if (!HasComponents(product) && !(below = active)) return E_FAIL;
   } else if (MayShowSeveralReps(product)) {
     below = RepInPath(product, model);

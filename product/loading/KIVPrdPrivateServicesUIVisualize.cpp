@@ -18,6 +18,7 @@
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRedraw.h"
 #include "product/services/PrdWalks.h"
@@ -71,7 +72,7 @@ HRESULT RemoveShape(const KIVIDocId_var& docId, const KIVIProduct_var& product) 
     RemoveShapeOfDocument(docId, product);
     return S_OK;
   }
-  for (const KIVIPrsRep_var representation : PrdListRepresentations(reference)) {
+  for (const KIVIPrsRep_var representation : PrdRepsIn(PrdMainBagOf(reference))) {
     if (!representation) continue;
     if (representation->GetCount() == 1) {
       RemoveShapeOfDocument(docId, product);

@@ -38,6 +38,7 @@
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdConnectorWatch.h"
 #include "product/services/PrdErrors.h"
+#include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdSynchronizationServices.h"
@@ -97,7 +98,7 @@ void UnloadShapeDocument(KIVDocument* document) {
 }
 
 void UnloadShapes(const KIVIProduct_var& reference) {
-  for (const KIVIPrsRep_var shapes : PrdListRepresentations(reference)) {
+  for (const KIVIPrsRep_var shapes : PrdRepsIn(PrdMainBagOf(reference))) {
     if (!shapes) continue;
     for (const KIVIDocId_var id : TakeList(shapes->ListDocIds())) {
       KIVDocument* const document =

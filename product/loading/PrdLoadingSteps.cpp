@@ -22,7 +22,6 @@
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdErrors.h"
-#include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
 void PrdRunThen(const std::function<void()>& work, const std::function<void()>& end) {
@@ -95,13 +94,6 @@ bool PrdIsOnlyVisualized(const KIVIProduct_var& product, KIVISpecObject* feature
   if (IsNotLoadedBecauseOfNewVisuMode(feature)) return true;
   return KIVPrdDevelFlags::VirtualRep() && KIVIsEnvSetOnce("VisuModeKIVProduct") &&
          !product->GetReferenceProduct() && !KIVPrdIsABrokenProduct(product);
-}
-
-KIVListValKIVBaseUnknown_var PrdListRepresentations(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = PrdMainBagOf(product);
-  KIVListValKIVBaseUnknown_var* representations = nullptr;
-  if (bag) (void)bag->GetListOfRep(representations);  // stays null when there is none
-  return TakeList(representations);
 }
 
 HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,

@@ -38,9 +38,8 @@ void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document);
 /// `feature` is the product itself, or the last instance on its chain of references.
 bool PrdIsOnlyVisualized(const KIVIProduct_var& product, KIVISpecObject* feature);
 
-/// The representations of the main bag.
-KIVListValKIVBaseUnknown_var PrdListRepresentations(const KIVIProduct_var& product);
-/// Appends those that are active. E_FAIL without a bag, else the answer of the listing.
+/// Appends the active representations of the main bag. E_FAIL without a bag, else the answer of the
+/// listing.
 HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& representations);
 

@@ -47,8 +47,7 @@ void PrdSetVirtualRep(const KIVIProduct_var& product,
 KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
                                           const KIVIPrdRepresentation_var& noted) {
   if (!noted || !(noted->IsNull() || KIVVirtualRep_var(noted))) return noted;
-  KIVIPrdRepresentation_var present;
-  if (const KIVIProductRep_var bag = PrdMainBagOf(product)) (void)bag->GetDefaultRep(present);
+  const KIVIPrdRepresentation_var present = PrdDefaultRepOf(product);
   return present ? present : noted;
 }
 
