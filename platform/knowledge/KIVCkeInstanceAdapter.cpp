@@ -141,7 +141,7 @@ KIVListValKIVIInstanceListener_var KIVCkeInstanceAdapter::ListListeners() {
     const bool cameAlong = before && before->SuperType() == supported.Get();
     before = supported;
     if (cameAlong) continue;
-    for (auto* type = KIVDownCast<KIVCkeType>(supported->GetImpl()); type;
+    for (auto* type = KIVDownCast<KIVCkeType>(supported.GetComponent()); type;
          type = type->SuperType()) {
       listeners.Append(type->Listeners());
     }

@@ -6,7 +6,7 @@
 #include "platform/knowledge/KIVParmDictionary.h"
 
 /// An instance of the type "Pump" with one working attribute, "Flow".
-class TestPump final : public KIVCkeInstanceAdapter {
+class TestPump : public KIVCkeInstanceAdapter {
   KIV_CLASS(TestPump)
 
  public:
@@ -117,6 +117,22 @@ TEST_F(Plant, TheSupportedTypesListEachAttributeOnce) {
   EXPECT_EQ(std::unique_ptr<KIVAttributeInfos>(copy)->Name(), "Flow");
   EXPECT_EQ(description->FindByName("Litres", copy), E_FAIL);
   EXPECT_EQ(copy, nullptr);
+}
+
+TEST_F(Plant, AnEmptyEntryAmongTheSupportedTypesDoesNotStopAWrite) {
+  struct OddPump final : TestPump {
+    HRESULT ListSupportedTypes(KIVListValKIVIType_var& types) override {
+      const HRESULT result = TestPump::ListSupportedTypes(types);
+      types.Append(KIVIType_var());
+      types.Append(KIVIType_var());
+      return result;
+    }
+  };
+  const KIVIInstance_var odd = KIVNew<OddPump>();
+  const auto listener = KIVNew<Listener>();
+  ASSERT_EQ(odd->AddInstanceListener(listener), S_OK);
+  EXPECT_EQ(odd->SetValue("Flow", factory->CreateInteger("", 8)), S_OK);
+  EXPECT_THAT(listener->heard, ElementsAre("Flow=8"));
 }
 
 TEST_F(Plant, AttributesGoThroughTheirAccessAndOnlyAWriteIsTold) {
