@@ -119,7 +119,7 @@ class KIVDocumentExt final : public KIVInit,
   void remove(int mode) override { Document().RemoveBase(mode); }
 
  private:
-  KIVDocument& Document() const { return *KIVDownCast<KIVDocument>(GetImpl()); }
+  KIVDocument& Document() const { return KIVDownCast<KIVDocument>(*GetImpl()); }
 };
 
 KIV_DEFINE_CLASS(KIVDocumentExt, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")

@@ -28,7 +28,7 @@ class KIVERepresentationEvents final : public KIVExtIModelEvents {
 
  public:
   static KIVERepresentationEvents& Of(const KIVBaseUnknown* representation) {
-    return *KIVDownCast<KIVERepresentationEvents>(KIVIModelEvents_var(representation).Get());
+    return KIVDownCast<KIVERepresentationEvents>(*KIVIModelEvents_var(representation));
   }
 
   void AddShowing() { ++showings_; }

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstring>
 #include <limits>
+#include <type_traits>
 
 /// dynamic_cast, for code that runs once for each component of a large model. Through a virtual
 /// base that takes hundreds of steps, and most of all when it fails. But objects with one virtual
@@ -27,4 +28,12 @@ To* KIVDownCast(From* object) {
     answer = {virtualTable, found ? found - address : kNone};
   }
   return answer.distance == kNone ? nullptr : reinterpret_cast<To*>(address + answer.distance);
+}
+
+/// The same for a reference: throws std::bad_cast for an object of another class.
+template <class To, class From>
+  requires std::is_class_v<From>
+To& KIVDownCast(From& object) {
+  To* const found = KIVDownCast<To>(&object);
+  return found ? *found : dynamic_cast<To&>(object);
 }
