@@ -105,7 +105,9 @@ class Components {
     const Shortcut& shortcut = Dictionary::PlaceOfShortcut(interface, layout, component.m_lateType);
     const bool fits = shortcut.interface == &interface && shortcut.layout == layout &&
                       shortcut.lateType == component.m_lateType;
-    return fits && component.m_references < kEnding / 2 ? &shortcut : nullptr;
+    // Destructors may give back references that were taken before the count was set to kEnding.
+    const bool isEnding = component.m_references >= kEnding / 2;
+    return fits && !isEnding ? &shortcut : nullptr;
   }
 
   /// A query the long way, which leaves a shortcut behind where it can.
@@ -263,8 +265,8 @@ class Components {
       return;
     }
     shortcut.distance = static_cast<std::int16_t>(answer->distance);
-    if (answer->tie.condition || answer->tie.adapter.make || shortcut.distance != answer->distance)
-      return;
+    const bool isTooFar = shortcut.distance != answer->distance;
+    if (answer->tie.condition || answer->tie.adapter.make || isTooFar) return;
     if (!answer->extension) {
       shortcut.way = Way::Component;
     } else if (answer->extension->m_kind == KIVCodeExtension) {

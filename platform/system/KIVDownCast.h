@@ -32,8 +32,7 @@ To* KIVDownCast(From* object) {
 
 /// The same for a reference: throws std::bad_cast for an object of another class.
 template <class To, class From>
-  requires std::is_class_v<From>
-To& KIVDownCast(From& object) {
+requires std::is_class_v<From> To& KIVDownCast(From& object) {
   To* const found = KIVDownCast<To>(&object);
   return found ? *found : dynamic_cast<To&>(object);
 }

@@ -55,7 +55,8 @@ class KIVBlockDecoder {
 
   explicit KIVBlockDecoder(Rows& rows) : m_rows(rows) {}
 
-  /// The names in its records lie in the block itself. Their links live as long as the decoder.
+  /// The block must last while its records are used: their names lie in it. Their links live as
+  /// long as the decoder.
   void Begin(const KIVBlockRow& block);
   /// False at the end of the block.
   bool Next(KIVFeatureRecord& record);

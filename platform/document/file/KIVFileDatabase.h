@@ -21,8 +21,9 @@ struct KIVFileSighting {
 // KIVFileDatabaseRead.cpp
 
 /// All rows of a sound database of our schema whose sum is right. An interrupted save is rolled
-/// back first.
+/// back first. After a failure `blocks` may hold some that nobody must use.
 KIVFileHead KIVReadFileRows(const std::string& path, KIVFileSighting& seen, KIVBlockQueue& blocks);
+/// The same in one piece, for those who examine or alter a file.
 KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen);
 
 /// Only the row of the document; the sum is not checked.
@@ -50,5 +51,5 @@ using KIVRowMaker = std::function<KIVFileHead(KIVBlockChoice, const KIVBlockSink
 /// that is not the one seen is replaced only when that is allowed.
 void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
                       const KIVRowMaker& makeRows);
-/// The same for all rows of a file, whatever lies there now.
+/// Writes a whole file of these rows, in place of whatever lies there now.
 void KIVWriteFileRows(const std::string& path, const KIVFileRows& rows);

@@ -112,6 +112,55 @@ TEST_F(Links, HoldObjectsThatAreNoFeaturesAndCanLockTheirDocument) {
   EXPECT_OK(KIVIUnload_var(pointed)->Unload());
 }
 
+TEST_F(Links, TheExistingCopiesOfAnAttributeAreThoseThatItShows) {
+  const KIVNoLoadScope noLoad;
+  const auto existing = [](const Node& father, const char* attribute) {
+    Names names;
+    for (const Node copy : KIVSpecCopies::ListExisting(father, father.Key(attribute))) {
+      EXPECT_NE(father.Values()->GetPosition(father.Key(attribute), copy), 0) << copy.Path();
+      names.push_back(copy.Name());
+    }
+    return names;
+  };
+  EXPECT_EQ(existing(pump1, "children"), Names());
+  for (const Node& each : {pump1, pump2}) SetPlace(each.At("children", 2), 1);
+  pump1.At("children", 1);
+  SetPlace(pump1, 1);
+  pump1.Add("children", bolt, "Own");
+  EXPECT_THAT(existing(pump1, "children"), ElementsAre("Bolt.2", "Bolt.1"));
+  EXPECT_THAT(existing(pump1, "places"), ElementsAre("place"));
+
+  Do([&] { ASSERT_OK(pump1.Values()->RemoveElement(pump1.Key("children"), 1)); });
+  EXPECT_THAT(existing(pump1, "children"), ElementsAre("Bolt.2"));
+  Do([&] { ASSERT_OK(pump2.Values()->Unset(pump2.Key("children"))); });
+  EXPECT_EQ(existing(pump2, "children"), Names());
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_THAT(existing(pump2, "children"), ElementsAre("Bolt.2"));
+
+  SaveAll();
+  ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+  EXPECT_EQ(existing(pump1, "children"), Names());
+  EXPECT_THAT(existing(pump1, "places"), ElementsAre("place"));
+}
+
+TEST_F(Links, BindParametersAreRestoredAlsoAfterSomeOfTheirFeaturesHaveGone) {
+  const Node copy = pump2.At("children", 1);
+  ASSERT_OK(pump2->SetBindParameter(IN_SESSION));
+  SetBindParameter_rec(line);
+  for (const Node& each : {line, pump2, copy, pump, bolt}) {
+    EXPECT_EQ(each->GetBindParameter(), LINK_PRIORITY) << each.Path();
+  }
+  ASSERT_OK(pump1->SetBindParameter(DEFAULT_PRIORITY));
+  ASSERT_OK(pump1->SetBindParameter(DONT_SOLVE));
+  SaveAll();
+  bolt = {};
+  ASSERT_OK(KIVIUnload_var(boltDocument)->Unload());
+  RestoreBindParameters();
+  for (const Node& each : {line, pump1, pump2, copy, pump}) {
+    EXPECT_EQ(each->GetBindParameter(), DEFAULT_PRIORITY) << each.Path();
+  }
+}
+
 TEST_F(Links, RedirectedToACopyOfTheFileKeepTheValuesOfCopies) {
   SetPlace(pump1.At("children"), 1);
   SaveAll();

@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <typeinfo>
 #include <unordered_set>
 
+#include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVMetaClass.h"
 #include "platform/system/KIVObject.h"
@@ -56,6 +58,7 @@ class Machine : public INamed {
   KIV_CLASS(Machine)
 
  public:
+  using KIVBaseUnknown::SetLateType;
   explicit Machine(const char* lateType) { SetLateType(lateType); }
   ~Machine() override { TheScene().events.push_back("machine ends"); }
   std::string Who() override { return "machine"; }
@@ -270,6 +273,70 @@ TEST(Dictionary, ARefusedConditionPassesOnAtEachQuery) {
   EXPECT_EQ(IHorn_var(truck)->Who(), "Bell");
   EXPECT_FALSE(ship->Answers<IHorn>());
   EXPECT_FALSE(IHorn_var(ship));
+  TheScene().isHornAllowed = true;
+  EXPECT_EQ(IHorn_var(truck)->Who(), "AirHorn");
+  EXPECT_TRUE(IHorn_var(ship));
+}
+
+TEST(Dictionary, ARepeatedQueryFollowsANewLateTypeAndANewExtension) {
+  static int runs = 0;  // Nothing takes a registration back.
+  const std::string scooter = "Scooter" + std::to_string(++runs);
+  const auto machine = KIVNew<Machine>("Bus");
+  EXPECT_EQ(INamed_var(machine)->Who(), "YellowBusName");
+  machine->SetLateType(scooter.c_str());
+  EXPECT_EQ(INamed_var(machine)->Who(), "machine");
+  EXPECT_FALSE(IHorn_var(machine));
+
+  // What KIV_DEFINE_CLASS does in a library that is loaded now.
+  kiv_detail::Define<VehicleName, KIVBaseUnknown, KIVCodeExtension, true>({scooter.c_str()});
+  kiv_detail::Define<Bell, KIVBaseUnknown, KIVCodeExtension, true>({scooter.c_str()});
+  EXPECT_EQ(INamed_var(machine)->Who(), "VehicleName");
+  EXPECT_TRUE(IHorn_var(machine));
+}
+
+TEST(Dictionary, QueriesThatShareTheirShortcutKeepTheirOwnAnswers) {
+  std::vector<KIVBaseUnknown_var> machines;
+  for (int i = 0; i < 3000; ++i) {  // With two interfaces each, more than there are places.
+    const std::string model = "Model" + std::to_string(i);
+    KIVMetaClass::DeclareLateType(model.c_str(), i % 3 ? "Ship" : "Car");
+    machines.push_back(Make(model.c_str()));
+  }
+  for (int round = 1; round <= 2; ++round) {
+    for (std::size_t i = 0; i < machines.size(); ++i) {
+      const IOdometer_var odometer(machines[i]);
+      ASSERT_EQ(odometer ? odometer->Drive() : 0, i % 3 ? 0 : round);
+      ASSERT_EQ(INamed_var(machines[i])->Who(), i % 3 ? "machine" : "VehicleName");
+    }
+  }
+}
+
+/// Each number gives another class, with the Machine at another place in it.
+template <int kSize>
+struct Ballast {
+  virtual ~Ballast() = default;
+  char bytes[kSize * 8 + 1] = {};
+};
+template <int kSize>
+struct Loaded final : Ballast<kSize>, Machine {
+  using Machine::Machine;
+};
+
+TEST(KIVDownCast, AnswersAsDynamicCastForMoreClassesThanItRemembers) {
+  std::vector<KIVBaseUnknown_var> objects = {nullptr, KIVNew<KIVObject>("Machine")};
+  [&]<int... kSizes>(std::integer_sequence<int, kSizes...>) {
+    (objects.push_back(KIVNew<Loaded<kSizes>>("Car")), ...);
+  }
+  (std::make_integer_sequence<int, 20>());
+  for (int round = 0; round < 2; ++round) {
+    for (KIVBaseUnknown* const object : objects) {
+      for (int again = 0; again < 2; ++again) {
+        EXPECT_EQ(KIVDownCast<Machine>(object), dynamic_cast<Machine*>(object));
+        EXPECT_EQ(KIVDownCast<Ballast<3>>(object), dynamic_cast<Ballast<3>*>(object));
+      }
+    }
+  }
+  EXPECT_EQ(KIVDownCast<Machine>(*objects[2]).Who(), "machine");
+  EXPECT_THROW(KIVDownCast<Machine>(*objects[1]), std::bad_cast);
 }
 
 TEST(Dictionary, FindsInterfacesByNameAndIdentifier) {

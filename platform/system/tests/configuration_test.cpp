@@ -108,6 +108,26 @@ TEST_F(Configuration, SettingsThatCannotBeWrittenSaySoAndHoldForTheSession) {
   EXPECT_TRUE(KIVLowMemoryDetection());
 }
 
+TEST(KIVFrequentSetting, FollowsEachStoreAndEndsWithTheSession) {
+  struct Frequent {
+    KIVFrequentSetting threshold{"MemoryWarning", "Threshold", 7};
+  };
+  const auto read = [] { return KIVSessionState<Frequent>().threshold.Read(); };
+  const auto store = [](const auto& value) {
+    KIVSettingRepository::GetRepository("MemoryWarning")->StoreSetting("Threshold", &value);
+  };
+  EXPECT_EQ(read(), 7);
+  store(50);
+  EXPECT_EQ(read(), 50);
+  store(KIVUnicodeString("no number"));
+  EXPECT_EQ(read(), 7);
+  store(60);
+  EXPECT_EQ(read(), 60);
+  KIVResetSession();
+  EXPECT_EQ(read(), 7);
+  EXPECT_EQ(KIVFrequentSetting("Unknown", "Threshold", 3).Read(), 3);
+}
+
 TEST(Environment, ASwitchReadOnceHoldsForTheSession) {
   EXPECT_FALSE(KIVIsEnvSetOnce("KIVTestSwitch"));
   const ScopedEnv set("KIVTestSwitch", "");

@@ -369,6 +369,19 @@ TEST_F(Scene, TheColourOfAnInstanceWinsAndIsUndoneAndSaved) {
   EXPECT_EQ(ColorIn(Read(line.Find("Pump.2/Bolt.1"), KIVVisAll)), kBlue);
 }
 
+TEST_F(Scene, AFatherImposesItsColourUntilThatIsTakenBack) {
+  const ShownRoot shown(line.Root());
+  const KIVIProduct_var father = line.Find("Pump.2");
+  for (const int imposed : {1, 0}) {
+    KIVVisPropertiesValues values;
+    values.SetInheritance(KIVVisColor, imposed);
+    Must(KIVIVisProperties_var(father)->SetPropertiesAtt(values, KIVVisInheritance, KIVVisLook));
+    TellViews(father, KIVVisInheritance);
+    EXPECT_EQ(BagOf(father)->GetInheritanceMode() & KIVRep::ImposesColor,
+              imposed ? KIVRep::ImposesColor : 0);
+  }
+}
+
 TEST(OlderGraphicProperties, HideAnAssemblyByHidingItsParts) {
   const ScopedEnv older("O_G_P_P_Variable", "1");
   const Machine machine;

@@ -178,6 +178,26 @@ TEST_F(SavedOnce, AFullDiskRefusesTheSaveAndTheNextOneCatchesUp) {
   }
 }
 
+TEST_F(SavedOnce, AWholeSaveThatFailsAmongItsBlocksLeavesTheOldFile) {
+  EXPECT_TRUE(InNewProcess([&] {
+    // More than the database keeps in memory, so that blocks reach the disk while others are made.
+    KIVDocument* const document = Open(m_path);
+    for (int i = 0; i < 700; ++i) NewThing(document, "big").SetText("Text", std::string(5000, 'x'));
+    // A file that was touched meanwhile is written whole.
+    fs::last_write_time(m_file, fs::last_write_time(m_file) - std::chrono::hours(1));
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit limit{1 << 20, RLIM_INFINITY};
+    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+    ExpectRefusedSave(document, "ERR_2007");
+
+    limit.rlim_cur = RLIM_INFINITY;
+    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+    Save(document);
+    Close(document);
+    EXPECT_EQ(RootOf(Open(m_path))->ListMembersHere("KIVISpecObject").Size(), 400 + 700);
+  }));
+}
+
 TEST_F(SavedOnce, AChainTooLongToOpenIsNotSaved) {
   const std::function<void(const Feature&, const Feature&)> ways[] = {
       [](const Feature& upper, const Feature& lower) { upper.Set("Part", lower); },
