@@ -81,6 +81,14 @@ bool IsProductOnPublisherPath(KIVIProduct_var publisher, const KIVIProduct_var& 
   return false;
 }
 
+/// The paths of one connection may cross copies of one component at different levels.
+bool LiesAtAnotherLevel(const KIVIProduct_var& end, const KIVIProduct_var& top,
+                        const KIVIProduct_var& renamed, int level) {
+  KIVListValKIVBaseUnknown_var way;
+  return ListWayDown(top, end, way) &&
+         (level > way.Size() || KIVPrdPrivateServices::PrdGiveFirstInstance(way[level]) != renamed);
+}
+
 /// Empty when the path has no instance name at that level.
 KIVUnicodeString WithInstanceName(KIVUnicodeString path, int level, KIVUnicodeString name) {
   KIVUnicodeString changed;
@@ -311,7 +319,8 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
         end = PrdPathReach::Of(product, to).product;
       }
       if ((isCertain || IsKnownAtEndOf(target, end)) &&
-          IsProductOnPublisherPath(end, product, renamed)) {
+          IsProductOnPublisherPath(end, product, renamed) &&
+ !LiesAtAnotherLevel(end, product, renamed, level)) {
         rewrites.push_back({family, position, from, to, target, isCertain});
       }
     }

@@ -141,6 +141,21 @@ TEST(Sequences, AVirtualConnectorFollowsAReplacementAndItsUndo) {
   EXPECT_THAT(Describe(shop), HasSubstr(connected));
 }
 
+TEST(Sequences, AConnectionThatReachesOneComponentAtTwoDepthsFollowsItsRename) {
+  Shop shop(kPlain);
+  const auto headOf = [&](const char* path) {
+    return KIVBaseUnknown_var::Adopt(
+        KIVIPrdObjectPublisher_var(shop.plant.Find(path))->GetPublishedObject("Head"));
+  };
+  shop.Connect(shop.plant, headOf("Pump.1/Nut.1"));
+  KIVIConnection_var(ConnectionsOf(shop.plant.Root())[1])
+      ->AddConnector(headOf("Line.1/Pump.1/Nut.1"), "Second");
+  shop.Do([&] { Must(KIVIAProduct_var(shop.pump.Find("Nut.1"))->SetName("Cap")); });
+  shop.Reopen();
+  EXPECT_THAT(Describe(shop),
+              HasSubstr("Joint: Plant/Pump.1/Cap!Face.1 Plant/Line.1/Pump.1/Cap!Face.1"));
+}
+
 TEST(Sequences, APositionThatComesBackWithAnUndoInAnotherDocumentIsSavedAgain) {
   Shop shop(kPlain);
   KIVIBlockMovable_var(shop.line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
