@@ -320,7 +320,7 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
       }
       if ((isCertain || IsKnownAtEndOf(target, end)) &&
           IsProductOnPublisherPath(end, product, renamed) &&
- !LiesAtAnotherLevel(end, product, renamed, level)) {
+          !LiesAtAnotherLevel(end, product, renamed, level)) {
         rewrites.push_back({family, position, from, to, target, isCertain});
       }
     }

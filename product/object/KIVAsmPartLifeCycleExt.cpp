@@ -51,6 +51,7 @@ class AbsentRemovalRecord final : public KIVPrdSmallRecord {
           KIVPrdDocServices::AddProductLink(PrdDocumentOf(m_component), placed, 0));
     } else {
       (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO({KIVBaseUnknown_var(m_component)});
+      (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();  // it stops when nobody waits
     }
   }
 

@@ -121,6 +121,17 @@ TEST(WindowSequences, AComponentThatAFailedCommandGivesBackShowsWhatWasLoadedMea
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, AnUnloadedPartWhoseRemovalWasUndoneIsShownWhenItArrives) {
+  Shop shop(kWindow);
+  shop.Unload(shop.line.Find("Bracket.1"));
+  shop.Do([&] { TestAssembly::Remove(shop.line.Find("Bracket.1")); });
+  // The end of this open finds nobody waiting.
+  Must(shop.Paste(shop.pump.Find("Bolt.1"), shop.pump.Root(), "KIVSpecBreakLink"));
+  for (int step = 0; step < 2; ++step) shop.line.Undo();
+  TestAssembly::Open(shop.documents[6].Path());
+  ExpectFreshWindow(shop);
+}
+
 TEST(WindowSequences, HidingAShapeIsUndoneAndRedoneAcrossChangesOfMode) {
   for (const auto& [first, second] :
        {std::pair{"VisuMode", "ProdMode"}, {"ProdMode", "VisuMode"}}) {
