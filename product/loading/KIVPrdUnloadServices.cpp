@@ -135,8 +135,9 @@ void Prepare(KIVDocument* document, UnloadUnderWay& unload) {
   KIVPrdUnloadData data;
   data.document = document;
   data.isPart = document->IsAKindOf("KIVPart");
-  if (data.isPart && KIVPrdNewVisuMode()) PrdKeepVisualizationFile(document);
   if (const KIVIProduct_var root = PrdGiveDocRootProduct(document)) {
+    const bool isPlaced = KIVISpecObject_var(root)->GetNumberOfInstances() > 0;
+    if (data.isPart && isPlaced && KIVPrdNewVisuMode()) PrdKeepVisualizationFile(document);
     LogUnload(root, unload.wasAutoSaveRecording);
     HideProducts(root, data.instances);
     PrdForEachInstance(root, [&](const KIVIProduct_var& each) { unload.instances.Append(each); });
