@@ -39,7 +39,7 @@ void KIVPrdGhostServices::ManageFlagSession(const KIVIPrdGhostInSession_var& com
     if (isInStructure) occurrence->PropagateInactivation();
   });
   // A link whose path ended before an inactive component would miss the next rename of that one.
-  if (isActive) PrdResumePathsAt(storingInstance->GetFather());
+  if (isActive) PrdResumePathsThrough({storingInstance});
   component->Visualize(isActive);
 }
 

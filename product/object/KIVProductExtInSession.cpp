@@ -52,6 +52,16 @@ bool IsForTheViews(KIVNotification* notification) {
          !KIVDownCast<KIVPrdConnectionRemovedNotification>(notification);
 }
 
+/// This is no matter of the views. But their update is the one step that every insertion, paste and
+/// replacement, and the undo of a removal, all take once the component has its final name.
+void ResumePathsThroughNewComponents(KIVNotification* notification) {
+  if (auto* const added = KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
+    PrdResumePathsThrough({added->GetCreatedObject()});
+  } else if (auto* const imported = KIVDownCast<KIVPrdMultiImportNotif>(notification)) {
+    if (const auto* children = imported->GetNewChildren()) PrdResumePathsThrough(*children);
+  }
+}
+
 void ForgetVirtualRep(const KIVIProduct_var& product) {
   if (!KIVPrdDevelFlags::VirtualRep()) return;
   (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/0);
@@ -65,10 +75,7 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
     if (!HasMissedItsDocument()) return;
     i_GlobalDisconnect(/*forgetActiveReps=*/true);
   }
-  // Every command that adds a component ends here, when that has its final name.
-  if (allInstances && KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
-    PrdResumePathsAt(GetReferenceProduct());
-  }
+  if (allInstances) ResumePathsThroughNewComponents(notification);
   KIVIProduct_var reference;
   const bool mayBeShown = KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(this, reference);
   if (!mayBeShown) {

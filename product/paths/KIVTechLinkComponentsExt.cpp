@@ -6,6 +6,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/paths/KIVPrdStep.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdWalks.h"
 
@@ -59,6 +60,7 @@ class KIVTechLinkComponentsExt final : public KIVPrdStep, public KIVITechnoLinka
       const KIVIProduct_var reference = KIVISpecObject_var(this)->GetReference();
       if (PrdInstanceNameOf(reference) == wanted) found = reference;
     }
+    if (!found) PrdNoteMissingComponent(wanted);
     if (found && object && *object) (*object)->Release();
     return HandOut(found, iid, object);
   }

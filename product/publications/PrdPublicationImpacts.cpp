@@ -259,7 +259,7 @@ void PrdMendPathsThrough(KIVIProduct_var instance) {
   if (CheckImpactsForPublication(instance, true, objects, deltas, holders)) {
     ReconnectElementsAfterImpacts(instance, objects, deltas, holders);
   }
-  PrdResumePathsAt(instance->GetFatherProduct());
+  PrdResumePathsThrough({instance});
 }
 
 void ReconnectElementsAfterNameChange(KIVIProduct_var& product, List* objects,

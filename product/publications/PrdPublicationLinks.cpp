@@ -10,6 +10,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecUpdate.h"
 #include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVSessionState.h"
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -26,6 +27,7 @@
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
@@ -148,6 +150,11 @@ class PathChange final : public KIVPrdSmallRecord {
   const KIVBaseUnknown_var m_object;
 };
 
+/// Every instance name at which a path has broken off in this session, below whichever product.
+struct MissedNames {
+  std::unordered_set<KIVUnicodeString> names;
+};
+
 /// Those that stand or wait at the product.
 void FollowPathsAt(const KIVBaseUnknown* product) {
   if (!KIVIPrdInverseLink_var::Existing(product)) return;
@@ -245,8 +252,18 @@ void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>
   FollowPathsAt(product);
 }
 
-void PrdResumePathsAt(const KIVIProduct_var& product) {
-  PrdForEachInstance(product, FollowPathsAt);
+void PrdNoteMissingComponent(const KIVUnicodeString& instanceName) {
+  KIVSessionState<MissedNames>().names.insert(instanceName);
+}
+
+void PrdResumePathsThrough(const List& components) {
+  const auto& missed = KIVSessionState<MissedNames>().names;
+  if (missed.empty()) return;
+  for (const KIVIProduct_var component : components) {
+    if (component && !component->IsNull() && missed.contains(PrdInstanceNameOf(component))) {
+      return PrdForEachInstance(ReferenceOrSelf(component->GetFatherProduct()), FollowPathsAt);
+    }
+  }
 }
 
 // Questions

@@ -1,6 +1,6 @@
 #pragma once
 
-// Who points at publications: registering after a load, and questions about it.
+// Who points at publications: registering after a load or an edit, and questions about it.
 
 #include <functional>
 
@@ -27,9 +27,13 @@ void PrdFollowPath(const KIVBaseUnknown_var& object);
 /// Runs the removal of the product. Those whose path led to it stand at its father afterwards.
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove);
 
-/// After a component of the product has come, or has got another name: the objects
-/// whose path breaks off at the product, or at an instance of it, follow it as far as it leads now.
-void PrdResumePathsAt(const KIVIProduct_var& product);
+/// Whatever walks a path tells each instance name that it does not find.
+void PrdNoteMissingComponent(const KIVUnicodeString& instanceName);
+
+/// After these components of one father have come, or have got another name: the objects whose path
+/// breaks off at that father, or at any instance of its reference, follow it as far as it leads
+/// now. Costs nothing unless a path has missed one of their names.
+void PrdResumePathsThrough(const KIVListValKIVBaseUnknown_var& components);
 
 /// Resolves every product link of a container once, which registers it.
 void PrdInitPrdLinksLM(KIVIContainer_var& container);

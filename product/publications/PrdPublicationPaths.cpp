@@ -10,6 +10,7 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
@@ -70,6 +71,7 @@ KIVUnicodeString ComponentStep(const KIVUnicodeString& name) {
 HRESULT StepDown(KIVIProduct_var& product, const KIVUnicodeString& instanceName) {
   KIVIAProduct_var child;
   const HRESULT result = KIVIAProducts_var(product)->Item(instanceName, child.Out());
+  if (!child) PrdNoteMissingComponent(instanceName);
   product = child;
   return result;
 }

@@ -2,6 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/document/KIVIDocId.h"
+#include "platform/representation/KIVCacheSetting.h"
+#include "platform/representation/KIVVisualizationFile.h"
+#include "product/documents/KIVPrdComponentAdditionInfo.h"
+#include "product/interfaces/KIVIPrdComponentFather.h"
 #include "product/tests/Checks.h"
 #include "product/tests/Shop.h"
 
@@ -74,6 +79,21 @@ TEST(Absence, TheDuplicateOfAPartDoesNotTakeTheNameOfAnUnloadedOne) {
   EXPECT_THAT(shop.line.Dump(), HasSubstr("Copy (2) of Nut"));
 }
 
+TEST(Absence, AnUnloadMakesAVisualizationFileOnlyForAPartThatIsPlaced) {
+  Shop shop(kPlain);
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Nut.1")); });
+  shop.SaveAll();
+  shop.plant.Document()->EmptyUndo();
+  for (const TestDocument& part : {shop.bolt, shop.documents[5]}) {
+    const KIVIDocId_var id = part.Document()->GetDocId();
+    const bool isPlaced = part.Path() == shop.bolt.Path();
+    KIVIProduct_var none;
+    Must(KIVPrdLoadServices::Unload(none, part.Document()));
+    EXPECT_EQ(KIVVisualizationFile::Open(id) != nullptr, isPlaced);
+  }
+}
+
 /// A publication, a link, two connections and an input lead to "Line/Pump.1/Bolt.1".
 struct Paths : Shop {
   static constexpr int kCount = 5;
@@ -113,6 +133,17 @@ struct Paths : Shop {
   void AddBolt() {
     Do([&] { TestAssembly::Add(pump.Root(), bolt); });
   }
+
+  void AddNutAndBolt() {
+    Do([&] {
+      const KIVIPrdComponentFather_var father = pump.Root();
+      const KIVIProduct_var nut = pump.Find("Nut.1")->GetReferenceProduct();
+      KIVListValKIVBaseUnknown_var added;
+      KIVPrdComponentAdditionInfo info(0, 0);
+      Must(father->AddComponents({nut, bolt.Root()}, added, info));
+      Must(father->NotifyComponentsAdded(added));
+    });
+  }
 };
 
 // Nobody looks at the paths in between, which would register them.
@@ -124,6 +155,7 @@ TEST(Absence, PathsThatLeadSomewhereAgainAfterARemovalFollowTheNextRename) {
       {"a namesake", "Pump.1/Bolt.1", &Paths::AddBolt},
       {"a namesake above the target", "Pump.1",
        [](auto& shop) { shop.Do([&] { TestAssembly::Add(shop.line.Root(), shop.pump); }); }},
+      {"a namesake among several new ones", "Pump.1/Bolt.1", &Paths::AddNutAndBolt},
       {"a namesake after a reopen", "Pump.1/Bolt.1",
        [](auto& shop) {
          shop.Reopen();
