@@ -156,6 +156,17 @@ TEST(Sequences, AConnectionThatReachesOneComponentAtTwoDepthsFollowsItsRename) {
               HasSubstr("Joint: Plant/Pump.1/Cap!Face.1 Plant/Line.1/Pump.1/Cap!Face.1"));
 }
 
+TEST(Sequences, AConnectorThatComesBackWithAnUndoInAnotherDocumentIsSavedAgain) {
+  Shop shop(kPlain);
+  shop.Connect(shop.plant,
+               shop.plant.Find("Pump.1/Bolt.1")->AddConnector(shop.FaceOfBolt(), nullptr));
+  shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Bolt.1")); });
+  shop.SaveAll();
+  shop.pump.Undo();
+  shop.Reopen();
+  EXPECT_THAT(Describe(shop), HasSubstr("Joint: Plant/Pump.1/Bolt.1!Face.2"));
+}
+
 TEST(Sequences, APositionThatComesBackWithAnUndoInAnotherDocumentIsSavedAgain) {
   Shop shop(kPlain);
   KIVIBlockMovable_var(shop.line.Find("Pump.1"))->MakeSoftAssembly(nullptr);

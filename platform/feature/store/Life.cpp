@@ -53,7 +53,9 @@ class Wave {
     const bool isLikeItsFile = !feature.isChanged && StoreOf(feature)->keepsChanges;
     SetLife(feature, next);
     // A step of another document brings it back, and its own was saved without it meanwhile.
-    if (isLikeItsFile && feature.isCopy && feature.isStored && KIVSpecGetUndoRedoMode()) {
+    // A copy may be stored only for an element of its own, which comes back after it.
+    const bool goesWithACopy = feature.isCopy || (feature.father && feature.father->isCopy);
+    if (isLikeItsFile && goesWithACopy && feature.isStored && KIVSpecGetUndoRedoMode()) {
       StoreOf(feature)->host->MarkChanged();
     }
     if (feature.IsAlive() && feature.HasDataExtension()) m_back.emplace_back(&feature);
