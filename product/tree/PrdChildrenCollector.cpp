@@ -18,6 +18,20 @@ bool IsHiddenByUser(const KIVBaseUnknown& provider) {
   return state < 1;
 }
 
+/// The list that a provider fills or replaces, with the references on its entries. They are given
+/// back also when the provider raises an error.
+struct ProvidedChildren {
+  ProvidedChildren() = default;
+  ProvidedChildren(const ProvidedChildren&) = delete;
+  ~ProvidedChildren() {
+    for (KIVBaseUnknown* const child : TakeList(list)) {
+      if (child) child->Release();
+    }
+  }
+
+  KIVListPtrKIVBaseUnknown* list = new KIVListPtrKIVBaseUnknown;
+};
+
 }  // namespace
 
 PrdChildrenCollector::PrdChildrenCollector(KIVBaseUnknown* object)
@@ -29,10 +43,10 @@ HRESULT PrdChildrenCollector::operator()(KIVBaseUnknown* provider) {
   if (!source || IsHiddenByUser(*provider)) return S_OK;
 
   const KIVNoLoadScope noLoad;
-  auto* list = new KIVListPtrKIVBaseUnknown;
-  (void)source->GetChildren(m_object, &list);
-  for (KIVBaseUnknown* const entry : TakeList(list)) {
-    const auto child = KIVBaseUnknown_var::Adopt(entry);
+  ProvidedChildren provided;
+  (void)source->GetChildren(m_object, &provided.list);
+  if (!provided.list) return S_OK;
+  for (KIVBaseUnknown* const child : *provided.list) {
     if (child && child->Answers<KIVINavigateObject>()) m_children.Append(child->GetImpl());
   }
   return S_OK;

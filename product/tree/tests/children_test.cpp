@@ -30,6 +30,7 @@ class TestNotes final : public KIVINavigateProvider, public KIVINavigateObject {
     (*list)->Append(KIVBaseUnknown_var(this).Detach());
     (*list)->Append(nullptr);
     (*list)->Append(new KIVPathElement);
+    if (raises) KIVInputError("broken", "test").raise();
     return E_FAIL;
   }
 
@@ -37,6 +38,8 @@ class TestNotes final : public KIVINavigateProvider, public KIVINavigateObject {
     return new KIVListValKIVUnicodeString{"Note"};
   }
   KIVListValKIVBaseUnknown_var* GetChildren() override { return nullptr; }
+
+  bool raises = false;
 };
 
 KIV_DEFINE_CLASS(TestNotes, KIVBaseUnknown, KIVImplementation)
@@ -157,6 +160,16 @@ TEST_F(Children, OfAnotherProgramAppearInTheAssembliesAboveItsDocument) {
   Must(KIVIProviders_var(pump.Document())->RemoveProvider(IID_KIVINavigateProvider, notes));
   Register(pump, IID_KIVINavigateProvider, notes);
   EXPECT_THAT(TextsBelow(bolt.Root()), IsEmpty());
+}
+
+TEST(TreeChildren, ThoseOfAProviderThatRaisesAnErrorAreReleased) {
+  const TestAssembly line("Line");
+  const auto notes = KIVNew<TestNotes>();
+  notes->raises = true;
+  Register(line, IID_KIVINavigateProvider, notes);
+  const unsigned long references = notes->GetReferenceCount();
+  EXPECT_THROW(KIVINavigateObject_var(line.Root())->GetChildren(), KIVThrownError);
+  EXPECT_EQ(notes->GetReferenceCount(), references);
 }
 
 TEST(UnorderedTree, AsksTheBuiltInProvidersAndThenTheRegisteredOnesBackwards) {
