@@ -76,6 +76,22 @@ class InsertionCheck {
   bool m_due = false;
 };
 
+/// The component or, when its reference lies in the same document, those at any level below it.
+void AppendWithoutReference(const KIVIProduct_var& top, KIVListValKIVBaseUnknown_var& waiting) {
+  std::unordered_set<KIVIProduct_var> seen;
+  std::vector<KIVIProduct_var> components{top};
+  for (std::size_t next = 0; next < components.size(); ++next) {
+    const KIVIProduct_var reference = components[next]->GetReferenceProduct();
+    if (!reference) {
+      waiting.Append(components[next]);
+    } else if (PrdDocumentOf(reference) == PrdDocumentOf(top) && seen.insert(reference).second) {
+      const auto below = TakeList(KIVISpecAttrAccess_var(reference)->ListValues(
+          kPrdKeys.ASMPRODUCT_Component, "KIVIProduct"));
+      components.insert(components.end(), below.begin(), below.end());
+    }
+  }
+}
+
 /// Nothing is loaded for them, but their documents are linked like any other when they arrive.
 void AppendInactiveWithoutReference(const KIVISpecAttrAccess_var& father, int activeCount,
                                     KIVListValKIVBaseUnknown_var& waiting) {
@@ -83,8 +99,7 @@ void AppendInactiveWithoutReference(const KIVISpecAttrAccess_var& father, int ac
   if (father->GetListSize(components) == activeCount) return;
   const KIVNoLoadScope noLoad;
   for (const KIVIProduct_var child : TakeList(father->ListValues(components, "KIVIProduct"))) {
-    if (!child->GetReferenceProduct() && !KIVIPrdGhost_var(child)->IsActive())
-      waiting.Append(child);
+    if (!KIVIPrdGhost_var(child)->IsActive()) AppendWithoutReference(child, waiting);
   }
 }
 

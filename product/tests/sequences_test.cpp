@@ -70,6 +70,17 @@ TEST(Sequences, ThePartOfAnInactiveComponentIsLinkedWhenItArrives) {
   EXPECT_TRUE(Knows(shop.plant, "Bolt"));
 }
 
+TEST(Sequences, APartBelowAnInactiveLocalProductIsLinkedWhenItArrives) {
+  Shop shop(kCache);
+  shop.Open(shop.bolt);
+  const KIVIProduct_var local = TestAssembly::Add(shop.cell.Root(), "Local");
+  TestAssembly::Add(local, shop.bolt);
+  Must(KIVIPrdGhost_var(local)->Deactivate());
+  shop.Reopen();
+  shop.Open(shop.bolt);
+  EXPECT_TRUE(Knows(shop.cell, "Bolt"));
+}
+
 TEST(Sequences, AChangeOfModeLeavesAnUnloadedAssemblyElsewhereAlone) {
   Shop shop(kCache);
   KIVIProduct_var cell = shop.plant.Find("Cell.1");
