@@ -42,6 +42,7 @@ class KIVConnectionExt final : public KIVIConnection,
   void RemoveAllPublishers() override;
   void AddPublicPath(const KIVUnicodeString& family, const KIVIPrdObjectPublisher_var& publisher,
                      const KIVUnicodeString& publicName) override;
+  void LeavePublishers() override;
 
   // KIVICstChanged: passed on to what the connection serves
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;

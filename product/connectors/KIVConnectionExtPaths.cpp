@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -272,6 +273,21 @@ void KIVConnectionExt::LeaveTargets() {
       if (links) links->RemoveInverseLink(GetImpl());
     }
   }
+}
+
+void KIVConnectionExt::LeavePublishers() {
+  const KIVNoLoadScope noLoad;
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    for (int position = 1; position <= family.PathCount(); ++position) {
+      const PrdPublicPath target = FindTarget(family, position);
+      if (!target.publisher) continue;
+      target.publisher->RemovePointingObject(GetImpl(), target.name);
+      if (const auto waiting = KIVIPrdTempoInverseLink_var::Existing(target.publisher)) {
+        (void)waiting->RemoveTempoInverseLink(GetImpl());
+      }
+    }
+  }
+  RemoveAllPublishers();
 }
 
 // Renames

@@ -12,4 +12,8 @@ class KIVConnectionExtCalls : public virtual KIVBaseUnknown {
   virtual void AddPublicPath(const KIVUnicodeString& family,
                              const KIVIPrdObjectPublisher_var& publisher,
                              const KIVUnicodeString& publicName) = 0;
+
+  /// Before an undo changes where the paths lead: the connection neither stands nor waits where
+  /// they lead now, until they are followed again. Not undoable.
+  virtual void LeavePublishers() = 0;
 };

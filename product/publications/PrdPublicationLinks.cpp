@@ -13,6 +13,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/events/KIVPrdSmallRecords.h"
+#include "product/interfaces/KIVConnectionExtCalls.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdLink.h"
@@ -136,17 +137,34 @@ class PathChange final : public KIVPrdSmallRecord {
     if (!document) return;
     AddCallback(this, document, KIVDocument::UNDO_REDO, [this, document](auto...) {
       RemoveCallbacksOn(this, document, KIVDocument::UNDO_REDO);
-      Follow(m_object);
+      for (const KIVBaseUnknown_var& each : ListConcerned()) Follow(each);
     });
   }
 
   void Refuse() override {
-    const auto publication = m_object->IsNull() ? nullptr : KIVPrdPublicationExt::Of(m_object);
-    if (publication) publication->LeaveTarget();  // only its path tells where it is registered
+    // Only the paths of these tell where they are registered.
+    for (const KIVBaseUnknown_var& each : ListConcerned()) {
+      if (const auto publication = KIVPrdPublicationExt::Of(each)) {
+        publication->LeaveTarget();
+      } else if (const KIVConnectionExtCalls_var connection = each) {
+        connection->LeavePublishers();
+      }
+    }
     Redo();
   }
 
  private:
+  /// A copy of a connection or of a virtual link registers by itself, whenever it is looked at.
+  std::vector<KIVBaseUnknown_var> ListConcerned() const {
+    if (m_object->IsNull()) return {};
+    if (!m_object->Answers<KIVIConnection>() && !m_object->Answers<KIVIVirtualLink>()) {
+      return {m_object};
+    }
+    std::vector<KIVBaseUnknown_var> all;
+    PrdForEachInstance(m_object, [&](const KIVBaseUnknown_var& each) { all.push_back(each); });
+    return all;
+  }
+
   const KIVBaseUnknown_var m_object;
 };
 
