@@ -160,6 +160,12 @@ void KIVEndOpen() {
   Announce(KIVSession::END_OPEN, KIVNew<KIVEndOpenNotification>(opened));
 }
 
+void KIVAnnounceArrival(const std::vector<KIVDocument_var>& documents) {
+  const OpenScope scope;
+  std::vector<KIVDocument_var>& arrived = KIVSessionState<OpenUnderWay>().arrived;
+  arrived.insert(arrived.end(), documents.begin(), documents.end());
+}
+
 HRESULT KIVIsOpenStarted() { return KIVSessionState<OpenUnderWay>().depth > 0 ? S_OK : E_FAIL; }
 
 HRESULT KIVDocumentServices::New(const char* type, KIVDocument*& document,

@@ -50,7 +50,10 @@ HRESULT BetweenExits(KIVDocument& document, const std::function<HRESULT()>& writ
 /// first, because they may point at each other; each takes its path as its name once it is written.
 class SaveRun {
  public:
-  SaveRun(KIVDocument& document, const KIVUnicodeString& path) {
+  /// `awaited` receives those that come to lie where a link has waited for them.
+  SaveRun(KIVDocument& document, const KIVUnicodeString& path,
+          std::vector<KIVDocument_var>& awaited)
+      : m_awaited(awaited) {
     Add(document, path);
     const KIVUnicodeString folder = KIVDocId::FolderOf(path);
     for (std::size_t i = 0; i < m_documents.size(); ++i) {
@@ -106,7 +109,9 @@ class SaveRun {
       if (FAILED(result)) return result;
 
       if (state.savingAs != document.StorageName()) {
+        const std::size_t holders = state.pointedBy.size();
         KIVDocumentTable::Get().Rename(document, state.savingAs);
+        if (state.pointedBy.size() > holders) m_awaited.push_back(&document);
         // These were written with the new path already.
         for (KIVDocument* const holder : document.IsPointedBy()) {
           if (m_written.contains(holder)) holder->SetDirty(0);
@@ -130,7 +135,15 @@ class SaveRun {
 
   std::vector<KIVDocument*> m_documents;  // Written from the last to the first.
   std::unordered_set<const KIVDocument*> m_written;
+  std::vector<KIVDocument_var>& m_awaited;
 };
+
+HRESULT SaveAt(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile) {
+  std::vector<KIVDocument_var> awaited;
+  const HRESULT result = Listed(SaveRun(document, path, awaited).Run(otherFile));
+  if (!awaited.empty()) KIVAnnounceArrival(awaited);
+  return result;
+}
 
 bool CanSave(const KIVDocument* document) {
   return document && document->SaveOperationAllowed() && document->State().savingAs.IsEmpty();
@@ -160,7 +173,7 @@ HRESULT KIVDocumentServices::Save(KIVDocument* document) {
   }
   const KIVUnicodeString path = ProposedPath(*document, "");
   if (document->IsReadOnly() && document->IsSaved()) return Listed(Fail(kUnwritable, path));
-  return Listed(SaveRun(*document, path).Run(OtherFile::Refuse));
+  return SaveAt(*document, path, OtherFile::Refuse);
 }
 
 HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeString& path,
@@ -172,7 +185,7 @@ HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeStrin
     return Export(*document, path, format);
   }
   if (!CanSave(document)) return KIVError::GetReturn(KIVReturnFailure);
-  return Listed(SaveRun(*document, KIVDocId::FullPath(path)).Run(OtherFile::Replace));
+  return SaveAt(*document, KIVDocId::FullPath(path), OtherFile::Replace);
 }
 
 HRESULT KIVDocumentServices::SaveCopy(KIVDocument* document, const KIVUnicodeString& path) {

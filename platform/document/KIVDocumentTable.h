@@ -57,3 +57,7 @@ class KIVDocumentTable {
 /// Null after a failure, which is listed in the session and leaves no last error.
 KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type,
                             KIVDocumentFile::ReadAhead* ahead = nullptr);
+
+/// Tells the session of open documents as if an open had just brought them: for those whose links
+/// have waited for them, it is the same. The last error stays.
+void KIVAnnounceArrival(const std::vector<KIVDocument_var>& documents);
