@@ -79,6 +79,19 @@ TEST(Absence, TheDuplicateOfAPartDoesNotTakeTheNameOfAnUnloadedOne) {
   EXPECT_THAT(shop.line.Dump(), HasSubstr("Copy (2) of Nut"));
 }
 
+TEST(Absence, ABackupThatIsSavedOverAnUnloadedPartComesBackAsThatPart) {
+  Shop shop(kWindow);
+  const TestDocument nut = shop.documents[5];
+  const KIVUnicodeString path = nut.Path(), backupPath = path + ".old.KIVPart";
+  Must(KIVDocumentServices::SaveCopy(nut.Document(), backupPath));
+  shop.Unload(shop.pump.Find("Nut.1"));
+  KIVDocument* backup = nullptr;
+  Must(KIVDocumentServices::Open(backupPath, backup));
+  Must(KIVDocumentServices::SaveAs(backup, path));
+  EXPECT_TRUE(shop.pump.Document()->IsDocForUndo(backup));
+  for (const Invariant& invariant : Invariants()) EXPECT_NO_THROW(invariant.check(shop));
+}
+
 TEST(Absence, AnUnloadMakesAVisualizationFileOnlyForAPartThatIsPlaced) {
   Shop shop(kPlain);
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
@@ -203,14 +216,26 @@ TEST(Absence, PathsThatWereOpenedAfterARemovalFollowARenameAfterItsUndo) {
   EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), Paths::kCount) << Describe(shop);
 }
 
-TEST(Absence, ANamesakeThatAnUndoHasRenamedTakesNoPublicationLinkOrInputAlong) {
-  Paths shop;
-  shop.Remove("Pump.1/Bolt.1");
-  shop.Rename("Pump.1/Spare", "Bolt.1");
-  shop.pump.Undo();
-  shop.Rename("Pump.1/Spare", "Screw");
-  for (const char* broken : {"publication Line!Joint:\n", "link Link:\n", "input of Bracket:\n"}) {
-    EXPECT_THAT(Describe(shop), HasSubstr(broken));
+TEST(Absence, ANamesakeThatAnUndoHasRenamedTakesNoPathAlong) {
+  // Paths only wait at a brother that does not publish the name. A look registers their copies.
+  for (const char* brother : {"Pump.1/Spare", "Pump.1/Cover.1"}) {
+    for (const bool looks : {false, true}) {
+      SCOPED_TRACE(std::string(brother) + (looks ? ", looked at" : ""));
+      {
+        Paths shop;
+        TestAssembly::Add(shop.pump.Root(), "Cover");
+        shop.Remove("Pump.1/Bolt.1");
+        shop.Rename(brother, "Bolt.1");
+        if (looks) (void)Describe(shop);
+        shop.pump.Undo();
+        shop.Rename(brother, "Screw");
+        EXPECT_EQ(shop.CountLeadingTo("Plant/Line.1/Pump.1/Screw"), 0) << Describe(shop);
+        EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), 0) << Describe(shop);
+        shop.AddBolt();
+        EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Bolt.1"), Paths::kCount) << Describe(shop);
+      }
+      CloseAllDocuments();
+    }
   }
 }
 
