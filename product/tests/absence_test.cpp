@@ -53,6 +53,28 @@ TEST(Absence, ACopyThatWasFlexibleWithoutItsPartFollowsTheFirstMoveOfItsComponen
   EXPECT_EQ(shop.plant.Dump(), moved);
 }
 
+TEST(Absence, APositionThatIsRedoneAfterItsPartCameBackIsShownAndSaved) {
+  Shop shop(kPlain);
+  shop.Unload(shop.pump.Find("Bolt.1"));
+  shop.Do([&] {
+    KIVIBlockMovable_var(shop.line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
+    Place(shop.line.Find("Pump.1/Bolt.1"), 5, 0, 0);
+  });
+  shop.line.Undo();
+  shop.Open(shop.bolt);
+  const std::string rigid = shop.plant.Dump();  // The look makes copies of the part's own bag.
+  shop.line.Redo();
+  const std::string flexible = shop.plant.Dump();
+  EXPECT_THAT(flexible, HasSubstr("Bolt.1 at 5 0 0"));
+
+  shop.line.Undo();
+  EXPECT_EQ(shop.plant.Dump(), rigid);
+  shop.line.Redo();
+  shop.Reopen();
+  EXPECT_EQ(shop.plant.Dump(), flexible);
+  EXPECT_TRUE(KIVIBlockMovable_var(shop.line.Find("Pump.1"))->IsSoft());
+}
+
 TEST(Absence, AComponentWithAPositionOfItsOwnMovesAloneAfterItsFirstBrotherWasReplaced) {
   Shop shop(kPlain);
   KIVIBlockMovable_var(shop.plant.Find("Pump.1"))->MakeSoftAssembly(nullptr);

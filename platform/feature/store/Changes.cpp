@@ -249,11 +249,14 @@ class PlaceChange final : public AttributeChange {
   }
 
   /// A stored feature counts as a user of its reference, unless it is a copy.
-  static void BecomeCopy(Feature& element, const Feature& father, KIVFeatureId origin) {
+  void BecomeCopy(Feature& element, const Feature& father, KIVFeatureId origin) const {
     if (!element.reference || !StoreOf(*element.reference)) SetReference(element, nullptr);
     Feature* const reference = element.reference;
-    // Somebody may have asked for that copy while this one was away.
-    Feature* const other = reference ? ExistingCopy(father, *reference) : nullptr;
+    // Somebody may have asked for that copy while this one was away. If this one was made without
+    // its element, that may have been loaded since.
+    const Feature* copied = reference;
+    if (!copied && m_key.isKept) copied = NamesakeInReference(father, m_key, element);
+    Feature* const other = copied ? ExistingCopy(father, *copied) : nullptr;
     if (other && !other->id.number) Purge(*other, Cause::Unloading);
     element.isCopy = true;
     element.SetOrigin(reference ? reference->Origin() : origin);

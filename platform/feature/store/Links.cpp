@@ -110,9 +110,7 @@ Feature* FindElementFor(const Feature& copy) {
   Feature* const source = copy.father->reference;
   if (!source || !StoreOf(*source)) return nullptr;
   Feature* element = ElementByOrigin(*source, copy.Origin());
-  if (!element && copy.role->isKept && source->IsAlive()) {
-    element = ShownByName(*source, *copy.role, copy.Name());
-  }
+  if (!element && copy.role->isKept) element = NamesakeInReference(*copy.father, *copy.role, copy);
   const bool isFree = element && !ExistingCopy(*copy.father, *element);
   return isFree && !element->role->isShared && !IsOrDerivesFrom(*element, &copy) ? element
                                                                                  : nullptr;
@@ -388,6 +386,12 @@ Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin) {
   }
   return holder.copies.Find(origin.number,
                             [&](const Feature& copy) { return copy.Origin() == origin; });
+}
+
+Feature* NamesakeInReference(const Feature& father, const Key& key, const Feature& element) {
+  Feature* const source = father.reference;
+  const bool isLoaded = source && StoreOf(*source) && source->IsAlive();
+  return isLoaded ? ShownByName(*source, key, element.Name()) : nullptr;
 }
 
 void AttachCopy(Feature& copy, Feature& element) {
