@@ -1,7 +1,9 @@
 #include <memory>
+#include <vector>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecTransaction.h"
@@ -16,10 +18,12 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVProductLogError.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRemoval.h"
 #include "product/services/PrdRoots.h"
 
@@ -70,6 +74,28 @@ class AbsentRemovalRecord final : public KIVPrdSmallRecord {
   KIVDocument_var m_placed;
 };
 
+using AbsentRemovals = std::vector<KIV_var<AbsentRemovalRecord>>;
+
+/// A reference answers for its components: a redo takes them away with it, in one go, and only
+/// after the records of their own removals.
+AbsentRemovals AbsentRemovalsOf(const KIVIProduct_var& product) {
+  AbsentRemovals records;
+  const auto addIfAbsent = [&](const KIVIProduct_var& component) {
+    if (KIVSpecCopies::IsCopy(KIVISpecObject_var(component))) return;
+    if (!component->GetReferenceProduct())
+      records.push_back(KIVNew<AbsentRemovalRecord>(component));
+  };
+  addIfAbsent(product);
+  if (SUCCEEDED(product->IsReference())) {
+    const KIVISpecAttrAccess_var attributes(product);
+    for (const KIVIProduct_var component :
+         TakeList(attributes->ListValues(kPrdKeys.ASMPRODUCT_Component, "KIVIProduct"))) {
+      addIfAbsent(component);
+    }
+  }
+  return records;
+}
+
 /// Whatever points at the product finds another target at the end of the transaction, or goes too.
 void WarnPointingObjects(const KIVIProduct_var& product) {
   const auto links = KIVIPrdInverseLink_var::Existing(product);
@@ -111,14 +137,10 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(product, 0, 1, 1);
     const KIVIAlias_var name(product);  // has to be there, to give the name up and take it back
     KIVSpecTransaction* const step = KIVSpecGetDocumentTransaction(document);
-    KIV_var<AbsentRemovalRecord> absent;
-    if (step && !KIVSpecCopies::IsCopy(KIVISpecObject_var(product)) &&
-        !product->GetReferenceProduct()) {
-      absent = KIVNew<AbsentRemovalRecord>(product);
-      (void)step->Register(absent);
-    }
+    const auto absent = step ? AbsentRemovalsOf(product) : AbsentRemovals();
+    for (const auto& record : absent) (void)step->Register(record);
     RemoveFeature(0);
-    if (absent) (void)step->Register(absent);
+    for (const auto& record : absent) (void)step->Register(record);
     if (document && placed) PrdUnlinkWhenUnused(document, placed);
   }
 

@@ -75,6 +75,20 @@ TEST(Absence, APositionThatIsRedoneAfterItsPartCameBackIsShownAndSaved) {
   EXPECT_TRUE(KIVIBlockMovable_var(shop.line.Find("Pump.1"))->IsSoft());
 }
 
+TEST(Absence, TheLinkToAPartThatCameLaterFollowsTheRemovalOfALocalProductAboveIt) {
+  Shop shop(kPlain);
+  TestAssembly::Add(TestAssembly::Add(shop.line.Root(), "Kit")->GetReferenceProduct(), shop.bolt);
+  shop.Unload(shop.pump.Find("Bolt.1"));
+  shop.Do([&] { TestAssembly::Remove(shop.line.Find("Kit.1")); });
+  shop.Open(shop.bolt);
+  const auto isLinked = [&] { return shop.line.Document()->IsDocForUndo(shop.bolt.Document()); };
+  EXPECT_FALSE(isLinked());
+  shop.line.Undo();
+  EXPECT_TRUE(isLinked());
+  shop.line.Redo();
+  EXPECT_FALSE(isLinked());
+}
+
 TEST(Absence, AComponentWithAPositionOfItsOwnMovesAloneAfterItsFirstBrotherWasReplaced) {
   Shop shop(kPlain);
   KIVIBlockMovable_var(shop.plant.Find("Pump.1"))->MakeSoftAssembly(nullptr);
