@@ -115,6 +115,17 @@ TEST(Absence, TheDuplicateOfAPartDoesNotTakeTheNameOfAnUnloadedOne) {
   EXPECT_THAT(shop.line.Dump(), HasSubstr("Copy (2) of Nut"));
 }
 
+TEST(Absence, TheDuplicateOfAPartDoesNotTakeTheFileOfOneInAClosedAssembly) {
+  Shop shop(kPlain);
+  Must(shop.Paste(shop.pump.Find("Nut.1"), shop.cell.Root(), "KIVSpecBreakLink"));
+  shop.Reopen();
+  shop.CloseAll();
+  shop.Open(shop.line);
+  Must(shop.Paste(shop.pump.Find("Nut.1"), shop.line.Root(), "KIVSpecBreakLink"));
+  EXPECT_THAT(shop.line.Dump(), HasSubstr("Copy (2) of Nut"));
+  EXPECT_EQ(KIVDocumentServices::Save(shop.line.Document()), S_OK);
+}
+
 TEST(Absence, ABackupThatIsSavedOverAnUnloadedPartComesBackAsThatPart) {
   Shop shop(kWindow);
   const TestDocument nut = shop.documents[5];
