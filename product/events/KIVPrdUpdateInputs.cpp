@@ -1,7 +1,6 @@
 #include "product/events/KIVPrdUpdateInputs.h"
 
 #include <algorithm>
-#include <memory>
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIPrdRepresentation.h"

@@ -1,7 +1,5 @@
 #include "product/naming/PrdParmProviders.h"
 
-#include <memory>
-
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
