@@ -293,7 +293,12 @@ void KIVPrdDocListener::StartOpen(const char*, void*, KIVNotification*, void*, i
 void KIVPrdDocListener::ConnectProductsCB(const char*, void*, KIVNotification* end, void*, int) {
   RemoveCBOnEndOpen();
   ValidateDocs(end);
-  ConnectProducts();
+  try {
+    ConnectProducts();
+  } catch (...) {
+    AddCBOnEndOpen();
+    throw;
+  }
   AddCBOnEndOpen();
 }
 

@@ -12,6 +12,8 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/NewProcess.h"
+#include "platform/visualization/KIV3DViewer.h"
+#include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "product/documents/KIVPrdDocListener.h"
 #include "product/interfaces/KIVIBlockMovable.h"
@@ -19,6 +21,7 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/services/PrdRoots.h"
 #include "product/testing/NotificationLog.h"
+#include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
 using testing::ElementsAre;
@@ -179,6 +182,31 @@ TEST_F(ProductDocument, TheListenerLinksADocumentThatArrivesLater) {
   const TestAssembly late = TestAssembly::Open(pump.Path());
   EXPECT_TRUE(opened.Document()->IsDocForUndo(late.Document()));
   EXPECT_EQ(opened.Find("Pump.2/Bolt.1")->GetPartNumber(), "Bolt");
+}
+
+TEST_F(ProductDocument, TheListenerGoesOnAfterAnErrorInAView) {
+  line.Add(line.Root(), TestAssembly("Valve"));
+  line.Save(folder);
+  CloseAllDocuments();
+  const auto move = [&](const char* from, const char* to) {
+    for (const std::string name : {"Pump", "Valve"}) {
+      std::filesystem::rename(folder.Path() / (name + from), folder.Path() / (name + to));
+    }
+  };
+  move(".KIVProduct", "");
+  const TestAssembly opened = TestAssembly::Open(line.Path());
+  KIVPrdGetDocListener(0)->AddCBOnEndOpen();
+  move("", ".KIVProduct");
+
+  const ShownRoot shown(opened.Root());
+  KIVEventSubscriber view;
+  KIVNotificationDispatcher* const events = KIVIModelEvents_var(opened.Root())->GetDispatcher();
+  AddCallback(&view, events, events->GetConnexion(),
+              [](auto...) { KIVInputError("broken", "test").raise(); });
+  for (const char* const name : {"Pump.KIVProduct", "Valve.KIVProduct"}) {
+    const TestAssembly late = TestAssembly::Open(folder.File(name));
+    EXPECT_TRUE(opened.Document()->IsDocForUndo(late.Document())) << name;
+  }
 }
 
 TEST_F(ProductDocument, AnUndoTellsTheViewsOfWhatItShowsAgainAndNotOfItsNamesake) {
