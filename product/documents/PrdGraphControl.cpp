@@ -40,8 +40,7 @@ bool IsControlled(const KIVDocument* document) {
 }
 
 bool IsUnderFullControl(const KIVISpecObject_var& product) {
-  const KIVISpecObject_var startUp = product->GetStartUp();
-  for (auto feature = product; feature && feature != startUp; feature = feature->GetReference()) {
+  for (auto feature = product; feature; feature = feature->GetReference()) {
     KIVDocument* const document = PrdDocumentOf(feature);
     const int mode = PersistencyModeOf(document);
     if (mode != kKeptAsDocument && mode != kKeptAsStructure) continue;

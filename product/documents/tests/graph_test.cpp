@@ -6,10 +6,13 @@
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocDescriptor.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/testing/RecordingDataManager.h"
+#include "platform/testing/ScopedEnv.h"
 #include "product/documents/KIVPrdGraph.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdGraphDecode.h"
@@ -169,6 +172,44 @@ TEST_F(Graph, DoesNotMergeIntoAnotherDocument) {
   Instance("Seal.1", Reference("Seal", true), Reference("Pump", false));
   EXPECT_EQ(Build(KIVPrdGraph::kMerge), KIVPrdGraph::kFatherUnderControl);
   EXPECT_EQ(pump.Dump(), "Pump\n");
+}
+
+class AssemblyFile : public KIVIDocDescriptor {
+  KIV_CLASS(AssemblyFile)
+
+ public:
+  KIVUnicodeString GetTypeName() const override { return "KIVProduct"; }
+  HRESULT GetDocument(KIVDocument*&) override { return E_FAIL; }
+};
+KIV_DEFINE_CLASS(AssemblyFile, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIDocDescriptor, AssemblyFile)
+
+TEST_F(Graph, LeavesOutTheRestOfAFatherWhenALocalReferenceIsDescribedAsADocument) {
+  line.Add(line.Root(), "Valve");
+  KIVPrdReferenceNode *valve = Reference("Valve", false), *pump = Reference("Pump", true);
+  valve->SetDocDesc(KIVNew<AssemblyFile>(), 1);
+  Instance("Bolt.1", Reference("Bolt", true), pump);
+  Instance("Pump.1", pump, root);
+  Instance("Valve.2", valve, root);
+  Instance("Pump.2", pump, root);
+  EXPECT_EQ(Build(KIVPrdGraph::kMerge), KIVPrdGraph::kReferenceWithoutDocument);
+  EXPECT_EQ(line.Dump(), "Line\n  Valve.1\n  Pump.1\n    Bolt.1\n");
+}
+
+TEST_F(Graph, DoesNotMergeIntoAProductWhoseStructureTheHostKeeps) {
+  const ScopedEnv full("KQ9_LOQ_FULLCONTROLBB", "1");
+  RecordingDataManager manager;
+  manager.persistencyModes[line.Document()] = 1;
+  line.Add(line.Root(), "Pump");
+  KIVPrdReferenceNode* const pump = Reference("Pump", true);
+  Instance("Pump.1", pump, root);
+  Instance("Seal.1", Reference("Seal", true), pump);
+  EXPECT_EQ(Build(KIVPrdGraph::kMerge), KIVPrdGraph::kFatherUnderControl);
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n");
+
+  manager.persistencyModes[line.Document()] = 4;
+  EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK);
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Seal.1\n");
 }
 
 TEST_F(Graph, PlacesAPartWithoutLoadingIt) {
