@@ -80,7 +80,7 @@ bool IsMissingDocument(const KIVError_var& error) {
 /// Whether the user is editing something outside the document.
 bool IsEditingElsewhere(const KIVDocument* document) {
   const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
-  if (!editor) return false;
+  if (!editor || !editor->GetUIActiveObject().GetSize()) return false;
   const KIVIProduct_var edited = editor->GetUIActiveObject().FindElement(IID_KIVIProduct);
   return !edited || PrdDocumentOf(edited->GetReferenceProduct()) != document;
 }
