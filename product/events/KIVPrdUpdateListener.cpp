@@ -179,11 +179,13 @@ bool KIVPrdUpdateListener::MustBeUpdated(const KIVISpecObject_var& feature) {
 // An open by the data-management system
 
 void KIVPrdUpdateListener::SendBeginOpenYUFNotif() {
+  m_isOpening = true;
   const KIVPrdLogLock noRecord;
   PrdRaise<KIVPrdBeginOpenYUFNotification>(PrdForAllInstances);
 }
 
 void KIVPrdUpdateListener::SendEndOpenYUFNotif(KIVDocument* document) {
+  m_isOpening = false;
   if (document) {
     CheckOpenedDocument(document);
     for (const auto& [instance, stamp] : std::exchange(m_stamps, {})) ApplyStamp(*stamp);
@@ -197,7 +199,8 @@ void KIVPrdUpdateListener::AddPartInstanceTS(KIVIProduct* instance, const KIVTim
   m_stamps.try_emplace(instance, KIVNew<KIVPrdPartInstanceTSAssociation>(instance, stamp));
 }
 
-void KIVPrdUpdateListener::OnSleepEvent() { m_isAwake = false; }
+// The begin comes through the queue. If the open is over by then, nobody wakes the listener again.
+void KIVPrdUpdateListener::OnSleepEvent() { m_isAwake = !m_isOpening; }
 
 void KIVPrdUpdateListener::OnWakeMeEvent(KIVNotification* notification) {
   m_isAwake = true;

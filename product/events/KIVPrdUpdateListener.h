@@ -69,6 +69,7 @@ class KIVPrdUpdateListener : public KIVEventSubscriber {
   std::unordered_set<KIVIProduct_var> m_locked;
   std::vector<KIVIProduct_var> m_changed;  ///< References, since the last end of a dispatch.
   bool m_isAwake = true;
+  bool m_isOpening = false;  ///< Between SendBeginOpenYUFNotif and SendEndOpenYUFNotif.
   std::unordered_map<KIVIProduct_var, KIVPrdPartInstanceTSAssociation_var> m_stamps;
 
   std::unordered_set<KIVIProduct_var> m_scope;

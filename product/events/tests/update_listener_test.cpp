@@ -307,6 +307,14 @@ TEST_F(Updating, AChangeOfStructureHasTheRootsAboveItChecked) {
   Mark(line.Root());
   addToPump();
   EXPECT_TRUE(IsUpToDate(line.Root())) << "awake again";
+
+  application.Do([&] {
+    listener->SendBeginOpenYUFNotif();
+    listener->SendEndOpenYUFNotif(line.Document());
+  });
+  Mark(line.Root());
+  addToPump();
+  EXPECT_TRUE(IsUpToDate(line.Root())) << "awake after an open within one command";
 }
 
 TEST_F(Updating, WhatWaitsForARealUpdateHoldsUpOnlyWhatLiesAboveIt) {
