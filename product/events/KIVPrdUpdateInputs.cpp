@@ -76,7 +76,7 @@ bool KIVPrdUpdateInputs::NeedToFollowItsRef() {
 void KIVPrdUpdateInputs::ReinitModelForIsUpToDate() {
   const KIVIProduct_var iProd(this);
   KIV_ASSERT(NULL_var != iProd);
-  if (!m_isComplete || SUCCEEDED(iProd->IsReference())) return;
+  if (!m_isComplete) return;
 
   const bool wasFollowing = m_isFollowing;
   CleanUp();

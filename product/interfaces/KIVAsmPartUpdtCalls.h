@@ -16,8 +16,8 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   /// Whether it should: it is active and rigid, and its father is a reference or flexible.
   virtual bool NeedToFollowItsRef() = 0;
 
-  /// Finds again what an instance depends on, after it became rigid or flexible or got another
-  /// reference.
+  /// Finds the inputs again, after an instance became rigid or flexible or got another reference,
+  /// and after a reference got other shapes.
   virtual void ReinitModelForIsUpToDate() = 0;
 
   /// Drops all inputs. The next test or update finds them again.

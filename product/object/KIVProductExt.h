@@ -292,8 +292,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// The representation of that name, made when missing; empty without a main bag.
   KIVIPrdRepresentation_var GetAndSetRep(const KIVUnicodeString& name, bool& isNew);
   KIVIPrdRepresentation_var GetStoredDefaultRep();
-  /// Ends a change of the list of representations: the first one is the default unless another is.
-  void EnsureDefaultRep();
+  /// Ends a change of the representations or their shapes: the update follows those there are now,
+  /// and the first representation is the default unless another is.
+  void EndRepChange();
   HRESULT RemoveAllActiveReps();
 
   // KIVProductExtInSession.cpp

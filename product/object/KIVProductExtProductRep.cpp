@@ -6,6 +6,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -13,11 +14,14 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVError.h"
 #include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
@@ -67,6 +71,24 @@ KIVIPrdRepresentation_var VirtualRepOf(const KIVIProduct_var& product) {
 repMode ToRepMode(int mode) {
   return mode == RM_DESIGN || mode == RM_VISUALIZATION ? static_cast<repMode>(mode) : RM_DEFAULT;
 }
+
+/// The shapes of a reference are the inputs of its update. After a replay has changed them, the
+/// next test finds them again.
+class ShapesRecord final : public KIVPrdSmallRecord {
+ public:
+  explicit ShapesRecord(const KIVIProduct_var& reference) : m_reference(reference) {}
+
+  void Redo() override { Forget(); }
+  void Refuse() override { Forget(); }
+
+ private:
+  void Forget() {
+    if (m_reference->IsNull()) return;
+    if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(m_reference)) inputs->CleanUp();
+  }
+
+  const KIVIProduct_var m_reference;
+};
 
 }  // namespace
 
@@ -233,7 +255,14 @@ KIVIPrdRepresentation_var KIVProductExt::GetAndSetRep(const KIVUnicodeString& na
   return feature;
 }
 
-void KIVProductExt::EnsureDefaultRep() {
+void KIVProductExt::EndRepChange() {
+  const KIVIProduct_var reference = GetReferenceProduct();
+  PrdRecordForUndo<ShapesRecord>(reference, reference);
+  if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(reference)) {
+    const KIVNoLoadScope noLoad;
+    inputs->ReinitModelForIsUpToDate();
+  }
+
   PrdDeclareListChange(MainBagFeature(), kPrdKeys.PRDBAGREP_Reps);
   if (GetStoredDefaultRep()) return;
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
@@ -246,7 +275,7 @@ HRESULT KIVProductExt::AddShape(const _SEQUENCE_octet& link, const KIVUnicodeStr
   if (!representation) return E_FAIL;
   const HRESULT result = HasLink(representation, link) ? S_OK : representation->AddLink(link);
   if (FAILED(result) && isNew) KIVISpecObject_var(representation)->remove(0);
-  EnsureDefaultRep();
+  EndRepChange();
   return result;
 }
 
@@ -270,7 +299,7 @@ HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeS
   } else if (const KIVIPDMLog_var log{PrdDocumentOf(representation)}; log && isNew) {
     (void)log->LogCreation(representation.GetComponent());
   }
-  EnsureDefaultRep();
+  EndRepChange();
   return result;
 }
 
@@ -287,7 +316,7 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
 
   if (GetDefaultName() == name) (void)bag->Unset(kPrdKeys.PRDBAGREP_DftRep);
   PrdDeclareListChange(bag, kPrdKeys.PRDBAGREP_DftRep);
-  EnsureDefaultRep();
+  EndRepChange();
   return S_OK;
 }
 

@@ -176,6 +176,26 @@ TEST(ProductUpdate, PassesOnWhatAShapeAnswersOrThrows) {
   EXPECT_FALSE(IsUpToDate(f.bolt.Root()) || IsUpToDate(instance));
 }
 
+TEST(ProductUpdate, FollowsAShapeThatCameAfterTheFirstTestAlsoAfterARedo) {
+  Line f;
+  const TestPart nut("Nut");
+  const KIVIProduct_var instance = TestAssembly::Add(f.pump.Root(), nut);
+  ASSERT_TRUE(IsUpToDate(instance));
+
+  KIVISpecObject_var shape;
+  f.application.Do([&] { shape = nut.AddBox(1, 1, 1); });
+  shape->SetUpToDate(0);
+  EXPECT_FALSE(IsUpToDate(instance));
+  Update(instance);
+  EXPECT_TRUE(IsUpToDate(shape));
+
+  nut.Undo();
+  EXPECT_TRUE(IsUpToDate(nut.Root()));
+  nut.Redo();
+  shape->SetUpToDate(0);
+  EXPECT_FALSE(IsUpToDate(nut.Root()));
+}
+
 TEST(ProductUpdate, ProvidersTakePartAndChangeNoAnswer) {
   const Line f;
   const auto provider = KIVNew<TestProvider>();
