@@ -89,7 +89,7 @@ void EmptyUndoOfAllWindows() {
 }
 
 void UnloadShapeDocument(KIVDocument* document) {
-  if (document->IsAKindOf("cgr") || PrdStaysForUnsavedWork(document)) return;
+  if (PrdStaysForUnsavedWork(document)) return;
   const KIVIUnload_var unload(document);
   if (!unload) return;
   PrdKeepVisualizationFile(document);
@@ -97,16 +97,22 @@ void UnloadShapeDocument(KIVDocument* document) {
   if (SUCCEEDED(unload->Unload())) (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
 }
 
-void UnloadShapes(const KIVIProduct_var& reference) {
+/// Those that are loaded. None for the root of a part, whose shapes lie in its own document.
+KIVListPtrKIVDocument ListShapeDocuments(const KIVIProduct_var& reference) {
+  KIVListPtrKIVDocument documents;
+  KIVDocument* const own = PrdDocumentOf(reference);
+  if (own && own->IsAKindOf("KIVPart")) return documents;
   for (const KIVIPrsRep_var shapes : PrdRepsIn(PrdMainBagOf(reference))) {
     if (!shapes) continue;
     for (const KIVIDocId_var id : TakeList(shapes->ListDocIds())) {
       KIVDocument* const document =
           id ? KIVDocumentServices::GetDocumentInSession(id.Get()) : nullptr;
       // A shape may lie in the assembly's own document, which has to stay.
-      if (document && document != PrdDocumentOf(reference)) UnloadShapeDocument(document);
+      if (document && document != own && !document->IsAKindOf("cgr")) documents.Append(document);
     }
   }
+  documents.RemoveDuplicates();
+  return documents;
 }
 
 /// One change, from its first event to its last.
@@ -192,12 +198,25 @@ class WorkModeChange {
       if (document && document->IsAKindOf("KIVPart")) {
         UnloadPart(document, reference);
       } else {
-        UnloadShapes(reference);
+        for (KIVDocument* const shape : ListShapeDocuments(reference)) UnloadShapeDocument(shape);
       }
     }
   }
 
+  /// What else shows a shape document changes with it, inside the structure or not.
+  void CollectSharersOfShapes() {
+    KIVListPtrKIVDocument shapes;
+    for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
+      shapes.Append(ListShapeDocuments(reference));
+    }
+    if (shapes.IsEmpty()) return;
+    for (const KIVIProduct_var& sharer : PrdListReferencesShowing(shapes)) {
+      m_collector->Collect(sharer);
+    }
+  }
+
   void UnvisualizeAndGetInstFromRef() {
+    CollectSharersOfShapes();
     KIVPrdUnvisualizeVisitor unvisualize;
     const std::vector<KIVIProduct_var>& references = m_collector->GetReferences();
     for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {

@@ -1,6 +1,11 @@
 #include "product/loading/PrdLoadingSteps.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -8,6 +13,7 @@
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVEnvironment.h"
@@ -22,6 +28,7 @@
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdErrors.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
 void PrdRunThen(const std::function<void()>& work, const std::function<void()>& end) {
@@ -60,6 +67,31 @@ void PrdKeepVisualizationFile(KIVDocument* document) {
   (void)KIVPrdRepServices::SeekInCache(id, "cgr", path, /*produce=*/1, id->GetIdentifier(),
                                        nullptr);
   delete[] path;
+}
+
+std::vector<KIVIProduct_var> PrdListReferencesShowing(const KIVListPtrKIVDocument& shapes) {
+  const std::unordered_set<KIVDocument*> wanted(shapes.begin(), shapes.end());
+  const auto isWanted = [&](const KIVIDocId_var& id) {
+    return id && wanted.contains(KIVDocumentServices::GetDocumentInSession(id.Get()));
+  };
+  KIVListPtrKIVDocument users;
+  for (KIVDocument* const shape : shapes) users.Append(shape->IsPointedBy());
+  users.RemoveDuplicates();
+
+  std::vector<KIVIProduct_var> references;
+  std::unordered_set<KIVIProduct_var> listed;
+  for (KIVDocument* const user : users) {
+    const KIVIContainer_var container = user->GetRootContainer("KIVIContainer");
+    if (!container) continue;
+    for (const KIVIPrsRep_var representation : container->ListMembersHere("KIVIPrsRep")) {
+      if (std::ranges::none_of(TakeList(representation->ListDocIds()), isWanted)) continue;
+      const KIVISpecObject_var bag = KIVISpecObject_var(representation)->GetFather();
+      const KIVIProduct_var product = bag ? bag->GetFather() : nullptr;
+      const bool isReference = product && SUCCEEDED(product->IsReference());
+      if (isReference && listed.insert(product).second) references.push_back(product);
+    }
+  }
+  return references;
 }
 
 void PrdEmptyUndoOfUsers(KIVDocument* document) {

@@ -3,6 +3,7 @@
 // Steps that the work-mode change, the load, the unload and the removal of a shape have in common.
 
 #include <functional>
+#include <vector>
 
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/interfaces/KIVPrdTypes.h"
@@ -25,6 +26,9 @@ KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product);
 
 /// Makes sure that the cache can draw the document once it has left.
 void PrdKeepVisualizationFile(KIVDocument* document);
+
+/// The references, in any document, that show one of these shape documents.
+std::vector<KIVIProduct_var> PrdListReferencesShowing(const KIVListPtrKIVDocument& shapes);
 
 /// Empties the undo and redo stacks of the editors whose documents use this one, at any level.
 void PrdEmptyUndoOfUsers(KIVDocument* document);

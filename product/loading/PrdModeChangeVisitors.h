@@ -42,8 +42,10 @@ class KIVPrdAccForRef : public KIVVisitorAdapter {
   /// S_OK, or what the memory control answers.
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
 
- private:
+  /// Adds the product's reference, whatever its mode is.
   void Collect(const KIVIProduct_var& product);
+
+ private:
   void CollectForDesign(const KIVIProduct_var& product);
   void PrepareReferenceDocumentsForLoad(const KIVIProduct_var& product);
   KIVDocument* LoadShapeDocument(const KIVIProduct_var& product,

@@ -538,6 +538,23 @@ TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkModeOffViewToo) {
   EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 8 cache");
 }
 
+TEST_F(ShapeLoading, AShapeDocumentChangesInAllProductsThatShowIt) {
+  Open();
+  const KIVIProductRep_var bag = line.Add(line.Root(), "Cover")->GetReferenceProduct();
+  KIVILinkableObject_var shape(Shape());
+  Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
+  line.Save(folder);
+  CloseAllDocuments();
+  OpenWithCache();
+  const Shown view(line.Root());
+  Must(Switch(line.Root(), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
+  Must(Switch(line.Find("Frame.1"), "VisuMode"));
+  EXPECT_EQ(view.Shapes(), "7 design, 2 cache");
+  Must(Switch(line.Find("Cover.1"), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
+}
+
 TEST_F(ShapeLoading, RemovingAShapeUnloadsItsDocumentUnlessThatHasChanges) {
   Open();
   const Shown view(line.Root());
