@@ -118,9 +118,10 @@ void KIVProductExt::ReinitShapeActivation() {
 }
 
 void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag) {
+  /// False when there is none of that name. One that may not be shown leaves an error.
   const auto activate = [&](const KIVUnicodeString& name) {
     const HRESULT result = bag->SetActiveRep(name);
-    if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+    return SUCCEEDED(result) || KIVError::KIVGetLastError(result);
   };
   const KIVISpecAttrAccess_var stored = MainBagFeature();
   const bool hasChoice = KIVPrdRealPrivateServices::IsActivationStatePersistent(stored);
@@ -130,7 +131,8 @@ void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag) {
     if (!name.IsEmpty()) {
       const bool isCached = name == kDefault || bag->GetSize() <= 1;
       if (KIVPrdNewVisuMode() && !isCached) (void)LoadInsideVisuMode(0);
-      activate(name);
+      // It may have been renamed or removed while the document with the choice was closed.
+      if (!activate(name)) activate(kDefault);
     }
   }
   const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(this) &&

@@ -30,6 +30,7 @@
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdVirtualReps.h"
+#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -327,15 +328,19 @@ HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name) {
 HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeString& newName) {
   KIVIPrdRepresentation_var representation;
   if (GetRep(oldName, representation, /*fallback=*/1) == 0) return E_FAIL;
-  const bool wasDefault = GetDefaultName() == oldName;
-  KIVUnicodeString activeName;
-  const bool wasActive = SUCCEEDED(GetActiveName(activeName)) && activeName == oldName;
+  const KIVUnicodeString former = NameOf(representation);
+  if (newName == former) return S_OK;
+  if (TakeList(ListShapeRep()).Locate(newName)) return PrdFailure();
 
+  // What is default or active is known as a feature; the choice for the next open, by its name.
   KIVIPrsRep_var(representation)->SetName(newName);
-  if (wasDefault) {
-    if (const HRESULT result = SetDefaultRep(newName); FAILED(result)) return result;
-  }
-  return wasActive ? SetActiveRep(newName) : S_OK;
+  if (former.IsEmpty()) return S_OK;
+  PrdForEachInstance(MainBagFeature(), [&](const KIVISpecAttrAccess_var& bag) {
+    if (KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag) == former) {
+      (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(bag, newName);
+    }
+  });
+  return S_OK;
 }
 
 HRESULT KIVProductExt::SwapActiveShapeRep(KIVListValKIVBaseUnknown_var*& in,

@@ -109,6 +109,33 @@ TEST_F(Representations, ARenamedOneStaysDefaultAndActive) {
   Must(bag->Rename("Coarse", "Envelope"));
   EXPECT_EQ(bag->GetActiveName(), "Envelope");
   EXPECT_EQ(KIVIProductRep_var(line.Find("Pump.1"))->GetDefaultName(), "Envelope");
+  EXPECT_EQ(bag->Rename("Envelope", "Fine"), E_FAIL);
+  EXPECT_THAT(Names(), ElementsAre("Fine", "Envelope"));
+
+  const TestPart nut("Nut");
+  nut.AddBox(1, 1, 1);
+  EXPECT_EQ(KIVIProductRep_var(nut.Root())->Rename("Default", "Solid"), S_OK);
+}
+
+TEST_F(Representations, AStoredChoiceSurvivesARename) {
+  const TemporaryFolder folder;
+  const auto shownAfterOpen = [&] {
+    KIVIPrdActivation_var(line.Find("Pump.2"))->ShapeActivated();
+    return ActiveIn("Pump.2");
+  };
+  Must(Show(line.Find("Pump.2"), "Coarse", false, /*persist=*/true));
+  Must(bag->Rename("Coarse", "Envelope"));
+  line.Reopen(folder);
+  EXPECT_EQ(shownAfterOpen(), "Envelope");
+
+  // Out of sight of the assembly that has chosen, the default one is shown instead.
+  CloseAllDocuments();
+  const TestAssembly alone = TestAssembly::Open(pump.Path());
+  Must(KIVIProductRep_var(alone.Root())->Rename("Envelope", "Hull"));
+  alone.Save(folder);
+  CloseAllDocuments();
+  TestAssembly::Open(line.Path());
+  EXPECT_EQ(shownAfterOpen(), "Fine");
 }
 
 TEST_F(Representations, OneIsActiveAtATimeAndASceneKeepsItsOwn) {
