@@ -194,16 +194,20 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     const KIVIMovable_var father = product->GetFatherProduct();
     if (!father) return SetPosition(position, nullptr, KIVRep3D, 1);
 
-    // A position of its own would hide the move of any other, even where the father passes for
-    // rigid.
     KIVIProduct_var target;
-    if (IsLocal() || FAILED(KIVPrdModelServices::GetRightMovableProduct(product, target.Out()))) {
+    if (FAILED(KIVPrdModelServices::GetRightMovableProduct(product, target.Out()))) {
       target = product;
+    }
+    // A position of its own on the way there would hide the move, even where the father passes for
+    // rigid.
+    KIVISpecObject_var nearest(product);
+    while (nearest != target && !KIVIBlockMovable_var(nearest)->IsLocal()) {
+      nearest = nearest->GetReference();
     }
     KIVMathTransformation ofFather, local = position;
     if (const HRESULT result = father->GetAbsPosition(ofFather); FAILED(result)) return result;
     if (FAILED(InAxesOf(ofFather, local))) return E_FAIL;
-    return KIVIMovable_var(target)->SetPosition(local, nullptr);
+    return KIVIMovable_var(nearest)->SetPosition(local, nullptr);
   }
 
   HRESULT ApplyTransformation(const KIVMathTransformation& transformation,

@@ -88,6 +88,18 @@ TEST_F(Positions, BelowARigidFatherAMoveReachesAllOccurrences) {
   EXPECT_THAT(heard.Lines(), ElementsAre("KIVPrdMovedNotification Bolt.1"));
 }
 
+TEST_F(Positions, AMoveEndsAtThePositionThatAnAssemblyOnTheWayHasSet) {
+  pump.Add(pump.Root(), "Seal");
+  Place(line.Find("Pump.2/Seal.1"), 0, 0, 3);
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  const KIVIMovable_var seal(plant.Find("Line.1/Pump.2/Seal.1"));
+  Must(seal->SetAbsPosition(Shift(0, 0, 4)));
+  EXPECT_EQ(AbsPositionOf(seal), Shift(0, 0, 4));
+  EXPECT_EQ(AbsPositionOf(Movable("Pump.2/Seal.1")), Shift(0, 0, 4));
+  EXPECT_EQ(AbsPositionOf(Movable("Pump.1/Seal.1")), Shift(0, 0, 0));
+}
+
 TEST_F(Positions, AFlexibleAssemblyMovesItsOwnComponentsUntilItIsRigidAgain) {
   application.Do([&] { Block("Pump.2")->MakeSoftAssembly(nullptr); });
   application.Do([&] { Must(Movable("Pump.2/Bolt.1")->SetAbsPosition(Shift(0, 0, 5))); });
