@@ -249,6 +249,10 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   // KIVProductExtCompo.cpp
 
+  /// AddProduct; `flexibleFathers` are those of before the command.
+  KIVIProduct_var AddInstance(const KIVIProduct_var& product, const KIVIContainer_var& container,
+                              unsigned char asGiven,
+                              const KIVListValKIVISpecObject_var& flexibleFathers);
   /// A component of this product's reference, as this product shows it.
   KIVIProduct_var AsSeenHere(const KIVISpecObject_var& component);
   /// The instances of a reference whose components have positions of their own.

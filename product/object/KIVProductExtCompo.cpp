@@ -241,12 +241,18 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& reference,
 KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
                                           const KIVIContainer_var& container,
                                           unsigned char asGiven) {
-  if (!product) return nullptr;
-  const KIVISpecObject_var father = i_GetReferenceProduct();
+  const KIVISpecObject_var father = product ? i_GetReferenceProduct() : nullptr;
   if (!father) return nullptr;
+  return AddInstance(product, container, asGiven, ListFlexibleInstances(father));
+}
+
+KIVIProduct_var KIVProductExt::AddInstance(const KIVIProduct_var& product,
+                                           const KIVIContainer_var& container,
+                                           unsigned char asGiven,
+                                           const KIVListValKIVISpecObject_var& flexibleFathers) {
+  const KIVISpecObject_var father = i_GetReferenceProduct();
   const KIVIContainer_var home = ChooseContainer(container, father);
   const KIVISpecObject_var model(asGiven ? product : product->GetReferenceProduct());
-  const KIVListValKIVISpecObject_var flexibleFathers = ListFlexibleInstances(father);
 
   LinkDocuments(father, model);
   const KIVISpecObject_var instance = model->Instanciate("", home, 1);

@@ -10,6 +10,7 @@
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecIterator.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVDialog.h"
 #include "platform/system/KIVEnvironment.h"
@@ -123,9 +124,18 @@ class Legacy {
     const KIVIAProduct_var texts(component);
     (void)texts->GetName(m_name);
     (void)texts->GetDescriptionInst(m_description);
+    const auto keep = [this](const KIVISpecObject_var& father, const KIVIMovable_var& copy) {
+      if (copy) m_ownPositions.emplace_back(father, copy->GetPosition(nullptr));
+    };
     for (const KIVISpecObject_var& father : flexibleFathers) {
-      if (const KIVIMovable_var copy = KIVSpecCopies::GetCopy(father, component)) {
-        m_ownPositions.emplace_back(father, copy->GetPosition(nullptr));
+      keep(father, KIVSpecCopies::GetCopy(father, component));
+    }
+    // One alone may have been moved, in a father that passes for rigid.
+    const std::unique_ptr<KIVSpecIterator> copies(KIVSpecListAllConcreteInstances(component));
+    for (KIVBaseUnknown_var copy; SUCCEEDED(copies->Next(copy));) {
+      const KIVISpecObject_var father = KIVISpecObject_var(copy)->GetFather();
+      if (KIVIBlockMovable_var(copy)->IsLocal() && !KIVIBlockMovable_var(father)->IsSoft()) {
+        keep(father, copy);
       }
     }
   }
@@ -144,7 +154,7 @@ class Legacy {
 
  private:
   KIVMathTransformation m_position;
-  /// Where it stands in each flexible instance of its father.
+  /// Where it stands in each instance of its father that has it elsewhere.
   std::vector<std::pair<KIVISpecObject_var, KIVMathTransformation>> m_ownPositions;
   KIVUnicodeString m_name, m_description;
 };
@@ -263,7 +273,8 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   const auto& [component, reference, identifier, document] = replacement;
   if (PrdIsKeptIn(document, "TORVEL5")) LogReplaceForTorvelQ9(component);
   const KIVISpecObject_var father = i_GetReferenceProduct();
-  const Legacy legacy(component, ListFlexibleInstances(father));
+  const KIVListValKIVISpecObject_var flexibleFathers = ListFlexibleInstances(father);
+  const Legacy legacy(component, flexibleFathers);
   const KIVIPDMLog_var log(document);
 
   HoldConnectorEvents();
@@ -275,7 +286,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
     const KIVScopedValue<int> rank(_CurrentReplaceIndex(), kRankWanted);
     const LogPause pause(log);
     RemoveProduct(AsSeenHere(component));
-    successor = AddProduct(reference, nullptr, /*asGiven=*/0);
+    successor = AddInstance(reference, nullptr, /*asGiven=*/0, flexibleFathers);
   }
   if (successor) {
     if (log && identifier) (void)log->LogReplace(identifier, successor.GetComponent());

@@ -156,6 +156,17 @@ TEST_F(Replacing, BelowAnInstanceChangesTheReferenceAndKeepsFlexiblePositions) {
                  "  Pump.2 flexible\n    Bolt.1 (Screw) at 2 0 0\n    Seal.1\n  Cover.1\n");
 }
 
+TEST_F(Replacing, KeepsThePlacesWhereOneComponentWasMovedAlone) {
+  Place(pump.Find("Bolt.1"), 1, 0, 0);
+  Place(line.Find("Pump.2/Seal.1"), 0, 3, 0);
+  const TestPart screw("Screw");
+  for (const char* const component : {"Bolt.1", "Seal.1"}) {
+    Must(Replace(pump.Find(component), screw.Root()));
+    EXPECT_THAT(Dump(line.Find("Pump.2/Bolt.1")), testing::HasSubstr("at 1 0 0"));
+    EXPECT_THAT(Dump(line.Find("Pump.2/Seal.1")), testing::HasSubstr("at 0 3 0"));
+  }
+}
+
 TEST_F(Replacing, ByAReferenceThatOnlyTheOldOneUses) {
   const KIVIProduct_var beam = line.Add(line.Find("Frame.1"), "Beam");
   Must(Replace(line.Find("Frame.1"), beam));
