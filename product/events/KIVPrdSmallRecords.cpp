@@ -2,12 +2,15 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/tree/KIVRedrawObject.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdRedraw.h"
 #include "product/services/PrdWalks.h"
@@ -19,6 +22,16 @@ void RedrawWithCopies(const KIVBaseUnknown_var& feature) {
   if (!KIVRedrawObject::AnyTree()) return;
   PrdRedraw(feature);
   if (KIVISpecObject_var(feature)) PrdForEachInstance(feature, PrdRedraw);
+}
+
+/// Whether an assembly is flexible decides who follows its reference: the assembly or each of its
+/// components. The next test finds out, when all positions are back.
+void DropInputsOfAssembly(const KIVBaseUnknown* assembly) {
+  PrdDropUpdateInputs(assembly);
+  for (const auto& component :
+       KIVSpecCopies::ListExisting(assembly, kPrdKeys.ASMPRODUCT_Component)) {
+    PrdDropUpdateInputs(component);
+  }
 }
 
 }  // namespace
@@ -75,6 +88,7 @@ void KIVSoftRigidModification::Refuse() { SetSoft(m_wasMadeRigid); }
 void KIVSoftRigidModification::SetSoft(bool soft) {
   if (!m_movable) return;
   m_movable->SetSoft(soft);
+  DropInputsOfAssembly(m_movable);
   PrdRedraw(m_movable);
 }
 

@@ -32,3 +32,15 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   /// Of a reference.
   virtual const KIVListValKIVISpecObject_var& Shapes() const = 0;
 };
+
+// The same for a product that may never have been tested or updated, and then has no inputs.
+
+inline void PrdFindUpdateInputsAgain(const KIVBaseUnknown* product) {
+  if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product)) {
+    inputs->ReinitModelForIsUpToDate();
+  }
+}
+
+inline void PrdDropUpdateInputs(const KIVBaseUnknown* product) {
+  if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product)) inputs->CleanUp();
+}

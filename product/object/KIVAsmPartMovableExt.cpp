@@ -223,7 +223,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       (void)KIVSetPositionForOpen::SetPositionForOpen(KIVIMovable_var(this), LocalPosition(),
                                                       nullptr);
     }
-    FindUpdateInputsAgain();
+    PrdFindUpdateInputsAgain(this);
   }
 
   void MakeRigid(KIVIProduct*) override {
@@ -232,7 +232,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       stored.Reset();
       AnnounceToAllInstances(LocalPosition(), /*log=*/false);
     }
-    FindUpdateInputsAgain();
+    PrdFindUpdateInputsAgain(this);
   }
 
   unsigned char IsLocal() override {
@@ -289,6 +289,9 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       KIVIBlockMovable_var(father)->SetSoft(false);
       PrdRedraw(father);
     }
+    // Who follows its reference is certain only now that all of them are rigid.
+    for (const KIVBaseUnknown_var& component : *below) PrdFindUpdateInputsAgain(component);
+    PrdFindUpdateInputsAgain(this);
     for (const auto& [connector, block] : connectors) {
       if (const KIVICstChanged_var user{connector}) user->OnRigidState(connector, block);
     }
@@ -407,6 +410,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     for (const KIVIBlockMovable_var child : children) {
       if (child) child->MakeSoft(nullptr);
     }
+    PrdFindUpdateInputsAgain(this);
     PrdRedraw(product);
 
     const KIVIBlockMovable_var father = KIVISpecObject_var(this)->GetFather();
@@ -418,10 +422,6 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     // Flexible by its positions alone: an undo must not leave the mark that it never had.
     if (madeRigid && !m_isSoft) RecordSwitch(/*madeRigid=*/false);
     PrdRecordForUndo<KIVSoftRigidModification>(this, this, madeRigid);
-  }
-
-  void FindUpdateInputsAgain() {
-    if (const KIVAsmPartUpdtCalls_var update{this}) update->ReinitModelForIsUpToDate();
   }
 
   signed char m_rights = -1;

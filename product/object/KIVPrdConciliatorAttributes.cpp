@@ -86,10 +86,6 @@ void SmartSynchronize(const KIVISpecObject_var& instance) {
   (void)instance->SynchronizeAllInstances(nullptr);
 }
 
-void FindUpdateInputsAgain(const KIVAsmPartUpdtCalls_var& product) {
-  if (product) product->ReinitModelForIsUpToDate();
-}
-
 /// Connectors that were made on an instance stay with it: connections use them.
 bool HoldsConnectors(KIVISpecAttrKey* key) { return kPrdKeys.ASMPRODUCT_Connectors == key; }
 
@@ -108,7 +104,7 @@ void KIVPrdConciliator::ConciliateAttributes(const Move& move) {
   RemoveExtensions(move);
   SmartSynchronize(move.instance);
   if (!move.instance->Answers<KIVIProduct>()) return;
-  FindUpdateInputsAgain(move.instance);
+  PrdFindUpdateInputsAgain(move.instance);
   RetargetInstanceConnectors(move);
 }
 
@@ -141,7 +137,7 @@ void KIVPrdConciliator::RebuildAttributes(const Move& move) {
     if (key != bags && !HoldsConnectors(key)) (void)KIVSpecReset(move.instance, key);
   }
   if (!move.instance->Answers<KIVIProduct>()) return;
-  FindUpdateInputsAgain(move.instance);
+  PrdFindUpdateInputsAgain(move.instance);
   ReleaseOldConnectors(move);
 }
 
@@ -164,6 +160,6 @@ void KIVPrdConciliator::ConciliateByPosition(const Move& move) {
     }
   }
   if (!move.instance->Answers<KIVIProduct>()) return;
-  FindUpdateInputsAgain(move.instance);
+  PrdFindUpdateInputsAgain(move.instance);
   RetargetConnectorsByPosition(move);
 }

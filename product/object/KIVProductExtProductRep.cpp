@@ -79,15 +79,10 @@ class ShapesRecord final : public KIVPrdSmallRecord {
  public:
   explicit ShapesRecord(const KIVIProduct_var& reference) : m_reference(reference) {}
 
-  void Redo() override { Forget(); }
-  void Refuse() override { Forget(); }
+  void Redo() override { PrdDropUpdateInputs(m_reference); }
+  void Refuse() override { PrdDropUpdateInputs(m_reference); }
 
  private:
-  void Forget() {
-    if (m_reference->IsNull()) return;
-    if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(m_reference)) inputs->CleanUp();
-  }
-
   const KIVIProduct_var m_reference;
 };
 
@@ -259,9 +254,9 @@ KIVIPrdRepresentation_var KIVProductExt::GetAndSetRep(const KIVUnicodeString& na
 void KIVProductExt::EndRepChange() {
   const KIVIProduct_var reference = GetReferenceProduct();
   PrdRecordForUndo<ShapesRecord>(reference, reference);
-  if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(reference)) {
+  {
     const KIVNoLoadScope noLoad;
-    inputs->ReinitModelForIsUpToDate();
+    PrdFindUpdateInputsAgain(reference);
   }
 
   PrdDeclareListChange(MainBagFeature(), kPrdKeys.PRDBAGREP_Reps);

@@ -196,6 +196,41 @@ TEST(ProductUpdate, FollowsAShapeThatCameAfterTheFirstTestAlsoAfterARedo) {
   EXPECT_FALSE(IsUpToDate(nut.Root()));
 }
 
+TEST(ProductUpdate, TheOneThatMovesAsAWholeFollowsItsReferenceAlsoAfterUndoAndRedo) {
+  Line f;
+  const TestAssembly plant("Plant");
+  TestAssembly::Add(plant.Root(), f.line);
+  const KIVIProduct_var line = plant.Find("Line.1"), pump = plant.Find("Line.1/Pump.1"),
+                        bolt = plant.Find("Line.1/Pump.1/Bolt.1");
+  const auto whoFollows = [&] {
+    std::string names;
+    for (const KIVIProduct_var& each : {line, pump, bolt}) {
+      bool follows = false;
+      IsUpToDate(each);
+      KIVAsmPartUpdtCalls_var(each)->GetFollowingItsRef(follows);
+      if (follows) names += NameOf(each);
+    }
+    return names;
+  };
+  EXPECT_EQ(whoFollows(), "Line.1");
+
+  const KIVIBlockMovable_var assembly(line), part(pump);
+  f.application.Do([&] { assembly->MakeSoftAssembly(nullptr); });
+  EXPECT_EQ(whoFollows(), "Pump.1");
+  f.application.Do([&] { part->MakeSoftAssembly(nullptr); });
+  EXPECT_EQ(whoFollows(), "Bolt.1");
+  f.application.Do([&] { part->MakeRigidAssembly(nullptr); });
+  EXPECT_EQ(whoFollows(), "Pump.1");
+  f.application.Do([&] { assembly->MakeRigidAssembly(nullptr); });
+  EXPECT_EQ(whoFollows(), "Line.1");
+
+  std::vector<std::string> undone, redone;
+  for (int i = 0; i < 4; ++i) plant.Undo(), undone.push_back(whoFollows());
+  for (int i = 0; i < 4; ++i) plant.Redo(), redone.push_back(whoFollows());
+  EXPECT_THAT(undone, ElementsAre("Pump.1", "Bolt.1", "Pump.1", "Line.1"));
+  EXPECT_THAT(redone, ElementsAre("Pump.1", "Bolt.1", "Pump.1", "Line.1"));
+}
+
 TEST(ProductUpdate, ProvidersTakePartAndChangeNoAnswer) {
   const Line f;
   const auto provider = KIVNew<TestProvider>();
