@@ -56,8 +56,7 @@ bool MovePartShape(const KIVIProduct_var& from, const KIVIProduct_var& to) {
   if (!KIVPrdIsAProductFromKIVPart(from) || FAILED(from->IsAssociatedToShape("Any"))) return false;
   KIVILinkableObject_var shape;
   (void)from->GetShapeRep(shape, "Default", KIVRep3D, 1, /*load=*/0);
-  if (!shape) return false;
-  to->AddShapeRepresentation(shape, "");
+  if (!shape || to->AddShapeRepresentation(shape, "") != 1) return false;
   (void)from->RemoveShapeRep("Default");
   return true;
 }
