@@ -12,12 +12,14 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/LifeCycleObject.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -33,9 +35,10 @@ void AppendPointing(KIVListPtrKIVDocument& documents, KIVDocument* document,
   }
 }
 
+/// Those of inactive components too.
 KIVListValKIVIProduct_var LocalReferencesBelow(const KIVIProduct_var& product) {
   KIVListValKIVIProduct_var references;
-  for (const KIVIProduct_var& child : PrdListChildren(product)) {
+  for (const KIVIProduct_var child : PrdAllComponentsOf(product)) {
     const KIVIProduct_var reference = child->GetReferenceProduct();
     if (reference && !PrdHasProperty(reference, "IsRoot")) references.Append(reference);
   }

@@ -95,6 +95,7 @@ TEST_F(Walks, ALocalReferenceIsDeletedOnlyWithoutInstancesOrByForce) {
   const KIVIProduct_var reference = skid->GetReferenceProduct();
   KIVPrdRealPrivateServices::DeleteLocalRef(reference, /*force=*/0);
   EXPECT_FALSE(reference->IsNull());
+  Must(KIVIPrdGhost_var(skid)->Deactivate());
   KIVPrdRealPrivateServices::DeleteLocalRef(line.Root(), /*force=*/1);
   EXPECT_TRUE(reference->IsNull());
   EXPECT_FALSE(line.Root()->IsNull() || pump.Root()->IsNull());
