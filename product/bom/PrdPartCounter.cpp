@@ -7,16 +7,14 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "product/bom/PrdBomValues.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
 namespace {
 
-/// A copy is stored as soon as it, or anything below it, has a value of its own.
 bool IsStoredComponent(const KIVISpecObject_var& copy) {
-  unsigned int identifier = 0;
-  return SUCCEEDED(KIVGetUniqueIdentifier(copy, identifier)) && identifier != 0 &&
-         copy->Answers<KIVIProduct>();
+  return PrdIsStored(copy) && copy->Answers<KIVIProduct>();
 }
 
 bool DiffersBelow(const KIVISpecObject_var& instance) {

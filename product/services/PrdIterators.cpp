@@ -2,6 +2,7 @@
 
 #include "platform/feature/KIVSpecServices.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdQueries.h"
 
 KIVPrdAllInstancesIterator::KIVPrdAllInstancesIterator(const KIVBaseUnknown_var& start,
                                                        KIVSpecIterator* inner)
@@ -16,9 +17,7 @@ HRESULT KIVPrdAllInstancesIterator::Next(KIVBaseUnknown_var& object) {
 }
 
 bool KIVPrdAllConcreteInstancesIterator::Yields(const KIVBaseUnknown_var& start) const {
-  unsigned int identifier = 0;
-  return SUCCEEDED(KIVGetUniqueIdentifier(KIVISpecObject_var(start), identifier)) &&
-         identifier != 0;
+  return PrdIsStored(KIVISpecObject_var(start));
 }
 
 HRESULT KIVPrdChainedSpecIterator::SetSecondIterator(KIVSpecIterator* second) {

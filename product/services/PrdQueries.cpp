@@ -3,6 +3,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecServices.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -19,6 +20,11 @@ KIVUnicodeString PrdInstanceNameOf(const KIVIProduct_var& product) {
   KIVUnicodeString name;
   if (product) (void)product->GetPrdInstanceName(name);
   return name;
+}
+
+bool PrdIsStored(KIVISpecObject* feature) {
+  unsigned int identifier = 0;
+  return SUCCEEDED(KIVGetUniqueIdentifier(feature, identifier)) && identifier != 0;
 }
 
 KIVListValKIVBaseUnknown_var PrdAllComponentsOf(const KIVIPrdGhost_var& father,

@@ -12,6 +12,10 @@ KIV_DECLARE(KIVISpecObject)
 bool PrdIsReference(const KIVIProduct_var& product);
 KIVUnicodeString PrdInstanceNameOf(const KIVIProduct_var& product);
 
+/// Whether the file keeps the feature. It keeps a copy as soon as that, or anything below it, has a
+/// value of its own.
+bool PrdIsStored(KIVISpecObject* feature);
+
 /// The components that answer the interface, the inactive ones too.
 KIVListValKIVBaseUnknown_var PrdAllComponentsOf(const KIVIPrdGhost_var& father,
                                                 const char* interfaceName = "KIVIProduct");

@@ -11,6 +11,7 @@
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
@@ -24,6 +25,7 @@
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/KIVPrdServices.h"
@@ -80,6 +82,20 @@ Stamp SceneStamp(const KIVIProduct_var& product) {
 
 // By the features of the structure
 
+/// What the components below an instance have of their own, such as a position in a flexible
+/// assembly. Copies without anything do not count: they come to exist by a look.
+Stamp OwnStampsBelow(KIVISpecObject* instance) {
+  Stamp stamp = 0;
+  for (const KIVISpecObject_var& copy :
+       KIVSpecCopies::ListExisting(instance, kPrdKeys.ASMPRODUCT_Component)) {
+    if (PrdIsStored(copy)) {
+      stamp += Stamp(KIVSpecGetTimeStampWithoutSync(copy)) + BagStampOf(copy);
+    }
+    stamp += OwnStampsBelow(copy);
+  }
+  return stamp;
+}
+
 /// The stamps of the product, of what its components were made from at every level and of their
 /// positions, each once. They are summed, since the latest would not do: the stamp of a feature
 /// that is written often runs ahead of the clock, and would hide the changes of all others.
@@ -95,7 +111,7 @@ Stamp StructureStamp(const KIVIProduct_var& top, bool withReferences) {
     if (withReferences) waiting.push_back(product->GetReferenceProduct());
     for (const KIVIProduct_var& child : PrdListChildren(product)) {
       const KIVISpecObject_var feature(child);
-      stamp += Stamp(feature->GetTimeStamp()) + BagStampOf(child);
+      stamp += Stamp(feature->GetTimeStamp()) + BagStampOf(child) + OwnStampsBelow(feature);
       waiting.push_back(feature->GetReference());
     }
   }

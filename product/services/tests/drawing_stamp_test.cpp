@@ -38,6 +38,8 @@ TEST(DrawingStamp, ChangesInEveryFormWithAChangeDeepInTheStructure) {
   Must(KIVSpecSetTimeStamp(KIVISpecObject_var(f.line.Root()), now * 2));
   const std::pair<const char*, std::function<void()>> changes[] = {
       {"move", [&] { Place(f.pump.Find("Bolt.1"), 1, 0, 0); }},
+      {"move in a flexible one", [&] { Place(f.line.Find("Pump.1/Bolt.1"), 2, 0, 0); }},
+      {"move there again", [&] { Place(f.line.Find("Pump.1/Bolt.1"), 3, 0, 0); }},
       {"add", [&] { TestAssembly::Add(f.pump.Root(), f.bolt); }},
       {"shape",
        [&] {
