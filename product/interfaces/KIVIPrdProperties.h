@@ -15,7 +15,7 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
   /// E_FAIL when it is empty.
   virtual HRESULT GetPartNumber(KIVUnicodeString& text) = 0;
 
-  /// E_INVALIDARG for an empty text or one with "!" or ":".
+  /// E_FAIL for an empty text or one with "!" or ":", and for a number that is taken.
   virtual HRESULT SetPartNumber(const KIVUnicodeString& text) = 0;
 
   /// S_OK when the product may take this part number.

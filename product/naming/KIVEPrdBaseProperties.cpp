@@ -122,9 +122,8 @@ KIVISpecAttrKey* BomFlagOf(const KIVIProduct_var& product) {
 
 HRESULT KIVEPrdBaseProperties::GetPartNumber(KIVUnicodeString& text) {
   const KIVISpecAttrAccess_var values(this);
-  if (values->HasValue(kPrdKeys.ASMPRODUCT_PartNumber)) {
-    text = values->GetString(kPrdKeys.ASMPRODUCT_PartNumber);
-  }
+  if (!values->HasValue(kPrdKeys.ASMPRODUCT_PartNumber)) return E_FAIL;
+  text = values->GetString(kPrdKeys.ASMPRODUCT_PartNumber);
   return text.IsEmpty() ? E_FAIL : S_OK;
 }
 
