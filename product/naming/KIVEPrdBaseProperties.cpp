@@ -231,9 +231,14 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   if (!KIVISpecAttrAccess_var(this)->HasAttribute(kPrdKeys.ASMPRODUCT_InstanceName)) {
     (void)KIVPrdUpdateStructureFromLocalR1(product);
   }
+  // The name moves first: who watches the parameter must not take this for an edit of its own.
   const KIVUnicodeString before = GetAlias();
-  if (FAILED(Write(this, kPrdKeys.ASMPRODUCT_InstanceName, text))) return E_FAIL;
-  (void)KIVICollectionAlias_var(father)->ModifyAlias(this, before, text, 1);  // taken: a conflict
+  const KIVICollectionAlias_var names(father);
+  (void)names->ModifyAlias(this, before, text, 1);  // a conflict when it is taken
+  if (FAILED(Write(this, kPrdKeys.ASMPRODUCT_InstanceName, text))) {
+    (void)names->ModifyAlias(this, text, before, 1);
+    return E_FAIL;
+  }
   Log(product, PdmName);
   RedrawVisualizedInstances(this);
   return S_OK;

@@ -4,10 +4,13 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVCkeValueServices.h"
+#include "platform/knowledge/KIVIParmEvents.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVParmDictionary.h"
+#include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/naming/PrdNameServers.h"
 
 namespace {
 
@@ -20,6 +23,33 @@ HRESULT GetLiteralOfReference(KIVIProduct* product, const KIVISpecAttrKey_var& k
   if (!literal) return E_FAIL;
   literal->SetAccessMode(kPropertyOfReference);
   return S_OK;
+}
+
+struct NameWatch {
+  KIVEventSubscriber_var subscriber;
+};
+
+/// Enters the component under the name that its parameter was given, or the next new component
+/// might get that name too.
+void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, void*, int) {
+  const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
+  const KIVIProduct_var component = KIVCke::GetFather(edit.GetInterfaceObject());
+  const KIVICollectionAlias_var names = component ? component->GetFatherProduct() : nullptr;
+  const KIVINameServer_var server = PrdNameServerOf(names);
+  const KIVIAlias_var alias(component);
+  KIVUnicodeString before;
+  if (!server || FAILED(server->GetObjectName(alias, before))) return;
+  const KIVUnicodeString now = alias->GetAlias();
+  if (before != now) (void)names->ModifyAlias(alias, before, now, 1);
+}
+
+/// One subscription hears the names of all components.
+void WatchInstanceNames(const KIVICkeParm_var& sample) {
+  KIVEventSubscriber_var& subscriber = KIVSessionState<NameWatch>().subscriber;
+  if (subscriber) return;
+  subscriber = KIVNew<KIVEventSubscriber>();
+  AddCallback(subscriber, kPrdKeys.ASMPRODUCT_InstanceName,
+              KIVIParmEvents_var(sample)->GetValueChangedEvent(), OnInstanceNameEdited);
 }
 
 }  // namespace
@@ -59,6 +89,9 @@ HRESULT KIVPrdParmServices::GetInstanceNameAsLiteral(KIVIProduct* product,
   const KIVIProduct_var stored = product->FindInstance(father->GetReferenceProduct());
   literal = KIVCke::GetParm(stored, kPrdKeys.ASMPRODUCT_InstanceName);
   if (!literal) return E_FAIL;
+  // A server that is filled only after an edit cannot tell what the name was before.
+  (void)PrdNameServerOf(stored->GetFatherProduct());
+  WatchInstanceNames(literal);
 
   if (literal->AsString().IsEmpty()) {
     literal = KIVParmDictionary::GetVolatileFactory()->CreateString(

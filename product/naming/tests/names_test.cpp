@@ -19,6 +19,7 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/naming/KIVHybridNameServer.h"
+#include "product/naming/KIVPrdParmServices.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdPartNumbers.h"
@@ -101,6 +102,20 @@ TEST(InstanceNames, AConflictGetsTheNameWhenItsHolderGoes) {
   line.Remove(first);
   EXPECT_EQ(PrdHolderOf(server, "Valve.1"), second);
   EXPECT_EQ(server->GetConflict(conflicts), E_FAIL);
+}
+
+TEST(InstanceNames, AnEditOfTheParameterTakesTheNameUntilItsUndo) {
+  TestApplication application;
+  const TestAssembly line("Line");
+  const KIVIProduct_var valve = line.Add(line.Root(), "Valve");
+  KIVICkeParm_var name;
+  Must(KIVPrdParmServices::GetInstanceNameAsLiteral(valve, name));
+  application.Do([&] { Must(name->Valuate("Valve.2")); });
+  application.Do([&] { line.Add(line.Root(), valve); });
+  application.Do([&] { line.Add(line.Root(), valve); });
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Valve.2", "Valve.1", "Valve.3"));
+  for (int step = 0; step < 3; ++step) line.Undo();
+  EXPECT_EQ(PrdHolderOf(PrdNameServerOf(line.Root()), "Valve.1"), valve);
 }
 
 TEST(PartNumbers, OneThatComesOnTwoWaysIsFreeWhenBothHaveGone) {
