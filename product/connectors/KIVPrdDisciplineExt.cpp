@@ -3,6 +3,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/knowledge/KIVCkeInstanceAdapter.h"
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/system/KIVLog.h"
@@ -155,8 +156,8 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
   }
 
   void SynchronizeInstances() {
-    const KIVListValKIVISpecAttrKey_var changed{kPrdKeys.ASMDISCIPLINE_hasConnections};
-    (void)KIVISpecAttrAccess_var(this)->SynchronizeKeys(&changed);
+    (void)KIVSpecSynchronizeAllInstances(KIVISpecObject_var(this),
+                                         {kPrdKeys.ASMDISCIPLINE_hasConnections});
   }
 };
 

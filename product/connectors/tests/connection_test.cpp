@@ -185,6 +185,18 @@ TEST_F(Connection, ADisciplineAnnouncesAndLogsWhatItRemovesAndLeavesTheShape) {
   EXPECT_EQ(type + " " + name + " " + path, "Connection Contact Pump");
 }
 
+TEST_F(Connection, ADisciplineOfAnInstanceRemovesAConnectionThereAlone) {
+  TestAssembly line("Line");
+  const KIVIProduct_var first = line.Add(line.Root(), pump), second = line.Add(line.Root(), pump);
+  const KIVIPrdConnection_var shown(ConnectionsOf(first)[1]);
+  application.Do([&] { EXPECT_EQ(DisciplineOf(first)->RemovePrdConnection(shown), 1); });
+  EXPECT_THAT(ConnectionsOf(first), IsEmpty());
+  EXPECT_EQ(ConnectionsOf(second).Size(), 1);
+  EXPECT_THAT(ConnectionsOf(pump.Root()), ElementsAre(connection));
+  line.Undo();
+  EXPECT_THAT(ConnectionsOf(first), ElementsAre(shown));
+}
+
 TEST_F(Connection, AProductConnectionListsWhatItsHoldersHoldAndKeepsItsAlias) {
   const KIVIPrdConnection_var group = discipline->CreatePrdConnection("Group", nullptr, true);
   const KIVIAsmPiecesFactory_var factory(pump.Container());
