@@ -112,6 +112,7 @@ void KIVEPrdConnector::SetConnectorElement(const KIVILinkableObject_var& target)
       StoreTarget(target);
     }
     if (target) {
+      m_isFrozen = false;  // The old target was frozen; the users are to hear of the new one.
       (void)_AddCBModifGeoOncst(self, 1, nullptr);
       _DispatchConnectorEvents();
     }

@@ -217,6 +217,7 @@ TEST_F(Connector, TakesANewTargetThroughAnInstanceAndItsWatchFollowsUndoAndRedo)
     EXPECT_EQ(copy->GiveReferenceObject(), target);
   };
 
+  KIVIPrsConnectorAdv_var(connector)->SetFrozen(true);  // ends with the target that it is about
   application.Do([&] { In("Pump.1/Bolt.1")->SetConnectorElement(other); });
   expectOn(other, face);
   bolt.Undo();
