@@ -24,6 +24,7 @@
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdModificationLog.h"
+#include "product/services/PrdQueries.h"
 
 KIV_DEFINE_CLASS(KIVConnectionExt, KIVBaseUnknown, KIVDataExtension, "CONNECTION")
 KIV_TIE(KIVIConnection, KIVConnectionExt)
@@ -41,13 +42,6 @@ template <class List>
 List& Made(List*& list) {
   if (!list) list = new List;
   return *list;
-}
-
-/// The connector that a proxy connector wraps; any other one as it is.
-KIVIConnector_var Unwrapped(const KIVIConnector_var& connector) {
-  KIVIConnector_var wrapped;
-  const HRESULT result = KIVPrdProxyServices::GetCtorFromProxyCtor(connector, wrapped.Out());
-  return SUCCEEDED(result) ? wrapped : connector;
 }
 
 /// `known` serves while the connector's target is not loaded.
@@ -119,7 +113,7 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& connector,
 
 void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUnicodeString& name,
                                     unsigned char withProxy, const KIVIContainer_var& container) {
-  const KIVIConnector_var connector = given ? Unwrapped(given) : nullptr;
+  const KIVIConnector_var connector = PrdUnwrapped(given);
   if (!connector || IsNull()) return;
   KIVIProxyObject_var proxy;
   if (withProxy) (void)KIVPrdProxyServices::GetProxyObjectFromCtor(given, proxy.Out());
@@ -169,7 +163,7 @@ void KIVConnectionExt::RemoveConnector(const KIVIConnector_var& given,
   if (!family) return;
   if (!given) {
     RemoveFamily(family);
-  } else if (const KIVIConnector_var connector = Unwrapped(given)) {
+  } else if (const KIVIConnector_var connector = PrdUnwrapped(given)) {
     TakeOut(family, connector);
     if (family.IsEmpty()) RemoveFamily(family);
     if (!connector->Answers<KIVIVirtualConnector>()) LeaveConnector(connector);

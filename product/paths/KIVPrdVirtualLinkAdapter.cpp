@@ -306,6 +306,7 @@ void KIVPrdVirtualLinkAdapter::TrySubstituteProxyCtorToVCtor(KIVIConnector_var& 
 unsigned char KIVPrdVirtualLinkAdapter::IsPointingTo(KIVIConnector* connector) {
   const KIVIConnector_var own = connector ? Resolve() : nullptr;
   if (!own) return 0;
+  if (own == connector) return 1;  // also while its target is not loaded
   const KIVIConnectable_var product = own->GiveAssociatedConnectable();
   if (!product || product != connector->GiveAssociatedConnectable()) return 0;
   const KIVILinkableObject_var target = own->GiveReferenceObject();

@@ -86,6 +86,19 @@ TEST_F(Connection, HoldsAVirtualConnectorInTheLinkOfItsFamily) {
   EXPECT_EQ(connection->ListFamilies(), nullptr);
 }
 
+TEST_F(Connection, LetsGoOfAVirtualConnectorWhosePartIsMissing) {
+  connection->AddConnector(Virtual(cover, coverBox), "First");
+  const TemporaryFolder folder;
+  pump.Save(folder);
+  std::filesystem::remove(coverPart.Path().ConvertToChar());
+  pump.Reopen(folder);
+
+  const KIVIConnection_var opened(ConnectionsOf(pump.Root())[1]);
+  ASSERT_THAT(Joined(opened), ElementsAre("Cover.1"));
+  opened->RemoveConnector(TakeList(opened->ListConnectors(nullptr))[1], "First");
+  EXPECT_EQ(opened->ListFamilies(), nullptr);
+}
+
 TEST_F(Connection, ReleasesTheProxyOfTheConnectorThatGoes) {
   const KIVIPrsConnectionAdv_var withProxies(connection);
   const KIVIConnector_var plain = On(housing, housingBox), proxied = On(cover, coverBox);
