@@ -3,6 +3,7 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVSpecProxyManager.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
@@ -103,14 +104,17 @@ bool PrdConnectorFamily::HasParallelProxies() const {
 /// The position of the proxy that stands for the connector's target; 0 when there is none.
 int PrdConnectorFamily::FindProxyOf(const KIVIConnector_var& connector) const {
   const int count = m_attributes->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToProxies);
-  const KIVILinkableObject_var target =
-      connector && count > 0 ? connector->GiveReferenceObject() : nullptr;
-  for (int position = 1; target && position <= count; ++position) {
+  if (!connector || count == 0) return 0;
+  const KIVILinkableObject_var target = connector->GiveReferenceObject();
+  // It tells where a target lies that is not loaded.
+  const _SEQUENCE_octet link =
+      KIVISpecAttrAccess_var(connector)->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
+  for (int position = 1; position <= count; ++position) {
     const KIVIProxyObject_var proxy(
         m_attributes->GetObject(kPrdKeys.CONNECTORSFAMILY_ToProxies, position));
     KIVBaseUnknown_var proxied;
     if (proxy) (void)proxy->GetTarget(IID_KIVBaseUnknown, proxied.OutVoid());
-    if (proxied == target) return position;
+    if (target ? proxied == target : IsPointingAt(proxy, link) == S_OK) return position;
   }
   return 0;
 }

@@ -125,6 +125,23 @@ TEST_F(Connection, ReleasesTheProxyOfTheConnectorThatGoes) {
   EXPECT_EQ(connection->ListFamilies(), nullptr);
 }
 
+TEST_F(Connection, LeavesNoProxyOfAMissingPartToAnotherConnector) {
+  connection->AddConnector(On(housing, housingBox), "Both");
+  KIVIPrsConnectionAdv_var(connection)
+      ->AddConnector(On(cover, coverBox), "Both", true, pump.Container());
+  const TemporaryFolder folder;
+  pump.Save(folder);
+  std::filesystem::remove(coverPart.Path().ConvertToChar());
+  pump.Reopen(folder);
+
+  const KIVIConnection_var opened(ConnectionsOf(pump.Root())[1]);
+  opened->RemoveConnector(TakeList(opened->ListConnectors(nullptr))[2], "Both");
+  EXPECT_THAT(Joined(opened), ElementsAre("Housing.1"));
+  EXPECT_EQ(PrdConnectorFamily::ListOf(opened)[0].Attributes()->GetListSize(
+                kPrdKeys.CONNECTORSFAMILY_ToProxies),
+            0);
+}
+
 TEST_F(Connection, TellsItsShapeWhatHappensToDirectAndPublishedConnectors) {
   Publish(housingPart, housingBox, "Seat");
   JoinBoth();
