@@ -18,6 +18,7 @@
 #include "product/links/KIVPrdObjectServices.h"
 #include "product/links/PrdLinkHelpers.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/services/PrdConnectors.h"
@@ -373,10 +374,12 @@ void KIVEPrdLink::WaitAt(const KIVIProduct_var& product) {
   if (m_waitsAt) (void)m_waitsAt->AddTempoInverseLink(GetImpl());
 }
 
-/// There it follows renames on the part of its path that it can reach, and hears of a load.
+/// It follows renames on the part of its path that is there, and hears when the next component
+/// comes, is loaded or is switched on.
 void KIVEPrdLink::WaitWhereItEnds(const Walk& walk) {
   if (!walk.deepest) return;
-  RegisterWith(walk.deepest, walk.products - 1);
+  const PrdPathReach named = PrdReachOfNames(StoredPath(), walk.steps);
+  RegisterWith(KIVIPrdInverseLink_var(named.product), named.depth);
   WaitAt(walk.deepest);
   RecordLinkChange();
 }

@@ -40,26 +40,6 @@ struct FirstStep {
   KIVUnicodeString protocol, name, rest;
 };
 
-/// Where the instance steps stand in a path. Only the first of them need name its protocol.
-struct InstanceSteps {
-  explicit InstanceSteps(const KIVUnicodeString& path) {
-    KIVToken steps(path);
-    for (KIVUnicodeString step; !(step = steps.GetNextToken("!")).IsEmpty();) {
-      const bool hasProtocol = step.View().find(u':') != std::u16string_view::npos;
-      if (step.View().starts_with(u"Components:") || (count > 0 && !hasProtocol)) {
-        ++count;
-      } else if (count > 0) {
-        break;
-      } else {
-        ++before;
-      }
-    }
-  }
-
-  int before = 0;
-  int count = 0;
-};
-
 /// -1 when the path does not end at a virtual connector.
 int StartOfPrivatePart(const KIVUnicodeString& path) {
   return path.SearchSubString("VirtualCtor:");
@@ -73,7 +53,7 @@ KIVUnicodeString WithFirstName(const KIVUnicodeString& path, const KIVUnicodeStr
 }
 
 KIVUnicodeString WithInstanceName(KIVUnicodeString path, KIVUnicodeString name, int position) {
-  const InstanceSteps instances(path);
+  const PrdInstanceSteps instances(path);
   const int index = position - (instances.before - 2);  // behind "TimeStamp" and "CtorToProd"
   KIVUnicodeString changed;
   if (!name.IsEmpty() && index >= 1 && index <= instances.count) {
@@ -172,7 +152,7 @@ HRESULT KIVPrdVirtualLinkAdapter::GetUpdateStamp(int& stamp) {
 
 HRESULT KIVPrdVirtualLinkAdapter::GetDepth(int& depth) {
   const KIVUnicodeString path = Path();
-  depth = path.IsEmpty() ? -1 : InstanceSteps(path).count;
+  depth = path.IsEmpty() ? -1 : PrdInstanceSteps(path).count;
   return depth < 0 ? E_FAIL : S_OK;
 }
 
@@ -283,7 +263,8 @@ HRESULT KIVPrdVirtualLinkAdapter::GetVirtualConnector(KIVIConnector*& connector,
   KIVTechnoSteps steps;
   const HRESULT result = KIVISpecAttrTechno_var(this)->Resolve(key, &object.Out(), steps, nullptr);
   if (!object && !steps.IsEmpty()) {
-    if (const KIVIPrdLinkRegistration_var at{this}) at->MoveTo(ReachOf(steps));
+    if (const KIVIPrdLinkRegistration_var at{this})
+      at->MoveTo(ReachOf(steps), PrdReachOfNames(Path(), steps));
   }
   if (FAILED(result)) return result;
   KIVIConnector_var found(object);

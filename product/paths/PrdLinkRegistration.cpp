@@ -21,13 +21,14 @@ class KIVEPrdLinkRegistration final : public KIVIPrdLinkRegistration {
     m_path = path;
   }
 
-  void MoveTo(const PrdPathReach& reach) override {
+  void MoveTo(const PrdPathReach& reach, const PrdPathReach& named) override {
     Leave();
-    m_break.Add(GetImpl(), reach);
+    m_breaks.Add(GetImpl(), reach);
+    m_breaks.Add(GetImpl(), named);
   }
 
   void Leave() override {
-    m_break.Clear(GetImpl());
+    m_breaks.Clear(GetImpl());
     const KIVIConnector_var connector = std::move(m_connector);
     if (const KIVIDatedInverseLinks_var dated{connector}) (void)dated->RemoveInverseLink(this);
     if (const auto plain = KIVIPrdInverseLink_var::Existing(connector)) {
@@ -71,7 +72,7 @@ class KIVEPrdLinkRegistration final : public KIVIPrdLinkRegistration {
 
   KIVIConnector_var m_connector;
   KIVUnicodeString m_path;
-  PrdPathBreaks m_break;
+  PrdPathBreaks m_breaks;
   int m_replaySubscription = 0;
 };
 

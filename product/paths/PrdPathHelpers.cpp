@@ -7,6 +7,28 @@
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdLists.h"
 
+PrdInstanceSteps::PrdInstanceSteps(const KIVUnicodeString& path) {
+  KIVToken steps(path);
+  for (KIVUnicodeString step; !(step = steps.GetNextToken("!")).IsEmpty();) {
+    const std::size_t colon = step.View().find(u':');
+    if (step.View().starts_with(u"Components:") || (count > 0 && colon == step.View().npos)) {
+      ++count;
+      names += KIVUnicodeString(step.View().substr(colon + 1)) + "!";
+    } else if (count > 0) {
+      break;
+    } else {
+      ++before;
+    }
+  }
+}
+
+PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps& steps) {
+  for (const KIVIProduct_var start : steps) {
+    if (start) return PrdPathReach::Of(start, PrdInstanceSteps(path).names + "target");
+  }
+  return {};
+}
+
 KIVListValKIVBaseUnknown_var PrdInstancesBetween(KIVIProduct_var context,
                                                  KIVBaseUnknown_var target) {
   return TakeList(MakePath(context, target));

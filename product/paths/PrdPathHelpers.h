@@ -7,6 +7,22 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/techno/KIVITechnoLinkable.h"
 #include "product/interfaces/KIVPrdForward.h"
+#include "product/publications/PrdPathBreaks.h"
+
+class KIVTechnoSteps;
+
+/// Where the instance steps stand in a path. Only the first of them need name its protocol.
+struct PrdInstanceSteps {
+  explicit PrdInstanceSteps(const KIVUnicodeString& path);
+
+  int before = 0;
+  int count = 0;
+  KIVUnicodeString names;  ///< Each with a "!" behind it.
+};
+
+/// How far a path would lead if all components were active. Who keeps it must hear of renames on
+/// all of that way. The steps are those that it has got to; it starts at the first product.
+PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps& steps);
 
 /// The products that lead from the context down to the target; empty when the two are the same.
 KIVListValKIVBaseUnknown_var PrdInstancesBetween(KIVIProduct_var context,

@@ -1,6 +1,7 @@
 #include "platform/exchange/KIVDataManagementHooks.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/connectors/tests/JoinedPump.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdConnectors.h"
@@ -25,6 +26,15 @@ TEST_F(Connection, AVirtualConnectorFollowsARenameAfterTheUndoOfAnyEdit) {
     Rename(cover, name);
     ASSERT_THAT(Joined(connection), ElementsAre(name));
   }
+}
+
+TEST_F(Connection, AVirtualConnectorFollowsARenameOfAComponentThatIsSwitchedOff) {
+  connection->AddConnector(Virtual(cover, coverBox), "First");
+  Must(KIVIPrdGhost_var(cover)->Deactivate());
+  EXPECT_THAT(Joined(connection), IsEmpty());
+  Rename(cover, "Lid");
+  Must(KIVIPrdGhost_var(cover)->Activate());
+  EXPECT_THAT(Joined(connection), ElementsAre("Lid"));
 }
 
 TEST_F(Connection, StoresNoPathToAPublisherOutsideItsProduct) {

@@ -14,6 +14,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
@@ -217,6 +218,16 @@ TEST_P(AnyLink, WaitsAtAComponentThatIsNotLoadedAndFollowsItsRename) {
   ExpectItFollowsARenameOf("Pump.2a");
   EXPECT_TRUE(Reached() == line.Find("Pump.2aa/Bolt.1"));
   EXPECT_TRUE(TakeList(KIVIPrdInverseLink_var(line.Find("Pump.2aa"))->GetInverseLinks()).IsEmpty());
+}
+
+TEST_P(AnyLink, FollowsRenamesAtAndBelowAComponentThatIsSwitchedOff) {
+  const KIVIPrdGhost_var component(line.Find("Pump.2"));
+  application.Do([&] { Must(component->Deactivate()); });
+  Rename(line.Find("Pump.2/Bolt.1"), "Stud");
+  ExpectItFollowsARenameOf("Pump.2");
+  application.Do([&] { Must(component->Activate()); });
+  ExpectItFollowsARenameOf("Pump.2a");
+  EXPECT_TRUE(Reached() == line.Find("Pump.2aa/Stud")) << Path();
 }
 
 TEST_P(AnyLink, OfAReferencePointsIntoItWhicheverInstanceItWasPickedThrough) {
