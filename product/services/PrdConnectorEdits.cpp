@@ -65,7 +65,8 @@ void KIVPrdPrivateServices::DeleteConnector(const KIVIConnector_var& connector) 
   PrdForEachInstance(reference, [](const KIVIConnector_var& each) {
     RemoveConnectorFromPointingConnections(each);
   });
-  if (const KIVISpecObject_var product{PrdGetProductOfConnector(reference)}) {
+  // A connector does not name its product while that is switched off.
+  if (const KIVISpecObject_var product = reference->GetFather()) {
     (void)KIVISpecAttrAccess_var(product)->RemoveSpecObject(kPrdKeys.ASMPRODUCT_Connectors,
                                                             reference);
     KIVListValKIVISpecAttribute_var connectors{product->GetAttribute("_Connectors")};

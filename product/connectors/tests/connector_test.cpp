@@ -316,12 +316,15 @@ TEST_F(Connector, AnswersNothingWhileItsComponentIsDeactivated) {
   const KIVIConnector_var copy = In("Pump.1/Bolt.1");
   const KIVISpecObject_var feature(copy);
   const KIVIPrdGhost_var component(line.Find("Pump.1"));
+  const KIVIConnector_var own = line.Find("Pump.1")->AddConnector(Face("Face.1"), nullptr);
   ASSERT_EQ(copy->GiveReferenceObject(), face);
   Must(component->Deactivate());
   EXPECT_EQ(copy->GiveReferenceObject(), nullptr);
   EXPECT_EQ(copy->GiveAssociatedConnectable(), nullptr);
   Move(face);
   EXPECT_TRUE(feature->IsUpToDate());
+  KIVPrdPrivateServices::DeleteConnector(own);
+  EXPECT_TRUE(own->IsNull());
 
   Must(component->Activate());
   EXPECT_EQ(copy->GiveReferenceObject(), face);
