@@ -180,6 +180,14 @@ TEST_F(Insertion, TakesAMixedChoiceAndKeepsItThroughUndoAndReopen) {
   EXPECT_EQ(line.Find("Cell.1/Arm.2")->IsAssociatedToShape("Any"), S_OK);
 }
 
+TEST_F(Insertion, NamesAComponentWhoseFileNameWouldBreakItsPath) {
+  const TestAssembly line("Line");
+  EXPECT_THAT(Insert(line, {folder.Write("Gate!2.cgr", ""), folder.Write("Gate:2.cgr", "")}),
+              IsEmpty());
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(), "Line\n  Gate_2.1 (Gate!2)\n  Gate_2.2 (Gate:2)\n");
+}
+
 TEST_F(Insertion, GoesOnPastFilesThatCannotBeUsed) {
   KIVLegacyReader::SetReader(KIVNew<CellReader>(std::vector{LinkTo("Arm"), LinkTo("Cell")}));
   const std::string pump = folder.Read("Pump.KIVProduct");
