@@ -2,9 +2,7 @@
 // instances are replaced by instances of the copy.
 
 #include <algorithm>
-#include <optional>
 #include <string>
-#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -20,19 +18,17 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/math/KIVMathTransformation.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/documents/PrdInstanceStates.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
-#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVICollectionAlias.h"
-#include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
@@ -179,78 +175,10 @@ class KeepNamesOnReplace {
   bool m_wasOn = false;
 };
 
-/// What a replace drops, since another reference could not be expected to fit it: that a component
-/// is inactive, and the positions inside a flexible one. Here the structure stays, names included.
-class InstanceStates {
- public:
-  explicit InstanceStates(const std::vector<KIVIProduct_var>& components) {
-    for (const KIVISpecObject_var component : components) {
-      if (!KIVIPrdGhost_var(component)->IsActive()) {
-        m_states.push_back({component->GetFather(), {PrdInstanceNameOf(component)}, std::nullopt});
-      }
-      // Positions of its own make an instance a stored one, so the other copies need not be asked.
-      KIVListValKIVBaseUnknown_var stored = TakeAll(KIVSpecListAllConcreteInstances(component));
-      if (!stored.Locate(component)) stored.Append(KIVBaseUnknown_var(component));
-      for (const KIVIProduct_var instance : stored) {
-        NotePositionsIn(instance, instance->GetFatherProduct(), {PrdInstanceNameOf(instance)});
-      }
-    }
-  }
-
-  void Restore() {
-    for (const State& state : m_states) {
-      KIVIProduct_var product = state.top;
-      for (const KIVUnicodeString& name : state.path) product = ComponentNamed(product, name);
-      if (!product) continue;
-      if (state.position) {
-        KIVIBlockMovable_var(product)->MakeSoft(nullptr);
-        (void)KIVIMovable_var(product)->SetPosition(*state.position, nullptr);
-      } else {
-        (void)KIVIPrdGhost_var(product)->Deactivate();
-      }
-    }
-  }
-
- private:
-  using Path = std::vector<KIVUnicodeString>;
-
-  struct State {
-    KIVIProduct_var top;  ///< Outlasts the replace; the path leads down from it.
-    Path path;
-    std::optional<KIVMathTransformation> position;  ///< None: the product is inactive.
-  };
-
-  void NotePositionsIn(const KIVIBlockMovable_var& product, const KIVIProduct_var& top, Path path) {
-    if (!product->IsSoft()) return;
-    path.emplace_back();
-    for (const KIVIBlockMovable_var child : PrdAllComponentsOf(product)) {
-      path.back() = PrdInstanceNameOf(child);
-      if (child->IsLocal()) {
-        m_states.push_back({top, path, KIVIMovable_var(child)->GetPosition(nullptr)});
-      }
-      NotePositionsIn(child, top, path);
-    }
-  }
-
-  KIVIProduct_var ComponentNamed(const KIVIProduct_var& father, const KIVUnicodeString& name) {
-    if (!father || father->IsNull()) return nullptr;
-    auto& named = m_components[father];
-    if (named.empty()) {
-      for (const KIVIProduct_var child : PrdAllComponentsOf(father))
-        named[PrdInstanceNameOf(child)] = child;
-    }
-    return named[name];
-  }
-
-  std::vector<State> m_states;
-  std::unordered_map<KIVIProduct_var, std::unordered_map<KIVUnicodeString, KIVIProduct_var>>
-      m_components;
-};
-
 /// The first failure, if any; the other components are replaced all the same.
 HRESULT ReplaceAll(const std::vector<KIVIProduct_var>& components, const KIVIAProduct_var& root) {
   const KeepNamesOnReplace keepNames;
-  InstanceStates states(components);
+  PrdInstanceStates states(components);
   HRESULT result = S_OK;
   for (const KIVIProduct_var& component : components) {
     if (component->IsNull()) continue;

@@ -15,9 +15,11 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/ScopedEnv.h"
+#include "platform/visualization/KIVIVisProperties.h"
 #include "product/documents/KIVPrdCompoAdditionError.h"
 #include "product/documents/KIVPrdComponentAdditionInfo.h"
 #include "product/documents/KIVPrdDocServices.h"
@@ -33,8 +35,10 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIProductFileSelection.h"
+#include "product/interfaces/KIVIProductInSession.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/services/KIVPrdSelectionServices.h"
+#include "product/services/PrdBags.h"
 #include "product/services/PrdComponents.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
@@ -423,6 +427,44 @@ TEST(Externalize, KeepsWhatIsParticularToEachInstance) {
       CloseAllDocuments();
     }
   }
+}
+
+TEST(Externalize, KeepsHowEachInstanceIsShownAndCounted) {
+  TemporaryFolder folder;
+  TestApplication application;
+  const TestAssembly line("Line");
+  const KIVIProduct_var pump = line.Add(line.Root(), "Pump");
+  line.Add(pump, TestPart("Bolt"));
+  line.Add(line.Root(), pump);
+  KIVVisPropertiesValues hidden;
+  hidden.SetShowAttr(KIVHidden);
+  for (const char* const path : {"Pump.1", "Pump.2/Bolt.1"}) {
+    Must(KIVIVisProperties_var(line.Find(path))->SetPropertiesAtt(hidden, KIVVisShow, 0));
+  }
+  Must(KIVIPrdProperties_var(line.Find("Pump.2"))->SetActivateBOM(0));
+  Must(KIVIProductInSession_var(line.Find("Pump.1/Bolt.1"))
+           ->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/1));
+
+  const auto dump = [&] {
+    std::string text;
+    for (const std::string path : {"Pump.1", "Pump.1/Bolt.1", "Pump.2", "Pump.2/Bolt.1"}) {
+      const KIVIProduct_var product = line.Find(path);
+      KIVVisPropertiesValues look;
+      (void)KIVIVisProperties_var(product)->GetPropertiesAtt(look, KIVVisShow, 0);
+      unsigned char isCounted = 1;
+      (void)KIVIPrdProperties_var(product)->GetActivateBOM(isCounted);
+      text += path + (look.IsHidden() ? " hidden" : "") + (isCounted ? "" : " uncounted") +
+              (PrdHasProperty(PrdMainBagFeatureOf(product), "InSceneActivated") ? " bare\n" : "\n");
+    }
+    return text;
+  };
+  const std::string before = dump();
+  EXPECT_EQ(before, "Pump.1 hidden\nPump.1/Bolt.1 bare\nPump.2 uncounted\nPump.2/Bolt.1 hidden\n");
+  KIVIProduct_var root;
+  application.Do([&] { ASSERT_EQ(KIVIPrdReferenceDocStatus_var(pump)->Externalize(root), S_OK); });
+  EXPECT_EQ(dump(), before);
+  line.Reopen(folder);
+  EXPECT_EQ(dump(), before);
 }
 
 TEST(Externalize, KeepsPropertiesPublicationsAndConstraints) {
