@@ -132,19 +132,20 @@ class SessionImport {
     }
     folders.push_back(m_folder);
 
-    model.name = Trimmed(link.title);
-    if (isOfSession ? BeginsBlank(link.title) : model.name.IsEmpty()) {
+    const KIVUnicodeString title = Trimmed(link.title);
+    if (isOfSession ? BeginsBlank(link.title) : title.IsEmpty()) {
       model.name = kUntitled;
       return model;
     }
+    model.name = PrdWithoutForbiddenSymbols(title);
     model.reference =
         KIVIProduct_var::Adopt(PrdGetRefProductByNameInContainer(m_container, model.name));
     for (const KIVUnicodeString& folder : folders) {
-      for (const KIVUnicodeString& spelling : KIVQ8NamingFilter(model.name)) {
+      for (const KIVUnicodeString& spelling : KIVQ8NamingFilter(title)) {
         if (FindDocumentPath(folder, spelling + ".model", model.path)) return model;
       }
     }
-    model.path = KIVMakePath(m_folder, model.name + (isOfSession ? ".session" : ".model"));
+    model.path = KIVMakePath(m_folder, title + (isOfSession ? ".session" : ".model"));
     return model;
   }
 

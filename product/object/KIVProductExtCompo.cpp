@@ -26,7 +26,7 @@
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/KIVPrdServices.h"
+#include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -120,16 +120,6 @@ void ListAsComponent(KIVISpecObject* father, const KIVISpecObject_var& instance,
   KIV_ASSERT(SUCCEEDED(listed));
 }
 
-/// How the name of a component begins when it is made from the part number. This one may come from
-/// a file name, with symbols that separate the steps of a path.
-KIVUnicodeString StemAfter(KIVUnicodeString partNumber) {
-  if (FAILED(KIVPrdServices::CheckForbiddenSymbols(partNumber))) {
-    partNumber.ReplaceAll("!", "_");
-    partNumber.ReplaceAll(":", "_");
-  }
-  return partNumber + ".";
-}
-
 /// Enters a new component among its father's names: as `name` when that is free, else as "Valve.1",
 /// after its part number.
 void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObject* instance,
@@ -138,7 +128,8 @@ void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObjec
   const HRESULT check = name.IsEmpty() ? E_FAIL : properties->CheckInstanceName(name);
   if (FAILED(check)) {
     KIVPrdPrivateServices::ReleaseError(check);
-    (void)server->CreateName(StemAfter(KIVIProduct_var(instance)->GetPartNumber()), name);
+    const KIVUnicodeString partNumber = KIVIProduct_var(instance)->GetPartNumber();
+    (void)server->CreateName(PrdWithoutForbiddenSymbols(partNumber) + ".", name);
   }
   const HRESULT result = properties->SetInstanceName(name);
   if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);

@@ -112,6 +112,14 @@ HRESULT KIVPrdServices::CheckForbiddenSymbolsAndInitialSpaces(const KIVUnicodeSt
   return initialSpace ? E_FAIL : S_OK;
 }
 
+KIVUnicodeString PrdWithoutForbiddenSymbols(KIVUnicodeString name) {
+  if (FAILED(KIVPrdServices::CheckForbiddenSymbols(name))) {
+    name.ReplaceAll("!", "_");
+    name.ReplaceAll(":", "_");
+  }
+  return name;
+}
+
 KIVUnicodeString KIVPrdCreatePieceName(KIVAsmPieceType type, unsigned char) {
   if (type == KIVAsmPartPiece) {
     return KIVMsgCatalog::BuildMessage("ProductModelNLS", "PartDefinition", nullptr, 0, "Part");

@@ -23,6 +23,10 @@ KIVUnicodeString KIVPrdCreatePieceName(KIVAsmPieceType type, unsigned char unuse
 int KIVPrdComputePath(const KIVUnicodeString& path, KIVUnicodeString& directory,
                       KIVUnicodeString& name, KIVUnicodeString& extension);
 
+/// The name with "_" for each symbol that CheckForbiddenSymbols refuses. For names that come from
+/// outside, such as that of a file.
+KIVUnicodeString PrdWithoutForbiddenSymbols(KIVUnicodeString name);
+
 /// Adds a property editor, once, to those that products offer.
 void AddEditorProperties(const KIVString& editorName);
 

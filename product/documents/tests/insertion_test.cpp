@@ -184,12 +184,16 @@ TEST_F(Insertion, TakesAMixedChoiceAndKeepsItThroughUndoAndReopen) {
   EXPECT_EQ(line.Find("Cell.1/Arm.2")->IsAssociatedToShape("Any"), S_OK);
 }
 
-TEST_F(Insertion, NamesAComponentWhoseFileNameWouldBreakItsPath) {
+TEST_F(Insertion, FindsANameForWhatIsCalledLikeTwoStepsOfAPath) {
+  KIVLegacyReader::SetReader(KIVNew<CellReader>(std::vector{LinkTo("Arm"), LinkTo("Arm:2")}));
   const TestAssembly line("Line");
-  EXPECT_THAT(Insert(line, {folder.Write("Gate!2.cgr", ""), folder.Write("Gate:2.cgr", "")}),
-              IsEmpty());
+  const Texts files{folder.Write("Gate!2.cgr", ""), folder.Write("Gate:2.cgr", ""),
+                    folder.File("Cell.session")};
+  EXPECT_THAT(Insert(line, files), IsEmpty());
   line.Reopen(folder);
-  EXPECT_EQ(line.Dump(), "Line\n  Gate_2.1 (Gate!2)\n  Gate_2.2 (Gate:2)\n");
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Cell.1", "Gate_2.1", "Gate_2.2"));
+  EXPECT_THAT(ChildNamesOf(line.Find("Cell.1")),
+              ElementsAre("Arm.1", "Arm.2", "Arm_2.1", "Arm_2.2"));
 }
 
 TEST_F(Insertion, GoesOnPastFilesThatCannotBeUsed) {
