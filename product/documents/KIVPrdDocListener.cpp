@@ -203,6 +203,25 @@ void KIVPrdDocListener::SetProductKOList(KIVListValKIVBaseUnknown_var& products)
   }
 }
 
+void KIVPrdDocListener::AwaitShape(const KIVIDocId_var& document,
+                                   const KIVListValKIVBaseUnknown_var& references) {
+  for (const KIVBaseUnknown_var& reference : references) {
+    m_awaitedShapes.emplace_back(document, reference);
+  }
+}
+
+KIVListValKIVBaseUnknown_var KIVPrdDocListener::TakeThoseWhoseShapeIsBack() {
+  KIVListValKIVBaseUnknown_var references;
+  std::erase_if(m_awaitedShapes, [&](const auto& awaited) {
+    const auto& [id, reference] = awaited;
+    if (reference->IsNull()) return true;
+    if (!KIVDocumentServices::GetDocumentInSession(id.Get())) return false;
+    references.Append(reference);
+    return true;
+  });
+  return references;
+}
+
 void KIVPrdDocListener::AddCBOnEndOpen() {
   if (IsIdle() || m_endOpenCallback) return;
   m_endOpenCallback = AddCallback(this, KIVSession::GetPtrSession(), KIVSession::END_OPEN,
@@ -246,7 +265,7 @@ void KIVPrdDocListener::RemoveUnloadCB() {
 void KIVPrdDocListener::ConnectProducts() {
   const KIVSpecUpkeepScope noUndoStep;
   bool lastConnected = false;
-  KIVListValKIVBaseUnknown_var arrived;
+  KIVListValKIVBaseUnknown_var arrived = TakeThoseWhoseShapeIsBack();
   // A copy, for connecting opens documents, whose containers may join the list.
   const KIVListValKIVBaseUnknown_var containers = m_containers;
   for (int position = m_openedModels ? containers.Size() : 0; position >= 1; --position) {

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <unordered_map>
+#include <vector>
 
+#include "platform/document/KIVIDocId.h"
 #include "platform/system/KIVCallbacks.h"
 
 KIV_DECLARE(KIVPrdDocListener)
@@ -31,6 +33,9 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   /// Puts products whose reference failed to load on the waiting lists of their containers.
   void SetProductKOList(KIVListValKIVBaseUnknown_var& products);
 
+  /// Has these references shown again when the document of their shape is back.
+  void AwaitShape(const KIVIDocId_var& document, const KIVListValKIVBaseUnknown_var& references);
+
   /// Subscriptions to the session's events. Subscribing twice does no harm.
   void AddCBOnEndOpen();
   void RemoveCBOnEndOpen();
@@ -55,11 +60,15 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   void OnEndOpenYUF(const char*, void*, KIVNotification*, void*, int);
   void ValidateDocs(KIVNotification* notification);
   void ChangeWorkModeOnEndOpen();
-  bool IsIdle() const { return m_containers.IsEmpty() && m_reps.IsEmpty(); }
+  KIVListValKIVBaseUnknown_var TakeThoseWhoseShapeIsBack();
+  bool IsIdle() const {
+    return m_containers.IsEmpty() && m_reps.IsEmpty() && m_awaitedShapes.empty();
+  }
 
   KIVListValKIVBaseUnknown_var m_containers;
   KIVListValKIVBaseUnknown_var m_reps;
   std::unordered_map<KIVBaseUnknown_var, PrdRepState> m_repStates;
+  std::vector<std::pair<KIVIDocId_var, KIVBaseUnknown_var>> m_awaitedShapes;
   int m_startOpenCallback = 0;
   int m_endOpenCallback = 0;
   bool m_holdsOpen = false;     ///< From its KIVStartOpen to its KIVEndOpen.

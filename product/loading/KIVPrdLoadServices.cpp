@@ -14,6 +14,7 @@
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVError.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "product/documents/KIVPrdDocServices.h"
@@ -28,6 +29,7 @@
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdConnectorEdits.h"
@@ -76,14 +78,30 @@ void LinkToFather(const KIVIProduct_var& product, const KIVIProduct_var& referen
   }
 }
 
-void ForceDefaultShapeLoad(const KIVIProduct_var& product) {
+/// Answers the document that this has brought; null for a part, which contains its shape.
+KIVDocument* ForceDefaultShapeLoad(const KIVIProduct_var& product) {
   const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var representation;
-  if (!bag || !bag->GetRep("Default", representation, 0)) return;
+  if (!bag || !bag->GetRep("Default", representation, 0)) return nullptr;
   const KIVISpecObject_var stored(representation);
   PrdForEachInstance(stored ? stored : KIVISpecObject_var(bag), [](const KIVISpecObject_var& each) {
     (void)each->SetBindParameter(LINK_PRIORITY);
   });
+  const KIVIPrsRep_var shapes(representation);
+  if (!shapes || SUCCEEDED(representation->GetLoadState(1))) return nullptr;
+  const KIVListValKIVBaseUnknown_var loaded = TakeList(shapes->ListShapes());
+  return loaded.IsEmpty() ? nullptr : PrdDocumentOf(loaded[1]);
+}
+
+/// Of all products that show one of these documents, for it may have been missing until now.
+void DrawShapes(const KIVListPtrKIVDocument& documents) {
+  if (documents.IsEmpty()) return;
+  for (const KIVIProduct_var reference : PrdListReferencesShowing(documents)) {
+    for (const KIVBaseUnknown_var& representation : PrdRepsIn(PrdMainBagOf(reference))) {
+      PrdForEachInstance(representation,
+                         [](const KIVIPrdRepresentation_var& each) { (void)each->Visualize(); });
+    }
+  }
 }
 
 /// The components at any level that lack their reference and are not about to be loaded.
@@ -117,7 +135,10 @@ void ShowInstance(const KIVIProduct_var& instance, bool hasReference) {
   }
   const bool canBeDrawn = (hasReference && !KIVPrdIsABrokenProduct(instance)) ||
                           IsNotLoadedBecauseOfNewVisuMode(feature);
-  if (canBeDrawn && !KIVPrdSettings::NoDefaultShapesOnOpen()) {
+  // A choice that is stored holds already, and would be overwritten.
+  const bool hasChoice =
+      KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdMainBagFeatureOf(instance));
+  if (canBeDrawn && !hasChoice && !KIVPrdSettings::NoDefaultShapesOnOpen()) {
     // Fails for a product without shapes.
     KIVPrdPrivateServices::ReleaseError(KIVIAProduct_var(instance)->ActivateDefaultShape());
   }
@@ -191,6 +212,7 @@ class Loader {
                                 met, withoutReference);
       KIVListValKIVISpecObject_var loaded;
       InternalLoad(products, depth, loaded);
+      DrawShapes(std::exchange(m_shapes, {}));
 
       for (const KIVIProduct_var& product : withoutReference) {
         const KIVISpecObject_var reference = product->GetReferenceProduct();
@@ -277,7 +299,7 @@ class Loader {
       if (!reference) continue;
       LinkToFather(product, reference);
       loaded.Append(reference);
-      ForceDefaultShapeLoad(product);
+      if (KIVDocument* const shape = ForceDefaultShapeLoad(product)) m_shapes.Append(shape);
 
       unsigned& reached = m_depthLoaded[reference];
       if (reached >= depth) continue;
@@ -321,6 +343,7 @@ class Loader {
   std::unordered_set<KIVIProduct_var> m_loaded, m_insertable, m_refused;
   std::unordered_map<KIVIProduct_var, unsigned> m_depthLoaded;
   std::unordered_set<KIVUnicodeString> m_refusedPaths;
+  KIVListPtrKIVDocument m_shapes;  ///< Shape documents that have come.
 };
 
 }  // namespace

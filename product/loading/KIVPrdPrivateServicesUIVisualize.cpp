@@ -4,7 +4,6 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
-#include "platform/feature/KIVSpecBinding.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrsRepModify.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -47,8 +46,7 @@ void RemoveShapeOfDocument(const KIVIDocId_var& docId, const KIVIProduct_var& pr
       mayUnload ? KIVDocumentServices::GetDocumentInSession(docId.Get()) : nullptr;
   if (document && !PrdStaysForUnsavedWork(document)) {
     KIVIProduct_var noProduct;
-    const bool hasLeft = SUCCEEDED(KIVPrdLoadServices::Unload(noProduct, document));
-    if (hasLeft && !KIVPrdNewVisuMode()) return;  // else the cache would go on drawing it
+    (void)KIVPrdLoadServices::Unload(noProduct, document);  // a locked one stays
   }
   (void)KIVIProductInSession_var(product)->SetActiveShapeRep(
       KIVUnicodeString(), /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, /*persist=*/0);

@@ -3,8 +3,7 @@
 #include <deque>
 
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVIContainer.h"
-#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVOmbAutoSaveManager.h"
@@ -13,11 +12,11 @@
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/documents/KIVPrdDocListener.h"
 #include "product/documents/PrdRelinkAfterLoad.h"
 #include "product/events/KIVPrdAutoSaveRecords.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
-#include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVProductExtCalls.h"
@@ -38,10 +37,12 @@ namespace {
 /// One document that is being unloaded.
 struct KIVPrdUnloadData {
   KIVDocument_var document;
+  KIVIDocId_var id;
   bool isPart = false;
   KIVListValKIVBaseUnknown_var instances;  ///< Those on view that show something of it.
   KIVListPtrKIVDocument users;             ///< Those whose product link to it was removed.
   KIVListValKIVBaseUnknown_var unwatched;  ///< The products whose connectors stopped watching.
+  KIVListValKIVBaseUnknown_var shapeless;  ///< The references that show it as their shape.
 };
 
 /// What PrepareUnload leaves for ProcessAfterUnload.
@@ -84,34 +85,8 @@ void HideProducts(const KIVIProduct_var& root, KIVListValKIVBaseUnknown_var& sho
   }
 }
 
-bool HasDefaultShapeIn(const KIVIProduct_var& reference, const KIVDocument* document) {
-  KIVILinkableObject_var shape;
-  return SUCCEEDED(reference->GetShapeRep(shape, "Default", KIVRep3D, 1, /*load=*/0)) && shape &&
-         shape->GetDocument() == document;
-}
-
-void HideShapes(KIVDocument* document, KIVListValKIVBaseUnknown_var& shown) {
-  const bool isShape = document->IsAKindOf("model") || document->IsAKindOf("KIVShape");
-  for (KIVDocument* const related : isShape ? document->IsPointedBy() : document->IsPointingAt()) {
-    const KIVIContainer_var container = related->GetRootContainer("KIVIContainer");
-    if (!container) continue;
-    for (const KIVIProduct_var product : container->ListMembersHere("KIVIProduct")) {
-      if (SUCCEEDED(product->IsReference()) && HasDefaultShapeIn(product, document)) {
-        AppendShownInstances(product, shown);
-      }
-    }
-  }
-  shown.RemoveDuplicates();
-  for (int position = shown.Size(); position >= 1; --position) {
-    (void)KIVIAProduct_var(shown[position])->DeactivateDefaultShape();
-  }
-}
-
 /// Answers the products concerned. The connectors' users are told after the unload.
-KIVListValKIVBaseUnknown_var StopConnectorWatches(const KIVIProduct_var& root) {
-  KIVListValKIVBaseUnknown_var structure = TakeList(root->GetAllChildren("KIVIProduct"));
-  structure.Append(root);
-
+KIVListValKIVBaseUnknown_var StopConnectorWatches(const KIVListValKIVBaseUnknown_var& structure) {
   KIVListValKIVBaseUnknown_var products;
   std::deque<KIVPrdRefProductForModeChange> records;
   KIVHashTabKIVPrdRefProductForModeChange modes(KIVPrdHashRefProdForModeChange,
@@ -131,9 +106,21 @@ KIVListValKIVBaseUnknown_var StopConnectorWatches(const KIVIProduct_var& root) {
   return products;
 }
 
+/// The products still want to show it: their choice of shape is left alone.
+void HideShape(KIVPrdUnloadData& data) {
+  data.shapeless = PrdListReferencesShowing({data.document.Get()});
+  if (!data.shapeless.IsEmpty() && KIVPrdNewVisuMode()) PrdKeepVisualizationFile(data.document);
+  for (const KIVIProduct_var reference : data.shapeless) {
+    AppendShownInstances(reference, data.instances);
+  }
+  KIVPrdUnvisualizeVisitor unvisualize;
+  for (const KIVBaseUnknown_var& instance : data.instances) (void)unvisualize.Visit(instance);
+}
+
 void Prepare(KIVDocument* document, UnloadUnderWay& unload) {
   KIVPrdUnloadData data;
   data.document = document;
+  data.id = document->GetDocId();
   data.isPart = document->IsAKindOf("KIVPart");
   if (const KIVIProduct_var root = PrdGiveDocRootProduct(document)) {
     const bool isPlaced = KIVISpecObject_var(root)->GetNumberOfInstances() > 0;
@@ -141,9 +128,12 @@ void Prepare(KIVDocument* document, UnloadUnderWay& unload) {
     LogUnload(root, unload.wasAutoSaveRecording);
     HideProducts(root, data.instances);
     PrdForEachInstance(root, [&](const KIVIProduct_var& each) { unload.instances.Append(each); });
-    data.unwatched = StopConnectorWatches(root);
+    KIVListValKIVBaseUnknown_var structure = TakeList(root->GetAllChildren("KIVIProduct"));
+    structure.Append(root);
+    data.unwatched = StopConnectorWatches(structure);
   } else {
-    HideShapes(document, data.instances);
+    HideShape(data);
+    data.unwatched = StopConnectorWatches(data.shapeless);
   }
   PrdEmptyUndoOfUsers(document);
   data.users = PrdUnlinkUsers(document);
@@ -160,6 +150,14 @@ void ShowAgain(const KIVListValKIVBaseUnknown_var& instances) {
   }
 }
 
+void ShowShapeAgain(const KIVPrdUnloadData& data) {
+  const bool hasLeft = data.document->IsNull();
+  if (hasLeft) KIVPrdGetDocListener(/*create=*/1)->AwaitShape(data.id, data.shapeless);
+  if (hasLeft && !KIVPrdNewVisuMode()) return;
+  KIVPrdReVisualizeVisitor revisualize(data.instances.Size());
+  for (const KIVBaseUnknown_var& instance : data.instances) (void)revisualize.Visit(instance);
+}
+
 void Finish(KIVPrdUnloadData& data) {
   const bool hasStayed = !data.document->IsNull();
   if (hasStayed) {
@@ -168,7 +166,11 @@ void Finish(KIVPrdUnloadData& data) {
     (void)_ManageCBModifGeoByProducts(&products, /*direction=*/1, /*dispatchNow=*/0, nullptr);
   }
   // The cache draws a part that has left.
-  if (hasStayed || (data.isPart && KIVPrdNewVisuMode())) ShowAgain(data.instances);
+  if (!data.shapeless.IsEmpty()) {
+    ShowShapeAgain(data);
+  } else if (hasStayed || (data.isPart && KIVPrdNewVisuMode())) {
+    ShowAgain(data.instances);
+  }
   KIVPrdLoadServices::RefreshNavigation(&data.instances);
 }
 

@@ -210,7 +210,7 @@ class WorkModeChange {
       shapes.Append(ListShapeDocuments(reference));
     }
     if (shapes.IsEmpty()) return;
-    for (const KIVIProduct_var& sharer : PrdListReferencesShowing(shapes)) {
+    for (const KIVIProduct_var sharer : PrdListReferencesShowing(shapes)) {
       m_collector->Collect(sharer);
     }
   }

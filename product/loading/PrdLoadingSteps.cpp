@@ -69,7 +69,7 @@ void PrdKeepVisualizationFile(KIVDocument* document) {
   delete[] path;
 }
 
-std::vector<KIVIProduct_var> PrdListReferencesShowing(const KIVListPtrKIVDocument& shapes) {
+KIVListValKIVBaseUnknown_var PrdListReferencesShowing(const KIVListPtrKIVDocument& shapes) {
   const std::unordered_set<KIVDocument*> wanted(shapes.begin(), shapes.end());
   const auto isWanted = [&](const KIVIDocId_var& id) {
     return id && wanted.contains(KIVDocumentServices::GetDocumentInSession(id.Get()));
@@ -78,8 +78,7 @@ std::vector<KIVIProduct_var> PrdListReferencesShowing(const KIVListPtrKIVDocumen
   for (KIVDocument* const shape : shapes) users.Append(shape->IsPointedBy());
   users.RemoveDuplicates();
 
-  std::vector<KIVIProduct_var> references;
-  std::unordered_set<KIVIProduct_var> listed;
+  KIVListValKIVBaseUnknown_var references;
   for (KIVDocument* const user : users) {
     const KIVIContainer_var container = user->GetRootContainer("KIVIContainer");
     if (!container) continue;
@@ -87,10 +86,10 @@ std::vector<KIVIProduct_var> PrdListReferencesShowing(const KIVListPtrKIVDocumen
       if (std::ranges::none_of(TakeList(representation->ListDocIds()), isWanted)) continue;
       const KIVISpecObject_var bag = KIVISpecObject_var(representation)->GetFather();
       const KIVIProduct_var product = bag ? bag->GetFather() : nullptr;
-      const bool isReference = product && SUCCEEDED(product->IsReference());
-      if (isReference && listed.insert(product).second) references.push_back(product);
+      if (product && SUCCEEDED(product->IsReference())) references.Append(product);
     }
   }
+  references.RemoveDuplicates();
   return references;
 }
 

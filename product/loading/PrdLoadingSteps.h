@@ -3,7 +3,6 @@
 // Steps that the work-mode change, the load, the unload and the removal of a shape have in common.
 
 #include <functional>
-#include <vector>
 
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/interfaces/KIVPrdTypes.h"
@@ -28,7 +27,7 @@ KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product);
 void PrdKeepVisualizationFile(KIVDocument* document);
 
 /// The references, in any document, that show one of these shape documents.
-std::vector<KIVIProduct_var> PrdListReferencesShowing(const KIVListPtrKIVDocument& shapes);
+KIVListValKIVBaseUnknown_var PrdListReferencesShowing(const KIVListPtrKIVDocument& shapes);
 
 /// Empties the undo and redo stacks of the editors whose documents use this one, at any level.
 void PrdEmptyUndoOfUsers(KIVDocument* document);

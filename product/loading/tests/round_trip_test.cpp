@@ -9,6 +9,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVCacheSetting.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIContextualLinkManager.h"
@@ -393,6 +394,41 @@ TEST_P(RoundTrip, DoesNotPileUpClosedDocuments) {
     if (round == 3) early = documents.size();
   }
   EXPECT_EQ(documents.size(), early);
+}
+
+TEST(ShapeDocument, ThatComesBackIsWatchedAgain) {
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly line("Line");
+  const KIVUnicodeString path = folder.File("Frame.KIVShape");
+  KIVDocument* document = nullptr;
+  Must(KIVDocumentServices::New("KIVShape", document));
+  const double size[] = {1, 1, 1};
+  KIVISpecObject_var box;
+  const KIVIContainer_var container(document->GetRootContainer("KIVIContainer"));
+  Must(KIVShapeServices::MakeBox(container, "Box", size, box));
+  Must(KIVDocumentServices::SaveAs(document, path));
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  KIVILinkableObject_var shape(document);
+  Must(KIVIProductRep_var(frame->GetReferenceProduct())->AddShape(shape, "", "", "", /*force=*/1));
+
+  const KIVISpecObject_var contact =
+      KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat").Instanciate("", line.Container());
+  const KIVIPrdDiscipline_var discipline = line.Root()->GetDiscipline("ASMGEOMETRY", true);
+  discipline->CreateConnection("Joint", contact, nullptr)
+      ->AddConnector(frame->AddConnector(KIVShapeServices::FindElement(box, "Face.3"), nullptr),
+                     "First");
+  line.Save(folder);
+  Must(KIVDocumentServices::Unload({document}));
+  Must(KIVDocumentServices::Open(path, document));
+
+  const KIV_var<CountingConstraint> constraint = KIVICstChanged_var(contact);
+  constraint->changes = 0;
+  box = KIVShapeServices::ListShapes(document)[1];
+  const double corners[] = {2, 0, 0, 0, 1, 0, 0, 0, 1};
+  const KIVISpecObject_var face(KIVShapeServices::FindElement(box, "Face.3"));
+  application.Do([&] { Must(KIVShapeServices::SetTriangles(face, corners)); });
+  EXPECT_EQ(constraint->changes, 1);
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -388,6 +388,20 @@ TEST_F(Loading, AComponentIsUnloadedAndLoadedAgain) {
   }
 }
 
+TEST_F(Loading, AComponentThatIsHiddenForGoodStaysSoWhenItIsLoadedAgain) {
+  Open();
+  TestApplication application;
+  const KIVIProductInSession_var motorOnLine = line.Find("Motor.1");
+  Must(motorOnLine->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/1));
+  line.Save(folder);
+  const Shown view(line.Root());
+  KIVIProduct_var component = motorOnLine;
+  Must(KIVPrdLoadServices::Unload(component, nullptr));
+  Must(KIVPrdLoadServices::Load(component));
+  EXPECT_EQ(view.Shapes(), "6 design, 0 cache");
+  EXPECT_FALSE(line.Document()->GetDirty());
+}
+
 TEST_F(Loading, TheFirstMoveOfAComponentIsKeptAlthoughItsPartIsNotLoaded) {
   TestApplication application;
   const auto move = [&](const char* component) {
@@ -538,13 +552,20 @@ TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkModeOffViewToo) {
   EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 8 cache");
 }
 
-TEST_F(ShapeLoading, AShapeDocumentChangesInAllProductsThatShowIt) {
-  Open();
-  const KIVIProductRep_var bag = line.Add(line.Root(), "Cover")->GetReferenceProduct();
-  KIVILinkableObject_var shape(Shape());
-  Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
-  line.Save(folder);
-  CloseAllDocuments();
+/// Two products that show one shape document.
+class SharedShape : public ShapeLoading {
+ protected:
+  SharedShape() {
+    Open();
+    const KIVIProductRep_var bag = line.Add(line.Root(), "Cover")->GetReferenceProduct();
+    KIVILinkableObject_var shape(Shape());
+    Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
+    line.Save(folder);
+    CloseAllDocuments();
+  }
+};
+
+TEST_F(SharedShape, ChangesItsWorkModeInBoth) {
   OpenWithCache();
   const Shown view(line.Root());
   Must(Switch(line.Root(), "EditMode"));
@@ -553,6 +574,52 @@ TEST_F(ShapeLoading, AShapeDocumentChangesInAllProductsThatShowIt) {
   EXPECT_EQ(view.Shapes(), "7 design, 2 cache");
   Must(Switch(line.Find("Cover.1"), "EditMode"));
   EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
+}
+
+TEST_F(SharedShape, LeavesAndComesBackInBothAndChangesNoChoice) {
+  Open();
+  TestApplication application;
+  KIVIProduct_var frame = line.Find("Frame.1");
+  Must(KIVIProductInSession_var(frame)->SetActiveShapeRep("Default", 1, 0, KIVRep3D, 1, 1));
+  line.Save(folder);
+  const Shown view(line.Root());
+  for (const bool byTheUser : {false, true}) {
+    SCOPED_TRACE(byTheUser);
+    {
+      const KIVDocumentLock lock(Shape());
+      EXPECT_EQ(KIVDocumentServices::Unload({Shape()}), E_FAIL);
+      EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
+    }
+    application.Do([&] {
+      Must(byTheUser ? KIVDocumentServices::Unload({Shape()})
+                     : KIVPrdLoadServices::Unload(frame, nullptr));
+    });
+    EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+    KIVDocument* opened = nullptr;
+    application.Do([&] {
+      Must(byTheUser ? KIVDocumentServices::Open(path, opened) : KIVPrdLoadServices::Load(frame));
+    });
+    EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
+    EXPECT_FALSE(line.Document()->GetDirty());
+  }
+}
+
+TEST_F(ShapeLoading, AShapeDocumentIsLoadedOffViewTooAndWhenItsFileWasMissing) {
+  const std::string file = path.ConvertToChar();
+  for (const bool isOnView : {false, true}) {
+    SCOPED_TRACE(isOnView);
+    std::filesystem::rename(file, file + ".away");
+    Open();
+    std::optional<Shown> view;
+    if (isOnView) view.emplace(line.Root());
+    std::filesystem::rename(file + ".away", file);
+    KIVIProduct_var frame = line.Find("Frame.1");
+    EXPECT_EQ(KIVPrdLoadServices::Load(frame), S_OK);
+    EXPECT_TRUE(Shape());
+    EXPECT_EQ(Shown(line.Root()).Shapes(), "8 design, 0 cache");
+    view.reset();
+    CloseAllDocuments();
+  }
 }
 
 TEST_F(ShapeLoading, RemovingAShapeUnloadsItsDocumentUnlessThatHasChanges) {
