@@ -49,19 +49,12 @@ KIVPrdGhostModification::KIVPrdGhostModification(const KIVIPrdGhostInSession_var
                                                  unsigned char activated)
     : m_component(component), m_activated(activated) {}
 
-void KIVPrdGhostModification::mRedo(int, KIVSetSpec&) { Replay(m_activated); }
-
-void KIVPrdGhostModification::mRefuse(KIVSetSpec&) { Replay(!m_activated); }
-
-// What depends on the component can be listed only while it is active.
-void KIVPrdGhostModification::Replay(bool activate) {
-  std::vector<KIVIPrdGhost_var> dependents;
-  if (!activate) dependents = KIVPrdGhostServices::ListDependents(m_component);
+void KIVPrdGhostModification::mRedo(int, KIVSetSpec&) {
   KIVPrdGhostServices::ManageFlagSession(
-      m_component, KIVPrdPrivateServices::PrdGiveFirstInstance(m_component), activate);
-  if (activate) dependents = KIVPrdGhostServices::ListDependents(m_component);
+      m_component, KIVPrdPrivateServices::PrdGiveFirstInstance(m_component), m_activated);
+}
 
-  for (const KIVIPrdGhost_var& dependent : dependents) {
-    (void)(activate ? dependent->Activate() : dependent->Deactivate());
-  }
+void KIVPrdGhostModification::mRefuse(KIVSetSpec&) {
+  KIVPrdGhostServices::ManageFlagSession(
+      m_component, KIVPrdPrivateServices::PrdGiveFirstInstance(m_component), !m_activated);
 }

@@ -5,7 +5,8 @@
 
 KIV_DECLARE(KIVPrdGhostModification)
 
-/// Undo record: a component was activated or deactivated.
+/// Undo record: a component was activated or deactivated. What was switched along with it has a
+/// record of its own.
 class KIVPrdGhostModification : public KIVSpecModification {
   KIV_CLASS(KIVPrdGhostModification)
 
@@ -16,8 +17,6 @@ class KIVPrdGhostModification : public KIVSpecModification {
   void mRefuse(KIVSetSpec& touched) override;
 
  private:
-  void Replay(bool activate);
-
   const KIVIPrdGhostInSession_var m_component;
   const bool m_activated;
 };

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVICkeParm)
@@ -16,9 +14,6 @@ class KIVPrdGhostServices {
   /// Stores the new state; `withDependents` carries it to the objects that depend on the component.
   static HRESULT ChangeComponentActivation(const KIVIPrdGhost_var& component,
                                            unsigned char deactivate, unsigned char withDependents);
-
-  /// What is switched together with the component, which knows it only while it is active.
-  static std::vector<KIVIPrdGhost_var> ListDependents(const KIVBaseUnknown_var& component);
 
   /// The parameter that stands for the state; E_FAIL and an empty handle when there is none.
   static HRESULT GetComponentActivationParm(const KIVIProduct_var& product,

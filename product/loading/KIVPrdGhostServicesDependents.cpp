@@ -7,6 +7,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVIStructureAnalyse.h"
+#include "platform/feature/KIVSpecModification.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVUuid.h"
@@ -16,6 +17,7 @@
 #include "product/loading/KIVPrdGhostServices.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdRoots.h"
 
@@ -30,10 +32,45 @@ struct Activations {
 
 Activations& State() { return KIVSessionState<Activations>(); }
 
-void ActivateDependents(const KIVBaseUnknown_var& component) {
-  for (const KIVIPrdGhost_var& dependent : KIVPrdGhostServices::ListDependents(component)) {
-    (void)dependent->Activate();
+using Dependents = std::vector<KIVIPrdGhost_var>;
+
+/// Empty while the component is inactive.
+Dependents ListDependents(const KIVBaseUnknown_var& component) {
+  KIVListValKIVBaseUnknown_var* list = nullptr;
+  if (const KIVIStructureAnalyse_var analysis{component})
+    analysis->ListDependents("KIVIPrdGhost", list);
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> owned(list);
+  if (!list) return {};
+  Dependents dependents(list->begin(), list->end());
+  std::erase(dependents, nullptr);
+  return dependents;
+}
+
+void Switch(const Dependents& dependents, bool activate) {
+  for (const KIVIPrdGhost_var& dependent : dependents) {
+    if (dependent->IsNull()) continue;
+    (void)(activate ? dependent->Activate() : dependent->Deactivate());
   }
+}
+
+/// The state of a dependent need not be data that an undo brings back.
+class DependentsSwitched final : public KIVSpecModification {
+ public:
+  DependentsSwitched(const Dependents& dependents, bool activated)
+      : m_dependents(dependents), m_activated(activated) {}
+
+  void mRedo(int, KIVSetSpec&) override { Switch(m_dependents, m_activated); }
+  void mRefuse(KIVSetSpec&) override { Switch(m_dependents, !m_activated); }
+
+ private:
+  const Dependents m_dependents;
+  const bool m_activated;
+};
+
+/// Not of those that have the new state already: an undo must leave them alone.
+void RecordSwitch(const KIVIPrdGhost_var& component, Dependents dependents, bool activate) {
+  std::erase_if(dependents, [&](const auto& each) { return (each->IsActive() != 0) == activate; });
+  if (!dependents.empty()) PrdRecordForUndo<DependentsSwitched>(component, dependents, activate);
 }
 
 /// Names a component in a way that outlasts the unloading of documents.
@@ -60,9 +97,10 @@ bool IsUsedByRelation(const KIVIProduct_var& component) {
 
 HRESULT DeactivateWithDependents(const KIVIPrdGhost_var& component) {
   // Only an active component knows its dependents.
-  const std::vector<KIVIPrdGhost_var> dependents = KIVPrdGhostServices::ListDependents(component);
+  const Dependents dependents = ListDependents(component);
+  RecordSwitch(component, dependents, /*activate=*/false);  // undone last, when it is active again
   const HRESULT result = component->Deactivate();
-  for (const KIVIPrdGhost_var& dependent : dependents) (void)dependent->Deactivate();
+  Switch(dependents, /*activate=*/false);
   return result;
 }
 
@@ -71,7 +109,9 @@ HRESULT ActivateWithDependents(const KIVIPrdGhost_var& component) {
     const KIVScopedValue scope(State().isActivatingComponent, true);
     return component->Activate();
   }();
-  ActivateDependents(component);
+  const Dependents dependents = ListDependents(component);
+  RecordSwitch(component, dependents, /*activate=*/true);
+  Switch(dependents, /*activate=*/true);
   if (KIVPrdSettings::IsCacheOn() > 0 && IsUsedByRelation(component)) {
     if (const auto key = KeyOf(component)) State().waitingForLoad.insert(*key);
   }
@@ -79,18 +119,6 @@ HRESULT ActivateWithDependents(const KIVIPrdGhost_var& component) {
 }
 
 }  // namespace
-
-std::vector<KIVIPrdGhost_var> KIVPrdGhostServices::ListDependents(
-    const KIVBaseUnknown_var& component) {
-  KIVListValKIVBaseUnknown_var* list = nullptr;
-  if (const KIVIStructureAnalyse_var analysis{component})
-    analysis->ListDependents("KIVIPrdGhost", list);
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> owned(list);
-  if (!list) return {};
-  std::vector<KIVIPrdGhost_var> dependents(list->begin(), list->end());
-  std::erase(dependents, nullptr);
-  return dependents;
-}
 
 HRESULT KIVPrdGhostServices::ChangeComponentActivation(const KIVIPrdGhost_var& component,
                                                        unsigned char deactivate,
@@ -118,7 +146,7 @@ int KIVPrdGhostServices::GetContextAfterLoad(KIVIProduct_var& product) {
   if (const auto key = KeyOf(product); key && !State().waitingForLoad.erase(*key)) return 0;
 
   const KIVScopedValue scope(State().isReactivating, true);
-  ActivateDependents(product);
+  Switch(ListDependents(product), /*activate=*/true);
   return 1;
 }
 

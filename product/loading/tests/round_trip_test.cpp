@@ -359,6 +359,12 @@ TEST_P(RoundTrip, UndoOfTheActivationParameterBringsTheConstraintBackToo) {
     Constraint()->changes = 0;
     Move("Face.3");
     EXPECT_EQ(Constraint()->changes, 1);
+
+    Must(Constraint()->Deactivate());
+    application.Do([&] { Must(parameter->Valuate(0)); });
+    line.Undo();
+    EXPECT_FALSE(Constraint()->IsActive()) << "it had been switched off for itself";
+    Must(Constraint()->Activate());
     line.Save(folder);
   }
 }
