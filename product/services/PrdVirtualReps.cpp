@@ -22,11 +22,15 @@ struct VirtualReps {
 
 auto& Table() { return KIVSessionState<VirtualReps>().byProduct; }
 
-void ShowDefaultRep(const KIVIProduct_var& product) {
+/// The default one, unless the document stores another choice.
+void ShowOwnRep(const KIVIProduct_var& product) {
   const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var active;
   if (!bag || FAILED(bag->GetActiveRep(active))) return;
-  (void)bag->SetActiveRep("Default");
+  const KIVUnicodeString chosen =
+      KIVPrdRealPrivateServices::GetShapeNamePersistActivation(PrdMainBagFeatureOf(product));
+  const bool isFound = !chosen.IsEmpty() && bag->GetRep(chosen, active, /*fallback=*/0) != 0;
+  (void)bag->SetActiveRep(isFound ? chosen : KIVUnicodeString("Default"));
   if (const KIVIModelEvents_var events = product) {
     events->Dispatch(KIVModify(product->GetImpl(), IID_KIVBaseUnknown, 1));
   }
@@ -64,7 +68,7 @@ KIVHashTabKIVPrdVirtualRepAssociation KIVPrdRealPrivateServices::GetVirtualRepHT
 HRESULT KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(const KIVIProduct_var& product,
                                                                  unsigned char restore) {
   if (!Table().contains(product.GetComponent())) return E_FAIL;
-  if (restore) ShowDefaultRep(product);
+  if (restore) ShowOwnRep(product);
   PrdForgetVirtualRep(product);
   return S_OK;
 }

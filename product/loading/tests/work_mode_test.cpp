@@ -259,6 +259,31 @@ TEST_F(Loading, AChangeOffViewLeavesEveryInstanceWithItsActiveShape) {
   }
 }
 
+TEST_F(Loading, AStoredChoiceOfRepresentationHoldsInDesignMode) {
+  Open();
+  KIVISpecObject_var box;
+  const double size[] = {2, 2, 2};
+  Must(KIVShapeServices::MakeBox(motor.Container(), "Outline", size, box));
+  KIVILinkableObject_var shape(box);
+  Must(KIVIProductRep_var(motor.Root())->AddShape(shape, "", "", "Simple", /*force=*/1));
+  Must(KIVIProductInSession_var(line.Find("Motor.1"))
+           ->SetActiveShapeRep("Simple", 1, 0, KIVRep3D, 1, /*persist=*/1));
+  line.Save(folder);
+  for (const bool isOnView : {false, true}) {
+    SCOPED_TRACE(isOnView);
+    CloseAllDocuments();
+    OpenWithCache();
+    std::optional<Shown> view;
+    if (isOnView) view.emplace(line.Root());
+    for (const char* mode : {"EditMode", "VisuMode", "EditMode"}) {
+      Must(Switch(line.Root(), mode));
+    }
+    KIVUnicodeString name;
+    Must(KIVIProductInSession_var(line.Find("Motor.1"))->GetActiveShapeName(name));
+    EXPECT_EQ(name, "Simple");
+  }
+}
+
 TEST_F(Loading, WhatASubscriberOfALoadEventChangesCanBeUndone) {
   OpenWithCache();
   TestApplication application;
