@@ -150,10 +150,11 @@ void ShowAgain(const KIVListValKIVBaseUnknown_var& instances) {
   }
 }
 
+/// Draws what there is by now: the shape if it has stayed, its visualization file, or nothing.
 void ShowShapeAgain(const KIVPrdUnloadData& data) {
-  const bool hasLeft = data.document->IsNull();
-  if (hasLeft) KIVPrdGetDocListener(/*create=*/1)->AwaitShape(data.id, data.shapeless);
-  if (hasLeft && !KIVPrdNewVisuMode()) return;
+  if (data.document->IsNull()) {
+    KIVPrdGetDocListener(/*create=*/1)->AwaitShape(data.id, data.shapeless);
+  }
   KIVPrdReVisualizeVisitor revisualize(data.instances.Size());
   for (const KIVBaseUnknown_var& instance : data.instances) (void)revisualize.Visit(instance);
 }
