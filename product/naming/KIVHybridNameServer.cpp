@@ -51,6 +51,27 @@ HRESULT KIVHybridNameServer::AppendList(KIVListPtrKIVIAlias& objects, unsigned c
   return result;
 }
 
+// A document above knows most names below it, so the first that it leaves free is likely to fit.
+HRESULT KIVHybridNameServer::CreateFreeName(const KIVUnicodeString& prefix,
+                                            KIVUnicodeString& name) {
+  const KIVUnicodeString stem = prefix;  // the caller may pass one text for both
+  (void)CreateName(stem, name);
+  for (const KIVINameServer_var& superSet : AllSuperSets()) {
+    if (SUCCEEDED(IsFree(name))) return S_OK;
+    (void)superSet->CreateName(stem, name);
+  }
+  for (int number = 1; FAILED(IsFree(name)); ++number) name = stem + std::to_string(number).c_str();
+  return S_OK;
+}
+
+int KIVHybridNameServer::CountTakenNames() {
+  int count = Size();
+  for (const KIVBasicNameServer_var superSet : AllSuperSets()) {
+    if (superSet) count += superSet->Size();
+  }
+  return count;
+}
+
 void KIVHybridNameServer::Close() {
   m_isClosed = true;
   // The documents that it included may stay open, but those above no longer include them this way.

@@ -30,6 +30,12 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// E_FAIL when one is in conflict. `flag` has no effect.
   HRESULT AppendList(KIVListPtrKIVIAlias& objects, unsigned char flag);
 
+  /// As CreateName, but the name is free in every super set too.
+  HRESULT CreateFreeName(const KIVUnicodeString& prefix, KIVUnicodeString& name);
+
+  /// How many names can be taken here, at most: its own and those of all super sets.
+  int CountTakenNames();
+
   /// Its document has closed: it holds no name any more, and takes none.
   void Close();
 

@@ -13,6 +13,7 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/links/KIVPrdObjectServices.h"
+#include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/object/PrdExchangeCheck.h"
@@ -91,12 +92,12 @@ HRESULT CheckInsertion(const KIVIProduct_var& father, const KIVIProduct_var& ref
   return KIVPrdDocServices::IsInsertPossible(father, reference, /*sameDocument=*/0);
 }
 
-/// "Part1", "Product2": the first that the father's document does not know yet.
+/// "Part1", "Product2": one that neither the father's document nor those above it know yet.
 KIVUnicodeString DefaultPartNumber(const KIVIProduct_var& root, const KIVIProduct_var& father) {
   const auto type = KIVPrdIsAProductFromKIVPart(root) ? KIVAsmPartPiece : KIVAsmProductPiece;
   KIVUnicodeString name;
-  if (const KIVINameServer_var partNumbers = PrdPartNumberServerOf(ReferenceOf(father))) {
-    (void)partNumbers->CreateName(KIVPrdCreatePieceName(type, 0), name);
+  if (const KIVHybridNameServer_var partNumbers = PrdPartNumberServerOf(ReferenceOf(father))) {
+    (void)partNumbers->CreateFreeName(KIVPrdCreatePieceName(type, 0), name);
   }
   return name;
 }

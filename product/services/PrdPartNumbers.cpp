@@ -20,6 +20,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/naming/KIVBasicNameServer.h"
+#include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
@@ -194,7 +195,7 @@ KIVIProduct* PrdGetRefProductByNameInContainer(KIVIContainer* container,
 }
 
 HRESULT KIVPrdServices::ComputePartNumberForCCP(const KIVIProduct_var& product) {
-  const KIVINameServer_var server = PrdPartNumberServerOf(product);
+  const KIVHybridNameServer_var server = PrdPartNumberServerOf(product);
   if (!server) return S_OK;
   const KIVUnicodeString partNumber = product->GetPartNumber();
   if (SUCCEEDED(KIVIPrdProperties_var(product)->CheckPartNumber(partNumber))) {
@@ -203,7 +204,7 @@ HRESULT KIVPrdServices::ComputePartNumberForCCP(const KIVIProduct_var& product) 
   }
 
   const KIVIProduct_var root = PrdGiveDocRootProduct(PrdDocumentOf(product));
-  for (int copy = 1; copy <= NameCount(server) + 1; ++copy) {
+  for (int copy = 1, last = server->CountTakenNames() + 1; copy <= last; ++copy) {
     const KIVUnicodeString candidate =
         KIVUnicodeString(("Copy (" + std::to_string(copy) + ") of ").c_str()) + partNumber;
     if (!PrdTestUniquePartNumber(product, candidate, root)) continue;

@@ -277,6 +277,19 @@ TEST(PartNumbers, ACopyTakesTheFirstFreeCopyNumber) {
             "ProductERR_34");
 }
 
+TEST(PartNumbers, ACopyPassesByTheNumbersThatAnAssemblyAboveHasTaken) {
+  const TestAssembly plant("Plant"), line("Line");
+  plant.Add(plant.Root(), line);
+  line.Add(line.Root(), "Valve");
+  for (const char* const taken : {"1", "2", "3", "4", "5"}) {
+    plant.Add(plant.Root(), KIVUnicodeString("Copy (") + taken + ") of Valve");
+  }
+  const KIVIProduct_var copy =
+      KIVIAsmPiecesFactory_var(line.Container())->CreateReferenceProduct("Valve", 0, nullptr);
+  Must(KIVPrdServices::ComputePartNumberForCCP(copy));
+  EXPECT_EQ(copy->GetPartNumber(), "Copy (6) of Valve");
+}
+
 TEST(PartNumbers, AnUnsavedDocumentIsNamedAfterItsRootUnlessThatIsRefused) {
   const TestAssembly line("Line"), other("Other");
   line.Add(line.Root(), "Valve");

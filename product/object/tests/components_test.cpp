@@ -239,6 +239,18 @@ TEST_F(Components, ANewDocumentStaysOnlyWhenItsRootIsInserted) {
   EXPECT_TRUE(folder.Has("Nut.KIVPart"));
 }
 
+TEST_F(Components, ANewPartGetsANumberThatNoAssemblyAboveHas) {
+  const TestAssembly frame("Frame");
+  line.Add(line.Root(), frame);
+  for (const KIVIAProducts_var father : {pump.Root(), frame.Root(), line.Root(), pump.Root()}) {
+    KIVIAProduct_var added;
+    Must(father->AddNewComponent("Part", "", added.Out()));
+  }
+  EXPECT_THAT(ChildNamesOf(pump.Root()), ElementsAre("Bolt.1", "Part1.1", "Part4.1"));
+  EXPECT_THAT(ChildNamesOf(frame.Root()), ElementsAre("Part2.1"));
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Pump.1", "Pump.2", "Frame.1", "Part3.1"));
+}
+
 TEST_F(Components, AFileIsInsertedOrLeftClosed) {
   line.Save(folder);
   CloseAllDocuments();
