@@ -102,6 +102,14 @@ KIVUnicodeString DefaultPartNumber(const KIVIProduct_var& root, const KIVIProduc
   return name;
 }
 
+/// The root of a new document may have that number already, which then has not named the document.
+void SetNumberAndFileName(const KIVIProduct_var& root, const KIVUnicodeString& partNumber) {
+  root->SetPartNumber(partNumber);
+  if (!PrdDocumentOf(root)->StorageName().IsEmpty()) return;
+  KIVPrdPrivateServices::ReleaseError(
+      KIVPrdServices::PutStorageNameFromPartNumber(root, root->GetPartNumber()));
+}
+
 HRESULT AnnounceAddition(const KIVIProduct_var& father, const KIVIProduct_var& added,
                          KIVIAProduct*& out) {
   if (added) Announce(father, KIVNew<KIVPrdProductAddedNotification>(father, added));
@@ -264,8 +272,10 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     if (FAILED(result)) return result;
 
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
-    if (root)
-      root->SetPartNumber(partNumber.IsEmpty() ? DefaultPartNumber(root, father) : partNumber);
+    if (root) {
+      SetNumberAndFileName(root,
+                           partNumber.IsEmpty() ? DefaultPartNumber(root, father) : partNumber);
+    }
     result = Insert(father, root, component);
     if (SUCCEEDED(result)) return result;
     return FailAfter(result, [&] { (void)KIVDocumentServices::Remove(document); });

@@ -92,6 +92,7 @@ KIVIProduct_var InsertNewRoot(KIVDocument* document, const KIVUnicodeString& par
   const KIVIProduct_var root =
       factory ? factory->CreateReferenceProduct(partNumber, /*uniqueName=*/1, nullptr) : nullptr;
   if (!root || PrdReplaceRoot(document, root) != 0) return nullptr;
+  ReleaseIfFailed(KIVPrdServices::PutStorageNameFromPartNumber(root, root->GetPartNumber()));
   document->SetModificationTimer(KIVTime().GetTimeInSeconds() + 1);
   if (!document->Answers<KIVIADocument>()) return nullptr;
 

@@ -236,7 +236,7 @@ TEST_F(Components, ANewDocumentStaysOnlyWhenItsRootIsInserted) {
   line.Reopen(folder);
   EXPECT_THAT(ChildNamesOf(line.Root()),
               ElementsAre("Pump.1", "Pump.2", "Nut.1", "Frame.1", "Part1.1", "Part2.1"));
-  EXPECT_TRUE(folder.Has("Nut.KIVPart"));
+  EXPECT_TRUE(folder.Has("Nut.KIVPart") && folder.Has("Part1.KIVPart"));
 }
 
 TEST_F(Components, ANewPartGetsANumberThatNoAssemblyAboveHas) {

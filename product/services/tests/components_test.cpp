@@ -218,6 +218,7 @@ TEST(NewComponents, ComeFromNewDocumentsIdentifiersAndCopies) {
   Must(PrdCopySourceAndPlugToTarget(part->GetReferenceProduct(), line.Root(), copy));
 
   line.Reopen(folder);
+  EXPECT_TRUE(folder.Has("Pump.KIVProduct"));
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Bolt.1\n  Fence.1\n  Fence.2\n  Bolt.1\n");
   EXPECT_EQ(line.Find("Fence.2")->IsAssociatedToShape("Any"), S_OK);
   EXPECT_EQ(PrdReplaceRoot(line.Document(), line.Find("Fence.1")->GetReferenceProduct()), 4);
