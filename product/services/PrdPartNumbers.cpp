@@ -13,12 +13,14 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/KIVPrdConflictNameCheckServerice.h"
 #include "product/documents/KIVPrdQOZFNXUserExit.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVEPrdBasePropertiesCalls.h"
 #include "product/interfaces/KIVICustomName.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/naming/KIVBasicNameServer.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVNameConflictError.h"
@@ -54,12 +56,34 @@ KIVIProduct_var OwnComponentNamed(const KIVIProduct_var& father, const KIVUnicod
   return PrdHolderOf(PrdNameServerOf(father), name);
 }
 
-/// In the session and on its editor; no file is touched.
-void RenameDocument(KIVDocument* document, const KIVUnicodeString& name) {
-  document->SetStorageName(name);
-  if (KIVFrmEditor* const editor = KIVAfrGetEditorFromDocument(document)) {
-    editor->SetDocumentName(name);
+/// Renames an unsaved document in the session and on its editor; no file is touched.
+class DocumentRenaming final : public KIVPrdSmallRecord {
+ public:
+  DocumentRenaming(KIVDocument* document, const KIVUnicodeString& name)
+      : m_document(document), m_before(document->StorageName()), m_after(name) {}
+
+  void Redo() override { Rename(m_before, m_after); }
+  void Refuse() override { Rename(m_after, m_before); }
+
+ private:
+  /// Nothing when the document has been saved or renamed since, or another one has the name.
+  void Rename(const KIVUnicodeString& from, const KIVUnicodeString& to) const {
+    if (m_document->IsNull() || m_document->IsSaved() || m_document->StorageName() != from) return;
+    if (!to.IsEmpty() && KIVDocumentServices::GetDocumentInSession(to)) return;
+    m_document->SetStorageName(to);
+    if (KIVFrmEditor* const editor = KIVAfrGetEditorFromDocument(m_document)) {
+      editor->SetDocumentName(to);
+    }
   }
+
+  const KIVDocument_var m_document;
+  const KIVUnicodeString m_before, m_after;
+};
+
+void RenameDocumentOf(const KIVIProduct_var& root, const KIVUnicodeString& name) {
+  const auto renaming = KIVNew<DocumentRenaming>(PrdDocumentOf(root), name);
+  renaming->Redo();
+  PrdRecordForUndo(root, renaming);
 }
 
 HRESULT StorageNameTaken(KIVDocument* document, KIVDocument* other, const KIVUnicodeString& wanted,
@@ -228,7 +252,7 @@ HRESULT KIVPrdServices::PutStorageNameFromPartNumber(const KIVIProduct_var& prod
   if (KIVDocument* const other = KIVDocumentServices::GetDocumentInSession(name)) {
     return StorageNameTaken(document, other, name, partNumber);
   }
-  RenameDocument(document, name);
+  RenameDocumentOf(product, name);
   return S_OK;
 }
 
@@ -252,7 +276,7 @@ HRESULT KIVPrdServicesOptimized::SetPartNumberOnOpen(const KIVIProduct_var& prod
   if (direct) {
     WriteDirectly(product, partNumber);
   } else if (!WriteThrough(parameter, product, partNumber)) {
-    if (renaming == S_OK) RenameDocument(document, formerName);
+    if (renaming == S_OK) RenameDocumentOf(product, formerName);
     return E_FAIL;
   }
   (void)KIVISpecObject_var(product)->SetName(partNumber);

@@ -308,6 +308,26 @@ TEST(PartNumbers, AnUnsavedDocumentIsNamedAfterItsRootUnlessThatIsRefused) {
             "ProductERR_293515");
 }
 
+TEST(PartNumbers, AnUnsavedDocumentFollowsItsRootThroughUndoAndRedo) {
+  TestApplication application;
+  const TestAssembly line("Line");
+  application.Do([&] {
+    const KIVIPrdProperties_var root = line.Root();
+    Must(root->SetPartNumber("Row"));
+    line.Add(line.Root(), "Valve");
+    EXPECT_EQ(root->SetPartNumber("Valve"), E_FAIL);
+  });
+  line.Undo();
+  EXPECT_EQ(line.Path(), "Line.KIVProduct");
+  line.Redo();
+  EXPECT_EQ(line.Path(), "Row.KIVProduct");
+
+  const TemporaryFolder folder;
+  line.Save(folder);
+  line.Undo();
+  EXPECT_EQ(line.Path(), folder.File("Row.KIVProduct"));
+}
+
 TEST(PartNumbers, NeedNotBeUniqueWhereThatIsSwitchedOff) {
   const ScopedEnv off("KIVIAQ9.CheckPartNumberUnicity", "FALSE");
   const TestAssembly line("Line");
