@@ -125,16 +125,6 @@ std::unordered_set<KIVUnicodeString> FileNamesInUse() {
   return names;
 }
 
-/// A new document is saved beside the one that uses it. What lies there may be in use by an
-/// assembly that is not open.
-bool LiesBeside(const KIVDocument* user, const KIVUnicodeString& fileName) {
-  KIVUnicodeString folder, file;
-  if (user) KIVSplitPath(user->StorageName(), folder, file);
-  std::error_code isNone;
-  return !folder.IsEmpty() &&
-         std::filesystem::exists(KIVToPath(KIVMakePath(folder, fileName)), isNone);
-}
-
 void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
                            const KIVIContainer_var& container, KIVUnicodeString& fileName,
                            KIVUnicodeString& partNumber) {
@@ -145,7 +135,7 @@ void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
     const KIVUnicodeString prefix = "Copy (" + Decimal(number) + ") of ";
     fileName = prefix + name.fileName;
     partNumber = prefix + name.partNumber;
-    if (inUse.contains(InUpperCase(fileName)) || LiesBeside(user, fileName)) continue;
+    if (inUse.contains(InUpperCase(fileName)) || PrdHasFileBeside(user, fileName)) continue;
     // A part number of older data may be one that no prefix makes acceptable.
     if (FAILED(KIVPrdServices::CheckForbiddenSymbols(partNumber))) partNumber = prefix + name.stem;
     if (PrdTestUniquePartNumber(nullptr, partNumber, root)) return;

@@ -52,16 +52,17 @@ HRESULT KIVHybridNameServer::AppendList(KIVListPtrKIVIAlias& objects, unsigned c
 }
 
 // A document above knows most names below it, so the first that it leaves free is likely to fit.
-HRESULT KIVHybridNameServer::CreateFreeName(const KIVUnicodeString& prefix,
-                                            KIVUnicodeString& name) {
-  const KIVUnicodeString stem = prefix;  // the caller may pass one text for both
-  (void)CreateName(stem, name);
+KIVUnicodeString KIVHybridNameServer::CreateFreeName(
+    const KIVUnicodeString& prefix, const std::function<bool(const KIVUnicodeString&)>& suits) {
+  KIVUnicodeString name;
+  const auto fits = [&] { return SUCCEEDED(IsFree(name)) && suits(name); };
+  (void)CreateName(prefix, name);
   for (const KIVINameServer_var& superSet : AllSuperSets()) {
-    if (SUCCEEDED(IsFree(name))) return S_OK;
-    (void)superSet->CreateName(stem, name);
+    if (fits()) return name;
+    (void)superSet->CreateName(prefix, name);
   }
-  for (int number = 1; FAILED(IsFree(name)); ++number) name = stem + std::to_string(number).c_str();
-  return S_OK;
+  for (int number = 1; !fits(); ++number) name = prefix + std::to_string(number).c_str();
+  return name;
 }
 
 int KIVHybridNameServer::CountTakenNames() {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/naming/KIVBasicNameServer.h"
 
@@ -30,8 +32,9 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// E_FAIL when one is in conflict. `flag` has no effect.
   HRESULT AppendList(KIVListPtrKIVIAlias& objects, unsigned char flag);
 
-  /// As CreateName, but the name is free in every super set too.
-  HRESULT CreateFreeName(const KIVUnicodeString& prefix, KIVUnicodeString& name);
+  /// As CreateName, but for a name that is free in every super set too, and that suits the caller.
+  KIVUnicodeString CreateFreeName(const KIVUnicodeString& prefix,
+                                  const std::function<bool(const KIVUnicodeString&)>& suits);
 
   /// How many names can be taken here, at most: its own and those of all super sets.
   int CountTakenNames();

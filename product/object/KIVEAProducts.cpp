@@ -20,6 +20,7 @@
 #include "product/object/PrdObjectHelpers.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdPartNumbers.h"
@@ -92,14 +93,18 @@ HRESULT CheckInsertion(const KIVIProduct_var& father, const KIVIProduct_var& ref
   return KIVPrdDocServices::IsInsertPossible(father, reference, /*sameDocument=*/0);
 }
 
-/// "Part1", "Product2": one that neither the father's document nor those above it know yet.
+/// "Part1", "Product2": one that neither the father's document nor those above it know yet, and
+/// that gives the new document a file of its own.
 KIVUnicodeString DefaultPartNumber(const KIVIProduct_var& root, const KIVIProduct_var& father) {
+  const KIVHybridNameServer_var partNumbers = PrdPartNumberServerOf(ReferenceOf(father));
+  if (!partNumbers) return "";
   const auto type = KIVPrdIsAProductFromKIVPart(root) ? KIVAsmPartPiece : KIVAsmProductPiece;
-  KIVUnicodeString name;
-  if (const KIVHybridNameServer_var partNumbers = PrdPartNumberServerOf(ReferenceOf(father))) {
-    (void)partNumbers->CreateFreeName(KIVPrdCreatePieceName(type, 0), name);
-  }
-  return name;
+  const auto hasFreeFile = [&](const KIVUnicodeString& name) {
+    return !PrdHasFileBeside(
+        PrdReferenceDocumentOf(father),
+        KIVPrdRealPrivateServices::ComputePossiblePath(PrdDocumentOf(root), name));
+  };
+  return partNumbers->CreateFreeName(KIVPrdCreatePieceName(type, 0), hasFreeFile);
 }
 
 /// The root of a new document may have that number already, which then has not named the document.

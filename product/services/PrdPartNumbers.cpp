@@ -177,6 +177,14 @@ unsigned char PrdTestUniquePartNumber(const KIVIProduct_var& product,
   return server && SUCCEEDED(server->IsFree(candidate));
 }
 
+bool PrdHasFileBeside(const KIVDocument* user, const KIVUnicodeString& fileName) {
+  KIVUnicodeString folder, file;
+  if (user) KIVSplitPath(user->StorageName(), folder, file);
+  std::error_code isNone;
+  return !folder.IsEmpty() &&
+         std::filesystem::exists(KIVToPath(KIVMakePath(folder, fileName)), isNone);
+}
+
 HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,
                                            const KIVUnicodeString& candidate) {
   if (!PrdPartNumberCheck()) return S_OK;

@@ -4,6 +4,7 @@
 
 #include "product/interfaces/KIVPrdTypes.h"
 
+KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVIContainer)
 
 class KIVPrdServicesOptimized {
@@ -38,6 +39,10 @@ unsigned char PrdPartNumberCheck();
 unsigned char PrdTestUniquePartNumber(const KIVIProduct_var& product,
                                       const KIVUnicodeString& candidate,
                                       const KIVIProduct_var& root);
+
+/// Whether a file of that name lies beside the document. That is where a new document is saved that
+/// this one uses, and what lies there may be in use by an assembly that is not open.
+bool PrdHasFileBeside(const KIVDocument* user, const KIVUnicodeString& fileName);
 
 /// S_OK when it is free there, or when uniqueness is not enforced.
 HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,

@@ -251,6 +251,20 @@ TEST_F(Components, ANewPartGetsANumberThatNoAssemblyAboveHas) {
   EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Pump.1", "Pump.2", "Frame.1", "Part3.1"));
 }
 
+TEST_F(Components, ANewPartLeavesTheFileOfARemovedOneAlone) {
+  const auto addPart = [&] {
+    KIVIAProduct_var added;
+    Must(KIVIAProducts_var(line.Root())->AddNewComponent("Part", "", added.Out()));
+  };
+  addPart();
+  line.Reopen(folder);
+  line.Remove(line.Find("Part1.1"));
+  line.Reopen(folder);
+  addPart();
+  EXPECT_EQ(KIVDocumentServices::Save(line.Document()), S_OK);
+  EXPECT_TRUE(folder.Has("Part1.KIVPart") && folder.Has("Part2.KIVPart"));
+}
+
 TEST_F(Components, AFileIsInsertedOrLeftClosed) {
   line.Save(folder);
   CloseAllDocuments();
