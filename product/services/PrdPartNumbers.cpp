@@ -1,5 +1,7 @@
 #include "product/services/PrdPartNumbers.h"
 
+#include <algorithm>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -25,6 +27,7 @@
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
+#include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdErrors.h"
@@ -177,12 +180,18 @@ unsigned char PrdTestUniquePartNumber(const KIVIProduct_var& product,
   return server && SUCCEEDED(server->IsFree(candidate));
 }
 
-bool PrdHasFileBeside(const KIVDocument* user, const KIVUnicodeString& fileName) {
-  KIVUnicodeString folder, file;
-  if (user) KIVSplitPath(user->StorageName(), folder, file);
-  std::error_code isNone;
-  return !folder.IsEmpty() &&
-         std::filesystem::exists(KIVToPath(KIVMakePath(folder, fileName)), isNone);
+bool PrdHasFileBeside(KIVDocument* user, const KIVUnicodeString& fileName) {
+  if (!user) return false;
+  KIVListPtrKIVDocument users{user};
+  // One without a file will get it beside one that uses it.
+  if (!user->IsSaved()) KIVPrdPrivateServices::GetAllPointingDocsList(users, user);
+  return std::any_of(users.begin(), users.end(), [&](const KIVDocument* document) {
+    KIVUnicodeString folder, file;
+    KIVSplitPath(document->StorageName(), folder, file);
+    std::error_code isNone;
+    return !folder.IsEmpty() &&
+           std::filesystem::exists(KIVToPath(KIVMakePath(folder, fileName)), isNone);
+  });
 }
 
 HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,

@@ -40,9 +40,9 @@ unsigned char PrdTestUniquePartNumber(const KIVIProduct_var& product,
                                       const KIVUnicodeString& candidate,
                                       const KIVIProduct_var& root);
 
-/// Whether a file of that name lies beside the document. That is where a new document is saved that
-/// this one uses, and what lies there may be in use by an assembly that is not open.
-bool PrdHasFileBeside(const KIVDocument* user, const KIVUnicodeString& fileName);
+/// Whether a file of that name lies where a new document will be saved that this one uses: beside
+/// it or, while it has no file, beside those that use it. An assembly that is not open may need it.
+bool PrdHasFileBeside(KIVDocument* user, const KIVUnicodeString& fileName);
 
 /// S_OK when it is free there, or when uniqueness is not enforced.
 HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,

@@ -261,6 +261,10 @@ TEST_F(Components, ANewPartLeavesTheFileOfARemovedOneAlone) {
   line.Remove(line.Find("Part1.1"));
   line.Reopen(folder);
   addPart();
+  const TestAssembly frame("Frame");  // It will be saved beside the line, and its part beside it.
+  line.Add(line.Root(), frame);
+  KIVIAProduct_var added;
+  Must(KIVIAProducts_var(frame.Root())->AddNewComponent("Part", "", added.Out()));
   EXPECT_EQ(KIVDocumentServices::Save(line.Document()), S_OK);
   EXPECT_TRUE(folder.Has("Part1.KIVPart") && folder.Has("Part2.KIVPart"));
 }
