@@ -24,13 +24,13 @@ void RedrawWithCopies(const KIVBaseUnknown_var& feature) {
   if (KIVISpecObject_var(feature)) PrdForEachInstance(feature, PrdRedraw);
 }
 
-/// Whether an assembly is flexible decides who follows its reference: the assembly or each of its
-/// components. The next test finds out, when all positions are back.
-void DropInputsOfAssembly(const KIVBaseUnknown* assembly) {
-  PrdDropUpdateInputs(assembly);
+/// Whether an assembly is flexible decides who follows its reference: the assembly, or each of its
+/// components.
+void FindWhoFollowsLater(const KIVBaseUnknown* assembly) {
+  PrdFindUpdateInputsLater(assembly);
   for (const auto& component :
        KIVSpecCopies::ListExisting(assembly, kPrdKeys.ASMPRODUCT_Component)) {
-    PrdDropUpdateInputs(component);
+    PrdFindUpdateInputsLater(component);
   }
 }
 
@@ -88,7 +88,7 @@ void KIVSoftRigidModification::Refuse() { SetSoft(m_wasMadeRigid); }
 void KIVSoftRigidModification::SetSoft(bool soft) {
   if (!m_movable) return;
   m_movable->SetSoft(soft);
-  DropInputsOfAssembly(m_movable);
+  FindWhoFollowsLater(m_movable);
   PrdRedraw(m_movable);
 }
 

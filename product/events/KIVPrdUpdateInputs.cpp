@@ -79,11 +79,10 @@ void KIVPrdUpdateInputs::ReinitModelForIsUpToDate() {
   if (!m_isComplete) return;
 
   const bool wasFollowing = m_isFollowing;
-  CleanUp();
   InitiateModelForIsUpToDate();
   if (!wasFollowing || m_isFollowing) return;
 
-  // The product has become flexible, and with it its father.
+  // Of a product and its father only one follows: it may be the father's turn.
   if (const auto father = KIVAsmPartUpdtCalls_var::Existing(iProd->GetFatherProduct())) {
     father->ReinitModelForIsUpToDate();
   }
@@ -104,12 +103,21 @@ void KIVPrdUpdateInputs::ForgetUnloadedInputs() {
     KIVISpecObject_var(this)->RemoveINObject(std::exchange(m_reference, nullptr));
     m_isFollowing = m_isComplete = false;
   }
-  for (int position = m_shapes.Size(); position >= 1; --position) {
-    if (!m_shapes[position]->IsNull()) continue;
-    KIVISpecObject_var(this)->RemoveINObject(m_shapes[position]);
-    m_shapes.RemovePosition(position);
+  if (DropShapesIf([](const KIVISpecObject_var& shape) { return shape->IsNull(); })) {
     m_isComplete = false;
   }
+}
+
+/// Whether there was one.
+template <class Condition>
+bool KIVPrdUpdateInputs::DropShapesIf(Condition isStale) {
+  const int before = m_shapes.Size();
+  for (int position = before; position >= 1; --position) {
+    if (!isStale(m_shapes[position])) continue;
+    KIVISpecObject_var(this)->RemoveINObject(m_shapes[position]);
+    m_shapes.RemovePosition(position);
+  }
+  return m_shapes.Size() < before;
 }
 
 HRESULT KIVPrdUpdateInputs::ChangeComponentState(int from, int to, const void* context) {
@@ -124,27 +132,28 @@ void KIVPrdUpdateInputs::InitiateModelForIsUpToDate() {
                                                    : InitiateInstanceForIsUpToDate(product);
 }
 
-// This and the next answer false when something is out of reach: the next test tries again.
+// This and the next keep the inputs that still count, with what the product has seen of them. They
+// answer false when something is out of reach: the next test tries again.
 bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& instance) {
   const KIVISpecObject_var reference = instance->GetReferenceProduct();
   if (reference != m_reference) {
     SetFollowingItsRef(false);
     m_reference = reference;
   }
-  if (reference && NeedToFollowItsRef()) SetFollowingItsRef(true);
+  SetFollowingItsRef(reference && NeedToFollowItsRef());
   return reference != nullptr;
 }
 
 bool KIVPrdUpdateInputs::InitiateReferenceForIsUpToDate(const KIVIProduct_var& reference) {
-  if (!reference->IsAssociatedToShape(-1)) return true;
-  if (!AreShapesLoaded(reference)) return false;
-
-  const KIVListValKIVBaseUnknown_var representations = PrdRepsIn(PrdMainBagOf(reference));
-  if (representations.IsEmpty()) return true;
-
   int expected = 0;
   KIVListValKIVBaseUnknown_var shapes;
-  for (const KIVBaseUnknown_var& each : representations) expected += ListShapes(each, shapes);
+  if (reference->IsAssociatedToShape(-1)) {
+    if (!AreShapesLoaded(reference)) return false;
+    for (const KIVBaseUnknown_var& each : PrdRepsIn(PrdMainBagOf(reference))) {
+      expected += ListShapes(each, shapes);
+    }
+  }
+  DropShapesIf([&](const KIVISpecObject_var& shape) { return !shapes.Locate(shape); });
   for (const KIVISpecObject_var shape : shapes) {
     if (!shape || m_shapes.Locate(shape)) continue;
     m_shapes.Append(shape);

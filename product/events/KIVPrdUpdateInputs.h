@@ -19,6 +19,7 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   void GetFollowingItsRef(bool& follows) override { follows = m_isFollowing; }
   bool NeedToFollowItsRef() override;
   void ReinitModelForIsUpToDate() override;
+  void ReinitAtNextTest() override { m_isComplete = false; }
   void CleanUp() override;
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
@@ -35,6 +36,8 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   bool InitiateInstanceForIsUpToDate(const KIVIProduct_var& instance);
   bool InitiateReferenceForIsUpToDate(const KIVIProduct_var& reference);
   void ForgetUnloadedInputs();
+  template <class Condition>
+  bool DropShapesIf(Condition isStale);
   void StrongAddINObject(const KIVISpecObject_var& input);
 
   KIVISpecObject_var m_reference;

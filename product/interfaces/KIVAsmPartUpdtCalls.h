@@ -20,6 +20,9 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   /// and after a reference got other shapes.
   virtual void ReinitModelForIsUpToDate() = 0;
 
+  /// The same, at the next test or update. For undo records, which may run before all data is back.
+  virtual void ReinitAtNextTest() = 0;
+
   /// Drops all inputs. The next test or update finds them again.
   virtual void CleanUp() = 0;
 
@@ -41,6 +44,6 @@ inline void PrdFindUpdateInputsAgain(const KIVBaseUnknown* product) {
   }
 }
 
-inline void PrdDropUpdateInputs(const KIVBaseUnknown* product) {
-  if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product)) inputs->CleanUp();
+inline void PrdFindUpdateInputsLater(const KIVBaseUnknown* product) {
+  if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product)) inputs->ReinitAtNextTest();
 }

@@ -155,7 +155,7 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
 
   static void StopListening(const KIVIProduct_var& product) {
     KIVPrdGhostCBManager::RemoveGhostCB(product);
-    PrdDropUpdateInputs(product);
+    if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product)) inputs->CleanUp();
   }
 
   void RemoveFeature(int mode) {

@@ -79,8 +79,8 @@ class ShapesRecord final : public KIVPrdSmallRecord {
  public:
   explicit ShapesRecord(const KIVIProduct_var& reference) : m_reference(reference) {}
 
-  void Redo() override { PrdDropUpdateInputs(m_reference); }
-  void Refuse() override { PrdDropUpdateInputs(m_reference); }
+  void Redo() override { PrdFindUpdateInputsLater(m_reference); }
+  void Refuse() override { PrdFindUpdateInputsLater(m_reference); }
 
  private:
   const KIVIProduct_var m_reference;

@@ -194,6 +194,12 @@ TEST(ProductUpdate, FollowsAShapeThatCameAfterTheFirstTestAlsoAfterARedo) {
   nut.Redo();
   shape->SetUpToDate(0);
   EXPECT_FALSE(IsUpToDate(nut.Root()));
+
+  Update(nut.Root());
+  shape->SetUpToDate(0);
+  Update(shape);
+  nut.AddBox(2, 2, 2);
+  EXPECT_FALSE(IsUpToDate(nut.Root())) << "another shape hides no change of the first";
 }
 
 TEST(ProductUpdate, TheOneThatMovesAsAWholeFollowsItsReferenceAlsoAfterUndoAndRedo) {
