@@ -21,6 +21,15 @@ class KIVPrdNotificationList {
     for (KIVNotification* notification : std::exchange(m_items, {})) notification->Release();
   }
 
+  /// Drops what comes after the first `size`.
+  void Truncate(int size) {
+    for (int last = m_items.Size(); last > size; --last) {
+      KIVNotification* const notification = m_items[last];
+      m_items.RemovePosition(last);
+      notification->Release();
+    }
+  }
+
   void Swap(KIVPrdNotificationList& other) { std::swap(m_items, other.m_items); }
 
   /// To be read only.

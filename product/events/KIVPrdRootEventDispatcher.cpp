@@ -85,9 +85,12 @@ void RecordForAllInstances(KIVIProduct_var product, KIVNotification_var notifica
   PrdForEachInstance(reference, std::cref(serve));
 }
 
-void Record(KIVNotification* notification, int mode) {
+bool IsInTransaction() {
   const KIVApplication* const application = KIVApplication::MainApplication();
-  if (!application || !application->IsInTransaction()) return;
+  return application && application->IsInTransaction();
+}
+
+void Record(KIVNotification* notification, int mode) {
   const bool isMove = typeid(*notification) == typeid(KIVPrdMovedNotification);
   const auto product =
       KIVIProduct_var::Adopt(isMove ? static_cast<KIVPrdModify*>(notification)->GetModifiedProduct()
@@ -126,7 +129,11 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
   if (!m_queue) m_queue.emplace();
   m_queue->Append(notification);
   AddCBOnEndTransaction();
-  if (!m_isLogLocked) Record(notification, mode);
+  if (!IsInTransaction()) {
+    m_settledCount = m_queue->Items().Size();
+  } else if (!m_isLogLocked) {
+    Record(notification, mode);
+  }
 }
 
 KIVNotification* KIVPrdRootEventDispatcher::GetCurrentNotification() { return m_current; }
@@ -161,10 +168,14 @@ void KIVPrdRootEventDispatcher::FlushPrdMovedNotif() {
   if (!m_isDispatchOn || !m_queue) return;
 
   KIVPrdNotificationList moves, others;
+  int position = 0, settledCount = 0;
   for (KIVNotification* notification : m_queue->Items()) {
-    (dynamic_cast<KIVPrdMovedNotification*>(notification) ? moves : others).Append(notification);
+    const bool isMove = dynamic_cast<KIVPrdMovedNotification*>(notification);
+    (isMove ? moves : others).Append(notification);
+    if (++position <= m_settledCount && !isMove) ++settledCount;
   }
   m_queue->Swap(others);
+  m_settledCount = settledCount;
 
   const KIVScopedValue off(m_isDispatchOn, false);
   for (KIVNotification* move : moves.Items()) DispatchCallbacks(this, move);
@@ -180,7 +191,7 @@ void KIVPrdRootEventDispatcher::AddCBOnEndTransaction() {
   if (!application) return;
   application->Subscribe(KIVTransactionEnd, this, this, KIVPrdDispatchCurrentEvent);
   application->Subscribe(KIVTransactionTakenBack, this, this, [](KIVCommand*, int, void* self) {
-    static_cast<KIVPrdRootEventDispatcher*>(self)->EmptyQueue();
+    static_cast<KIVPrdRootEventDispatcher*>(self)->TakeBack();
   });
 }
 
@@ -216,8 +227,16 @@ void KIVPrdRootEventDispatcher::DeliverQueue() {
 
 void KIVPrdRootEventDispatcher::EmptyQueue() {
   m_current = nullptr;
+  m_settledCount = 0;
   if (m_queue) m_queue->Clear();
   RemoveCBOnEndTransaction();
+}
+
+// What had waited before the transaction began is as true as it was.
+void KIVPrdRootEventDispatcher::TakeBack() {
+  if (m_settledCount == 0) return EmptyQueue();
+  m_current = nullptr;
+  m_queue->Truncate(m_settledCount);
 }
 
 HRESULT KIVPrdRootEventDispatcher::SetUnderConstruction(bool on, void* data) {

@@ -71,9 +71,11 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   void RemoveCBOnEndTransaction();
   void DeliverQueue();
   void EmptyQueue();
+  void TakeBack();
   HRESULT SetUnderConstruction(bool on, void* data);
 
   std::optional<KIVPrdNotificationList> m_queue;
+  int m_settledCount = 0;  ///< The first of the queue, which tell of changes outside a transaction.
   KIVNotification_var m_current;
   bool m_isDispatchOn = true;
   bool m_isLogLocked = false;

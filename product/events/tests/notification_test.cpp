@@ -221,6 +221,19 @@ TEST(RootEventDispatcher, AnnouncesNothingThatWasTakenBackOrRaisedWhileOff) {
   EXPECT_THAT(listener.Take(), IsEmpty());
 }
 
+TEST(RootEventDispatcher, AFailedCommandTakesBackOnlyItsOwnNotifications) {
+  Line f;
+  Listener listener;
+  PrdRaise<KIVPrdMovedNotification>(PrdForThisProduct, f.line.Find("Pump.1"));
+  PrdRaise<KIVPrdUpdateNotification>(PrdForAllInstances, nullptr);
+  (void)f.application.Transaction([&] {
+    KIVPrdGetRootEventDispatcher()->FlushPrdMovedNotif();
+    TestAssembly::Add(f.pump.Root(), "Seal");
+    KIVInputError("refused", "test").raise();
+  });
+  EXPECT_THAT(listener.Take(), ElementsAre("Moved", "Update", "EndDispatch", "Global"));
+}
+
 TEST(RootEventDispatcher, GoesOnAfterASubscriberThrewAndUnderAnotherApplication) {
   Listener listener;
   const auto raise = [] { PrdRaise<KIVPrdUpdateNotification>(PrdForAllInstances, nullptr); };
