@@ -70,11 +70,7 @@ int PrdConnectorFamily::ConnectorCount() const {
 }
 
 int PrdConnectorFamily::RemainingConnectorCount() const {
-  int remaining = 0;
-  for (int position = ConnectorCount(); position >= 1; --position) {
-    remaining += !m_attributes->GetLink(kPrdKeys.CONNECTORSFAMILY_ToConnectors, position).empty();
-  }
-  return remaining;
+  return PrdCountPointers(m_attributes, kPrdKeys.CONNECTORSFAMILY_ToConnectors);
 }
 
 KIVISpecObject_var PrdConnectorFamily::ConnectorAt(int position) const {

@@ -2,6 +2,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocEnvironment.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "product/interfaces/KIVIPrdGhost.h"
@@ -42,6 +43,12 @@ KIVISpecObject_var PrdReferenceObjectOf(KIVBaseUnknown* feature) {
   KIVISpecObject_var reference;
   KIVPrdObjectServices::GetReferenceObject(feature, reference);
   return reference;
+}
+
+int PrdCountPointers(const KIVISpecAttrAccess_var& owner, KIVISpecAttrKey* list) {
+  int count = 0;
+  for (int i = owner->GetListSize(list); i >= 1; --i) count += !owner->GetLink(list, i).empty();
+  return count;
 }
 
 KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& publisher,

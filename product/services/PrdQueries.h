@@ -7,6 +7,8 @@
 
 KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVIConnector)
+KIV_DECLARE(KIVISpecAttrAccess)
+KIV_DECLARE(KIVISpecAttrKey)
 KIV_DECLARE(KIVISpecObject)
 
 bool PrdIsReference(const KIVIProduct_var& product);
@@ -25,6 +27,9 @@ KIVDocument* PrdReferenceDocumentOf(const KIVIProduct_var& product);
 
 /// The feature at the end of the chain of references: KIVPrdObjectServices::GetReferenceObject.
 KIVISpecObject_var PrdReferenceObjectOf(KIVBaseUnknown* feature);
+
+/// The entries that point at something, be it loaded or not. What is removed leaves a gap.
+int PrdCountPointers(const KIVISpecAttrAccess_var& owner, KIVISpecAttrKey* list);
 
 /// The publication of that name, and what it stands for.
 KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& publisher,

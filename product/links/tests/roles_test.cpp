@@ -180,7 +180,8 @@ TEST_F(Roles, ConnectionsOfOthersAreKeptThroughAHolderThatGoesWithTheLast) {
   EXPECT_EQ(ValuesOf(connection, "_Connections").Size(), 1);
 
   const KIVUnicodeString role = "Used";
-  for (const auto& each : {b, a, c}) {
+  KIVISpecObject_var(a)->remove(0);  // leaves a gap in the holder
+  for (const auto& each : {b, c}) {
     EXPECT_EQ(Connections()->RemovePrdConnection(each, &role), 1);
     EXPECT_FALSE(each->IsNull());
   }
