@@ -203,7 +203,11 @@ KIVListValKIVBaseUnknown_var KIVEPrdConnector::Evaluate(const char* interfaceNam
 }
 
 KIVILinkableObject_var KIVEPrdConnector::GiveReferenceObject() {
-  if (IsDeactivated()) return nullptr;
+  if (IsDeactivated()) {
+    // After an open too, its users are to hear of changes as soon as the component is active.
+    if (!m_isBeingRemoved && !IsWatchful()) (void)WatchGeometry(nullptr, true);
+    return nullptr;
+  }
   const KIVILinkableObject_var pointed = _GetPointed();
   if (!pointed) return nullptr;
   if (m_isRestricted && !pointed->Answers<KIVIProduct>() && !HasPath() && !IsOwnGeometry(pointed)) {

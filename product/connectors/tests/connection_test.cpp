@@ -13,6 +13,7 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdConnection.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
 #include "product/interfaces/KIVIPrdLinks.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -250,14 +251,19 @@ TEST_F(Connection, HearsOfItsGeometryAfterAnOpen) {
   Publish(housingPart, housingBox, "Seat");
   JoinBoth();
   const TemporaryFolder folder;
-  pump.Reopen(folder);
-  KIVISpecObject_var served;
-  Must(FromConnectionToShape(KIVIConnection_var(ConnectionsOf(pump.Root())[1]), served));
-  const KIV_var<TestConstraint> opened{KIVICstChanged_var(served)};
-  opened->Take();
-  for (const TestPart& part : {housingPart, coverPart}) {
-    application.Do([&] { Change(KIVShapeServices::ListShapes(part.Document())[1]); });
-    EXPECT_THAT(opened->Take(), ElementsAre("changed")) << NameOf(part.Root());
+  for (const bool isOffAtFirst : {false, true}) {
+    SCOPED_TRACE(isOffAtFirst);
+    if (isOffAtFirst) Must(KIVIPrdGhost_var(pump.Find("Cover.1"))->Deactivate());
+    pump.Reopen(folder);
+    if (isOffAtFirst) Must(KIVIPrdGhost_var(pump.Find("Cover.1"))->Activate());
+    KIVISpecObject_var served;
+    Must(FromConnectionToShape(KIVIConnection_var(ConnectionsOf(pump.Root())[1]), served));
+    const KIV_var<TestConstraint> opened{KIVICstChanged_var(served)};
+    opened->Take();
+    for (const TestPart& part : {housingPart, coverPart}) {
+      application.Do([&] { Change(KIVShapeServices::ListShapes(part.Document())[1]); });
+      EXPECT_THAT(opened->Take(), ElementsAre("changed")) << NameOf(part.Root());
+    }
   }
 }
 
