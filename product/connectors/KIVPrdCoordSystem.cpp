@@ -6,6 +6,7 @@
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVICSConnection.h"
 #include "product/interfaces/KIVICSConstraintStatus.h"
 #include "product/interfaces/KIVICSProduct.h"
@@ -13,6 +14,7 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdQueries.h"
@@ -56,6 +58,22 @@ bool WaitsForConstraints(const KIVIPSCoordinateSystem_var& slave) {
   if (FAILED(constraints->GetStatus(status)) || status == PrdCSConstrained) return false;
   return SUCCEEDED(constraints->SetStatus(PrdCSToConstrain));
 }
+
+/// Undo record: without its constraints a slave waits for them again.
+class SlaveConstrained final : public KIVPrdSmallRecord {
+ public:
+  explicit SlaveConstrained(KIVICSConstraintStatus_var slave) : m_slave(std::move(slave)) {}
+
+  void Redo() override { Set(PrdCSConstrained); }
+  void Refuse() override { Set(PrdCSToConstrain); }
+
+ private:
+  void Set(PrdCSConstraintState state) const {
+    if (!m_slave->IsNull()) (void)m_slave->SetStatus(state);
+  }
+
+  const KIVICSConstraintStatus_var m_slave;
+};
 
 /// The masters at the first two levels below a root, and the waiting slaves of the second.
 struct Pairing {
@@ -143,7 +161,9 @@ HRESULT KIVPrdCoordSystem::Update() {
     const auto master = pairing.masters.find(NameOf(slave));
     if (master != pairing.masters.end() &&
         SUCCEEDED(CreateConstraints(master->second, KIVIProduct_var(slave)))) {
-      (void)KIVICSConstraintStatus_var(slave)->SetStatus(PrdCSConstrained);
+      const KIVICSConstraintStatus_var constraints(slave);
+      (void)constraints->SetStatus(PrdCSConstrained);
+      PrdRecordForUndo<SlaveConstrained>(root, constraints);
     }
   }
   return S_OK;

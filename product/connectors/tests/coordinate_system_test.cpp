@@ -84,10 +84,12 @@ TEST_F(CoordinateSystems, AnUpdateConstrainsEachMatchedSlaveOnce) {
   const struct {
     HRESULT answer;
     std::size_t constraints;
-  } updates[] = {{E_FAIL, 1}, {S_OK, 3}, {S_OK, 0}};
+    bool isUndone = false;
+  } updates[] = {{E_FAIL, 1}, {S_OK, 3, true}, {S_OK, 3}, {S_OK, 0}};
   for (const auto& update : updates) {
     placer->answer = update.answer;
-    Must(placer->Update());
+    application.Do([&] { Must(placer->Update()); });
+    if (update.isUndone) line.Undo();
     EXPECT_EQ(std::exchange(placer->asked, {}),
               std::vector<std::string>(update.constraints, "MASTER_A SLAVE_A"));
   }
