@@ -136,10 +136,12 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public KIVICstChanged 
     if (size > 1) KIVFatalError("AssertionFailed:size==1", __FILE__, __LINE__);
 
     if (size == 0) {
+      // Made for the reference, of which every instance shows it. One of its own would be a second
+      // one as soon as the reference has its manager.
       const ManagerHome& home = wanted.IsComplete() ? wanted : standard;
-      if (KIVDocument* document = PrdDocumentOf(PrdReferenceObjectOf(GetImpl())))
-        PrepareContainer(document, home, create);
-      (void)extThis->ActivateExtension(home.startUp, home.container, create);
+      const KIVIExtendable_var original(PrdReferenceObjectOf(GetImpl()));
+      if (KIVDocument* document = PrdDocumentOf(original)) PrepareContainer(document, home, create);
+      if (original) (void)original->ActivateExtension(home.startUp, home.container, create);
     }
     KIV_var<Manager> found;
     const HRESULT result = extThis->QueryTopExtension(iid, found.OutVoid());

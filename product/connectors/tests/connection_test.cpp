@@ -247,6 +247,17 @@ TEST_F(Connection, AProductConnectionListsWhatItsHoldersHoldAndKeepsItsAlias) {
   EXPECT_EQ(KIVIAlias_var(all[2])->GetAlias(), "Sealing");
 }
 
+TEST_F(Connection, AProductConnectionHasOneManagerWhicheverInstanceAsksFirst) {
+  const KIVIPrdConnection_var group = discipline->CreatePrdConnection("Group", nullptr, true);
+  TestAssembly line("Line");
+  const KIVIPrdConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[2]);
+  KIVIPrdLinks_var first, original, again;
+  Must(shown->GetLinksManager(first.Out(), true));
+  Must(group->GetLinksManager(original.Out(), true));
+  Must(shown->GetLinksManager(again.Out(), true));
+  EXPECT_EQ(again, first);
+}
+
 TEST_F(Connection, HearsOfItsGeometryAfterAnOpen) {
   Publish(housingPart, housingBox, "Seat");
   JoinBoth();
