@@ -23,7 +23,13 @@ KIVDocument* KIVPSLoqBlobData::BuildDocument(KIVUnicodeString& name, int mode) {
   if (m_type.View().find_first_of(u"/\\") != std::u16string_view::npos) return nullptr;
   if (mode == 0) {
     const KIVUnicodeString path = name + "." + m_type;
-    return SUCCEEDED(KIVWriteFile(KIVToPath(path), m_bytes)) ? Open(path) : nullptr;
+    const std::filesystem::path file = KIVToPath(path);
+    if (KIVReadFile(file) != m_bytes) {
+      // An open document keeps its file: it would go on showing, and save, what it has.
+      if (KIVDocumentServices::GetDocumentInSession(path)) return nullptr;
+      if (FAILED(KIVWriteFile(file, m_bytes))) return nullptr;
+    }
+    return Open(path);
   }
 
   const KIVUnicodeString handed{std::string_view(m_bytes)};

@@ -280,6 +280,9 @@ TEST_F(DataManagement, HandsADocumentOverAsBytesOrAsAPath) {
   const KIVDocument* document = Build(bytes, "KIVPart", name, 0);
   ASSERT_TRUE(document);
   EXPECT_EQ(document->StorageName(), name + ".KIVPart");
+  EXPECT_EQ(Build(bytes, "KIVPart", name, 0), document);
+  EXPECT_FALSE(Build(bytes + "newer", "KIVPart", name, 0));  // The open one would hide it.
+  EXPECT_EQ(folder.Read("Handed.KIVPart"), bytes);
   CloseAllDocuments();
 
   name = folder.File("Nowhere") + "/Handed";
