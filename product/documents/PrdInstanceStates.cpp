@@ -34,7 +34,6 @@ PrdInstanceStates::PrdInstanceStates(const std::vector<KIVIProduct_var>& compone
     KIVListValKIVBaseUnknown_var stored = TakeAll(KIVSpecListAllConcreteInstances(component));
     if (!stored.Locate(component)) stored.Append(KIVBaseUnknown_var(component));
     for (const KIVIProduct_var instance : stored) {
-      NotePositionsIn(instance, instance->GetFatherProduct(), path);
       NoteValuesOf(instance, instance->GetFatherProduct(), path);
     }
   }
@@ -45,23 +44,6 @@ void PrdInstanceStates::Restore() {
     KIVIProduct_var product = state.top;
     for (const KIVUnicodeString& name : state.path) product = ComponentNamed(product, name);
     if (product) state.giveTo(product);
-  }
-}
-
-void PrdInstanceStates::NotePositionsIn(const KIVIProduct_var& product, const KIVIProduct_var& top,
-                                        Path path) {
-  if (!KIVIBlockMovable_var(product)->IsSoft()) return;
-  path.emplace_back();
-  for (const KIVIProduct_var child : PrdAllComponentsOf(product)) {
-    path.back() = PrdInstanceNameOf(child);
-    if (KIVIBlockMovable_var(child)->IsLocal()) {
-      const KIVMathTransformation position = KIVIMovable_var(child)->GetPosition(nullptr);
-      m_states.push_back({top, path, [position](const KIVIProduct_var& successor) {
-                            KIVIBlockMovable_var(successor)->MakeSoft(nullptr);
-                            (void)KIVIMovable_var(successor)->SetPosition(position, nullptr);
-                          }});
-    }
-    NotePositionsIn(child, top, path);
   }
 }
 
@@ -101,6 +83,13 @@ void PrdInstanceStates::NoteValuesOf(const KIVISpecObject_var& product, const KI
   for (const KIVISpecObject_var& child :
        KIVSpecCopies::ListExisting(product, kPrdKeys.ASMPRODUCT_Component)) {
     path.back() = PrdInstanceNameOf(child);
+    if (KIVIBlockMovable_var(child)->IsLocal()) {
+      const KIVMathTransformation position = KIVIMovable_var(child)->GetPosition(nullptr);
+      m_states.push_back({top, path, [position](const KIVIProduct_var& successor) {
+                            KIVIBlockMovable_var(successor)->MakeSoft(nullptr);
+                            (void)KIVIMovable_var(successor)->SetPosition(position, nullptr);
+                          }});
+    }
     NoteValuesOf(child, top, path);
   }
 }

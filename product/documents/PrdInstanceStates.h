@@ -30,7 +30,6 @@ class PrdInstanceStates {
     std::function<void(const KIVIProduct_var&)> giveTo;
   };
 
-  void NotePositionsIn(const KIVIProduct_var& product, const KIVIProduct_var& top, Path path);
   void NoteValuesOf(const KIVISpecObject_var& product, const KIVIProduct_var& top, Path path);
   KIVIProduct_var ComponentNamed(const KIVIProduct_var& father, const KIVUnicodeString& name);
 

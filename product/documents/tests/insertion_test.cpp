@@ -433,6 +433,18 @@ TEST(Externalize, KeepsWhatIsParticularToEachInstance) {
   }
 }
 
+TEST(Externalize, KeepsAPositionThatIsInactiveInAFlexibleComponent) {
+  const TemporaryFolder folder;
+  const TestAssembly line("Line");
+  const KIVIProduct_var pump = line.Add(line.Root(), "Pump"), bolt = line.Add(pump, "Bolt");
+  KIVIBlockMovable_var(pump)->MakeSoftAssembly(nullptr);
+  Must(KIVIPrdGhost_var(Place(bolt, 0, 7, 0))->Deactivate());
+  line.Reopen(folder);
+  KIVIProduct_var root;
+  ASSERT_EQ(KIVIPrdReferenceDocStatus_var(line.Find("Pump.1"))->Externalize(root), S_OK);
+  EXPECT_THAT(line.Dump(), testing::HasSubstr("Bolt.1 at 0 7 0 inactive"));
+}
+
 TEST(Externalize, KeepsHowEachInstanceIsShownAndCounted) {
   TemporaryFolder folder;
   TestApplication application;
