@@ -51,7 +51,8 @@ KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIProduct_var& product) {
 
 /// Whether every document that uses the reference may hold it. Conflicts of names are tolerated.
 HRESULT CheckInsertion(const KIVIProduct_var& reference) {
-  std::unordered_set<KIVDocument*> checked;
+  // In its own document it was made, not inserted.
+  std::unordered_set<KIVDocument*> checked{PrdDocumentOf(reference)};
   for (const KIVBaseUnknown_var& instance :
        TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(reference)))) {
     KIVDocument* const user = PrdDocumentOf(instance);
@@ -324,7 +325,8 @@ class Loader {
 
     m_refused.insert(reference);
     KIVDocument* const document = PrdDocumentToUnload(product);
-    if (document && !PrdStaysForUnsavedWork(document)) {
+    const bool isComponent = product->GetFatherProduct() != nullptr;  // else the user has opened it
+    if (document && isComponent && !PrdStaysForUnsavedWork(document)) {
       m_refusedPaths.insert(document->StorageName());
       (void)KIVPrdLoadServices::Unload(product, nullptr);  // a locked one stays, and is refused
     }

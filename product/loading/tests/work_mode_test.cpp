@@ -413,6 +413,20 @@ TEST_F(Loading, AComponentIsUnloadedAndLoadedAgain) {
   }
 }
 
+TEST_F(Loading, ComponentsThatWereMadeInTheirAssemblyAreNoReasonToRefuseIt) {
+  Open();
+  pump.Add(pump.Root(), "Frame");
+  line.Add(line.Root(), "Base");
+  line.Save(folder);
+  whole = line.Dump();
+  KIVIProduct_var first = line.Find("Pump.1"), root = line.Root();
+  Must(KIVPrdLoadServices::Unload(first, nullptr));
+  EXPECT_EQ(KIVPrdLoadServices::Load(first), S_OK);
+  EXPECT_EQ(line.Dump(), whole);
+  EXPECT_EQ(KIVPrdLoadServices::Load(root), S_OK);
+  EXPECT_EQ(line.Dump(), whole);
+}
+
 TEST_F(Loading, AComponentThatIsHiddenForGoodStaysSoWhenItIsLoadedAgain) {
   Open();
   TestApplication application;
