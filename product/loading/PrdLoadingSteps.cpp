@@ -106,7 +106,7 @@ void PrdEmptyUndoOfUsers(KIVDocument* document) {
 KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document) {
   KIVListPtrKIVDocument users;
   for (KIVDocument* const user : document->IsPointedBy()) {
-    if (!user->IsAKindOf("KIVProduct")) continue;
+    if (!user->IsAKindOf("KIVProduct") || !user->IsDocForUndo(document)) continue;
     KIVPrdPrivateServices::ReleaseError(KIVPrdDocServices::RemoveProductLink(user, document, 0));
     users.Append(user);
   }

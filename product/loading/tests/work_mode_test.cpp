@@ -628,6 +628,7 @@ TEST_F(SharedShape, LeavesAndComesBackInBothAndChangesNoChoice) {
       const KIVDocumentLock lock(Shape());
       EXPECT_EQ(KIVDocumentServices::Unload({Shape()}), E_FAIL);
       EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
+      EXPECT_FALSE(line.Document()->IsDocForUndo(Shape()));
     }
     application.Do([&] {
       Must(byTheUser ? KIVDocumentServices::Unload({Shape()})
