@@ -7,7 +7,6 @@
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/PrdViews.h"
 #include "product/services/PrdWalks.h"
 
@@ -61,11 +60,9 @@ void FeedWJM(KIVIProduct_var product, KIVNavigBox* box) {
 KIVAsmGraphAnd3DWindow* CreateLWX(KIVFrmEditor* editor, KIVUnicodeString name,
                                   KIVBaseUnknown_var model, KIVISpecObject_var) {
   const KIVPrdDispatchOff quiet;
-  if (const KIVIProductInSession_var product{model}) {
-    Connect(product);
-    (void)KIVPrdServicesUI::AddRootVisualizedProduct(product);
-  }
+  if (const KIVIProductInSession_var product{model}) Connect(product);
   auto window = KIVNew<KIVAsmGraphAnd3DWindow>("LWX", model, editor);
+  window->RegisterRoot();
   name.ReplaceSubString(".KIVProduct", "");
   window->SetBaseName(name);
   window->GetGraphViewer()->GetController()->SetDataCreateSubscribe(0);

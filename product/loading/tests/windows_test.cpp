@@ -72,6 +72,18 @@ TEST_F(Windows, KeepTheRootOnViewUntilTheLastOneCloses) {
   EXPECT_EQ(Showings(), 0);
 }
 
+TEST_F(Windows, OnAComponentFollowsItAndTakesNothingFromThatOnTheWhole) {
+  const KIVIProduct_var pump = line.Add(root, "Pump");
+  const auto whole = Open(CreateLWX);
+  const auto part = KIVAsmGraphAnd3DWindow_var::Adopt(CreateLWX(editor, "Pump", pump, nullptr));
+  Place(line.Add(pump, "Bolt"), 4, 0, 0);
+  EXPECT_THAT(SceneOf(part), HasSubstr("at(4,0,0)"));
+  part->DeleteWindow();
+  EXPECT_EQ(Showings(), 1);
+  Place(line.Add(pump, "Nut"), 5, 0, 0);
+  EXPECT_THAT(SceneOf(whole), HasSubstr("at(5,0,0)"));
+}
+
 TEST_F(Windows, HoldEachControllerOnceAndGiveDuplicatesToACopy) {
   std::vector<std::string> released;
   const auto window = Open(CreateLWX);
