@@ -100,9 +100,9 @@ KIVUnicodeString DefaultPartNumber(const KIVIProduct_var& root, const KIVIProduc
   if (!partNumbers) return "";
   const auto type = KIVPrdIsAProductFromKIVPart(root) ? KIVAsmPartPiece : KIVAsmProductPiece;
   const auto hasFreeFile = [&](const KIVUnicodeString& name) {
-    return !PrdHasFileBeside(
-        PrdReferenceDocumentOf(father),
-        KIVPrdRealPrivateServices::ComputePossiblePath(PrdDocumentOf(root), name));
+    const auto file = KIVPrdRealPrivateServices::ComputePossiblePath(PrdDocumentOf(root), name);
+    return !KIVDocumentServices::GetDocumentInSession(file) &&
+           !PrdHasFileBeside(PrdReferenceDocumentOf(father), file);
   };
   return partNumbers->CreateFreeName(KIVPrdCreatePieceName(type, 0), hasFreeFile);
 }

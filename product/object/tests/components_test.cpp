@@ -251,7 +251,7 @@ TEST_F(Components, ANewPartGetsANumberThatNoAssemblyAboveHas) {
   EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Pump.1", "Pump.2", "Frame.1", "Part3.1"));
 }
 
-TEST_F(Components, ANewPartLeavesTheFileOfARemovedOneAlone) {
+TEST_F(Components, ANewPartLeavesTheFileOfAnotherAlone) {
   const auto addPart = [&] {
     KIVIAProduct_var added;
     Must(KIVIAProducts_var(line.Root())->AddNewComponent("Part", "", added.Out()));
