@@ -88,10 +88,8 @@ Stamp OwnStampsBelow(KIVISpecObject* instance) {
   Stamp stamp = 0;
   for (const KIVISpecObject_var& copy :
        KIVSpecCopies::ListExisting(instance, kPrdKeys.ASMPRODUCT_Component)) {
-    if (PrdIsStored(copy)) {
-      stamp += Stamp(KIVSpecGetTimeStampWithoutSync(copy)) + BagStampOf(copy);
-    }
-    stamp += OwnStampsBelow(copy);
+    if (!PrdIsStored(copy)) continue;
+    stamp += Stamp(KIVSpecGetTimeStampWithoutSync(copy)) + BagStampOf(copy) + OwnStampsBelow(copy);
   }
   return stamp;
 }
