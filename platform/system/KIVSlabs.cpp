@@ -3,8 +3,12 @@
 #include <sys/mman.h>
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
+#include <csignal>
 #include <map>
+#include <system_error>
+#include <thread>
 
 namespace {
 
@@ -28,6 +32,60 @@ char* MapRegions(std::size_t bytes) {
   madvise(start, bytes, MADV_HUGEPAGE);  // Only advice: small pages do as well, slower.
   return start;
 }
+
+/// Regions whose pages are there before they are needed. The system clears a page, or has to find
+/// it first, when it is first touched; a growing model would wait for that as long as for its own
+/// work. So once a program has grown to some size, a thread touches its next regions for it.
+/// Without locks, since a process that is forked meanwhile has no such thread, and goes on alone.
+class RegionsAhead {
+ public:
+  char* Take() {
+    if (++m_taken == kSmallProgram) Start();
+    m_taken.notify_one();
+    for (std::atomic<char*>& place : m_ready) {
+      if (char* const region = place.exchange(nullptr)) return region;
+    }
+    return MapRegions(kRegionSize);
+  }
+
+ private:
+  static constexpr int kSmallProgram = 16;
+
+  void Start() {
+    sigset_t all, before;
+    sigfillset(&all);
+    pthread_sigmask(SIG_SETMASK, &all, &before);  // The program's signals are not for that thread.
+    try {
+      std::thread([this] { KeepReady(); }).detach();
+    } catch (const std::system_error&) {  // Then every region is touched when it is used.
+    }
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
+  }
+
+  void KeepReady() {
+    for (int taken = m_taken;; m_taken.wait(taken), taken = m_taken) {
+      for (std::atomic<char*>& place : m_ready) {
+        if (!place) place = TouchedRegion();
+      }
+    }
+  }
+
+  static char* TouchedRegion() try {
+    constexpr std::size_t kSmallestPage = 4096;
+    char* const region = MapRegions(kRegionSize);
+    for (std::size_t i = 0; i < kRegionSize; i += kSmallestPage) {
+      static_cast<volatile char*>(region)[i] = 0;
+    }
+    return region;
+  } catch (const std::bad_alloc&) {
+    return nullptr;
+  }
+
+  std::atomic<int> m_taken = 0;
+  std::atomic<char*> m_ready[4] = {};
+};
+
+constinit RegionsAhead regionsAhead;
 
 }  // namespace
 
@@ -75,7 +133,7 @@ class KIVSlabs::Regions {
 
   char* TakeFromRegion(std::size_t count) {
     for (auto region = m_open.begin();; ++region) {
-      if (region == m_open.end()) region = m_open.emplace(MapRegions(kRegionSize), kAll).first;
+      if (region == m_open.end()) region = m_open.emplace(regionsAhead.Take(), kAll).first;
       auto& [start, free] = *region;
       for (std::size_t first = std::countr_zero(free); first + count <= kSlabs; ++first) {
         const Bits wanted = Run(count) << first;

@@ -11,7 +11,7 @@
 /// over them reads memory in order. A long list takes a run of whole slabs. Slabs in turn are cut
 /// from regions of one huge page, which spares the page faults that would otherwise cost more than
 /// all the work on a new object. A slab is given back with its last block, a region with its last
-/// slab. For the application thread only.
+/// slab. For the application thread only; a thread of their own readies the regions it needs next.
 class KIVSlabs {
  public:
   /// Blocks are aligned to this, and to twice this where their size is a multiple of that.
