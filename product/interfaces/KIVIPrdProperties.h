@@ -40,8 +40,8 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
   /// On a reference these three stand for the part number.
   virtual HRESULT GetInstanceName(KIVUnicodeString& text) = 0;
 
-  /// Only for a direct component of a reference. Refuses "!" and ":", but not a name that is taken:
-  /// call CheckInstanceName first.
+  /// Only for a direct component of a reference. Refuses an empty name, "!" and ":", but not a name
+  /// that is taken: call CheckInstanceName first.
   virtual HRESULT SetInstanceName(const KIVUnicodeString& text) = 0;
 
   /// S_OK when no other component of the father has the name.

@@ -223,7 +223,8 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   static const KIVUnicodeString kCommand = "Rename";
   const KIVIProduct_var product(this);
   if (PrdIsCommandForbidden(product, kCommand)) return E_FAIL;
-  if (FAILED(KIVPrdServices::CheckForbiddenSymbols(text))) return E_FAIL;
+  // No path could name a component without a name.
+  if (text.IsEmpty() || FAILED(KIVPrdServices::CheckForbiddenSymbols(text))) return E_FAIL;
   if (SUCCEEDED(product->IsReference())) return SetPartNumber(text);
 
   const KIVIProduct_var father = product->GetFatherProduct();

@@ -367,6 +367,7 @@ TEST(Properties, EachChangeIsLoggedWithItsKindAndARefusedOneIsNot) {
   EXPECT_THAT(kindsLogged(), ElementsAre(0, 1, 2, 3, 4, 6));
 
   EXPECT_EQ(instance->SetInstanceName("a!b"), E_FAIL);
+  EXPECT_EQ(instance->SetInstanceName(""), E_FAIL);
   EXPECT_EQ(instance->SetSource(KivProductSourceMade), E_FAIL);
   EXPECT_EQ(reference->SetPartNumber("a:b"), E_FAIL);
   EXPECT_EQ(reference->SetActivateBOM(0), E_FAIL);
