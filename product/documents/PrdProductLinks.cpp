@@ -1,11 +1,42 @@
 #include "product/documents/PrdProductLinks.h"
 
+#include <unordered_set>
+
+#include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVISpecObject.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/naming/KIVHybridNameServer.h"
+#include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdRemoval.h"
+#include "product/services/PrdRoots.h"
+
+namespace {
+
+/// No component leads from `pointed` back to `pointing`: that would have been refused. A reference
+/// may that stayed for the clipboard. It would close a ring of documents, whose part numbers cannot
+/// be joined, and could not be placed any more. So it goes.
+void OpenRing(KIVDocument* pointing, KIVDocument* pointed) {
+  const KIVIProduct_var user = PrdGiveDocRootProduct(pointing);
+  const KIVHybridNameServer_var including = PrdPartNumberServerOf(user);
+  const KIVHybridNameServer_var included = PrdPartNumberServerOf(PrdGiveDocRootProduct(pointed));
+  if (!including || !included || !including->AnswersTo(included)) return;
+
+  KIVListPtrKIVIAlias roots;
+  (void)included->Dump(roots);
+  std::unordered_set<KIVIContainer_var> containers;
+  for (const KIVISpecObject_var root : roots) containers.insert(root->GetFeatContainer());
+  for (const KIVIContainer_var& container : containers) PrdRemoveUnplacedUsers(container, user);
+}
+
+}  // namespace
 
 void PrdLinkBeforeUse(KIVDocument* pointing, KIVDocument* pointed) {
   if (!pointing || !pointed) return;
   if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
+  OpenRing(pointing, pointed);
   const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1);
   if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
 }

@@ -37,6 +37,11 @@ HRESULT KIVHybridNameServer::RemoveSuperSet(KIVINameServer* server) {
   return S_OK;
 }
 
+bool KIVHybridNameServer::AnswersTo(KIVINameServer* server) {
+  const std::vector<KIVINameServer_var> above = AllSuperSets();
+  return std::find(above.begin(), above.end(), server) != above.end();
+}
+
 HRESULT KIVHybridNameServer::InitWithList(KIVListPtrKIVIAlias& objects) {
   ReleaseAll();
   (void)AppendList(objects, 0);  // the conflicts can be asked for
@@ -122,8 +127,7 @@ HRESULT KIVHybridNameServer::AddSubset(KIVICollectionAlias* collection) {
     return S_OK;
   }
 
-  const std::vector<KIVINameServer_var> above = AllSuperSets();
-  if (std::find(above.begin(), above.end(), server) == above.end()) return AppendList(objects, 1);
+  if (!AnswersTo(server)) return AppendList(objects, 1);
   // Names that came without the link would stay taken for good.
   subset->BreakRing(this);
   return S_OK;

@@ -26,6 +26,9 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   HRESULT RemoveSuperSet(KIVINameServer* server);
   bool HasSuperSet(KIVINameServer* server) const { return m_superSets.Locate(server) != 0; }
 
+  /// Whether the server is a super set of this one, at any height.
+  bool AnswersTo(KIVINameServer* server);
+
   HRESULT InitWithList(KIVListPtrKIVIAlias& objects);
 
   /// Enters the objects, also in the super sets, or counts one more way for those that are here.

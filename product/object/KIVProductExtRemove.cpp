@@ -5,6 +5,8 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentLock.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/feature/KIVSpecIterator.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
@@ -13,11 +15,14 @@
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/links/KIVPrdObjectServices.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
+#include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdReferencesBelow.h"
+#include "product/services/PrdRemoval.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -87,20 +92,44 @@ void Unlist(const KIVIProduct_var& component) {
   PrdDeclareListChange(attributes, components);
 }
 
-/// Deletes a reference that is no root and has no instance left, then those that only it used. The
-/// walk ends at a reference that stays: its components keep their references in use.
-void RemoveIfUnused(const KIVIProduct_var& reference) {
-  if (!reference || reference->IsNull() || FAILED(reference->IsReference())) return;
-  if (PrdHasProperty(reference, "IsRoot")) return;
-  if (reference.GetComponent() == KIVProductExt::IncomingReference()) return;
-  if (KIVISpecObject_var(reference)->GetNumberOfInstances() > 0) return;
+void RemoveIfUnused(const KIVIProduct_var& reference);
 
+/// Then those that only it used.
+void RemoveReference(const KIVIProduct_var& reference) {
   const KIVListValKIVIProduct_var below = ReferencesBelow(reference);
   LifeCycleObject_var(reference)->remove(0);
   for (const KIVIProduct_var& next : below) RemoveIfUnused(next);
 }
 
+/// Deletes a reference that is no root and has no instance left. The walk ends at a reference that
+/// stays: its components keep their references in use.
+void RemoveIfUnused(const KIVIProduct_var& reference) {
+  if (!reference || reference->IsNull() || FAILED(reference->IsReference())) return;
+  if (PrdHasProperty(reference, "IsRoot")) return;
+  if (reference.GetComponent() == KIVProductExt::IncomingReference()) return;
+  if (KIVISpecObject_var(reference)->GetNumberOfInstances() > 0) return;
+  RemoveReference(reference);
+}
+
+/// An instance in the clipboard does not count.
+bool IsPlaced(const KIVISpecObject_var& reference) {
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(reference));
+  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+    if (!KIVSpecIsClipSource(KIVISpecObject_var(instance)->GetFeatContainer())) return true;
+  }
+  return false;
+}
+
 }  // namespace
+
+void PrdRemoveUnplacedUsers(const KIVIContainer_var& container, const KIVIProduct_var& used) {
+  for (const KIVIProduct_var& reference : PrdListContainerReferences(container)) {
+    if (!reference->IsNull() && !PrdHasProperty(reference, "IsRoot") && !IsPlaced(reference) &&
+        PrdReferencesBelow(reference).contains(used)) {
+      RemoveReference(reference);
+    }
+  }
+}
 
 void KIVProductExt::RemoveProduct(const KIVIProduct_var& child) {
   const KIVIProduct_var component = child;  // `child` may be a handle that the removal ends

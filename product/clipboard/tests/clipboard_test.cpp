@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
@@ -274,6 +275,28 @@ TEST_F(Clipboard, ComponentsAreDeletedFromTheReferencesOfTheirFathers) {
   EXPECT_EQ(line.Container()->ListMembersHere("KIVIProduct").Size(), 2);
   EXPECT_TRUE(FAILED(TryPaste(line.Root()))) << "the reference has gone";
   ExpectOneLastingStep(line, before);
+}
+
+TEST_F(Clipboard, ACopyThatOutlivesItsSourceClosesNoRingOfDocuments) {
+  const KIVIProduct_var frame = line.Find("Frame.1")->GetReferenceProduct();
+  application.Do([&] { line.Add(line.Find("Frame.1/Leg.1"), plant); });
+  Must(KIVSpecClipboard::Copy({line.Find("Frame.1")}));
+  application.Do([&] { line.Root()->RemoveProduct(line.Find("Frame.1")); });
+  EXPECT_FALSE(frame->IsNull()) << "it can still be pasted";
+
+  for (const bool isInClipboard : {true, false}) {
+    if (!isInClipboard) KIVOpenClipboard();
+    application.Do([&] { plant.Add(plant.Root(), line); });
+    EXPECT_TRUE(frame->IsNull());
+    EXPECT_EQ(KIVIReporter_var(KIVSession::GetPtrSession())->GetCount(), 0);
+    EXPECT_TRUE(FAILED(PrdTestUniquePartNumberInContainer(plant.Container(), "Pump")));
+    EXPECT_TRUE(FAILED(TryPaste(line.Root(), kLinked)));
+    plant.Undo();
+    EXPECT_FALSE(frame->IsNull());
+  }
+  line.Undo();
+  EXPECT_EQ(line.Find("Frame.1")->GetReferenceProduct(), frame);
+  EXPECT_TRUE(FAILED(PrdTestUniquePartNumberInContainer(line.Container(), "Plant")));
 }
 
 TEST_F(Clipboard, ACollectNestsAndKeepsItsRecordsUntilTheNextOne) {
