@@ -228,9 +228,10 @@ class KIVProductNumbering final : public KIVIProductNumbering {
 
  public:
   HRESULT NumberProducts(int integerMode, int keepExisting) override {
+    // A local reference has no father either, but the numbers are those of the whole document.
     const KIVIProduct_var root(this);
     KIVDocument* const document = PrdDocumentOf(root);
-    if (!document || root->GetFatherProduct()) return E_FAIL;
+    if (!document || !KIVPrdIsItARootProduct(root)) return E_FAIL;
     const Structure structure = StructureOf(root);
     const KIVIContainer_var container = MakeNumberingContainer(document);
     if (!container) return E_FAIL;

@@ -322,7 +322,12 @@ TEST_F(Bill, NumbersAreKeptRenewedUndoneAndSaved) {
   EXPECT_EQ(number(0, 0), "AB");
   line.Reopen(folder);
   EXPECT_EQ(numbers(), "AB");
-  EXPECT_EQ(KIVIProductNumbering_var(line.Find("Pump.1"))->NumberProducts(0, 0), E_FAIL);
+
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  for (const KIVIProductNumbering_var notRoot : {frame, frame->GetReferenceProduct()}) {
+    EXPECT_EQ(notRoot->NumberProducts(0, 0), E_FAIL);
+  }
+  EXPECT_EQ(numbers(), "AB");
 }
 
 TEST(Labels, SkipTheLettersThatLookLikeDigits) {
