@@ -26,6 +26,7 @@
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdRoots.h"
 
@@ -131,8 +132,11 @@ void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObjec
     const KIVUnicodeString partNumber = KIVIProduct_var(instance)->GetPartNumber();
     (void)server->CreateName(PrdWithoutForbiddenSymbols(partNumber) + ".", name);
   }
-  const HRESULT result = properties->SetInstanceName(name);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  if (const HRESULT result = properties->SetInstanceName(name); FAILED(result)) {
+    KIVPrdPrivateServices::ReleaseError(result);
+    // Where renaming is forbidden a new component still needs a name.
+    (void)KIVPrdRealPrivateServices::SetSpecName(KIVISpecObject_var(instance), name);
+  }
   (void)KIVICollectionAlias_var(father)->AddObject(KIVIAlias_var(instance));
 }
 

@@ -12,6 +12,8 @@
 #include "platform/feature/KIVISpecUpdate.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVError.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVTime.h"
@@ -22,6 +24,7 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdAppFactory.h"
+#include "product/interfaces/KIVIPrdCmdsManageAvailability.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
@@ -83,6 +86,27 @@ class TestIntegration final : public KIVIPDMDocumentIntegration1 {
 
 KIV_DEFINE_CLASS(TestIntegration, KIVBaseUnknown, KIVCodeExtension, "ASMWINDOW")
 KIV_TIE(KIVIPDMDocumentIntegration1, TestIntegration)
+
+/// Forbids to rename products, while "TestNoRename" is set.
+class TestAvailability final : public KIVIPrdCmdsManageAvailability {
+  KIV_CLASS(TestAvailability)
+
+ public:
+  static int IsOn(KIVBaseUnknown*) { return KIVIsEnvSet("TestNoRename"); }
+
+  HRESULT IsCommandAvailable(const KIVUnicodeString&) override { return S_OK; }
+  HRESULT MustRaiseError(const KIVUnicodeString& command) override {
+    if (command != "Rename") return S_OK;
+    return KIVError::GetReturn(KIVReturnError, KIVNew<KIVInputError>("forbidden", "test"));
+  }
+  HRESULT IsDocumentInsertPossible(KIVDocument*, KIVDocument*) override { return S_OK; }
+  HRESULT Reserved1() override { return E_FAIL; }
+  HRESULT Reserved3() override { return E_FAIL; }
+  HRESULT Reserved4() override { return E_FAIL; }
+};
+
+KIV_DEFINE_CLASS(TestAvailability, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE_IF(KIVIPrdCmdsManageAvailability, TestAvailability, TestAvailability::IsOn)
 
 namespace {
 
@@ -192,6 +216,14 @@ TEST_F(DataManagement, CarriesAVirtualLinkOverAsText) {
   Must(KIVPLMLinksServices::SetVirtualLinkString(rebuilt, "First", text));
   EXPECT_EQ(TakeList(rebuilt->ListFamilies()), KIVListValKIVUnicodeString{"First"});
   EXPECT_EQ(TakeList(rebuilt->ListConnectors(nullptr)).Locate(connector), 1);
+}
+
+TEST_F(DataManagement, ForbidsToRenameAComponentButNotToNameANewOne) {
+  const ScopedEnv noRename("TestNoRename", "1");
+  line.Add(line.Root(), pump);
+  EXPECT_EQ(line.Find("Pump.2")->SetPrdInstanceName("Spare"), E_FAIL);
+  line.Reopen(folder);
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Pump.1", "Pump.2"));
 }
 
 TEST_F(DataManagement, HearsOfNewExtensionsButItsOwn) {
