@@ -41,8 +41,6 @@
 
 namespace {
 
-constexpr unsigned kAllLevels = 0x80000000;
-
 using ObjectSet = std::unordered_set<KIVBaseUnknown_var>;
 
 KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIProduct_var& product) {
@@ -280,7 +278,7 @@ class Loader {
   HRESULT LoadWhole(const KIVIProduct_var& product) {
     // Below a product that went through the pass, all is loaded and shown already.
     if (!m_depthLoaded.contains(product->GetReferenceProduct())) {
-      LoadInOnePass({product}, kAllLevels);
+      LoadInOnePass({product}, kPrdAllLevels);
     }
     if (IsRefused(product)) return S_OK;
     const KIVIProduct_var reference = product->GetReferenceProduct();
@@ -306,7 +304,7 @@ class Loader {
       if (reached >= depth) continue;
       reached = depth;
       if (Admit(product, reference) && depth > 1) {
-        InternalLoad(ComponentsOf(reference), depth >= kAllLevels ? depth : depth - 1, loaded);
+        InternalLoad(ComponentsOf(reference), depth >= kPrdAllLevels ? depth : depth - 1, loaded);
       }
     }
   }

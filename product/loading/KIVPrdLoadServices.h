@@ -6,6 +6,9 @@
 class KIVISpecObject;
 KIV_DECLARE(KIVDocument)
 
+/// As many levels as there are.
+inline constexpr unsigned kPrdAllLevels = 0x80000000;
+
 /// Brings the documents of components into the session and takes them out again.
 class KIVPrdLoadServices {
  public:

@@ -166,10 +166,10 @@ void Finish(KIVPrdUnloadData& data) {
     KIVPrdProductListIterator products(&data.unwatched);
     (void)_ManageCBModifGeoByProducts(&products, /*direction=*/1, /*dispatchNow=*/0, nullptr);
   }
-  // The cache draws a part that has left.
+  const bool isDrawnByCache = data.isPart && KIVPrdNewVisuMode();
   if (!data.shapeless.IsEmpty()) {
     ShowShapeAgain(data);
-  } else if (hasStayed || (data.isPart && KIVPrdNewVisuMode())) {
+  } else if (hasStayed || isDrawnByCache) {
     ShowAgain(data.instances);
   }
   KIVPrdLoadServices::RefreshNavigation(&data.instances);

@@ -27,6 +27,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdLoadEventDispatcher.h"
+#include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdNewWorkModeServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
@@ -145,6 +146,7 @@ class WorkModeChange {
     if (m_product) {
       HoldOpens();
       m_result = walk.Visit(m_product);
+      if (m_result != E_OUTOFMEMORY) LoadAbsent();
       ConnectToViews(m_product);
     }
     Dispatch(KIVPrdLoadEventDispatcher::AFTER_LOAD_CHGWORKMODE());
@@ -166,6 +168,19 @@ class WorkModeChange {
     PrdRelinkAfterLoad(m_collector->GetReferences());
     SwitchConnectorWatches(walk);
     (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(references);
+  }
+
+  void LoadAbsent() {
+    if (m_collector->GetAbsent().IsEmpty()) return;
+    KIVPrdLoadServices::NewLoadPrincipal(&m_collector->GetAbsent(), kPrdAllLevels);
+    for (const KIVIProduct_var product : m_collector->GetAbsent()) CollectWithAllBelow(product);
+  }
+
+  void CollectWithAllBelow(const KIVIProduct_var& product) {
+    if (!m_collector->Collect(product)) return;
+    for (const KIVIProduct_var& component : PrdListChildren(product->GetReferenceProduct())) {
+      CollectWithAllBelow(component);
+    }
   }
 
   void ToVisualization() {

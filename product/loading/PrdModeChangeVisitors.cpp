@@ -92,8 +92,10 @@ HRESULT KIVPrdAccForRef::Visit(const KIVBaseUnknown_var& object) {
 
   KIVUnicodeString current;
   if (FAILED(KIVPrdWorkModeServices::CurrentWorkMode(current, product))) {
-    if (FAILED(product->IsAssociatedToShape("Any", KIVRep3D, 1))) return S_OK;
-    toVisualization ? Collect(product) : CollectForDesign(product);
+    if (FAILED(product->IsAssociatedToShape("Any", KIVRep3D, 1))) {
+      return toVisualization || product->GetReferenceProduct() ? S_OK : CollectAbsent(product);
+    }
+    toVisualization ? (void)Collect(product) : CollectForDesign(product);
     return S_OK;
   }
   if (current == m_target) return S_OK;
@@ -111,9 +113,18 @@ HRESULT KIVPrdAccForRef::Visit(const KIVBaseUnknown_var& object) {
   return S_OK;
 }
 
-void KIVPrdAccForRef::Collect(const KIVIProduct_var& product) {
+bool KIVPrdAccForRef::Collect(const KIVIProduct_var& product) {
   const KIVIProduct_var reference = product->GetReferenceProduct();
-  if (reference && m_table.Insert(reference.GetComponent())) m_references.push_back(reference);
+  if (!reference || !m_table.Insert(reference.GetComponent())) return false;
+  m_references.push_back(reference);
+  return true;
+}
+
+HRESULT KIVPrdAccForRef::CollectAbsent(const KIVIProduct_var& product) {
+  if (!m_absentPaths.insert(KIVPrdReferencePath(product)).second) return S_OK;
+  const HRESULT allowed = CheckWorkModeMemoryForProduct(PrdStepLoad, product);
+  if (allowed == S_OK) m_absent.Append(product);
+  return allowed;
 }
 
 void KIVPrdAccForRef::CollectForDesign(const KIVIProduct_var& product) {

@@ -39,13 +39,18 @@ class KIVPrdAccForRef : public KIVVisitorAdapter {
   /// The same, as products.
   const std::vector<KIVIProduct_var>& GetReferences() const { return m_references; }
 
+  /// Those that were unloaded and that no cache stands in for. The walk has not loaded them.
+  KIVListValKIVBaseUnknown_var& GetAbsent() { return m_absent; }
+
   /// S_OK, or what the memory control answers.
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
 
-  /// Adds the product's reference, whatever its mode is.
-  void Collect(const KIVIProduct_var& product);
+  /// Adds the product's reference, whatever its mode is. False when it has none, or was added
+  /// before.
+  bool Collect(const KIVIProduct_var& product);
 
  private:
+  HRESULT CollectAbsent(const KIVIProduct_var& product);
   void CollectForDesign(const KIVIProduct_var& product);
   void PrepareReferenceDocumentsForLoad(const KIVIProduct_var& product);
   KIVDocument* LoadShapeDocument(const KIVIProduct_var& product,
@@ -54,6 +59,8 @@ class KIVPrdAccForRef : public KIVVisitorAdapter {
   const KIVUnicodeString m_target;
   KIVSysSimpleHashTable m_table;
   std::vector<KIVIProduct_var> m_references;
+  KIVListValKIVBaseUnknown_var m_absent;  ///< One for each document.
+  std::unordered_set<KIVUnicodeString> m_absentPaths;
   std::unordered_set<KIVUnicodeString> m_unreadable;  ///< Documents that failed; tried once.
 };
 

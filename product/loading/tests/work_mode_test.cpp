@@ -427,6 +427,24 @@ TEST_F(Loading, ComponentsThatWereMadeInTheirAssemblyAreNoReasonToRefuseIt) {
   EXPECT_EQ(line.Dump(), whole);
 }
 
+TEST_F(Loading, DesignModeBringsBackWhatWasUnloaded) {
+  for (const bool isCached : {false, true}) {
+    SCOPED_TRACE(isCached);
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(isCached);
+    Open();
+    const Shown view(line.Root());
+    for (const bool byMode : {true, false}) {
+      Must(byMode ? Switch(line.Root(), "VisuMode")
+                  : KIVDocumentServices::Unload({pump.Document()}));
+      EXPECT_EQ(Switch(line.Root(), "EditMode"), S_OK);
+      EXPECT_EQ(line.Dump(), whole);
+      EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+      EXPECT_EQ(ModeOf(line.Find("Pump.2/Seal.1")), "EditMode");
+    }
+    CloseAllDocuments();
+  }
+}
+
 TEST_F(Loading, AComponentThatIsHiddenForGoodStaysSoWhenItIsLoadedAgain) {
   Open();
   TestApplication application;
