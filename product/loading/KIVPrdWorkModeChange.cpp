@@ -64,8 +64,11 @@ void RedrawPublications(const KIVIProduct_var& product) {
   }
 }
 
+void ReportRefusedUnload(KIVDocument* part) {
+  PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_934", {part->StorageName()});
+}
+
 void UnloadPart(KIVDocument* part, const KIVISpecObject_var& reference) {
-  if (PrdStaysForUnsavedWork(part)) return;
   PrdKeepVisualizationFile(part);
   const KIVIUnload_var unload(part);
   if (!unload) return;
@@ -77,7 +80,17 @@ void UnloadPart(KIVDocument* part, const KIVISpecObject_var& reference) {
     (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO(instances);
   } else {
     PrdRelinkUsers(users, part);
-    PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_934", {part->StorageName()});
+    ReportRefusedUnload(part);
+  }
+}
+
+/// Without the cache nothing stands in for them, and their components leave the views.
+void UnloadPartsForGood(const std::vector<KIVDocument_var>& parts) {
+  KIVListPtrKIVDocument documents;
+  for (const KIVDocument_var& part : parts) documents.Append(part);
+  (void)KIVDocumentServices::Unload(documents);  // S_OK when there are none
+  for (const KIVDocument_var& part : parts) {
+    if (!part->IsNull()) ReportRefusedUnload(part);
   }
 }
 
@@ -207,15 +220,22 @@ class WorkModeChange {
   void UnloadDocuments() {
     // An earlier change has left links that load at the first look.
     const KIVNoLoadScope noLoad;
+    std::vector<KIVDocument_var> withoutCache;
     for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
       if (reference->IsNull()) continue;
       KIVDocument* const document = PrdDocumentOf(reference);
       if (document && document->IsAKindOf("KIVPart")) {
-        UnloadPart(document, reference);
+        if (PrdStaysForUnsavedWork(document)) continue;
+        if (KIVPrdNewVisuMode()) {
+          UnloadPart(document, reference);
+        } else {
+          withoutCache.emplace_back(document);
+        }
       } else {
         for (KIVDocument* const shape : ListShapeDocuments(reference)) UnloadShapeDocument(shape);
       }
     }
+    UnloadPartsForGood(withoutCache);
   }
 
   /// What else shows a shape document changes with it, inside the structure or not.

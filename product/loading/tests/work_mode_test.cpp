@@ -445,6 +445,16 @@ TEST_F(Loading, DesignModeBringsBackWhatWasUnloaded) {
   }
 }
 
+TEST_F(Loading, APartThatAChangeUnloadedWithoutTheCacheIsShownWhenItIsOpened) {
+  Open();
+  const Shown view(line.Root());
+  Must(Switch(line.Root(), "VisuMode"));
+  EXPECT_EQ(view.Shapes(), "0 design, 0 cache");
+  KIVDocument* opened = nullptr;
+  Must(KIVDocumentServices::Open(folder.File("Motor.KIVPart"), opened));
+  EXPECT_EQ(view.Shapes(), "1 design, 0 cache");
+}
+
 TEST_F(Loading, AComponentThatIsHiddenForGoodStaysSoWhenItIsLoadedAgain) {
   Open();
   TestApplication application;
