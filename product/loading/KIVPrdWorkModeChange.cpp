@@ -2,6 +2,7 @@
 // instances leave the viewers, the documents come or go, and the instances are shown again.
 
 #include <optional>
+#include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -64,8 +65,8 @@ void RedrawPublications(const KIVIProduct_var& product) {
   }
 }
 
-void ReportRefusedUnload(KIVDocument* part) {
-  PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_934", {part->StorageName()});
+void ReportRefusedUnload(KIVDocument* document) {
+  PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_934", {document->StorageName()});
 }
 
 void UnloadPart(KIVDocument* part, const KIVISpecObject_var& reference) {
@@ -85,12 +86,12 @@ void UnloadPart(KIVDocument* part, const KIVISpecObject_var& reference) {
 }
 
 /// Without the cache nothing stands in for them, and their components leave the views.
-void UnloadPartsForGood(const std::vector<KIVDocument_var>& parts) {
-  KIVListPtrKIVDocument documents;
-  for (const KIVDocument_var& part : parts) documents.Append(part);
-  (void)KIVDocumentServices::Unload(documents);  // S_OK when there are none
-  for (const KIVDocument_var& part : parts) {
-    if (!part->IsNull()) ReportRefusedUnload(part);
+void UnloadForGood(const std::vector<KIVDocument_var>& documents) {
+  KIVListPtrKIVDocument list;
+  for (const KIVDocument_var& document : documents) list.Append(document);
+  (void)KIVDocumentServices::Unload(list);  // S_OK when it is empty
+  for (const KIVDocument_var& document : documents) {
+    if (!document->IsNull()) ReportRefusedUnload(document);
   }
 }
 
@@ -103,7 +104,6 @@ void EmptyUndoOfAllWindows() {
 }
 
 void UnloadShapeDocument(KIVDocument* document) {
-  if (PrdStaysForUnsavedWork(document)) return;
   const KIVIUnload_var unload(document);
   if (!unload) return;
   PrdKeepVisualizationFile(document);
@@ -220,22 +220,23 @@ class WorkModeChange {
   void UnloadDocuments() {
     // An earlier change has left links that load at the first look.
     const KIVNoLoadScope noLoad;
+    const bool isCached = KIVPrdNewVisuMode();
     std::vector<KIVDocument_var> withoutCache;
+    std::unordered_set<const KIVDocument*> shapes;
     for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
       if (reference->IsNull()) continue;
       KIVDocument* const document = PrdDocumentOf(reference);
       if (document && document->IsAKindOf("KIVPart")) {
         if (PrdStaysForUnsavedWork(document)) continue;
-        if (KIVPrdNewVisuMode()) {
-          UnloadPart(document, reference);
-        } else {
-          withoutCache.emplace_back(document);
-        }
-      } else {
-        for (KIVDocument* const shape : ListShapeDocuments(reference)) UnloadShapeDocument(shape);
+        isCached ? UnloadPart(document, reference) : (void)withoutCache.emplace_back(document);
+        continue;
+      }
+      for (KIVDocument* const shape : ListShapeDocuments(reference)) {
+        if (!shapes.insert(shape).second || PrdStaysForUnsavedWork(shape)) continue;
+        isCached ? UnloadShapeDocument(shape) : (void)withoutCache.emplace_back(shape);
       }
     }
-    UnloadPartsForGood(withoutCache);
+    UnloadForGood(withoutCache);
   }
 
   /// What else shows a shape document changes with it, inside the structure or not.
