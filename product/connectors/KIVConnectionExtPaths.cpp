@@ -29,6 +29,25 @@
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
+namespace {
+
+/// A publication that loses a connection drops its copies as well. Those that name it in a family
+/// of their own remain its users.
+void LeavePublication(KIVBaseUnknown* connection, const PrdPublicPath& target) {
+  target.publisher->RemovePointingObject(connection, target.name);
+  const KIVNoLoadScope noLoad;
+  PrdForEachInstance(connection, [&](const KIVBaseUnknown_var& each) {
+    const auto hasOwnPaths = [](const PrdConnectorFamily& family) {
+      return family.PathCount() > 0 && family.OwnsPaths();
+    };
+    if (each != connection && std::ranges::any_of(PrdConnectorFamily::ListOf(each), hasOwnPaths)) {
+      PrdAttachConnectionAgain(each);
+    }
+  });
+}
+
+}  // namespace
+
 /// Undo record: a connection's place among the inverse links of a publication comes and goes with
 /// the path that names it.
 class KIVPrdCxRegistration final : public KIVSpecModification {
@@ -44,7 +63,7 @@ class KIVPrdCxRegistration final : public KIVSpecModification {
 
  private:
   void Set(bool isRegistered) const {
-    if (!isRegistered) return m_target.publisher->RemovePointingObject(m_connection, m_target.name);
+    if (!isRegistered) return LeavePublication(m_connection, m_target);
 
     // The publication has dropped the copies of the connection along with it.
     const KIVISpecObject_var publisher(m_target.publisher);
@@ -254,7 +273,7 @@ void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position
 
 void KIVConnectionExt::Unregister(const PrdPublicPath& target) {
   if (!target.IsPointedAtBy(GetImpl())) return;
-  target.publisher->RemovePointingObject(GetImpl(), target.name);
+  LeavePublication(GetImpl(), target);
   PrdRecordForUndo<KIVPrdCxRegistration>(this, GetImpl(), target,
                                          GetPublicationDepth(target.publisher), false);
 }

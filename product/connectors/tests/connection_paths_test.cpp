@@ -170,6 +170,22 @@ TEST_F(Connection, TakesAPathByNameAndForgetsItWithAnUndo) {
   EXPECT_EQ(On(housing, housingBox)->ListConnections(), nullptr);
 }
 
+TEST_F(Connection, OfAnInstanceKeepsItsOwnPathsWhenItsReferenceGivesTheSameOnesUp) {
+  Publish(housingPart, housingBox, "Seat");
+  TestAssembly line("Line");
+  const KIVIConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[1]);
+  shown->AddConnector(On(line.Find("Pump.1/Housing.1"), housingBox), "Own");
+  application.Do([&] { connection->AddConnector(On(housing, housingBox), "First"); });
+  pump.Undo();
+  Rename(housing, "Body");
+  EXPECT_THAT(PathsOf(shown), ElementsAre("Body!Seat"));
+
+  connection->AddConnector(On(housing, housingBox), "First");
+  connection->RemoveConnector(nullptr, "First");
+  Rename(housing, "Case");
+  EXPECT_THAT(PathsOf(shown), ElementsAre("Case!Seat"));
+}
+
 TEST_F(Connection, OfAnInstanceFollowsRenamesAfterAnOpen) {
   Publish(housingPart, housingBox, "Seat");
   TestAssembly line("Line");
