@@ -110,7 +110,9 @@ KIVPrdConciliator::KIVPrdConciliator(KIVBaseUnknown* oldReference, KIVBaseUnknow
 HRESULT KIVPrdConciliator::CheckRelation() {
   const auto& [component, from, to] = m_component;
   if (!KIVIProduct_var(from)) return S_OK;
-  if (!KIVPrdIsItARootProduct(from) || !KIVPrdIsItARootProduct(to)) return E_FAIL;
+  if (!KIVPrdIsItARootProduct(from) || !KIVPrdIsItARootProduct(to)) {
+    return from == to ? S_OK : E_FAIL;
+  }
   const std::optional<KIVUuid> lineage = LineageOf(PrdDocumentOf(from));
   if (!lineage || lineage != LineageOf(PrdDocumentOf(to))) return E_FAIL;
   if (KIVPrdIsABrokenProduct(component)) return E_FAIL;

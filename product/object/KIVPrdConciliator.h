@@ -22,8 +22,8 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   KIVPrdConciliator(KIVBaseUnknown* oldReference, KIVBaseUnknown* newReference,
                     KIVBaseUnknown* component);
 
-  /// S_OK when the two references are roots of versions of one document, so that what they hold can
-  /// be matched; also without an old reference.
+  /// S_OK when the two references are roots of versions of one document, or one local reference, so
+  /// that what they hold can be matched; also without an old reference.
   HRESULT CheckRelation();
 
   /// With `full` the features that the component holds are matched with those of the new reference

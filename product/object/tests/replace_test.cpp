@@ -211,6 +211,8 @@ TEST_F(Replacing, AComponentWithManagedDataIsNotExchangedAndOnlyAnExchangeIsLogg
 
 TEST_F(Replacing, ByItsOwnReferenceKeepsTheComponent) {
   line.Add(line.Find("Frame.1"), "Beam");
+  for (const char* const path : {"Pump.1/Bolt.1", "Frame.1/Beam.1"})
+    Place(line.Find(path), 0, 2, 0);
   const std::string before = line.Dump();
   for (const char* const path : {"Pump.1", "Frame.1"}) {
     const KIVIProduct_var component = line.Find(path);
