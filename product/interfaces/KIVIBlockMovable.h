@@ -11,7 +11,7 @@ class KIVIBlockMovable : public virtual KIVBaseUnknown {
   /// Makes the product's present position its own. Registers no undo record of the flexible state.
   virtual void MakeSoft(KIVIProduct* unused) = 0;
 
-  /// Lets it follow its reference's position again.
+  /// Lets it follow its counterpart in the father's reference again, if it has one.
   virtual void MakeRigid(KIVIProduct* unused) = 0;
 
   /// Whether the product's position is its own.

@@ -9,6 +9,7 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIModifiedBySynchro.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -227,6 +228,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   }
 
   void MakeRigid(KIVIProduct*) override {
+    if (!KIVSpecCopies::IsCopy(KIVISpecObject_var(this))) return;  // it has nothing to follow
     if (IsSoft()) RecordSwitch(/*madeRigid=*/true);
     if (const StoredPosition stored{Product()}) {
       stored.Reset();
@@ -284,7 +286,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       const KIVIBlockMovable_var component((*below)[i]);
       if (!component || !component->IsLocal()) continue;
       const KIVIProduct_var father = KIVIProduct_var(component)->GetFatherProduct();
-      if (SUCCEEDED(father->IsReference())) continue;  // the design's own position follows nothing
+      if (SUCCEEDED(father->IsReference())) continue;  // the design's own positions stay
       component->MakeRigid(nullptr);
       KIVIBlockMovable_var(father)->SetSoft(false);
       PrdRedraw(father);

@@ -169,6 +169,8 @@ TEST_F(Positions, AReferenceThatIsMadeRigidKeepsItsComponentsInPlace) {
   Place(line.Find("Pump.1/Bolt.1"), 0, 0, 5);
   KIVIBlockMovable_var(line.Root())->MakeRigidAssembly(nullptr);
   EXPECT_EQ(line.Dump(), rigid);
+  Block("Pump.1")->MakeRigid(nullptr);
+  EXPECT_EQ(line.Dump(), rigid);
 }
 
 TEST_F(Positions, TheUndoOfAMoveThatMadeAnAssemblyFlexibleLeavesItRigid) {
