@@ -159,9 +159,15 @@ KIVIProduct_var PrdAddNewPart(const KIVIProduct_var& father, const KIVIProduct_v
 
 KIVIProduct_var PrdAddNewProduct(const KIVUnicodeString& partNumber,
                                  const KIVIProduct_var& father) {
+  if (!father || FAILED(KIVPrdServices::CheckForbiddenSymbols(partNumber))) return nullptr;
+  if (partNumber.IsEmpty()) {
+    KIVIAProduct_var numbered;
+    ReleaseIfFailed(KIVIAProducts_var(father)->AddNewComponent("Product", "", numbered.Out()));
+    return numbered;
+  }
   const KIVIFileMenuMethods_var menu = KIVSession::GetPtrSession();
   KIVDocument* document = nullptr;
-  if (!father || FAILED(menu->New("Product", document, 0))) return nullptr;
+  if (FAILED(menu->New("Product", document, 0))) return nullptr;
   KIVIProduct_var component = InsertNewRoot(document, partNumber, father);
   if (!component) (void)KIVDocumentServices::Remove(document);
   return component;

@@ -28,7 +28,8 @@ HRESULT ExtractProductFromDocId(KIVIDocId* id, KIVUnicodeString& fileType, KIVIC
 KIVIProduct_var PrdAddNewPart(const KIVIProduct_var& father, const KIVIProduct_var& logged,
                               const KIVUnicodeString* partNumber);
 
-/// A new product document as a component; empty on failure.
+/// A new product document as a component; empty on failure. Without a part number it gets a free
+/// one.
 KIVIProduct_var PrdAddNewProduct(const KIVUnicodeString& partNumber, const KIVIProduct_var& father);
 
 /// 1 when inserting one product below the other would make a structure contain itself. With

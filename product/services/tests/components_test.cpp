@@ -224,6 +224,12 @@ TEST(NewComponents, ComeFromNewDocumentsIdentifiersAndCopies) {
   EXPECT_EQ(PrdReplaceRoot(line.Document(), line.Find("Fence.1")->GetReferenceProduct()), 4);
 }
 
+TEST(NewComponents, GetAFreeNumberWhenNoneIsGivenAndNoneThatPathsCouldNotHold) {
+  const TestAssembly line("Line");
+  for (const char* const number : {"", "", "a:b"}) PrdAddNewProduct(number, line.Root());
+  EXPECT_EQ(line.Dump(), "Line\n  Product1.1\n  Product2.1\n");
+}
+
 TEST(NewComponents, AreNeverCopiedIntoThemselves) {
   const TestAssembly line("Line"), pump("Pump");
   line.Add(line.Root(), pump);
