@@ -67,20 +67,20 @@ class KIVESpecProxyObject final : public KIVIProxyObject {
   HRESULT IsSynchronized() override {
     KIVUnicodeString stamp;
     if (!GetPresentStamp(stamp)) return E_FAIL;
-    return stamp == Values()->GetString(m_model.stamp) ? S_OK : S_FALSE;
+    return stamp == Values()->GetString(Model().stamp) ? S_OK : S_FALSE;
   }
 
   HRESULT Synchronize() override {
     KIVUnicodeString stamp;
     if (!GetPresentStamp(stamp)) return E_FAIL;
-    if (stamp == Values()->GetString(m_model.stamp)) return S_OK;
-    return Values()->SetString(m_model.stamp, stamp);
+    if (stamp == Values()->GetString(Model().stamp)) return S_OK;
+    return Values()->SetString(Model().stamp, stamp);
   }
 
   int AddRefProxy(const KIVUnicodeString& user) override {
     const int position = PositionOf(user);
-    if (position > Values()->GetListSize(m_model.users) &&
-        FAILED(Values()->AppendString(m_model.users, user))) {
+    if (position > Values()->GetListSize(Model().users) &&
+        FAILED(Values()->AppendString(Model().users, user))) {
       return 0;
     }
     ChangeHolds(position, +1);
@@ -90,7 +90,7 @@ class KIVESpecProxyObject final : public KIVIProxyObject {
   int ReleaseProxy(const KIVUnicodeString& user) override {
     if (IsNull()) return -1;
     const int position = PositionOf(user);
-    if (Values()->GetInteger(m_model.holds, position) <= 0) return CountHolds();
+    if (Values()->GetInteger(Model().holds, position) <= 0) return CountHolds();
     ChangeHolds(position, -1);
     if (const int left = CountHolds(); left > 0) return left;
     LifeCycleObject_var(this)->remove(0);
@@ -98,21 +98,21 @@ class KIVESpecProxyObject final : public KIVIProxyObject {
   }
 
   void Deactivate() override {
-    if (!IsDeactivated()) std::ignore = Values()->SetBoolean(m_model.deactivated, 1);
+    if (!IsDeactivated()) std::ignore = Values()->SetBoolean(Model().deactivated, 1);
   }
 
-  unsigned char IsDeactivated() override { return Values()->GetBoolean(m_model.deactivated); }
+  unsigned char IsDeactivated() override { return Values()->GetBoolean(Model().deactivated); }
 
  private:
   KIVISpecAttrAccess_var Values() { return this; }
 
-  KIVBaseUnknown_var Target() { return Values()->GetObject(m_model.target, 0, IN_SESSION); }
+  KIVBaseUnknown_var Target() { return Values()->GetObject(Model().target, 0, IN_SESSION); }
 
   /// False for a proxy that cannot follow its target.
   bool GetPresentStamp(KIVUnicodeString& stamp) {
     const KIVILinkableObject_var target(Target());
     if (!target || IsDeactivated()) return false;
-    const KIVUnicodeString className = Values()->GetString(m_model.proxyClass);
+    const KIVUnicodeString className = Values()->GetString(Model().proxyClass);
     KIVSpecProxy_var proxyClass = KIVInstantiate<KIVSpecProxy>(className.ConvertToChar());
     if (!proxyClass) proxyClass = KIVNew<KIVSpecProxy>();
     stamp = StampText(*proxyClass, target);
@@ -122,29 +122,29 @@ class KIVESpecProxyObject final : public KIVIProxyObject {
   /// Past the end for a user who has never held it.
   int PositionOf(const KIVUnicodeString& user) {
     const KIVISpecAttrAccess_var values = Values();
-    const int size = values->GetListSize(m_model.users);
+    const int size = values->GetListSize(Model().users);
     int position = 1;
-    while (position <= size && values->GetString(m_model.users, position) != user) ++position;
+    while (position <= size && values->GetString(Model().users, position) != user) ++position;
     return position;
   }
 
   /// Does nothing on a removed proxy.
   void ChangeHolds(int position, int change) {
     const KIVISpecAttrAccess_var values = Values();
-    const int holds = values->GetInteger(m_model.holds, position) + change;
-    std::ignore = values->SetInteger(m_model.holds, holds, position);
+    const int holds = values->GetInteger(Model().holds, position) + change;
+    std::ignore = values->SetInteger(Model().holds, holds, position);
   }
 
   int CountHolds() {
     const KIVISpecAttrAccess_var values = Values();
     int count = 0;
-    for (int position = values->GetListSize(m_model.holds); position > 0; --position) {
-      count += values->GetInteger(m_model.holds, position);
+    for (int position = values->GetListSize(Model().holds); position > 0; --position) {
+      count += values->GetInteger(Model().holds, position);
     }
     return count;
   }
 
-  const ProxyModel& m_model = ProxyModel::Get();
+  static const ProxyModel& Model() { return ProxyModel::Get(); }
 };
 
 KIV_DEFINE_CLASS(KIVESpecProxyObject, KIVBaseUnknown, KIVCodeExtension, "PROXY")

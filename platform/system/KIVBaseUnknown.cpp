@@ -34,6 +34,14 @@ struct AdapterHead {
 constexpr std::uint32_t kEnding = 1u << 30;
 constexpr std::ptrdiff_t kNotOfThatClass = std::numeric_limits<std::ptrdiff_t>::min();
 
+/// How many code extensions of one class wait for the next request. Making and ending one costs
+/// several times what the query does. None where a use after release has to be noticed.
+#ifdef KIV_NO_SLABS
+constexpr int kMostSpares = 0;
+#else
+constexpr int kMostSpares = 16;
+#endif
+
 /// Gives a block back unless an object has moved in.
 class Block {
  public:
@@ -114,7 +122,7 @@ class Components {
   [[gnu::noinline]] static Found Search(KIVBaseUnknown& component, const KIVMetaClass& interface) {
     Shortcut& shortcut =
         Dictionary::PlaceOfShortcut(interface, LayoutOf(component), component.m_lateType);
-    shortcut = {&interface, LayoutOf(component), component.m_lateType, Way::Unknown, 0, {}, {}};
+    shortcut = {&interface, LayoutOf(component), component.m_lateType, Way::Unknown};
     Found found;
     Answer* const first = FirstAnswer(component, interface);
     const Answer* given = nullptr;
@@ -131,7 +139,7 @@ class Components {
   [[gnu::noinline]] static Found GiveCodeExtension(KIVBaseUnknown& component,
                                                    const Shortcut& shortcut) {
     const std::ptrdiff_t distance = shortcut.distance;
-    KIVBaseUnknown* const extension = MakeCodeExtension(component, {shortcut.make, shortcut.size});
+    KIVBaseUnknown* const extension = GetCodeExtension(component, *shortcut.extension);
     return {reinterpret_cast<char*>(extension) + distance, extension};
   }
 
@@ -152,7 +160,7 @@ class Components {
     KIVBaseUnknown* object = &component;
     KIVBaseUnknown* counted = &component;
     if (answer.extension && answer.extension->m_kind == KIVCodeExtension) {
-      object = counted = MakeCodeExtension(component, answer.extension->maker);
+      object = counted = GetCodeExtension(component, *answer.extension);
     } else {
       if (answer.extension) object = DataExtension(component, *answer.extension);
       if (!object) return {};
@@ -212,6 +220,7 @@ class Components {
 
   /// Ends a code extension or an adapter.
   static void EndRequest(KIVBaseUnknown& object) {
+    if (object.m_role == Role::CodeExtension && Spare(object)) return;
     void* block = dynamic_cast<void*>(&object);
     KIVBaseUnknown* held = object.m_component;
     if (object.m_role == Role::Adapter) {
@@ -271,8 +280,7 @@ class Components {
       shortcut.way = Way::Component;
     } else if (answer->extension->m_kind == KIVCodeExtension) {
       shortcut.way = Way::CodeExtension;
-      shortcut.size = static_cast<std::uint16_t>(answer->extension->maker.size);
-      shortcut.make = answer->extension->maker.make;
+      shortcut.extension = answer->extension;
     } else {
       shortcut.way = Way::DataExtension;
       shortcut.extensionNumber = answer->extension->extensionNumber;
@@ -285,13 +293,42 @@ class Components {
     object.m_component = &component;
   }
 
-  static KIVBaseUnknown* MakeCodeExtension(KIVBaseUnknown& component, Maker maker) {
+  /// One that waits, else a new one.
+  static KIVBaseUnknown* GetCodeExtension(KIVBaseUnknown& component, const Type& type) {
+    KIVBaseUnknown* extension = type.spares;
+    if (extension) {
+      type.spares = extension->m_component;
+      --type.spareCount;
+      extension->m_references = 1;
+      extension->m_component = &component;
+    } else {
+      extension = MakeCodeExtension(component, type.maker);
+    }
+    ++component.m_references;
+    return extension;
+  }
+
+  [[gnu::noinline]] static KIVBaseUnknown* MakeCodeExtension(KIVBaseUnknown& component,
+                                                             const Maker& maker) {
     Block block(maker.size);
     KIVBaseUnknown* const extension = maker.make(block.Memory(), nullptr);
     extension->m_blockSize = block.Keep();
     Attach(*extension, Role::CodeExtension, component);
-    ++component.m_references;
     return extension;
+  }
+
+  /// Keeps a code extension for the next request, which is sound since it holds no data. False when
+  /// enough of them wait, and for one that has subscriptions to end.
+  static bool Spare(KIVBaseUnknown& extension) {
+    const Type& type = Type::Of(extension.KIVDynamicClass());
+    if (type.spareCount >= kMostSpares || extension.m_hasManager || extension.m_hasSubscribed) {
+      return false;
+    }
+    KIVBaseUnknown& component = *extension.m_component;
+    extension.m_component = std::exchange(type.spares, &extension);
+    ++type.spareCount;
+    component.DropReference();
+    return true;
   }
 
   static KIVBaseUnknown* DataExtension(KIVBaseUnknown& component, const Type& type) {

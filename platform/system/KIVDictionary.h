@@ -55,6 +55,10 @@ struct Type final : KIVMetaClass {
   std::uint16_t lateTypeNumber = 0;           // From 1 on, once a component bears it.
   mutable std::uint16_t extensionNumber = 0;  // From 1 on, once a data extension of it is made.
 
+  // Of a code extension: those that wait for the next request, each pointing at the next
+  mutable KIVBaseUnknown* spares = nullptr;
+  mutable int spareCount = 0;
+
   // Worked out from all of the above, at the first use after a registration
   bool isResolved = false;
   std::vector<const Type*> lineage;  // Itself, then its ancestors, nearest first.
@@ -73,15 +77,9 @@ struct alignas(32) Shortcut {
   std::uint16_t lateType = 0;
 
   Way way = Way::Unknown;
-  std::int16_t distance = 0;  // Of the interface from the KIVBaseUnknown that answers.
-  union {
-    std::uint16_t extensionNumber = 0;  // Of a data extension.
-    std::uint16_t size;                 // Of a code extension.
-  };
-  union {
-    const Type* extension = nullptr;  // Of a data extension, for a component that lacks it.
-    decltype(Maker::make) make;       // Of a code extension.
-  };
+  std::int16_t distance = 0;          // Of the interface from the KIVBaseUnknown that answers.
+  std::uint16_t extensionNumber = 0;  // Of a data extension.
+  const Type* extension = nullptr;    // Its class.
 };
 
 /// Lives as long as the process, and is whole from its first use on.
