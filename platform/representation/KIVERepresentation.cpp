@@ -138,8 +138,7 @@ class KIVERepresentation final : public KIVIPrdRepresentation, public KIVIPrsRep
   }
 
   HRESULT GetLoadState(int shape) override {
-    const KIVIDocId_var id = KIVShapeLinks(this).GetDocId(shape);
-    return id && KIVDocumentServices::GetDocumentInSession(id.Get()) ? S_OK : E_FAIL;
+    return KIVShapeLinks(this).GetDocument(shape) ? S_OK : E_FAIL;
   }
 
   HRESULT ListObjects(KIVListValKIVBaseUnknown_var*& list, const IID& answered) override {
@@ -244,6 +243,11 @@ class KIVERepresentation final : public KIVIPrdRepresentation, public KIVIPrsRep
 KIV_DEFINE_CLASS(KIVERepresentation, KIVBaseUnknown, KIVCodeExtension, "PRDREP", "KIVVirtualRep")
 KIV_TIE(KIVIPrdRepresentation, KIVERepresentation)
 KIV_TIE(KIVIPrsRep, KIVERepresentation)
+
+KIVDocument* KIVPrdRepServices::GetDocumentInSession(const KIVIPrdRepresentation* representation,
+                                                     int shape) {
+  return representation ? KIVShapeLinks(representation).GetDocument(shape) : nullptr;
+}
 
 HRESULT KIVPrdRepServices::ListShapeAndRoots(KIVIPrdRepresentation* representation,
                                              KIVListValKIVBaseUnknown_var& list) {

@@ -4,6 +4,7 @@
 #include "platform/system/KIVList.h"
 #include "platform/system/KIVUnicodeString.h"
 
+class KIVDocument;
 class KIVIDocId;
 class KIVIPrdRepresentation;
 class KIVTime;
@@ -13,6 +14,9 @@ inline constexpr HRESULT KIVCacheRefused = static_cast<HRESULT>(0x00280000);
 
 class KIVPrdRepServices {
  public:
+  /// The document of a shape; null while it is not in session. Loads nothing.
+  static KIVDocument* GetDocumentInSession(const KIVIPrdRepresentation* representation, int shape);
+
   /// Appends one feature for each shape that the load rule gives: the shape when it is a feature,
   /// else the first root of its document.
   static HRESULT ListShapeAndRoots(KIVIPrdRepresentation* representation,

@@ -2,6 +2,7 @@
 
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVStoredLinks.h"
@@ -48,18 +49,23 @@ _SEQUENCE_octet KIVShapeLinks::GetLink(int shape) const {
                     : KIVVirtualRep_var(representation_)->GetReferenceLink();
 }
 
-KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
-  // Asked for each occurrence that is drawn: a shape in session saves making and reading its link.
+// Asked for each occurrence that is drawn: a shape in session saves making and reading its link.
+KIVDocument* KIVShapeLinks::GetLoadedDocument(int shape) const {
   const KIVBaseUnknown_var loaded =
       attributes ? attributes->GetObject(key, shape, IN_SESSION) : nullptr;
-  if (const KIVDocument* const document = KIVFeatureStore::DocumentOf(loaded)) {
-    return document->GetDocId();
-  }
+  if (KIVDocument* const document = KIVFeatureStore::DocumentOf(loaded)) return document;
   const KIVILinkableObject_var linkable(loaded);
-  if (const KIVDocument* const document = linkable ? linkable->GetDocument() : nullptr) {
-    return document->GetDocId();
-  }
+  return linkable ? linkable->GetDocument() : nullptr;
+}
+
+KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
+  if (const KIVDocument* const document = GetLoadedDocument(shape)) return document->GetDocId();
   return KIVCreateDocIdFromNameB(GetLink(shape));
+}
+
+KIVDocument* KIVShapeLinks::GetDocument(int shape) const {
+  if (KIVDocument* const document = GetLoadedDocument(shape)) return document;
+  return KIVDocumentServices::GetDocumentInSession(KIVCreateDocIdFromNameB(GetLink(shape)).Get());
 }
 
 KIVBaseUnknown_var KIVShapeLinks::GetShape(int shape) const {

@@ -4,6 +4,8 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/system/KIVSequence.h"
 
+KIV_DECLARE(KIVDocument)
+
 /// The links of a representation, stored or virtual, to its shapes. Private to this library.
 class KIVShapeLinks {
  public:
@@ -12,6 +14,8 @@ class KIVShapeLinks {
   int GetCount() const;
   _SEQUENCE_octet GetLink(int shape) const;
   KIVIDocId_var GetDocId(int shape) const;
+  /// Null while it is not in session.
+  KIVDocument* GetDocument(int shape) const;
   /// The shape by the load rule; empty when that gives none.
   KIVBaseUnknown_var GetShape(int shape) const;
   bool Has(int shape) const { return shape >= 1 && shape <= GetCount(); }
@@ -21,5 +25,8 @@ class KIVShapeLinks {
   KIVISpecAttrKey* const key;
 
  private:
+  /// The document of a shape that is loaded, without a look at its link.
+  KIVDocument* GetLoadedDocument(int shape) const;
+
   const KIVBaseUnknown* const representation_;
 };

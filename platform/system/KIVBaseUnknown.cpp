@@ -514,6 +514,7 @@ KIVMetaClass* KIVBaseUnknown::GetMetaObject() const {
 const char* KIVBaseUnknown::IsA() const { return GetMetaObject()->GetName(); }
 
 int KIVBaseUnknown::IsAKindOf(const char* name) const {
+  if (name && std::strcmp(name, IsA()) == 0) return 1;  // mostly, and without a look-up
   return IsAKindOf(KIVMetaClass::Find(name));
 }
 

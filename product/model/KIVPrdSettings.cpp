@@ -22,6 +22,7 @@ constexpr char kDefaultVisuMode[] = "PrdLocalCacheSimpleProcess";
 
 struct HeldWithSettings {
   unsigned char forceNoDefaultShapes = 0;
+  KIVFrequentSetting graphOnly{kVisualization, "TreeGraphOnly", -1};
   KIVIManageProgressBar_var progressBar;
   KIVIPrdVisualizationMode_var visualizationMode;
 };
@@ -29,8 +30,8 @@ struct HeldWithSettings {
 HeldWithSettings& Held() { return KIVSessionState<HeldWithSettings>(); }
 
 /// Most options are the position of a radio button, of which the first, 0, says yes.
-bool IsChosen(const char* key, const char* repository = kPrdSettingRepository) {
-  return PrdReadSetting(repository, key, -1) == 0;
+bool IsChosen(const char* key) {
+  return PrdReadSetting(kPrdSettingRepository, key, -1) == 0;
 }
 
 bool IsProviderShown(const char* provider, int presetState) {
@@ -127,7 +128,7 @@ unsigned char KIVPrdSettings::StructureExposed() {
 // Loading and visualization
 
 unsigned char KIVPrdSettings::NoDefaultShapesOnOpen() {
-  return Held().forceNoDefaultShapes || IsChosen("TreeGraphOnly", kVisualization);
+  return Held().forceNoDefaultShapes || Held().graphOnly.Read() == 0;
 }
 void KIVPrdSettings::ForceNoDefaultShapesOnOpen(unsigned char on) {
   Held().forceNoDefaultShapes = on;

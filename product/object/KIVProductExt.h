@@ -295,7 +295,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   KIVUnicodeString CheckName(const KIVUnicodeString& name);
   /// The representation of that name, made when missing; empty without a main bag.
   KIVIPrdRepresentation_var GetAndSetRep(const KIVUnicodeString& name, bool& isNew);
-  KIVIPrdRepresentation_var GetStoredDefaultRep();
+  KIVIPrdRepresentation_var GetStoredDefaultRep(const KIVISpecAttrAccess_var& bag);
   /// Ends a change of the representations or their shapes: the update follows those there are now,
   /// and the first representation is the default unless another is.
   void EndRepChange();
@@ -313,7 +313,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   void DisconnectWhatWent(KIVNotification* notification);
   void ResetVisualization(KIVNotification* reset, unsigned char redraw);
   void i_GlobalDisconnect(bool forgetActiveReps);
-  void VisualizeRepresentation(const KIVIPrdRepresentation_var& representation);
   /// The active representation of the main bag, also of one with older data; may be empty.
   KIVIPrdRepresentation_var MainActiveRep();
   /// Show and hide a representation in this product's views, unless the session is in batch mode.

@@ -102,18 +102,22 @@ void KIVProductExt::InitShapeActivation() {
 }
 
 void KIVProductExt::ReinitShapeActivation() {
-  if (FAILED(IsAssociatedToShape("Any", KIVRep3D, 1))) return;
+  const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // perhaps only now
   const KIVIProductRep_var bag = PrdMainBagOf(this);
+  const bool hasShape = isPresentVersion ? bag && bag->GetSize() > 0 : IsAssociatedToShape(-1);
+  if (!hasShape) return;
   if (WaitsForItsShapes(this)) {
     KIVPSPlixorServices::ShapeActivationforYBT(bag);
-  } else if (bag && GetPrdVersion() == KIVPrdVersion3) {
+  } else if (isPresentVersion) {
     ActivateAsOnOpen(bag);
   }
 
   if (const KIVITransientModel_var scene = TransientModel()) {
     (void)scene->InitActivation(GetImpl());
   } else {
-    m_shapeStatus = MainActiveRep() ? PrdShapeActive : PrdShapeInactive;
+    KIVIPrdRepresentation_var active;
+    if (bag) (void)bag->GetActiveRep(active);
+    m_shapeStatus = active ? PrdShapeActive : PrdShapeInactive;
   }
 }
 

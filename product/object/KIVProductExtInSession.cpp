@@ -62,6 +62,15 @@ void ResumePathsThroughNewComponents(KIVNotification* notification) {
   }
 }
 
+/// False when its shapes come later. Loads them where that is allowed.
+bool HasShapes(const KIVIPrdRepresentation_var& representation) {
+  if (!representation) return false;
+  if (SUCCEEDED(representation->GetLoadState(1))) return true;  // mostly, and without a list
+  KIVListValKIVBaseUnknown_var* shapes = nullptr;
+  (void)representation->ListShapes(shapes, IID_KIVILinkableObject);
+  return !TakeList(shapes).IsEmpty();
+}
+
 void ForgetVirtualRep(const KIVIProduct_var& product) {
   if (!KIVPrdDevelFlags::VirtualRep()) return;
   (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/0);
@@ -156,7 +165,8 @@ void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {
   i_ConnectChildren(TakeList(GetChildren("KIVIProduct")), total);
   if (!total) {
     InitShapeActivation();
-    VisualizeRepresentation(MainActiveRep());
+    const KIVIPrdRepresentation_var active = MainActiveRep();
+    i_ConnectRep(active, this, /*connect=*/1, /*activate=*/HasShapes(active), 0);
     return;
   }
   ReinitShapeActivation();
@@ -229,18 +239,6 @@ KIVIPrdRepresentation_var KIVProductExt::MainActiveRep() {
   KIVIPrdRepresentation_var active;
   if (const KIVIProductRep_var bag = PrdMainBagOf(this)) (void)bag->GetActiveRep(active);
   return active;
-}
-
-void KIVProductExt::VisualizeRepresentation(const KIVIPrdRepresentation_var& representation) {
-  if (!representation) return;
-  KIVListValKIVBaseUnknown_var* shapes = nullptr;
-  const HRESULT listed = representation->ListShapes(shapes, IID_KIVILinkableObject);
-  delete shapes;
-  if (SUCCEEDED(listed)) {
-    PassDown(this, KIVNew<KIVPrsVisuNotification>(this, representation));
-  } else {
-    i_ConnectRep(representation, this, /*connect=*/1, /*activate=*/0, 0);  // its shapes come later
-  }
 }
 
 void KIVProductExt::_AddVisuRep(const KIVIProductRep_var& bag,

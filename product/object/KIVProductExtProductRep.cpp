@@ -174,8 +174,7 @@ KIVListValKIVUnicodeString* KIVProductExt::ListShapeRep() {
   return names.release();
 }
 
-KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep() {
-  const KIVISpecAttrAccess_var bag = MainBagFeature();
+KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep(const KIVISpecAttrAccess_var& bag) {
   const KIVISpecObject_var chosen = bag ? bag->GetSpecObject(kPrdKeys.PRDBAGREP_DftRep) : nullptr;
   if (!chosen) return nullptr;
   for (const KIVBaseUnknown_var& stored : StoredReps()) {
@@ -185,13 +184,10 @@ KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep() {
 }
 
 HRESULT KIVProductExt::GetDefaultRep(KIVIPrdRepresentation_var& representation) {
-  representation = GetStoredDefaultRep();
-  if (representation) return S_OK;
-  if (const auto stored = StoredReps(); !stored.IsEmpty()) {
-    representation = stored[1];
-  } else if (HasVirtualRep()) {
-    representation = VirtualRepOf(this);
-  }
+  const KIVISpecAttrAccess_var bag = MainBagFeature();
+  representation = GetStoredDefaultRep(bag);
+  if (!representation && bag) representation = bag->GetSpecObject(kPrdKeys.PRDBAGREP_Reps, 1);
+  if (!representation && HasVirtualRep()) representation = VirtualRepOf(this);
   return representation ? S_OK : E_FAIL;
 }
 
@@ -260,7 +256,7 @@ void KIVProductExt::EndRepChange() {
   }
 
   PrdDeclareListChange(MainBagFeature(), kPrdKeys.PRDBAGREP_Reps);
-  if (GetStoredDefaultRep()) return;
+  if (GetStoredDefaultRep(MainBagFeature())) return;
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!stored.IsEmpty()) (void)SetDefaultRep(NameOf(stored[1]));  // a part keeps none
 }
@@ -410,8 +406,10 @@ void KIVProductExt::RestoreActiveRep(KIVIPrdRepresentation* representation) {
 }
 
 HRESULT KIVProductExt::GetActiveRep(KIVIPrdRepresentation_var& representation) {
-  const KIVListValKIVBaseUnknown_var active = ActiveReps();
-  representation = active.IsEmpty() ? nullptr : active[1];
+  const auto first = [](const KIVListValKIVBaseUnknown_var& active) {
+    return active.IsEmpty() ? KIVIPrdRepresentation_var() : KIVIPrdRepresentation_var(active[1]);
+  };
+  representation = TransientModel() ? first(ActiveReps()) : first(m_activeReps);
   return representation ? S_OK : E_FAIL;
 }
 

@@ -6,26 +6,15 @@
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocRoots.h"
 #include "platform/document/KIVIExternalLink.h"
 #include "platform/document/KIVIExternalLinks.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVPrdRepServices.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
-
-namespace {
-
-/// That of its first shape, when it is in session.
-KIVDocument* ShapeDocumentOf(const KIVIPrdRepresentation_var& representation) {
-  KIVIDocId_var id;
-  if (!representation || FAILED(representation->GetDocId(1, id))) return nullptr;
-  return KIVDocumentServices::GetDocumentInSession(id.Get());
-}
-
-}  // namespace
 
 // Each reference is searched once, however often it is used, and no instance is expanded.
 unsigned char KIVPrdRealPrivateServices::CyclicityBetweenProducts(
@@ -44,7 +33,8 @@ unsigned char KIVPrdRealPrivateServices::CyclicityBetweenProducts(
 
 unsigned char KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(
     const KIVIProduct_var& product, const KIVIPrdRepresentation_var& representation) {
-  KIVDocument* const document = product ? ShapeDocumentOf(representation) : nullptr;
+  if (!product) return 0;
+  KIVDocument* const document = KIVPrdRepServices::GetDocumentInSession(representation, 1);
   if (!document || document->IsAKindOf("KIVPart")) return 0;  // without looking for its root
   if (KIVPrdIsAProductFromKIVPart(PrdGiveDocRootProduct(document))) return 0;
   KIVListValKIVBaseUnknown_var* listed = nullptr;
