@@ -29,13 +29,19 @@ KIVIDocId_var DocumentIdOf(Store& holder, const Feature& target) {
 }  // namespace
 
 void SetBindParameter_rec(KIVISpecObject* object) {
+  if (object) SetBindParameter_rec(KIVListValKIVBaseUnknown_var{object});
+}
+
+void SetBindParameter_rec(const KIVListValKIVBaseUnknown_var& objects) {
   KIVSlabVector<Feature*> reached;
   const auto reach = [&](Feature& feature) {
     if (!feature.IsWritable() || feature.isReached) return;
     reached.push_back(&feature);
     feature.isReached = true;
   };
-  if (Feature* const first = AsFeature(object)) reach(*first);
+  for (const KIVBaseUnknown_var& object : objects) {
+    if (Feature* const feature = AsFeature(object)) reach(*feature);
+  }
   for (std::size_t i = 0; i < reached.size(); ++i) {
     if (reached[i]->reference) reach(*reached[i]->reference);
     ForEachChild(*reached[i], reach);

@@ -11,6 +11,8 @@ KIV_DECLARE(KIVISpecAttrAccess)
 
 /// Gives the flavor LINK_PRIORITY to the feature, to its references and to what these own.
 void SetBindParameter_rec(KIVISpecObject* feature);
+/// The same for several features, which may share their references: each is visited once.
+void SetBindParameter_rec(const KIVListValKIVBaseUnknown_var& features);
 /// Gives DEFAULT_PRIORITY back to every feature whose flavor was changed.
 void RestoreBindParameters();
 

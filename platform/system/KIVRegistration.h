@@ -28,8 +28,8 @@ enum KIVClassKind {
   /// One object for each component, made at first use, ended with the component. It must not keep
   /// a handle of its own component, or neither would ever end.
   KIVDataExtension = 2,
-  /// Holds no data and is made for each request, from recycled memory. A plain pointer to it is
-  /// valid only while the reference that came with it is held.
+  /// Holds no data and serves one request, then perhaps that of another component. A plain pointer
+  /// to it is valid only while the reference that came with it is held.
   KIVCodeExtension = 3,
   KIVInterfaceKind = 8
 };

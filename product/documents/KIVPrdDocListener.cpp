@@ -287,16 +287,17 @@ void KIVPrdDocListener::ConnectProductsWithListRef(KIVSysSimpleHashTable* refere
   for (int position = containers.Size(); position >= 1; --position) {
     const KIVProdContImplCalls_var container(containers[position]);
     if (!container) continue;
-    KIVListValKIVBaseUnknown_var waiting, stillWaiting;
+    KIVListValKIVBaseUnknown_var waiting, stillWaiting, ofParts;
     container->GetProductKOList(waiting);
     for (const KIVIProduct_var product : waiting) {
       if (!product || product->IsNull()) continue;
       const KIVIProduct_var reference = product->GetReferenceProduct();
-      if (LiesInAPart(reference)) SetBindParameter_rec(KIVISpecObject_var(product));
+      if (LiesInAPart(reference)) ofParts.Append(product);
       if (!reference || (references && !references->Locate(reference->GetImpl()))) {
         stillWaiting.Append(product);
       }
     }
+    SetBindParameter_rec(ofParts);
     container->SetProductKOList(stillWaiting);
     if (waiting.IsEmpty()) m_containers.RemoveValue(container);
   }

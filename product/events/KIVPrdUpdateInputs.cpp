@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
@@ -12,6 +13,7 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/PrdBags.h"
 
@@ -22,6 +24,16 @@ bool AreShapesLoaded(KIVIProduct_var reference) {
   if (KIVPrdSettings::IsCacheOn() == 0) return true;
   KIVUnicodeString mode;
   return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, reference)) && mode == "EditMode";
+}
+
+/// A product without components is rigid unless it was told otherwise, and most have none. Asking
+/// them would give each an extension.
+bool IsSoft(const KIVIProduct_var& product) {
+  const bool hasComponents =
+      KIVISpecAttrAccess_var(product)->HasValue(kPrdKeys.ASMPRODUCT_Component);
+  const auto movable =
+      hasComponents ? KIVIBlockMovable_var(product) : KIVIBlockMovable_var::Existing(product);
+  return movable && movable->IsSoft();
 }
 
 /// Appends the shapes within reach, and answers how many there should be.
@@ -51,26 +63,32 @@ void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
   ForgetUnloadedInputs();
   if (follow == m_isFollowing) return;
   if (follow) {
-    if (!m_reference) m_reference = KIVIProduct_var(this)->GetReferenceProduct();
-    if (!m_reference) return;
-    StrongAddINObject(m_reference);
+    if (FindsReference()) FollowItsRef(m_reference->IsUpToDate());
   } else {
     KIVISpecObject_var(this)->RemoveINObject(m_reference);
+    m_isFollowing = false;
   }
-  m_isFollowing = follow;
+}
+
+void KIVPrdUpdateInputs::FollowItsRef(bool isReferenceUpToDate) {
+  ForgetUnloadedInputs();
+  if (m_isFollowing || !FindsReference()) return;
+  StrongAddINObject(m_reference, isReferenceUpToDate);
+  m_isFollowing = true;
+}
+
+bool KIVPrdUpdateInputs::FindsReference() {
+  if (!m_reference) m_reference = KIVIProduct_var(this)->GetReferenceProduct();
+  return m_reference != nullptr;
 }
 
 bool KIVPrdUpdateInputs::NeedToFollowItsRef() {
   const KIVIPrdGhost_var ghost(this);
   if (!ghost || !ghost->IsActive()) return false;
-  const KIVIBlockMovable_var movable(this);
-  if (!movable || movable->IsSoft()) return false;
+  if (IsSoft(this)) return false;
 
   const KIVIProduct_var father = KIVIProduct_var(this)->GetFatherProduct();
-  if (!father) return false;
-  if (SUCCEEDED(father->IsReference())) return true;
-  const KIVIBlockMovable_var movableFather(father);
-  return movableFather && movableFather->IsSoft();
+  return father && (SUCCEEDED(father->IsReference()) || IsSoft(father));
 }
 
 void KIVPrdUpdateInputs::ReinitModelForIsUpToDate() {
@@ -157,14 +175,14 @@ bool KIVPrdUpdateInputs::InitiateReferenceForIsUpToDate(const KIVIProduct_var& r
   for (const KIVISpecObject_var shape : shapes) {
     if (!shape || m_shapes.Locate(shape)) continue;
     m_shapes.Append(shape);
-    StrongAddINObject(shape);
+    StrongAddINObject(shape, shape->IsUpToDate());
   }
   return expected == m_shapes.Size();
 }
 
-void KIVPrdUpdateInputs::StrongAddINObject(const KIVISpecObject_var& input) {
+void KIVPrdUpdateInputs::StrongAddINObject(const KIVISpecObject_var& input, bool isUpToDate) {
   const KIVISpecObject_var feature(this);
-  if (!input->IsUpToDate()) {
+  if (!isUpToDate) {
     feature->ActiveUpdate();
     feature->SetUpToDate(0);
   }

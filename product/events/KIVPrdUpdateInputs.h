@@ -17,6 +17,7 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
 
   void SetFollowingItsRef(bool follow) override;
   void GetFollowingItsRef(bool& follows) override { follows = m_isFollowing; }
+  void FollowItsRef(bool isReferenceUpToDate) override;
   bool NeedToFollowItsRef() override;
   void ReinitModelForIsUpToDate() override;
   void ReinitAtNextTest() override { m_isComplete = false; }
@@ -38,7 +39,8 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   void ForgetUnloadedInputs();
   template <class Condition>
   bool DropShapesIf(Condition isStale);
-  void StrongAddINObject(const KIVISpecObject_var& input);
+  bool FindsReference();
+  void StrongAddINObject(const KIVISpecObject_var& input, bool isUpToDate);
 
   KIVISpecObject_var m_reference;
   KIVListValKIVISpecObject_var m_shapes;

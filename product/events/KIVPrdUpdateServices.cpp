@@ -1,6 +1,7 @@
 #include "product/events/KIVPrdUpdateServices.h"
 
 #include <memory>
+#include <optional>
 #include <unordered_set>
 #include <vector>
 
@@ -86,8 +87,11 @@ class LinkCollector {
 /// False for what is no feature.
 bool PrdLinkAllInstances(const KIVISpecObject_var& reference) {
   if (!reference) return false;
-  PrdForEachInstance(reference, [](const KIVAsmPartUpdtCalls_var& inputs) {
-    if (inputs && inputs->NeedToFollowItsRef()) inputs->SetFollowingItsRef(true);
+  std::optional<bool> isUpToDate;  // found for the first that follows
+  PrdForEachInstance(reference, [&](const KIVAsmPartUpdtCalls_var& inputs) {
+    if (!inputs || !inputs->NeedToFollowItsRef()) return;
+    if (!isUpToDate) isUpToDate = reference->IsUpToDate();
+    inputs->FollowItsRef(*isUpToDate);
   });
   return true;
 }

@@ -12,6 +12,9 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   /// An instance that follows its reference is out of date whenever the reference is.
   virtual void SetFollowingItsRef(bool follow) = 0;
   virtual void GetFollowingItsRef(bool& follows) = 0;
+  /// As SetFollowingItsRef(true), for a caller who has asked the reference whether it is up to
+  /// date.
+  virtual void FollowItsRef(bool isReferenceUpToDate) = 0;
 
   /// Whether it should: it is active and rigid, and its father is a reference or flexible.
   virtual bool NeedToFollowItsRef() = 0;

@@ -30,9 +30,7 @@ struct HeldWithSettings {
 HeldWithSettings& Held() { return KIVSessionState<HeldWithSettings>(); }
 
 /// Most options are the position of a radio button, of which the first, 0, says yes.
-bool IsChosen(const char* key) {
-  return PrdReadSetting(kPrdSettingRepository, key, -1) == 0;
-}
+bool IsChosen(const char* key) { return PrdReadSetting(kPrdSettingRepository, key, -1) == 0; }
 
 bool IsProviderShown(const char* provider, int presetState) {
   KIVPrdSettings::GetActivationState(provider, presetState);

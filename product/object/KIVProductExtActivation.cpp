@@ -23,8 +23,6 @@
 
 namespace {
 
-constexpr const char* kDefault = "Default";
-
 void TellViewsOf(const KIVIProduct_var& father, const KIVNotification& notification) {
   KIVIModelEvents_var(father)->Dispatch(notification);
   KIVIRedrawEvent_var(father)->RefreshState();
@@ -122,6 +120,7 @@ void KIVProductExt::ReinitShapeActivation() {
 }
 
 void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag) {
+  static const KIVUnicodeString kDefault = "Default";
   /// False when there is none of that name. One that may not be shown leaves an error.
   const auto activate = [&](const KIVUnicodeString& name) {
     const HRESULT result = bag->SetActiveRep(name);
@@ -155,7 +154,7 @@ HRESULT KIVProductExt::ListActiveRepLinksNames(KIVListValKIVUnicodeString& names
   names.RemoveAll();
   for (const KIVIPrdRepresentation_var representation : ActiveReps()) {
     const KIVUnicodeString name = representation->GetName();
-    names.Append(name.IsEmpty() ? KIVUnicodeString(kDefault) : name);
+    names.Append(name.IsEmpty() ? "Default" : name);
   }
   return S_OK;
 }

@@ -47,7 +47,7 @@ TEST(Allocation, NoneInAWalkAfterItsFirstStep) {
   const std::size_t blocks = KIVSlabs::BlocksTaken();
   ASSERT_TRUE(visit(second));
   EXPECT_EQ(g_allocations, before);
-  EXPECT_EQ(KIVSlabs::BlocksTaken(), blocks + 2) << "one for each request of the code extension";
+  EXPECT_EQ(KIVSlabs::BlocksTaken(), blocks) << "the code extensions of the first step serve again";
 }
 
 TEST(Slabs, BlocksNeverOverlapAndEmptySlabsGoBack) {
