@@ -5,6 +5,16 @@
 
 using namespace kiv_feature;
 
+namespace {
+
+/// The feature that answers for the attribute; null when there is none.
+Feature* HolderOf(const KIVBaseUnknown* object, const Key* key) {
+  Feature* const feature = AsFeature(object);
+  return feature ? HolderOf(*feature, key) : nullptr;
+}
+
+}  // namespace
+
 KIVBaseUnknown* KIVSpecStructure::StartUpOf(const KIVBaseUnknown* object) {
   Feature* const feature = AsLiveFeature(object);
   Feature* const end = feature ? &EndOfChain(*feature) : nullptr;
@@ -20,12 +30,21 @@ KIVBaseUnknown* KIVSpecStructure::ElementOf(const KIVBaseUnknown* object,
                                             KIVISpecAttrKey* attribute,
                                             const KIVUnicodeString& name) {
   const Key* const key = AsKey(attribute);
-  Feature* const feature = AsFeature(object);
-  Feature* const holder = feature ? HolderOf(*feature, key) : nullptr;
+  Feature* const holder = HolderOf(object, key);
   if (!holder || !key->Owns()) return nullptr;
   for (int index = 0; holder->IsAlive(); ++index) {
     Feature* const element = ShownAt(*holder, *key, index);
     if (!element || element->Name() == name) return element;
   }
   return nullptr;
+}
+
+KIVBaseUnknown* KIVSpecStructure::TargetOf(const KIVBaseUnknown* object, KIVISpecAttrKey* attribute,
+                                           int position) {
+  const Key* const key = AsKey(attribute);
+  Feature* const holder = HolderOf(object, key);
+  if (!holder || !key->Points()) return nullptr;
+  Feature* const target =
+      TargetAt(*holder, *key, key->isList ? position - 1 : 0, IN_SESSION).feature;
+  return target && target->IsAlive() ? target : nullptr;
 }

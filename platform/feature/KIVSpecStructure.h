@@ -14,4 +14,7 @@ struct KIVSpecStructure {
   /// The first element of that name, own or copy, that it shows in an attribute that owns.
   static KIVBaseUnknown* ElementOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                    const KIVUnicodeString& name);
+  /// The feature that an attribute points at, at a position from 1 on, where that is in session.
+  static KIVBaseUnknown* TargetOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
+                                  int position);
 };

@@ -138,7 +138,7 @@ class KIVERepresentation final : public KIVIPrdRepresentation, public KIVIPrsRep
   }
 
   HRESULT GetLoadState(int shape) override {
-    return KIVShapeLinks(this).GetDocument(shape) ? S_OK : E_FAIL;
+    return KIVShapeLinks::FindDocument(this, shape) ? S_OK : E_FAIL;
   }
 
   HRESULT ListObjects(KIVListValKIVBaseUnknown_var*& list, const IID& answered) override {
@@ -246,7 +246,7 @@ KIV_TIE(KIVIPrsRep, KIVERepresentation)
 
 KIVDocument* KIVPrdRepServices::GetDocumentInSession(const KIVIPrdRepresentation* representation,
                                                      int shape) {
-  return representation ? KIVShapeLinks(representation).GetDocument(shape) : nullptr;
+  return representation ? KIVShapeLinks::FindDocument(representation, shape) : nullptr;
 }
 
 HRESULT KIVPrdRepServices::ListShapeAndRoots(KIVIPrdRepresentation* representation,

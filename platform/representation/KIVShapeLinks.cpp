@@ -8,6 +8,7 @@
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVFeatureStore.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVSessionState.h"
@@ -16,12 +17,17 @@ KIV_DEFINE_CLASS(KIVVirtualRep, KIVBaseUnknown, KIVImplementation)
 
 namespace {
 
-/// Null when it has no such attribute. All representations of a session mostly share the key.
-KIVISpecAttrKey* ShapesKeyOf(KIVISpecAttrAccess& representation) {
+/// The attribute of the representation that was asked last. All of a session mostly share it.
+KIVISpecAttrKey*& LatestShapesKey() {
   struct Latest {
     KIVISpecAttrKey* key = nullptr;
   };
-  KIVISpecAttrKey*& key = KIVSessionState<Latest>().key;
+  return KIVSessionState<Latest>().key;
+}
+
+/// Null when it has no such attribute.
+KIVISpecAttrKey* ShapesKeyOf(KIVISpecAttrAccess& representation) {
+  KIVISpecAttrKey*& key = LatestShapesKey();
   if (!key || !representation.HasAttribute(key)) key = representation.GetAttrKey("_Shapes");
   return key;
 }
@@ -49,26 +55,34 @@ _SEQUENCE_octet KIVShapeLinks::GetLink(int shape) const {
                     : KIVVirtualRep_var(representation_)->GetReferenceLink();
 }
 
-// Asked for each occurrence that is drawn: a shape in session saves making and reading its link.
-KIVDocument* KIVShapeLinks::GetLoadedDocument(int shape) const {
-  const KIVBaseUnknown_var loaded =
-      attributes ? attributes->GetObject(key, shape, IN_SESSION) : nullptr;
-  if (KIVDocument* const document = KIVFeatureStore::DocumentOf(loaded)) return document;
-  const KIVILinkableObject_var linkable(loaded);
-  return linkable ? linkable->GetDocument() : nullptr;
+KIVBaseUnknown* KIVShapeLinks::FindFeature(const KIVBaseUnknown* representation, int shape) {
+  return KIVSpecStructure::TargetOf(representation, LatestShapesKey(), shape);
+}
+
+KIVDocument* KIVShapeLinks::FindDocument(const KIVBaseUnknown* representation, int shape) {
+  if (const KIVBaseUnknown* const loaded = FindFeature(representation, shape)) {
+    return KIVFeatureStore::DocumentOf(loaded);
+  }
+  const KIVIDocId_var id = KIVShapeLinks(representation).GetDocId(shape);
+  return KIVDocumentServices::GetDocumentInSession(id.Get());
 }
 
 KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
-  if (const KIVDocument* const document = GetLoadedDocument(shape)) return document->GetDocId();
+  // Asked for each occurrence that is drawn: a shape in session saves making and reading its link.
+  const KIVBaseUnknown_var loaded =
+      attributes ? attributes->GetObject(key, shape, IN_SESSION) : nullptr;
+  if (const KIVDocument* const document = KIVFeatureStore::DocumentOf(loaded)) {
+    return document->GetDocId();
+  }
+  const KIVILinkableObject_var linkable(loaded);
+  if (const KIVDocument* const document = linkable ? linkable->GetDocument() : nullptr) {
+    return document->GetDocId();
+  }
   return KIVCreateDocIdFromNameB(GetLink(shape));
 }
 
-KIVDocument* KIVShapeLinks::GetDocument(int shape) const {
-  if (KIVDocument* const document = GetLoadedDocument(shape)) return document;
-  return KIVDocumentServices::GetDocumentInSession(KIVCreateDocIdFromNameB(GetLink(shape)).Get());
-}
-
 KIVBaseUnknown_var KIVShapeLinks::GetShape(int shape) const {
+  if (KIVBaseUnknown* const loaded = FindFeature(representation_, shape)) return loaded;
   if (!attributes) return nullptr;
   const bool cacheIsOn = KIVCacheSetting::CreateCacheSetting()->GetActivationMode() > 0;
   return attributes->GetObject(key, shape, cacheIsOn ? IN_SESSION : ANYWHERE);

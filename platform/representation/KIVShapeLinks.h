@@ -11,11 +11,12 @@ class KIVShapeLinks {
  public:
   explicit KIVShapeLinks(const KIVBaseUnknown* representation);
 
+  /// The document of a shape; null while it is not in session. Mostly costs no query.
+  static KIVDocument* FindDocument(const KIVBaseUnknown* representation, int shape);
+
   int GetCount() const;
   _SEQUENCE_octet GetLink(int shape) const;
   KIVIDocId_var GetDocId(int shape) const;
-  /// Null while it is not in session.
-  KIVDocument* GetDocument(int shape) const;
   /// The shape by the load rule; empty when that gives none.
   KIVBaseUnknown_var GetShape(int shape) const;
   bool Has(int shape) const { return shape >= 1 && shape <= GetCount(); }
@@ -25,8 +26,8 @@ class KIVShapeLinks {
   KIVISpecAttrKey* const key;
 
  private:
-  /// The document of a shape that is loaded, without a look at its link.
-  KIVDocument* GetLoadedDocument(int shape) const;
+  /// A shape that is a loaded feature. Null says nothing: ask for it the long way.
+  static KIVBaseUnknown* FindFeature(const KIVBaseUnknown* representation, int shape);
 
   const KIVBaseUnknown* const representation_;
 };

@@ -295,6 +295,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   KIVUnicodeString CheckName(const KIVUnicodeString& name);
   /// The representation of that name, made when missing; empty without a main bag.
   KIVIPrdRepresentation_var GetAndSetRep(const KIVUnicodeString& name, bool& isNew);
+  int CountReps(const KIVISpecAttrAccess_var& bag);
   KIVIPrdRepresentation_var GetStoredDefaultRep(const KIVISpecAttrAccess_var& bag);
   /// Ends a change of the representations or their shapes: the update follows those there are now,
   /// and the first representation is the default unless another is.
@@ -338,7 +339,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   void InitShapeActivation();
   /// The same, whatever their state.
   void ReinitShapeActivation();
-  void ActivateAsOnOpen(const KIVIProductRep_var& bag);
+  /// `stored` is the feature of the bag.
+  void ActivateAsOnOpen(const KIVIProductRep_var& bag, const KIVISpecAttrAccess_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
   /// Announce that a representation has joined or left the active ones, and show or hide it.
   void VisualizeRepLink(const KIVIPrdRepresentation_var& representation);

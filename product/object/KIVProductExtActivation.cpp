@@ -102,12 +102,13 @@ void KIVProductExt::InitShapeActivation() {
 void KIVProductExt::ReinitShapeActivation() {
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // perhaps only now
   const KIVIProductRep_var bag = PrdMainBagOf(this);
-  const bool hasShape = isPresentVersion ? bag && bag->GetSize() > 0 : IsAssociatedToShape(-1);
+  const KIVISpecAttrAccess_var stored = MainBagFeature();
+  const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
   if (!hasShape) return;
   if (WaitsForItsShapes(this)) {
     KIVPSPlixorServices::ShapeActivationforYBT(bag);
   } else if (isPresentVersion) {
-    ActivateAsOnOpen(bag);
+    ActivateAsOnOpen(bag, stored);
   }
 
   if (const KIVITransientModel_var scene = TransientModel()) {
@@ -119,14 +120,14 @@ void KIVProductExt::ReinitShapeActivation() {
   }
 }
 
-void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag) {
+void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag,
+                                     const KIVISpecAttrAccess_var& stored) {
   static const KIVUnicodeString kDefault = "Default";
   /// False when there is none of that name. One that may not be shown leaves an error.
   const auto activate = [&](const KIVUnicodeString& name) {
     const HRESULT result = bag->SetActiveRep(name);
     return SUCCEEDED(result) || KIVError::KIVGetLastError(result);
   };
-  const KIVISpecAttrAccess_var stored = MainBagFeature();
   const bool hasChoice = KIVPrdRealPrivateServices::IsActivationStatePersistent(stored);
   if (hasChoice) {
     // An empty name is the choice to show nothing.

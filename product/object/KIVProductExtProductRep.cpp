@@ -162,8 +162,9 @@ bool KIVProductExt::HasVirtualRep() {
   return isKeptUnloaded || IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(this));
 }
 
-int KIVProductExt::GetSize() {
-  const KIVISpecAttrAccess_var bag = MainBagFeature();
+int KIVProductExt::GetSize() { return CountReps(MainBagFeature()); }
+
+int KIVProductExt::CountReps(const KIVISpecAttrAccess_var& bag) {
   const int stored = bag ? bag->GetListSize(kPrdKeys.PRDBAGREP_Reps) : 0;
   return stored == 0 && HasVirtualRep() ? 1 : stored;
 }
