@@ -10,8 +10,8 @@
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVDownCast.h"
 #include "product/interfaces/KIVIBlockMovable.h"
-#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVPrdGhostServices.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdSettings.h"
@@ -83,11 +83,10 @@ bool KIVPrdUpdateInputs::FindsReference() {
 }
 
 bool KIVPrdUpdateInputs::NeedToFollowItsRef() {
-  const KIVIPrdGhost_var ghost(this);
-  if (!ghost || !ghost->IsActive()) return false;
-  if (IsSoft(this)) return false;
+  const KIVIProduct_var product(this);
+  if (!KIVPrdGhostServices::IsActive(product) || IsSoft(product)) return false;
 
-  const KIVIProduct_var father = KIVIProduct_var(this)->GetFatherProduct();
+  const KIVIProduct_var father = product->GetFatherProduct();
   return father && (SUCCEEDED(father->IsReference()) || IsSoft(father));
 }
 

@@ -9,6 +9,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVSessionState.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
@@ -27,6 +28,11 @@
 namespace {
 
 using Objects = KIVListValKIVBaseUnknown_var;
+
+/// Asked for each occurrence.
+struct RecomputeSwitch {
+  const bool isOn = KIVIsEnvSet("PS_RECOMPUTE_ACTIVATION");
+};
 
 /// Products of older catalogs have the attribute only once it was added to them; null before.
 KIVISpecAttrKey* StateKey(KIVISpecAttrAccess* product) {
@@ -48,7 +54,7 @@ HRESULT StoreState(const KIVISpecObject_var& product, bool isActive) {
   return attributes->SetBoolean(StateKey(attributes), isActive);
 }
 
-/// Runs for every occurrence of every walk, so it makes no extension for the question.
+/// Runs for every occurrence of every walk, so it makes no extension for the question either.
 bool IsActiveBelow(const KIVBaseUnknown_var& child, bool isFatherActive) {
   if (const auto ghost = KIVIPrdGhost_var::Existing(child)) return ghost->IsActiveInStructure();
   return isFatherActive && StoredState(child).value_or(true);
@@ -208,7 +214,7 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
 
     // Never set, or stored in a document that is out of reach for now.
     const KIVIProduct_var product(this);
-    if (!KIVIsEnvSetOnce("PS_RECOMPUTE_ACTIVATION") ||
+    if (!KIVSessionState<RecomputeSwitch>().isOn ||
         IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(this))) {
       m_own = true;
     } else if (KIVPrdIsABrokenProduct(product)) {
@@ -241,6 +247,18 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
   /// The own state is a default that a load may overturn: both are found anew at each question.
   bool m_isProvisional = false;
 };
+
+bool KIVPrdGhostServices::IsActive(const KIVIProduct_var& product) {
+  if (const auto ghost = KIVIPrdGhost_var::Existing(product)) return ghost->IsActive();
+  return StoredState(product).value_or(true);
+}
+
+bool KIVPrdGhostServices::IsActiveInStructure(const KIVIProduct_var& product) {
+  if (const auto ghost = KIVIPrdGhost_var::Existing(product)) return ghost->IsActiveInStructure();
+  if (!StoredState(product).value_or(true)) return false;
+  const KIVIProduct_var father = product->GetFatherProduct();
+  return !father || IsActiveInStructure(father);
+}
 
 KIV_DEFINE_CLASS(KIVEPrdGhost, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIPrdGhost, KIVEPrdGhost)

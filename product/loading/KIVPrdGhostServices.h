@@ -11,6 +11,11 @@ inline constexpr char kPrdActivationAttribute[] = "_ComponentActivationState";
 /// Changes the activation of a component together with what depends on it.
 class KIVPrdGhostServices {
  public:
+  /// What the product's KIVIPrdGhost answers, for questions about every occurrence: that would
+  /// leave an extension on each.
+  static bool IsActive(const KIVIProduct_var& product);
+  static bool IsActiveInStructure(const KIVIProduct_var& product);
+
   /// Stores the new state; `withDependents` carries it to the objects that depend on the component.
   static HRESULT ChangeComponentActivation(const KIVIPrdGhost_var& component,
                                            unsigned char deactivate, unsigned char withDependents);

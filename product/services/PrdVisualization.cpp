@@ -10,8 +10,8 @@
 #include "platform/visualization/KIVRep.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdActivation.h"
-#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVPrdGhostServices.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdRedraw.h"
@@ -23,8 +23,7 @@ namespace {
 constexpr const char* kActivatedShape = "InSceneActivated";
 
 bool IsActive(const KIVIProduct_var& product) {
-  const KIVIPrdGhost_var state(product);
-  if (state && !state->IsActiveInStructure()) return false;
+  if (!KIVPrdGhostServices::IsActiveInStructure(product)) return false;
   const KIVIPrdActivation_var activation(product);
   return activation && activation->IsActive();
 }
