@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
@@ -220,6 +221,7 @@ void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotifica
   SetUpToDate(0);
   Update();
   PrdUnsetIfValued(attributes, kPrdTargetStamps);
+  PrdFollowPath(this);  // it may have had another target when an undo brings the parameter back
   PrdLogChange(this, this, PdmUpdate);
 }
 

@@ -109,8 +109,12 @@ TEST_F(Publishing, FollowsItsParameterUntilItGetsAnotherTarget) {
 
   application.Do([&] { KIVIParmPublisher_var(bolt.box)->RemoveChild(parameter); });
   EXPECT_EQ(TextOf(length, "_PointageTechno"), "");
+  application.Do(
+      [&] { Publisher(bolt.Root())->SetPublishedObject("Length", bolt.Connector("Face.1")); });
   bolt.Undo();
-  EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "O");
+  bolt.Undo();
+  application.Do([&] { Must(parameter->SetName("P")); });
+  EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "P");
 }
 
 TEST_F(Publishing, APartOpenedAloneFollowsItsParameter) {
