@@ -21,6 +21,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/services/KIVPrdPrivateServices.h"

@@ -13,6 +13,7 @@
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/KIVPrdPublicationUpdate.h"
 #include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdIterators.h"
 #include "product/services/PrdRedraw.h"

@@ -20,24 +20,6 @@
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
-namespace {
-
-/// Undo record: an object has found the name that it waited for at a product.
-class EndOfWait final : public KIVPrdSmallRecord {
- public:
-  EndOfWait(KIVBaseUnknown_var object, KIVIPrdTempoInverseLink_var product)
-      : m_object(std::move(object)), m_product(std::move(product)) {}
-
-  void Redo() override { (void)m_product->RemoveTempoInverseLink(m_object); }
-  void Refuse() override { (void)m_product->AddTempoInverseLink(m_object); }
-
- private:
-  KIVBaseUnknown_var m_object;
-  KIVIPrdTempoInverseLink_var m_product;
-};
-
-}  // namespace
-
 KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const char* name) {
   KIVISpecAttrKey* const key = feature->GetAttrKey(name);
   return feature->HasValue(key) ? key : nullptr;
@@ -159,13 +141,6 @@ void PrdWakeWaiting(const KIVISpecObject_var& product) {
 bool PrdIsWaitingAt(const KIVBaseUnknown* object, const KIVBaseUnknown* product) {
   const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product);
   return waiting && waiting->IsTempoInverseLink(object);
-}
-
-void PrdEndWait(const KIVISpecObject_var& object, const KIVBaseUnknown* product) {
-  if (!PrdIsWaitingAt(object, product)) return;
-  const auto record = KIVNew<EndOfWait>(object, product);
-  record->Redo();
-  PrdRecordForUndo(object, record);
 }
 
 void PrdRedrawPublication(const KIVISpecObject_var& publication) {

@@ -93,9 +93,6 @@ void PrdWakeWaiting(const KIVISpecObject_var& product);
 
 bool PrdIsWaitingAt(const KIVBaseUnknown* object, const KIVBaseUnknown* product);
 
-/// For an object that has found its name. After an undo it waits again.
-void PrdEndWait(const KIVISpecObject_var& object, const KIVBaseUnknown* product);
-
 /// Redraws the publication, its copies, and the upper publications that lead through them.
 void PrdRedrawPublication(const KIVISpecObject_var& publication);
 

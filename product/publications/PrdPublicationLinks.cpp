@@ -132,16 +132,13 @@ class PathChange final : public KIVPrdSmallRecord {
  public:
   explicit PathChange(KIVBaseUnknown_var object) : m_object(std::move(object)) {}
 
-  void Redo() override {
+  void Redo() override { Replay(); }
+  void Refuse() override { Replay(); }
+
+ private:
+  void Replay() {
     KIVDocument* const document = PrdDocumentOf(m_object);
     if (!document) return;
-    AddCallback(this, document, KIVDocument::UNDO_REDO, [this, document](auto...) {
-      RemoveCallbacksOn(this, document, KIVDocument::UNDO_REDO);
-      for (const KIVBaseUnknown_var& each : ListConcerned()) Follow(each);
-    });
-  }
-
-  void Refuse() override {
     // Only the paths of these tell where they are registered.
     for (const KIVBaseUnknown_var& each : ListConcerned()) {
       if (const auto publication = KIVPrdPublicationExt::Of(each)) {
@@ -150,10 +147,12 @@ class PathChange final : public KIVPrdSmallRecord {
         connection->LeavePublishers();
       }
     }
-    Redo();
+    AddCallback(this, document, KIVDocument::UNDO_REDO, [this, document](auto...) {
+      RemoveCallbacksOn(this, document, KIVDocument::UNDO_REDO);
+      for (const KIVBaseUnknown_var& each : ListConcerned()) Follow(each);
+    });
   }
 
- private:
   /// A copy of a connection or of a virtual link registers by itself, whenever it is looked at.
   std::vector<KIVBaseUnknown_var> ListConcerned() const {
     if (m_object->IsNull()) return {};
@@ -259,6 +258,12 @@ void PrdInitPrdLinksLM(KIVIContainer_var& container) {
 void PrdFollowPath(const KIVBaseUnknown_var& object) {
   if (!object->Answers<KIVIPublicationImpacts>()) return;
   Follow(object);
+  PrdRecordForUndo<PathChange>(object, object);
+}
+
+void PrdEndWait(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product) {
+  if (!PrdIsWaitingAt(object, product)) return;
+  (void)KIVIPrdTempoInverseLink_var(product)->RemoveTempoInverseLink(object);
   PrdRecordForUndo<PathChange>(object, object);
 }
 

@@ -24,6 +24,10 @@ void PrdJoinPublicationsAgain(const KIVIContainer_var& container);
 /// ends now; and again after each undo and redo of the current step. Loads nothing.
 void PrdFollowPath(const KIVBaseUnknown_var& object);
 
+/// For a publication or connection that has found the name that it waited for at the product. An
+/// undo parts it from whatever has the name now.
+void PrdEndWait(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product);
+
 /// Runs the removal of the product. Those whose path led to it stand at its father afterwards.
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove);
 

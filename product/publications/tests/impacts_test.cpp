@@ -321,6 +321,20 @@ TEST_F(Impacts, PathsFollowARenamedInstanceWhileTheirNameIsUnpublished) {
   EXPECT_EQ(Found(), "Face.5 of Low");
 }
 
+TEST_F(Impacts, ANamesakeWhoseRenameIsUndoneTakesNobodyAlong) {
+  application.Do([&] { Publisher(bolt.Root())->Unpublish("Head"); });
+  const KIVIConnection_var connection =
+      unit.Root()->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("Early", nullptr, nullptr);
+  KIVPrdPrivateServices::AddPathToConnection(connection, "Ends",
+                                             Publisher(unit.Find("Pump.1/Bolt.1")), "Head");
+  application.Do(Rename(bolt.Root(), "Tip", "Head"));
+  bolt.Undo();
+  application.Do(Rename(bolt.Root(), "Tip", "End"));
+  application.Do([&] { Publisher(bolt.Root())->Publish("Head", bolt.Connector("Face.6")); });
+  EXPECT_EQ(Found(), "Face.6 of Bolt.1");
+  EXPECT_EQ(FoundByConnection(unit), "Face.6 of Bolt.1");
+}
+
 TEST_F(Impacts, AConnectionWaitsAgainAfterTheUndoOfThePublishingThatItWaitedFor) {
   const KIVIConnection_var connection =
       unit.Root()->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("Early", nullptr, nullptr);
