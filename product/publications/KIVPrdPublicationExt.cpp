@@ -183,6 +183,7 @@ HRESULT KIVPrdPublicationExt::SetTechnoPath(const KIVUnicodeString& path) {
   TargetChange::Begin(this);
   UnsetPathAndConnector(attributes);
   PrdUnsetIfValued(attributes, kPrdTargetStamps);  // they are those of the former target
+  ReleaseProxy(feature);
   const HRESULT result = KIVISpecAttrTechno_var(this)->SetPath(key, path);
   TargetChange::End(this);
   PrdWakeWaiting(feature->GetFather());

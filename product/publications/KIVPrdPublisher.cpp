@@ -103,8 +103,9 @@ HRESULT SetTarget(const KIVISpecObject_var& publication, KIVBaseUnknown* object)
   const KIVUnicodeString path =
       PrdTechnoPathTo(element, product, KIVPrdIsAProductFromKIVPart(product));
   if (path.IsEmpty()) return E_FAIL;
-  KeepProxy(publication, element);
-  return editable->SetTechnoPath(path);
+  const HRESULT result = editable->SetTechnoPath(path);
+  if (SUCCEEDED(result)) KeepProxy(publication, element);
+  return result;
 }
 
 /// For a connector that is seen through an instance of the reference, the reference's own. A

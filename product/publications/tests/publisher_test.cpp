@@ -1,6 +1,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/representation/KIVCacheSetting.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/publications/PrdPublisher.h"
@@ -115,6 +116,16 @@ TEST_F(Publishing, FollowsItsParameterUntilItGetsAnotherTarget) {
   bolt.Undo();
   application.Do([&] { Must(parameter->SetName("P")); });
   EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "P");
+}
+
+TEST_F(Publishing, AParameterOutOfReachIsNotTakenForTheFormerTarget) {
+  const KIVIPrdObjectPublisher_var publisher = pump.Root();
+  ASSERT_EQ(publisher->Publish("End", Published(pump.Find("Bolt.1"), "Tip")), 1);
+  ASSERT_EQ(publisher->SetPublishedObject("End", bolt.length), 1);
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  pump.Reopen(folder);
+  ASSERT_EQ(bolt.Document(), nullptr);
+  EXPECT_EQ(Describe(Published(pump.Root(), "End")), "nothing");
 }
 
 TEST_F(Publishing, APartOpenedAloneFollowsItsParameter) {
