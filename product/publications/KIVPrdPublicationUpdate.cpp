@@ -143,8 +143,8 @@ HRESULT KIVPrdPublicationUpdate::ListConnectorModifiers(KIVListValKIVBaseUnknown
 
 void KIVPrdPublicationUpdate::ForgetTarget() {
   ResetForUpdate();
-  if (m_subscriptions.empty()) return;
-  for (const int id : std::exchange(m_subscriptions, {})) RemoveCallback(this, nullptr, id);
+  if (!m_followed) return;
+  Unsubscribe();
   RedrawPointingObjects();
 }
 
@@ -157,11 +157,18 @@ void KIVPrdPublicationUpdate::FollowParameter() {
   }
 }
 
+void KIVPrdPublicationUpdate::Unsubscribe() {
+  for (const int id : std::exchange(m_subscriptions, {})) RemoveCallback(this, nullptr, id);
+  m_followed = nullptr;
+}
+
 void KIVPrdPublicationUpdate::Subscribe() {
-  if (!m_subscriptions.empty()) return;
+  if (m_followed && !m_followed->IsNull()) return;
   const KIVICkeParm_var parameter = PrdTechnoTargetOf(this);
   if (!parameter) return;
 
+  Unsubscribe();  // from one whose document was unloaded
+  m_followed = parameter;
   if (const KIVIParmEvents_var events = parameter) {
     using Me = KIVPrdPublicationUpdate;
     KIVBaseUnknown* const source = events->GetPublisher();

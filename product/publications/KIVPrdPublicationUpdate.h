@@ -33,6 +33,7 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   HRESULT ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay);
   HRESULT ListConnectorModifiers(KIVListValKIVBaseUnknown_var*& modifiers);
   void Subscribe();
+  void Unsubscribe();
   void RedrawPointingObjects();
   void PropagateChange();
 
@@ -40,6 +41,7 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   void OnParameterRemoved(const char*, void*, KIVNotification*, void*, int);
   void OnParameterRenamed(const char*, void*, KIVNotification* notification, void*, int);
 
+  KIVBaseUnknown_var m_followed;  // the parameter, also while it is removed or unloaded
   std::vector<int> m_subscriptions;
   bool m_hasTestedProxy = false;
   bool m_isTesting = false;  // these two end the round in a ring of publications

@@ -4,6 +4,7 @@
 #include "platform/representation/KIVCacheSetting.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/loading/KIVPrdLoadServices.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/publications/PrdUpperPublications.h"
 #include "product/publications/tests/PublishedLine.h"
@@ -126,6 +127,16 @@ TEST_F(Publishing, AParameterOutOfReachIsNotTakenForTheFormerTarget) {
   pump.Reopen(folder);
   ASSERT_EQ(bolt.Document(), nullptr);
   EXPECT_EQ(Describe(Published(pump.Root(), "End")), "nothing");
+}
+
+TEST_F(Publishing, AParameterThatIsLoadedAgainIsFollowedAgain) {
+  ASSERT_EQ(Publisher(pump.Root())->Publish("Deep", bolt.length), 1);
+  line.Save(folder);
+  KIVIProduct_var inner = pump.Find("Bolt.1");
+  Must(KIVPrdLoadServices::Unload(inner, nullptr));
+  Must(KIVPrdLoadServices::Load(inner));
+  application.Do([&] { Must(KIVISpecObject_var(Published(inner, "Length"))->SetName("M")); });
+  EXPECT_EQ(Describe(Published(pump.Root(), "Deep")), "M");
 }
 
 TEST_F(Publishing, APartOpenedAloneFollowsItsParameter) {
