@@ -7,11 +7,13 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/context/KIVPrdInputAdapter.h"
+#include "product/events/KIVPrdRelayUserUpdate.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/links/PrdLinkServices.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/services/PrdConnectors.h"
 #include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -54,6 +56,17 @@ void Relink(KIVDocument* document) {
   }
 }
 
+void RenewWatches(KIVDocument* document) {
+  KIVIContainer_var container = KIVGetApplicativeContainer(document, "KIVProdCont");
+  if (!container) return;
+  for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrsLateDependencies")) {
+    PrdForEachInstance(member, [](const KIVBaseUnknown_var& each) {
+      const KIVPrdRelayUserUpdate_var watching = KIVIPrsLateDependencies_var::Existing(each);
+      if (watching) watching->RenewWatch();
+    });
+  }
+}
+
 void RelinkUpwards(Documents& documents) {
   const KIVNoLoadScope noLoad;
   for (const KIVDocument_var& document : documents.WithAllAbove()) {
@@ -73,6 +86,11 @@ void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references) {
     users.AddUsersOf(PrdDocumentOf(reference));
   }
   RelinkUpwards(users);
+
+  const KIVNoLoadScope noLoad;
+  for (const KIVDocument_var& document : users.WithAllAbove()) {
+    if (!document->IsNull()) RenewWatches(document);
+  }
 }
 
 void PrdRelinkAfterUnload(const KIVListValKIVBaseUnknown_var& instances) {

@@ -197,6 +197,12 @@ void KIVPrdRelayUserUpdate::ResetForUpdate() {
   m_isUpdInited = false;
 }
 
+void KIVPrdRelayUserUpdate::RenewWatch() {
+  if (!m_isUpdInited) return;
+  ResetForUpdate();
+  InitForUpdate();
+}
+
 void KIVPrdRelayUserUpdate::ReinitOnRigid() {
   ReinitOnSoft();
   SetUpToDate(0);

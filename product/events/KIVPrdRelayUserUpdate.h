@@ -51,6 +51,9 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// Stops watching.
   void ResetForUpdate();
 
+  /// If it watches: what it watched may have been unloaded, and be another object now.
+  void RenewWatch();
+
   /// Watch again after a modifier became rigid, which also puts the feature out of date, or
   /// flexible.
   void ReinitOnRigid();

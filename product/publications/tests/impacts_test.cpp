@@ -13,6 +13,7 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/loading/KIVPrdLoadServices.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/publications/tests/PublishedLine.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -248,6 +249,29 @@ TEST_F(Impacts, ALinkOnAPublishedParameterFollowsItsValueAndItsNames) {
   ASSERT_TRUE(link->IsUpToDate());
   application.Do([&] { Must(KIVICkeParm_var(object)->Valuate(50)); });
   EXPECT_FALSE(link->IsUpToDate());
+}
+
+TEST_F(Impacts, WhatIsLoadedAgainStillPutsItsUsersOutOfDate) {
+  KIVUnicodeString name = "Size";
+  application.Do([&] { Must(Link()->SetValue(Publisher(ShownPump()), name)); });
+  int value = 50;
+  for (KIVIProduct_var part : {pump.Find("Bolt.1"), unit.Find("Pump.1"), line.Find("Unit.1")}) {
+    SCOPED_TRACE(NameOf(part));
+    const KIVISpecObject_var link(Link()), input = InputOf(gauge);
+    application.Do([&] {
+      link->Update();
+      input->Update();
+    });
+    line.Save(folder);
+    Must(KIVPrdLoadServices::Unload(part, nullptr));
+    Must(KIVPrdLoadServices::Load(part));
+    EXPECT_TRUE(link->IsUpToDate());
+    EXPECT_TRUE(input->IsUpToDate());
+    application.Do(
+        [&] { Must(KIVICkeParm_var(Published(bolt.Root(), "Length"))->Valuate(++value)); });
+    EXPECT_FALSE(link->IsUpToDate());
+    EXPECT_FALSE(input->IsUpToDate());
+  }
 }
 
 // Asking an object for its target registers it with that, and so would hide one that a change has
