@@ -26,6 +26,7 @@
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdTypes.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdLists.h"
@@ -75,6 +76,16 @@ class Collection {
   int m_count = 0;
 };
 
+/// The contexts in which a reference was designed or, for a context, the inputs taken from it. They
+/// belong to the feature, although nobody owns them.
+PrdObjects ContextFeaturesOf(const KIVISpecObject_var& feature) {
+  const KIVIProduct_var product(feature);
+  const bool isContext = feature->GetImpl()->IsAKindOf("PRDCTXREPO");
+  if (!isContext && (!product || FAILED(product->IsReference()))) return {};
+  return TakeList(KIVISpecAttrAccess_var(feature)->ListValues(
+      isContext ? kPrdKeys.PRDCTXREPO_Inputs : kPrdKeys.ASMPRODUCT_CtxRepos, "KIVISpecObject"));
+}
+
 /// The products, their local references, and all that these own, down to the products whose
 /// reference is the root of a document. A root is listed only when it is selected, and stands for
 /// its whole document.
@@ -100,6 +111,7 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
     const KIVISpecObject_var feature = gathered[i];
     if (KIVPrdIsItARootProduct(feature) || feature->Answers<KIVIEarlySpec>()) continue;
     if (KIVSpecCopies::LiesInItsReference(feature)) continue;  // a ring has no end below
+    for (const KIVBaseUnknown_var& object : ContextFeaturesOf(feature)) add(object);
     if (feature->GetImpl()->IsAKindOf("FeatAggrCfg")) {
       const KIVISpecAttrAccess_var attributes(feature);
       const KIVISpecObject_var related =

@@ -180,6 +180,13 @@ HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
   return collect && collect->LookUpRecord(object, step) ? S_OK : S_FALSE;
 }
 
+KIVIProduct_var KIVPrdCCPLocalDataProvider::SourceOf(const KIVFormat* format,
+                                                     const KIVBaseUnknown* pasted) {
+  Collect* const collect = CollectOf(format);
+  const Collect::Entry* const entry = collect ? collect->LookUpRecord(pasted, StepAny) : nullptr;
+  return entry ? entry->stages[StepSource] : nullptr;
+}
+
 HRESULT KIVPrdCCPLocalDataProvider::PastePosition(const KIVFormat* format,
                                                   const KIVBaseUnknown* pasted,
                                                   const KIVBaseUnknown* target) {

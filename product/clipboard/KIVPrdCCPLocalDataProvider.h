@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVPrdForward.h"
 
 class KIVFormat;
 
@@ -22,6 +23,9 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   /// Puts a component of the target's reference where its source stood at the copy.
   HRESULT PastePosition(const KIVFormat* format, const KIVBaseUnknown* pasted,
                         const KIVBaseUnknown* target);
+
+  /// What the pasted product was copied from; empty without a record.
+  KIVIProduct_var SourceOf(const KIVFormat* format, const KIVBaseUnknown* pasted);
 
   /// For a copy that fails while its collect is open: the records from before are back, for the
   /// clipboard keeps what it held.

@@ -31,6 +31,7 @@
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -162,6 +163,7 @@ class Placement {
 
   void PasteInstanceOfNew(const KIVIProduct_var& product) {
     Plug(product);
+    TakeOverContext(product);
     if (!KIVPrdIsItARootProduct(product->GetReferenceProduct())) {
       const KIVUnicodeString name = PrdInstanceNameOf(product);
       (void)KIVISpecObject_var(product)->SetName(name);
@@ -177,6 +179,14 @@ class Placement {
       (void)PasteApplicativeDataOnProviders(m_format, recorded, child->GetFatherProduct());
     });
     Announce(product);
+  }
+
+  /// A duplicated document was designed where its original stands, and now stands elsewhere.
+  void TakeOverContext(const KIVIProduct_var& product) {
+    const KIVIPrdOldContextualProduct_var contexts(product->GetReferenceProduct());
+    const KIVIProduct_var source = m_records->SourceOf(m_format, product);
+    const int index = contexts && source ? contexts->FindContext(source) : 0;
+    if (index > 0) (void)contexts->SwapContext(index, product);
   }
 
   /// Enters the new local references at and below this one in their document, each under a part
@@ -230,6 +240,7 @@ class Placement {
 }  // namespace
 
 PrdObjects ObjectCCP_ASM::Paste(PrdObjects& objects, PrdObjects* targets, const KIVFormat* format) {
+  HoldProxiesOfPastedObjects(objects);
   RebuildFamilyProxiesOfPastedObjects(objects);
   RepointPastedConnectors(objects);
   ForgetInstanceDescriptions(objects);

@@ -3,6 +3,7 @@
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
@@ -11,6 +12,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIEarlySpec.h"
 #include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecInstanceContext.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -23,7 +25,6 @@
 #include "product/context/PrdProxyCounting.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
-#include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -69,6 +70,34 @@ void RebuildProxiesOf(const KIVISpecObject_var& family) {
     (void)attributes->Unset(proxies);
     if (const KIVIConnector_var connector = attributes->GetSpecObject(connectors, 1)) {
       KIVPrdProxyServices::AddProxyAndContainer(connector, nullptr, family);
+    }
+  }
+}
+
+/// A publication or a contextual input gets a proxy in its own document in place of another one's.
+void ReplaceForeignProxy(const KIVISpecObject_var& owner, KIVISpecAttrKey* key,
+                         const KIVIProxyObject_var& proxy) {
+  const KIVISpecAttrAccess_var attributes(owner);
+  KIVILinkableObject_var target;
+  if (proxy) (void)proxy->GetTarget(IID_KIVILinkableObject, target.OutVoid());
+  (void)attributes->Unset(key);
+  (void)KIVPrdProxyServices::AddProxyToFeature(target, KIVIProduct_var(owner->GetFather()), nullptr,
+                                               attributes, key, 0);
+}
+
+void HoldProxiesOf(const KIVISpecObject_var& clone) {
+  const KIVISpecAttrAccess_var attributes(clone);
+  for (const char* const name : {"_ToProxy", "_ToProxies"}) {
+    KIVISpecAttrKey* const key = attributes ? attributes->GetAttrKey(name) : nullptr;
+    if (!key || KIVSpecIsLocalValue(clone, key) != S_OK) continue;
+    for (int i = 1, count = attributes->GetListSize(key); i <= count; ++i) {
+      const KIVBaseUnknown_var held = attributes->GetObject(key, i, IN_SESSION);
+      const KIVIProxyObject_var proxy(held);
+      if (held && PrdDocumentOf(held) == PrdDocumentOf(clone)) {
+        (void)AddRefAProxy(proxy);
+      } else if (key->GetType() != tk_list) {
+        ReplaceForeignProxy(clone, key, proxy);
+      }
     }
   }
 }
@@ -138,14 +167,7 @@ KIVISpecObject_var CloneWithNewReference(const KIVISpecObject_var& newReference,
                                          const KIVIContainer_var& container) {
   KIVISpecObject_var clone;
   if (CloneWithData(newReference, container, source, clone.Out()) != 1) return nullptr;
-  if (newReference->Answers<KIVIEarlySpec>()) return clone;
-
-  LogCreationOfCopy(clone);
-  const KIVIPrdOldContextualProduct_var contexts(newReference);
-  const KIVIProduct_var former(source);
-  if (const int index = contexts && former ? contexts->FindContext(former) : 0; index > 0) {
-    (void)contexts->SwapContext(index, KIVIProduct_var(clone));
-  }
+  if (!newReference->Answers<KIVIEarlySpec>()) LogCreationOfCopy(clone);
   return clone;
 }
 
@@ -210,6 +232,10 @@ void RepointPastedConnectors(const PrdObjects& pasted) {
   for (const KIVIProduct_var product : pasted) {
     if (product && FAILED(product->IsReference())) RepointConnectorsOf(product);
   }
+}
+
+void HoldProxiesOfPastedObjects(const PrdObjects& pasted) {
+  for (const KIVISpecObject_var object : pasted) HoldProxiesOf(object);
 }
 
 void RebuildFamilyProxiesOfPastedObjects(const PrdObjects& pasted) {

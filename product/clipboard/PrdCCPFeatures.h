@@ -27,8 +27,7 @@ bool LiesInClipboard(const KIVBaseUnknown* feature);
 
 // Making copies
 
-/// An instance of the new reference with all that `source` has of its own. It takes the place of
-/// `source` as a design context of that reference. Empty on failure.
+/// An instance of the new reference with all that `source` has of its own. Empty on failure.
 KIVISpecObject_var CloneWithNewReference(const KIVISpecObject_var& newReference,
                                          const KIVISpecObject_var& source,
                                          const KIVIContainer_var& container);
@@ -51,5 +50,8 @@ void AddProductLinkAtPaste(const KIVIContainer_var& container, const KIVIProduct
 void RemoveListedProducts(const PrdObjects& objects);
 /// A connector that stands for a pasted instance, or for a product below it, points at that.
 void RepointPastedConnectors(const PrdObjects& pasted);
+/// A clone shares the proxies of its source, and would take them along when it is deleted. Call it
+/// before the next one.
+void HoldProxiesOfPastedObjects(const PrdObjects& pasted);
 /// A pasted connector family gets proxies in its own document in place of inherited ones.
 void RebuildFamilyProxiesOfPastedObjects(const PrdObjects& pasted);

@@ -106,9 +106,10 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
     const auto [father, copiedFather] = std::move(pairs[i]);
     ForEachComponentPair(father, copiedFather, [&](const auto& element, const auto& counterpart) {
       const KIVBaseUnknown_var known = associations.IsAssociatedTo(element);
-      if (known && known != counterpart) return;
+      // What stood there before the copy got a new reference is gone.
+      if (known && !known->IsNull() && known != counterpart) return;
       if (!KIVSpecCopies::LiesInItsReference(element)) pairs.emplace_back(element, counterpart);
-      if (known) return;
+      if (known == counterpart) return;
       associations.AddAssociation(element, counterpart);
       ++mapped;
     });

@@ -30,6 +30,7 @@
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPProviders.h"
 #include "product/interfaces/KIVIMaterialStorage.h"
+#include "product/interfaces/KIVIObjectCacheAccess.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
@@ -246,6 +247,31 @@ TEST(DeleteProvider, KeepsItsComponentAndLetsTheOthersGo) {
   Must(KIVIProviders_var(line.Document())->AddProvider(IID_KIVIPrdDeleteProvider, veto));
   Must(KIVSpecClipboard::Delete({kept, gone}));
   EXPECT_EQ(line.Dump(), "Line\n  Kept.1\n");
+}
+
+TEST_F(Hinge, AProxyLivesAsLongAsACopyOfItsPublication) {
+  const KIVIProduct_var design = hinge->GetReferenceProduct();
+  application.Do([&] {
+    const auto face = ChildrenOf(design)[0]->AddConnector(box, nullptr);
+    ASSERT_EQ(KIVIPrdObjectPublisher_var(design)->Publish("Face", face), 1);
+  });
+  const auto proxyOf = [](const KIVIProduct_var& product) {
+    KIVBaseUnknown_var proxy;
+    const KIVISpecAttrAccess_var reference = product->GetReferenceProduct();
+    Must(KIVIObjectCacheAccess_var(reference->GetSpecObject(kPrdKeys.ASMPRODUCT_PubConnectors, 1))
+             ->GetCachedObject(proxy, 0, 0));
+    return proxy;
+  };
+  const KIVBaseUnknown_var proxy = proxyOf(hinge);
+  Must(KIVSpecClipboard::Copy({hinge}));
+  Must(KIVSpecClipboard::Paste(line.Root(), "KIVSpecBreakLink", pasted));
+  Must(KIVSpecClipboard::Paste(plant.Root(), "KIVSpecBreakLink", pasted));
+  EXPECT_EQ(KIVILinkableObject_var(proxyOf(plant.Find("Hinge.1")))->GetDocument(),
+            plant.Document());
+  Must(KIVSpecClipboard::Delete({ChildrenOf(line.Root()).back()}));
+  EXPECT_FALSE(proxy->IsNull());
+  Must(KIVSpecClipboard::Delete({hinge}));
+  EXPECT_TRUE(proxy->IsNull());
 }
 
 TEST_F(Hinge, ExtensionsComeAlongIntoAnotherDocument) {

@@ -65,13 +65,14 @@ struct DesignedBracket : testing::Test {
     return KIVShapeServices::FindElement(box, name);
   }
 
-  /// An input of the bracket on the neighbour's "Flange".
+  /// An input of the context's reference on the neighbour's "Flange".
   Input Design(const KIVIProduct_var& context, const KIVIProduct_var& neighbour) const {
     const auto flange = KIVBaseUnknown_var::Adopt(
         KIVIPrdObjectPublisher_var(neighbour)->GetPublishedObject("Flange"));
     KIVListPtrIUnknown path{context.GetComponent(), neighbour.GetComponent()};
     KIVBaseUnknown_var input;
-    Must(KIVIContextualLinkManager_var(bracket.Root())->CreateInput(&path, flange, input.Out()));
+    Must(KIVIContextualLinkManager_var(context->GetReferenceProduct())
+             ->CreateInput(&path, flange, input.Out()));
     return input;
   }
 

@@ -1,5 +1,6 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVINamingContext.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "product/context/KIVPrdCtxLinkServices.h"
 #include "product/context/tests/DesignedBracket.h"
 #include "product/interfaces/KIVIContextualProduct.h"
@@ -12,14 +13,17 @@
 namespace {
 
 struct Contexts : DesignedBracket {
+  std::string Dump() const { return Dump(bracket.Root()); }
+
   /// One line for each context, then one for each of its inputs.
-  std::string Dump() const {
+  static std::string Dump(const KIVIProduct_var& product) {
     std::string text;
-    for (int index = 1; index <= All()->GetContextCount(); ++index) {
+    const KIVIContextualProduct_var contexts(product);
+    for (int index = 1; index <= contexts->GetContextCount(); ++index) {
       KIVIProduct_var context;
       text +=
-          SUCCEEDED(All()->GetContext(index, context.Out())) ? PathOf(context) + "\n" : "none\n";
-      for (const Input& input : InputsOf(bracket.Root(), index)) {
+          SUCCEEDED(contexts->GetContext(index, context.Out())) ? PathOf(context) + "\n" : "none\n";
+      for (const Input& input : InputsOf(product, index)) {
         EXPECT_EQ(ContextOf(input), context ? PathOf(context) : "none");
         text += "  " + TargetOf(input) + "\n";
       }
@@ -131,6 +135,30 @@ TEST_F(Contexts, MergeWithBothKindsOfInput) {
                  "Line/Bracket.3\n  nothing\n"
                  "  Face.2 of Line/Pump.1\n  Face.1 of Line/Pump.1\n  Face.2 of Line/Pump.2\n");
   EXPECT_FALSE(plain->IsNull());
+}
+
+TEST_F(Contexts, OfACopyAsNewAreItsOwnAndWhereItStands) {
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  line.Add(frame->GetReferenceProduct(), "Arm");
+  line.Add(frame->GetReferenceProduct(), pump);
+  Design(Form::Published);
+  Design(Form::Direct);
+  Design(line.Find("Frame.1/Arm.1"), line.Find("Frame.1/Pump.1"));
+  const std::string ofBracket = Dump(), ofArm = Dump(line.Find("Frame.1/Arm.1"));
+
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Copy({line.Find("Bracket.1"), frame}));
+  Must(KIVSpecClipboard::Paste(line.Root(), "KIVSpecBreakLink", pasted));
+  for (const bool isReopened : {false, true}) {
+    if (isReopened) line.Reopen(folder);
+    EXPECT_EQ(Dump(line.Find("Copy (1) of Bracket.1")),
+              "Line/Copy (1) of Bracket.1\n  Face.2 of Line/Pump.1\n  Face.1 of Line/Pump.1\n");
+    EXPECT_EQ(Dump(line.Find("Copy (1) of Frame.1/Arm.1")),
+              "Line/Copy (1) of Frame.1/Arm.1\n  Face.2 of Line/Copy (1) of Frame.1/Pump.1\n");
+  }
+  Must(line.Find("Copy (1) of Frame.1/Arm.1")->RemoveContext(1));
+  EXPECT_EQ(Dump(), ofBracket);
+  EXPECT_EQ(Dump(line.Find("Frame.1/Arm.1")), ofArm);
 }
 
 TEST_F(Contexts, CanBeRedirectedToACopyOfTheirDocument) {
