@@ -171,6 +171,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     for (const PrdContextRepository& other : ContextsElsewhere(index, newContext)) {
       for (const KIVPrdCtxInput_var input : other.ContextualInputs()) input->CutLoose();
       std::ignore = other.SetContext(nullptr);
+      for (const auto& input : other.PlainInputs()) std::ignore = input->SwapContext(nullptr);
     }
     const HRESULT result = Contexts()[index].Swap(newContext);
     KIVISpecObject_var(reference)->SetUpToDate(0);
@@ -185,12 +186,13 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
 
   KIVIProduct_var Reference() { return KIVIProduct_var(this)->GetReferenceProduct(); }
 
-  /// The contexts, other than that of the index, that lie in another document than `product`.
+  /// The contexts, other than that of the index, that lie in another document than `product`. One
+  /// that was cut loose earlier lies in none.
   std::vector<PrdContextRepository> ContextsElsewhere(int index, KIVIProduct* product) {
     const PrdContextList contexts = Contexts();
     std::vector<PrdContextRepository> found;
     for (int other = 1; other <= contexts.Size(); ++other) {
-      if (other != index && contexts[other] &&
+      if (other != index && contexts[other] && contexts[other].ContextDocument() &&
           GetDocumentPointedByNthCtxRepo(other, this) != PrdDocumentOf(product)) {
         found.push_back(contexts[other]);
       }

@@ -94,6 +94,25 @@ TEST_F(Contexts, ASwapTakesInputsOfEveryFormToAnotherAssembly) {
   EXPECT_EQ(Dump(), swapped);
 }
 
+TEST_F(Contexts, OneThatWasCutLooseLeadsNowhereAndHindersNoLaterSwap) {
+  Design(Form::Published);
+  const KIVIProduct_var second = line.Add(line.Root(), bracket);
+  Aim(Design(second, line.Find("Pump.2")), Form::Virtual, "Pump.2", "Face.5");
+  int third = 0;
+  Must(All()->AddContext(line.Root(), third));
+  KIVUnicodeString name = "Flange";
+  Must(AddPlainInput(third)->SetObject(KIVIPrdObjectPublisher_var(line.Find("Pump.2")), name));
+  const TestAssembly plant("Plant");
+  for (int i = 0; i < 2; ++i) plant.Add(plant.Root(), line);
+
+  const std::string loose = "none\n  nothing\nnone\n  nothing\n";
+  for (const std::string swapped : {"Line.1", "Line.2"}) {
+    ExpectUndoable(
+        [&] { Must(Each()->SwapContext(1, plant.Find(swapped + "/Bracket.1"))); },
+        "Plant/" + swapped + "/Bracket.1\n  Face.2 of Plant/" + swapped + "/Pump.1\n" + loose);
+  }
+}
+
 TEST_F(Contexts, ARefusedSwapChangesNothing) {
   Design(Form::Published);
   const Input inputs[] = {Design(Form::Virtual), Design(Form::Direct)};
