@@ -227,12 +227,7 @@ HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnk
   }
 
   *object = PublishedObject().Detach();
-  if (!*object) {
-    std::ignore = SoftReset();
-    std::ignore = ManageTempoInverseLink(publisher, 1);
-    _Publisher = nullptr;
-    return E_FAIL;
-  }
+  if (!*object) return AwaitObject();
   return _InverseAdded ? S_OK : ManageInverseLink(publisher, _PublicName, _Depth, 1);
 }
 

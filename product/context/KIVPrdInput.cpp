@@ -255,14 +255,11 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     AppendNewPublisher(end.publisher, name);
     if (!publication) return E_FAIL;
 
-    *object = PublishedObject().Detach();
-    if (!*object) {
-      std::ignore = ManageTempoInverseLink(_Publisher, 1);
-      return E_FAIL;
-    }
-    if (_InverseAdded) return S_OK;
     KIVUnicodeString path = Path();
     _Depth = IsReferenceLink() ? -1 : FromPathToDepth(path);
+    *object = PublishedObject().Detach();
+    if (!*object) return AwaitObject();
+    if (_InverseAdded) return S_OK;
     return ManageInverseLink(_Publisher, _PublicName, _Depth, 1);
   }
 

@@ -197,6 +197,18 @@ HRESULT KIVPrdInputAdapter::ManageTempoInverseLink(KIVIPrdObjectPublisher* publi
   return S_OK;
 }
 
+HRESULT KIVPrdInputAdapter::AwaitObject() {
+  const KIVIPrdObjectPublisher_var publisher = _Publisher;
+  if (!PrdFindPublication(publisher, _PublicName)) {
+    std::ignore = SoftReset();
+    _Publisher = nullptr;
+  } else if (!_InverseAdded) {
+    std::ignore = ManageInverseLink(publisher, _PublicName, _Depth, 1);
+  }
+  std::ignore = ManageTempoInverseLink(publisher, 1);
+  return E_FAIL;
+}
+
 void KIVPrdInputAdapter::AppendNewPublisher(KIVIPrdObjectPublisher* publisher,
                                             KIVUnicodeString& publicName) {
   _Publisher = publisher;

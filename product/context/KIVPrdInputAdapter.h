@@ -114,6 +114,9 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
                             int depth, unsigned char initMode);
   /// Starts or ends the wait for a name that the publisher does not publish at present.
   HRESULT ManageTempoInverseLink(KIVIPrdObjectPublisher* publisher, unsigned char add);
+  /// Waits at `_Publisher`, which publishes nothing under `_PublicName`. A publication that is only
+  /// without an object still tells the input of its renames. Answers E_FAIL.
+  HRESULT AwaitObject();
   void AppendNewPublisher(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName);
   void RemoveOldPublisher();
   /// What `_Publisher` publishes under `_PublicName`, or empty.

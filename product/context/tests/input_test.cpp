@@ -202,6 +202,18 @@ TEST_F(PublishedInput, FollowsItsPublication) {
   EXPECT_EQ(TargetOf(InputsOf(bracket.Root(), 1).at(0)), "Face.6 of Line/Pump.1");
 }
 
+TEST_F(PublishedInput, FollowsItsPublicationAlsoWhileThatHasNoObject) {
+  const Input input = Design(Form::Published);
+  application.Do([&] { EXPECT_EQ(Pump()->UnsetPublication("Flange"), 1); });
+  EXPECT_EQ(TargetOf(input), "nothing");
+  application.Do([&] { EXPECT_EQ(Pump()->RenamePublication("Flange", "Inlet"), 1); });
+  const KIVIConnector_var other = pump.Root()->GetConnector(Face("Face.4"));
+  application.Do([&] { EXPECT_EQ(Pump()->SetPublishedObject("Inlet", other), 1); });
+  EXPECT_EQ(StoredTargetOf(input), "Face.4 of Line/Pump.1");
+  for (int i = 0; i < 3; ++i) pump.Undo();
+  EXPECT_EQ(StoredTargetOf(input), "Face.2 of Line/Pump.1");
+}
+
 TEST_F(PublishedInput, FollowsAPublicationOfANeighbourThatIsLoadedLate) {
   Design(Form::Published);
   line.Save(folder);
