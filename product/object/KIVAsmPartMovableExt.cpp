@@ -273,7 +273,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     // The blocks must be found while the assembly is still flexible.
     std::vector<std::pair<KIVIConnector_var, KIVIProduct_var>> connectors;
     const auto collectConnectors = [&](const KIVIProduct_var& owner) {
-      for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(owner))) {
+      for (const KIVIConnector_var connector : PrdListConnectorsOfBothKinds(owner)) {
         if (!connector) continue;
         connectors.emplace_back(connector, RigidBlockOf(connector->GiveAssociatedConnectable()));
       }

@@ -14,6 +14,7 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -90,6 +91,14 @@ KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& pr
   const KIVISpecAttrAccess_var attributes(product);
   return attributes ? attributes->ListValues(kPrdKeys.ASMPRODUCT_Connectors, "KIVIConnector")
                     : nullptr;
+}
+
+KIVListValKIVBaseUnknown_var PrdListConnectorsOfBothKinds(const KIVIProduct_var& product) {
+  KIVListValKIVBaseUnknown_var connectors = TakeList(GetConnectorsFromProduct(product));
+  if (const auto manager = KIVIPrdVConnectors_var::Existing(product)) {
+    (void)manager->ListConnectors(connectors, /*virtual ones*/ 1);
+  }
+  return connectors;
 }
 
 HRESULT KIVPrdPrivateServices::GiveReferenceObjectName(const KIVIConnector_var& connector,

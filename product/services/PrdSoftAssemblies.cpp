@@ -84,7 +84,7 @@ HRESULT KIVPrdRealPrivateServices::RecursivelyWarnAllConstraintsThatAssemblyHasB
     if (RecursivelyWarnAllConstraintsThatAssemblyHasBeenMadeSoft(product, child) == S_OK) {
       result = S_OK;
     }
-    for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(child))) {
+    for (const KIVIConnector_var connector : PrdListConnectorsOfBothKinds(child)) {
       const KIVICstChanged_var relay(connector);
       if (!relay) continue;
       relay->OnSoftState(connector, product);

@@ -9,9 +9,11 @@
 #include "product/context/tests/DesignedBracket.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIContextualLinkOwner.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/publications/PrdPublicationFeature.h"
 
 #include <map>
@@ -80,6 +82,27 @@ TEST_P(InputOfAnyForm, GoesOutOfDateWhenAProductOnTheWayMoves) {
     ASSERT_TRUE(input->IsUpToDate());
     application.Do([&, name = moved] { Place(line.Find(name), 5, 0, 0); });
     EXPECT_EQ(!input->IsUpToDate(), matters);
+  }
+}
+
+TEST_P(InputOfAnyForm, GoesOutOfDateWhenItsNeighbourMovesInAFlexibleAssembly) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  const KIVISpecObject_var input(Design(GetParam()));
+  Must(KIVIPrdOldContextualProduct_var(bracket.Root())
+           ->SwapContext(1, plant.Find("Line.1/Bracket.1")));
+  const KIVIBlockMovable_var assembly(plant.Find("Line.1"));
+  application.Do([&] { input->Update(); });
+  application.Do([&] { assembly->MakeSoftAssembly(plant.Root()); });
+  const std::function<void()> moves[] = {[&] { Place(plant.Find("Line.1/Pump.1"), 5, 0, 0); },
+                                         [&] { assembly->MakeRigidAssembly(nullptr); },
+                                         [&] { Place(line.Find("Pump.1"), 6, 0, 0); }};
+  for (const auto& move : moves) {
+    SCOPED_TRACE(&move - moves);
+    application.Do([&] { input->Update(); });
+    ASSERT_TRUE(input->IsUpToDate());
+    application.Do(move);
+    EXPECT_FALSE(input->IsUpToDate());
   }
 }
 
