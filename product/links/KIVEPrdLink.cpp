@@ -216,7 +216,7 @@ void KIVEPrdLink::UnsetValue() {
   ForEachInstance(&KIVEPrdLink::LeaveVirtualConnector);
 }
 
-// Resolving
+// Resolving. A link that is asked for another kind of target than it has keeps its place.
 
 KIVEPrdLink::Walk::Walk(KIVEPrdLink& link) {
   KIVISpecAttrKey* const key = link.PathKey();
@@ -242,7 +242,6 @@ HRESULT KIVEPrdLink::Resolve(KIVILinkableObject*& object, KIVIProduct*& product,
   object = nullptr;
   product = nullptr;
   if (!IsAlive(m_object) || !IsAlive(m_product)) {
-    FlushCache();
     const Walk walk(*this);
     const int depth = walk.products - 1;
     if (!walk.pointed) {
@@ -250,6 +249,7 @@ HRESULT KIVEPrdLink::Resolve(KIVILinkableObject*& object, KIVIProduct*& product,
       return walk.result;
     }
     if (const KIVIPrdPublication_var publication{walk.pointed}) {
+      FlushCache();
       PointAtPublication(PrdPublisherOf(publication), publication->GetName(), depth);
       return GetPointedObject(object, product);
     }
@@ -261,6 +261,7 @@ HRESULT KIVEPrdLink::Resolve(KIVILinkableObject*& object, KIVIProduct*& product,
       product = HandOut(walk.deepest);
       return S_OK;
     }
+    FlushCache();
     m_type = PRDLinkGeometry;
     PointAtGeometry(walk.deepest, found, depth);
     RecordLinkChange();
@@ -273,7 +274,6 @@ HRESULT KIVEPrdLink::Resolve(KIVILinkableObject*& object, KIVIProduct*& product,
 HRESULT KIVEPrdLink::ResolveProduct(KIVIProduct*& product) {
   product = nullptr;
   if (!IsAlive(m_product)) {
-    FlushCache();
     const Walk walk(*this);
     if (!walk.pointed) {
       WaitWhereItEnds(walk);
@@ -281,6 +281,7 @@ HRESULT KIVEPrdLink::ResolveProduct(KIVIProduct*& product) {
     }
     const KIVIProduct_var found(walk.pointed);
     if (!found) return E_NOINTERFACE;
+    FlushCache();
     PointAtProduct(found, walk.products);
     if (!found->GetReferenceProduct()) WaitAt(found);
     RecordLinkChange();
@@ -300,7 +301,6 @@ HRESULT KIVEPrdLink::GetPublisher(KIVIPrdObjectPublisher*& publisher,
     return publicName.IsEmpty() ? E_FAIL : S_OK;
   }
 
-  FlushCache();
   const Walk walk(*this);
   if (!walk.pointed) {
     WaitWhereItEnds(walk);
@@ -314,6 +314,7 @@ HRESULT KIVEPrdLink::GetPublisher(KIVIPrdObjectPublisher*& publisher,
                                                               : walk.steps[walk.steps.Size()]);
   if (const KIVIPrdPublication_var named = PrdFindPublication(owner, publicName)) {
     if (named != publication) return E_FAIL;
+    FlushCache();
     PointAtPublication(owner, publicName, walk.steps.Size() - 1);
   }
   m_type = PRDLinkPublication;
@@ -377,6 +378,7 @@ void KIVEPrdLink::WaitAt(const KIVIProduct_var& product) {
 /// It follows renames on the part of its path that is there, and hears when the next component
 /// comes, is loaded or is switched on.
 void KIVEPrdLink::WaitWhereItEnds(const Walk& walk) {
+  FlushCache();
   if (!walk.deepest) return;
   const PrdPathReach named = PrdReachOfNames(StoredPath(), walk.steps);
   RegisterWith(KIVIPrdInverseLink_var(named.product), named.depth);

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
@@ -237,6 +239,25 @@ TEST_P(AnyLink, OfAReferencePointsIntoItWhicheverInstanceItWasPickedThrough) {
   Rename(pump.Find("Bolt.1"), "Stud");
   EXPECT_THAT(Path(), HasSubstr(":Product!Components:Stud!"));
   EXPECT_TRUE(Reached() == pump.Find("Stud"));
+}
+
+TEST_P(AnyLink, KeepsItsPlaceWhateverItIsAsked) {
+  KIVILinkableObject_var object;
+  KIVIProduct_var product;
+  KIVIPrdObjectPublisher_var publisher;
+  KIVUnicodeString name;
+  const std::function<HRESULT()> questions[] = {
+      [&] { return link->GetPointedObject(object.Out(), product.Out()); },
+      [&] { return link->GetPublisher(publisher.Out(), name); },
+      [&] { return link->ResolveProduct(product.Out()); },
+      [&] { return link->Resolve(object.Out(), product.Out(), 0); },
+  };
+  std::string pointed = "Pump.2";
+  for (const auto& ask : questions) {
+    (void)ask();  // another kind of target than the link has is refused
+    ExpectItFollowsARenameOf(pointed);
+    pointed += "a";
+  }
 }
 
 }  // namespace
