@@ -74,6 +74,16 @@ bool FindPublication(KIVIConnector* connector, const KIVIProduct_var& relay,
   return true;
 }
 
+/// The public name at the end of the path; empty when its instance names do not lead to a
+/// publisher.
+KIVUnicodeString PublicNameIn(const KIVUnicodeString& path, const PrdPathReach& named) {
+  constexpr std::u16string_view kStep = u"!Publication:";
+  const std::size_t step = path.View().rfind(kStep);
+  if (step == path.View().npos || PrdInstanceSteps(path).count != named.depth) return {};
+  const std::u16string_view name = path.View().substr(step + kStep.size());
+  return KIVUnicodeString(name.substr(0, name.find(u'!')));
+}
+
 }  // namespace
 
 KIV_DEFINE_CLASS(KIVEPrdLink, KIVPrdRelayUserUpdate, KIVDataExtension, "PRDLINK")
@@ -376,13 +386,16 @@ void KIVEPrdLink::WaitAt(const KIVIProduct_var& product) {
 }
 
 /// It follows renames on the part of its path that is there, and hears when the next component
-/// comes, is loaded or is switched on.
+/// comes, is loaded or is switched on, or when its public name comes back.
 void KIVEPrdLink::WaitWhereItEnds(const Walk& walk) {
   FlushCache();
   if (!walk.deepest) return;
-  const PrdPathReach named = PrdReachOfNames(StoredPath(), walk.steps);
-  RegisterWith(KIVIPrdInverseLink_var(named.product), named.depth);
-  WaitAt(walk.deepest);
+  const KIVUnicodeString path = StoredPath();
+  const PrdPathReach named = PrdReachOfNames(path, walk.steps);
+  const KIVUnicodeString publicName = PublicNameIn(path, named);
+  const KIVIPrdInverseLink_var publication(PrdFindPublication(named.product, publicName));
+  RegisterWith(publication ? publication : KIVIPrdInverseLink_var(named.product), named.depth);
+  WaitAt(publication || publicName.IsEmpty() ? walk.deepest : named.product);
   RecordLinkChange();
 }
 

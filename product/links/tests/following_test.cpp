@@ -227,6 +227,13 @@ TEST_P(AnyLink, FollowsRenamesAtAndBelowAComponentThatIsSwitchedOff) {
   application.Do([&] { Must(component->Deactivate()); });
   Rename(line.Find("Pump.2/Bolt.1"), "Stud");
   ExpectItFollowsARenameOf("Pump.2");
+  if (GetParam() == "Publication") {
+    const KIVIPrdObjectPublisher_var publisher(bolt.Root());
+    application.Do([&] { publisher->Unpublish("Head"); });
+    application.Do([&] { publisher->Publish("Head", connector); });
+    application.Do([&] { publisher->RenamePublication("Head", "Top"); });
+    EXPECT_THAT(Path(), HasSubstr("!Publication:Top!"));
+  }
   application.Do([&] { Must(component->Activate()); });
   ExpectItFollowsARenameOf("Pump.2a");
   EXPECT_TRUE(Reached() == line.Find("Pump.2aa/Stud")) << Path();
