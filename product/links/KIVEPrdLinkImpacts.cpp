@@ -75,6 +75,7 @@ HRESULT KIVEPrdLink::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
 // Events of connectors
 
 void KIVEPrdLink::ForwardConnectorEvent(const std::function<void(KIVICstChanged&)>& tell) {
+  const bool wasWaiting = m_waitsAt != nullptr;
   FlushCache();
   if (const auto connection = KIVIPrdConnection_var::Adopt(GetConnection())) {
     const KIVICstChanged_var cst(connection);
@@ -83,8 +84,8 @@ void KIVEPrdLink::ForwardConnectorEvent(const std::function<void(KIVICstChanged&
   }
 
   // Outside the inverse links it would miss the next rename, and its path would be lost. A virtual
-  // link leaves its connector only when that goes.
-  if (IsNull() || GetLinkType() == PRDLinkVirtualConnector) return;
+  // link that has reached its connector leaves that only when it goes.
+  if (IsNull() || (GetLinkType() == PRDLinkVirtualConnector && !wasWaiting)) return;
   const KIVNoLoadScope noLoad;
   ResolveByType();
 }

@@ -226,6 +226,7 @@ TEST_P(AnyLink, FollowsRenamesAtAndBelowAComponentThatIsSwitchedOff) {
   const KIVIPrdGhost_var component(line.Find("Pump.2"));
   application.Do([&] { Must(component->Deactivate()); });
   Rename(line.Find("Pump.2/Bolt.1"), "Stud");
+  application.Do([&] { KIVICstChanged_var(link)->OnGeometryChanged(nullptr, nullptr); });
   ExpectItFollowsARenameOf("Pump.2");
   if (GetParam() == "Publication") {
     const KIVIPrdObjectPublisher_var publisher(bolt.Root());
