@@ -42,6 +42,7 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/naming/KIVNameServerModification.h"
 #include "product/naming/PrdNameServers.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdLists.h"
@@ -190,7 +191,8 @@ class Placement {
   }
 
   /// Enters the new local references at and below this one in their document, each under a part
-  /// number of its own, and lets their components follow their activation state.
+  /// number of its own, and lets their components follow their activation state. What keeps a path
+  /// in them registers with its target, or it would miss the renames there.
   void NameNewReferences(const KIVIProduct_var& top) {
     for (std::vector<KIVIProduct_var> open{top}; !open.empty();) {
       const KIVIProduct_var reference = std::move(open.back());
@@ -205,6 +207,10 @@ class Placement {
                kPrdKeys.ASMPRODUCT_Component, "KIVIProduct"))) {
         KIVPrdGhostCBManager::AddGhostCB(component);
         open.push_back(ResolveReferenceProduct(component));
+      }
+      for (const KIVBaseUnknown_var& object :
+           TakeList(KIVISpecObject_var(reference)->ListComponentsTree("KIVIPublicationImpacts"))) {
+        PrdFollowPath(object);
       }
     }
   }

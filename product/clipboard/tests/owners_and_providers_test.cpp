@@ -29,6 +29,7 @@
 #include "platform/testing/TemporaryFolder.h"
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPProviders.h"
+#include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIMaterialStorage.h"
 #include "product/interfaces/KIVIObjectCacheAccess.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
@@ -41,6 +42,7 @@
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -182,6 +184,27 @@ TEST_F(Hinge, AConnectionCopiedWithItsComponentsJoinsTheCopies) {
     for (const KIVIProduct_var& each : ChildrenOf(components[1])) ExpectOwnPlatesJoined(each);
   }
   EXPECT_EQ(line.Document(), nullptr) << "nothing points at the original";
+}
+
+TEST_F(Hinge, APublicationInANewReferenceFollowsTheRenamesThere) {
+  application.Do([&] {
+    const KIVIPrdObjectPublisher_var design = hinge->GetReferenceProduct();
+    const KIVIPrdObjectPublisher_var left = FindBelow(hinge->GetReferenceProduct(), "Plate.1");
+    KIVIPrdObjectPublisher_var(plate.Root())
+        ->Publish("Edge", plate.Root()->AddConnector(box, nullptr));
+    design->Publish("Axis", nullptr);
+    ASSERT_TRUE(design->PublishLowerPublication("Axis", left, "Edge"));
+  });
+  Must(KIVSpecClipboard::Copy({hinge}));
+  application.Do([&] { Must(KIVSpecClipboard::Paste(line.Root(), "KIVSpecBreakLink", pasted)); });
+  const KIVIProduct_var copy = KIVIProduct_var(pasted[1])->GetReferenceProduct();
+  for (const char* name : {"Flap", "Wing"}) {
+    application.Do([&] { Must(KIVIAProduct_var(ChildrenOf(copy)[0])->SetName(name)); });
+    EXPECT_TRUE(PrdPublishedObject(copy, "Axis")) << name;
+    line.Undo();
+    line.Undo();
+    line.Redo();
+  }
 }
 
 TEST_F(Hinge, ACutRemovesNothingThatTheClipboardDoesNotHold) {
