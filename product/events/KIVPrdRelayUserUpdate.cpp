@@ -5,6 +5,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecUpdate.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIMovable.h"
@@ -314,6 +315,7 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay, const KI
 /// Undo takes the start of a watch back, since it may take away what is watched.
 void KIVPrdRelayUserUpdate::MarkWatching(bool watching) {
   if (watching && !m_isUpdInited) {
+    const KIVSpecUpkeepScope noUndoStep;  // a question may start it
     PrdRecordForUndo<KIVPrdUndoUpdateCache>(this, this);
   }
   m_isUpdInited = watching;

@@ -132,6 +132,6 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   KIVILinkableObject_var m_object;
   KIVIPrdPublication_var m_publication;
 
-  KIVIPrdInverseLink_var m_registeredWith;  // A product or a connector.
+  KIVIPrdInverseLink_var m_registeredWith;  // A product or a connector; a publication out of reach.
   KIVIPrdTempoInverseLink_var m_waitsAt;    // The product beyond which the path is out of reach.
 };

@@ -11,6 +11,7 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
@@ -244,6 +245,7 @@ HRESULT KIVEPrdLink::ChangeComponentState(int from, int to, const void* context)
 
 void KIVEPrdLink::RecordLinkChange() {
   WatchUnloads();
+  const KIVSpecUpkeepScope noUndoStep;  // for a look; a new path is written, and makes one
   PrdRecordForUndo<KIVPrdLinkUndoRedo>(this, this);
 }
 

@@ -268,4 +268,18 @@ TEST_P(AnyLink, KeepsItsPlaceWhateverItIsAsked) {
   }
 }
 
+TEST_P(AnyLink, AQuestionLeavesTheHistoryAsItIs) {
+  for (const bool hasTarget : {true, false}) {
+    if (!hasTarget) application.Do([&] { line.Remove(line.Find("Pump.2")); });
+    Rename(line.Find("Pump.1"), "Other");
+    line.Undo();
+    application.Do([&] {
+      EXPECT_EQ(bool(Reached()), hasTarget);
+      KIVISpecObject_var(link)->IsUpToDate();
+    });
+    EXPECT_EQ(line.Document()->Redo(), S_OK);
+    line.Undo();
+  }
+}
+
 }  // namespace
