@@ -13,7 +13,8 @@ class KIVISpecObject;
 KIV_INTERFACE(KIVIPrdObjectPublisher, "{4E69D249-A6FC-11D2-9433-0008C7194B40}")
 class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
  public:
-  /// Makes a publication; 0 when the name is bad or taken.
+  /// Makes a publication; 0 when the name is bad or taken. It is 0 too for an object that cannot be
+  /// published: the publication is then there, without a target.
   virtual int Publish(const KIVUnicodeString& name, KIVBaseUnknown* object) = 0;
 
   virtual int Unpublish(const KIVUnicodeString& name) = 0;
@@ -53,8 +54,8 @@ class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
   /// Appends the names and answers their number.
   virtual int ListPublicationNames(KIVListValKIVUnicodeString*& names) = 0;
 
-  /// The publication feature, with a reference; untouched when there is none. `indexHint` is tried
-  /// first (0: no hint) and receives the position.
+  /// The publication feature, with a reference. Start with a null pointer, which stays null when
+  /// there is none. `indexHint` is tried first (0: no hint) and receives the position.
   virtual void GetPublication(const KIVUnicodeString& name, KIVISpecObject*& publication,
                               int& indexHint) = 0;
 
