@@ -32,8 +32,9 @@ KIVUnicodeString PublicName(const KIVISpecAttrAccess_var& publication) {
 
 /// A connector that cannot be evaluated is given the benefit of the doubt.
 bool LeadsNowhere(const KIVIConnector_var& connector) {
-  if (!connector) return true;
-  if (connector->GiveReferenceObject()) return false;
+  if (connector->GiveConnectorType() != "CONNECTOR" || connector->GiveReferenceObject()) {
+    return false;
+  }
   try {
     const KIVNoLoadScope noLoad;
     return connector->Evaluate("KIVGeometry", nullptr).IsEmpty();
@@ -42,24 +43,11 @@ bool LeadsNowhere(const KIVIConnector_var& connector) {
   }
 }
 
-/// Follows the publication down through those of the components.
-bool IsUnresolved(KIVIPrdObjectPublisher_var publisher, KIVUnicodeString name) {
-  enum { kNothing = 0, kLowerPublisher = 2 };
-  while (publisher && !name.IsEmpty()) {
-    KIVBaseUnknown_var target;
-    KIVUnicodeString lowerName;
-    const int found = publisher->GetPublicationTarget(name, target.Out(), lowerName);
-    if (found == kNothing || !target) return true;
-    if (found != kLowerPublisher) {
-      const KIVIConnector_var connector(target);
-      if (!connector) return !target->Answers<KIVIBuildPath>();
-      return connector->GiveConnectorType() == "CONNECTOR" &&
-             LeadsNowhere(PrdPublishedObject(publisher, name));
-    }
-    publisher = target;
-    name = lowerName;
-  }
-  return false;
+bool IsUnresolved(const KIVIPrdObjectPublisher_var& publisher, const KIVUnicodeString& name) {
+  if (!publisher || name.IsEmpty()) return false;
+  const KIVBaseUnknown_var target = PrdPublishedObject(publisher, name);
+  const KIVIConnector_var connector(target);
+  return connector ? LeadsNowhere(connector) : !target || !target->Answers<KIVIBuildPath>();
 }
 
 }  // namespace

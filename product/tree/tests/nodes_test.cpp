@@ -369,6 +369,11 @@ TEST_F(Nodes, OfPublicationsTellWhenTheyLeadNowhere) {
   EXPECT_EQ(LookOf(PublicationOf(bolt.Root(), "Tip")), "I_Publication");
   KIVShapeServices::FindElement(box, "Face.2")->remove(0);
   EXPECT_EQ(LookOf(PublicationOf(bolt.Root(), "Tip")), unresolved);
+
+  const KIVISpecAttrAccess_var ring = PublicationOf(upper, "Seat");  // older data, damaged
+  Must(ring->SetSpecObject(ring->GetAttrKey("_Pointage"), pump.Root()));
+  Must(ring->SetString(ring->GetAttrKey("_Etiquette"), "Seat"));
+  EXPECT_EQ(LookOf(ring), unresolved);
 }
 
 TEST_F(Nodes, OfPublicationsSelectWhatTheyPublishInItsPlace) {
