@@ -3,6 +3,7 @@
 #include "platform/feature/KIVIOsmExtendable.h"
 #include "platform/feature/KIVIProviders.h"
 #include "platform/tree/KIVNavigInstance.h"
+#include "product/connectors/PrdConnectionRelay.h"
 #include "product/interfaces/KIVICustoIconProduct.h"
 #include "product/interfaces/KIVICustoIconProductCentralMask.h"
 #include "product/interfaces/KIVICustoIconProductDocumentMask.h"
@@ -31,16 +32,20 @@ struct Custom {
 
 /// Those of the product, else of its reference.
 KIVListValKIVBaseUnknown_var IconExtensionsOf(const KIVIProduct_var& product) {
-  KIVListValKIVBaseUnknown_var* extensions = nullptr;
-  const auto ask = [&](const KIVIOsmExtendable_var& feature) {
-    if (feature) (void)feature->ListExtensions(IID_KIVICustoIconProduct, extensions);
+  KIVListValKIVBaseUnknown_var found;
+  const auto ask = [&](const KIVIProduct_var& feature) {
+    KIVListValKIVBaseUnknown_var* own = nullptr;
+    if (const KIVIOsmExtendable_var other = feature) {
+      (void)other->ListExtensions(IID_KIVICustoIconProduct, own);
+    }
+    found = own ? TakeList(own) : PrdListExtensions(feature, IID_KIVICustoIconProduct);
+    return !found.IsEmpty();
   };
-  ask(product);
-  if (!extensions) ask(product->GetReferenceProduct());
-  if (!extensions && KIVPrdDevelFlags::PS_ExtensionMasking()) {
+  if (!ask(product) && !ask(product->GetReferenceProduct()) &&
+      KIVPrdDevelFlags::PS_ExtensionMasking()) {
     ask(KIVPrdPrivateServices::PrdGiveFirstInstance(product));
   }
-  return TakeList(extensions);
+  return found;
 }
 
 /// The first extension with an icon wins. From the last such on, each may forbid masks.

@@ -2,6 +2,7 @@
 
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/exchange/KIVOtherApplications.h"
+#include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVIOsmExtendable.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
@@ -65,6 +66,20 @@ class TestIcon final : public KIVCustoIconProductAdapter {
 
 KIV_DEFINE_CLASS(TestIcon, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVICustoIconProduct, TestIcon)
+
+/// An extension feature of another application.
+class TestStamp final : public KIVCustoIconProductAdapter {
+  KIV_CLASS(TestStamp)
+
+ public:
+  HRESULT GetIconForProduct(KIVUnicodeString& icon) override {
+    icon = "I_Stamped";
+    return S_OK;
+  }
+};
+
+KIV_DEFINE_CLASS(TestStamp, KIVCustoIconProductAdapter, KIVDataExtension, "STAMP")
+KIV_TIE(KIVICustoIconProduct, TestStamp)
 
 class TestVault final : public KIVIIconProvider, public KIVIPrdNodeShortHelpProvider {
   KIV_CLASS(TestVault)
@@ -243,6 +258,11 @@ TEST_F(Nodes, TakeIconsAndMasksFromApplications) {
   extensions = {KIVNew<TestIcon>("I_First", 0), KIVNew<TestIcon>("I_Second", 1)};
   EXPECT_EQ(LookOf(shown),
             "I_First I_HasRepresentations(12,0) I_IsContextualNoGears(0,0) I_Centre(3,3)");
+
+  extensions = {};
+  Must(KIVDefineCatalog("Stamps.feat", "startup STAMP"));
+  Must(KIVIExtendable_var(bolt.Root())->ActivateExtension("STAMP@Stamps.feat", "Stamps", 1));
+  EXPECT_THAT(LookOf(shown), testing::StartsWith("I_Stamped I_PRDGearsMask(0,0) "));
 
   Register(pump, IID_KIVIIconProvider, KIVNew<TestVault>());
   EXPECT_EQ(LookOf(line.Root()), "I_Vault I_PRDGearsMask(0,0) I_Locked(5,6)");
