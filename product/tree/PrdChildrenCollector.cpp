@@ -8,6 +8,7 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/PrdLists.h"
 #include "product/tree/KIVProvidersServices.h"
+#include "product/tree/PrdNodes.h"
 
 namespace {
 
@@ -43,12 +44,14 @@ HRESULT PrdChildrenCollector::operator()(KIVBaseUnknown* provider) {
   if (!source || IsHiddenByUser(*provider)) return S_OK;
 
   const KIVNoLoadScope noLoad;
-  ProvidedChildren provided;
-  (void)source->GetChildren(m_object, &provided.list);
-  if (!provided.list) return S_OK;
-  for (KIVBaseUnknown* const child : *provided.list) {
-    if (child && child->Answers<KIVINavigateObject>()) m_children.Append(child->GetImpl());
-  }
+  PrdAskProvider([&] {
+    ProvidedChildren provided;
+    (void)source->GetChildren(m_object, &provided.list);
+    if (!provided.list) return;
+    for (KIVBaseUnknown* const child : *provided.list) {
+      if (child && child->Answers<KIVINavigateObject>()) m_children.Append(child->GetImpl());
+    }
+  });
   return S_OK;
 }
 

@@ -4,6 +4,7 @@
 
 #include "platform/system/KIVList.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
+#include "product/tree/PrdNodes.h"
 
 PrdIconCollector::PrdIconCollector(KIVBaseUnknown* object, const KIVIGraphNode_var& node,
                                    int* hasIcon)
@@ -13,19 +14,27 @@ PrdIconCollector::PrdIconCollector(KIVBaseUnknown* object, const KIVIGraphNode_v
       m_hasIcon(hasIcon) {}
 
 HRESULT PrdIconCollector::operator()(KIVBaseUnknown* provider) {
-  const KIVIIconProvider_var icons(provider);
-  if (!icons) return S_OK;
-
-  KIVUnicodeString icon;
-  (void)icons->GetIcon(m_object, icon);
-  if (!icon.IsEmpty()) {
-    m_node->SetIcon(icon);
-    *m_hasIcon = 1;
+  if (const KIVIIconProvider_var icons = provider) {
+    PrdAskProvider([&] {
+      AddIcon(*icons);
+      AddMasks(*icons);
+    });
   }
+  return S_OK;
+}
 
+void PrdIconCollector::AddIcon(KIVIIconProvider& icons) {
+  KIVUnicodeString icon;
+  (void)icons.GetIcon(m_object, icon);
+  if (icon.IsEmpty()) return;
+  m_node->SetIcon(icon);
+  *m_hasIcon = 1;
+}
+
+void PrdIconCollector::AddMasks(KIVIIconProvider& icons) {
   KIVListValKIVUnicodeString names;
   int** array = nullptr;
-  (void)icons->GetMasks(m_object, names, array);
+  (void)icons.GetMasks(m_object, names, array);
   const std::unique_ptr<int*[]> records(array);
   for (int i = 1; records && i <= names.Size(); ++i) {
     const std::unique_ptr<int[]> record(records[i - 1]);
@@ -34,5 +43,4 @@ HRESULT PrdIconCollector::operator()(KIVBaseUnknown* provider) {
       m_node->AddMask(name, record[0], record[1], record[2]);
     }
   }
-  return S_OK;
 }

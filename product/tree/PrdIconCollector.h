@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/tree/KIVIGraphNode.h"
+#include "product/interfaces/KIVPrdForward.h"
 #include "product/tree/KIVPrdProviderFunctorBase.h"
 
 /// Gives a node the icon and the masks that the providers of icons have for its object.
@@ -12,6 +13,9 @@ class PrdIconCollector final : public KIVPrdProviderFunctorBase {
   HRESULT operator()(KIVBaseUnknown* provider) override;
 
  private:
+  void AddIcon(KIVIIconProvider& icons);
+  void AddMasks(KIVIIconProvider& icons);
+
   KIVBaseUnknown* const m_object;
   const KIVIGraphNode_var m_node;
   int* const m_hasIcon;

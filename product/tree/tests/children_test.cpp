@@ -162,13 +162,12 @@ TEST_F(Children, OfAnotherProgramAppearInTheAssembliesAboveItsDocument) {
   EXPECT_THAT(TextsBelow(bolt.Root()), IsEmpty());
 }
 
-TEST(TreeChildren, ThoseOfAProviderThatRaisesAnErrorAreReleased) {
-  const TestAssembly line("Line");
+TEST_F(Children, OfAProviderThatRaisesAnErrorAreLeftOutAndReleased) {
   const auto notes = KIVNew<TestNotes>();
   notes->raises = true;
   Register(line, IID_KIVINavigateProvider, notes);
   const unsigned long references = notes->GetReferenceCount();
-  EXPECT_THROW(KIVINavigateObject_var(line.Root())->GetChildren(), KIVThrownError);
+  EXPECT_THAT(TextsBelow(line.Root()), ElementsAre("Pump (Pump.1)"));
   EXPECT_EQ(notes->GetReferenceCount(), references);
 }
 

@@ -87,6 +87,7 @@ class TestVault final : public KIVIIconProvider, public KIVIPrdNodeShortHelpProv
  public:
   HRESULT GetMasks(KIVBaseUnknown*, KIVListValKIVUnicodeString& names, int**& records) override {
     names = {"I_Locked", "not a name", "I_Unplaced"};
+    if (raises) KIVInputError("broken", "test").raise();
     records = new int* [3] { new int[3]{5, 6, 1}, new int[3]{0, 0, 1}, nullptr };
     return S_OK;
   }
@@ -98,6 +99,8 @@ class TestVault final : public KIVIIconProvider, public KIVIPrdNodeShortHelpProv
     text += " is locked";
     return S_OK;
   }
+
+  bool raises = false;
 };
 
 KIV_DEFINE_CLASS(TestVault, KIVBaseUnknown, KIVImplementation)
@@ -264,8 +267,11 @@ TEST_F(Nodes, TakeIconsAndMasksFromApplications) {
   Must(KIVIExtendable_var(bolt.Root())->ActivateExtension("STAMP@Stamps.feat", "Stamps", 1));
   EXPECT_THAT(LookOf(shown), testing::StartsWith("I_Stamped I_PRDGearsMask(0,0) "));
 
-  Register(pump, IID_KIVIIconProvider, KIVNew<TestVault>());
+  const auto vault = KIVNew<TestVault>();
+  Register(pump, IID_KIVIIconProvider, vault);
   EXPECT_EQ(LookOf(line.Root()), "I_Vault I_PRDGearsMask(0,0) I_Locked(5,6)");
+  vault->raises = true;
+  EXPECT_EQ(LookOf(line.Root()), "I_Vault I_PRDGearsMask(0,0)");
 }
 
 TEST_F(Nodes, HaveTheShortHelpOfAProviderOrOfTheChosenAttributes) {
