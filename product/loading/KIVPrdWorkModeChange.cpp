@@ -166,6 +166,8 @@ class WorkModeChange {
 
     KIVSysSimpleHashTable& references = *m_collector->GetReferenceTable();
     if (m_product) (void)KIVPrdPrivateServicesUI::KIVPrdConnectListRef(&references);
+    // Whoever waits for these is connected at the end of the open, as after any load.
+    for (const KIVIProduct_var product : m_collector->GetAbsent()) CollectWithAllBelow(product);
     UnvisualizeAndGetInstFromRef();
     (void)CheckWorkModeMemoryForProduct(PrdStepUnvisualized, nullptr);
     for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
@@ -186,7 +188,6 @@ class WorkModeChange {
   void LoadAbsent() {
     if (m_collector->GetAbsent().IsEmpty()) return;
     KIVPrdLoadServices::NewLoadPrincipal(&m_collector->GetAbsent(), kPrdAllLevels);
-    for (const KIVIProduct_var product : m_collector->GetAbsent()) CollectWithAllBelow(product);
   }
 
   void CollectWithAllBelow(const KIVIProduct_var& product) {

@@ -52,6 +52,16 @@ TEST(Sequences, AnUnloadedPartThatAChangeOfModeBringsBackIsLinked) {
   EXPECT_TRUE(Knows(shop.plant, "Bracket"));
 }
 
+TEST(Sequences, AnAssemblyThatAChangeOfModeBringsBackIsLinkedToAllItsUsers) {
+  Shop shop(kPlain);
+  shop.Do([&] { TestAssembly::Remove(shop.plant.Find("Line.1")); });
+  shop.SaveAll();
+  Must(KIVDocumentServices::Unload({shop.pump.Document()}));
+  shop.Switch(shop.plant.Root(), "EditMode");
+  EXPECT_TRUE(Knows(shop.plant, "Pump"));
+  EXPECT_TRUE(Knows(shop.line, "Pump"));
+}
+
 TEST(Sequences, APartThatCameWhileItsComponentWasRemovedIsLinkedByTheUndo) {
   Shop shop(kCache);
   shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Bolt.1")); });
