@@ -1,6 +1,5 @@
 #include "product/context/KIVPrdProxyServices.h"
 
-#include <memory>
 #include <optional>
 #include <unordered_set>
 #include <vector>
@@ -17,12 +16,11 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/publications/PrdPublicationImpacts.h"
+#include "product/services/PrdLists.h"
 
 namespace {
 
 enum CheckResult { kConsistent = 0, kStale = 1, kNoCheck = 2 };
-
-using OwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
 
 /// The link that the proxy of this connector should hold: that to its geometry or, for a connector
 /// of a whole component, that to the component's reference.
@@ -103,11 +101,8 @@ void KIVPrdProxyServices::GetImpactedCFForReprox(KIVIProduct*, KIVIProduct* repl
   KIVIProduct_var product(replaced);
   KIVListValKIVBaseUnknown_var* found = nullptr;
   CheckImpactsOnReplace(product, found);
-  const OwnedList impacted(found);
-  if (!impacted) return;
-
   std::unordered_set<KIVISpecAttrAccess_var> seen;
-  for (const KIVBaseUnknown_var& object : *impacted) {
+  for (const KIVBaseUnknown_var& object : TakeList(found)) {
     for (const KIVISpecAttrAccess_var& family : FamiliesOf(object)) {
       if (seen.insert(family).second &&
           family->GetObject(kPrdKeys.CONNECTORSFAMILY_ToProxies, 1, IN_SESSION)) {
@@ -140,14 +135,10 @@ HRESULT KIVPrdProxyServices::ProxifyOnTheFly_ConnectorsFamily(KIVISpecAttrAccess
 
 HRESULT KIVPrdProxyServices::ProxifyOnTheFly_Product(KIVIProduct* product) {
   if (!product) return E_FAIL;
-  const OwnedList disciplines(product->ListDisciplines());
-  if (!disciplines) return S_OK;
-  for (const KIVIPrdDiscipline_var discipline : *disciplines) {
+  for (const KIVIPrdDiscipline_var discipline : TakeList(product->ListDisciplines())) {
     KIVListValKIVBaseUnknown_var* found = nullptr;
     if (discipline) std::ignore = discipline->ListConnections(found, "KIVIConnection");
-    const OwnedList connections(found);
-    if (!connections) continue;
-    for (const KIVBaseUnknown_var& connection : *connections) {
+    for (const KIVBaseUnknown_var& connection : TakeList(found)) {
       for (const KIVISpecAttrAccess_var& family : FamiliesOf(connection)) {
         std::ignore = ProxifyOnTheFly_ConnectorsFamily(family, product);
       }
