@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -113,7 +114,13 @@ HRESULT KIVPrdVirtualLinkAdapter::GetFullPath(KIVUnicodeString& path) {
 
 HRESULT KIVPrdVirtualLinkAdapter::SetFullPath(const KIVUnicodeString& path) {
   const HRESULT result = KIVISpecAttrTechno_var(this)->SetPath(PointingKey(), path);
-  if (SUCCEEDED(result)) LeaveConnector();
+  if (FAILED(result)) return result;
+  LeaveConnector();
+
+  // The next rename may come before anybody resolves the link, also after an undo.
+  const KIVNoLoadScope noLoad;
+  Resolve();
+  KIVIPrdLinkRegistration_var(this)->RecordChange();
   return result;
 }
 

@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIContextualLinkOwner.h"
+#include "product/interfaces/KIVIPLMVirtualLink.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
@@ -70,6 +71,22 @@ TEST_P(InputOfAnyForm, KeepsItsTargetThroughRenamesUndoAndReopening) {
   line.Reopen(folder);
   EXPECT_EQ(TargetOf(Stored()), FaceOf("Main"));
   EXPECT_EQ(ContextOf(Stored()), "Line/Bracket.1");
+}
+
+TEST_F(DesignedBracket, AnInputWhosePathIsGivenAsTextFollowsTheNextRenameAlsoAfterAnUndo) {
+  Input input;
+  application.Do([&] { input = Design(Form::Virtual); });
+  const KIVIPLMVirtualLink_var link(input);
+  KIVUnicodeString path;
+  Must(link->GetFullPath(path));
+  path.ReplaceSubString("Pump.1", "Pump.2");
+  application.Do([&] { Must(link->SetFullPath(path)); });
+  application.Do([&] { Rename(line.Find("Pump.2"), "Main"); });
+  EXPECT_EQ(StoredTargetOf(input), "Face.1 of Line/Main");
+  line.Undo();
+  line.Undo();
+  application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
+  EXPECT_EQ(StoredTargetOf(input), "Face.1 of Line/Feed");
 }
 
 TEST_P(InputOfAnyForm, GoesOutOfDateWhenAProductOnTheWayMoves) {

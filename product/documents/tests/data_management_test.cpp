@@ -21,6 +21,7 @@
 #include "platform/testing/ScopedEnv.h"
 #include "product/documents/KIVPLMLinksServices.h"
 #include "product/documents/KIVPSLoqBlobData.h"
+#include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdAppFactory.h"
@@ -215,6 +216,7 @@ TEST_F(DataManagement, CarriesAVirtualLinkOverAsText) {
   Must(KIVPLMLinksServices::SetVirtualLinkString(rebuilt, "First", text));
   Must(KIVPLMLinksServices::SetVirtualLinkString(rebuilt, "First", text));
   EXPECT_EQ(TakeList(rebuilt->ListFamilies()), KIVListValKIVUnicodeString{"First"});
+  Must(KIVIAProduct_var(line.Find("Pump.1"))->SetName("Main"));  // before anybody followed the text
   EXPECT_EQ(TakeList(rebuilt->ListConnectors(nullptr)).Locate(connector), 1);
 }
 
