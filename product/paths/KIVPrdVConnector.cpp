@@ -125,7 +125,7 @@ HRESULT KIVPrdVConnector::ResolveTarget() {
   }
 
   // The subscription was to a target that has been unloaded since.
-  const bool wasWatching = IsWatchful();
+  const bool wasWatching = m_subscription != 0;
   SetTarget(found);
   if (wasWatching && m_target) (void)Subscribe();
   (void)KIVIPrdGeoSynchronize_var(this)->ManageSynchronizationWhenBroken(m_target);
@@ -188,6 +188,11 @@ HRESULT KIVPrdVConnector::SetName(const KIVUnicodeString& name) {
 
 // Watching the target
 
+unsigned char KIVPrdVConnector::IsWatchful() {
+  // A watch on a target that was unloaded hears nothing any more.
+  return m_subscription != 0 && !m_target->IsNull();
+}
+
 HRESULT KIVPrdVConnector::WatchGeometry(KIVILinkableObject*, unsigned char watch) {
   if (watch) return AddCBModifGeo();
   RemoveCBModifGeo();
@@ -230,7 +235,7 @@ HRESULT KIVPrdVConnector::Subscribe() {
 }
 
 void KIVPrdVConnector::Unsubscribe() {
-  if (IsWatchful()) RemoveCallback(this, nullptr, std::exchange(m_subscription, 0));
+  if (m_subscription != 0) RemoveCallback(this, nullptr, std::exchange(m_subscription, 0));
 }
 
 void KIVPrdVConnector::OnTargetEvent(KIVNotification* notification) {

@@ -83,7 +83,7 @@ class KIVPrdVConnector final : public KIVIConnector,
   // KIVIPrsConnectorAdv
   void SetFrozen(unsigned char frozen) override { m_isFrozen = frozen; }
   unsigned char IsFrozen() override { return m_isFrozen; }
-  unsigned char IsWatchful() override { return m_subscription != 0; }
+  unsigned char IsWatchful() override;
   HRESULT WatchGeometry(KIVILinkableObject*, unsigned char watch) override;
   void SendCBWarning() override;
 

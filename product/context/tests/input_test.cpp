@@ -15,6 +15,7 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
+#include "product/loading/KIVPrdLoadServices.h"
 #include "product/publications/PrdPublicationFeature.h"
 
 #include <map>
@@ -71,6 +72,23 @@ TEST_P(InputOfAnyForm, KeepsItsTargetThroughRenamesUndoAndReopening) {
   line.Reopen(folder);
   EXPECT_EQ(TargetOf(Stored()), FaceOf("Main"));
   EXPECT_EQ(ContextOf(Stored()), "Line/Bracket.1");
+}
+
+TEST_P(InputOfAnyForm, TellsItsUsersOfANewFaceAfterItsNeighbourCameBack) {
+  application.Do([&] { Design(GetParam()); });
+  const KIVISpecObject_var user = bracket.Root();
+  user->AddAttribute("Uses", tk_component, KIVAttrIn);
+  const KIVISpecAttrAccess_var values(user);
+  Must(values->SetSpecObject(values->GetAttrKey("Uses"), Stored()));
+  line.Save(folder);
+  KIVIProduct_var neighbour = line.Find("Pump.1");
+  application.Do([&] { Must(KIVPrdLoadServices::Unload(neighbour, nullptr)); });
+  application.Do([&] { Must(KIVPrdLoadServices::Load(neighbour)); });
+  ListeningLinkOwner::heard.clear();
+  const KIVISpecObject_var shape(KIVShapeServices::ListShapes(pump.Document())[1]);
+  const double size[] = {2, 2, 2};
+  application.Do([&] { Must(KIVShapeServices::ResizeBox(shape, size)); });
+  EXPECT_THAT(ListeningLinkOwner::heard, testing::Contains("changed"));
 }
 
 TEST_F(DesignedBracket, AnInputWhosePathIsGivenAsTextFollowsTheNextRenameAlsoAfterAnUndo) {
