@@ -25,6 +25,7 @@
 #include "product/model/PrdUpgrade.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdErrors.h"
@@ -326,6 +327,7 @@ HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeS
 
   // What is default or active is known as a feature; the choice for the next open, by its name.
   KIVIPrsRep_var(representation)->SetName(newName);
+  PrdRenameRepInPaths(GetReferenceProduct(), former, newName);
   if (former.IsEmpty()) return S_OK;
   PrdForEachInstance(MainBagFeature(), [&](const KIVISpecAttrAccess_var& bag) {
     if (KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag) == former) {

@@ -6,6 +6,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecUpdate.h"
@@ -22,6 +23,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
@@ -107,6 +109,25 @@ std::vector<KIVBaseUnknown_var> ListVirtualLinks(const KIVIProduct_var& product)
     std::ranges::move(PrdListPointing(connector), std::back_inserter(links));
   }
   return links;
+}
+
+/// Those whose path ends at geometry of the product.
+std::vector<KIVBaseUnknown_var> ListUsersOfGeometry(const KIVIProduct_var& product) {
+  std::vector<KIVBaseUnknown_var> users = ListVirtualLinks(product);
+  const KIVIPrdInverseLink_var pointing(product);
+  for (const KIVBaseUnknown_var& object : PrdListPointing(product)) {
+    // One that stands here because its path breaks off names somebody else's representation.
+    const KIVISpecAttrAccess_var link(object);
+    if (!link->Answers<KIVIVirtualLink>()) continue;
+    const PrdInstanceSteps names(link->GetString(link->GetAttrKey("_TechnoPath")));
+    if (names.count == pointing->GetInverseLinkDepth(object)) users.push_back(object);
+  }
+  if (const KIVIConnectable_var connectable = product) {
+    for (const KIVBaseUnknown_var& connector : TakeList(connectable->ListConnectors(nullptr))) {
+      std::ranges::move(PrdListPointing(connector), std::back_inserter(users));
+    }
+  }
+  return users;
 }
 
 /// Whatever keeps a path registers with its target, or where the path ends, as it follows that.
@@ -273,6 +294,19 @@ void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>
   remove();
   for (const KIVBaseUnknown_var& link : virtualLinks) PrdFollowPath(link);
   FollowPathsAt(product);
+}
+
+void PrdRenameRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& oldName,
+                         const KIVUnicodeString& newName) {
+  PrdForEachInstance(product, [&](const KIVBaseUnknown_var& instance) {
+    for (const KIVBaseUnknown_var& object : ListUsersOfGeometry(instance)) {
+      const KIVIVirtualLink_var path = object;
+      if (path && SUCCEEDED(path->ReplaceConnectorSubPath("ProdToRep:" + oldName + "!",
+                                                          "ProdToRep:" + newName + "!", 0, 0))) {
+        PrdFollowPath(object);
+      }
+    }
+  });
 }
 
 void PrdNoteMissingComponent(const KIVUnicodeString& instanceName) {

@@ -31,6 +31,11 @@ void PrdEndWait(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product)
 /// Runs the removal of the product. Those whose path led to it stand at its father afterwards.
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove);
 
+/// For a representation of the product that has got another name: writes that into the paths that
+/// lead through it to geometry, whichever instance they come by.
+void PrdRenameRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& oldName,
+                         const KIVUnicodeString& newName);
+
 /// Whatever walks a path tells each instance name that it does not find.
 void PrdNoteMissingComponent(const KIVUnicodeString& instanceName);
 

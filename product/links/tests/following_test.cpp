@@ -10,6 +10,7 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/testing/NewProcess.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -175,6 +176,19 @@ TEST_P(AnyLink, IsAsUpToDateAsBeforeAfterTheUndoAndRedoOfAChangeOfGeometry) {
   EXPECT_TRUE(feature->IsUpToDate());
   bolt.Redo();
   EXPECT_EQ(feature->IsUpToDate(), isUnconcerned);
+}
+
+TEST_P(AnyLink, FindsItsGeometryUnderTheNewNameOfItsRepresentation) {
+  const std::string path = Path();
+  const KIVIProductRep_var shapes(bolt.Root());
+  application.Do([&] { Must(shapes->Rename(shapes->GetDefaultName(), "Body")); });
+  bolt.Undo();
+  EXPECT_EQ(Path(), path);
+  bolt.Redo();
+  ExpectItFollowsARenameOf("Pump.2");
+  line.Reopen(folder);
+  link = line.Container()->ListMembersHere("KIVIPrdLink")[1];
+  EXPECT_TRUE(Reached() == line.Find("Pump.2a/Bolt.1")) << Path();
 }
 
 TEST_P(AnyLink, FollowsAReplacementOnItsPathAndItsUndo) {
