@@ -85,7 +85,7 @@ void KIVConnectorEventDispatcher::AddCBOnEndTransaction() {
   if (!application) return;
   application->Subscribe(KIVTransactionEnd, this, this, KIVConnectorDispatchEvent);
   application->Subscribe(KIVTransactionTakenBack, this, this, [](KIVCommand*, int, void* self) {
-    static_cast<KIVConnectorEventDispatcher*>(self)->RemoveAllConnections();
+    static_cast<KIVConnectorEventDispatcher*>(self)->TakeBack();
   });
 }
 
@@ -127,6 +127,13 @@ bool KIVConnectorEventDispatcher::IsIdle() const {
 void KIVConnectorEventDispatcher::RemoveAllConnections() {
   std::ranges::fill(m_counts, 0);
   for (int i = 1; m_managers && i <= m_managers->Size(); ++i) (*m_managers)[i]->Clear();
+}
+
+// What had waited before the transaction began is as true as it was. The end, which follows,
+// delivers it.
+void KIVConnectorEventDispatcher::TakeBack() {
+  std::ranges::fill(m_counts, 0);
+  for (int i = 1; m_managers && i <= m_managers->Size(); ++i) (*m_managers)[i]->TakeBack();
 }
 
 void KIVConnectorEventDispatcher::RemoveAllManagers() {

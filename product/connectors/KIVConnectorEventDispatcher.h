@@ -53,6 +53,7 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   bool IsIdle() const;
   void RemoveAllConnections();
   void RemoveAllManagers();
+  void TakeBack();
 
   std::unique_ptr<KIVListPtrKIVPrdListCxManager> m_managers;  ///< Owns them; oldest first.
   int m_counts[kTypeCount] = {};  ///< Open brackets. The first event in a queue opens one.

@@ -1,5 +1,6 @@
 #include "product/connectors/KIVPrdListCxManager.h"
 
+#include "platform/command/KIVApplication.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVICstChanged.h"
@@ -9,7 +10,9 @@
 #include "product/publications/PrdPublicationLinks.h"
 
 void KIVPrdListCxManager::Append(KIVBaseUnknown* object, KIVNotification* notification) {
-  if (object) m_pending.push_back({object, notification});
+  if (!object) return;
+  const KIVApplication* const application = KIVApplication::MainApplication();
+  m_pending.push_back({object, notification, application && application->IsInTransaction()});
 }
 
 void KIVPrdListCxManager::Dispatch() {
@@ -39,6 +42,14 @@ void KIVPrdListCxManager::Clear() {
   // The objects end once the queue is whole again: a destructor may come back here.
   std::deque<Entry> dropped;
   dropped.swap(m_pending);
+}
+
+void KIVPrdListCxManager::TakeBack() {
+  std::deque<Entry> all;
+  all.swap(m_pending);
+  for (const Entry& entry : all) {
+    if (!entry.isOfTransaction) m_pending.push_back(entry);
+  }
 }
 
 void KIVPrdListCxManager::Deliver(const Entry& entry) const {

@@ -27,6 +27,10 @@ class KIVPrdListCxManager {
   void Dispatch(Objects& told);
 
   void Clear();
+
+  /// Drops what the transaction under way has queued.
+  void TakeBack();
+
   DispatchType GetDispatchType() { return m_type; }
 
   bool IsEmpty() const { return m_pending.empty(); }
@@ -36,6 +40,7 @@ class KIVPrdListCxManager {
   struct Entry {
     KIVBaseUnknown_var object;
     KIVNotification_var notification;
+    bool isOfTransaction;
   };
 
   void Deliver(const Entry& entry) const;

@@ -115,12 +115,14 @@ TEST_F(ConnectorEvents, OfOneTypeSurviveTheClosingOfAnother) {
   EXPECT_THAT(heard, ElementsAre("b KIVPrdSetWorkModeNotification", "a removed"));
 }
 
-TEST_F(ConnectorEvents, OfATransactionThatIsTakenBackAreDropped) {
+TEST_F(ConnectorEvents, OfATransactionThatIsTakenBackAreDroppedWithoutThoseFromBefore) {
+  QueueRemoval(b);
   EXPECT_TRUE(FAILED(application.Transaction([&] {
     QueueRemoval(a);
     throw std::runtime_error("refused");
   })));
-  application.Do([&] { QueueRemoval(b); });
+  EXPECT_THAT(heard, ElementsAre("b removed"));
+  application.Do([] {});
   EXPECT_THAT(heard, ElementsAre("b removed"));
 }
 
