@@ -45,6 +45,7 @@ constexpr struct {
     {&Keys::PRDBAGREP_Reps, "PRDBAGREP", "_Reps"},
     {&Keys::PRDBAGREP_DftRep, "PRDBAGREP", "_DftRep"},
     {&Keys::PRDREP_Name, "PRDREP", "_Name"},
+    {&Keys::PRDREP_FormerNames, "PRDREP", "_FormerNames"},
     {&Keys::PRDREP_Shapes, "PRDREP", "_Shapes"},
     {&Keys::PRDREP_Version, "PRDREP", "_Version"},
     {&Keys::CONNECTION_ShapeConnector, "CONNECTION", "_ShapeConnector"},

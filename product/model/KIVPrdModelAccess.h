@@ -67,6 +67,7 @@ class KIVPrdModelAccess {
   KIVISpecAttrKey_var PRDBAGREP_DftRep;
 
   KIVISpecAttrKey_var PRDREP_Name;
+  KIVISpecAttrKey_var PRDREP_FormerNames;
   KIVISpecAttrKey_var PRDREP_Shapes;
   KIVISpecAttrKey_var PRDREP_Version;
 

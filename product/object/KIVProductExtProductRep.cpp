@@ -329,6 +329,7 @@ HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeS
   KIVIPrsRep_var(representation)->SetName(newName);
   PrdRenameRepInPaths(GetReferenceProduct(), former, newName);
   if (former.IsEmpty()) return S_OK;
+  (void)KIVISpecAttrAccess_var(representation)->AppendString(kPrdKeys.PRDREP_FormerNames, former);
   PrdForEachInstance(MainBagFeature(), [&](const KIVISpecAttrAccess_var& bag) {
     if (KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag) == former) {
       (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(bag, newName);

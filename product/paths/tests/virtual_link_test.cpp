@@ -7,6 +7,7 @@
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
@@ -80,6 +81,22 @@ TEST_F(VirtualLink, StoresItsPathAndFindsItsTargetAgainAfterSaveAndOpen) {
   EXPECT_EQ(KIVISpecObject_var(ConnectorOf(link)->GiveReferenceObject())->GetName(), "Face.3");
   EXPECT_TRUE(ConnectorOf(link)->GiveAssociatedConnectable() == Bolt());
   EXPECT_TRUE(IsInStep(link));
+}
+
+TEST_F(VirtualLink, OutlivesARenameOfTheRepresentationButNotItsRemoval) {
+  PointAt("Face.3");
+  Reopen();
+  const auto shapes = [&] { return KIVIProductRep_var(Bolt()->GetReferenceProduct()); };
+  Must(shapes()->Rename("Default", "Solid"));
+  Reopen();
+  EXPECT_TRUE(ConnectorOf(link)->GiveReferenceObject());
+
+  const TestPart skin("Skin");
+  KIVILinkableObject_var other(skin.AddBox(1, 1, 1));
+  Must(shapes()->AddShape(other, "", "", "Skin", 1));
+  Must(shapes()->RemoveShape("Solid"));
+  Reopen();
+  EXPECT_FALSE(ConnectorOf(link)->GiveReferenceObject());
 }
 
 TEST_F(VirtualLink, MayStandForTheProductItself) {
