@@ -3,6 +3,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/knowledge/KIVCkeInstanceAdapter.h"
 #include "platform/knowledge/KIVIVisitor.h"
@@ -139,6 +140,10 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
     const int count = attributes->GetListSize(kPrdKeys.ASMDISCIPLINE_hasConnections);
     const bool isHeld =
         attributes->GetPosition(kPrdKeys.ASMDISCIPLINE_hasConnections, connection) != 0;
+    if (KIVSpecCopies::IsCopy(KIVISpecObject_var(connection))) {
+      RemoveOriginal(connection);
+      return isHeld;
+    }
     const KIVIPDMLog_var log(PrdDocumentOf(connection));
 
     const auto removed = PrdRaise<KIVPrdConnectionRemovedNotification>(
@@ -153,6 +158,14 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
     if (log) (void)log->LogRemoval(connection);
     SynchronizeInstances();
     return isHeld;
+  }
+
+  /// As for a component, what an instance shows is deleted in its reference. A copy that went alone
+  /// would be back at the next open.
+  static void RemoveOriginal(const KIVISpecObject_var& copy) {
+    const KIVISpecObject_var original = copy->GetReference();
+    const KIVIPrdDiscipline_var owner(original ? original->GetFather() : nullptr);
+    if (owner) owner->RemoveConnection(original);
   }
 
   void SynchronizeInstances() {

@@ -216,16 +216,22 @@ TEST_F(Connection, ADisciplineAnnouncesAndLogsWhatItRemovesAndLeavesTheShape) {
   EXPECT_EQ(type + " " + name + " " + path, "Connection Contact Pump");
 }
 
-TEST_F(Connection, ADisciplineOfAnInstanceRemovesAConnectionThereAlone) {
-  TestAssembly line("Line");
-  const KIVIProduct_var first = line.Add(line.Root(), pump), second = line.Add(line.Root(), pump);
-  const KIVIPrdConnection_var shown(ConnectionsOf(first)[1]);
-  application.Do([&] { EXPECT_EQ(DisciplineOf(first)->RemovePrdConnection(shown), 1); });
-  EXPECT_THAT(ConnectionsOf(first), IsEmpty());
-  EXPECT_EQ(ConnectionsOf(second).Size(), 1);
-  EXPECT_THAT(ConnectionsOf(pump.Root()), ElementsAre(connection));
-  line.Undo();
-  EXPECT_THAT(ConnectionsOf(first), ElementsAre(shown));
+TEST_F(Connection, ADisciplineOfAnInstanceRemovesAConnectionForGood) {
+  TestAssembly plant("Plant"), line("Line");
+  line.Add(line.Root(), pump);
+  plant.Add(plant.Root(), line);
+  const KIVIProduct_var seen = plant.Find("Line.1/Pump.1");
+  const KIVIPrdConnection_var shown(ConnectionsOf(seen)[1]);
+  const auto remove = [&] { EXPECT_EQ(DisciplineOf(seen)->RemovePrdConnection(shown), 1); };
+  application.Do(remove);
+  EXPECT_THAT(ConnectionsOf(seen), IsEmpty());
+  pump.Undo();
+  EXPECT_THAT(ConnectionsOf(seen), ElementsAre(shown));
+
+  application.Do(remove);
+  const TemporaryFolder folder;
+  plant.Reopen(folder);
+  EXPECT_THAT(ConnectionsOf(plant.Find("Line.1/Pump.1")), IsEmpty());
 }
 
 TEST_F(Connection, AProductConnectionListsWhatItsHoldersHoldAndKeepsItsAlias) {
