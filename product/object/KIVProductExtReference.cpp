@@ -140,16 +140,21 @@ void KIVProductExt::SetPartNumber(const KIVUnicodeString& partNumber) {
   const KIVICollectionAlias_var partNumbers(reference->GetFeatContainer());
   if (!partNumbers) return;
 
-  // The name moves first: the callback on the part number reads it from the server.
+  // The name moves first: the callback on the part number reads it from the server. It would take
+  // the number of another document for this product's own, so such a name waits for the outcome.
+  const KIVIPrdProperties_var properties(reference);
   const KIVUnicodeString before = GetPartNumber();
   const bool changes = before != partNumber;
-  (void)partNumbers->ModifyAlias(alias, before, partNumber, changes);
-  const HRESULT result = KIVIPrdProperties_var(reference)->SetPartNumber(partNumber);
-  if (SUCCEEDED(result)) return;
+  const bool movesFirst = !changes || SUCCEEDED(properties->CheckPartNumber(partNumber));
+  if (movesFirst) (void)partNumbers->ModifyAlias(alias, before, partNumber, changes);
+  const HRESULT result = properties->SetPartNumber(partNumber);
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
 
-  KIVPrdPrivateServices::ReleaseError(result);
-  if (changes && GetPartNumber() == before) {
+  const bool isRefused = FAILED(result) && changes && GetPartNumber() == before;
+  if (movesFirst && isRefused) {
     (void)partNumbers->ModifyAlias(alias, partNumber, before, changes);
+  } else if (!movesFirst && !isRefused) {
+    (void)partNumbers->ModifyAlias(alias, before, partNumber, changes);
   }
 }
 

@@ -185,6 +185,9 @@ TEST(PartNumbers, ARootAnswersToTheOpenDocumentsThatIncludeIt) {
   const KIVIPrdProperties_var root = pump.Root();
   EXPECT_EQ(root->CheckPartNumber("Valve"), E_FAIL);
   EXPECT_EQ(local->CheckPartNumber("Valve"), S_OK);
+  pump.Root()->SetPartNumber("Valve");
+  EXPECT_EQ(pump.Root()->GetPartNumber(), "Pump");
+  EXPECT_FALSE(IsFreeIn(pump, "Pump"));
   Must(KIVDocumentServices::Remove(line.Document()));
   EXPECT_EQ(root->CheckPartNumber("Valve"), S_OK);
 }
