@@ -21,7 +21,7 @@ std::vector<std::string> Seeds() {
   (void)KIVIProductRep_var(bolt)->GetActiveRep(shown);
   const KIVSpecModification_var records[] = {
       KIVNew<KIVPrdModStartup>(line.Get()),
-      KIVNew<KIVPrdVisuModification>(bolt, shown, nullptr),
+      KIVNew<KIVPrdVisuModification>(bolt, shown, nullptr, 1),
       KIVNew<KIVPrdModReplace>(FindBelow(line, "Pump.1"), bolt->GetReferenceProduct(), 0),
       KIVNew<KIVPrdModReplace>(FindBelow(line, "Frame.1"), KIVUnicodeString("Pump.KIVProduct"), 1),
       KIVNew<KIVPrdModUnload>(FindBelow(line, "Bracket.1")),

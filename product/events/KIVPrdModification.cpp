@@ -102,7 +102,11 @@ void KIVPrdModification::LockDocumentUndoRedo() {
 
 void KIVPrdModification::RunOrDefer(PrdEditionType edition) {
   if (!m_product || !m_notification) return;
-  if (PrdGetMode(m_notification, edition) != PrdAtOnce) return AddModificationToDocument(edition);
+  // The document of a part does not tell when an undo is over.
+  const bool canWait = ExtractDocument() != nullptr;
+  if (canWait && PrdGetMode(m_notification, edition) != PrdAtOnce) {
+    return AddModificationToDocument(edition);
+  }
 
   LockDocumentUndoRedo();
   edition == PrdUndo ? ReplayUndo() : ReplayRedo();

@@ -29,6 +29,9 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// Puts a representation back among the active ones without any check, as undo does.
   virtual void RestoreActiveRep(KIVIPrdRepresentation* representation) = 0;
 
+  /// Puts back what KIVIPrdActivation::GetShapeActivated has answered.
+  virtual void RestoreShapeActivation(int state) = 0;
+
   virtual unsigned char ForceCompoundVisualization() = 0;
   virtual void ForceCompoundVisualization(unsigned char force) = 0;
 };

@@ -15,17 +15,19 @@ KIV_DEFINE_CLASS(KIVPrdVisuModification, KIVPrdModification, KIVImplementation)
 KIVPrdVisuModification::KIVPrdVisuModification() = default;
 
 KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, KIVIPrdRepresentation* before,
-                                               KIVIPrdRepresentation* after)
+                                               KIVIPrdRepresentation* after, int shownBefore)
     : KIVPrdModification(product, nullptr, PrdForThisProduct, 1),
       m_before(before),
-      m_after(after) {}
+      m_after(after),
+      m_shownBefore(shownBefore),
+      m_shownAfter(KIVIPrdActivation_var(product)->GetShapeActivated()) {}
 
 // A representation that follows none may have come with the same step: it is activated once all
-// data is back. A warm start has no such end to wait for.
+// data is back. A warm start and the document of a part have no such end to wait for.
 
 void KIVPrdVisuModification::Redo() {
   if (!m_product || !m_isUndone) return;
-  if (KIVOmbAutoSaveManager::KIVWarmStartRunning()) return ReplayRedo();
+  if (KIVOmbAutoSaveManager::KIVWarmStartRunning() || !ExtractDocument()) return ReplayRedo();
   if (m_after && !m_before) return AddModificationToDocument(PrdRedo);
   LockDocumentUndoRedo();
   ReplayRedo();
@@ -33,6 +35,7 @@ void KIVPrdVisuModification::Redo() {
 
 void KIVPrdVisuModification::Refuse() {
   if (!m_product || m_isUndone) return;
+  if (!ExtractDocument()) return ReplayUndo();
   if (m_before && !m_after) return AddModificationToDocument(PrdUndo);
   LockDocumentUndoRedo();
   ReplayUndo();
@@ -41,13 +44,13 @@ void KIVPrdVisuModification::Refuse() {
 void KIVPrdVisuModification::ReplayUndo() {
   if (!m_product || m_isUndone) return;
   m_isUndone = true;
-  Switch(m_after, m_before);
+  Switch(m_after, m_before, m_shownBefore);
 }
 
 void KIVPrdVisuModification::ReplayRedo() {
   if (!m_product || !m_isUndone) return;
   m_isUndone = false;
-  Switch(m_before, m_after);
+  Switch(m_before, m_after, m_shownAfter);
 }
 
 void KIVPrdVisuModification::WriteFields(KIVMarshalArchive& archive) const {
@@ -61,17 +64,15 @@ void KIVPrdVisuModification::ReadFields(KIVMarshalArchive& archive) {
   m_product = KIVIProduct_var(PrdReadFeature(archive)).Get();
   m_before = PrdReadFeature(archive);
   m_after = PrdReadFeature(archive);
+  m_shownBefore = m_before ? 1 : -1;
+  m_shownAfter = m_after ? 1 : -1;
 }
 
-void KIVPrdVisuModification::Switch(KIVIPrdRepresentation* from, KIVIPrdRepresentation* to) const {
+void KIVPrdVisuModification::Switch(KIVIPrdRepresentation* from, KIVIPrdRepresentation* to,
+                                    int shown) const {
   const KIVPrdReplayScope replay;
-  const KIVIPrdActivation_var activation(m_product.Get());
-  if (from) {
-    (void)KIVIProductRep_var(m_product.Get())->SetActiveRep("");
-    activation->SetShapeInactivated();
-  }
-  if (to) {
-    activation->SetShapeActivated();
-    KIVProductExtCalls_var(m_product.Get())->RestoreActiveRep(PrdPresentRepOf(m_product.Get(), to));
-  }
+  const KIVProductExtCalls_var product(m_product.Get());
+  if (from) (void)KIVIProductRep_var(product)->SetActiveRep("");
+  if (to) product->RestoreActiveRep(PrdPresentRepOf(m_product.Get(), to));
+  product->RestoreShapeActivation(shown);
 }

@@ -8,15 +8,17 @@ class KIVMarshalArchive;
 
 KIV_DECLARE(KIVPrdVisuModification)
 
-/// Undo record: a product was shown with another representation. It restores which one is active,
-/// and raises no notification. Either representation may be null: none was active.
+/// Undo record: a product was shown with another representation, or hidden. It restores which one
+/// is active, and raises no notification. Either representation may be null: none was active.
 class KIVPrdVisuModification : public KIVPrdModification {
   KIV_CLASS(KIVPrdVisuModification)
 
  public:
   KIVPrdVisuModification();
+  /// `shownBefore` is what KIVIPrdActivation::GetShapeActivated answered before the change, which
+  /// has been made.
   KIVPrdVisuModification(KIVIProduct* product, KIVIPrdRepresentation* before,
-                         KIVIPrdRepresentation* after);
+                         KIVIPrdRepresentation* after, int shownBefore);
 
   void Redo() override;
   void Refuse() override;
@@ -28,7 +30,8 @@ class KIVPrdVisuModification : public KIVPrdModification {
   void ReadFields(KIVMarshalArchive& archive);
 
  private:
-  void Switch(KIVIPrdRepresentation* from, KIVIPrdRepresentation* to) const;
+  void Switch(KIVIPrdRepresentation* from, KIVIPrdRepresentation* to, int shown) const;
 
   KIVIPrdRepresentation_var m_before, m_after;
+  int m_shownBefore = 0, m_shownAfter = 0;
 };

@@ -147,6 +147,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT GetListOfRep(KIVListValKIVBaseUnknown_var*& representations) override;
   HRESULT SetActiveRep(const KIVUnicodeString& name) override;
   void RestoreActiveRep(KIVIPrdRepresentation* representation) override;
+  void RestoreShapeActivation(int state) override;
   HRESULT GetActiveRep(KIVIPrdRepresentation_var& representation) override;
   KIVUnicodeString GetActiveName() override;
   /// E_FAIL when no representation is active.
@@ -300,6 +301,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Ends a change of the representations or their shapes: the update follows those there are now,
   /// and the first representation is the default unless another is.
   void EndRepChange();
+  /// A first representation is shown by whoever is on view.
+  void ShowIfFirst(bool isNew);
+  void ShowFirstRep();
   HRESULT RemoveAllActiveReps();
 
   // KIVProductExtInSession.cpp
@@ -336,6 +340,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   // KIVProductExtActivation.cpp
 
   /// Activates the stored or the default representation, unless shape or product were switched off.
+  bool HasLostItsShapes();
   void InitShapeActivation();
   /// The same, whatever their state.
   void ReinitShapeActivation();

@@ -81,6 +81,10 @@ void KIVProductExt::SetShapeActivated() { RecordShapeStatus(PrdShapeActive); }
 
 void KIVProductExt::SetShapeInactivated() { RecordShapeStatus(PrdShapeInactive); }
 
+void KIVProductExt::RestoreShapeActivation(int state) {
+  RecordShapeStatus(state > 0 ? PrdShapeActive : state < 0 ? PrdShapeInactive : PrdShapeUnset);
+}
+
 void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
   const KIVITransientModel_var scene = TransientModel();
   if (scene && SUCCEEDED(scene->SetActivationState(GetImpl(), status == PrdShapeActive))) return;
@@ -92,7 +96,14 @@ int KIVProductExt::GetShapeActivated() {
   if (int state = -1; scene && SUCCEEDED(scene->GetActivationState(GetImpl(), state))) {
     return state == 1 ? 1 : state == 0 ? -1 : 0;
   }
+  if (m_shapeStatus == PrdShapeActive && HasLostItsShapes()) return 0;
   return m_shapeStatus == PrdShapeActive ? 1 : m_shapeStatus == PrdShapeInactive ? -1 : 0;
+}
+
+/// An undo may take away the only representation. Those of an unloaded document will be back.
+bool KIVProductExt::HasLostItsShapes() {
+  return !m_activeReps.IsEmpty() && m_activeReps[1]->IsNull() && GetReferenceProduct() &&
+         FAILED(IsAssociatedToShape("Any", KIVRep3D, 1));
 }
 
 void KIVProductExt::InitShapeActivation() {

@@ -109,6 +109,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
     return PrdFailure();
   }
   (void)bag->GetActiveRep(before);
+  const int shownBefore = GetShapeActivated();
   const HRESULT activated = bag->SetActiveRep(name);
   const KIVError_var error = KIVError::KIVGetLastError(activated);
   if (FAILED(activated)) (void)RemoveAllActiveReps();
@@ -117,8 +118,8 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
 
   if (!error) {
     name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
-    if (before != after) {
-      PrdRecordForUndo<KIVPrdVisuModification>(this, this, before, after);
+    if (before != after || shownBefore != GetShapeActivated()) {
+      PrdRecordForUndo<KIVPrdVisuModification>(this, this, before, after, shownBefore);
     }
     if (persist || (stored && StoresAnotherChoice(stored, name) && !TransientModel())) {
       (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);
@@ -139,6 +140,18 @@ void KIVProductExt::ShowInstead(const KIVIProductRep_var& bag,
     PrdRaise<KIVPrdRepAddedNotification>(PrdForThisProduct, this, after);
     _AddVisuRep(bag, after, redraw);
   }
+}
+
+// What the product showed before it had any representation is of no account.
+void KIVProductExt::ShowFirstRep() {
+  (void)RemoveAllActiveReps();
+  m_shapeStatus = PrdShapeUnset;
+  if (!m_isConnected) return;  // it is activated when somebody asks
+  InitShapeActivation();
+  const KIVIPrdRepresentation_var active = MainActiveRep();
+  if (!active) return;
+  PrdRecordForUndo<KIVPrdVisuModification>(this, this, nullptr, active, /*shownBefore=*/0);
+  ShowInstead(PrdMainBagOf(this), nullptr, active, /*redraw=*/1);
 }
 
 HRESULT KIVProductExt::GetActiveShapeRep(KIVILinkableObject_var& shape, const KIVRepMode& mode,

@@ -263,6 +263,13 @@ void KIVProductExt::EndRepChange() {
   if (!stored.IsEmpty()) (void)SetDefaultRep(NameOf(stored[1]));  // a part keeps none
 }
 
+void KIVProductExt::ShowIfFirst(bool isNew) {
+  if (!isNew || StoredReps().Size() != 1) return;
+  PrdForEachInstance(GetReferenceProduct(), [](const KIVBaseUnknown_var& instance) {
+    if (const auto product = Of(instance)) product->ShowFirstRep();
+  });
+}
+
 HRESULT KIVProductExt::AddShape(const _SEQUENCE_octet& link, const KIVUnicodeString& name) {
   bool isNew = false;
   const KIVIPrsRep_var representation(GetAndSetRep(CheckName(name), isNew));
@@ -270,6 +277,7 @@ HRESULT KIVProductExt::AddShape(const _SEQUENCE_octet& link, const KIVUnicodeStr
   const HRESULT result = HasLink(representation, link) ? S_OK : representation->AddLink(link);
   if (FAILED(result) && isNew) KIVISpecObject_var(representation)->remove(0);
   EndRepChange();
+  ShowIfFirst(isNew && SUCCEEDED(result));
   return result;
 }
 
@@ -294,6 +302,7 @@ HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeS
     (void)log->LogCreation(representation.GetComponent());
   }
   EndRepChange();
+  ShowIfFirst(isNew && SUCCEEDED(result));
   return result;
 }
 

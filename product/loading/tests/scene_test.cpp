@@ -25,6 +25,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -283,6 +284,45 @@ TEST_F(Scene, FollowsTheAdditionAndRemovalOfSeveralComponentsAtOnce) {
   root->ConnectAndVisualize(KIVNew<KIVPrdMultiDeleteNotif>(root, &added), 1, 1);
   EXPECT_EQ(BagOf(root)->GetNbChildren(), 2);
   EXPECT_EQ(BagOf(box)->GetNbParents(), 4);
+}
+
+TEST_F(Scene, ShowsTheFirstShapeOfAPartThatIsOnViewAlreadyAndFollowsItsUndo) {
+  const TestPart nut("Nut");
+  line.Add(line.Root(), nut);
+  const ShownRoot assembly(line.Root()), part(nut.Root());
+  const auto expectShapes = [&](int count) {
+    for (const KIVIProduct_var& place : {line.Find("Nut.1"), nut.Root()}) {
+      EXPECT_EQ(BagOf(place)->GetNbChildren(), count) << NameOf(place);
+      EXPECT_EQ(KIVIPrdActivation_var(place)->GetShapeActivated(), count) << NameOf(place);
+    }
+  };
+  const auto addBox = [&] { nut.AddBox(1, 1, 1); };
+  expectShapes(0);
+  application.Do(addBox);
+  expectShapes(1);
+  nut.Undo();
+  expectShapes(0);
+  nut.Redo();
+  expectShapes(1);
+  nut.Undo();
+  application.Do(addBox);
+  expectShapes(1);
+}
+
+TEST_F(Scene, AnUndoThatTakesTheOnlyShapeLeavesNothingActivated) {
+  const TestPart nut("Nut");
+  line.Add(line.Root(), nut);
+  const KIVIProduct_var instance = line.Find("Nut.1");
+  const KIVIPrdActivation_var activation(instance);
+  const auto addBox = [&] { nut.AddBox(1, 1, 1); };
+  application.Do(addBox);
+  const ShownRoot shown(line.Root());
+  EXPECT_EQ(activation->GetShapeActivated(), 1);
+  nut.Undo();
+  EXPECT_EQ(activation->GetShapeActivated(), 0);
+  application.Do(addBox);
+  EXPECT_EQ(activation->GetShapeActivated(), 1);
+  EXPECT_TRUE(KIVIProductInSession_var(instance)->GetActiveShapeRep());
 }
 
 TEST_F(Scene, ShowsWhatProvidersAddAndLeavesOutWhatASceneHides) {

@@ -565,6 +565,22 @@ TEST_F(Loading, AComponentThatContainsItsAssemblyIsRefusedOnceAndKeepsItsChanges
   }
 }
 
+TEST_F(Loading, AComponentHiddenWhileItsPartWasAwayIsBackAfterTheUndo) {
+  Open();
+  TestApplication application;
+  const Shown view(line.Root());
+  Must(KIVDocumentServices::Unload({seal.Document()}));
+  const KIVIProductInSession_var hidden = line.Find("Pump.1/Seal.1");
+  application.Do([&] {
+    Must(hidden->SetActiveShapeRep("", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1,
+                                   /*persist=*/1));
+  });
+  line.Undo();
+  KIVIProduct_var other = line.Find("Pump.2/Seal.1");
+  Must(KIVPrdLoadServices::Load(other));
+  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+}
+
 /// A local product that shows a shape document.
 class ShapeLoading : public Loading {
  protected:

@@ -255,7 +255,7 @@ TEST_F(Representations, AChangeOfTheActiveOneIsRedoneFromItsLoggedRecord) {
   KIVIPrdRepresentation_var shown;
   Must(KIVIProductRep_var(instance)->GetActiveRep(shown));
   KIVMarshalArchive written;
-  Must(written.WriteRecord(KIVNew<KIVPrdVisuModification>(instance, shown, nullptr)));
+  Must(written.WriteRecord(KIVNew<KIVPrdVisuModification>(instance, shown, nullptr, 1)));
 
   const KIVSpecModification_var read = KIVMarshalArchive(written.GetBytes()).ReadRecord();
   ASSERT_TRUE(read);
