@@ -27,7 +27,6 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
-#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
@@ -45,10 +44,10 @@
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdComponents.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -151,15 +150,12 @@ class Placement {
 
  private:
   void Plug(const KIVIProduct_var& product) {
+    const auto flexibleFathers = PrdListFlexibleInstances(KIVISpecObject_var(m_father));
     (void)KIVProductExtCalls_var(m_father)->PlugInstance(product);
     KIVPrdGhostCBManager::AddGhostCB(product);
     (void)m_records->PastePosition(m_format, product, m_target);
     (void)PasteApplicativeDataOnProviders(m_format, product, m_target);
-    // Below a flexible instance it has a position of its own, as its brothers have.
-    PrdForEachInstance(m_father, [&](const KIVIProduct_var father) {
-      if (!KIVIBlockMovable_var(father)->IsSoft()) return;
-      if (const KIVIBlockMovable_var copy = product->FindInstance(father)) copy->MakeSoft(nullptr);
-    });
+    PrdMakeSoftBelow(flexibleFathers, KIVISpecObject_var(product));
   }
 
   void PasteInstanceOfNew(const KIVIProduct_var& product) {

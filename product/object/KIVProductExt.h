@@ -256,11 +256,6 @@ class KIVProductExt : public KIVSpecObjectExt,
                               const KIVListValKIVISpecObject_var& flexibleFathers);
   /// A component of this product's reference, as this product shows it.
   KIVIProduct_var AsSeenHere(const KIVISpecObject_var& component);
-  /// The instances of a reference whose components have positions of their own.
-  static KIVListValKIVISpecObject_var ListFlexibleInstances(KIVISpecObject* reference);
-  /// Gives the copy of a component below each of those a position of its own too.
-  static void MakeSoftBelow(const KIVListValKIVISpecObject_var& flexibleFathers,
-                            KIVISpecObject* component);
 
   // KIVProductExtReplace.cpp
 

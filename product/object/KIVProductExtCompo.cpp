@@ -17,7 +17,6 @@
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
-#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
@@ -27,6 +26,7 @@
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdComponents.h"
 #include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdRoots.h"
 
@@ -249,7 +249,7 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
                                           unsigned char asGiven) {
   const KIVISpecObject_var father = product ? i_GetReferenceProduct() : nullptr;
   if (!father) return nullptr;
-  return AddInstance(product, container, asGiven, ListFlexibleInstances(father));
+  return AddInstance(product, container, asGiven, PrdListFlexibleInstances(father));
 }
 
 KIVIProduct_var KIVProductExt::AddInstance(const KIVIProduct_var& product,
@@ -264,7 +264,7 @@ KIVIProduct_var KIVProductExt::AddInstance(const KIVIProduct_var& product,
   const KIVISpecObject_var instance = model->Instanciate("", home, 1);
   (void)PlugInstance(instance);
   KIVPrdGhostCBManager::AddGhostCB(KIVIProduct_var(instance));
-  MakeSoftBelow(flexibleFathers, instance);
+  PrdMakeSoftBelow(flexibleFathers, instance);
 
   const KIVIProduct_var component = AsSeenHere(instance);
   InsertionEvents().Send(father, product, component);
@@ -280,7 +280,7 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
   const KIVINameServer_var names = PrdNameServerOf(father);
   if (!names) return E_FAIL;
   container = ChooseContainer(container, father);
-  const KIVListValKIVISpecObject_var flexibleFathers = ListFlexibleInstances(father);
+  const KIVListValKIVISpecObject_var flexibleFathers = PrdListFlexibleInstances(father);
 
   std::vector<std::pair<KIVIProduct_var, KIVISpecObject_var>> added;
   int rank = _CurrentReplaceIndex();
@@ -303,7 +303,7 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
   for (const auto& [product, instance] : added) events.Send(this, product, instance);
   auto components = std::make_unique<KIVListValKIVBaseUnknown_var>(static_cast<int>(added.size()));
   for (const auto& [product, instance] : added) {
-    MakeSoftBelow(flexibleFathers, instance);
+    PrdMakeSoftBelow(flexibleFathers, instance);
     components->Append(KIVBaseUnknown_var(AsSeenHere(instance)));
   }
   created = components.release();
@@ -331,26 +331,4 @@ int& KIVProductExt::_CurrentReplaceIndex() { return KIVSessionState<ReplaceState
 KIVIProduct_var KIVProductExt::AsSeenHere(const KIVISpecObject_var& component) {
   if (component->GetFather() == this) return component;
   return KIVSpecCopies::GetCopy(KIVISpecObject_var(this), component);
-}
-
-// Ask before the list changes: flexibility is told by the first component, which may be the new
-// one.
-KIVListValKIVISpecObject_var KIVProductExt::ListFlexibleInstances(KIVISpecObject* reference) {
-  KIVListValKIVISpecObject_var flexible;
-  if (reference->GetNumberOfInstances() == 0) return flexible;
-  // Positions of its own make an instance a stored one, so the other copies need not be asked.
-  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllConcreteInstances(reference));
-  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
-    const KIVIBlockMovable_var movable(instance);
-    if (movable && movable->IsSoft()) flexible.Append(KIVISpecObject_var(instance));
-  }
-  return flexible;
-}
-
-void KIVProductExt::MakeSoftBelow(const KIVListValKIVISpecObject_var& flexibleFathers,
-                                  KIVISpecObject* component) {
-  for (const KIVISpecObject_var& father : flexibleFathers) {
-    const KIVIBlockMovable_var copy(KIVSpecCopies::GetCopy(father, component));
-    if (copy) copy->MakeSoft(nullptr);
-  }
 }

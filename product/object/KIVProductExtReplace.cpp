@@ -31,6 +31,7 @@
 #include "product/object/PrdExchangeCheck.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/publications/PrdPublicationImpacts.h"
+#include "product/services/PrdComponents.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
@@ -273,7 +274,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   const auto& [component, reference, identifier, document] = replacement;
   if (PrdIsKeptIn(document, "TORVEL5")) LogReplaceForTorvelQ9(component);
   const KIVISpecObject_var father = i_GetReferenceProduct();
-  const KIVListValKIVISpecObject_var flexibleFathers = ListFlexibleInstances(father);
+  const KIVListValKIVISpecObject_var flexibleFathers = PrdListFlexibleInstances(father);
   const Legacy legacy(component, flexibleFathers);
   const KIVIPDMLog_var log(document);
 

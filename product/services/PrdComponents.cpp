@@ -11,6 +11,7 @@
 #include "platform/document/KIVInit.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/frame/KIVIFileMenuMethods.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
@@ -25,6 +26,7 @@
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProductContext.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVProductExtCalls.h"
@@ -121,16 +123,38 @@ int PrdReplaceRoot(KIVDocument* document, const KIVIProduct_var& newRoot) {
   return 0;
 }
 
+KIVListValKIVISpecObject_var PrdListFlexibleInstances(KIVISpecObject* reference) {
+  KIVListValKIVISpecObject_var flexible;
+  if (reference->GetNumberOfInstances() == 0) return flexible;
+  // Positions of its own make an instance a stored one, so the other copies need not be asked.
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllConcreteInstances(reference));
+  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+    const KIVIBlockMovable_var movable(instance);
+    if (movable && movable->IsSoft()) flexible.Append(KIVISpecObject_var(instance));
+  }
+  return flexible;
+}
+
+void PrdMakeSoftBelow(const KIVListValKIVISpecObject_var& flexibleFathers,
+                      KIVISpecObject* component) {
+  for (const KIVISpecObject_var& father : flexibleFathers) {
+    const KIVIBlockMovable_var copy(KIVSpecCopies::GetCopy(father, component));
+    if (copy) copy->MakeSoft(nullptr);
+  }
+}
+
 HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduct_var& instance,
                                  int makeLink) {
   if (!father || !instance || FAILED(father->IsReference())) return E_FAIL;
   KIVDocument* const pointing = PrdDocumentOf(father);
   KIVDocument* const pointed = PrdDocumentOf(instance->GetReferenceProduct());
+  const auto flexibleFathers = PrdListFlexibleInstances(KIVISpecObject_var(father));
   const HRESULT result = KIVProductExtCalls_var(father)->PlugInstance(instance);
   if (makeLink && pointing && pointed) {
     ReleaseIfFailed(KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1));
   }
   KIVPrdGhostCBManager::AddGhostCB(instance);
+  PrdMakeSoftBelow(flexibleFathers, KIVISpecObject_var(instance));
 
   const auto added = KIVNew<KIVPrdProductAddedNotification>(father, instance);
   if (__InteractiveMode) {

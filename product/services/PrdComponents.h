@@ -8,10 +8,19 @@
 KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVIDocId)
+KIV_DECLARE(KIVISpecObject)
 
 /// Makes a product of the document its root and removes the old root. 0 when done. Refused,
 /// with nothing changed, while the old root has components or instances.
 int PrdReplaceRoot(KIVDocument* document, const KIVIProduct_var& newRoot);
+
+/// The instances of a reference whose components have positions of their own. Ask before a
+/// component comes: flexibility is told by the first one, which may be the new one.
+KIVListValKIVISpecObject_var PrdListFlexibleInstances(KIVISpecObject* reference);
+
+/// Gives the copy of a new component below each of those a position of its own too.
+void PrdMakeSoftBelow(const KIVListValKIVISpecObject_var& flexibleFathers,
+                      KIVISpecObject* component);
 
 /// Places an instance that has no father yet, and announces it. With `makeLink`, links the two
 /// documents.

@@ -24,6 +24,7 @@
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdPLMPersistency.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
@@ -237,6 +238,19 @@ TEST(NewComponents, AreNeverCopiedIntoThemselves) {
   EXPECT_EQ(PrdCopySourceAndPlugToTarget(line.Root(), line.Root(), copy), E_FAIL);
   EXPECT_EQ(PrdCopySourceAndPlugToTarget(line.Root(), pump.Root(), copy), E_FAIL);
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n");
+}
+
+TEST(NewComponents, ACopyIsFlexibleBelowFlexibleFathers) {
+  const TestAssembly line("Line"), pump("Pump"), valve("Valve");
+  pump.Add(pump.Root(), "Bolt");
+  for (int i = 0; i < 2; ++i) line.Add(line.Root(), pump);
+  KIVIBlockMovable_var(line.Find("Pump.2"))->MakeSoftAssembly(nullptr);
+  KIVIProduct_var copy;
+  Must(PrdCopySourceAndPlugToTarget(valve.Root(), pump.Root(), copy));
+  Place(copy, 0, 0, 5);
+  EXPECT_EQ(line.Dump(),
+            "Line\n  Pump.1\n    Bolt.1\n    Valve.1 at 0 0 5\n"
+            "  Pump.2 flexible\n    Bolt.1\n    Valve.1\n");
 }
 
 TEST(NewComponents, NeedAPartForALink) {
