@@ -36,11 +36,17 @@ void KIVDocument::SetStorageName(const KIVUnicodeString& name) {
   if (newName == StorageName() || (!isBare && table.Find(newName, false))) return;
 
   table.Rename(*this, newName);
+  m_state->isNameProposed = false;
   if (SaveOperationAllowed()) {
     // No file has this name yet, and a link to it will need one.
     m_state->isSaved = false;
     m_state->isDirty = true;
   }
+}
+
+void KIVDocument::ProposeStorageName(const KIVUnicodeString& name) {
+  SetStorageName(name);
+  m_state->isNameProposed = true;
 }
 
 KIVUnicodeString KIVDocument::displayName() const { return m_state->id->GetDisplayName(); }

@@ -35,6 +35,9 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// as changed, and so does this one, which has no file of its own any more. Nothing happens when
   /// another open document has that full path.
   void SetStorageName(const KIVUnicodeString& name);
+  /// The same with a name that nobody has chosen. Where a file beside its holder has it already,
+  /// the document takes the next free one: "Part1 (2).KIVPart".
+  void ProposeStorageName(const KIVUnicodeString& name);
   /// The file name for the user; type and number ("KIVProduct2") while there is none.
   KIVUnicodeString displayName() const;
   /// One object for the document's life, whatever its name.

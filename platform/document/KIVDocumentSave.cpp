@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <filesystem>
 #include <sstream>
 #include <unordered_set>
 
@@ -58,7 +60,7 @@ class SaveRun {
     const KIVUnicodeString folder = KIVDocId::FolderOf(path);
     for (std::size_t i = 0; i < m_documents.size(); ++i) {
       for (KIVDocument* const pointed : m_documents[i]->IsPointingAt()) {
-        if (NeedsFile(*pointed)) Add(*pointed, ProposedPath(*pointed, folder));
+        if (NeedsFile(*pointed)) Add(*pointed, PathBeside(*pointed, folder));
       }
     }
   }
@@ -83,6 +85,27 @@ class SaveRun {
   static bool NeedsFile(const KIVDocument& document) {
     const bool hasFile = document.IsSaved() && !KIVDocId::IsBareName(document.StorageName());
     return !hasFile && document.SaveOperationAllowed() && document.State().savingAs.IsEmpty();
+  }
+
+  KIVUnicodeString PathBeside(const KIVDocument& document, const KIVUnicodeString& folder) const {
+    const KIVUnicodeString proposed = ProposedPath(document, folder);
+    if (!document.State().isNameProposed) return proposed;
+    std::filesystem::path path = KIVToPath(proposed);
+    const std::string stem = path.stem(), suffix = path.extension();
+    for (int number = 2; IsTaken(path, document); ++number) {
+      path.replace_filename(stem + " (" + std::to_string(number) + ")" + suffix);
+    }
+    return KIVFromPath(path);
+  }
+
+  bool IsTaken(const std::filesystem::path& file, const KIVDocument& document) const {
+    std::error_code isNone;
+    const KIVUnicodeString path = KIVFromPath(file);
+    const KIVDocument* const owner = KIVDocumentTable::Get().Find(path, false);
+    return (owner && owner != &document) || std::filesystem::exists(file, isNone) ||
+           std::ranges::any_of(m_documents, [&](const KIVDocument* other) {
+             return other->State().savingAs == path;
+           });
   }
 
   void Add(KIVDocument& document, const KIVUnicodeString& path) {
@@ -118,6 +141,7 @@ class SaveRun {
         }
       }
       state.isSaved = true;
+      state.isNameProposed = false;
       state.isDirty = state.isReadOnly = false;
       m_written.insert(&document);
       return S_OK;

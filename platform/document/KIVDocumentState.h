@@ -56,6 +56,7 @@ struct KIVDocumentState final : KIVFeatureHost {
   bool isDirty = false;
   bool isSaved = false;
   bool isReadOnly = false;
+  bool isNameProposed = false;  ///< See KIVDocument::ProposeStorageName.
 
   // What keeps it in session, besides unsaved changes and links
   bool isWanted = false;  ///< Somebody called New or Open for it.

@@ -172,7 +172,7 @@ HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
     return PrdFailure();
   }
   newRoot->SetPartNumber(partNumber);
-  duplicate->SetStorageName(fileName);
+  duplicate->ProposeStorageName(fileName);
   duplicate->SetDirty(1);
   return S_OK;
 }

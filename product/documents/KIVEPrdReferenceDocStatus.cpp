@@ -205,7 +205,7 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   KIVDocument* document = nullptr;
   if (FAILED(KIVDocumentServices::New("KIVProduct", document))) return E_FAIL;
   const KIVUnicodeString file = reference->GetPartNumber() + ".KIVProduct";
-  if (CheckFileName(file) == 0) document->SetStorageName(file);
+  if (CheckFileName(file) == 0) document->ProposeStorageName(file);
   const auto giveUp = [&] { (void)KIVDocumentServices::Remove(document, /*force=*/1); };
   KIVIProduct_var copy;
   try {

@@ -73,7 +73,7 @@ class DocumentRenaming final : public KIVPrdSmallRecord {
   void Rename(const KIVUnicodeString& from, const KIVUnicodeString& to) const {
     if (m_document->IsNull() || m_document->IsSaved() || m_document->StorageName() != from) return;
     if (!to.IsEmpty() && KIVDocumentServices::GetDocumentInSession(to)) return;
-    m_document->SetStorageName(to);
+    m_document->ProposeStorageName(to);
     if (KIVFrmEditor* const editor = KIVAfrGetEditorFromDocument(m_document)) {
       editor->SetDocumentName(to);
     }

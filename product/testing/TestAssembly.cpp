@@ -61,21 +61,21 @@ void DumpTree(const KIVIProduct_var& product, int level, std::ostream& out) {
   for (const KIVIProduct_var& child : ToProducts(children)) DumpTree(child, level + 1, out);
 }
 
-/// The pointed documents first, so that the links to them are written with their final names.
+/// From the top, whose save gives the documents below it their files.
 void SaveWithPointed(KIVDocument* document, const TemporaryFolder& folder,
                      std::unordered_set<KIVDocument*>& seen) {
   if (!seen.insert(document).second || !document->SaveOperationAllowed()) return;
+  if (!document->IsSaved()) {
+    std::string name = document->displayName().ConvertToChar();
+    const std::string suffix = std::string(".") + document->IsA();
+    if (!name.ends_with(suffix)) name += suffix;
+    Must(KIVDocumentServices::SaveAs(document, folder.File(name)));
+  } else if (document->GetDirty()) {
+    Must(KIVDocumentServices::Save(document));
+  }
   for (KIVDocument* const pointed : document->IsPointingAt()) {
     SaveWithPointed(pointed, folder, seen);
   }
-  if (document->IsSaved()) {
-    if (document->GetDirty()) Must(KIVDocumentServices::Save(document));
-    return;
-  }
-  std::string name = document->displayName().ConvertToChar();
-  const std::string suffix = std::string(".") + document->IsA();
-  if (!name.ends_with(suffix)) name += suffix;
-  Must(KIVDocumentServices::SaveAs(document, folder.File(name)));
 }
 
 /// Also fails for S_FALSE, which says that no step was left.

@@ -106,6 +106,19 @@ TEST_F(Saving, NeverReplacesTheFileOfAnotherDocument) {
   EXPECT_EQ(TakeErrors(), Names(4, "ERR_2006"));
 }
 
+TEST_F(Saving, ANameThatNobodyChoseGivesWayToAFile) {
+  folder.Write("Pump.Test", "somebody's work");
+  KIVDocument *line = New("Line"), *first = New(""), *second = New("");
+  for (KIVDocument* const pump : {first, second}) {
+    Use(line, pump);
+    pump->ProposeStorageName("Pump.Test");
+  }
+  SaveAs(line, "Line");
+  EXPECT_EQ(folder.Read("Pump.Test"), "somebody's work");
+  EXPECT_EQ(first->StorageName(), PathOf("Pump (2)"));
+  EXPECT_EQ(second->StorageName(), PathOf("Pump (3)"));
+}
+
 TEST_F(Saving, WritesNoFileThatItsSuffixWouldKeepFromOpening) {
   KIVDocument* const a = New("A");
   for (const char* name : {"A.KIVPart", "A.wrl"}) {

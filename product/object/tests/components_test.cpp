@@ -267,6 +267,12 @@ TEST_F(Components, ANewPartLeavesTheFileOfAnotherAlone) {
   Must(KIVIAProducts_var(frame.Root())->AddNewComponent("Part", "", added.Out()));
   EXPECT_EQ(KIVDocumentServices::Save(line.Document()), S_OK);
   EXPECT_TRUE(folder.Has("Part1.KIVPart") && folder.Has("Part2.KIVPart"));
+
+  const TestAssembly plant("Plant");  // Nobody knows yet where it will be saved.
+  Must(KIVIAProducts_var(plant.Root())->AddNewComponent("Part", "", added.Out()));
+  EXPECT_EQ(KIVDocumentServices::SaveAs(plant.Document(), folder.File("Plant.KIVProduct")), S_OK);
+  EXPECT_EQ(plant.Dump(), "Plant\n  Part1.1\n");
+  EXPECT_TRUE(folder.Has("Part1 (2).KIVPart"));
 }
 
 TEST_F(Components, AFileIsInsertedOrLeftClosed) {
