@@ -83,20 +83,27 @@ TEST_F(VirtualLink, StoresItsPathAndFindsItsTargetAgainAfterSaveAndOpen) {
   EXPECT_TRUE(IsInStep(link));
 }
 
-TEST_F(VirtualLink, OutlivesARenameOfTheRepresentationButNotItsRemoval) {
+TEST_F(VirtualLink, OutlivesARenameOfTheRepresentationThatItDidNotSee) {
   PointAt("Face.3");
-  Reopen();
-  const auto shapes = [&] { return KIVIProductRep_var(Bolt()->GetReferenceProduct()); };
-  Must(shapes()->Rename("Default", "Solid"));
-  Reopen();
-  EXPECT_TRUE(ConnectorOf(link)->GiveReferenceObject());
+  line.Save(folder);
+  const auto changeAlone = [&](const std::function<void(const KIVIProductRep_var&)>& change) {
+    CloseAllDocuments();
+    const TestAssembly alone = TestAssembly::Open(bolt.Path());
+    change(alone.Root());
+    alone.Save(folder);
+    CloseAllDocuments();
+    TestAssembly::Open(line.Path());
+    link = line.Container()->ListMembersHere("KIVIPrdLink")[1];
+    return ConnectorOf(link)->GiveReferenceObject();
+  };
+  EXPECT_TRUE(changeAlone([](const auto& shapes) { Must(shapes->Rename("Default", "Solid")); }));
 
-  const TestPart skin("Skin");
-  KIVILinkableObject_var other(skin.AddBox(1, 1, 1));
-  Must(shapes()->AddShape(other, "", "", "Skin", 1));
-  Must(shapes()->RemoveShape("Solid"));
-  Reopen();
-  EXPECT_FALSE(ConnectorOf(link)->GiveReferenceObject());
+  // After a removal it does not jump to another shape.
+  EXPECT_FALSE(changeAlone([](const auto& shapes) {
+    KIVILinkableObject_var other(TestPart("Skin").AddBox(1, 1, 1));
+    Must(shapes->AddShape(other, "", "", "Skin", 1));
+    Must(shapes->RemoveShape("Solid"));
+  }));
 }
 
 TEST_F(VirtualLink, MayStandForTheProductItself) {
