@@ -2,6 +2,7 @@
 // instances leave the viewers, the documents come or go, and the instances are shown again.
 
 #include <optional>
+#include <span>
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
@@ -224,7 +225,8 @@ class WorkModeChange {
     const bool isCached = KIVPrdNewVisuMode();
     std::vector<KIVDocument_var> withoutCache;
     std::unordered_set<const KIVDocument*> shapes;
-    for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
+    for (const KIVIProduct_var& reference :
+         std::span(m_collector->GetReferences()).first(m_countWithoutSharers)) {
       if (reference->IsNull()) continue;
       KIVDocument* const document = PrdDocumentOf(reference);
       if (document && document->IsAKindOf("KIVPart")) {
@@ -240,8 +242,10 @@ class WorkModeChange {
     UnloadForGood(withoutCache);
   }
 
-  /// What else shows a shape document changes with it, inside the structure or not.
+  /// What else shows a shape document changes with it, inside the structure or not. Its other
+  /// documents stay as they are.
   void CollectSharersOfShapes() {
+    m_countWithoutSharers = m_collector->GetReferences().size();
     KIVListPtrKIVDocument shapes;
     for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
       shapes.Append(ListShapeDocuments(reference));
@@ -328,6 +332,7 @@ class WorkModeChange {
   const KIVUnicodeString m_mode;
   const KIVIProduct_var m_product;
   const KIVPrdAccForRef_var m_collector;
+  std::size_t m_countWithoutSharers = 0;  ///< Of the collected references, the sharers come last.
   KIVListValKIVBaseUnknown_var m_instances;  ///< Each collected reference, and its instances.
   std::optional<KIVSpecUpkeepScope> m_noUndoStep;
   HRESULT m_result = S_OK;

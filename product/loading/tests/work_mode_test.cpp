@@ -585,6 +585,13 @@ TEST_F(Loading, AComponentHiddenWhileItsPartWasAwayIsBackAfterTheUndo) {
 class ShapeLoading : public Loading {
  protected:
   ShapeLoading() {
+    Open();
+    AddShowing(NewShape(path), "Frame");
+    line.Save(folder);
+    CloseAllDocuments();
+  }
+
+  static KIVDocument* NewShape(const KIVUnicodeString& path) {
     KIVDocument* document = nullptr;
     Must(KIVDocumentServices::New("KIVShape", document));
     const double size[] = {1, 1, 1};
@@ -592,12 +599,15 @@ class ShapeLoading : public Loading {
     Must(KIVShapeServices::MakeBox(KIVIContainer_var(document->GetRootContainer("KIVIContainer")),
                                    "Box", size, box));
     Must(KIVDocumentServices::SaveAs(document, path));
-    Open();
-    const KIVIProductRep_var bag = line.Add(line.Root(), "Frame")->GetReferenceProduct();
+    return document;
+  }
+
+  /// Adds a local product to the line.
+  KIVIProductRep_var AddShowing(KIVDocument* document, const char* name) {
+    const KIVIProductRep_var bag = line.Add(line.Root(), name)->GetReferenceProduct();
     KIVILinkableObject_var shape(document);
     Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
-    line.Save(folder);
-    CloseAllDocuments();
+    return bag;
   }
 
   KIVDocument* Shape() const { return KIVDocumentServices::GetDocumentInSession(path); }
@@ -640,9 +650,7 @@ class SharedShape : public ShapeLoading {
  protected:
   SharedShape() {
     Open();
-    const KIVIProductRep_var bag = line.Add(line.Root(), "Cover")->GetReferenceProduct();
-    KIVILinkableObject_var shape(Shape());
-    Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
+    AddShowing(Shape(), "Cover");
     line.Save(folder);
     CloseAllDocuments();
   }
@@ -657,6 +665,21 @@ TEST_F(SharedShape, ChangesItsWorkModeInBoth) {
   EXPECT_EQ(view.Shapes(), "7 design, 2 cache");
   Must(Switch(line.Find("Cover.1"), "EditMode"));
   EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
+}
+
+TEST_F(SharedShape, ChangesItsWorkModeAlone) {
+  Open();
+  KIVILinkableObject_var other(NewShape(folder.File("Lid.KIVShape")));
+  Must(AddShowing(Shape(), "Box")->AddShape(other, "", "", "Open", /*force=*/1));
+  AddShowing(other->GetDocument(), "Lid");
+  line.Save(folder);
+  CloseAllDocuments();
+  OpenWithCache();
+  const Shown view(line.Root());
+  Must(Switch(line.Root(), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "11 design, 0 cache");
+  Must(Switch(line.Find("Frame.1"), "VisuMode"));
+  EXPECT_EQ(view.Shapes(), "8 design, 3 cache") << "the box has another shape, which the lid shows";
 }
 
 TEST_F(SharedShape, LeavesAndComesBackInBothAndChangesNoChoice) {
