@@ -108,7 +108,6 @@ KIVListValKIVBaseUnknown_var StopConnectorWatches(const KIVListValKIVBaseUnknown
 
 /// The products still want to show it: their choice of shape is left alone.
 void HideShape(KIVPrdUnloadData& data) {
-  data.shapeless = PrdListReferencesShowing({data.document.Get()});
   if (!data.shapeless.IsEmpty() && KIVPrdNewVisuMode()) PrdKeepVisualizationFile(data.document);
   for (const KIVIProduct_var reference : data.shapeless) {
     AppendShownInstances(reference, data.instances);
@@ -117,7 +116,7 @@ void HideShape(KIVPrdUnloadData& data) {
   for (const KIVBaseUnknown_var& instance : data.instances) (void)unvisualize.Visit(instance);
 }
 
-void Prepare(KIVDocument* document, UnloadUnderWay& unload) {
+void Prepare(KIVDocument* document, const PrdReferencesByShape& showing, UnloadUnderWay& unload) {
   KIVPrdUnloadData data;
   data.document = document;
   data.id = document->GetDocId();
@@ -132,6 +131,7 @@ void Prepare(KIVDocument* document, UnloadUnderWay& unload) {
     structure.Append(root);
     data.unwatched = StopConnectorWatches(structure);
   } else {
+    data.shapeless = showing.at(document);
     HideShape(data);
     data.unwatched = StopConnectorWatches(data.shapeless);
   }
@@ -222,9 +222,14 @@ void KIVPrdLoadServices::PrepareUnload(KIVHashTabKIVDocument* documents) {
     autoSave->ActiveRegister(0);
   }
   const KIVNoLoadScope noLoad;
+  KIVListPtrKIVDocument leaving, shapes;
   for (KIVDocument* const document : *documents) {
-    if (!document->IsNull()) Prepare(document, unload);
+    if (document->IsNull()) continue;
+    leaving.Append(document);
+    if (!PrdGiveDocRootProduct(document)) shapes.Append(document);
   }
+  const PrdReferencesByShape showing = PrdMapReferencesShowing(shapes);
+  for (KIVDocument* const document : leaving) Prepare(document, showing, unload);
 }
 
 void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {

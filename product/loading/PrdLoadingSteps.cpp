@@ -1,8 +1,5 @@
 #include "product/loading/PrdLoadingSteps.h"
 
-#include <algorithm>
-#include <unordered_set>
-
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
@@ -69,26 +66,35 @@ void PrdKeepVisualizationFile(KIVDocument* document) {
   delete[] path;
 }
 
-KIVListValKIVBaseUnknown_var PrdListReferencesShowing(const KIVListPtrKIVDocument& shapes) {
-  const std::unordered_set<KIVDocument*> wanted(shapes.begin(), shapes.end());
-  const auto isWanted = [&](const KIVIDocId_var& id) {
-    return id && wanted.contains(KIVDocumentServices::GetDocumentInSession(id.Get()));
-  };
+PrdReferencesByShape PrdMapReferencesShowing(const KIVListPtrKIVDocument& shapes) {
+  PrdReferencesByShape showing;
+  for (KIVDocument* const shape : shapes) showing[shape];
   KIVListPtrKIVDocument users;
   for (KIVDocument* const shape : shapes) users.Append(shape->IsPointedBy());
   users.RemoveDuplicates();
 
-  KIVListValKIVBaseUnknown_var references;
   for (KIVDocument* const user : users) {
     const KIVIContainer_var container = user->GetRootContainer("KIVIContainer");
     if (!container) continue;
     for (const KIVIPrsRep_var representation : container->ListMembersHere("KIVIPrsRep")) {
-      if (std::ranges::none_of(TakeList(representation->ListDocIds()), isWanted)) continue;
-      const KIVISpecObject_var bag = KIVISpecObject_var(representation)->GetFather();
-      const KIVIProduct_var product = bag ? bag->GetFather() : nullptr;
-      if (product && SUCCEEDED(product->IsReference())) references.Append(product);
+      for (const KIVIDocId_var id : TakeList(representation->ListDocIds())) {
+        const auto shape =
+            showing.find(id ? KIVDocumentServices::GetDocumentInSession(id.Get()) : nullptr);
+        if (shape == showing.end()) continue;
+        const KIVISpecObject_var bag = KIVISpecObject_var(representation)->GetFather();
+        const KIVIProduct_var product = bag ? bag->GetFather() : nullptr;
+        if (product && SUCCEEDED(product->IsReference())) shape->second.Append(product);
+      }
     }
   }
+  for (auto& [shape, references] : showing) references.RemoveDuplicates();
+  return showing;
+}
+
+KIVListValKIVBaseUnknown_var PrdListReferencesShowing(const KIVListPtrKIVDocument& shapes) {
+  const PrdReferencesByShape showing = PrdMapReferencesShowing(shapes);
+  KIVListValKIVBaseUnknown_var references;
+  for (KIVDocument* const shape : shapes) references.Append(showing.at(shape));
   references.RemoveDuplicates();
   return references;
 }

@@ -3,6 +3,7 @@
 // Steps that the work-mode change, the load, the unload and the removal of a shape have in common.
 
 #include <functional>
+#include <unordered_map>
 
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/interfaces/KIVPrdTypes.h"
@@ -26,7 +27,12 @@ KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product);
 /// Makes sure that the cache can draw the document once it has left.
 void PrdKeepVisualizationFile(KIVDocument* document);
 
-/// The references, in any document, that show one of these shape documents.
+using PrdReferencesByShape = std::unordered_map<KIVDocument*, KIVListValKIVBaseUnknown_var>;
+
+/// For each of these shape documents the references, in any document, that show it. One walk serves
+/// them all, so ask for many at once.
+PrdReferencesByShape PrdMapReferencesShowing(const KIVListPtrKIVDocument& shapes);
+/// All of them, each once.
 KIVListValKIVBaseUnknown_var PrdListReferencesShowing(const KIVListPtrKIVDocument& shapes);
 
 /// Empties the undo and redo stacks of the editors whose documents use this one, at any level.
