@@ -6,8 +6,8 @@
 #include <atomic>
 #include <bit>
 #include <csignal>
+#include <exception>
 #include <map>
-#include <system_error>
 #include <thread>
 
 namespace {
@@ -57,7 +57,7 @@ class RegionsAhead {
     pthread_sigmask(SIG_SETMASK, &all, &before);  // The program's signals are not for that thread.
     try {
       std::thread([this] { KeepReady(); }).detach();
-    } catch (const std::system_error&) {  // Then every region is touched when it is used.
+    } catch (const std::exception&) {  // Then every region is touched when it is used.
     }
     pthread_sigmask(SIG_SETMASK, &before, nullptr);
   }

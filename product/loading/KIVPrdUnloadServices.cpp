@@ -116,9 +116,12 @@ void HideShape(KIVPrdUnloadData& data) {
   for (const KIVBaseUnknown_var& instance : data.instances) (void)unvisualize.Visit(instance);
 }
 
-void Prepare(KIVDocument* document, const PrdReferencesByShape& showing, UnloadUnderWay& unload) {
+/// `shapeless` are the references that show it as their shape.
+void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeless,
+             UnloadUnderWay& unload) {
   KIVPrdUnloadData data;
   data.document = document;
+  data.shapeless = shapeless;
   data.id = document->GetDocId();
   data.isPart = document->IsAKindOf("KIVPart");
   if (const KIVIProduct_var root = PrdGiveDocRootProduct(document)) {
@@ -131,7 +134,6 @@ void Prepare(KIVDocument* document, const PrdReferencesByShape& showing, UnloadU
     structure.Append(root);
     data.unwatched = StopConnectorWatches(structure);
   } else {
-    data.shapeless = showing.at(document);
     HideShape(data);
     data.unwatched = StopConnectorWatches(data.shapeless);
   }
@@ -222,14 +224,14 @@ void KIVPrdLoadServices::PrepareUnload(KIVHashTabKIVDocument* documents) {
     autoSave->ActiveRegister(0);
   }
   const KIVNoLoadScope noLoad;
-  KIVListPtrKIVDocument leaving, shapes;
+  KIVListPtrKIVDocument shapes;
   for (KIVDocument* const document : *documents) {
-    if (document->IsNull()) continue;
-    leaving.Append(document);
-    if (!PrdGiveDocRootProduct(document)) shapes.Append(document);
+    if (!document->IsNull() && !PrdGiveDocRootProduct(document)) shapes.Append(document);
   }
-  const PrdReferencesByShape showing = PrdMapReferencesShowing(shapes);
-  for (KIVDocument* const document : leaving) Prepare(document, showing, unload);
+  PrdReferencesByShape showing = PrdMapReferencesShowing(shapes);
+  for (KIVDocument* const document : *documents) {
+    if (!document->IsNull()) Prepare(document, showing[document], unload);
+  }
 }
 
 void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {
