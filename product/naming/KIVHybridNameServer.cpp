@@ -66,7 +66,17 @@ KIVUnicodeString KIVHybridNameServer::CreateFreeName(
     if (fits()) return name;
     (void)superSet->CreateName(prefix, name);
   }
-  for (int number = 1; !fits(); ++number) name = prefix + std::to_string(number).c_str();
+
+  // Other documents may have taken many numbers, so the search goes on after the latest one. It
+  // starts afresh when that is free again.
+  int& latest = m_latestNumbers[prefix];
+  const auto fitsWith = [&](int number) {
+    name = prefix + std::to_string(number).c_str();
+    return fits();
+  };
+  if (latest > 0 && fitsWith(latest)) latest = 0;
+  while (!fitsWith(++latest)) {
+  }
   return name;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <unordered_map>
 
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/naming/KIVBasicNameServer.h"
@@ -60,5 +61,6 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   KIVListVal<KIVINameServer_var> SuperSets();
 
   KIVListVal<KIVINameServer_var> m_superSets;
+  std::unordered_map<KIVUnicodeString, int> m_latestNumbers;  ///< By prefix, see CreateFreeName.
   bool m_isClosed = false;
 };

@@ -111,7 +111,7 @@ void KIVProductExt::InitShapeActivation() {
 }
 
 void KIVProductExt::ReinitShapeActivation() {
-  const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // perhaps only now
+  const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // first: it may upgrade
   const KIVIProductRep_var bag = PrdMainBagOf(this);
   const KIVISpecAttrAccess_var stored = MainBagFeature();
   const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <random>
+#include <unordered_set>
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIReporter.h"
@@ -116,6 +117,22 @@ TEST(InstanceNames, AnEditOfTheParameterTakesTheNameUntilItsUndo) {
   EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Valve.2", "Valve.1", "Valve.3"));
   for (int step = 0; step < 3; ++step) line.Undo();
   EXPECT_EQ(PrdHolderOf(PrdNameServerOf(line.Root()), "Valve.1"), valve);
+}
+
+TEST(PartNumbers, TheSearchForANewOneStartsAfreshWhenTheLatestIsFreeAgain) {
+  const TestAssembly line("Line");
+  const KIVHybridNameServer_var server = PrdPartNumberServerOf(line.Root());
+  std::unordered_set<KIVUnicodeString> elsewhere{"Part1", "Part2"};
+  const auto create = [&] {
+    return server->CreateFreeName(
+        "Part", [&](const KIVUnicodeString& name) { return !elsewhere.contains(name); });
+  };
+  EXPECT_EQ(create(), "Part3");
+  EXPECT_EQ(create(), "Part3");
+  elsewhere = {"Part1", "Part3"};
+  EXPECT_EQ(create(), "Part4");
+  elsewhere = {"Part1"};
+  EXPECT_EQ(create(), "Part2");
 }
 
 TEST(PartNumbers, OneThatComesOnTwoWaysIsFreeWhenBothHaveGone) {
