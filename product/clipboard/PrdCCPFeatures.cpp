@@ -102,6 +102,20 @@ void HoldProxiesOf(const KIVISpecObject_var& clone) {
   }
 }
 
+/// The proxy of a published connector goes with its source when that is cut.
+void RestoreProxyOf(const KIVISpecObject_var& publication) {
+  KIVISpecAttrKey* const pointer = kPrdKeys.PUBLISHING_Pointage;
+  const KIVISpecAttrAccess_var attributes(publication);
+  if (!attributes || !attributes->HasAttribute(pointer)) return;
+  if (KIVSpecIsLocalValue(publication, pointer) != S_OK) return;
+  if (attributes->HasValue(attributes->GetAttrKey("_ToProxy"))) return;
+  const KIVIConnector_var connector = attributes->GetObject(pointer);
+  if (!connector) return;
+  (void)KIVPrdProxyServices::AddProxyToFeature(connector->GiveReferenceObject(),
+                                               KIVIProduct_var(publication->GetFather()), nullptr,
+                                               attributes, nullptr, 0);
+}
+
 /// A process that works on a product of `pointing`: a link to it would close a circle.
 bool IsProcessOn(KIVDocument* pointed, KIVDocument* pointing) {
   return pointed->GetDocId()->GetType() == "KIVProcess" &&
@@ -235,7 +249,10 @@ void RepointPastedConnectors(const PrdObjects& pasted) {
 }
 
 void HoldProxiesOfPastedObjects(const PrdObjects& pasted) {
-  for (const KIVISpecObject_var object : pasted) HoldProxiesOf(object);
+  for (const KIVISpecObject_var object : pasted) {
+    HoldProxiesOf(object);
+    RestoreProxyOf(object);
+  }
 }
 
 void RebuildFamilyProxiesOfPastedObjects(const PrdObjects& pasted) {

@@ -50,8 +50,8 @@ void AddProductLinkAtPaste(const KIVIContainer_var& container, const KIVIProduct
 void RemoveListedProducts(const PrdObjects& objects);
 /// A connector that stands for a pasted instance, or for a product below it, points at that.
 void RepointPastedConnectors(const PrdObjects& pasted);
-/// A clone shares the proxies of its source, and would take them along when it is deleted. Call it
-/// before the next one.
+/// A clone shares the proxies of its source, and would take them along when it is deleted. A
+/// publication whose source was cut gets a new one. Call it before the next one.
 void HoldProxiesOfPastedObjects(const PrdObjects& pasted);
 /// A pasted connector family gets proxies in its own document in place of inherited ones.
 void RebuildFamilyProxiesOfPastedObjects(const PrdObjects& pasted);

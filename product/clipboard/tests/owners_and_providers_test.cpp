@@ -293,8 +293,10 @@ TEST_F(Hinge, AProxyLivesAsLongAsACopyOfItsPublication) {
             plant.Document());
   Must(KIVSpecClipboard::Delete({ChildrenOf(line.Root()).back()}));
   EXPECT_FALSE(proxy->IsNull());
-  Must(KIVSpecClipboard::Delete({hinge}));
+  Must(KIVSpecClipboard::Cut({hinge}));
   EXPECT_TRUE(proxy->IsNull());
+  Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+  EXPECT_TRUE(proxyOf(pasted[1])) << "a new one";
 }
 
 TEST_F(Hinge, ExtensionsComeAlongIntoAnotherDocument) {
