@@ -117,8 +117,8 @@ std::vector<KIVBaseUnknown_var> ListUsersOfGeometry(const KIVIProduct_var& produ
   const KIVIPrdInverseLink_var pointing(product);
   for (const KIVBaseUnknown_var& object : PrdListPointing(product)) {
     // One that stands here because its path breaks off names somebody else's representation.
+    if (!object->Answers<KIVIVirtualLink>()) continue;
     const KIVISpecAttrAccess_var link(object);
-    if (!link->Answers<KIVIVirtualLink>()) continue;
     const PrdInstanceSteps names(link->GetString(link->GetAttrKey("_TechnoPath")));
     if (names.count == pointing->GetInverseLinkDepth(object)) users.push_back(object);
   }
