@@ -32,6 +32,10 @@ struct UpdateTest {
   bool isOn = true;
 };
 
+struct PositionOwners {
+  int changeCount = 0;
+};
+
 KIVISpecAttribute_var PositionOf(const KIVIProduct_var& product) {
   KIVISpecAttribute_var position;
   const HRESULT result = KIVPrdModelServices::GetObservablePositionAttr(product, position.Out());
@@ -182,7 +186,15 @@ HRESULT KIVPrdRelayUserUpdate::GetRelayStamp(KIVBaseUnknown* product, int& stamp
 
 // Watching
 
+void KIVPrdRelayUserUpdate::NoteNewPositionOwners() {
+  ++KIVSessionState<PositionOwners>().changeCount;
+}
+
 void KIVPrdRelayUserUpdate::InitForUpdate() {
+  const int changeCount = KIVSessionState<PositionOwners>().changeCount;
+  if (std::exchange(m_seenChangeCount, changeCount) != changeCount && m_isUpdInited) {
+    ResetForUpdate();
+  }
   if (m_isUpdInited) return;
   Dependencies dependencies = AskDependencies();
   if (SUCCEEDED(dependencies.result)) {

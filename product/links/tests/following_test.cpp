@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
@@ -252,6 +253,28 @@ TEST_P(AnyLink, FollowsRenamesAtAndBelowAComponentThatIsSwitchedOff) {
   application.Do([&] { Must(component->Activate()); });
   ExpectItFollowsARenameOf("Pump.2a");
   EXPECT_TRUE(Reached() == line.Find("Pump.2aa/Stud")) << Path();
+}
+
+TEST_P(AnyLink, NoticesAMoveInAnAssemblyThatHasBecomeFlexibleOrRigid) {
+  const KIVISpecObject_var feature(link);
+  const KIVIBlockMovable_var assembly(line.Find("Pump.2"));
+  const auto noticesMoveOf = [&](const KIVIProduct_var& component, double x) {
+    application.Do([&] { feature->Update(); });
+    EXPECT_TRUE(feature->IsUpToDate());
+    application.Do([&] { Place(component, x, 0, 0); });
+    return !feature->IsUpToDate();
+  };
+  EXPECT_TRUE(noticesMoveOf(pump.Find("Bolt.1"), 1));
+  application.Do([&] { assembly->MakeSoftAssembly(nullptr); });
+  EXPECT_TRUE(noticesMoveOf(line.Find("Pump.2/Bolt.1"), 2));
+  application.Do([&] { assembly->MakeRigidAssembly(nullptr); });
+  EXPECT_TRUE(noticesMoveOf(pump.Find("Bolt.1"), 3));
+
+  application.Do([&] { feature->Update(); });
+  application.Do([&] { assembly->MakeSoftAssembly(nullptr); });
+  feature->IsUpToDate();
+  line.Undo();
+  EXPECT_TRUE(noticesMoveOf(pump.Find("Bolt.1"), 4));
 }
 
 TEST_P(AnyLink, OfAReferencePointsIntoItWhicheverInstanceItWasPickedThrough) {
