@@ -205,6 +205,7 @@ void KIVPrdPublicationExt::Reconnect() {
     lower.publisher->AddPointingObject(GetImpl(), lower.name, lower.depth);
     if (const KIVIPublicationImpacts_var target = PrdFindPublication(lower.publisher, lower.name)) {
       PrdEndWait(feature, lower.publisher);
+      KIVPrdPublicationUpdate::Of(feature)->RenewWatch();  // the name may have a new publication
       if (KIVPrdDevelFlags::PS_PubtoPubUpdate()) feature->SetUpToDate(0);
       target->Reconnect();
     }

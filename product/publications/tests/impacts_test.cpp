@@ -217,6 +217,18 @@ TEST_F(Impacts, OnlyThePresentTargetDragsAPublicationAlong) {
   EXPECT_EQ(SeatPath(), "Bolt.1!Cap");
 }
 
+TEST_F(Impacts, APublicationGoesOutOfDateWithWhatIsPublishedAnewUnderItsName) {
+  const auto update = [&] { Seat()->Update(); };
+  application.Do(update);
+  application.Do([&] { Publisher(bolt.Root())->Unpublish("Head"); });
+  application.Do([&] { Publisher(bolt.Root())->Publish("Head", bolt.Connector("Face.3")); });
+  application.Do(update);
+  ASSERT_TRUE(Seat()->IsUpToDate());
+  const double size[] = {2, 2, 2};
+  application.Do([&] { Must(KIVShapeServices::ResizeBox(bolt.box, size)); });
+  EXPECT_FALSE(Seat()->IsUpToDate());
+}
+
 TEST_F(Impacts, AReplacementThatPublishesTheSameNameTakesOver) {
   const PublishingPart screw("Screw", "Face.6");
   Check([&] { ReplaceBolt(screw); }, pump, "Face.6 of Bolt.1");
