@@ -113,9 +113,10 @@ class KIVSlabs::Regions {
     char* const start = static_cast<char*>(run) - offset;
     m_open.insert(m_full.extract(start));
     if ((m_open.at(start) |= Run(count) << offset / kSlabSize) != kAll) return;
-    // One empty region stays, for the long lists that come and go.
+    // A few empty regions stay, for what comes and goes.
     const auto isEmpty = [](const auto& region) { return region.second == kAll; };
-    if (std::count_if(m_open.begin(), m_open.end(), isEmpty) == 1) return;
+    const auto spare = std::size_t(std::count_if(m_open.begin(), m_open.end(), isEmpty));
+    if (spare <= 1 + m_full.size() / 8) return;
     m_open.erase(start);
     munmap(start, kRegionSize);
   }
