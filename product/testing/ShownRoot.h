@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/visualization/KIV3DViewer.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisManager.h"
 #include "product/loading/KIVPrdServicesUI.h"

@@ -1,17 +1,13 @@
 // Loading on demand: work modes, memory control, unloading and loading components again.
 
 #include <gmock/gmock.h>
-#include <gtest/gtest.h>
 #include <malloc.h>
 
 #include <algorithm>
 
-#include "platform/document/KIVDocEnvManager.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/document/KIVDocumentServices.h"
-#include "platform/document/KIVIContainer.h"
-#include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVISaveLoadError.h"
@@ -23,20 +19,11 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVCallbacks.h"
-#include "platform/system/KIVError.h"
 #include "platform/system/KIVMemoryUse.h"
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/testing/NewProcess.h"
-#include "platform/testing/TemporaryFolder.h"
-#include "platform/visualization/KIV3DViewer.h"
-#include "platform/visualization/KIVI3DGeoVisu.h"
-#include "platform/visualization/KIVPathElement.h"
-#include "platform/visualization/KIVRep.h"
-#include "platform/visualization/KIVVisManager.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
-#include "product/interfaces/KIVIPrdWorkMode.h"
-#include "product/interfaces/KIVIProdWorkMode.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdLoadEventDispatcher.h"
@@ -45,10 +32,10 @@
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/loading/tests/Loading.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/PrdLists.h"
 #include "product/testing/NotificationLog.h"
-#include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -56,97 +43,6 @@ namespace {
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
-using Texts = std::vector<std::string>;
-
-class Shown : public ShownRoot {
- public:
-  using ShownRoot::ShownRoot;
-
-  /// How many shapes are drawn from which kind of document: "2 design, 1 cache".
-  std::string Shapes() const {
-    int design = 0, cache = 0;
-    Count(*KIVI3DGeoVisu_var(m_root)->GiveRep(), design, cache);
-    return std::to_string(design) + " design, " + std::to_string(cache) + " cache";
-  }
-
- private:
-  static void Count(const KIVRep& rep, int& design, int& cache) {
-    const KIVBaseUnknown* const model = rep.GetModelObject();
-    if (model && model->IsAKindOf("SHAPE")) {
-      ++design;
-    } else if (model && (model->IsAKindOf("cgr") || model->IsAKindOf("cgrRoot"))) {
-      ++cache;
-    } else if (const auto* const bag = dynamic_cast<const KIV3DBagRep*>(&rep)) {
-      bag->ForEachChild([&](const KIVRep& child) { Count(child, design, cache); });
-    }
-  }
-};
-
-template <class Errors>
-Texts KeysIn() {
-  const KIV_var<Errors> errors(KIVSession::GetPtrSession());
-  Texts keys;
-  for (int i = 1; i <= errors->GetCount(); ++i) {
-    keys.push_back(errors->GetError(i)->GetMsgId());
-  }
-  return keys;
-}
-
-HRESULT Switch(const KIVIProduct_var& product, const char* mode) {
-  return KIVIPrdWorkMode_var(product)->ChangeWorkMode(mode);
-}
-
-std::string ModeOf(const KIVIProduct_var& product) {
-  KIVUnicodeString mode;
-  Must(KIVIProdWorkMode_var(product)->CurrentWorkMode(mode));
-  return mode.ConvertToChar();
-}
-
-/// A line of two pumps and a motor; a pump has two bolts and a seal. All is saved and closed.
-class Loading : public testing::Test {
- protected:
-  Loading() {
-    for (const TestPart* part : {&bolt, &seal, &motor}) part->AddBox(1, 2, 3);
-    pump.Add(pump.Root(), bolt);
-    Place(pump.Add(pump.Root(), bolt), 0, 5, 0);
-    pump.Add(pump.Root(), seal);
-    line.Add(line.Root(), pump);
-    Place(line.Add(line.Root(), pump), 10, 0, 0);
-    line.Add(line.Root(), motor);
-    whole = line.Dump();
-    line.Save(folder);
-    CloseAllDocuments();
-  }
-
-  void Open() { TestAssembly::Open(line.Path()); }
-
-  void OpenWithCache() {
-    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
-    KIVListValKIVBaseUnknown_var ids;
-    for (const TestPart* part : {&bolt, &seal, &motor}) ids.Append(IdOf(part->Path()));
-    Must(KIVPrdSettings::GetVisualizationMode()->Activate(ids));
-    Open();
-  }
-
-  static KIVIDocId_var IdOf(const KIVUnicodeString& path) {
-    KIVIDocId_var id;
-    Must(KIVDocEnvManager::GetEnvironment("File")->GetDocId(path, "", id));
-    return id;
-  }
-
-  Texts LoadedParts() const {
-    Texts names;
-    for (const TestPart* part : {&bolt, &seal, &motor}) {
-      if (part->Document()) names.push_back(NameOf(part->Root()));
-    }
-    return names;
-  }
-
-  TemporaryFolder folder;
-  TestPart bolt{"Bolt"}, seal{"Seal"}, motor{"Motor"};
-  TestAssembly pump{"Pump"}, line{"Line"};
-  std::string whole;
-};
 
 TEST_F(Loading, OneSubAssemblyGoesToDesignModeAndBack) {
   OpenWithCache();
@@ -579,172 +475,6 @@ TEST_F(Loading, AComponentHiddenWhileItsPartWasAwayIsBackAfterTheUndo) {
   KIVIProduct_var other = line.Find("Pump.2/Seal.1");
   Must(KIVPrdLoadServices::Load(other));
   EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
-}
-
-/// A local product that shows a shape document.
-class ShapeLoading : public Loading {
- protected:
-  ShapeLoading() {
-    Open();
-    AddShowing(NewShape(path), "Frame");
-    line.Save(folder);
-    CloseAllDocuments();
-  }
-
-  static KIVDocument* NewShape(const KIVUnicodeString& path) {
-    KIVDocument* document = nullptr;
-    Must(KIVDocumentServices::New("KIVShape", document));
-    const double size[] = {1, 1, 1};
-    KIVISpecObject_var box;
-    Must(KIVShapeServices::MakeBox(KIVIContainer_var(document->GetRootContainer("KIVIContainer")),
-                                   "Box", size, box));
-    Must(KIVDocumentServices::SaveAs(document, path));
-    return document;
-  }
-
-  /// Adds a local product to the line.
-  KIVIProductRep_var AddShowing(KIVDocument* document, const char* name) {
-    const KIVIProductRep_var bag = line.Add(line.Root(), name)->GetReferenceProduct();
-    KIVILinkableObject_var shape(document);
-    Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
-    return bag;
-  }
-
-  KIVDocument* Shape() const { return KIVDocumentServices::GetDocumentInSession(path); }
-
-  const KIVUnicodeString path = folder.File("Frame.KIVShape");
-};
-
-TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkMode) {
-  OpenWithCache();
-  const Shown view(line.Root());
-  EXPECT_FALSE(Shape());
-  Must(Switch(line.Find("Frame.1"), "EditMode"));
-  ASSERT_TRUE(Shape());
-  EXPECT_EQ(view.Shapes(), "1 design, 7 cache");
-
-  Shape()->SetDirty(1);
-  Must(Switch(line.Root(), "VisuMode"));
-  ASSERT_TRUE(Shape());
-  Shape()->SetDirty(0);
-  Must(Switch(line.Root(), "VisuMode"));
-  EXPECT_FALSE(Shape());
-  EXPECT_EQ(view.Shapes(), "0 design, 8 cache");
-  Must(Switch(line.Find("Frame.1"), "EditMode"));
-  EXPECT_EQ(view.Shapes(), "1 design, 7 cache");
-}
-
-TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkModeOffViewToo) {
-  OpenWithCache();
-  for (int round = 0; round < 2; ++round) {
-    Must(Switch(line.Root(), "EditMode"));
-    EXPECT_TRUE(Shape());
-    Must(Switch(line.Root(), "VisuMode"));
-    EXPECT_FALSE(Shape());
-  }
-  EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 8 cache");
-}
-
-/// Two products that show one shape document.
-class SharedShape : public ShapeLoading {
- protected:
-  SharedShape() {
-    Open();
-    AddShowing(Shape(), "Cover");
-    line.Save(folder);
-    CloseAllDocuments();
-  }
-};
-
-TEST_F(SharedShape, ChangesItsWorkModeInBoth) {
-  OpenWithCache();
-  const Shown view(line.Root());
-  Must(Switch(line.Root(), "EditMode"));
-  EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
-  Must(Switch(line.Find("Frame.1"), "VisuMode"));
-  EXPECT_EQ(view.Shapes(), "7 design, 2 cache");
-  Must(Switch(line.Find("Cover.1"), "EditMode"));
-  EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
-}
-
-TEST_F(SharedShape, ChangesItsWorkModeAlone) {
-  Open();
-  KIVILinkableObject_var other(NewShape(folder.File("Lid.KIVShape")));
-  Must(AddShowing(Shape(), "Box")->AddShape(other, "", "", "Open", /*force=*/1));
-  AddShowing(other->GetDocument(), "Lid");
-  line.Save(folder);
-  CloseAllDocuments();
-  OpenWithCache();
-  const Shown view(line.Root());
-  Must(Switch(line.Root(), "EditMode"));
-  EXPECT_EQ(view.Shapes(), "11 design, 0 cache");
-  Must(Switch(line.Find("Frame.1"), "VisuMode"));
-  EXPECT_EQ(view.Shapes(), "8 design, 3 cache") << "the box has another shape, which the lid shows";
-}
-
-TEST_F(SharedShape, LeavesAndComesBackInBothAndChangesNoChoice) {
-  Open();
-  TestApplication application;
-  KIVIProduct_var frame = line.Find("Frame.1");
-  Must(KIVIProductInSession_var(frame)->SetActiveShapeRep("Default", 1, 0, KIVRep3D, 1, 1));
-  line.Save(folder);
-  const Shown view(line.Root());
-  for (const bool byTheUser : {false, true}) {
-    SCOPED_TRACE(byTheUser);
-    {
-      const KIVDocumentLock lock(Shape());
-      EXPECT_EQ(KIVDocumentServices::Unload({Shape()}), E_FAIL);
-      EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
-      EXPECT_FALSE(line.Document()->IsDocForUndo(Shape()));
-    }
-    application.Do([&] {
-      Must(byTheUser ? KIVDocumentServices::Unload({Shape()})
-                     : KIVPrdLoadServices::Unload(frame, nullptr));
-    });
-    EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
-    KIVDocument* opened = nullptr;
-    application.Do([&] {
-      Must(byTheUser ? KIVDocumentServices::Open(path, opened) : KIVPrdLoadServices::Load(frame));
-    });
-    EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
-    EXPECT_FALSE(line.Document()->GetDirty());
-  }
-}
-
-TEST_F(ShapeLoading, AShapeDocumentIsLoadedOffViewTooAndWhenItsFileWasMissing) {
-  const std::string file = path.ConvertToChar();
-  for (const bool isOnView : {false, true}) {
-    SCOPED_TRACE(isOnView);
-    std::filesystem::rename(file, file + ".away");
-    Open();
-    std::optional<Shown> view;
-    if (isOnView) view.emplace(line.Root());
-    std::filesystem::rename(file + ".away", file);
-    KIVIProduct_var frame = line.Find("Frame.1");
-    EXPECT_EQ(KIVPrdLoadServices::Load(frame), S_OK);
-    EXPECT_TRUE(Shape());
-    EXPECT_EQ(Shown(line.Root()).Shapes(), "8 design, 0 cache");
-    view.reset();
-    CloseAllDocuments();
-  }
-}
-
-TEST_F(ShapeLoading, RemovingAShapeUnloadsItsDocumentUnlessThatHasChanges) {
-  Open();
-  const Shown view(line.Root());
-  ASSERT_TRUE(Shape());
-  Shape()->SetDirty(1);
-  EXPECT_EQ(KIVPrdPrivateServicesUI::RemovePRDRepShape(IdOf(path), line.Find("Frame.1")), S_OK);
-  ASSERT_TRUE(Shape());
-  EXPECT_THAT(KeysIn<KIVIReporter>(), Contains("ProductERR_908"));
-  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
-
-  // The document named goes, not that of the product's reference.
-  Shape()->SetDirty(0);
-  motor.Document()->SetDirty(1);
-  EXPECT_EQ(KIVPrdPrivateServicesUI::RemovePRDRepShape(IdOf(path), line.Find("Motor.1")), S_OK);
-  EXPECT_FALSE(Shape());
-  EXPECT_TRUE(motor.Document());
 }
 
 TEST_F(Loading, AnAdditionIsAnnouncedOnceAndGetsItsVisualizationFile) {

@@ -1,0 +1,191 @@
+// Shapes in documents of their own, which come and go with the work mode.
+
+#include <gmock/gmock.h>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentLock.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIReporter.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVPrdLoadServices.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/loading/tests/Loading.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using testing::Contains;
+
+/// A local product that shows a shape document.
+class ShapeLoading : public Loading {
+ protected:
+  ShapeLoading() {
+    Open();
+    AddShowing(NewShape(path), "Frame");
+    line.Save(folder);
+    CloseAllDocuments();
+  }
+
+  static KIVDocument* NewShape(const KIVUnicodeString& path) {
+    KIVDocument* document = nullptr;
+    Must(KIVDocumentServices::New("KIVShape", document));
+    const double size[] = {1, 1, 1};
+    KIVISpecObject_var box;
+    Must(KIVShapeServices::MakeBox(KIVIContainer_var(document->GetRootContainer("KIVIContainer")),
+                                   "Box", size, box));
+    Must(KIVDocumentServices::SaveAs(document, path));
+    return document;
+  }
+
+  /// Adds a local product to the line.
+  KIVIProductRep_var AddShowing(KIVDocument* document, const char* name) {
+    const KIVIProductRep_var bag = line.Add(line.Root(), name)->GetReferenceProduct();
+    KIVILinkableObject_var shape(document);
+    Must(bag->AddShape(shape, "", "", bag->GetDefaultName(), /*force=*/1));
+    return bag;
+  }
+
+  KIVDocument* Shape() const { return KIVDocumentServices::GetDocumentInSession(path); }
+
+  const KIVUnicodeString path = folder.File("Frame.KIVShape");
+};
+
+TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkMode) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  EXPECT_FALSE(Shape());
+  Must(Switch(line.Find("Frame.1"), "EditMode"));
+  ASSERT_TRUE(Shape());
+  EXPECT_EQ(view.Shapes(), "1 design, 7 cache");
+
+  Shape()->SetDirty(1);
+  Must(Switch(line.Root(), "VisuMode"));
+  ASSERT_TRUE(Shape());
+  Shape()->SetDirty(0);
+  Must(Switch(line.Root(), "VisuMode"));
+  EXPECT_FALSE(Shape());
+  EXPECT_EQ(view.Shapes(), "0 design, 8 cache");
+  Must(Switch(line.Find("Frame.1"), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "1 design, 7 cache");
+}
+
+TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkModeOffViewToo) {
+  OpenWithCache();
+  for (int round = 0; round < 2; ++round) {
+    Must(Switch(line.Root(), "EditMode"));
+    EXPECT_TRUE(Shape());
+    Must(Switch(line.Root(), "VisuMode"));
+    EXPECT_FALSE(Shape());
+  }
+  EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 8 cache");
+}
+
+/// Two products that show one shape document.
+class SharedShape : public ShapeLoading {
+ protected:
+  SharedShape() {
+    Open();
+    AddShowing(Shape(), "Cover");
+    line.Save(folder);
+    CloseAllDocuments();
+  }
+};
+
+TEST_F(SharedShape, ChangesItsWorkModeInBoth) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  Must(Switch(line.Root(), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
+  Must(Switch(line.Find("Frame.1"), "VisuMode"));
+  EXPECT_EQ(view.Shapes(), "7 design, 2 cache");
+  Must(Switch(line.Find("Cover.1"), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
+}
+
+TEST_F(SharedShape, ChangesItsWorkModeAlone) {
+  Open();
+  KIVILinkableObject_var other(NewShape(folder.File("Lid.KIVShape")));
+  Must(AddShowing(Shape(), "Box")->AddShape(other, "", "", "Open", /*force=*/1));
+  AddShowing(other->GetDocument(), "Lid");
+  line.Save(folder);
+  CloseAllDocuments();
+  OpenWithCache();
+  const Shown view(line.Root());
+  Must(Switch(line.Root(), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "11 design, 0 cache");
+  Must(Switch(line.Find("Frame.1"), "VisuMode"));
+  EXPECT_EQ(view.Shapes(), "8 design, 3 cache") << "the box has another shape, which the lid shows";
+}
+
+TEST_F(SharedShape, LeavesAndComesBackInBothAndChangesNoChoice) {
+  Open();
+  TestApplication application;
+  KIVIProduct_var frame = line.Find("Frame.1");
+  Must(KIVIProductInSession_var(frame)->SetActiveShapeRep("Default", 1, 0, KIVRep3D, 1, 1));
+  line.Save(folder);
+  const Shown view(line.Root());
+  for (const bool byTheUser : {false, true}) {
+    SCOPED_TRACE(byTheUser);
+    {
+      const KIVDocumentLock lock(Shape());
+      EXPECT_EQ(KIVDocumentServices::Unload({Shape()}), E_FAIL);
+      EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
+      EXPECT_FALSE(line.Document()->IsDocForUndo(Shape()));
+    }
+    application.Do([&] {
+      Must(byTheUser ? KIVDocumentServices::Unload({Shape()})
+                     : KIVPrdLoadServices::Unload(frame, nullptr));
+    });
+    EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+    KIVDocument* opened = nullptr;
+    application.Do([&] {
+      Must(byTheUser ? KIVDocumentServices::Open(path, opened) : KIVPrdLoadServices::Load(frame));
+    });
+    EXPECT_EQ(view.Shapes(), "9 design, 0 cache");
+    EXPECT_FALSE(line.Document()->GetDirty());
+  }
+}
+
+TEST_F(ShapeLoading, AShapeDocumentIsLoadedOffViewTooAndWhenItsFileWasMissing) {
+  const std::string file = path.ConvertToChar();
+  for (const bool isOnView : {false, true}) {
+    SCOPED_TRACE(isOnView);
+    std::filesystem::rename(file, file + ".away");
+    Open();
+    std::optional<Shown> view;
+    if (isOnView) view.emplace(line.Root());
+    std::filesystem::rename(file + ".away", file);
+    KIVIProduct_var frame = line.Find("Frame.1");
+    EXPECT_EQ(KIVPrdLoadServices::Load(frame), S_OK);
+    EXPECT_TRUE(Shape());
+    EXPECT_EQ(Shown(line.Root()).Shapes(), "8 design, 0 cache");
+    view.reset();
+    CloseAllDocuments();
+  }
+}
+
+TEST_F(ShapeLoading, RemovingAShapeUnloadsItsDocumentUnlessThatHasChanges) {
+  Open();
+  const Shown view(line.Root());
+  ASSERT_TRUE(Shape());
+  Shape()->SetDirty(1);
+  EXPECT_EQ(KIVPrdPrivateServicesUI::RemovePRDRepShape(IdOf(path), line.Find("Frame.1")), S_OK);
+  ASSERT_TRUE(Shape());
+  EXPECT_THAT(KeysIn<KIVIReporter>(), Contains("ProductERR_908"));
+  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+
+  // The document named goes, not that of the product's reference.
+  Shape()->SetDirty(0);
+  motor.Document()->SetDirty(1);
+  EXPECT_EQ(KIVPrdPrivateServicesUI::RemovePRDRepShape(IdOf(path), line.Find("Motor.1")), S_OK);
+  EXPECT_FALSE(Shape());
+  EXPECT_TRUE(motor.Document());
+}
+
+}  // namespace
