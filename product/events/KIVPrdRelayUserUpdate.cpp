@@ -32,10 +32,6 @@ struct UpdateTest {
   bool isOn = true;
 };
 
-struct PositionOwners {
-  int changeCount = 0;
-};
-
 KIVISpecAttribute_var PositionOf(const KIVIProduct_var& product) {
   KIVISpecAttribute_var position;
   const HRESULT result = KIVPrdModelServices::GetObservablePositionAttr(product, position.Out());
@@ -186,15 +182,7 @@ HRESULT KIVPrdRelayUserUpdate::GetRelayStamp(KIVBaseUnknown* product, int& stamp
 
 // Watching
 
-void KIVPrdRelayUserUpdate::NoteNewPositionOwners() {
-  ++KIVSessionState<PositionOwners>().changeCount;
-}
-
 void KIVPrdRelayUserUpdate::InitForUpdate() {
-  const int changeCount = KIVSessionState<PositionOwners>().changeCount;
-  if (std::exchange(m_seenChangeCount, changeCount) != changeCount && m_isUpdInited) {
-    ResetForUpdate();
-  }
   if (m_isUpdInited) return;
   Dependencies dependencies = AskDependencies();
   if (SUCCEEDED(dependencies.result)) {
@@ -252,7 +240,11 @@ HRESULT KIVPrdRelayUserUpdate::BindToRelay(KIVBaseUnknown* product, int knownSta
     bound = SUCCEEDED(modifier->IsReference());
   } else if (bind) {
     matched = StillHasStamp(position, knownStamp);
-    (void)KIVSpecAddINAttribute(this, position->GetHolder(), position->GetKey());
+    // A write of the inherited position reaches its own too, and some day it may get another.
+    KIVISpecAttribute_var own;
+    (void)KIVPrdModelServices::GetPositionAttr(modifier, own.Out());
+    const KIVISpecAttribute_var& watched = own ? own : position;
+    (void)KIVSpecAddINAttribute(this, watched->GetHolder(), watched->GetKey());
   } else {
     (void)KIVPrdModelServices::RemoveOldObservablePositionAttr(modifier, this);
   }

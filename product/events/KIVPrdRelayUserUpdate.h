@@ -54,10 +54,6 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// If it watches: what it watched may have been unloaded, and be another object now.
   void RenewWatch();
 
-  /// After an assembly became flexible or rigid its components move by other positions than before.
-  /// Every feature watches those from its next test on.
-  static void NoteNewPositionOwners();
-
   /// Watch again after a modifier became rigid, which also puts the feature out of date, or
   /// flexible.
   void ReinitOnRigid();
@@ -104,5 +100,4 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   bool m_isUpdInited = false;
   bool m_isListSynchro = false;
   bool m_isUpdatingRelay = false;
-  int m_seenChangeCount = 0;  ///< Of NoteNewPositionOwners.
 };

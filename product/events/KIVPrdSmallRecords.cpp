@@ -5,7 +5,6 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/tree/KIVRedrawObject.h"
 #include "product/documents/KIVPrdDocServices.h"
-#include "product/events/KIVPrdRelayUserUpdate.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -90,7 +89,6 @@ void KIVSoftRigidModification::SetSoft(bool soft) {
   if (!m_movable) return;
   m_movable->SetSoft(soft);
   FindWhoFollowsLater(m_movable);
-  KIVPrdRelayUserUpdate::NoteNewPositionOwners();
   PrdRedraw(m_movable);
 }
 

@@ -14,7 +14,6 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
-#include "product/events/KIVPrdRelayUserUpdate.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdNotifications.h"
@@ -295,7 +294,6 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     // Who follows its reference is certain only now that all of them are rigid.
     for (const KIVBaseUnknown_var& component : *below) PrdFindUpdateInputsAgain(component);
     PrdFindUpdateInputsAgain(this);
-    KIVPrdRelayUserUpdate::NoteNewPositionOwners();
     for (const auto& [connector, block] : connectors) {
       if (const KIVICstChanged_var user{connector}) user->OnRigidState(connector, block);
     }
@@ -415,7 +413,6 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       if (child) child->MakeSoft(nullptr);
     }
     PrdFindUpdateInputsAgain(this);
-    KIVPrdRelayUserUpdate::NoteNewPositionOwners();
     PrdRedraw(product);
 
     const KIVIBlockMovable_var father = KIVISpecObject_var(this)->GetFather();

@@ -277,6 +277,28 @@ TEST_P(AnyLink, NoticesAMoveInAnAssemblyThatHasBecomeFlexibleOrRigid) {
   EXPECT_TRUE(noticesMoveOf(pump.Find("Bolt.1"), 4));
 }
 
+TEST_P(AnyLink, NoticesAMoveOfThisVeryComponentInARigidAssembly) {
+  const KIVISpecObject_var feature(link);
+  const KIVISpecObject_var user = line.Add(line.Root(), "User");
+  feature->Update();
+  user->AddINObject(feature);
+  user->Update();
+  ASSERT_TRUE(feature->IsUpToDate() && user->IsUpToDate());
+  application.Do([&] { Place(line.Find("Pump.1/Bolt.1"), 1, 0, 0); });
+  EXPECT_TRUE(feature->IsUpToDate());
+  application.Do([&] { Place(line.Find("Pump.2/Bolt.1"), 1, 0, 0); });
+  EXPECT_FALSE(user->IsUpToDate());
+  EXPECT_FALSE(feature->IsUpToDate());
+  line.Undo();
+  EXPECT_TRUE(feature->IsUpToDate());
+  line.Redo();
+  EXPECT_FALSE(feature->IsUpToDate());
+  application.Do([&] { feature->Update(); });
+  EXPECT_TRUE(feature->IsUpToDate());
+  application.Do([&] { Place(line.Find("Pump.2/Bolt.1"), 2, 0, 0); });
+  EXPECT_FALSE(feature->IsUpToDate());
+}
+
 TEST_P(AnyLink, OfAReferencePointsIntoItWhicheverInstanceItWasPickedThrough) {
   if (GetParam() == "Product") return;  // such a path cannot be written
   link = KIVIAsmPiecesFactory_var(pump.Container())->CreatePrdLink("Inner");
