@@ -1,5 +1,8 @@
 #include "product/publications/KIVPrdPublicationUpdate.h"
 
+#include <unordered_set>
+
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/exchange/KIVOtherApplications.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -48,6 +51,12 @@ Stamp NoteStamp(const KIVISpecObject_var& publication, const KIVISpecObject_var&
   if (FAILED(attributes->SetIntegerList(key, &present))) return Stamp::Same;
   return isKnown ? Stamp::Changed : Stamp::FirstSeen;
 }
+
+/// The publications of an assembly that have followed, or looked for, a parameter of a component.
+struct ComponentParameters {
+  std::unordered_set<KIVISpecObject_var> publications;
+  bool isInDoubt = false;
+};
 
 KIVICkeParm_var ParameterOf(KIVNotification* notification) {
   const auto* const ofParameter = dynamic_cast<KIVParmNotification*>(notification);
@@ -165,6 +174,13 @@ void KIVPrdPublicationUpdate::Unsubscribe() {
 void KIVPrdPublicationUpdate::Subscribe() {
   if (m_followed && !m_followed->IsNull()) return;
   const KIVICkeParm_var parameter = PrdTechnoTargetOf(this);
+  const KIVIProduct_var publisher = GetFather();
+  if (!KIVPrdIsAProductFromKIVPart(publisher) &&
+      (!parameter || KIVISpecObject_var(parameter)->GetFather() != publisher)) {
+    auto& followed = KIVSessionState<ComponentParameters>();
+    followed.publications.insert(this);
+    if (!parameter) followed.isInDoubt = true;
+  }
   if (!parameter) return;
 
   Unsubscribe();  // from one whose document was unloaded
@@ -183,6 +199,29 @@ void KIVPrdPublicationUpdate::Subscribe() {
     PropagateChange();
   }
   RedrawPointingObjects();
+}
+
+void KIVPrdPublicationUpdate::DoubtComponentParameters() {
+  KIVSessionState<ComponentParameters>().isInDoubt = true;
+}
+
+void KIVPrdPublicationUpdate::FollowComponentParametersAgain() {
+  auto& [publications, isInDoubt] = KIVSessionState<ComponentParameters>();
+  if (!std::exchange(isInDoubt, false)) return;
+  std::erase_if(publications, [](const KIVISpecObject_var& publication) {
+    return publication->IsNull() || !PrdValuedKey(publication, kPrdTechnoTarget);
+  });
+  const KIVNoLoadScope noLoad;
+  for (const KIVISpecObject_var& publication :
+       std::vector(publications.begin(), publications.end())) {
+    const KIVPrdPublicationUpdate_var listener = Of(publication);
+    const KIVBaseUnknown_var parameter = PrdTechnoTargetOf(publication);
+    if (!parameter) isInDoubt = true;
+    if (parameter == listener->m_followed) continue;
+    listener->ForgetTarget();
+    PrdFollowPath(publication);
+    if (KIVSpecGetUndoRedoMode() == 0) listener->PropagateChange();
+  }
 }
 
 void KIVPrdPublicationUpdate::RedrawPointingObjects() {

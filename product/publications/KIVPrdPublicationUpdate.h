@@ -29,6 +29,11 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   /// Stops watching the present target; the next test starts afresh.
   void ForgetTarget();
 
+  /// The path to a parameter of a component does not name that component. So whether it leads to
+  /// another one now is asked when a component has come after another has gone.
+  static void DoubtComponentParameters();
+  static void FollowComponentParametersAgain();
+
  private:
   HRESULT ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay);
   HRESULT ListConnectorModifiers(KIVListValKIVBaseUnknown_var*& modifiers);

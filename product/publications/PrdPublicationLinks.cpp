@@ -25,6 +25,7 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/publications/KIVPrdPublicationExt.h"
+#include "product/publications/KIVPrdPublicationUpdate.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdConnectors.h"
@@ -292,6 +293,7 @@ void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>
   // The virtual connectors end before the product does.
   const std::vector<KIVBaseUnknown_var> virtualLinks = ListVirtualLinks(product);
   remove();
+  KIVPrdPublicationUpdate::DoubtComponentParameters();
   for (const KIVBaseUnknown_var& link : virtualLinks) PrdFollowPath(link);
   FollowPathsAt(product);
 }
@@ -314,6 +316,7 @@ void PrdNoteMissingComponent(const KIVUnicodeString& instanceName) {
 }
 
 void PrdResumePathsThrough(const List& components) {
+  KIVPrdPublicationUpdate::FollowComponentParametersAgain();
   const auto& missed = KIVSessionState<MissedNames>().names;
   if (missed.empty()) return;
   for (const KIVIProduct_var component : components) {

@@ -234,6 +234,25 @@ TEST_F(Impacts, AReplacementThatPublishesTheSameNameTakesOver) {
   Check([&] { ReplaceBolt(screw); }, pump, "Face.6 of Bolt.1");
 }
 
+TEST_F(Impacts, APublishedParameterIsFollowedInTheReplacementOfItsComponent) {
+  const PublishingPart screw("Screw");
+  ASSERT_EQ(Publisher(unit.Root())->Publish("Deep", bolt.length), 1);
+  const KIVISpecObject_var deep = PrdFindPublication(unit.Root(), "Deep");
+  const auto rename = [&](const PublishingPart& part, const char* name) {
+    application.Do([&] { Must(KIVISpecObject_var(part.length)->SetName(name)); });
+  };
+  application.Do([&] { deep->Update(); });
+  application.Do([&] { ReplaceBolt(screw); });
+  EXPECT_FALSE(deep->IsUpToDate());
+  rename(screw, "M");
+  EXPECT_EQ(Describe(Published(unit.Root(), "Deep")), "M");
+
+  screw.Undo();
+  pump.Undo();
+  rename(bolt, "N");
+  EXPECT_EQ(Describe(Published(unit.Root(), "Deep")), "N");
+}
+
 TEST_F(Impacts, AnInputGoesOutOfDateWithTheParameterBehindTheNames) {
   for (const int value : {50, 60}) {
     SCOPED_TRACE(value);
