@@ -289,6 +289,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   bool HasVirtualRep();
   /// The name for a new representation: the one given, else a free "Shape n".
   KIVUnicodeString CheckName(const KIVUnicodeString& name);
+  void ForgetFormerName(const KIVUnicodeString& name);
   /// The representation of that name, made when missing; empty without a main bag.
   KIVIPrdRepresentation_var GetAndSetRep(const KIVUnicodeString& name, bool& isNew);
   int CountReps(const KIVISpecAttrAccess_var& bag);

@@ -232,7 +232,8 @@ KIVUnicodeString KIVProductExt::CheckName(const KIVUnicodeString& name) {
   // The bound holds where a nameless representation stands in for every name.
   for (int number = size + 1;; ++number) {
     const KIVUnicodeString candidate(("Shape " + std::to_string(number)).c_str());
-    if (FAILED(IsAssociated(candidate)) || number > 2 * size) return candidate;
+    const bool isFree = FAILED(IsAssociated(candidate)) || number > 2 * size;
+    if (isFree && !PrdRepFormerlyNamed(candidate, this)) return candidate;
   }
 }
 
@@ -306,6 +307,18 @@ HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeS
   return result;
 }
 
+/// For a name that a representation gives up: paths with it no longer mean one that had it earlier.
+void KIVProductExt::ForgetFormerName(const KIVUnicodeString& name) {
+  KIVISpecAttrKey* const names = kPrdKeys.PRDREP_FormerNames;
+  for (const KIVISpecAttrAccess_var representation : StoredReps()) {
+    for (int i = representation ? representation->GetListSize(names) : 0; i >= 1; --i) {
+      if (representation->GetString(names, i) == name) {
+        (void)representation->RemoveElement(names, i);
+      }
+    }
+  }
+}
+
 HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   KIVIPrdRepresentation_var representation;
   const int position = GetRep(name, representation, /*fallback=*/1);
@@ -314,8 +327,10 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     (void)log->LogRemoval(representation.GetComponent());
   }
   const KIVISpecAttrAccess_var bag = MainBagFeature();
+  const KIVUnicodeString removedName = NameOf(representation);
   const HRESULT result = bag->RemoveElement(kPrdKeys.PRDBAGREP_Reps, position);
   if (FAILED(result)) return result;
+  ForgetFormerName(removedName);
 
   if (GetDefaultName() == name) (void)bag->Unset(kPrdKeys.PRDBAGREP_DftRep);
   PrdDeclareListChange(bag, kPrdKeys.PRDBAGREP_DftRep);
@@ -338,6 +353,7 @@ HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeS
   KIVIPrsRep_var(representation)->SetName(newName);
   PrdRenameRepInPaths(GetReferenceProduct(), former, newName);
   if (former.IsEmpty()) return S_OK;
+  ForgetFormerName(former);
   (void)KIVISpecAttrAccess_var(representation)->AppendString(kPrdKeys.PRDREP_FormerNames, former);
   PrdForEachInstance(MainBagFeature(), [&](const KIVISpecAttrAccess_var& bag) {
     if (KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag) == former) {

@@ -1,42 +1,27 @@
 // The steps from a product to a representation, and from there to a shape.
 
 #include "platform/document/KIVIAlias.h"
-#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/KIVPrdStep.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
+#include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdQueries.h"
 
 namespace {
-
-/// Documents with a path to it may have been closed when it was renamed.
-KIVIPrdRepresentation_var FormerlyNamed(const KIVUnicodeString& name,
-                                        const KIVIProductRep_var& bag) {
-  KIVListValKIVBaseUnknown_var* stored = nullptr;
-  if (bag) (void)bag->GetListOfRep(stored);
-  KIVISpecAttrKey* const names = kPrdKeys.PRDREP_FormerNames;
-  for (const KIVISpecAttrAccess_var representation : TakeList(stored)) {
-    for (int i = representation ? representation->GetListSize(names) : 0; i >= 1; --i) {
-      if (representation->GetString(names, i) == name) return representation;
-    }
-  }
-  return nullptr;
-}
 
 KIVIPrdRepresentation_var RepresentationOf(const KIVIProduct_var& product, KIVUnicodeString name) {
   KIVIPrdRepresentation_var representation;
   if (!product || SUCCEEDED(product->GetRepresentation(name, representation))) {
     return representation;
   }
-  return FormerlyNamed(name, product);
+  return PrdRepFormerlyNamed(name, product);
 }
 
 }  // namespace

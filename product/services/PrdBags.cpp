@@ -128,3 +128,14 @@ KIVListValKIVBaseUnknown_var PrdRepsIn(const KIVIProductRep_var& bag) {
   if (bag) (void)bag->GetListOfRep(representations);
   return TakeList(representations);
 }
+
+KIVIPrdRepresentation_var PrdRepFormerlyNamed(const KIVUnicodeString& name,
+                                              const KIVIProductRep_var& bag) {
+  KIVISpecAttrKey* const names = kPrdKeys.PRDREP_FormerNames;
+  for (const KIVISpecAttrAccess_var representation : PrdRepsIn(bag)) {
+    for (int i = representation ? representation->GetListSize(names) : 0; i >= 1; --i) {
+      if (representation->GetString(names, i) == name) return representation;
+    }
+  }
+  return nullptr;
+}

@@ -32,3 +32,8 @@ KIVIPrdRepresentation_var PrdDefaultRepOf(const KIVIProduct_var& product);
 
 /// All that a bag stores. The bag may be empty.
 KIVListValKIVBaseUnknown_var PrdRepsIn(const KIVIProductRep_var& bag);
+
+/// The one that had the name before a rename; empty when there is none. Documents that were closed
+/// then may still have paths with it.
+KIVIPrdRepresentation_var PrdRepFormerlyNamed(const KIVUnicodeString& name,
+                                              const KIVIProductRep_var& bag);

@@ -15,6 +15,7 @@
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdVisuModification.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
@@ -80,6 +81,29 @@ TEST_F(Representations, ANamelessOneGetsAFreeNumber) {
   Must(bag->AddShape(fine->GetName_B(0), ""));
   EXPECT_THAT(Names(), ElementsAre("Fine", "Shape 3", "Shape 4"));
   EXPECT_EQ(KIVIProductRep_var(line.Find("Pump.2"))->GetSize(), 3);
+}
+
+TEST_F(Representations, AFormerNameLeadsToTheLastOneThatHadIt) {
+  const auto foundByPath = [&](const KIVWChar* name) {
+    KIVBaseUnknown_var found;
+    (void)KIVITechnoLinkableProdToRep_var(pump.Root())
+        ->GetNamedObject(name, IID_KIVBaseUnknown, &found.Out());
+    return found ? KIVIPrdRepresentation_var(found)->GetName() : "nothing";
+  };
+  Must(bag->Rename("Coarse", "Shape 3"));
+  Must(bag->Rename("Shape 3", "Hull"));
+  Must(bag->AddShape(fine->GetName_B(0), ""));
+  EXPECT_THAT(Names(), ElementsAre("Fine", "Hull", "Shape 4"));  // closed documents may know a 3
+  EXPECT_EQ(foundByPath(u"Coarse"), "Hull");
+
+  Must(bag->Rename("Shape 4", "Coarse"));
+  EXPECT_EQ(foundByPath(u"Coarse"), "Coarse");
+  application.Do([&] { Must(bag->Rename("Coarse", "Rough")); });
+  EXPECT_EQ(foundByPath(u"Coarse"), "Rough");
+  pump.Undo();
+  application.Do([&] { Must(bag->RemoveShape("Coarse")); });
+  EXPECT_EQ(foundByPath(u"Coarse"), "nothing");
+  EXPECT_EQ(foundByPath(u"Shape 3"), "Hull");
 }
 
 TEST_F(Representations, WhatCannotBeAddedIsAFailureAndLeavesNothing) {
