@@ -73,11 +73,12 @@ unsigned char KIVPSPlixorServices::IsValidProdPDMLog(KIVIProduct_var product) {
 
 void KIVPSPlixorServices::ShapeActivationforYBT(KIVIProductRep_var bag) {
   if (!KIVPrdSettings::GetForceNoDefaultShapesOnOpen()) return;
+  KIVPrdDocListener* const listener = KIVPrdGetDocListener(/*create=*/1);
   for (const KIVBaseUnknown_var& representation : PrdRepsIn(bag)) {
     if (!representation || !representation->Answers<KIVIPrsRep>()) continue;
-    KIVPrdGetDocListener(/*create=*/1)
-        ->AddPrdRep(representation, KIVPrdDocListener::PrdRepVisualize);
+    listener->AddPrdRep(representation, KIVPrdDocListener::PrdRepVisualize);
   }
+  listener->AddCBOnEndOpen();
 }
 
 void KIVPSPlixorServices::SetFlagForMultiRep(unsigned char on) { State().multiRep = on; }

@@ -21,6 +21,7 @@
 #include "product/interfaces/KIVIPrdCachedValues.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVProdContImplCalls.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdModeChangeVisitors.h"
@@ -138,18 +139,16 @@ KIVIDocId_var FirstDocumentOf(const KIVIPrsRep_var& representation) {
   return ids && !ids->IsEmpty() ? (*ids)[1] : nullptr;
 }
 
-/// The first that is shown of the product that owns the representation's bag, and its instances.
-KIVIProduct_var FirstShownOwner(const KIVISpecObject_var& representation) {
+/// Those on view of the product that owns the representation's bag, and its instances.
+std::vector<KIVIProduct_var> ShownOwners(const KIVISpecObject_var& representation) {
   const KIVISpecObject_var bag = representation ? representation->GetFather() : nullptr;
-  const std::vector<KIVIProduct_var> shown =
-      PrdListVisualizableInstances(bag ? bag->GetFather() : nullptr);
-  return shown.empty() ? nullptr : shown.front();
+  return PrdListVisualizableInstances(bag ? bag->GetFather() : nullptr);
 }
 
 void SwitchPrdReps(const KIVListValKIVBaseUnknown_var& representations, const char* mode) {
   for (const KIVBaseUnknown_var& representation : representations) {
-    if (const KIVIProduct_var owner = FirstShownOwner(representation)) {
-      (void)KIVPrdWorkModeServices::ChangeWorkMode(mode, owner);
+    if (const auto owners = ShownOwners(representation); !owners.empty()) {
+      (void)KIVPrdWorkModeServices::ChangeWorkMode(mode, owners.front());
     }
   }
 }
@@ -157,7 +156,9 @@ void SwitchPrdReps(const KIVListValKIVBaseUnknown_var& representations, const ch
 void VisualizePrdReps(const KIVListValKIVBaseUnknown_var& representations) {
   for (const KIVBaseUnknown_var& representation : representations) {
     if (const KIVIPrdRepresentation_var shown = representation) (void)shown->Visualize();
-    PrdRedraw(FirstShownOwner(representation));
+    const std::vector<KIVIProduct_var> owners = ShownOwners(representation);
+    for (const KIVProductExtCalls_var owner : owners) owner->ShowPutOffShapes();
+    if (!owners.empty()) PrdRedraw(owners.front());
   }
 }
 
@@ -278,7 +279,7 @@ void KIVPrdDocListener::ConnectProducts() {
     if (waiting.IsEmpty()) m_containers.RemoveValue(container);
   }
   Welcome(std::move(arrived));
-  if (!lastConnected) ChangeWorkModeOnEndOpen();
+  FollowShapesOfReps(/*changesModes=*/!lastConnected);
 }
 
 void KIVPrdDocListener::ConnectProductsWithListRef(KIVSysSimpleHashTable* references) {
@@ -343,7 +344,18 @@ void KIVPrdDocListener::ValidateDocs(KIVNotification* notification) {
   });
 }
 
-void KIVPrdDocListener::ChangeWorkModeOnEndOpen() {
+void KIVPrdDocListener::ForgetClosedReps() {
+  std::erase_if(m_repStates, [](const auto& entry) { return entry.first->IsNull(); });
+  if (m_repStates.size() == m_reps.size()) return;
+  KIVListValKIVBaseUnknown_var present;
+  for (const KIVBaseUnknown_var& representation : m_reps) {
+    if (!representation->IsNull()) present.Append(representation);
+  }
+  m_reps = std::move(present);
+}
+
+void KIVPrdDocListener::FollowShapesOfReps(bool changesModes) {
+  ForgetClosedReps();
   KIVListValKIVBaseUnknown_var toVisu, toDesign, toShow;
   for (const KIVBaseUnknown_var& representation : m_reps) {
     const KIVIDocId_var id = FirstDocumentOf(representation);
@@ -354,7 +366,9 @@ void KIVPrdDocListener::ChangeWorkModeOnEndOpen() {
     if (state == PrdRepToDesign && isLoaded) toDesign.Append(representation);
     if (state == PrdRepVisualize && isLoaded) toShow.Append(representation);
   }
-  SwitchPrdReps(toVisu, "VisuMode");
-  SwitchPrdReps(toDesign, "EditMode");
+  if (changesModes) {
+    SwitchPrdReps(toVisu, "VisuMode");
+    SwitchPrdReps(toDesign, "EditMode");
+  }
   VisualizePrdReps(toShow);
 }

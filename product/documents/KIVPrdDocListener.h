@@ -59,7 +59,9 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   void UnloadCB(const char*, void*, KIVNotification* unload, void*, int);
   void OnEndOpenYUF(const char*, void*, KIVNotification*, void*, int);
   void ValidateDocs(KIVNotification* notification);
-  void ChangeWorkModeOnEndOpen();
+  /// Changes modes and shows shapes, as the representations wait for it.
+  void FollowShapesOfReps(bool changesModes);
+  void ForgetClosedReps();
   KIVListValKIVBaseUnknown_var TakeThoseWhoseShapeIsBack();
   bool IsIdle() const {
     return m_containers.IsEmpty() && m_reps.IsEmpty() && m_awaitedShapes.empty();

@@ -32,6 +32,10 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// Puts back what KIVIPrdActivation::GetShapeActivated has answered.
   virtual void RestoreShapeActivation(int state) = 0;
 
+  /// Shows once what the setting "no default shapes on open" has put off, unless somebody has
+  /// chosen meanwhile what the product shows.
+  virtual void ShowPutOffShapes() = 0;
+
   virtual unsigned char ForceCompoundVisualization() = 0;
   virtual void ForceCompoundVisualization(unsigned char force) = 0;
 };

@@ -220,6 +220,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   void SetShapeActivated() override;
   void SetShapeInactivated() override;
   int GetShapeActivated() override;
+  void ShowPutOffShapes() override;
   HRESULT ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) override;
   HRESULT ListActiveRepLinksNames(KIVListValKIVUnicodeString& names) override;
   HRESULT ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes) override;
@@ -353,6 +354,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   KIVPrdVersionInfo m_version : 3 = KIVPrdVersionUnknown;
   /// Like m_activeReps, for the time without a scene.
   PrdShapeStatus m_shapeStatus : 3 = PrdShapeUnset;
+  bool m_hasPutOffShapes : 1 = false;
   bool m_isConnected : 1 = false;
   bool m_isActive : 1 = true;
   bool m_forcesCompoundVisualization : 1 = false;

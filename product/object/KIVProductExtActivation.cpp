@@ -86,6 +86,7 @@ void KIVProductExt::RestoreShapeActivation(int state) {
 }
 
 void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
+  m_hasPutOffShapes = false;
   const KIVITransientModel_var scene = TransientModel();
   if (scene && SUCCEEDED(scene->SetActivationState(GetImpl(), status == PrdShapeActive))) return;
   m_shapeStatus = status;
@@ -117,6 +118,7 @@ void KIVProductExt::ReinitShapeActivation() {
   const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
   if (!hasShape) return;
   if (WaitsForItsShapes(this)) {
+    m_hasPutOffShapes = KIVPrdSettings::GetForceNoDefaultShapesOnOpen();
     KIVPSPlixorServices::ShapeActivationforYBT(bag);
   } else if (isPresentVersion) {
     ActivateAsOnOpen(bag, stored);
@@ -129,6 +131,16 @@ void KIVProductExt::ReinitShapeActivation() {
     if (bag) (void)bag->GetActiveRep(active);
     m_shapeStatus = active ? PrdShapeActive : PrdShapeInactive;
   }
+}
+
+void KIVProductExt::ShowPutOffShapes() {
+  if (!m_hasPutOffShapes || !m_isConnected || !m_activeReps.IsEmpty()) return;
+  if (GetPrdVersion() != KIVPrdVersion3) return;
+  const KIVIProductRep_var bag = PrdMainBagOf(this);
+  ActivateAsOnOpen(bag, MainBagFeature());
+  const KIVIPrdRepresentation_var active = MainActiveRep();
+  active ? SetShapeActivated() : SetShapeInactivated();
+  _AddVisuRep(bag, active, /*redraw=*/1);
 }
 
 void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag,

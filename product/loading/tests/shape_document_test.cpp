@@ -11,11 +11,13 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/tests/Loading.h"
+#include "product/services/PrdBags.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -168,6 +170,35 @@ TEST_F(ShapeLoading, AShapeDocumentIsLoadedOffViewTooAndWhenItsFileWasMissing) {
     view.reset();
     CloseAllDocuments();
   }
+}
+
+TEST_F(ShapeLoading, ShapesThatAnOpenHasPutOffAppearOnceAtTheEndOfTheNext) {
+  KIVPrdSettings::ForceNoDefaultShapesOnOpen(1);
+  const TestAssembly other("Other");
+  other.Save(folder);
+  const auto openAnother = [&] {
+    Must(KIVDocumentServices::Remove(other.Document()));
+    TestAssembly::Open(other.Path());
+  };
+  Open();
+  const Shown view(line.Root());
+  EXPECT_EQ(view.Shapes(), "0 design, 0 cache");
+  openAnother();
+  EXPECT_EQ(view.Shapes(), "8 design, 0 cache");
+
+  Must(KIVIAProduct_var(line.Find("Motor.1"))->DeactivateDefaultShape());
+  openAnother();
+  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+  KIVIProduct_var seal = line.Find("Pump.1/Seal.1");
+  Must(KIVPrdLoadServices::Unload(seal, nullptr));
+  EXPECT_EQ(view.Shapes(), "5 design, 0 cache");
+  Must(KIVPrdLoadServices::Load(seal));
+  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+
+  const KIVBaseUnknown_var representation = PrdRepsIn(PrdMainBagOf(line.Find("Frame.1")))[1];
+  Must(KIVDocumentServices::Remove(line.Document()));
+  openAnother();
+  EXPECT_EQ(representation->GetReferenceCount(), 1u) << "nobody looks after it any more";
 }
 
 TEST_F(ShapeLoading, RemovingAShapeUnloadsItsDocumentUnlessThatHasChanges) {
