@@ -32,6 +32,7 @@
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdNewWorkModeServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdMemoryControl.h"
@@ -68,6 +69,14 @@ void RedrawPublications(const KIVIProduct_var& product) {
 
 void ReportRefusedUnload(KIVDocument* document) {
   PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_934", {document->StorageName()});
+}
+
+/// A window on the part itself would be left with nothing.
+bool StaysForItsOwnView(KIVDocument* part, const KIVIProduct_var& reference) {
+  int views = 0;
+  (void)KIVPrdServicesUI::GetRootVisualizedProductRefCount(reference, views);
+  if (views > 0) ReportRefusedUnload(part);
+  return views > 0;
 }
 
 void UnloadPart(KIVDocument* part, const KIVISpecObject_var& reference) {
@@ -230,7 +239,7 @@ class WorkModeChange {
       if (reference->IsNull()) continue;
       KIVDocument* const document = PrdDocumentOf(reference);
       if (document && document->IsAKindOf("KIVPart")) {
-        if (PrdStaysForUnsavedWork(document)) continue;
+        if (PrdStaysForUnsavedWork(document) || StaysForItsOwnView(document, reference)) continue;
         isCached ? UnloadPart(document, reference) : (void)withoutCache.emplace_back(document);
         continue;
       }

@@ -180,6 +180,19 @@ TEST_F(Loading, AStoredChoiceOfRepresentationHoldsInDesignMode) {
   }
 }
 
+TEST_F(Loading, APartThatIsOnViewByItselfStaysInVisualizationMode) {
+  OpenWithCache();
+  KIVDocument* opened = nullptr;
+  Must(KIVDocumentServices::Open(bolt.Path(), opened));
+  Must(Switch(line.Root(), "EditMode"));
+  const Shown whole(line.Root()), part(bolt.Root());
+  Must(Switch(line.Root(), "VisuMode"));
+  EXPECT_THAT(LoadedParts(), ElementsAre("Bolt"));
+  EXPECT_EQ(part.Shapes(), "1 design, 0 cache");
+  EXPECT_EQ(whole.Shapes(), "4 design, 3 cache");
+  EXPECT_THAT(KeysIn<KIVIReporter>(), ElementsAre("ProductERR_934"));
+}
+
 TEST_F(Loading, WhatASubscriberOfALoadEventChangesCanBeUndone) {
   OpenWithCache();
   TestApplication application;
