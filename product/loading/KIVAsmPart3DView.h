@@ -43,5 +43,5 @@ class KIVAsmPart3DView : public KIVExtIVisu {
   bool FollowStructure(const KIVNotification& notification);
   int FollowShow(const KIVModifyShowAttribut& change);
   int FollowLook(const KIVModifyVisProperties& change);
-  void PushDown(KIVPrdObjectFunctorBase& toComponent, KIVPrdObjectFunctorBase& toProvided);
+  void PushDownShow(KIVPrdObjectFunctorBase& toProvided);
 };

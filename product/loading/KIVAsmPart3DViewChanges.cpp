@@ -7,6 +7,7 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/visualization/KIVIAsmGraphicProperties.h"
 #include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVIVisProperties.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -84,6 +85,14 @@ void ReplayOnInstances(const KIVISpecObject_var& product, const KIVNotification&
   }
 }
 
+/// What an undo has brought back may differ from component to component.
+void ShowAsStored(const KIVIProduct_var& component) {
+  KIVVisPropertiesValues values;
+  (void)KIVIVisProperties_var(component)->GetPropertiesAtt(values, KIVVisShow, KIVVisGlobal);
+  KIVI3DGeoVisu_var(component)->ModifyRep(KIVModifyVisProperties(
+      component, KIVPathElement(component), KIVVisGlobal, KIVVisShow, values));
+}
+
 /// Tells the view of each object that it is shown or hidden, as the values say.
 class KIVPrdShowPropertyFunctor final : public KIVPrdObjectFunctorBase {
  public:
@@ -142,11 +151,8 @@ int KIVAsmPart3DView::FollowShow(const KIVModifyShowAttribut& change) {
     ReplayOnInstances(this, change, KIVVisShow, KIVVisGlobal);
     return 1;
   }
-  KIVVisPropertiesValues values;
-  values.SetShowAttr(change.GetShowAttribut());
-  KIVPrdShowPropertyFunctor toComponent(values);
   KIVPrdShowAttributFunctor toProvided(&change, &IID_KIVI3DGeoVisu);
-  PushDown(toComponent, toProvided);
+  PushDownShow(toProvided);
   return 1;
 }
 
@@ -155,8 +161,8 @@ int KIVAsmPart3DView::FollowLook(const KIVModifyVisProperties& change) {
   const int geometryType = change.GetGeometryType();
   if (!KIVPrdDevelFlags::NewGraphicProperties()) {
     if (type != KIVVisShow) return KIVExtIVisu::ModifyRep(change);
-    KIVPrdShowPropertyFunctor toChild(change.GetValues());
-    PushDown(toChild, toChild);
+    KIVPrdShowPropertyFunctor toProvided(change.GetValues());
+    PushDownShow(toProvided);
     KIVExtIVisu::ModifyRep(change);
     return 1;
   }
@@ -176,13 +182,10 @@ int KIVAsmPart3DView::FollowLook(const KIVModifyVisProperties& change) {
 }
 
 /// With the older graphic properties, an assembly without a shape hides by hiding its children.
-void KIVAsmPart3DView::PushDown(KIVPrdObjectFunctorBase& toComponent,
-                                KIVPrdObjectFunctorBase& toProvided) {
+void KIVAsmPart3DView::PushDownShow(KIVPrdObjectFunctorBase& toProvided) {
   const KIVIAsmGraphicProperties_var properties(this);
   if (!properties || properties->ShowsShape()) return;
-  for (const KIVIProduct_var& component : PrdListChildren(this)) {
-    (void)toComponent(component.GetComponent());
-  }
+  for (const KIVIProduct_var& component : PrdListChildren(this)) ShowAsStored(component);
   PrdForEachProvidedChild(GetImpl(), [&](KIVBaseUnknown* child) { (void)toProvided(child); });
 }
 

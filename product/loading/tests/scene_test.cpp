@@ -424,7 +424,7 @@ TEST_F(Scene, AFatherImposesItsColourUntilThatIsTakenBack) {
 
 TEST(OlderGraphicProperties, HideAnAssemblyByHidingItsParts) {
   const ScopedEnv older("O_G_P_P_Variable", "1");
-  const Machine machine;
+  Machine machine;
   const ShownRoot shown(machine.line.Root());
   Paint(machine.line.Find("Pump.2"), KIVVisShow, KIVHidden);
 
@@ -435,6 +435,13 @@ TEST(OlderGraphicProperties, HideAnAssemblyByHidingItsParts) {
   EXPECT_TRUE(isHidden("Pump.2/Bolt.2"));
   EXPECT_FALSE(isHidden("Pump.1/Bolt.2"));
   EXPECT_TRUE(Read(machine.line.Find("Pump.2/Bolt.2"), KIVVisShow).IsHidden());
+
+  const KIVIProduct_var pump = machine.line.Find("Pump.1");
+  machine.application.Do([&] { Paint(machine.line.Find("Pump.1/Bolt.1"), KIVVisShow, KIVHidden); });
+  machine.application.Do([&] { Paint(pump, KIVVisShow, KIVHidden); });
+  machine.line.Undo();
+  EXPECT_TRUE(isHidden("Pump.1/Bolt.1"));
+  EXPECT_FALSE(isHidden("Pump.1/Bolt.2"));
 }
 
 TEST_F(Scene, IsExportedInBatchAsItIsAtThatTime) {
