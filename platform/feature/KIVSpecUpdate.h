@@ -27,6 +27,8 @@ HRESULT KIVSpecSetTimeStamp(KIVISpecObject* feature, time_t stamp, int = 0);
 /// How often the attribute has been written, on any feature; undo and redo count too. What was read
 /// from it holds while the number stays, unless documents come or go.
 std::uint64_t KIVSpecCountChanges(KIVISpecAttrKey* key);
+/// How often an undo, a redo or the taking back of a command has ended.
+std::uint64_t KIVSpecCountReplays();
 
 class KIVSpecNewEvents {
  public:

@@ -3,6 +3,7 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecUpdate.h"
+#include "platform/feature/KIVSpecUpdate.h"
 #include "platform/frame/KIVDiaNoEngine.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
@@ -67,6 +68,7 @@ void KIVGeoSynchronizeAdapter::ResetGeomStatus(int mode) {
     KIVPrdCacheServices::ResetTechnoCacheFromApplication(
         connector, 1, "Extra Reset from KIVGeoSynchronizeAdapter::ResetGeomStatus");
   }
+  ForgetAfterReplay();
   if (m_state != PrsGeoDiffers && !KIVDiaNoEngine::GetNoEngine()->GetUndoRedoMode()) {
     CheckAfresh(PrsSynchroInvalidate);
   }
@@ -84,6 +86,7 @@ HRESULT KIVGeoSynchronizeAdapter::SynchroGeo(KIVPrsSynchroOperation operation,
     if (invalidates) MarkStamp();
     return S_OK;
   }
+  ForgetAfterReplay();
   if (m_state != PrsGeoNotChecked && operation != PrsSynchroDo) {
     answer = m_state == PrsGeoDiffers ? PrsGeoNotInStep : PrsGeoInStep;
     return S_OK;
@@ -122,6 +125,14 @@ void KIVGeoSynchronizeAdapter::CheckAfresh(KIVPrsSynchroOperation operation) {
   m_state = PrsGeoNotChecked;
   KIVPrsGeoSynchroState answer;
   (void)SynchroGeo(operation, answer);
+}
+
+/// The stamp of the geometry and the stored ones may be others now.
+void KIVGeoSynchronizeAdapter::ForgetAfterReplay() {
+  const std::uint64_t replays = KIVSpecCountReplays();
+  if (std::exchange(m_seenReplays, replays) != replays && m_state != PrsGeoBroken) {
+    m_state = PrsGeoNotChecked;
+  }
 }
 
 void KIVGeoSynchronizeAdapter::MarkStamp() {

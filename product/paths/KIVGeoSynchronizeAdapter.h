@@ -69,9 +69,11 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
  private:
   HRESULT VisitStamps(KIVPrsSynchroOperation operation, int current, KIVPrsGeoSynchroState& answer);
   void CheckAfresh(KIVPrsSynchroOperation operation);
+  void ForgetAfterReplay();
   void MarkStamp();
   /// 0 for none.
   int StampOf(KIVILinkableObject* pointed);
 
   bool m_isGeometryAvailable = true;
+  std::uint64_t m_seenReplays = 0;  ///< KIVSpecCountReplays, when the state was last asked for.
 };

@@ -1,8 +1,10 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecUpdate.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVIVirtualLinkUpdate.h"
+#include "product/paths/PrdLinkRegistration.h"
 
 /// A virtual link is up to date while the stamp under which its connector knows it is that of the
 /// target.
@@ -41,11 +43,15 @@ class KIVPrdVirtualLinkUpdateAdapter final : public KIVIVirtualLinkUpdate {
     }
     const KIVISpecUpdate_var target(connector);
     const int stamp = target ? target->GetUpdateStamp() : 0;
+    // The stamp that the link has will tell whether the target has changed meanwhile.
+    if (stamp == kNoStamp) return S_OK;
     KIVUnicodeString text;
     text.BuildFromNum(stamp, "%d");
     const HRESULT result = link->ReplaceConnectorSubPath("", text, /*firstName=*/1, 0);
     const KIVIDatedInverseLinks_var pointing(connector);
     if (FAILED(result) || !pointing) return result;
+    const KIVSpecUpkeepScope noUndoStep;  // a new stamp is written, and makes one
+    KIVIPrdLinkRegistration_var(this)->RecordChange();
     return pointing->SetStamp(KIVBaseUnknown_var(this), stamp);
   }
 

@@ -85,6 +85,7 @@ struct History {
   int openTransactions = 0;  ///< More than one only with an application inside another's command.
   int upkeepScopes = 0;
   Mode mode = Mode::None;
+  std::uint64_t replayCount = 0;
 };
 
 /// A set of stores, marked in the stores themselves. Only the latest one is valid.
@@ -222,6 +223,7 @@ bool Replay(Step& step, Mode mode) {
   ReattachLostCopies();
   for (const auto& each : notifications) isSound &= each->Send(KIVDocument::UNDO_REDO);
   for (const auto& each : notifications) each->ForgetStep();
+  ++history.replayCount;
   return isSound;
 }
 
@@ -386,3 +388,5 @@ KIVSpecTransaction* KIVSpecGetDocumentTransaction(KIVDocument* document) {
 }
 
 int KIVSpecGetUndoRedoMode() { return int(kiv_feature::History::Get().mode); }
+
+std::uint64_t KIVSpecCountReplays() { return kiv_feature::History::Get().replayCount; }

@@ -152,6 +152,45 @@ TEST_F(VirtualLink, GoesOutOfDateWithItsOwnGeometryAndUndoTakesTheUpdateBack) {
   EXPECT_TRUE(IsInStep(link));
 }
 
+TEST_F(VirtualLink, ItsConnectorKnowsAfterEachUndoAndRedoWhetherItIsInStep) {
+  const KIVIConnector_var connector = PointAt("Face.2");
+  const auto isInStep = [&] {
+    KIVPrsGeoSynchroState state = PrsGeoNotComputed;
+    Must(KIVIPrdGeoSynchronize_var(connector)->IsSynchronized(state));
+    EXPECT_EQ(bool(link->IsUpToDate()), state == PrsGeoInStep);
+    return state == PrsGeoInStep;
+  };
+  application.Do([&] { link->Update(); });
+  ASSERT_TRUE(isInStep());
+  Lengthen();
+  EXPECT_FALSE(isInStep());
+  bolt.Undo();
+  EXPECT_TRUE(isInStep());
+  bolt.Redo();
+  EXPECT_FALSE(isInStep());
+  application.Do([&] { link->Update(); });
+  EXPECT_TRUE(isInStep());
+  line.Undo();
+  EXPECT_FALSE(isInStep());
+  line.Redo();
+  EXPECT_TRUE(isInStep());
+}
+
+TEST_F(VirtualLink, AnUpdateWithoutThePartKeepsWhatTheLinkHasSeenOfIt) {
+  PointAt("Face.2");
+  application.Do([&] { link->Update(); });
+  line.Save(folder);
+  const KIVUnicodeString file = bolt.Path();
+  {
+    const KIVNoLoadScope noLoad;
+    Must(KIVIUnload_var(bolt.Document())->Unload());
+    link->SetUpToDate(0);
+    application.Do([&] { link->Update(); });
+  }
+  TestAssembly::Open(file);
+  EXPECT_TRUE(link->IsUpToDate());
+}
+
 TEST_F(VirtualLink, StandsOnItsConnectorWhileThePartIsNotLoaded) {
   const KIVIConnector_var connector = PointAt("Face.2");
   const std::string path = PathOf(link);
