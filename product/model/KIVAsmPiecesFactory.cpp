@@ -129,7 +129,7 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
   // KIVICollectionAlias
 
   HRESULT GetNameServer(KIVINameServer*& server, unsigned char& built) override {
-    const bool existed = m_server;
+    const bool existed = m_isServerFilled;
     server = KIVINameServer_var(BuildPartNumberServer()).Detach();
     built = server && !existed;
     return server ? S_OK : E_FAIL;
@@ -166,8 +166,9 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
     return server && collection ? server->AddSubset(collection) : E_FAIL;
   }
 
+  /// The server stays, with the part numbers of other documents and the links to their servers.
   HRESULT RemoveNameServer() override {
-    m_server = nullptr;
+    m_isServerFilled = false;
     return S_OK;
   }
 
@@ -190,7 +191,10 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
-    if (to == KIVComponentGone && m_server) std::exchange(m_server, nullptr)->Close();
+    if (to == KIVComponentGone && m_server) {
+      m_isServerFilled = false;
+      std::exchange(m_server, nullptr)->Close();
+    }
     return KIVBaseUnknown::ChangeComponentState(from, to, context);
   }
 
@@ -226,7 +230,7 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
 
   /// The server, filled from the container at first use. Empty without a container.
   KIVHybridNameServer_var BuildPartNumberServer() {
-    if (m_server) return m_server;
+    if (m_isServerFilled) return m_server;
     const KIVIContainer_var container(this);
     if (!container) return nullptr;
 
@@ -234,9 +238,18 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
     KIVListPtrKIVIAlias aliases;
     for (const KIVIProduct_var& reference : PrdListContainerReferences(container)) {
       const KIVIAlias_var alias(reference);
-      if (!alias || alias->GetAlias() == kNoPartNumber) continue;
+      if (!alias) continue;
+      if (alias->GetAlias() == kNoPartNumber) {
+        if (m_server) (void)m_server->Remove(kNoPartNumber, alias);
+        continue;
+      }
       held.Append(alias);
       aliases.Append(alias);
+    }
+    m_isServerFilled = true;
+    if (m_server) {
+      m_server->Refresh(aliases);
+      return m_server;
     }
     const KIVHybridNameServer_var server = m_server = KIVNew<KIVHybridNameServer>();
     (void)server->InitWithList(aliases);
@@ -249,6 +262,7 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
   }
 
   KIVHybridNameServer_var m_server;
+  bool m_isServerFilled = false;
 };
 
 KIV_DEFINE_CLASS(KIVAsmPiecesFactory, KIVBaseUnknown, KIVDataExtension, "KIVProdCont")

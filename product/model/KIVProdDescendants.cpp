@@ -62,8 +62,9 @@ class KIVProdDescendants final : public KIVIDescendants {
   void InsertChild(const KIVISpecObject_var& child, int position) override {
     if (!child) return;
     KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_AttrForLiterals;
-    (void)(position > GetChildrenCount() ? Values()->AppendSpecObject(key, child)
-                                         : Values()->InsertSpecObject(key, child, position));
+    (void)(position >= 1 && position <= GetChildrenCount()
+               ? Values()->InsertSpecObject(key, child, position)
+               : Values()->AppendSpecObject(key, child));
   }
 
   KIVISpecObject_var GetChildAtPosition(int position) override {

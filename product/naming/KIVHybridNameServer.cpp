@@ -1,13 +1,24 @@
 #include "product/naming/KIVHybridNameServer.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "platform/document/KIVIAlias.h"
+#include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdRoots.h"
+
+namespace {
+
+/// See CreateFreeName. One for all servers: the names taken elsewhere are much the same for each.
+struct LatestNumbers {
+  std::unordered_map<KIVUnicodeString, int> byPrefix;
+};
+
+}  // namespace
 
 KIV_DEFINE_CLASS(KIVHybridNameServer, KIVBasicNameServer, KIVImplementation)
 KIV_TIE(KIVINameServer, KIVHybridNameServer)
@@ -56,6 +67,16 @@ HRESULT KIVHybridNameServer::AppendList(KIVListPtrKIVIAlias& objects, unsigned c
   return result;
 }
 
+void KIVHybridNameServer::Refresh(const KIVListPtrKIVIAlias& objects) {
+  for (KIVIAlias* const object : objects) {
+    KIVUnicodeString name;
+    if (SUCCEEDED(GetObjectName(object, name)) && name != object->GetAlias()) {
+      (void)Remove(name, object);
+    }
+    (void)AddObject(object->GetAlias(), object);
+  }
+}
+
 // A document above knows most names below it, so the first that it leaves free is likely to fit.
 KIVUnicodeString KIVHybridNameServer::CreateFreeName(
     const KIVUnicodeString& prefix, const std::function<bool(const KIVUnicodeString&)>& suits) {
@@ -69,7 +90,7 @@ KIVUnicodeString KIVHybridNameServer::CreateFreeName(
 
   // Other documents may have taken many numbers, so the search goes on after the latest one. It
   // starts afresh when that is free again.
-  int& latest = m_latestNumbers[prefix];
+  int& latest = KIVSessionState<LatestNumbers>().byPrefix[prefix];
   const auto fitsWith = [&](int number) {
     name = prefix + std::to_string(number).c_str();
     return fits();

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <unordered_map>
 
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/naming/KIVBasicNameServer.h"
@@ -36,6 +35,9 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// E_FAIL when one is in conflict. `flag` has no effect.
   HRESULT AppendList(KIVListPtrKIVIAlias& objects, unsigned char flag);
 
+  /// Enters the objects of its own document again, each under the name that it has now.
+  void Refresh(const KIVListPtrKIVIAlias& objects);
+
   /// As CreateName, but for a name that is free in every super set too, and that suits the caller.
   KIVUnicodeString CreateFreeName(const KIVUnicodeString& prefix,
                                   const std::function<bool(const KIVUnicodeString&)>& suits);
@@ -61,6 +63,5 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   KIVListVal<KIVINameServer_var> SuperSets();
 
   KIVListVal<KIVINameServer_var> m_superSets;
-  std::unordered_map<KIVUnicodeString, int> m_latestNumbers;  ///< By prefix, see CreateFreeName.
   bool m_isClosed = false;
 };

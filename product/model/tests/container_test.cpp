@@ -135,9 +135,10 @@ TEST(PartNumberCollection, FollowsUndoAndRedo) {
   EXPECT_EQ(collection->ModifyAlias(valve, "Valve", "Line", 0), E_FAIL);
 }
 
-TEST(PartNumberCollection, IsBuiltAgainFromTheReferencesAlone) {
-  const TestAssembly line("Line");
+TEST(PartNumberCollection, IsBuiltAgainFromTheReferencesAndTheDocumentsBelow) {
+  const TestAssembly line("Line"), pump("Pump");
   line.Add(line.Root(), "Valve");
+  const KIVIProduct_var component = line.Add(line.Root(), pump);
   NewReference(line, "NUMBER_0", false);
   const KIVICollectionAlias_var collection(line.Container());
   Must(collection->RemoveNameServer());
@@ -147,8 +148,10 @@ TEST(PartNumberCollection, IsBuiltAgainFromTheReferencesAlone) {
     Must(collection->GetNameServer(server.Out(), built));
     EXPECT_EQ(built, first);
   }
-  EXPECT_TRUE(IsTaken(line, "Line") && IsTaken(line, "Valve"));
+  EXPECT_TRUE(IsTaken(line, "Line") && IsTaken(line, "Valve") && IsTaken(line, "Pump"));
   EXPECT_FALSE(IsTaken(line, "Valve.1") || IsTaken(line, "NUMBER_0"));
+  line.Remove(component);
+  EXPECT_FALSE(IsTaken(line, "Pump"));
 }
 
 TEST(ProductContainer, ListsEachComponentWithoutReferenceOnce) {

@@ -286,7 +286,7 @@ TEST_F(Knowledge, FunctionsTellWhereAProductIsAndWhetherItHasAShape) {
 TEST_F(Knowledge, DescendantsAreTheOwnParametersAndInListingsTheComponents) {
   const KIVIDescendants_var descendants = pump.Root();
   const KIVISpecObject_var a = NewParameter(pump, "A"), b = NewParameter(pump, "B");
-  descendants->InsertChild(a, 1);
+  descendants->InsertChild(a, 0);
   descendants->InsertChild(b, 1);
   EXPECT_EQ(descendants->GetChildPosition(a), 2);
   EXPECT_TRUE(descendants->GetChildAtPosition(1) == b);

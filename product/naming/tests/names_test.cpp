@@ -135,6 +135,19 @@ TEST(PartNumbers, TheSearchForANewOneStartsAfreshWhenTheLatestIsFreeAgain) {
   EXPECT_EQ(create(), "Part2");
 }
 
+TEST(PartNumbers, TheSearchForANewOneGoesOnWhereThatOfAnotherDocumentEnded) {
+  std::unordered_set<KIVUnicodeString> taken;
+  int asked = 0;
+  for (int documents = 0; documents < 100; ++documents) {
+    const TestAssembly line;
+    const KIVHybridNameServer_var server = PrdPartNumberServerOf(line.Root());
+    taken.insert(server->CreateFreeName(
+        "Part", [&](const auto& name) { return ++asked, !taken.contains(name); }));
+  }
+  EXPECT_TRUE(taken.contains("Part100"));
+  EXPECT_LT(asked, 1000);
+}
+
 TEST(PartNumbers, OneThatComesOnTwoWaysIsFreeWhenBothHaveGone) {
   TestApplication application;
   const TestAssembly line("Line"), pump("Pump");
