@@ -81,7 +81,7 @@ class FrameWriter {
 
 KIVListValKIVBaseUnknown_var LeavesWithoutNumber(const KIVListValKIVBaseUnknown_var& selection) {
   KIVListValKIVBaseUnknown_var leaves;
-  if (!KIVAsmBom::GetProperties().Locate("Number")) return leaves;
+  if (!KIVAsmBom::GetProperties().Locate(PrdBomTexts::Get().number)) return leaves;
   for (const KIVIProduct_var top : selection) {
     PrdLoadStructureOf(top);
     const std::unique_ptr<KIVListValKIVBaseUnknown_var> all(top ? top->GetAllChildren("KIVIProduct")

@@ -244,6 +244,18 @@ TEST_F(Bill, ShowsTheNumbersOfTheAssemblyInEveryFrameWhateverCameBefore) {
   }
 }
 
+TEST(BillInAnotherLanguage, LeavesThePlaceOfAMissingNumberBlank) {
+  const TemporaryFolder translated;
+  std::filesystem::copy(KIVGetDataFolder(), translated.Path(),
+                        std::filesystem::copy_options::recursive);
+  translated.Write("messages/KIVEditorProduct.txt", "KIVEditorProduct._Number = Nummer");
+  const ScopedEnv data("KIVDataPath", translated.Path().c_str());
+  const TestAssembly line("Line");
+  line.Add(line.Root(), "Valve");
+  ShowColumns({"Nummer"}, {});
+  EXPECT_THAT(DataRows(line.Root()), ElementsAre(" "));
+}
+
 TEST_F(Bill, TheRecapitulationIgnoresTheNumbersThatASubAssemblyGaveItself) {
   NumberInLetters();
   Must(KIVIProductNumbering_var(pump.Root())->NumberProducts(/*integerMode=*/1, 0));
