@@ -1,16 +1,20 @@
 #include "product/naming/KIVPrdParmServices.h"
 
 #include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVCkeValueServices.h"
 #include "platform/knowledge/KIVIParmEvents.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVParmDictionary.h"
+#include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/naming/PrdNameServers.h"
+#include "product/services/PrdErrors.h"
 
 namespace {
 
@@ -29,18 +33,29 @@ struct NameWatch {
   KIVEventSubscriber_var subscriber;
 };
 
-/// Enters the component under the name that its parameter was given, or the next new component
-/// might get that name too.
+void TellOfRefusal(const KIVISpecObject_var& component, const KIVUnicodeString& kept) {
+  KIVCkeValueServices::AddDelayedMessage(
+      component->GetFeatContainer(), kept,
+      KIVMsgCatalog::BuildMessage(kPrdErrorCatalog, "InstanceNameRefused", &kept, 1),
+      KIVMsgCatalog::BuildMessage(kPrdErrorCatalog, "InstanceNameRefusedHd"), "E");
+}
+
+/// Takes the edit back, and renames the component with all that follows from it. The name server
+/// still has the name from before, as it has for no other change.
 void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, void*, int) {
   const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
-  const KIVIProduct_var component = KIVCke::GetFather(edit.GetInterfaceObject());
-  const KIVICollectionAlias_var names = component ? component->GetFatherProduct() : nullptr;
-  const KIVINameServer_var server = PrdNameServerOf(names);
+  const KIVICkeParm_var parameter = edit.GetInterfaceObject();
+  const KIVIProduct_var component = KIVCke::GetFather(parameter);
+  const KIVINameServer_var server =
+      PrdNameServerOf(component ? component->GetFatherProduct() : nullptr);
   const KIVIAlias_var alias(component);
   KIVUnicodeString before;
   if (!server || FAILED(server->GetObjectName(alias, before))) return;
-  const KIVUnicodeString now = alias->GetAlias();
-  if (before != now) (void)names->ModifyAlias(alias, before, now, 1);
+  const KIVUnicodeString wanted = parameter->AsString();
+  if (before == wanted) return;
+  (void)parameter->Valuate(before);
+  const KIVIPrdHandleImpactsOnInstance_var renamed(component);
+  if (FAILED(renamed->RenameInstance(wanted))) TellOfRefusal(component, before);
 }
 
 /// One subscription hears the names of all components.

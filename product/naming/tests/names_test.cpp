@@ -115,7 +115,12 @@ TEST(InstanceNames, AnEditOfTheParameterTakesTheNameUntilItsUndo) {
   application.Do([&] { line.Add(line.Root(), valve); });
   application.Do([&] { line.Add(line.Root(), valve); });
   EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Valve.2", "Valve.1", "Valve.3"));
-  for (int step = 0; step < 3; ++step) line.Undo();
+  for (const char* refused : {"", "Valve.1", "a!b", "a:b"}) {
+    SCOPED_TRACE(refused);
+    application.Do([&] { (void)name->Valuate(KIVUnicodeString(refused)); });
+    EXPECT_EQ(NameOf(valve), "Valve.2");
+  }
+  for (int step = 0; step < 7; ++step) line.Undo();
   EXPECT_EQ(PrdHolderOf(PrdNameServerOf(line.Root()), "Valve.1"), valve);
 }
 

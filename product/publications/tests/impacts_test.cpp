@@ -14,6 +14,7 @@
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/loading/KIVPrdLoadServices.h"
+#include "product/naming/KIVPrdParmServices.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/publications/tests/PublishedLine.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -184,6 +185,13 @@ TEST_F(Impacts, PathsFollowARenamedInstance) {
   Check(RenameInstance(pump.Find("Bolt.1"), "Screw"), pump, "Face.3 of Screw");
   Check(RenameInstance(unit.Find("Pump.1"), "Main"), unit, "Face.3 of Screw");
   EXPECT_THAT(Stored(), HasSubstr("Unit.1!Components:Main!Publication:Seat! Seat=Screw!Head"));
+
+  const auto editParameter = [&] {
+    KIVICkeParm_var name;
+    Must(KIVPrdParmServices::GetInstanceNameAsLiteral(pump.Find("Screw"), name));
+    Must(name->Valuate(KIVUnicodeString("Low")));
+  };
+  Check(editParameter, pump, "Face.3 of Low");
 }
 
 TEST_F(Impacts, ALevelBeyondThePathOrNoProductLeavesThePath) {
