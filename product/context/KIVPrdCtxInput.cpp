@@ -7,10 +7,13 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecUpdateTimeStamps.h"
+#include "platform/techno/KIVTechnoRootExt.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/context/PrdContextRepositories.h"
+#include "product/interfaces/KIVIPLMVirtualLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/loading/KIVPrdGhostServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
@@ -363,10 +366,33 @@ KIVIProduct_var KIVPrdCtxInput::PresentRoot() {
   return connector ? PrdTopOf(connector->GiveAssociatedConnectable()) : nullptr;
 }
 
+KIVUnicodeString KIVPrdCtxInput::FindPathFrom(const KIVIProduct_var& context) {
+  const KIVUnicodeString kStep = "Components:";
+  KIVUnicodeString path, found;
+  (void)KIVIPLMVirtualLink_var(this)->GetFullPath(path);
+  const std::u16string_view text = path.View();
+  const std::size_t first = text.find(kStep.View());
+  // The other context may lie in a smaller assembly or in a larger one.
+  for (std::size_t at = first; at != text.npos && found.IsEmpty();
+       at = text.find(kStep.View(), at + 1)) {
+    for (KIVIProduct_var level = context, father; level; level = father) {
+      KIVBaseUnknown_var connector;
+      const auto step = KIVTechnoRootExt::GetStep(level, IID_KIVITechnoLinkableComponents);
+      if (SUCCEEDED(step->GetObject(text.data() + at, IID_KIVIConnector, &connector.Out()))) {
+        found = KIVUnicodeString(text.substr(at));
+      }
+      father = level->GetFatherProduct();
+      if (father && !found.IsEmpty()) found = kStep + PrdInstanceNameOf(level) + "!" + found;
+    }
+  }
+  return found.IsEmpty() ? found : KIVUnicodeString(text.substr(0, first)) + found;
+}
+
 HRESULT KIVPrdCtxInput::InputCanSwap(KIVIProduct* context) {
   if (!context) return E_FAIL;
   const Form form = StoredForm();
   if (form == Form::None || form == Form::Published) return S_OK;  // that path is relative
+  if (form == Form::Virtual && !Context()) return FindPathFrom(context).IsEmpty() ? E_FAIL : S_OK;
   const KIVIProduct_var oldRoot = PresentRoot(), newRoot = PrdTopOf(context);
   if (!oldRoot) return E_FAIL;
   if (oldRoot == newRoot) return S_OK;
@@ -384,11 +410,14 @@ HRESULT KIVPrdCtxInput::InputCanSwap(KIVIProduct* context) {
 HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
   if (!context) return E_FAIL;
   const Form form = StoredForm();
-  const bool isRelative = form == Form::None || form == Form::Published;
+  const KIVUnicodeString path =
+      form == Form::Virtual && !Context() ? FindPathFrom(context) : KIVUnicodeString();
+  const bool isRelative = form == Form::None || form == Form::Published || !path.IsEmpty();
   const KIVIProduct_var oldRoot = isRelative ? nullptr : PresentRoot();
   if (!isRelative && !oldRoot) return E_FAIL;
 
   BeginChange();
+  if (!path.IsEmpty()) std::ignore = KIVIPLMVirtualLink_var(this)->SetFullPath(path);
   const HRESULT result = isRelative || oldRoot == PrdTopOf(context)
                              ? Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context)
                              : SwapToOtherAssembly(form, context);

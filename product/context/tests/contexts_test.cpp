@@ -50,6 +50,13 @@ struct Contexts : DesignedBracket {
     return input;
   }
 
+  /// One input on a publication, one on a face that is not published.
+  void DesignTwice(const KIVIProduct_var& context, const KIVIProduct_var& neighbour) const {
+    Design(context, neighbour);
+    const KIVPrdInputAdapter_var input(Design(context, neighbour));
+    Must(input->SetObject(Face("Face.1").Get(), KIVIConnectable_var(neighbour).Get()));
+  }
+
   KIVIContextualProduct_var All() const { return bracket.Root(); }
   KIVIPrdOldContextualProduct_var Each() const { return bracket.Root(); }
 };
@@ -111,6 +118,27 @@ TEST_F(Contexts, OneThatWasCutLooseLeadsNowhereAndHindersNoLaterSwap) {
         [&] { Must(Each()->SwapContext(1, plant.Find(swapped + "/Bracket.1"))); },
         "Plant/" + swapped + "/Bracket.1\n  Face.2 of Plant/" + swapped + "/Pump.1\n" + loose);
   }
+}
+
+TEST_F(Contexts, OneThatWasCutLooseFollowsTheOthersIntoTheirAssembly) {
+  DesignTwice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  DesignTwice(line.Add(line.Root(), bracket), line.Find("Pump.2"));
+  const std::string inLine = Dump();
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), pump);
+  plant.Add(plant.Root(), line);
+  Must(Each()->SwapContext(1, plant.Find("Line.1/Bracket.1")));
+  ExpectUndoable([&] { Must(Each()->SwapContext(2, plant.Find("Line.1/Bracket.2"))); },
+                 "Plant/Line.1/Bracket.1\n"
+                 "  Face.2 of Plant/Line.1/Pump.1\n"
+                 "  Face.1 of Plant/Line.1/Pump.1\n"
+                 "Plant/Line.1/Bracket.2\n"
+                 "  Face.2 of Plant/Line.1/Pump.2\n"
+                 "  Face.1 of Plant/Line.1/Pump.2\n");
+  for (const int index : {1, 2}) {
+    Must(Each()->SwapContext(index, line.Find("Bracket." + std::to_string(index))));
+  }
+  EXPECT_EQ(Dump(), inLine);
 }
 
 TEST_F(Contexts, ARefusedSwapChangesNothing) {
