@@ -180,6 +180,15 @@ HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
   return collect && collect->LookUpRecord(object, step) ? S_OK : S_FALSE;
 }
 
+void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVIProduct_var& source,
+                                                const KIVIProduct_var& component) {
+  for (const auto& collect : m_collects) {
+    if (Collect::Entry* const entry = collect->LookUpRecord(source, StepSource)) {
+      entry->record.KeepContextsOf(component);
+    }
+  }
+}
+
 KIVIProduct_var KIVPrdCCPLocalDataProvider::SourceOf(const KIVFormat* format,
                                                      const KIVBaseUnknown* pasted) {
   Collect* const collect = CollectOf(format);

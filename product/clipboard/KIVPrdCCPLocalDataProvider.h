@@ -24,6 +24,9 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   HRESULT PastePosition(const KIVFormat* format, const KIVBaseUnknown* pasted,
                         const KIVBaseUnknown* target);
 
+  /// For a product that is cut: see KIVPrdCCPRecord::KeepContextsOf.
+  void KeepContextsOf(const KIVIProduct_var& source, const KIVIProduct_var& component);
+
   /// What the pasted product was copied from; empty without a record.
   KIVIProduct_var SourceOf(const KIVFormat* format, const KIVBaseUnknown* pasted);
 

@@ -82,6 +82,7 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
   }
   SoftProdCCP(shown, target);
   ActivateShape(liveSource, shown);
+  if (m_contexts) m_contexts->MoveTo(pasted);
   return S_OK;
 }
 

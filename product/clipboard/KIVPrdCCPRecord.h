@@ -4,6 +4,7 @@
 
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/visualization/KIVVisPropertiesValues.h"
+#include "product/context/PrdContextsAt.h"
 #include "product/interfaces/KIVIProduct.h"
 
 /// What one product was like when it was copied, beyond its features. The product may be removed or
@@ -12,6 +13,9 @@ class KIVPrdCCPRecord {
  public:
   /// `isNewReference`: for a paste as new references, which keeps graphic properties but not names.
   HRESULT ProvideRecordData(const KIVIProduct_var& source, bool isNewReference);
+
+  /// For a component that is cut: a paste into the same father gives them back.
+  void KeepContextsOf(const KIVIProduct_var& component) { m_contexts.emplace(component); }
 
   const KIVMathTransformation& Position() const { return m_position; }
 
@@ -31,4 +35,5 @@ class KIVPrdCCPRecord {
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
   std::optional<KIVVisPropertiesValues> m_graphics;
+  std::optional<PrdContextsAt> m_contexts;
 };

@@ -9,6 +9,7 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVModelNotification.h"
+#include "product/context/PrdContextsAt.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdGhost.h"
@@ -30,6 +31,10 @@ PrdInstanceStates::PrdInstanceStates(const std::vector<KIVIProduct_var>& compone
                             (void)successor->Deactivate();
                           }});
     }
+    m_states.push_back({component->GetFather(), path,
+                        [contexts = PrdContextsAt(component)](const KIVIProduct_var& successor) {
+                          contexts.MoveTo(successor);
+                        }});
     // Values of its own make an instance a stored one, so the other copies need not be asked.
     KIVListValKIVBaseUnknown_var stored = TakeAll(KIVSpecListAllConcreteInstances(component));
     if (!stored.Locate(component)) stored.Append(KIVBaseUnknown_var(component));

@@ -10,9 +10,9 @@
 KIV_DECLARE(KIVISpecObject)
 
 /// What components have of their own, and a replace drops, since another reference could not be
-/// expected to fit it: whether they are inactive or left out of bills, how they look, and the same
-/// and the positions of what lies below them. For an exchange that leaves the structure as it is,
-/// names included.
+/// expected to fit it: whether they are inactive or left out of bills, how they look, the same and
+/// the positions of what lies below them, and that products were designed there. For an exchange
+/// that leaves the structure as it is, names included.
 class PrdInstanceStates {
  public:
   /// Make it before the exchange, from the components as their fathers' references hold them.

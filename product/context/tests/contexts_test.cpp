@@ -6,6 +6,7 @@
 #include "product/interfaces/KIVIContextualProduct.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIProductRefRef.h"
 
 #include <filesystem>
@@ -206,6 +207,70 @@ TEST_F(Contexts, OfACopyAsNewAreItsOwnAndWhereItStands) {
   Must(line.Find("Copy (1) of Frame.1/Arm.1")->RemoveContext(1));
   EXPECT_EQ(Dump(), ofBracket);
   EXPECT_EQ(Dump(line.Find("Frame.1/Arm.1")), ofArm);
+}
+
+TEST_F(Contexts, StayWhereTheyAreWhenTheAssemblyAroundThemGetsADocumentOfItsOwn) {
+  const TestAssembly plant("Plant");
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame")->GetReferenceProduct();
+  line.Add(line.Root(), frame);
+  line.Add(frame, pump);
+  plant.Add(plant.Root(), line);
+  const std::pair<std::string, std::vector<KIVIProduct_var>> cases[] = {
+      {"Arm", {frame}},
+      {"Foot", {line.Find("Frame.1"), line.Find("Frame.2")}},
+      {"Hook", {plant.Find("Line.1/Frame.2")}},
+  };
+  for (const auto& [name, assemblies] : cases) {
+    for (const KIVIProduct_var& designed :
+         {line.Add(frame, name.c_str()), line.Add(frame, TestPart((name + "Part").c_str()))}) {
+      for (const KIVIProduct_var& assembly : assemblies) {
+        DesignTwice(FindBelow(assembly, NameOf(designed)), FindBelow(assembly, "Pump.1"));
+      }
+    }
+  }
+  const auto dump = [&] {
+    std::string text;
+    for (const KIVIProduct_var& part : ChildrenOf(line.Find("Frame.1"))) text += Dump(part);
+    return text;
+  };
+  const std::string before = dump();
+
+  KIVIProduct_var root;
+  const KIVIPrdReferenceDocStatus_var status(line.Find("Frame.1"));
+  application.Do([&] { ASSERT_EQ(status->Externalize(root), S_OK); });
+  EXPECT_EQ(dump(), before);
+  line.Undo();
+  EXPECT_EQ(dump(), before);
+  line.Redo();
+  plant.Reopen(folder);
+  EXPECT_EQ(dump(), before);
+}
+
+TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
+  const TestAssembly cell("Cell"), plant("Plant");
+  line.Add(cell.Root(), "Arm");
+  line.Add(line.Root(), cell);
+  plant.Add(plant.Root(), line);
+  DesignTwice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  DesignTwice(plant.Find("Line.1/Cell.1/Arm.1"), plant.Find("Line.1/Pump.1"));
+  const auto dump = [&] { return Dump() + Dump(cell.Find("Arm.1")); };
+  const std::string before = dump();
+  const auto cutAndPaste = [&](const char* component) {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({line.Find(component)}));
+    Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+  };
+  for (const char* const component : {"Bracket.1", "Cell.1"}) {
+    SCOPED_TRACE(component);
+    cutAndPaste(component);
+    EXPECT_EQ(dump(), before);
+    line.Undo();
+    line.Undo();
+    EXPECT_EQ(dump(), before);
+    line.Redo();
+    line.Redo();
+    EXPECT_EQ(dump(), before);
+  }
 }
 
 TEST_F(Contexts, CanBeRedirectedToACopyOfTheirDocument) {

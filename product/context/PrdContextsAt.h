@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/system/KIVUnicodeString.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+/// The instances at and below a component in which their references were designed, wherever the
+/// component is shown. They go with it, and the design would lose its neighbours. For a component
+/// that comes back, or that another one with the same structure replaces.
+class PrdContextsAt {
+ public:
+  /// Make it while the component, as its father's reference holds it, is there.
+  explicit PrdContextsAt(const KIVIProduct_var& component);
+
+  /// What is now in the place of a context that has gone, or that lies in another reference than
+  /// the successor's, becomes the context. Nothing changes for a successor with another father, as
+  /// from there the paths of the inputs would lead elsewhere.
+  void MoveTo(const KIVIProduct_var& successor) const;
+
+ private:
+  struct Context {
+    KIVIProduct_var designed;  ///< Empty when the context is an instance of it, as it mostly is.
+    int index = 0;             ///< Among the contexts of that reference.
+    KIVIProduct_var father;    ///< Shows the component. Empty for one that lies in its reference.
+    std::vector<KIVUnicodeString> names;  ///< From the component down to the context.
+  };
+
+  KIVIProduct_var m_father;
+  std::vector<Context> m_contexts;
+};
