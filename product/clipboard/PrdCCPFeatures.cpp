@@ -1,5 +1,7 @@
 #include "product/clipboard/PrdCCPFeatures.h"
 
+#include <vector>
+
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
@@ -48,6 +50,8 @@ void RepointConnectorsOf(const KIVIProduct_var& product) {
   }
 }
 
+/// Proxies go with their source when that is cut, and stay behind when it is copied into another
+/// document.
 void RebuildProxiesOf(const KIVISpecObject_var& family) {
   KIVISpecAttrKey* const connectors = kPrdKeys.CONNECTORSFAMILY_ToConnectors;
   KIVISpecAttrKey* const proxies = kPrdKeys.CONNECTORSFAMILY_ToProxies;
@@ -57,20 +61,22 @@ void RebuildProxiesOf(const KIVISpecObject_var& family) {
   const KIVISpecAttrAccess_var inherited = PrdReferenceObjectOf(family);
   if (!inherited) return;
 
+  const int count = inherited->GetListSize(proxies);
+  std::vector<int> held;  // see HoldProxiesOf
+  for (int i = 1; i <= count; ++i) {
+    const KIVBaseUnknown_var proxy = inherited->GetObject(proxies, i);
+    if (proxy && PrdDocumentOf(proxy) == PrdDocumentOf(family)) held.push_back(i);
+  }
+  if (static_cast<int>(held.size()) == count) return;
+
+  for (const int position : held) (void)ReleaseAProxy(attributes, proxies, position);
+  (void)attributes->Unset(proxies);
   const KIVIProduct_var owner =
       KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(family));
-  for (int i = 1, count = inherited->GetListSize(proxies); i <= count; ++i) {
-    const KIVBaseUnknown_var proxy = inherited->GetObject(proxies, i);
-    if (!proxy || PrdDocumentOf(proxy) == PrdDocumentOf(family)) continue;
-    if (KIVPrdIsItARootProduct(owner)) {
-      (void)ReleaseAProxy(attributes, proxies, i);
-      (void)attributes->Unset(proxies);
-      continue;
-    }
-    (void)attributes->Unset(proxies);
-    if (const KIVIConnector_var connector = attributes->GetSpecObject(connectors, 1)) {
-      KIVPrdProxyServices::AddProxyAndContainer(connector, nullptr, family);
-    }
+  if (KIVPrdIsItARootProduct(owner)) return;
+  for (int i = 1, size = attributes->GetListSize(connectors); i <= size; ++i) {
+    const KIVIConnector_var connector = attributes->GetSpecObject(connectors, i);
+    if (connector) KIVPrdProxyServices::AddProxyAndContainer(connector, nullptr, family);
   }
 }
 

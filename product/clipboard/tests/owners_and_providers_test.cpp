@@ -38,6 +38,7 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -297,6 +298,39 @@ TEST_F(Hinge, AProxyLivesAsLongAsACopyOfItsPublication) {
   EXPECT_TRUE(proxy->IsNull());
   Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
   EXPECT_TRUE(proxyOf(pasted[1])) << "a new one";
+}
+
+TEST_F(Hinge, AFamilyOfConnectorsHasProxiesOfItsTargetsAfterEachPaste) {
+  application.Do([&] {
+    for (const KIVIProduct_var& part : ChildrenOf(hinge->GetReferenceProduct())) {
+      KIVIPrsConnectionAdv_var(joint)->AddConnector(part->AddConnector(box, nullptr), "Held", 1,
+                                                    nullptr);
+    }
+  });
+  const auto expectProxies = [](const KIVIProduct_var& product) {
+    const KIVISpecAttrAccess_var connection = ConnectionsOf(product->GetReferenceProduct())[1];
+    const KIVISpecAttrAccess_var family =
+        connection->GetSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, 3);
+    ASSERT_EQ(family->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToProxies), 2);
+    for (const int position : {1, 2}) {
+      const KIVILinkableObject_var proxy =
+          family->GetObject(kPrdKeys.CONNECTORSFAMILY_ToProxies, position);
+      ASSERT_TRUE(proxy);
+      EXPECT_EQ(proxy->GetDocument(), KIVILinkableObject_var(product)->GetDocument());
+    }
+  };
+  expectProxies(hinge);
+  Must(KIVSpecClipboard::Copy({hinge}));
+  for (const TestAssembly& target : {line, plant}) {
+    SCOPED_TRACE(NameOf(target.Root()));
+    Must(KIVSpecClipboard::Paste(target.Root(), "KIVSpecBreakLink", pasted));
+    expectProxies(ChildrenOf(target.Root()).back());
+    expectProxies(hinge);
+  }
+  Must(KIVSpecClipboard::Delete({ChildrenOf(line.Root()).back()}));
+  Must(KIVSpecClipboard::Cut({hinge}));
+  Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+  expectProxies(ChildrenOf(line.Root()).back());
 }
 
 TEST_F(Hinge, ExtensionsComeAlongIntoAnotherDocument) {
