@@ -423,6 +423,10 @@ TEST_F(PublishedInput, IsNotMadeWithoutAFittingPathAndPublication) {
   EXPECT_ANY_THROW(Design(context, farNeighbour));  // fails last, when the target is set
   EXPECT_EQ(bracket.Root()->GetContextCount(), 0);
   EXPECT_EQ(bracket.Container()->ListMembersHere("KIVIPrdContextInput").Size(), 0);
+  int index = 0;
+  Must(bracket.Root()->AddContext(context, index));
+  EXPECT_ANY_THROW(Design(context, farNeighbour));
+  EXPECT_EQ(bracket.Root()->GetContextCount(), 1) << "was there before";
 
   Design(context, neighbour);
   EXPECT_ANY_THROW(Design(farContext, farNeighbour));  // contexts lie in one document
