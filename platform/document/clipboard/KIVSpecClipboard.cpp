@@ -138,7 +138,12 @@ HRESULT DeleteSelection(const Objects& selection) {
       removed += container->Remove(boundary, formats[1]);
     }
   }
-  return removed > 0 ? S_OK : Refuse();
+  if (removed == 0) return Refuse();
+  const bool isDone = std::ranges::all_of(selection, [](const auto& selected) {
+    const KIVISpecObject_var feature = LeafOf(selected);
+    return !feature || feature->IsNull();
+  });
+  return isDone ? S_OK : S_FALSE;
 }
 
 /// What the adapters get as the targets of a paste: a path, as after a click in the tree, because
@@ -212,7 +217,10 @@ HRESULT KIVSpecClipboard::Cut(const Objects& selection) {
   return RunCommand(KIVCCPCut, [&] {
     Objects copied;
     const HRESULT result = CopySelection(selection, &copied);
-    return FAILED(result) ? result : DeleteSelection(KeepCopied(selection, copied));
+    if (FAILED(result)) return result;
+    const Objects kept = KeepCopied(selection, copied);
+    const HRESULT deleted = DeleteSelection(kept);
+    return deleted == S_OK && kept.Size() < selection.Size() ? S_FALSE : deleted;
   });
 }
 

@@ -19,9 +19,9 @@ class KIVSpecClipboard {
   /// the clipboard holds. E_FAIL when none fits, or the target takes nothing.
   static HRESULT Paste(KIVBaseUnknown* target, const char* format,
                        KIVListValKIVBaseUnknown_var& pasted);
-  /// Copy, then Delete. What the copy leaves out of the selection stays where it is.
+  /// Copy, then Delete. What the copy leaves out of the selection stays where it is: S_FALSE.
   static HRESULT Cut(const KIVListValKIVBaseUnknown_var& selection);
-  /// E_FAIL when nothing was deleted.
+  /// S_FALSE when only some of the selection went, E_FAIL when nothing did.
   static HRESULT Delete(const KIVListValKIVBaseUnknown_var& selection);
 };
 

@@ -269,8 +269,9 @@ TEST_F(Clipboard, APasteAfterTheSourceHasGoneDoesNoHarm) {
 TEST_F(Clipboard, ComponentsAreDeletedFromTheReferencesOfTheirFathers) {
   EXPECT_TRUE(FAILED(KIVSpecClipboard::Delete({line.Root()})));
   Must(KIVSpecClipboard::Copy({line.Find("Frame.1")}));
-  Must(KIVSpecClipboard::Delete(
-      {line.Find("Frame.1/Leg.1"), line.Find("Frame.1"), line.Find("Pump.1/Seal.1")}));
+  EXPECT_EQ(KIVSpecClipboard::Delete(
+                {line.Find("Frame.1/Leg.1"), line.Find("Frame.1"), line.Find("Pump.1/Seal.1")}),
+            S_OK);
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1 at 0 20 0\n    Bolt.1 at 0 0 5\n");
   EXPECT_EQ(line.Container()->ListMembersHere("KIVIProduct").Size(), 2);
   EXPECT_TRUE(FAILED(TryPaste(line.Root()))) << "the reference has gone";

@@ -210,7 +210,7 @@ TEST_F(Hinge, APublicationInANewReferenceFollowsTheRenamesThere) {
 
 TEST_F(Hinge, ACutRemovesNothingThatTheClipboardDoesNotHold) {
   application.Do([&] { line.Add(line.Root(), "Shelf"); });
-  Must(KIVSpecClipboard::Cut({line.Find("Shelf.1"), joint}));
+  EXPECT_EQ(KIVSpecClipboard::Cut({line.Find("Shelf.1"), joint}), S_FALSE);
   EXPECT_FALSE(FindBelow(line.Root(), "Shelf.1"));
   ExpectOwnPlatesJoined(hinge);
 }
@@ -258,7 +258,8 @@ TEST_F(Hinge, AProviderCanKeepAComponentFromBeingDeleted) {
   const auto guard = KIVNew<Guard>();
   guard->guarded = line.Find("Hinge.1/Plate.2")->GetImpl();
   Must(KIVIProviders_var(line.Document())->AddProvider(IID_KIVICCPProvider, guard));
-  Must(KIVSpecClipboard::Delete({line.Find("Hinge.1/Plate.1"), line.Find("Hinge.1/Plate.2")}));
+  EXPECT_EQ(KIVSpecClipboard::Delete({line.Find("Hinge.1/Plate.1"), line.Find("Hinge.1/Plate.2")}),
+            S_FALSE);
   EXPECT_EQ(line.Dump(), "Line\n  Hinge.1\n    Plate.2\n");
 }
 
