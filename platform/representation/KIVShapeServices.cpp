@@ -11,6 +11,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/representation/KIVGeometry.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -117,11 +118,7 @@ KIVISpecObject_var KIVShapeServices::FindElement(KIVISpecObject* shape,
                                                  const KIVUnicodeString& name) {
   const KIVISpecAttrAccess_var attributes(shape);
   KIVISpecAttrKey* const key = attributes ? attributes->GetAttrKey("Elements") : nullptr;
-  for (int i = key ? attributes->GetListSize(key) : 0; i > 0; --i) {
-    KIVISpecObject_var element = attributes->GetSpecObject(key, i);
-    if (element && element->GetName() == name) return element;
-  }
-  return nullptr;
+  return key ? KIVSpecStructure::ElementOf(shape, key, name) : nullptr;
 }
 
 KIVListValKIVBaseUnknown_var KIVShapeServices::ListShapes(KIVBaseUnknown* shapeOrDocument) {

@@ -160,9 +160,14 @@ KIVPrdVConnector_var KIVEPrdVCtorsMngr::Find(const KIVUnicodeString& name) const
 }
 
 KIVPrdVConnector_var KIVEPrdVCtorsMngr::FindOn(KIVILinkableObject* object) const {
-  const KIVListValKIVPrdVConnector_var connectors = m_connectors;  // resolving may load documents
-  for (int position = connectors.Size(); position >= 1; --position) {
-    const KIVPrdVConnector_var& connector = connectors[position];
+  KIVListValKIVPrdVConnector_var lost;
+  for (int position = m_connectors.Size(); position >= 1; --position) {
+    const KIVPrdVConnector_var& connector = m_connectors[position];
+    const KIVILinkableObject_var& target = connector->GetTarget();
+    if (target == object) return connector;
+    if (!target || target->IsNull()) lost.Append(connector);
+  }
+  for (const KIVPrdVConnector_var& connector : lost) {
     if (SUCCEEDED(connector->ResolveTarget()) && connector->GetTarget() == object) return connector;
   }
   return nullptr;
