@@ -5,6 +5,7 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecUpdate.h"
 #include "product/events/KIVPrdUpdateListener.h"
 #include "product/events/KIVPrdUpdatePrecedenceGraph.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -44,6 +45,18 @@ void AppendReferences(const std::vector<KIVIProduct_var>& products,
   }
 }
 
+bool LiesBelow(const KIVIProduct_var& component, const KIVIProduct_var& product,
+               KIVPrdUpdateListener& listener) {
+  for (KIVIProduct_var father = component->GetFatherProduct(); father;
+       father = father->GetFatherProduct()) {
+    if (father == product) return true;
+    if (SUCCEEDED(father->IsReference())) {
+      return father == product->GetReferenceProduct() || listener.MustBeUpdated(father);
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 HRESULT KIVPrdUpdatePrereqsServices::KIVPrdUpdatePrereqs(const KIVIProduct_var& product,
@@ -58,6 +71,14 @@ HRESULT KIVPrdUpdatePrereqsServices::KIVPrdUpdatePrereqs(const KIVIProduct_var& 
   for (const KIVISpecObject_var feature : ordered) {
     if (!feature || feature == product || feature->IsUpToDate(domain)) continue;
     if (listener->MustBeUpdated(feature)) feature->Update(domain);
+  }
+  if (ordered.IsEmpty()) return S_OK;
+
+  for (const KIVIProduct_var component : KIVSpecListOutOfDate("KIVIProduct")) {
+    if (component == product || SUCCEEDED(component->IsReference())) continue;
+    const KIVISpecObject_var reference = component->GetReferenceProduct();
+    if (!listener->MustBeUpdated(reference) || !reference->IsUpToDate(domain)) continue;
+    if (LiesBelow(component, product, *listener)) KIVISpecObject_var(component)->Update(domain);
   }
   return S_OK;
 }

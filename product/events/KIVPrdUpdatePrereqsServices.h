@@ -7,8 +7,9 @@ KIV_DECLARE(KIVISpecObject)
 /// What has to be up to date before a product is updated.
 class KIVPrdUpdatePrereqsServices {
  public:
-  /// Updates all that the product depends on, in order, but not the product itself. With a cycle
-  /// nothing is updated.
+  /// Updates all that the product depends on, in order, and then the components below it that have
+  /// gone out of date with their references, but not the product itself. With a cycle nothing is
+  /// updated.
   static HRESULT KIVPrdUpdatePrereqs(const KIVIProduct_var& product,
                                      const KIVBaseUnknown_var& domain);
 

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
@@ -161,6 +163,23 @@ TEST(ProductUpdate, GoesFromAnInstanceToTheShapesOfItsReference) {
   EXPECT_TRUE(IsUpToDate(f.shape) && IsUpToDate(f.bolt.Root()) && IsUpToDate(instance));
   EXPECT_EQ(Update(instance), 0);
   EXPECT_EQ(announced, 1);
+}
+
+TEST(ProductUpdate, OfAnAssemblyTakesAlongTheComponentsThatFollowTheirReferences) {
+  const Line f;
+  const TestAssembly other("Other");
+  const KIVIProduct_var elsewhere = TestAssembly::Add(other.Root(), f.bolt);
+  KIVIBlockMovable_var(f.line.Find("Pump.2"))->MakeSoftAssembly(nullptr);
+  const KIVIProduct_var below[] = {f.pump.Find("Bolt.1"), f.line.Find("Pump.1/Bolt.1"),
+                                   f.line.Find("Pump.2/Bolt.1")};
+  const auto areUpToDate = [&] { return std::ranges::count_if(below, IsUpToDate); };
+  ASSERT_EQ(areUpToDate() + IsUpToDate(elsewhere), 4);
+
+  f.shape->SetUpToDate(0);
+  EXPECT_EQ(areUpToDate(), 0);
+  EXPECT_EQ(Update(f.line.Root()), 0);
+  EXPECT_EQ(areUpToDate(), 3);
+  EXPECT_FALSE(IsUpToDate(elsewhere));
 }
 
 TEST(ProductUpdate, PassesOnWhatAShapeAnswersOrThrows) {
