@@ -1,6 +1,8 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVInit.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVISpecObject.h"
 #include "product/context/PrdContextDocuments.h"
 #include "product/documents/KIVPrdDocListener.h"
 #include "product/interfaces/KIVIPrdInit.h"
@@ -23,7 +25,13 @@ class KIVProdContInit final : public KIVInit {
     KIVPrdGetDocListener(/*create=*/1);  // from now on the session's unloads concern products
     if (!document || !document->IsAKindOf("KIVPart")) return;
     (void)KIVIPrdInit_var(this)->Init();  // its shapes are of use without it
-    if (!isNew) PrdInitPublicationLinks(PrdGiveDocRootProduct(document), 0);
+    const KIVIProduct_var root = isNew ? nullptr : PrdGiveDocRootProduct(document);
+    if (!root) return;
+    PrdInitPublicationLinks(root, 0);
+    // The question makes the part follow its shapes from now on. Whatever uses it will then notice
+    // a change also after a save.
+    const KIVNoLoadScope noLoad;
+    KIVISpecObject_var(root)->IsUpToDate();
   }
   KIVBaseUnknown_var GetRootContainer(const char*) override { return nullptr; }
 

@@ -12,6 +12,7 @@
 #include "platform/feature/KIVIUpdateProvider.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVLog.h"
 #include "platform/system/KIVSettingRepository.h"
@@ -180,6 +181,22 @@ TEST(ProductUpdate, OfAnAssemblyTakesAlongTheComponentsThatFollowTheirReferences
   EXPECT_EQ(Update(f.line.Root()), 0);
   EXPECT_EQ(areUpToDate(), 3);
   EXPECT_FALSE(IsUpToDate(elsewhere));
+}
+
+TEST(ProductUpdate, APartThatWasChangedAloneIsOutOfDateInItsAssemblies) {
+  Line f;
+  const TemporaryFolder folder;
+  f.line.Save(folder);
+  const KIVUnicodeString linePath = f.line.Path();
+  f.bolt.Reopen(folder);
+  const KIVISpecObject_var shape(KIVShapeServices::ListShapes(f.bolt.Document())[1]);
+  const double size[] = {2, 2, 2};
+  f.application.Do([&] { Must(KIVShapeServices::ResizeBox(shape, size)); });
+  f.bolt.Reopen(folder);
+  TestAssembly::Open(linePath);
+  EXPECT_FALSE(IsUpToDate(f.bolt.Root()) || IsUpToDate(f.pump.Find("Bolt.1")));
+  Update(f.line.Root());
+  EXPECT_TRUE(IsUpToDate(f.bolt.Root()) && IsUpToDate(f.pump.Find("Bolt.1")));
 }
 
 TEST(ProductUpdate, PassesOnWhatAShapeAnswersOrThrows) {
