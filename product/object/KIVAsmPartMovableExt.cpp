@@ -415,8 +415,10 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     PrdFindUpdateInputsAgain(this);
     PrdRedraw(product);
 
-    const KIVIBlockMovable_var father = KIVISpecObject_var(this)->GetFather();
-    if (father && !father->IsSoft()) father->MakeSoftAssembly(nullptr);
+    const KIVIProduct_var father = KIVISpecObject_var(this)->GetFather();
+    const KIVIBlockMovable_var enclosing(father && FAILED(father->IsReference()) ? father
+                                                                                 : nullptr);
+    if (enclosing && !enclosing->IsSoft()) enclosing->MakeSoftAssembly(nullptr);
     KIVPrdConnectionServices::DisciplineConnectionUpgrade(disciplines);
   }
 

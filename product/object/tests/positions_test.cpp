@@ -135,6 +135,9 @@ TEST_F(Positions, FlexibilitySpreadsUpAndRigidityDown) {
   EXPECT_EQ(line.Dump(), kAsBuilt);
   KIVIBlockMovable_var(plant.Find("Line.1"))->MakeRigidAssembly(nullptr);
   EXPECT_EQ(plant.Dump(), rigid);
+
+  Block("Pump.2")->MakeSoftAssembly(nullptr);
+  EXPECT_FALSE(Block("Pump.1")->IsLocal()) << "a reference has nothing to become flexible";
 }
 
 TEST_F(Positions, AnInactiveComponentTurnsFlexibleAndRigidWithItsAssembly) {
