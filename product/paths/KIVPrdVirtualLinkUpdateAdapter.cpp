@@ -43,8 +43,9 @@ class KIVPrdVirtualLinkUpdateAdapter final : public KIVIVirtualLinkUpdate {
     }
     const KIVISpecUpdate_var target(connector);
     const int stamp = target ? target->GetUpdateStamp() : 0;
-    // The stamp that the link has will tell whether the target has changed meanwhile.
-    if (stamp == kNoStamp) return S_OK;
+    // Nothing was to be done, so the stamp that it has will tell whether the target has changed
+    // meanwhile. A link that is updated without seeing its target has to be updated again.
+    if (stamp == kNoStamp && KIVISpecUpdate_var(this)->IsUpToDate(nullptr)) return S_OK;
     KIVUnicodeString text;
     text.BuildFromNum(stamp, "%d");
     const HRESULT result = link->ReplaceConnectorSubPath("", text, /*firstName=*/1, 0);

@@ -176,19 +176,22 @@ TEST_F(VirtualLink, ItsConnectorKnowsAfterEachUndoAndRedoWhetherItIsInStep) {
   EXPECT_TRUE(isInStep());
 }
 
-TEST_F(VirtualLink, AnUpdateWithoutThePartKeepsWhatTheLinkHasSeenOfIt) {
+TEST_F(VirtualLink, AnUpdateWithoutThePartHasToBeRepeatedOnlyWhenThereWasSomethingToDo) {
   PointAt("Face.2");
   application.Do([&] { link->Update(); });
   line.Save(folder);
   const KIVUnicodeString file = bolt.Path();
-  {
-    const KIVNoLoadScope noLoad;
-    Must(KIVIUnload_var(bolt.Document())->Unload());
-    link->SetUpToDate(0);
-    application.Do([&] { link->Update(); });
+  for (const bool wasUpToDate : {true, false}) {
+    {
+      const KIVNoLoadScope noLoad;
+      Must(KIVIUnload_var(bolt.Document())->Unload());
+      link->SetUpToDate(wasUpToDate);
+      application.Do([&] { link->Update(); });
+      EXPECT_TRUE(link->IsUpToDate());
+    }
+    TestAssembly::Open(file);
+    EXPECT_EQ(link->IsUpToDate(), wasUpToDate);
   }
-  TestAssembly::Open(file);
-  EXPECT_TRUE(link->IsUpToDate());
 }
 
 TEST_F(VirtualLink, StandsOnItsConnectorWhileThePartIsNotLoaded) {
