@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVIProductRefRef.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdBags.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -69,12 +70,13 @@ void ReadLink(const KIVIProduct_var& product, State& state) {
       isExternal && top->CanGetReference() ? State::Link::kNotLoaded : State::Link::kBroken;
 }
 
-State::Shape ShapeOf(const KIVIProduct_var& product) {
+State::Shape ShapeOf(const KIVIProduct_var& product, bool isLoaded) {
   const KIVIProductInSession_var session(product);
   if (!session) return State::Shape::kNone;
   if (session->GetActiveShapeRep()) return State::Shape::kActive;
-  return SUCCEEDED(product->IsAssociatedToShape("Any")) ? State::Shape::kInactive
-                                                        : State::Shape::kNone;
+  if (FAILED(product->IsAssociatedToShape("Any"))) return State::Shape::kNone;
+  // A shape document of its own may be away while its visualization file is shown.
+  return isLoaded && PrdActiveRepOf(product) ? State::Shape::kActive : State::Shape::kInactive;
 }
 
 }  // namespace
@@ -90,5 +92,5 @@ PrdProductState::PrdProductState(const KIVIProduct_var& product) {
   } else {
     ReadLink(product, *this);
   }
-  if (!isDeactivated) shape = ShapeOf(product);
+  if (!isDeactivated) shape = ShapeOf(product, /*isLoaded=*/designed != nullptr);
 }

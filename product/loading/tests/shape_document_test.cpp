@@ -11,6 +11,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/tree/KIVNavigBox.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -23,6 +24,7 @@
 namespace {
 
 using testing::Contains;
+using testing::HasSubstr;
 
 /// A local product that shows a shape document.
 class ShapeLoading : public Loading {
@@ -61,7 +63,13 @@ class ShapeLoading : public Loading {
 TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkMode) {
   OpenWithCache();
   const Shown view(line.Root());
+  const auto expectMask = [&](const char* mask) {
+    KIVNavigBox tree;
+    tree.AddRoot(line.Find("Frame.1"));
+    EXPECT_THAT(tree.Print().ConvertToChar(), HasSubstr(mask));
+  };
   EXPECT_FALSE(Shape());
+  expectMask("I_HasRepresentations");
   Must(Switch(line.Find("Frame.1"), "EditMode"));
   ASSERT_TRUE(Shape());
   EXPECT_EQ(view.Shapes(), "1 design, 7 cache");
@@ -73,6 +81,9 @@ TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkMode) {
   Must(Switch(line.Root(), "VisuMode"));
   EXPECT_FALSE(Shape());
   EXPECT_EQ(view.Shapes(), "0 design, 8 cache");
+  Must(KIVIAProduct_var(line.Find("Frame.1"))->DeactivateDefaultShape());
+  expectMask("I_InactiveRep");
+  Must(KIVIAProduct_var(line.Find("Frame.1"))->ActivateDefaultShape());
   Must(Switch(line.Find("Frame.1"), "EditMode"));
   EXPECT_EQ(view.Shapes(), "1 design, 7 cache");
 }
