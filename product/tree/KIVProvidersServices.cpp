@@ -4,6 +4,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVIProviders.h"
+#include "platform/system/KIVLog.h"
 #include "product/services/PrdRoots.h"
 #include "product/tree/KIVPrdProviderFunctorBase.h"
 
@@ -39,4 +40,12 @@ HRESULT KIVProvidersServices::GetProvidersFromFeature(KIVBaseUnknown* object,
                                                       KIVIProviders*& registry) {
   registry = KIVIProviders_var(PrdDocumentOf(object)).Detach();
   return registry ? S_OK : E_FAIL;
+}
+
+void PrdAskProvider(const std::function<void()>& ask) {
+  try {
+    ask();
+  } catch (const std::exception& error) {
+    KIVSysLogAbend((KIVString("A provider failed: ") + error.what()).c_str());
+  }
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/system/KIVBaseUnknown.h"
 
 class KIVIProviders;
@@ -18,3 +20,7 @@ class KIVProvidersServices {
   /// The registry of the object's document, with a reference; E_FAIL when it has no document.
   static HRESULT GetProvidersFromFeature(KIVBaseUnknown* object, KIVIProviders*& registry);
 };
+
+/// Asks a provider for its part of a node or a 3D view. One that raises an error is logged and adds
+/// nothing more: both are drawn at the end of a command, which must not fail for it.
+void PrdAskProvider(const std::function<void()>& ask);

@@ -8,7 +8,6 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/PrdLists.h"
 #include "product/tree/KIVProvidersServices.h"
-#include "product/tree/PrdNodes.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "product/tree/PrdNodes.h"
 
-#include "platform/system/KIVLog.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/tree/KIVNavigController.h"
 #include "product/model/KIVPrdSettings.h"
@@ -25,14 +24,6 @@ void PrdStopEndlessExpansion(KIVNodeExtension& node) {
   KIVNavigController* const controller = PrdControllerAbove(node);
   if (controller && controller->GetDepth() < 0 && !KIVPrdSettings::AutomaticExpand()) {
     controller->SetDepth(0);
-  }
-}
-
-void PrdAskProvider(const std::function<void()>& ask) {
-  try {
-    ask();
-  } catch (const std::exception& error) {
-    KIVSysLogAbend((KIVString("A provider of the tree failed: ") + error.what()).c_str());
   }
 }
 

@@ -2,8 +2,6 @@
 
 // What the node classes of this folder share.
 
-#include <functional>
-
 #include "platform/tree/KIVIGraphNode.h"
 #include "platform/tree/KIVNodeExtension.h"
 
@@ -29,10 +27,6 @@ KIVNavigController* PrdControllerAbove(KIVNodeExtension& node);
 /// Unless the user has asked for automatic expansion, the container that holds the node no longer
 /// expands all levels. A limited depth stays.
 void PrdStopEndlessExpansion(KIVNodeExtension& node);
-
-/// Asks a provider for its part of a node. One that raises an error is logged and adds nothing
-/// more: nodes are drawn at the end of a command, which must not fail for it.
-void PrdAskProvider(const std::function<void()>& ask);
 
 /// The text of a grouping node, from the catalog "KIVPrdNavigNls", as a new list.
 KIVListValKIVUnicodeString* PrdNewGroupText(const char* key);

@@ -10,6 +10,7 @@
 #include "platform/document/KIVIExportTypeManager.h"
 #include "platform/feature/KIVIProviders.h"
 #include "platform/representation/KIVTransientModelServices.h"
+#include "platform/system/KIVError.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/ScopedEnv.h"
@@ -31,16 +32,19 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/PrdViews.h"
+#include "product/services/PrdLists.h"
 #include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
-/// Shows one object below one product.
+/// Shows one object below one product, or fails there when it has none.
 class TestAnnotations final : public KIVI3DVisuProvider {
   KIV_CLASS(TestAnnotations)
 
  public:
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown*& list) override {
-    if (product == object) list = new KIVListPtrKIVBaseUnknown{KIVBaseUnknown_var(shown).Detach()};
+    if (product != object) return S_OK;
+    if (!shown) KIVInputError("broken", "test").raise();
+    list = new KIVListPtrKIVBaseUnknown{KIVBaseUnknown_var(shown).Detach()};
     return S_OK;
   }
 
@@ -339,9 +343,11 @@ TEST_F(Scene, ShowsWhatProvidersAddAndLeavesOutWhatASceneHides) {
   EXPECT_EQ(BagOf(line.Find("Pump.2"))->GetChild(3), BagOf(annotations->shown));
 
   KIVIProduct_var second = line.Find("Pump.2");
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> children(PrdGiveVisualChildren(second));
-  EXPECT_THAT(*children, ElementsAre(line.Find("Pump.2/Bolt.1"), line.Find("Pump.2/Bolt.2"),
-                                     annotations->shown));
+  const auto children = [&] { return TakeList(PrdGiveVisualChildren(second)); };
+  const KIVBaseUnknown_var bolts[] = {line.Find("Pump.2/Bolt.1"), line.Find("Pump.2/Bolt.2")};
+  EXPECT_THAT(children(), ElementsAre(bolts[0], bolts[1], annotations->shown));
+  annotations->shown = nullptr;  // the provider raises an error now
+  EXPECT_THAT(children(), ElementsAre(bolts[0], bolts[1]));
 }
 
 TEST_F(Scene, APickDecodesToItsOccurrenceAndThatPathLightsUpWhatWasPicked) {
