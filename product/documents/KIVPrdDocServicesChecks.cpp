@@ -18,6 +18,7 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVI3DDBackground.h"
+#include "product/connectors/PrdConnectionRelay.h"
 #include "product/documents/KIVPrdDocListener.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/interfaces/KIVICollectionAlias.h"
@@ -167,13 +168,13 @@ HRESULT CheckDocuments(KIVDocument* receiving, KIVDocument* inserted, bool isLoa
 }
 
 bool HoldsManagedData(KIVDocument* document) {
-  const KIVIOsmExtendable_var root(PrdGiveDocRootProduct(document));
+  const KIVIProduct_var root = PrdGiveDocRootProduct(document);
   KIVIZLCDataObject_var data;
-  if (root) {
-    (void)root->GetExtension("`ZLCDataObject`@`PDMData.feat`", IID_KIVIZLCDataObject,
-                             data.OutVoid());
+  if (const KIVIOsmExtendable_var other = root) {
+    (void)other->GetExtension("`ZLCDataObject`@`PDMData.feat`", IID_KIVIZLCDataObject,
+                              data.OutVoid());
   }
-  return data != nullptr;
+  return data || !PrdListExtensions(root, IID_KIVIZLCDataObject).IsEmpty();
 }
 
 HRESULT RefuseForSafeSave(const char* key) {

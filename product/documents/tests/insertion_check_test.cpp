@@ -3,7 +3,9 @@
 #include <filesystem>
 
 #include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVIOsmExtendable.h"
+#include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/knowledge/KIVIInstance.h"
@@ -93,6 +95,12 @@ KIV_DEFINE_CLASS(DataCarrier, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
 KIV_TIE_IF(KIVIOsmExtendable, DataCarrier, DataCarrier::IsOne)
 KIV_TIE_IF(KIVIZLCDataObject, DataCarrier, DataCarrier::IsOne)
 
+class ManagedData final : public KIVIZLCDataObject {
+  KIV_CLASS(ManagedData)
+};
+KIV_DEFINE_CLASS(ManagedData, KIVBaseUnknown, KIVDataExtension, "ZLCDataObject")
+KIV_TIE(KIVIZLCDataObject, ManagedData)
+
 /// Line uses Skid, which uses Pump.
 struct InsertionCheck : testing::Test {
   InsertionCheck() {
@@ -181,19 +189,24 @@ TEST_F(InsertionCheck, SafeSaveKeepsAHostedDocumentOutOfAFileAndAManagedRootInIt
 }
 
 TEST_F(InsertionCheck, SafeSaveLetsManagedDataOnlyIntoAFileThatHasSome) {
-  const TestAssembly valve("Valve");
+  const TestAssembly valve("Valve"), extended("Extended");
   RecordingDataManager manager;
-  const auto add = [&] {
+  const auto add = [](const TestAssembly& added, const TestAssembly& to) {
     KIVIAProduct_var made;
     return ErrorKeyOf(
-        KIVIAProducts_var(line.Root())->AddComponent(KIVIAProduct_var(valve.Root()), made.Out()));
+        KIVIAProducts_var(to.Root())->AddComponent(KIVIAProduct_var(added.Root()), made.Out()));
   };
   KIVIProperty_var(valve.Root())->define_property("Data", "yes");
-  EXPECT_EQ(add(), "ProductERR_1001");
+  EXPECT_EQ(add(valve, line), "ProductERR_1001");
+  Must(KIVDefineCatalog("PDMData.feat", "startup ZLCDataObject"));
+  Must(KIVIExtendable_var(extended.Root())
+           ->ActivateExtension("ZLCDataObject@PDMData.feat", "PDMData", /*create=*/1));
+  EXPECT_EQ(add(extended, line), "ProductERR_1001");
+
   KIVIProperty_var(line.Root())->define_property("Data", "yes");
-  EXPECT_EQ(add(), "no failure");
+  EXPECT_EQ(add(valve, line), "no failure");
   manager.persistencyModes[line.Document()] = 4;
-  EXPECT_EQ(add(), "ProductERR_1001");
+  EXPECT_EQ(add(valve, line), "ProductERR_1001");
   EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Skid.1", "Valve.1"));
 }
 
