@@ -69,6 +69,8 @@ int KIVConnectorEventDispatcher::GetWarningMessageNumber() {
 void KIVConnectorEventDispatcher::SetWarningMessageNumber(int number) {
   if (m_warningNumber != 0) return;
   m_warningNumber = number;
+  const KIVApplication* const application = KIVApplication::MainApplication();
+  m_isWarningOfTransaction = application && application->IsInTransaction();
   AddCBOnEndTransaction();
 }
 
@@ -90,6 +92,7 @@ void KIVConnectorEventDispatcher::AddCBOnEndTransaction() {
 }
 
 void KIVConnectorEventDispatcher::DeliverAll() {
+  m_isWarningOfTransaction = false;
   if (m_isDeliveringAll) return;
   const KIVScopedValue delivering(m_isDeliveringAll, true);
 
@@ -118,7 +121,7 @@ KIVPrdListCxManager* KIVConnectorEventDispatcher::GetManager(DispatchType type) 
 }
 
 bool KIVConnectorEventDispatcher::IsIdle() const {
-  if (m_isDeliveringAll) return false;
+  if (m_isDeliveringAll || m_isWarningOfTransaction) return false;
   return !m_managers || std::ranges::all_of(*m_managers, [](const KIVPrdListCxManager* manager) {
     return manager->IsEmpty() && !manager->IsDelivering();
   });
@@ -132,6 +135,7 @@ void KIVConnectorEventDispatcher::RemoveAllConnections() {
 // What had waited before the transaction began is as true as it was. The end, which follows,
 // delivers it.
 void KIVConnectorEventDispatcher::TakeBack() {
+  if (m_isWarningOfTransaction) m_warningNumber = 0;
   std::ranges::fill(m_counts, 0);
   for (int i = 1; m_managers && i <= m_managers->Size(); ++i) (*m_managers)[i]->TakeBack();
 }

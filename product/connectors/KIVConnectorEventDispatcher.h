@@ -58,6 +58,7 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   std::unique_ptr<KIVListPtrKIVPrdListCxManager> m_managers;  ///< Owns them; oldest first.
   int m_counts[kTypeCount] = {};  ///< Open brackets. The first event in a queue opens one.
   int m_warningNumber = 0;
+  bool m_isWarningOfTransaction = false;  ///< It was set in the one under way.
   bool m_isDeliveringAll = false;
 };
 

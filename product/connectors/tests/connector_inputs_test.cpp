@@ -31,6 +31,12 @@ TEST_F(ConnectorOfAnInput, TakesTheProxyWithItAndLeavesAWarning) {
   };
   ASSERT_EQ(proxyState(), S_OK);
   const KIVIConnector_var connector = line.Find("Pump.1")->GetConnector(Face("Face.1"));
+  EXPECT_TRUE(FAILED(application.Transaction([&] {
+    KIVPrdPrivateServices::DeleteConnector(connector);
+    throw std::runtime_error("refused");
+  })));
+  EXPECT_EQ(KIVGetConnectorEventDispatcher()->GetWarningMessageNumber(), 0);
+
   application.Do([&] { KIVPrdPrivateServices::DeleteConnector(connector); });
   EXPECT_EQ(TargetOf(input), "nothing");
   EXPECT_EQ(proxyState(), S_FALSE);
