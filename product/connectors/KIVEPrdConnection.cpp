@@ -132,10 +132,8 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public KIVICstChanged 
     manager = nullptr;
     const KIVIExtendable_var extThis(this);
     KIV_ASSERT(!!extThis);
-    const int size = PrdListExtensions(GetImpl(), iid).Size();
-    if (size > 1) KIVFatalError("AssertionFailed:size==1", __FILE__, __LINE__);
-
-    if (size == 0) {
+    // In older files an instance may have one of its own beside that of its reference.
+    if (PrdListExtensions(GetImpl(), iid).IsEmpty()) {
       // Made for the reference, of which every instance shows it. One of its own would be a second
       // one as soon as the reference has its manager.
       const ManagerHome& home = wanted.IsComplete() ? wanted : standard;

@@ -264,6 +264,19 @@ TEST_F(Connection, AProductConnectionHasOneManagerWhicheverInstanceAsksFirst) {
   EXPECT_EQ(again, first);
 }
 
+TEST_F(Connection, AnInstanceThatAnOlderFileGivesAManagerOfItsOwnKeepsThat) {
+  const KIVIPrdConnection_var group = discipline->CreatePrdConnection("Group", nullptr, true);
+  TestAssembly line("Line");
+  const KIVIPrdConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[2]);
+  Must(KIVIExtendable_var(shown)->ActivateExtension("`PRDLINKMANAGER`@`ProductModel.feat`",
+                                                    "ConnectionCont", /*create=*/1));
+  KIVIPrdLinks_var own, original, again;
+  Must(shown->GetLinksManager(own.Out(), true));
+  Must(group->GetLinksManager(original.Out(), true));
+  Must(shown->GetLinksManager(again.Out(), true));
+  EXPECT_EQ(again, own);
+}
+
 TEST_F(Connection, HearsOfItsGeometryAfterAnOpen) {
   Publish(housingPart, housingBox, "Seat");
   JoinBoth();
