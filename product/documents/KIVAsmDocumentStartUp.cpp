@@ -28,6 +28,7 @@
 #include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/documents/KIVAsmDocument.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdMultiError.h"
 #include "product/events/KIVPrdUpdateListener.h"
 #include "product/events/PrdSynchronize.h"
@@ -182,7 +183,7 @@ void VerifyProductLinks(KIVDocument* document, const KIVIProduct_var& root) {
   for (KIVDocument* const other : pointed) {
     isRefused |= FAILED(KIVPrdDocServices::ProductLinkVerify(document, other));
   }
-  if (isRefused) (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(document);
+  if (isRefused) PrdReportConflictsFrom(document);
 }
 
 void AddProviders(const KIVIProviders_var& registry) {

@@ -34,10 +34,15 @@
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/naming/KIVHybridNameServer.h"
+#include "product/naming/KIVNameConflictError.h"
+#include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdComponents.h"
+#include "product/services/PrdErrors.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
@@ -97,6 +102,16 @@ bool SharesReferences(const KIVIProduct_var& top) {
     return std::any_of(uses.begin(), uses.end(),
                        [&](const auto& use) { return !leaving.contains(use->GetFatherProduct()); });
   });
+}
+
+/// The part number of an internal reference matters to its document alone, that of a root to all
+/// documents above it too.
+HRESULT CheckPartNumberAbove(const KIVIProduct_var& reference) {
+  const KIVHybridNameServer_var server = PrdPartNumberServerOf(reference);
+  const KIVUnicodeString name = reference->GetPartNumber();
+  if (!PrdPartNumberCheck() || !server->FindRival(name, KIVIAlias_var(reference))) return S_OK;
+  return KIVError::KIVSetLastError(
+      KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, name));
 }
 
 /// A managed document cannot point at a plain file, so it becomes one itself.
@@ -200,6 +215,8 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   if (KIVSessionState<ExcludedTypes>().names.Locate(superType) || SharesReferences(reference)) {
     return S_FALSE;
   }
+
+  if (const HRESULT check = CheckPartNumberAbove(reference); FAILED(check)) return check;
 
   const std::vector<KIVIProduct_var> components = ComponentsMadeFrom(reference);
   KIVDocument* document = nullptr;

@@ -13,7 +13,7 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/documents/PrdRelinkAfterLoad.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
@@ -109,8 +109,7 @@ bool InternalConnectProduct(KIVListValKIVBaseUnknown_var& waiting, KIVDocument* 
     }
     if (known.insert(reference).second) {
       arrived.Append(reference);
-      KIVPrdPrivateServices::ReleaseError(
-          KIVPrdDocServices::AddProductLink(document, PrdDocumentOf(reference), 0));
+      PrdLinkUnchecked(document, PrdDocumentOf(reference));
     }
     if (LiesInAPart(reference) && KIVPrdNewVisuMode()) {
       SetBindParameter_rec(KIVISpecObject_var(product));

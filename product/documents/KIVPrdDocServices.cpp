@@ -3,8 +3,6 @@
 
 #include "product/documents/KIVPrdDocServices.h"
 
-#include <cstdio>
-
 #include "platform/command/KIVRecord.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
@@ -18,7 +16,6 @@
 #include "product/model/KIVProdLinksModif.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/naming/KIVHybridNameServer.h"
-#include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdErrors.h"
@@ -51,16 +48,6 @@ bool PartPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
   (void)included->RemoveSuperSet(including);
   for (KIVIAlias* const name : names) (void)collection->RemoveObject(name);
   return true;
-}
-
-void ReportConflict(const KIVUnicodeString& partNumber) {
-  if (KIVIsEnvSet("PS_DISABLE_PN_WARNING")) {
-    std::printf("%s part number already exist. It must be unique in an assembly",
-                partNumber.ConvertToChar());
-    return;
-  }
-  (void)KIVPrdPrivateServices::ReportError(
-      nullptr, KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, partNumber));
 }
 
 }  // namespace
@@ -146,7 +133,7 @@ HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument* docume
 
   KIVListPtrKIVIAlias* conflicts = nullptr;
   if (FAILED(server->GetConflict(conflicts)) || !conflicts || conflicts->IsEmpty()) return S_OK;
-  for (KIVIAlias* const conflict : *conflicts) ReportConflict(conflict->GetAlias());
+  for (KIVIAlias* const conflict : *conflicts) PrdReportPartNumberConflict(conflict->GetAlias());
   return E_FAIL;
 }
 

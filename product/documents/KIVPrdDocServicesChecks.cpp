@@ -30,6 +30,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIZLCDataObject.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -129,12 +130,12 @@ bool HasName(KIVINameServer* server, const KIVIAlias_var& object) {
 }
 
 /// Compares the part numbers of the roots that a document brings along with those of the receiving
-/// one. With `reportsConflicts` the pending error is the last conflict, chained to the earlier
-/// ones.
-HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted, bool reportsConflicts) {
+/// one and of the documents above it. The pending error is the last conflict, chained to the
+/// earlier ones.
+HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
   const KIVIAlias_var root(PrdGiveDocRootProduct(inserted));
   const KIVINameServer_var coming = PartNumbersOf(root);
-  const KIVINameServer_var present = PartNumbersOf(PrdGiveDocRootProduct(receiving));
+  const KIVHybridNameServer_var present = PartNumbersOf(PrdGiveDocRootProduct(receiving));
   if (!coming || !present || HasName(present, root)) return S_OK;  // it is included already
 
   KIVListPtrKIVIAlias aliases;
@@ -144,13 +145,7 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted, bool rep
     const KIVIProduct_var product(alias);
     if (!product || !KIVPrdIsItARootProduct(product->GetReferenceProduct())) continue;
     const KIVUnicodeString name = alias->GetAlias();
-    if (SUCCEEDED(present->IsFree(name))) continue;
-
-    KIVIAlias_var holder;
-    KIVError::KIVCleanLastError();
-    if (const HRESULT found = present->GetItem(name, holder.Out()); FAILED(found)) {
-      if (const KIVError_var error = KIVError::KIVGetLastError(found)) return Refuse(error);
-    } else if (holder != alias && reportsConflicts && PrdPartNumberCheck()) {
+    if (const KIVIAlias_var holder = present->FindRival(name, alias)) {
       const auto conflict = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, root,
                                                          holder, alias, name);
       conflict->SetPreviousError(conflicts);
@@ -164,7 +159,7 @@ HRESULT CheckDocuments(KIVDocument* receiving, KIVDocument* inserted, bool isLoa
                        bool reportsConflicts) {
   if (!receiving || !inserted) return PrdFailure();
   if (receiving == inserted) return isLoading ? PrdFailure() : S_OK;
-  return CheckPartNumbers(receiving, inserted, reportsConflicts);
+  return reportsConflicts && PrdPartNumberCheck() ? CheckPartNumbers(receiving, inserted) : S_OK;
 }
 
 bool HoldsManagedData(KIVDocument* document) {

@@ -46,3 +46,18 @@ void PrdUnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed) {
   const HRESULT result = KIVPrdDocServices::RemoveProductLink(pointing, pointed, /*recordUndo=*/1);
   if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
 }
+
+void PrdLinkUnchecked(KIVDocument* pointing, KIVDocument* pointed) {
+  const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/0);
+  if (SUCCEEDED(result)) return;
+  KIVPrdPrivateServices::ReleaseError(result);
+  PrdReportConflictsFrom(pointing);
+}
+
+void PrdReportConflictsFrom(KIVDocument* document) {
+  KIVListPtrKIVDocument documents{document};
+  KIVPrdPrivateServices::GetAllPointingDocsList(documents, document);
+  for (KIVDocument* const each : documents) {
+    (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(each);
+  }
+}

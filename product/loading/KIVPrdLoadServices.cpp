@@ -18,6 +18,7 @@
 #include "platform/system/KIVError.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/documents/PrdRelinkAfterLoad.h"
 #include "product/events/KIVPrdUpdateServices.h"
 #include "product/events/PrdNotifications.h"
@@ -71,10 +72,7 @@ void LinkToFather(const KIVIProduct_var& product, const KIVIProduct_var& referen
   KIVDocument* const user = father ? PrdDocumentOf(father->GetReferenceProduct()) : nullptr;
   KIVDocument* const used = PrdDocumentOf(reference);
   if (!user || !used) return;
-  const HRESULT result = KIVPrdDocServices::AddProductLink(user, used, 0);
-  if (const KIVError_var error = KIVError::KIVGetLastError(result)) {
-    (void)KIVPrdPrivateServices::ReportError(user, error);
-  }
+  PrdLinkUnchecked(user, used);
 }
 
 /// Answers the document that this has brought; null for a part, which contains its shape.

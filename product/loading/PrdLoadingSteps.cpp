@@ -16,6 +16,7 @@
 #include "platform/system/KIVEnvironment.h"
 #include "product/documents/KIVPSCmdAvailabilityService.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -122,7 +123,7 @@ KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document) {
 void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document) {
   for (KIVDocument* const user : users) {
     if (user->IsNull() || FAILED(KIVPrdDocServices::IsDocUsedAsProduct(user, document))) continue;
-    KIVPrdPrivateServices::ReleaseError(KIVPrdDocServices::AddProductLink(user, document, 0));
+    PrdLinkUnchecked(user, document);
   }
 }
 

@@ -12,8 +12,8 @@
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIPrsRep.h"
-#include "platform/system/KIVError.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductContext.h"
@@ -36,15 +36,10 @@ namespace {
 
 bool IsPart(const KIVDocument* document) { return document && document->IsAKindOf("KIVPart"); }
 
-/// Only a conflict of part numbers is worth a message. A document that merely points at geometry of
-/// the part gets no link: nothing would ever take it away.
+/// A document that merely points at geometry of the part gets no link: nothing would ever take it
+/// away.
 void LinkToPart(KIVDocument* user, KIVDocument* part) {
-  if (FAILED(KIVPrdDocServices::IsDocUsedAsProduct(user, part))) return;
-  const HRESULT result = KIVPrdDocServices::AddProductLink(user, part, 0);
-  const KIVError_var error = KIVError::KIVGetLastError(result);
-  if (error && error->IsAKindOf("KIVNameConflictError")) {
-    (void)KIVPrdPrivateServices::ReportError(part, error);
-  }
+  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(user, part))) PrdLinkUnchecked(user, part);
 }
 
 void LinkPointingProductsToPartDocument(const KIVIProduct_var& product) {

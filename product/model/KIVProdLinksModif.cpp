@@ -2,7 +2,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "product/documents/KIVPrdDocServices.h"
-#include "product/services/KIVPrdPrivateServices.h"
+#include "product/documents/PrdProductLinks.h"
 
 KIV_DEFINE_CLASS(KIVProdLinksModif, KIVSpecModification, KIVImplementation)
 
@@ -12,7 +12,7 @@ KIVProdLinksModif::KIVProdLinksModif(KIVDocument* holding, KIVDocument* pointed,
 
 void KIVProdLinksModif::mRedo(int, KIVSetSpec&) {
   if (m_added) {
-    AddLink();
+    PrdLinkUnchecked(m_holding, m_pointed);
   } else {
     RemoveLink();
   }
@@ -20,17 +20,10 @@ void KIVProdLinksModif::mRedo(int, KIVSetSpec&) {
 
 void KIVProdLinksModif::mRefuse(KIVSetSpec&) {
   if (!m_added) {
-    AddLink();
+    PrdLinkUnchecked(m_holding, m_pointed);
   } else if (FAILED(KIVPrdDocServices::IsDocUsedAsProduct(m_holding, m_pointed))) {
     RemoveLink();
   }
-}
-
-// A replay has nobody to tell of a failure.
-
-void KIVProdLinksModif::AddLink() {
-  const HRESULT result = KIVPrdDocServices::AddProductLink(m_holding, m_pointed, 0);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
 }
 
 void KIVProdLinksModif::RemoveLink() {

@@ -20,7 +20,6 @@ class KIVProdLinksModif : public KIVSpecModification {
   void mRefuse(KIVSetSpec& touched) override;
 
  private:
-  void AddLink();
   void RemoveLink();
 
   const KIVDocument_var m_holding;

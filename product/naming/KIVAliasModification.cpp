@@ -2,6 +2,9 @@
 
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/naming/KIVHybridNameServer.h"
+#include "product/services/PrdPartNumbers.h"
+#include "product/services/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVAliasModification, KIVSpecModification, KIVImplementation)
 
@@ -27,7 +30,14 @@ void KIVAliasModification::mRefuse(KIVSetSpec&) {
 
 void KIVAliasModification::Move(const KIVUnicodeString& from, const KIVUnicodeString& to) {
   if (!from.IsEmpty()) (void)m_server->Remove(from, m_object);
-  if (!to.IsEmpty()) (void)m_server->AddObject(to, m_object);
+  if (to.IsEmpty()) return;
+  // An assembly that was opened since may have another product of that part number.
+  const KIVHybridNameServer_var partNumbers(m_server.Get());
+  if (partNumbers && KIVPrdIsItARootProduct(KIVIProduct_var(m_object.Get())) &&
+      partNumbers->FindRival(to, m_object)) {
+    PrdReportPartNumberConflict(to);
+  }
+  (void)m_server->AddObject(to, m_object);
 }
 
 void KIVAliasModification::RedrawHolder(const KIVUnicodeString& name) {

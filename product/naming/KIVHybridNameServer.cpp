@@ -101,6 +101,16 @@ KIVUnicodeString KIVHybridNameServer::CreateFreeName(
   return name;
 }
 
+KIVIAlias_var KIVHybridNameServer::FindRival(const KIVUnicodeString& name, KIVIAlias* object) {
+  std::vector<KIVINameServer_var> servers = AllSuperSets();
+  servers.insert(servers.begin(), KIVINameServer_var(this));
+  for (const KIVHybridNameServer_var server : servers) {
+    const Claim* const holder = server ? server->FindLive(name) : nullptr;
+    if (holder && !server->FindClaim(name, object)) return holder->object.Get();
+  }
+  return nullptr;
+}
+
 int KIVHybridNameServer::CountTakenNames() {
   int count = Size();
   for (const KIVBasicNameServer_var superSet : AllSuperSets()) {
@@ -178,12 +188,12 @@ HRESULT KIVHybridNameServer::Join(const KIVUnicodeString& name, KIVIAlias* objec
   Claim* const known = FindClaim(name, object);
   if (known) ++known->count;
   const bool isFirst = !known;
-  const HRESULT result = KIVBasicNameServer::AddObject(name, object);
+  HRESULT result = KIVBasicNameServer::AddObject(name, object);
   if (!isFirst) return result;
 
   for (const KIVBasicNameServer_var superSet : SuperSets()) {
     if (const KIVHybridNameServer_var hybrid{superSet}) {
-      (void)hybrid->Join(name, object);
+      if (FAILED(hybrid->Join(name, object))) result = E_FAIL;
     } else if (superSet) {
       (void)superSet->AddObject(name, object);
     }

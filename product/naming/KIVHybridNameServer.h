@@ -42,6 +42,10 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   KIVUnicodeString CreateFreeName(const KIVUnicodeString& prefix,
                                   const std::function<bool(const KIVUnicodeString&)>& suits);
 
+  /// Who would clash with the object if that came under the name as a root: here, or in a super
+  /// set. Servers that know the object under that name do not count. Empty for nobody.
+  KIVIAlias_var FindRival(const KIVUnicodeString& name, KIVIAlias* object);
+
   /// How many names can be taken here, at most: its own and those of all super sets.
   int CountTakenNames();
 
@@ -54,7 +58,7 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   using KIVBasicNameServer::IsFree;
 
  private:
-  /// AppendList for one object.
+  /// AppendList for one object. Also fails for a conflict in a super set.
   HRESULT Join(const KIVUnicodeString& name, KIVIAlias* object);
   /// The super sets and theirs, to any height; each once.
   std::vector<KIVINameServer_var> AllSuperSets();

@@ -8,7 +8,6 @@
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
-#include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
@@ -21,7 +20,6 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
 #include "product/publications/PrdPublicationLinks.h"
-#include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVProductLogError.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRemoval.h"
@@ -51,8 +49,7 @@ class AbsentRemovalRecord final : public KIVPrdSmallRecord {
   void Refuse() override {
     if (m_component->IsNull()) return;
     if (KIVDocument* const placed = DocumentPlacedBy(m_component)) {
-      KIVPrdPrivateServices::ReleaseError(
-          KIVPrdDocServices::AddProductLink(PrdDocumentOf(m_component), placed, 0));
+      PrdLinkUnchecked(PrdDocumentOf(m_component), placed);
     } else {
       (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO({KIVBaseUnknown_var(m_component)});
       (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();  // it stops when nobody waits

@@ -154,10 +154,10 @@ HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var&
 
 // Replacement
 
-/// The other instances of a component's reference in the structure that the component lies in, each
-/// as the reference of its father holds it.
-KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
-  const KIVIProduct_var root = KIVISpecObject_var(component)->GetRootFather();
+/// The other instances of a component's reference below that root, each as the reference of its
+/// father holds it.
+KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component,
+                                           const KIVIProduct_var& root) {
   const KIVIProduct_var own = Storing(component);
   const std::unique_ptr<KIVSpecIterator> instances(
       KIVSpecListInstances(KIVISpecObject_var(component->GetReferenceProduct())));
@@ -181,18 +181,29 @@ bool ConflictsOnlyWith(KIVError_var error, const KIVIProduct_var& reference) {
   return true;
 }
 
-/// As CheckInsertion, but a new version may take the part number of the old one, when that leaves
-/// the structure with this replace.
+/// Whether the component's reference stays in the assembly, or in one above it, when these go.
+bool IsUsedBeside(const KIVListValKIVIProduct_var& leaving, const KIVIProduct_var& component) {
+  KIVDocument* const document = PrdReferenceDocumentOf(component->GetFatherProduct());
+  KIVListPtrKIVDocument users{document};
+  KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
+  return std::any_of(users.begin(), users.end(), [&](KIVDocument* user) {
+    const auto others = OtherInstancesOf(component, PrdGiveDocRootProduct(user));
+    return std::any_of(others.begin(), others.end(),
+                       [&](const KIVIProduct_var& other) { return !leaving.Locate(other); });
+  });
+}
+
+/// As CheckInsertion, but a new version may take the part number of the old one, when that goes
+/// with these components.
 HRESULT CheckReplacement(const KIVIProduct_var& old, const KIVIProduct_var& reference,
-                         bool allInstances) {
+                         const KIVListValKIVIProduct_var& leaving) {
   HRESULT result = KIVPrdDocServices::IsReplacePossibleForSafeSave(old);
   if (SUCCEEDED(result) && old->GetReferenceProduct() != reference) result = PrdCheckExchange(old);
   if (SUCCEEDED(result)) result = CheckInsertion(old->GetFatherProduct(), reference);
   if (SUCCEEDED(result)) return result;
 
   const KIVError_var error = KIVError::KIVGetLastError(result);
-  if (ConflictsOnlyWith(error, old->GetReferenceProduct()) &&
-      (allInstances || OtherInstancesOf(old).IsEmpty())) {
+  if (ConflictsOnlyWith(error, old->GetReferenceProduct()) && !IsUsedBeside(leaving, old)) {
     return S_OK;
   }
   return error ? KIVError::KIVSetLastError(error, nullptr, result) : result;
@@ -235,10 +246,10 @@ HRESULT ReplaceOne(const KIVIProduct_var& old, const KIVIProduct_var& reference,
 HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bool allInstances,
                 KIVIAProduct*& component) {
   KIVListValKIVIProduct_var instances;
-  if (allInstances) instances = OtherInstancesOf(old);
+  if (allInstances) instances = OtherInstancesOf(old, KIVISpecObject_var(old)->GetRootFather());
   instances.Append(old);
   for (const KIVIProduct_var& instance : instances) {
-    const HRESULT check = CheckReplacement(instance, reference, allInstances);
+    const HRESULT check = CheckReplacement(instance, reference, instances);
     if (FAILED(check)) return check;
   }
 

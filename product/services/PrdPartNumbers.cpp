@@ -1,6 +1,7 @@
 #include "product/services/PrdPartNumbers.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -211,6 +212,17 @@ HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
       "ProductERR_34", kPrdErrorCatalog, modelPath, holder.Get(), name, canReconnect));
 }
 
+void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber) {
+  if (!PrdPartNumberCheck()) return;
+  if (KIVIsEnvSet("PS_DISABLE_PN_WARNING")) {
+    std::printf("%s part number already exist. It must be unique in an assembly",
+                partNumber.ConvertToChar());
+    return;
+  }
+  (void)KIVPrdPrivateServices::ReportError(
+      nullptr, KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, partNumber));
+}
+
 KIVIProduct* KIVPrdServices::PrdGetProductByName(KIVIProduct* father,
                                                  const KIVUnicodeString& instanceName) {
   if (!father || instanceName.IsEmpty()) return nullptr;
@@ -288,7 +300,7 @@ HRESULT KIVPrdServicesOptimized::SetPartNumberOnOpen(const KIVIProduct_var& prod
   const HRESULT renaming = PrdHasProperty(product, "IsRoot")
                                ? KIVPrdServices::PutStorageNameFromPartNumber(product, partNumber)
                                : S_FALSE;
-  const bool isNameTaken = FAILED(renaming) && KIVError::KIVGetLastError(renaming);
+  const KIVError_var nameTaken = FAILED(renaming) ? KIVError::KIVGetLastError(renaming) : nullptr;
 
   if (direct) {
     WriteDirectly(product, partNumber);
@@ -297,5 +309,5 @@ HRESULT KIVPrdServicesOptimized::SetPartNumberOnOpen(const KIVIProduct_var& prod
     return E_FAIL;
   }
   (void)KIVISpecObject_var(product)->SetName(partNumber);
-  return isNameTaken ? renaming : S_OK;
+  return nameTaken ? KIVError::KIVSetLastError(nameTaken, nullptr, renaming) : S_OK;
 }

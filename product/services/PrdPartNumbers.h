@@ -52,6 +52,9 @@ HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,
 HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
                                      const KIVUnicodeString& modelPath, KIVIContainer* container);
 
+/// Tells the user that two products have the part number, where it has to be unique.
+void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber);
+
 /// The container's own reference of that part number, with a reference; or null.
 KIVIProduct* PrdGetRefProductByNameInContainer(KIVIContainer* container,
                                                const KIVUnicodeString& partNumber);

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <random>
 #include <unordered_set>
 
@@ -10,6 +11,7 @@
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVCkeValueServices.h"
 #include "platform/system/KIVError.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
 #include "product/documents/KIVPrdConflictNameCheckServerice.h"
@@ -18,6 +20,8 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
+#include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVPrdParmServices.h"
@@ -239,6 +243,85 @@ TEST(PartNumbers, AnOpenReportsOneThatWasTakenMeanwhile) {
   CloseAllDocuments();
   EXPECT_EQ(ChildrenOf(TestAssembly::Open(line.Path()).Root()).size(), 2u);
   EXPECT_THAT(Reported(), ElementsAre(HasSubstr("named Valve")));
+}
+
+/// Line uses Pump. Line has a valve, and Pump may get another one.
+struct TwoValves : testing::Test {
+  TwoValves() {
+    line.Add(line.Root(), pump);
+    line.Add(line.Root(), valve);
+  }
+
+  static void Rename(const TestDocument& document, const char* partNumber) {
+    ASSERT_EQ(KIVIPrdProperties_var(document.Root())->CheckPartNumber(partNumber), S_OK);
+    document.Root()->SetPartNumber(partNumber);
+  }
+
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly line{"Line"}, pump{"Pump"};
+  const TestPart valve{"Valve"}, other{"Other"};
+};
+
+TEST_F(TwoValves, AnAssemblyAboveRefusesTheSecond) {
+  const auto add = [&](const KIVIProduct_var& reference) {
+    KIVIAProduct_var added;
+    return ErrorKeyOf(
+        KIVIAProducts_var(pump.Root())->AddComponent(KIVIAProduct_var(reference), added.Out()));
+  };
+  Rename(other, "Valve");
+  EXPECT_EQ(add(other.Root()), "ProductERR_34");
+  EXPECT_EQ(add(valve.Root()), "no failure");
+
+  // A new version may replace the old one only where that goes altogether.
+  const auto replace = [&] {
+    KIVIAProduct_var successor;
+    return ErrorKeyOf(KIVIAProducts_var(pump.Root())
+                          ->ReplaceProduct(KIVIAProduct_var(pump.Find("Valve.1")),
+                                           KIVIAProduct_var(other.Root()), 0, successor.Out()));
+  };
+  EXPECT_EQ(replace(), "ProductERR_34");
+  line.Remove(line.Find("Valve.1"));
+  EXPECT_EQ(replace(), "no failure");
+
+  // A name inside a document is free, until the product gets a document of its own.
+  line.Add(line.Root(), "Seal");
+  const KIVIProduct_var seal = pump.Add(pump.Root(), "Inner");
+  seal->SetPartNumber("Seal");
+  KIVIProduct_var root;
+  EXPECT_EQ(ErrorKeyOf(KIVIPrdReferenceDocStatus_var(seal)->Externalize(root)), "ProductERR_34");
+  EXPECT_FALSE(root);
+}
+
+TEST_F(TwoValves, WhatNoCommandCouldRefuseIsReported) {
+  const auto expectReport = [&](const char* what) {
+    EXPECT_THAT(Reported(), ElementsAre(HasSubstr("named Valve"))) << what;
+    KIVIReporter_var(KIVSession::GetPtrSession())->Clear();
+  };
+  application.Do([&] { pump.Add(pump.Root(), other); });
+  pump.Undo();
+  application.Do([&] { Rename(other, "Valve"); });
+  pump.Redo();
+  expectReport("a redo of the insertion");
+
+  line.Save(folder);
+  CloseAllDocuments();
+  const auto away = folder.Path() / "away", file = KIVToPath(other.Path());
+  std::filesystem::rename(file, away);
+  TestAssembly::Open(line.Path());
+  std::filesystem::rename(away, file);
+  EXPECT_THAT(Reported(), testing::IsEmpty());
+  Must(KIVPrdPrivateServicesUI::ActivateCBOnEndOpen());
+  TestAssembly::Open(other.Path());
+  expectReport("a part that arrives late");
+
+  CloseAllDocuments();
+  TestAssembly::Open(other.Path());
+  application.Do([&] { Rename(other, "Spare"); });
+  TestAssembly::Open(line.Path());
+  EXPECT_THAT(Reported(), testing::IsEmpty());
+  other.Undo();
+  expectReport("an undo of a rename that was made before the assembly was opened");
 }
 
 TEST(PartNumbers, ARingOfThreeDocumentsIsReportedOnceAndBroken) {
