@@ -107,6 +107,13 @@ HRESULT KIVPrdCtxInput::UnsetContext() {
   return S_OK;
 }
 
+void KIVPrdCtxInput::ReplaceContext(KIVIProduct* context) {
+  BeginChange();
+  std::ignore = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
+  std::ignore = ResolveAgain();
+  std::ignore = LogModif(PdmInput);
+}
+
 void KIVPrdCtxInput::CutLoose() {
   BeginChange();
   std::ignore = Values()->Unset(kPrdKeys.PRDCTXINPUT_Ctx);

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "platform/system/KIVUnicodeString.h"
 #include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVILinkableObject)
 
 /// The instances at and below a component in which their references were designed, wherever the
 /// component is shown. They go with it, and the design would lose its neighbours. For a component
@@ -19,13 +22,28 @@ class PrdContextsAt {
   void MoveTo(const KIVIProduct_var& successor) const;
 
  private:
+  struct Place {
+    KIVIProduct_var father;               ///< Shows the component; empty within its reference.
+    std::vector<KIVUnicodeString> names;  ///< From the component down.
+
+    KIVIProduct_var Find(const KIVIProduct_var& successor) const;
+  };
+  /// An input that points directly at a connector, which goes too.
+  struct Pointer {
+    std::size_t input = 0;
+    Place place;
+    KIVILinkableObject_var object;  ///< Behind the connector.
+  };
   struct Context {
     KIVIProduct_var designed;  ///< Empty when the context is an instance of it, as it mostly is.
     int index = 0;             ///< Among the contexts of that reference.
-    KIVIProduct_var father;    ///< Shows the component. Empty for one that lies in its reference.
-    std::vector<KIVUnicodeString> names;  ///< From the component down to the context.
+    Place place;
+    std::vector<Pointer> pointers;
   };
 
-  KIVIProduct_var m_father;
+  /// None for a product that is neither at nor below the component.
+  std::optional<Place> PlaceOf(KIVIProduct_var product) const;
+
+  KIVIProduct_var m_component, m_father;
   std::vector<Context> m_contexts;
 };

@@ -1,5 +1,8 @@
 #include "product/documents/PrdInstanceStates.h"
 
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -12,6 +15,7 @@
 #include "product/context/PrdContextsAt.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIPrdProperties.h"
@@ -19,9 +23,20 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdWalks.h"
+
+namespace {
+
+bool Holds(const KIVIConnection_var& connection, const KIVUnicodeString& family,
+           const KIVIConnector_var& connector) {
+  KIVListValKIVUnicodeString families{family};
+  return TakeList(connection->ListConnectors(&families)).Locate(connector) != 0;
+}
+
+}  // namespace
 
 PrdInstanceStates::PrdInstanceStates(const std::vector<KIVIProduct_var>& components) {
   for (const KIVISpecObject_var component : components) {
@@ -84,6 +99,8 @@ void PrdInstanceStates::NoteValuesOf(const KIVISpecObject_var& product, const KI
                         }});
   }
 
+  NoteUsersOf(product, top, path);
+
   path.emplace_back();
   for (const KIVISpecObject_var& child :
        KIVSpecCopies::ListExisting(product, kPrdKeys.ASMPRODUCT_Component)) {
@@ -96,6 +113,34 @@ void PrdInstanceStates::NoteValuesOf(const KIVISpecObject_var& product, const KI
                           }});
     }
     NoteValuesOf(child, top, path);
+  }
+}
+
+void PrdInstanceStates::NoteUsersOf(const KIVIProduct_var& product, const KIVIProduct_var& top,
+                                    const Path& path) {
+  for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(product))) {
+    const KIVILinkableObject_var target = connector->GiveReferenceObject();
+    if (!target) continue;
+    for (const KIVIConnection_var connection : TakeList(connector->ListConnections())) {
+      for (const KIVUnicodeString& family : TakeList(connection->ListFamilies())) {
+        if (!Holds(connection, family, connector)) continue;
+        m_states.push_back({top, path, [=](const KIVIProduct_var& successor) {
+                              if (connection->IsNull() || target->IsNull()) return;
+                              const auto heir = successor->AddConnector(target, nullptr);
+                              if (!Holds(connection, family, heir)) {
+                                connection->AddConnector(heir, family);
+                              }
+                            }});
+      }
+    }
+    for (const KIVIPrdContextInput_var input :
+         TakeList(KIVISpecAttrAccess_var(connector)->ListPointingObjects(
+             "KIVIPrdContextInput", kPrdKeys.PRDCTXINPUT_CntrPtr))) {
+      m_states.push_back({top, path, [=](const KIVIProduct_var& successor) {
+                            if (input->IsNull() || target->IsNull()) return;
+                            (void)input->SetObject(successor->AddConnector(target, nullptr));
+                          }});
+    }
   }
 }
 

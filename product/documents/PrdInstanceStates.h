@@ -11,8 +11,9 @@ KIV_DECLARE(KIVISpecObject)
 
 /// What components have of their own, and a replace drops, since another reference could not be
 /// expected to fit it: whether they are inactive or left out of bills, how they look, the same and
-/// the positions of what lies below them, and that products were designed there. For an exchange
-/// that leaves the structure as it is, names included.
+/// the positions of what lies below them, that products were designed there, and which connections
+/// and inputs from elsewhere point there. For an exchange that leaves the structure as it is, names
+/// included.
 class PrdInstanceStates {
  public:
   /// Make it before the exchange, from the components as their fathers' references hold them.
@@ -30,6 +31,8 @@ class PrdInstanceStates {
     std::function<void(const KIVIProduct_var&)> giveTo;
   };
 
+  /// What points at connectors that go with the product, since no publication or path leads there.
+  void NoteUsersOf(const KIVIProduct_var& product, const KIVIProduct_var& top, const Path& path);
   void NoteValuesOf(const KIVISpecObject_var& product, const KIVIProduct_var& top, Path path);
   KIVIProduct_var ComponentNamed(const KIVIProduct_var& father, const KIVUnicodeString& name);
 

@@ -58,6 +58,12 @@ struct Contexts : DesignedBracket {
     Must(input->SetObject(Face("Face.1").Get(), KIVIConnectable_var(neighbour).Get()));
   }
 
+  /// A third one points directly at a connector.
+  void DesignThrice(const KIVIProduct_var& context, const KIVIProduct_var& neighbour) const {
+    DesignTwice(context, neighbour);
+    Must(Design(context, neighbour)->SetObject(neighbour->AddConnector(Face("Face.3"), nullptr)));
+  }
+
   KIVIContextualProduct_var All() const { return bracket.Root(); }
   KIVIPrdOldContextualProduct_var Each() const { return bracket.Root(); }
 };
@@ -224,12 +230,13 @@ TEST_F(Contexts, StayWhereTheyAreWhenTheAssemblyAroundThemGetsADocumentOfItsOwn)
     for (const KIVIProduct_var& designed :
          {line.Add(frame, name.c_str()), line.Add(frame, TestPart((name + "Part").c_str()))}) {
       for (const KIVIProduct_var& assembly : assemblies) {
-        DesignTwice(FindBelow(assembly, NameOf(designed)), FindBelow(assembly, "Pump.1"));
+        DesignThrice(FindBelow(assembly, NameOf(designed)), FindBelow(assembly, "Pump.1"));
       }
     }
   }
+  DesignThrice(line.Find("Bracket.1"), line.Find("Frame.1/Pump.1"));
   const auto dump = [&] {
-    std::string text;
+    std::string text = Dump();
     for (const KIVIProduct_var& part : ChildrenOf(line.Find("Frame.1"))) text += Dump(part);
     return text;
   };
@@ -251,8 +258,8 @@ TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
   line.Add(cell.Root(), "Arm");
   line.Add(line.Root(), cell);
   plant.Add(plant.Root(), line);
-  DesignTwice(line.Find("Bracket.1"), line.Find("Pump.1"));
-  DesignTwice(plant.Find("Line.1/Cell.1/Arm.1"), plant.Find("Line.1/Pump.1"));
+  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  DesignThrice(plant.Find("Line.1/Cell.1/Arm.1"), plant.Find("Line.1/Pump.1"));
   const auto dump = [&] { return Dump() + Dump(cell.Find("Arm.1")); };
   const std::string before = dump();
   const auto cutAndPaste = [&](const char* component) {

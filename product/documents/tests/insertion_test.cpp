@@ -498,9 +498,10 @@ TEST(Externalize, KeepsPropertiesPublicationsAndConstraints) {
     return connection;
   };
   constrain(pump, "Bolt.1");
+  const KIVIConnection_var outer = constrain(line.Root(), "Pump.1/Bolt.1");
   const KIVIConnector_var seat = FindBelow(pump, "Bolt.1")->AddConnector(box, nullptr);
   ASSERT_TRUE(KIVIPrdObjectPublisher_var(pump)->Publish("Seat", seat));
-  const KIVIConnection_var outer = constrain(line.Root(), "Pump.1/Bolt.1");
+  const KIVIConnection_var onSeat = constrain(line.Root(), "Pump.1/Bolt.1");
   Must(KIVIPrdProperties_var(pump)->SetRevision("C"));
   Must(KIVIPrdProperties_var(line.Find("Pump.1"))->SetDescriptionInst("Feeds the boiler"));
 
@@ -523,9 +524,10 @@ TEST(Externalize, KeepsPropertiesPublicationsAndConstraints) {
   KIVIProduct_var root;
   application.Do([&] { ASSERT_EQ(KIVIPrdReferenceDocStatus_var(pump)->Externalize(root), S_OK); });
   expectAll();
-  EXPECT_THAT(
-      TakeList(outer->ListConnectors(nullptr)),
-      ElementsAre(KIVBaseUnknown_var(line.Find("Pump.1/Bolt.1")->AddConnector(box, nullptr))));
+  const KIVBaseUnknown_var connector = line.Find("Pump.1/Bolt.1")->AddConnector(box, nullptr);
+  for (const KIVIConnection_var& connection : {outer, onSeat}) {
+    EXPECT_THAT(TakeList(connection->ListConnectors(nullptr)), ElementsAre(connector));
+  }
   line.Reopen(folder);
   expectAll();
 }
