@@ -32,8 +32,8 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// Puts back what KIVIPrdActivation::GetShapeActivated has answered.
   virtual void RestoreShapeActivation(int state) = 0;
 
-  /// Shows once what the setting "no default shapes on open" has put off, unless somebody has
-  /// chosen meanwhile what the product shows.
+  /// Once a shape is loaded: shows what the setting "no default shapes on open" has put off, unless
+  /// somebody has chosen meanwhile what the product shows.
   virtual void ShowPutOffShapes() = 0;
 
   virtual unsigned char ForceCompoundVisualization() = 0;

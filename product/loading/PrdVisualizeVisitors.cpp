@@ -7,11 +7,13 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdViews.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdSettings.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdRedraw.h"
@@ -56,6 +58,9 @@ HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
   if (!product || product->IsNull()) return E_FAIL;
   KIVListValKIVBaseUnknown_var active;
   const HRESULT result = PrdListActiveRepresentations(product, active);
+  if (active.IsEmpty() && KIVPrdSettings::GetForceNoDefaultShapesOnOpen()) {
+    KIVProductExtCalls_var(product)->ShowPutOffShapes();
+  }
   for (const KIVIPrdRepresentation_var listed : active) {
     const KIVIPrdRepresentation_var shown =
         listed ? RepresentationToShow(product, listed) : nullptr;

@@ -1,6 +1,8 @@
 // Whether a product and its shape are shown in this session, and through which representations.
 // A scene that holds the product keeps that state in its place.
 
+#include <algorithm>
+
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -136,6 +138,11 @@ void KIVProductExt::ReinitShapeActivation() {
 void KIVProductExt::ShowPutOffShapes() {
   if (!m_hasPutOffShapes || !m_isConnected || !m_activeReps.IsEmpty()) return;
   if (GetPrdVersion() != KIVPrdVersion3) return;
+  const KIVListValKIVBaseUnknown_var stored = StoredReps();
+  const auto isLoaded = [](const KIVIPrdRepresentation_var& representation) {
+    return SUCCEEDED(representation->GetLoadState(1));
+  };
+  if (std::none_of(stored.begin(), stored.end(), isLoaded)) return;
   const KIVIProductRep_var bag = PrdMainBagOf(this);
   ActivateAsOnOpen(bag, MainBagFeature());
   const KIVIPrdRepresentation_var active = MainActiveRep();

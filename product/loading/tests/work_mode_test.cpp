@@ -180,6 +180,16 @@ TEST_F(Loading, AStoredChoiceOfRepresentationHoldsInDesignMode) {
   }
 }
 
+TEST_F(Loading, ShapesThatAnOpenHasPutOffAppearInDesignMode) {
+  KIVPrdSettings::ForceNoDefaultShapesOnOpen(1);
+  OpenWithCache();
+  const Shown view(line.Root());
+  Must(Switch(line.Root(), "VisuMode"));
+  EXPECT_EQ(view.Shapes(), "0 design, 0 cache");
+  Must(Switch(line.Find("Pump.1"), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "6 design, 0 cache");
+}
+
 TEST_F(Loading, APartThatIsOnViewByItselfStaysInVisualizationMode) {
   OpenWithCache();
   KIVDocument* opened = nullptr;
