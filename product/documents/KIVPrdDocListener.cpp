@@ -223,7 +223,7 @@ KIVListValKIVBaseUnknown_var KIVPrdDocListener::TakeThoseWhoseShapeIsBack() {
 }
 
 void KIVPrdDocListener::AddCBOnEndOpen() {
-  if (IsIdle() || m_endOpenCallback) return;
+  if (IsIdle() || m_endOpenCallback || m_isConnecting) return;
   m_endOpenCallback = AddCallback(this, KIVSession::GetPtrSession(), KIVSession::END_OPEN,
                                   &KIVPrdDocListener::ConnectProductsCB);
 }
@@ -314,6 +314,7 @@ void KIVPrdDocListener::ConnectProductsCB(const char*, void*, KIVNotification* e
   RemoveCBOnEndOpen();
   ValidateDocs(end);
   try {
+    const KIVScopedValue connecting(m_isConnecting, true);
     ConnectProducts();
   } catch (...) {
     AddCBOnEndOpen();

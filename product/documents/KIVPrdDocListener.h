@@ -73,6 +73,7 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   std::vector<std::pair<KIVIDocId_var, KIVBaseUnknown_var>> m_awaitedShapes;
   int m_startOpenCallback = 0;
   int m_endOpenCallback = 0;
+  bool m_isConnecting = false;  ///< At the end of an open. It subscribes again afterwards.
   bool m_holdsOpen = false;     ///< From its KIVStartOpen to its KIVEndOpen.
   bool m_openedModels = false;  ///< The last open brought more than visualization files.
 };
