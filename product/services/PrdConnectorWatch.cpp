@@ -9,6 +9,7 @@
 #include "platform/feature/KIVIOsmExtendable.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/connectors/PrdConnectionRelay.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVICstChanged.h"
@@ -57,12 +58,16 @@ void QueueUsers(const KIVIConnector_var& connector, bool on, KIVNotification* no
 /// Whether a connection of the connector carries the extension of a tolerancing application, which
 /// wants its events queued on every occasion. `result` takes the code of each look-up.
 bool HasTolerancingUser(const KIVIConnector_var& connector, HRESULT& result) {
-  for (const KIVIOsmExtendable_var connection : TakeList(connector->ListConnections())) {
-    if (!connection) continue;
+  for (const KIVBaseUnknown_var& connection : TakeList(connector->ListConnections())) {
     KIVICstChanged_var extension;
-    result = connection->GetExtension("`KIVMFRGEExtension`@` TTRSCont.feat`", IID_KIVICstChanged,
-                                      extension.OutVoid());
+    if (const KIVIOsmExtendable_var other = connection) {
+      result = other->GetExtension("`KIVMFRGEExtension`@` TTRSCont.feat`", IID_KIVICstChanged,
+                                   extension.OutVoid());
+    }
     if (extension) return true;
+    for (const KIVBaseUnknown_var& own : PrdListExtensions(connection, IID_KIVICstChanged)) {
+      if (own->IsAKindOf("KIVMFRGEExtension")) return true;
+    }
   }
   return false;
 }

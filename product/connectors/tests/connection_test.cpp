@@ -18,6 +18,7 @@
 #include "product/interfaces/KIVIPrdLinks.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdConnectorWatch.h"
 #include "product/services/PrdConnectors.h"
 #include "product/testing/NotificationLog.h"
 
@@ -25,7 +26,8 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-KIV_DEFINE_CLASS(TestConstraint, KIVBaseUnknown, KIVDataExtension, "ASMCONSTRAINT")
+KIV_DEFINE_CLASS(TestConstraint, KIVBaseUnknown, KIVDataExtension, "ASMCONSTRAINT",
+                 "KIVMFRGEExtension")
 KIV_TIE(KIVICstChanged, TestConstraint)
 
 namespace {
@@ -275,6 +277,23 @@ TEST_F(Connection, AnInstanceThatAnOlderFileGivesAManagerOfItsOwnKeepsThat) {
   Must(group->GetLinksManager(original.Out(), true));
   Must(shown->GetLinksManager(again.Out(), true));
   EXPECT_EQ(again, own);
+}
+
+TEST_F(Connection, IsToldInTheQueueTooWhenATolerancingApplicationExtendsIt) {
+  const KIVIConnector_var connector = On(housing, housingBox);
+  connection->AddConnector(connector, "First");
+  const auto toldWhenItIsHidden = [&] {
+    Must(_AddCBModifGeoOncst(connector, 0, nullptr));
+    constraint->Take();
+    Must(_RemoveCBModifGeoOncst(connector, 0, nullptr));
+    _DispatchConnectorEvents();
+    return constraint->Take();
+  };
+  EXPECT_THAT(toldWhenItIsHidden(), ElementsAre("changed"));
+  Must(KIVDefineCatalog("Tolerances.feat", "startup KIVMFRGEExtension"));
+  Must(KIVIExtendable_var(connection)
+           ->ActivateExtension("KIVMFRGEExtension@Tolerances.feat", "Tolerances", /*create=*/1));
+  EXPECT_THAT(toldWhenItIsHidden(), ElementsAre("changed", "changed"));
 }
 
 TEST_F(Connection, HearsOfItsGeometryAfterAnOpen) {
