@@ -1,6 +1,7 @@
 #include "product/clipboard/KIVPrdCCPRecord.h"
 
 #include "platform/document/KIVIAlias.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVVisPropertiesValues.h"
@@ -15,7 +16,9 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
@@ -37,6 +40,12 @@ KIVUnicodeString ChosenNameOf(const KIVIProduct_var& product) {
   return reference && reference->GetAlias() + "." != prefix ? name : "";
 }
 
+std::optional<KIVUnicodeString> ChosenShapeOf(const KIVIProduct_var& product) {
+  const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(product);
+  if (!KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) return std::nullopt;
+  return KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag);
+}
+
 }  // namespace
 
 HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool isNewReference) {
@@ -47,6 +56,7 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
   const KIVIPrdActivation_var activation(source);
   m_isActive = activation->IsActive();
   m_isShapeActive = activation->ShapeActivated();
+  m_chosenShape = ChosenShapeOf(source);
 
   if (!isNewReference) {
     m_instanceName = ChosenNameOf(source);
@@ -110,9 +120,13 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
   const KIVIProductInSession_var views(shown);
   KIVUnicodeString name;
   (void)views->GetActiveShapeName(name);
-  if (name == m_activeShape && (source || FAILED(shown->IsAssociatedToShape("Any")))) return;
+  const bool isAlike =
+      name == m_activeShape && (source || FAILED(shown->IsAssociatedToShape("Any")));
+  // The pasted features may hold a choice that was made for another occurrence of the source.
+  if (isAlike && !m_chosenShape && !ChosenShapeOf(shown)) return;
 
   name = m_activeShape.IsEmpty() && m_isShapeActive ? "Default" : m_activeShape;
-  KIVPrdPrivateServices::ReleaseError(views->SetActiveShapeRep(
-      name, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, /*variant=*/1, /*persist=*/0));
+  KIVPrdPrivateServices::ReleaseError(
+      views->SetActiveShapeRep(m_chosenShape.value_or(name), /*redraw=*/1, /*allInstances=*/0,
+                               KIVRep3D, /*variant=*/1, /*persist=*/m_chosenShape.has_value()));
 }

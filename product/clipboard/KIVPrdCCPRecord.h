@@ -32,6 +32,8 @@ class KIVPrdCCPRecord {
   bool m_isActive = true;
   bool m_isShapeActive = true;
   KIVUnicodeString m_activeShape;
+  /// What the source shows by a stored choice.
+  std::optional<KIVUnicodeString> m_chosenShape;
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
   std::optional<KIVVisPropertiesValues> m_graphics;

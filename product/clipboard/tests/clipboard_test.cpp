@@ -21,6 +21,7 @@
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
 #include "product/services/PrdPartNumbers.h"
 #include "product/services/PrdRoots.h"
 #include "product/testing/TestAssembly.h"
@@ -139,6 +140,26 @@ TEST_F(Clipboard, ACopyKeepsWhatBelongsToItsInstance) {
     EXPECT_EQ(KIVIVisProperties_var(copy)->GetPropertiesAtt(seen, KIVVisColor, KIVVisLook), S_OK);
     EXPECT_EQ(seen, red);
     EXPECT_FALSE(PrdHasProperty(copy, "mxid"));
+  }
+}
+
+TEST_F(Clipboard, ACopyShowsAndStoresTheShapeThatItsOwnSourceHadChosen) {
+  bolt.AddBox(1, 1, 1);
+  plant.Add(plant.Root(), line);
+  // Each occurrence has a choice of its own.
+  for (const KIVIProduct_var& pump : {line.Find("Pump.1"), plant.Find("Line.1/Pump.1")}) {
+    const KIVIProductInSession_var hidden = FindBelow(pump, "Bolt.1");
+    Must(hidden->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/1));
+    CopyAndPaste({plant.Find("Line.1/Pump.1")}, plant.Root(), kLinked);
+  }
+  const auto isShown = [&](const char* path) {
+    return KIVIPrdActivation_var(plant.Find(path))->ShapeActivated() != 0;
+  };
+  for (const bool isReopened : {false, true}) {
+    SCOPED_TRACE(isReopened);
+    if (isReopened) plant.Reopen(folder);
+    EXPECT_TRUE(isShown("Pump.1/Bolt.1"));
+    EXPECT_FALSE(isShown("Pump.2/Bolt.1"));
   }
 }
 
