@@ -162,12 +162,8 @@ void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag,
   if (hasChoice) {
     // An empty name is the choice to show nothing.
     const KIVUnicodeString name = KIVPrdRealPrivateServices::GetShapeNamePersistActivation(stored);
-    if (!name.IsEmpty()) {
-      const bool isCached = name == kDefault || bag->GetSize() <= 1;
-      if (KIVPrdNewVisuMode() && !isCached) (void)LoadInsideVisuMode(0);
-      // It may have been renamed or removed while the document with the choice was closed.
-      if (!activate(name)) activate(kDefault);
-    }
+    // It may have been renamed or removed while the document with the choice was closed.
+    if (!name.IsEmpty() && !activate(name)) activate(kDefault);
   }
   const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(this) &&
                         KIVPSPlixorServices::ActivateMultiReps(this);

@@ -25,6 +25,7 @@ namespace {
 
 using testing::Contains;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
 /// A local product that shows a shape document.
 class ShapeLoading : public Loading {
@@ -210,6 +211,21 @@ TEST_F(ShapeLoading, ShapesThatAnOpenHasPutOffAppearOnceAtTheEndOfTheNext) {
   Must(KIVDocumentServices::Remove(line.Document()));
   openAnother();
   EXPECT_EQ(representation->GetReferenceCount(), 1u) << "nobody looks after it any more";
+}
+
+TEST_F(ShapeLoading, AStoredChoiceOfShapeLoadsNoComponents) {
+  Open();
+  for (const char* const name : {"Hull", "Frame"}) {
+    ASSERT_EQ(pump.Root()->AddShapeRepresentation("KIVShape", path, name), 1);
+  }
+  const KIVIProductInSession_var chooser = line.Find("Pump.1");
+  Must(chooser->SetActiveShapeRep("Frame", 1, 0, KIVRep3D, 1, /*persist=*/1));
+  line.Save(folder);
+  CloseAllDocuments();
+  OpenWithCache();
+  const Shown view(line.Root());
+  EXPECT_EQ(KIVIProductRep_var(line.Find("Pump.1"))->GetActiveName(), "Frame");
+  EXPECT_THAT(LoadedParts(), IsEmpty());
 }
 
 TEST_F(ShapeLoading, RemovingAShapeUnloadsItsDocumentUnlessThatHasChanges) {
