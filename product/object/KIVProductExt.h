@@ -312,6 +312,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   void ConnectWhole(KIVNotification* total, unsigned char redraw);
   /// Off view, a product is not told when the document of its active representation comes or goes.
   bool HasMissedItsDocument();
+  /// Activates anew what came back with that document.
+  void CatchUpOffView();
   void DisconnectWhatWent(KIVNotification* notification);
   void ResetVisualization(KIVNotification* reset, unsigned char redraw);
   void i_GlobalDisconnect(bool forgetActiveReps);

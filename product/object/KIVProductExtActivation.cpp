@@ -74,7 +74,13 @@ HRESULT KIVProductExt::SetInactive() {
 
 // Its shape
 
+void KIVProductExt::CatchUpOffView() {
+  if (!HasMissedItsDocument() || !CanBeDrawn(this)) return;
+  m_isConnected ? ConnectAndVisualize(nullptr, 0, 0) : ReinitShapeActivation();
+}
+
 unsigned char KIVProductExt::ShapeActivated() {
+  CatchUpOffView();
   if (GetShapeActivated() == 0 && m_isActive && !TransientModel()) ReinitShapeActivation();
   return GetShapeActivated() == 1;
 }

@@ -157,6 +157,7 @@ void KIVProductExt::ShowFirstRep() {
 HRESULT KIVProductExt::GetActiveShapeRep(KIVILinkableObject_var& shape, const KIVRepMode& mode,
                                          unsigned char variant) {
   shape = nullptr;
+  CatchUpOffView();
   if (m_shapeStatus == PrdShapeUnset) InitShapeActivation();
   if (GetPrdVersion() != KIVPrdVersion3) return E_FAIL;
   const KIVIProductRep_var bag = GetBagOfReps(this, mode, variant, /*create=*/0);

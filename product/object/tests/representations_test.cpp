@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
@@ -285,6 +286,19 @@ TEST_F(Representations, AChangeOfTheActiveOneIsRedoneFromItsLoggedRecord) {
   ASSERT_TRUE(read);
   read->Redo();
   EXPECT_EQ(ActiveIn("Pump.1"), "");
+}
+
+TEST_F(Representations, TheShapeOfAnUnloadedPartIsFoundAgainAlsoOffView) {
+  const TemporaryFolder folder;
+  const TestPart nut("Nut");
+  nut.AddBox(1, 1, 1);
+  const KIVIProductInSession_var instance(line.Add(line.Root(), nut));
+  line.Save(folder);
+  EXPECT_TRUE(instance->GetActiveShapeRep());
+  Must(KIVDocumentServices::Unload({nut.Document()}));
+  EXPECT_FALSE(instance->GetActiveShapeRep());
+  TestAssembly::Open(nut.Path());
+  EXPECT_TRUE(instance->GetActiveShapeRep());
 }
 
 TEST_F(Representations, SeveralCanBeActiveAtOnce) {
