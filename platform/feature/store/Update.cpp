@@ -45,9 +45,12 @@ bool IsMarked(const Feature& feature) {
 }
 
 std::int32_t UpdateStampOf(const Feature& feature) {
-  const Feature* level = &feature;
-  while (level->updateStamp == 0 && level->isCopy && level->reference) level = level->reference;
-  return level->updateStamp;
+  std::int32_t latest = feature.updateStamp;
+  for (const Feature* level = &feature; level->isCopy && level->reference;) {
+    level = level->reference;
+    latest = std::max(latest, level->updateStamp);
+  }
+  return latest;
 }
 
 bool HasNewerInput(const Feature& feature) {
@@ -63,7 +66,7 @@ void NoteUpdateState(Feature& feature, bool hasNewStamp) {
   auto& suspects = World::Get().suspects;
   if (feature.mark == Mark::OutOfDate) suspects[feature.serial] = &feature;
   if (!hasNewStamp || CountOf(nullptr) == 0) return;
-  const auto follows = [](const Feature& each) { return each.isCopy && each.updateStamp == 0; };
+  const auto follows = [](const Feature& each) { return each.isCopy; };
   std::vector<Feature*> observers;
   CollectObservers(feature, nullptr, follows, observers);
   for (Feature* observer : observers) suspects[observer->serial] = observer;

@@ -8,6 +8,7 @@ namespace kiv_feature {
 
 /// A copy without state of its own answers for its element.
 bool IsMarked(const Feature& feature);
+/// That of its last update. A copy changes with its element, so a later one of that counts.
 std::int32_t UpdateStampOf(const Feature& feature);
 bool HasNewerInput(const Feature& feature);
 

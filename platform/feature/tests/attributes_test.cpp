@@ -332,6 +332,13 @@ TEST_F(Updates, MarksSpreadToObserversAndStampsNeverRepeat) {
   EXPECT_EQ(bolt1->GetUpdateStamp(), old);
   Do(update);
   EXPECT_EQ(bolt1->GetUpdateStamp(), old + 2);
+
+  copy->SetUpToDate(0);
+  copy->Update();
+  const int own = copy->GetUpdateStamp();
+  KIVSetClock([own] { return own + 1; });
+  Do(update);
+  EXPECT_EQ(copy->GetUpdateStamp(), own + 1) << "its element was updated after it";
   copy->remove(0);
   pump2->remove(0);
   EXPECT_THAT(PathsOf(KIVSpecListInstances(bolt1)), IsEmpty());

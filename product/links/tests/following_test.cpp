@@ -12,6 +12,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/system/KIVTime.h"
 #include "platform/testing/NewProcess.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -297,6 +298,31 @@ TEST_P(AnyLink, NoticesAMoveOfThisVeryComponentInARigidAssembly) {
   EXPECT_TRUE(feature->IsUpToDate());
   application.Do([&] { Place(line.Find("Pump.2/Bolt.1"), 2, 0, 0); });
   EXPECT_FALSE(feature->IsUpToDate());
+}
+
+TEST_P(AnyLink, NoticesWhatWasChangedAndUpdatedInThePartAlone) {
+  if (GetParam() == "Geometry" || GetParam() == "Connector") return;  // its users watch the face
+  KIVSetClock([now = time(nullptr)]() mutable { return now += 10; });
+  const auto changePart = [&](double length) {
+    const double size[] = {length, 1, 1};
+    const KIVISpecObject_var shape(KIVShapeServices::ListShapes(bolt.Document())[1]);
+    application.Do([&] { Must(KIVShapeServices::ResizeBox(shape, size)); });
+  };
+  for (const double length : {1.0, 2.0}) {
+    changePart(length);
+    application.Do([&] { KIVISpecObject_var(line.Root())->Update(); });
+    application.Do([&] { KIVISpecObject_var(link)->Update(); });
+  }
+  line.Save(folder);
+  const KIVUnicodeString linePath = line.Path();
+  bolt.Reopen(folder);
+  changePart(3);
+  application.Do([&] { KIVISpecObject_var(bolt.Root())->Update(); });
+  bolt.Reopen(folder);
+  TestAssembly::Open(linePath);
+  EXPECT_FALSE(
+      KIVISpecObject_var(line.Container()->ListMembersHere("KIVIPrdLink")[1])->IsUpToDate());
+  KIVSetClock({});
 }
 
 TEST_P(AnyLink, OfAReferencePointsIntoItWhicheverInstanceItWasPickedThrough) {
