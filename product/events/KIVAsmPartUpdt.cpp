@@ -6,6 +6,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecSynchronize.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecObjectExt.h"
 #include "platform/knowledge/KIVKweServices.h"
 #include "platform/system/KIVError.h"
@@ -225,6 +226,11 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
       } else if (inputs.IsFollowing() && !reference->IsUpToDate(domain)) {
         if (const int result = reference->Update(domain)) return result;
       }
+    }
+    // What moves with its assembly is updated where it is stored, and shows that.
+    if (!inputs.IsFollowing() && KIVSpecCopies::IsCopy(KIVISpecObject_var(this))) {
+      const KIVISpecObject_var element = GetReference();
+      if (const int result = element ? element->Update(domain) : 0) return result;
     }
     return KIVSpecObjectExt::Update(domain);
   }

@@ -183,6 +183,19 @@ TEST(ProductUpdate, OfAnAssemblyTakesAlongTheComponentsThatFollowTheirReferences
   EXPECT_FALSE(IsUpToDate(elsewhere));
 }
 
+TEST(ProductUpdate, OfAComponentThatMovesWithItsAssemblyReachesItsPart) {
+  const Line f;
+  const KIVIProduct_var deep = f.line.Find("Pump.1/Bolt.1");
+  ASSERT_TRUE(IsUpToDate(f.pump.Find("Bolt.1")));
+  for (int time : {1, 2}) {
+    SCOPED_TRACE(time);
+    f.shape->SetUpToDate(0);
+    EXPECT_FALSE(IsUpToDate(deep));
+    EXPECT_EQ(Update(deep), 0);
+    EXPECT_TRUE(IsUpToDate(f.bolt.Root()) && IsUpToDate(deep));
+  }
+}
+
 TEST(ProductUpdate, APartThatWasChangedAloneIsOutOfDateInItsAssemblies) {
   Line f;
   const TemporaryFolder folder;
