@@ -373,7 +373,9 @@ void KIVPrdInputAdapter::GetInformation(KIVUnicodeString& type, KIVUnicodeString
 // Update
 
 int KIVPrdInputAdapter::Update(const KIVBaseUnknown_var& domain) {
-  if (IsUpToDate(domain)) return 0;
+  KIVRawCollint known;
+  (void)GetStamps(known, 0);
+  if (!known.IsEmpty() && IsUpToDate(domain)) return 0;
   const int stamp = GetUpdateStamp();
   const int result = KIVPrdRelayUserUpdate::Update(domain);
   if (GetUpdateStamp() != stamp) std::ignore = LogModif(PdmUpdate);

@@ -108,7 +108,14 @@ TEST_F(DesignedBracket, AnInputWhosePathIsGivenAsTextFollowsTheNextRenameAlsoAft
 }
 
 TEST_P(InputOfAnyForm, GoesOutOfDateWhenAProductOnTheWayMoves) {
-  application.Do([&] { Design(GetParam()); });
+  application.Do([&] {
+    Design(GetParam());
+    KIVISpecObject_var(Stored())->Update();
+  });
+  line.Reopen(folder);
+  application.Do([&] { Place(line.Find("Pump.1"), 1, 0, 0); });
+  EXPECT_FALSE(KIVISpecObject_var(Stored())->IsUpToDate()) << "moved before anybody asked";
+
   for (const auto& [moved, matters] :
        {std::pair("Pump.1", true), {"Pump.2", false}, {"Bracket.1", true}}) {
     SCOPED_TRACE(moved);
