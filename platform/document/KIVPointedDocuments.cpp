@@ -3,6 +3,8 @@
 #include "platform/document/KIVDocumentErrors.h"
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVDocumentTable.h"
+#include "platform/document/KIVReadAheadScope.h"
+#include "platform/document/file/KIVFilesAhead.h"
 #include "platform/system/KIVFiles.h"
 
 namespace {
@@ -123,12 +125,16 @@ bool KIVPointedDocument::Locate(KIVDocumentFile::ReadAhead* ahead) {
   return true;
 }
 
+bool KIVPointedDocument::MayLoad(KIVFlavorParam flavor) const {
+  return (!m_isGivenUp || flavor != DEFAULT_PRIORITY) && m_name.MayLoad(flavor);
+}
+
 KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
   if (flavor == DONT_BIND || flavor == DONT_SOLVE) return nullptr;
   if (m_target) return m_target;
-  if (m_isGivenUp && flavor == DEFAULT_PRIORITY) return nullptr;
-  if (m_holder.IsLeaving() || !m_name.MayLoad(flavor)) return nullptr;
+  if (m_holder.IsLeaving() || !MayLoad(flavor)) return nullptr;
 
+  m_holder.pointed.ReadAheadAfter(*this, flavor);
   const KIVDocument_var holder(&m_holder.document);  // The open may close it; this entry must last.
   KIVDocumentFile::ReadAhead ahead;
   const bool isFound = Locate(&ahead);
@@ -187,6 +193,23 @@ KIVPointedDocument& KIVPointedDocuments::AddStored(const KIVDocumentName& name,
   KIVDocument* const open = name.InSession();
   open ? entry.Bind(*open) : entry.Wait();
   return entry;
+}
+
+void KIVPointedDocuments::ReadAheadAfter(const KIVPointedDocument& first, KIVFlavorParam flavor) {
+  const std::shared_ptr<KIVFilesAhead> files = KIVReadAheadScope::Files();
+  if (!files || m_readAheadBy.lock() == files) return;
+  m_readAheadBy = files;
+  std::vector<std::string> paths;
+  bool isBehind = false;
+  for (const KIVPointedDocument& entry : m_entries) {
+    if (isBehind && !entry.m_target && entry.MayLoad(flavor)) {
+      if (const auto places = entry.Places(); !places.empty()) {
+        paths.push_back(KIVToPath(places.front()));
+      }
+    }
+    isBehind |= &entry == &first;
+  }
+  if (!paths.empty()) files->Expect(paths);
 }
 
 void KIVPointedDocuments::Withdraw() {

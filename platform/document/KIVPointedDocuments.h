@@ -3,6 +3,7 @@
 // Internal to the document library.
 
 #include <deque>
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
@@ -12,6 +13,7 @@
 KIV_DECLARE(KIVDocId)
 KIV_DECLARE(KIVDocument)
 struct KIVDocumentState;
+class KIVFilesAhead;
 
 /// A document as the links of one other document, the holder, name it. It is *bound* while that
 /// document is in session, and then follows its name; otherwise it *waits* for a document with its
@@ -56,6 +58,7 @@ class KIVPointedDocument {
   void Bind(KIVDocument& target);
   void Wait();
   void Withdraw();
+  bool MayLoad(KIVFlavorParam flavor) const;
   bool Locate(KIVDocumentFile::ReadAhead* ahead = nullptr);
   bool Accepts(KIVDocument& document) const;
   std::vector<KIVUnicodeString> Places() const;
@@ -84,6 +87,10 @@ class KIVPointedDocuments {
   /// once. An empty path names the holder.
   KIVPointedDocument& AddStored(const KIVDocumentName& name, const KIVUnicodeString& near);
 
+  /// Within a KIVReadAheadScope, once: has the files read that are likely to be wanted after the
+  /// one of `first`.
+  void ReadAheadAfter(const KIVPointedDocument& first, KIVFlavorParam flavor);
+
   /// The holder closes: no entry is bound or waits any more.
   void Withdraw();
 
@@ -95,6 +102,7 @@ class KIVPointedDocuments {
 
   KIVDocumentState& m_holder;
   std::deque<KIVPointedDocument> m_entries;
+  std::weak_ptr<KIVFilesAhead> m_readAheadBy;
   std::unordered_map<const KIVDocument*, KIVPointedDocument*> m_bound;
   std::unordered_multimap<KIVUnicodeString, KIVPointedDocument*> m_waiting;  // By path.
 };

@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <atomic>
 #include <bit>
-#include <csignal>
 #include <exception>
 #include <map>
-#include <thread>
+
+#include "platform/system/KIVThread.h"
 
 namespace {
 
@@ -52,14 +52,10 @@ class RegionsAhead {
   static constexpr int kSmallProgram = 16;
 
   void Start() {
-    sigset_t all, before;
-    sigfillset(&all);
-    pthread_sigmask(SIG_SETMASK, &all, &before);  // The program's signals are not for that thread.
     try {
-      std::thread([this] { KeepReady(); }).detach();
+      KIVMakeThread([this] { KeepReady(); }).detach();
     } catch (const std::exception&) {  // Then every region is touched when it is used.
     }
-    pthread_sigmask(SIG_SETMASK, &before, nullptr);
   }
 
   void KeepReady() {

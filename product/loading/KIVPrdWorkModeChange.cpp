@@ -11,6 +11,7 @@
 #include "platform/document/KIVILoadMode.h"
 #include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/KIVReadAheadScope.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -168,6 +169,7 @@ class WorkModeChange {
     KIVPrdRecVisitorLoadForRef walk(m_collector);
     if (m_product) {
       HoldOpens();
+      const KIVReadAheadScope readAhead;
       m_result = walk.Visit(m_product);
       if (m_result != E_OUTOFMEMORY) LoadAbsent();
       ConnectToViews(m_product);

@@ -3,8 +3,10 @@
 #include <map>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVReadAheadScope.h"
 #include "platform/document/file/KIVDocumentRows.h"
 #include "platform/document/file/KIVFileFailure.h"
+#include "platform/document/file/KIVFilesAhead.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVLog.h"
@@ -72,8 +74,17 @@ HRESULT KIVDocumentFile::ReadHeader(const KIVUnicodeString& path,
 }
 
 struct KIVDocumentFile::ReadAhead::Content {
-  explicit Content(const KIVUnicodeString& file)
-      : path(file), head(KIVReadFileRows(KIVToPath(file), seen, blocks)) {}
+  explicit Content(const KIVUnicodeString& file) : path(file) {
+    const auto others = KIVReadAheadScope::Files();
+    auto content = others ? others->Take(KIVToPath(path)) : std::nullopt;
+    if (content) {
+      for (const KIVBlockRow& block : content->rows.blocks) blocks.Put(block);
+      head = std::move(content->rows);
+      seen = std::move(content->seen);
+    } else {
+      head = KIVReadFileRows(KIVToPath(path), seen, blocks);
+    }
+  }
 
   bool IsWhatLiesAt(const KIVUnicodeString& file) const {
     return file == path && KIVFileIdentity::Of(KIVToPath(file)) == seen.identity;

@@ -23,7 +23,7 @@ struct KIVFileSighting {
 /// All rows of a sound database of our schema whose sum is right. An interrupted save is rolled
 /// back first. After a failure `blocks` may hold some that nobody must use.
 KIVFileHead KIVReadFileRows(const std::string& path, KIVFileSighting& seen, KIVBlockQueue& blocks);
-/// The same in one piece, for those who examine or alter a file.
+/// The same in one piece, for those who examine or alter a file. It may run on any thread.
 KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen);
 
 /// Only the row of the document; the sum is not checked.

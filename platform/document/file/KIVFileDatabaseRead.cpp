@@ -59,15 +59,19 @@ void CheckPages(KIVSqliteDatabase& database, std::int64_t fileSize) {
   KIVRequireOfFile(verdict == "ok", verdict.c_str());
 }
 
-/// Makes them the whole queue, and gives what they add to the sum.
-std::uint64_t ReadBlocks(KIVSqliteDatabase& database, KIVBlockQueue& blocks) {
-  while (!blocks.IsEmpty()) blocks.Take();  // of an attempt that failed
+void Put(KIVBlockQueue& queue, const KIVBlockRow& block) { queue.Put(block); }
+void Put(std::vector<KIVBlockRow>& list, const KIVBlockRow& block) { list.push_back(block); }
+
+/// Makes them all of `blocks`, and gives what they add to the sum.
+template <class Blocks>
+std::uint64_t ReadBlocks(KIVSqliteDatabase& database, Blocks& blocks) {
+  blocks = {};  // There may be some of an attempt that failed.
   std::uint64_t sum = 0;
   KIVSqliteStatement select(database, KIVOnTable<KIVBlockRow>("SELECT * FROM @ ORDER BY no"));
   while (select.Step()) {
     const auto block = KIVReadRow<KIVBlockRow>(select);
     sum += KIVRowHash::Of(block);
-    blocks.Put(block);
+    Put(blocks, block);
   }
   return sum;
 }
@@ -129,6 +133,23 @@ void ReadFile(const std::string& path, const Reader& read) try {
   throw KIVFileFailure{KIVFileFailure::Unreadable, error.what()};
 }
 
+template <class Blocks>
+KIVFileHead ReadRows(const std::string& path, KIVFileSighting& seen, Blocks& blocks) {
+  KIVFileHead head;
+  std::uint64_t sum = 0;
+  std::optional<KIVFileIdentity> identity;
+  ReadFile(path, [&](KIVSqliteDatabase& database, const std::string& file) {
+    identity = KIVFileIdentity::Of(file);
+    CheckPages(database, identity ? identity->size : 0);
+    head = {KIVReadDocumentRow(database), KIVReadTable<KIVContainerRow>(database),
+            KIVReadTable<KIVPointedRow>(database)};
+    sum = KIVRowHash::Of(head) + ReadBlocks(database, blocks);
+  });
+  KIVRequireOfFile(sum == static_cast<std::uint64_t>(head.document.sum), "the sum is wrong");
+  seen = {KIVResolveLinks(path), head.document.save, identity};
+  return head;
+}
+
 }  // namespace
 
 void KIVCheckFileHeader(const std::string& path) {
@@ -157,26 +178,13 @@ KIVDocumentRow KIVReadDocumentRow(KIVSqliteDatabase& database) {
 }
 
 KIVFileHead KIVReadFileRows(const std::string& path, KIVFileSighting& seen, KIVBlockQueue& blocks) {
-  KIVFileHead head;
-  std::uint64_t sum = 0;
-  std::optional<KIVFileIdentity> identity;
-  ReadFile(path, [&](KIVSqliteDatabase& database, const std::string& file) {
-    identity = KIVFileIdentity::Of(file);
-    CheckPages(database, identity ? identity->size : 0);
-    head = {KIVReadDocumentRow(database), KIVReadTable<KIVContainerRow>(database),
-            KIVReadTable<KIVPointedRow>(database)};
-    sum = KIVRowHash::Of(head) + ReadBlocks(database, blocks);
-  });
-  KIVRequireOfFile(sum == static_cast<std::uint64_t>(head.document.sum), "the sum is wrong");
-  seen = {KIVResolveLinks(path), head.document.save, identity};
-  return head;
+  return ReadRows(path, seen, blocks);
 }
 
 KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen) {
-  KIVBlockQueue blocks;
-  KIVFileRows rows{KIVReadFileRows(path, seen, blocks), {}};
-  while (!blocks.IsEmpty()) rows.blocks.push_back(blocks.Take());
-  return rows;
+  std::vector<KIVBlockRow> blocks;
+  KIVFileHead head = ReadRows(path, seen, blocks);
+  return {std::move(head), std::move(blocks)};
 }
 
 KIVDocumentRow KIVPeekAtFile(const std::string& path) {

@@ -9,13 +9,22 @@ namespace {
 /// How long to wait for another process that is reading or saving the same file.
 constexpr int kBusyMilliseconds = 10000;
 
+/// Before the first use. SQLite would count all memory under one lock, and threads that read files
+/// wait for each other at each allocation. Where the program has used it earlier, that stays so.
+void PrepareSqlite() {
+  static const int result = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
+  (void)result;
+}
+
 }  // namespace
 
 bool KIVSqliteDatabase::CanWorkAt(const std::string& fullPath) {
+  PrepareSqlite();
   return std::ssize(KIVJournalOf(fullPath)) <= sqlite3_vfs_find(nullptr)->mxPathname;
 }
 
 KIVSqliteDatabase::KIVSqliteDatabase(const std::string& path) : m_handle(nullptr, sqlite3_close) {
+  PrepareSqlite();
   // A relative path could be taken for a URI or for ":memory:".
   const std::string file = path.starts_with('/') ? path : "./" + path;
   sqlite3* handle = nullptr;

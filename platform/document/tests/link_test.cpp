@@ -142,6 +142,39 @@ TEST_F(Links, LoadWhatTheFileHoldsWhenItIsOpenedRatherThanWhenItWasFound) {
   EXPECT_EQ(TextOf(instance->GetReference()), "new");
 }
 
+TEST_F(Links, BringWhatLiesInTheFilesEvenIfTheseWereReadAhead) {
+  KIVDocument* const line = New("Line");
+  const Names names{"1", "2", "damaged", "4", "5", "replaced"};
+  for (const std::string& name : names) {
+    KIVDocument* const part = New(name);
+    SetText(RootOf(part), "as at first");
+    SaveAs(part, name);
+    Use(line, part);
+  }
+  SaveAs(line, "Line");
+  folder.Write("damaged.Test", folder.Read("damaged.Test").substr(0, 5000));
+  const std::string former = folder.Read("replaced.Test");
+  KIVDocument* const replaced = Services::GetDocumentInSession(PathOf("replaced"));
+  SetText(RootOf(replaced), "by somebody else");
+  ASSERT_EQ(Services::Save(replaced), S_OK);
+  Move("replaced.Test", "newer");
+  folder.Write("replaced.Test", former);
+  KIVResetSession();
+
+  Observed().onStartUp = [&](KIVDocument& document) {
+    if (document.StorageName() == PathOf("5")) Move("newer", "replaced.Test");
+  };
+  const KIVISpecObject_var root = RootOf(Open("Line"));
+  Names texts;
+  for (int i = 1; i <= std::ssize(names); ++i) {
+    const KIVISpecObject_var part = PartOf(root, i)->GetReference();
+    texts.push_back(part ? TextOf(part) : "none");
+  }
+  EXPECT_THAT(texts, ElementsAre("as at first", "as at first", "none", "as at first", "as at first",
+                                 "by somebody else"));
+  EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2005"));
+}
+
 TEST_F(Links, PassOverAnotherDocumentOfTheSameName) {
   SaveLinePumpBolt();
   Move("Bolt.Test", "library/Bolt.Test");

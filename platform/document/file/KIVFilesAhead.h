@@ -1,0 +1,53 @@
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "platform/document/file/KIVFileDatabase.h"
+
+/// A sound file, and what it was like when it was read.
+struct KIVFileContent {
+  KIVFileRows rows;
+  KIVFileSighting seen;
+};
+
+/// Reads files on threads of its own, before somebody asks for them. Nothing depends on it: whoever
+/// does not get a file from here reads it himself, and learns then what is wrong with it.
+class KIVFilesAhead {
+ public:
+  KIVFilesAhead() = default;
+  KIVFilesAhead(const KIVFilesAhead&) = delete;
+  KIVFilesAhead& operator=(const KIVFilesAhead&) = delete;
+  /// Waits for the files that are being read.
+  ~KIVFilesAhead();
+
+  /// They are wanted in this order, and before those that were expected earlier.
+  void Expect(const std::vector<std::string>& paths);
+
+  /// Each file once. Nothing when its turn has not come, or it could not be read.
+  std::optional<KIVFileContent> Take(const std::string& path);
+
+ private:
+  struct File {
+    bool isBeingRead = false;
+    std::optional<KIVFileContent> content;
+  };
+
+  void StartThreads();
+  void ReadThem();
+  bool ReadNext(std::unique_lock<std::mutex>& lock);
+
+  std::mutex m_mutex;  // For all that follows, but the threads themselves.
+  std::condition_variable m_hasWork, m_hasRead;
+  std::deque<std::string> m_waiting;
+  std::map<std::string, File> m_files;  // Those being read, and those read and not yet taken.
+  std::int64_t m_bytes = 0;             // Of the latter.
+  bool m_isEnding = false;
+  std::vector<std::thread> m_threads;
+};

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <functional>
+#include <thread>
+
+/// A thread of the library's own, which works on bytes and touches no object. The program's signals
+/// are not for it. Throws a std::system_error when the system gives no further thread.
+std::thread KIVMakeThread(std::function<void()> work);
