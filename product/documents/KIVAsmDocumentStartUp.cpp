@@ -28,7 +28,6 @@
 #include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/documents/KIVAsmDocument.h"
 #include "product/documents/KIVPrdDocServices.h"
-#include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdMultiError.h"
 #include "product/events/KIVPrdUpdateListener.h"
 #include "product/events/PrdSynchronize.h"
@@ -183,7 +182,7 @@ void VerifyProductLinks(KIVDocument* document, const KIVIProduct_var& root) {
   for (KIVDocument* const other : pointed) {
     isRefused |= FAILED(KIVPrdDocServices::ProductLinkVerify(document, other));
   }
-  if (isRefused) PrdReportConflictsFrom(document);
+  if (isRefused) (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(document);
 }
 
 void AddProviders(const KIVIProviders_var& registry) {

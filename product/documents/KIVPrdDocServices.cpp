@@ -11,7 +11,6 @@
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
 #include "product/interfaces/KIVICollectionAlias.h"
-#include "product/interfaces/KIVINameServerAccess.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVProdLinksModif.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -125,16 +124,19 @@ HRESULT KIVPrdDocServices::IsDocUsedAsProduct(KIVDocument* pointing, KIVDocument
 
 HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument* document) {
   if (!PrdPartNumberCheck() || KIVScriptIsReplaying()) return S_OK;
-  const KIVINameServerAccess_var names = PrdGiveDocRootProduct(document);
-  if (!names) return E_NOINTERFACE;
-  KIVINameServer_var server;
-  const HRESULT result = names->GetPartNumberServer(server.Out());
-  if (!server) return result;
+  if (!PrdGiveDocRootProduct(document)) return E_NOINTERFACE;
 
-  KIVListPtrKIVIAlias* conflicts = nullptr;
-  if (FAILED(server->GetConflict(conflicts)) || !conflicts || conflicts->IsEmpty()) return S_OK;
-  for (KIVIAlias* const conflict : *conflicts) PrdReportPartNumberConflict(conflict->GetAlias());
-  return E_FAIL;
+  KIVListPtrKIVDocument users{document};
+  KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
+  bool hasConflicts = false;
+  for (KIVDocument* const user : users) {
+    const KIVINameServer_var server = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
+    KIVListPtrKIVIAlias* conflicts = nullptr;
+    if (!server || FAILED(server->GetConflict(conflicts))) continue;
+    hasConflicts = true;
+    for (KIVIAlias* const each : *conflicts) PrdReportPartNumberConflict(each->GetAlias());
+  }
+  return hasConflicts ? E_FAIL : S_OK;
 }
 
 HRESULT KIVPrdDocServices::HandleUndoLink(KIVDocument* pointing, KIVDocument* pointed) {

@@ -30,7 +30,8 @@ class KIVPrdDocServices {
   /// S_OK when `pointing` holds an instance of the root of `pointed`.
   static HRESULT IsDocUsedAsProduct(KIVDocument* pointing, KIVDocument* pointed);
 
-  /// Reports part numbers that occur twice, where they have to be unique.
+  /// Reports the part numbers that occur twice in the document or in one above it, where they have
+  /// to be unique. E_FAIL when there are any.
   static HRESULT CheckAndReportPartNumberConflicts(KIVDocument* document);
 
   /// Where undo across editors is switched off: parts the undo of the two documents and leaves a

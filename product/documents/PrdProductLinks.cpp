@@ -51,13 +51,5 @@ void PrdLinkUnchecked(KIVDocument* pointing, KIVDocument* pointed) {
   const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/0);
   if (SUCCEEDED(result)) return;
   KIVPrdPrivateServices::ReleaseError(result);
-  PrdReportConflictsFrom(pointing);
-}
-
-void PrdReportConflictsFrom(KIVDocument* document) {
-  KIVListPtrKIVDocument documents{document};
-  KIVPrdPrivateServices::GetAllPointingDocsList(documents, document);
-  for (KIVDocument* const each : documents) {
-    (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(each);
-  }
+  (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(pointing);
 }

@@ -14,6 +14,3 @@ void PrdUnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed);
 /// For a link that comes without a command: with a document that is loaded, an undo or a redo. No
 /// check has come before it, so part numbers that clash are reported.
 void PrdLinkUnchecked(KIVDocument* pointing, KIVDocument* pointed);
-
-/// Reports the part numbers that occur twice in the document or in one above it.
-void PrdReportConflictsFrom(KIVDocument* document);
