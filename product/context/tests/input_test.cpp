@@ -135,6 +135,8 @@ TEST_P(InputOfAnyForm, GoesOutOfDateWhenItsNeighbourMovesInAFlexibleAssembly) {
            ->SwapContext(1, plant.Find("Line.1/Bracket.1")));
   const KIVIBlockMovable_var assembly(plant.Find("Line.1"));
   application.Do([&] { input->Update(); });
+  application.Do([&] { Place(plant.Find("Line.1/Pump.1"), 4, 0, 0); });
+  EXPECT_FALSE(input->IsUpToDate()) << "alone in a rigid one";
   application.Do([&] { assembly->MakeSoftAssembly(plant.Root()); });
   const std::function<void()> moves[] = {[&] { Place(plant.Find("Line.1/Pump.1"), 5, 0, 0); },
                                          [&] { assembly->MakeRigidAssembly(nullptr); },
