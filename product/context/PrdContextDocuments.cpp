@@ -9,6 +9,7 @@
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVSession.h"
+#include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/context/PrdContextRepositories.h"
@@ -55,12 +56,18 @@ class OpenWatcher : public virtual KIVBaseUnknown {
          mayHoldContexts ? KIVSession::GetPtrSession()->GetDocuments() : arrived) {
       ResolveInputsOf(document, opened);
     }
+
+    // The question does it, so that whatever uses the part notices a change also after a save. In
+    // an assembly the update links see to that.
+    const KIVISpecObject_var part =
+        arrived.Size() == 1 ? PrdGiveDocRootProduct(arrived[1]) : nullptr;
+    if (part && part->GetNumberOfInstances() == 0) part->IsUpToDate();
   }
 };
 
 }  // namespace
 
-void PrdResolveInputsAfterOpens() { KIVSessionState<OpenWatcher>(); }
+void PrdCompleteOpens() { KIVSessionState<OpenWatcher>(); }
 
 KIVDocument* GetDocumentPointedByNthCtxRepo(int n, KIVBaseUnknown* product) {
   const PrdContextRepository repository = PrdContextList(product)[n];

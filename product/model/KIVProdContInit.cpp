@@ -1,8 +1,6 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVInit.h"
-#include "platform/document/KIVNoLoadScope.h"
-#include "platform/feature/KIVISpecObject.h"
 #include "product/context/PrdContextDocuments.h"
 #include "product/documents/KIVPrdDocListener.h"
 #include "product/interfaces/KIVIPrdInit.h"
@@ -21,17 +19,11 @@ class KIVProdContInit final : public KIVInit {
     KIVDocument* const document = PrdDocumentOf(this);
     // A new part is started twice: empty, and when the platform has given it its root.
     if (!isNew || !PrdGiveDocRootProduct(document)) InitStartups();
-    if (!isNew) PrdResolveInputsAfterOpens();
+    if (!isNew) PrdCompleteOpens();
     KIVPrdGetDocListener(/*create=*/1);  // from now on the session's unloads concern products
     if (!document || !document->IsAKindOf("KIVPart")) return;
     (void)KIVIPrdInit_var(this)->Init();  // its shapes are of use without it
-    const KIVIProduct_var root = isNew ? nullptr : PrdGiveDocRootProduct(document);
-    if (!root) return;
-    PrdInitPublicationLinks(root, 0);
-    // The question makes the part follow its shapes from now on. Whatever uses it will then notice
-    // a change also after a save.
-    const KIVNoLoadScope noLoad;
-    KIVISpecObject_var(root)->IsUpToDate();
+    if (!isNew) PrdInitPublicationLinks(PrdGiveDocRootProduct(document), 0);
   }
   KIVBaseUnknown_var GetRootContainer(const char*) override { return nullptr; }
 
