@@ -1,6 +1,5 @@
 #include "product/loading/KIVPrdVisuModification.h"
 
-#include "platform/document/KIVOmbAutoSaveManager.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "product/events/KIVPrdAutoSaveRecords.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -22,35 +21,21 @@ KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, KIVIPrdRepr
       m_shownBefore(shownBefore),
       m_shownAfter(KIVIPrdActivation_var(product)->GetShapeActivated()) {}
 
-// A representation that follows none may have come with the same step: it is activated once all
-// data is back. A warm start and the document of a part have no such end to wait for.
+// In its turn, and not at the end of the step: one step may make several choices for a product, and
+// the views that are told of them ask what is active.
 
 void KIVPrdVisuModification::Redo() {
   if (!m_product || !m_isUndone) return;
-  if (KIVOmbAutoSaveManager::KIVWarmStartRunning() || !ExtractDocument()) return ReplayRedo();
-  if (m_after && !m_before) return AddModificationToDocument(PrdRedo);
   LockDocumentUndoRedo();
-  ReplayRedo();
+  m_isUndone = false;
+  Switch(m_before, m_after, m_shownAfter);
 }
 
 void KIVPrdVisuModification::Refuse() {
   if (!m_product || m_isUndone) return;
-  if (!ExtractDocument()) return ReplayUndo();
-  if (m_before && !m_after) return AddModificationToDocument(PrdUndo);
   LockDocumentUndoRedo();
-  ReplayUndo();
-}
-
-void KIVPrdVisuModification::ReplayUndo() {
-  if (!m_product || m_isUndone) return;
   m_isUndone = true;
   Switch(m_after, m_before, m_shownBefore);
-}
-
-void KIVPrdVisuModification::ReplayRedo() {
-  if (!m_product || !m_isUndone) return;
-  m_isUndone = false;
-  Switch(m_before, m_after, m_shownAfter);
 }
 
 void KIVPrdVisuModification::WriteFields(KIVMarshalArchive& archive) const {

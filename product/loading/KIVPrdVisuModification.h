@@ -22,8 +22,6 @@ class KIVPrdVisuModification : public KIVPrdModification {
 
   void Redo() override;
   void Refuse() override;
-  void ReplayUndo() override;
-  void ReplayRedo() override;
 
   /// The fields in the auto-save log. A record that was read counts as undone.
   void WriteFields(KIVMarshalArchive& archive) const;

@@ -308,6 +308,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// ConnectAndVisualize for this product alone: the next three, around the redraw.
   void ConnectAndVisualizeOnElement(KIVNotification* notification, unsigned char redraw);
   void FollowChange(KIVNotification* notification, unsigned char redraw);
+  /// A new representation that is not the active one stays out of the view.
+  bool IsOfHiddenRep(KIVNotification* notification);
   /// Connects the product with all below it; `total` is null for the first connection.
   void ConnectWhole(KIVNotification* total, unsigned char redraw);
   /// Off view, a product is not told when the document of its active representation comes or goes.

@@ -116,16 +116,19 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   after = nullptr;
   (void)bag->GetActiveRep(after);
 
+  KIV_var<KIVPrdVisuModification> change;
   if (!error) {
     name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
     if (before != after || shownBefore != GetShapeActivated()) {
-      PrdRecordForUndo<KIVPrdVisuModification>(this, this, before, after, shownBefore);
+      change = KIVNew<KIVPrdVisuModification>(this, before, after, shownBefore);
+      PrdRecordForUndo(this, change);
     }
     if (persist || (stored && StoresAnotherChoice(stored, name) && !TransientModel())) {
       (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);
     }
   }
   if (before != after || !IsShownWhole(after, this)) ShowInstead(bag, before, after, redraw);
+  if (change) PrdRecordForUndo(this, change);  // the views ask what is active, also in an undo
   return error ? Refusal(error) : S_OK;
 }
 

@@ -110,10 +110,14 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
 }
 
 bool KIVProductExt::HasMissedItsDocument() {
-  if (m_activeReps.IsEmpty()) return false;
-  const KIVBaseUnknown_var& active = m_activeReps[1];
-  const bool isOutdated =
-      active->IsNull() || (KIVDownCast<KIVVirtualRep>(active.Get()) && GetReferenceProduct());
+  bool isOutdated = false;
+  if (m_activeReps.IsEmpty()) {
+    isOutdated = m_shapeStatus == PrdShapeActive && CountReps(MainBagFeature()) > 0;
+  } else {
+    const KIVBaseUnknown_var& active = m_activeReps[1];
+    isOutdated =
+        active->IsNull() || (KIVDownCast<KIVVirtualRep>(active.Get()) && GetReferenceProduct());
+  }
   // One that is drawn is about to be told.
   return isOutdated && !KIVI3DGeoVisu_var(this)->GiveRep();
 }
@@ -131,7 +135,9 @@ void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
     KIVIRedrawEvent_var(this)->Redraw();
     const KIVIModelEvents_var events(this);
     if (isFirst) events->Dispatch(KIVPrdTotalNotification(this));
-    if (notification && IsForTheViews(notification)) events->Dispatch(*notification);
+    if (notification && IsForTheViews(notification) && !IsOfHiddenRep(notification)) {
+      events->Dispatch(*notification);
+    }
   }
 
   // Only now: the views have heard of a removal through the connection that ends here.
@@ -146,17 +152,18 @@ void KIVProductExt::FollowChange(KIVNotification* notification, unsigned char re
   } else if (auto* const imported = KIVDownCast<KIVPrdMultiImportNotif>(notification)) {
     if (const auto* children = imported->GetNewChildren()) i_ConnectChildren(*children, nullptr);
   } else if (auto* const shown = KIVDownCast<KIVPrsVisuNotification>(notification)) {
-    const KIVIPrdRepresentation_var representation = RepOf(shown);
-    if (KIVDownCast<KIVPrdRepAddedNotification>(notification)) {
-      // A new representation does not push the active one out of the view.
-      if (const auto active = MainActiveRep(); active && active != representation) return;
-    }
-    i_ConnectRep(representation, this, /*connect=*/1, /*activate=*/1, redraw);
+    if (IsOfHiddenRep(notification)) return;
+    i_ConnectRep(RepOf(shown), this, /*connect=*/1, /*activate=*/1, redraw);
   } else if (auto* const hidden = KIVDownCast<KIVPrsUnVisuNotification>(notification)) {
     i_ConnectRep(RepOf(hidden), this, /*connect=*/0, /*activate=*/1, 1);
   } else if (KIVDownCast<KIVPrdResetVisuNotification>(notification)) {
     ResetVisualization(notification, redraw);
   }
+}
+
+bool KIVProductExt::IsOfHiddenRep(KIVNotification* notification) {
+  auto* const added = KIVDownCast<KIVPrdRepAddedNotification>(notification);
+  return added && MainActiveRep() != RepOf(added);
 }
 
 void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {

@@ -6,9 +6,11 @@
 #include "platform/system/KIVError.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/object/KIVProductExt.h"
@@ -142,6 +144,7 @@ HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRep
   PrdForEachInstance(reference, [](const KIVIRedrawEvent_var& node) {
     if (node) node->Redraw();
   });
+  PrdRecordForUndo<KIVRedrawModification>(reference, reference);
   return S_OK;
 }
 

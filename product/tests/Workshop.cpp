@@ -8,6 +8,8 @@
 #include "platform/visualization/KIVVisManager.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/KIVPrdServicesUI.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
 
 namespace {
@@ -26,8 +28,16 @@ std::string TextOf(const KIVRep& rep, const std::string& indent) {
   return text;
 }
 
-std::string FileNameOf(const KIVUnicodeString& path) {
-  return std::filesystem::path(path.ConvertToChar()).filename();
+KIVUnicodeString NewShapeDocument(const KIVUnicodeString& path) {
+  KIVDocument* document = nullptr;
+  Must(KIVDocumentServices::New("KIVShape", document));
+  const double size[] = {1, 1, 1};
+  KIVISpecObject_var box;
+  Must(KIVShapeServices::MakeBox(KIVIContainer_var(document->GetRootContainer("KIVIContainer")),
+                                 "Box", size, box));
+  Must(KIVDocumentServices::SaveAs(document, path));
+  Must(KIVDocumentServices::Remove(document));
+  return path;
 }
 
 void ChooseTreeSettings(int hasProductsNode) {
@@ -49,6 +59,14 @@ Products AllBelow(const KIVIProduct_var& product) {
 std::string PathOf(const KIVIProduct_var& product) {
   const KIVIProduct_var father = product->GetFatherProduct();
   return (father ? PathOf(father) + "/" : "") + NameOf(product);
+}
+
+std::string FileNameOf(const KIVUnicodeString& path) {
+  return std::filesystem::path(path.ConvertToChar()).filename();
+}
+
+bool HasChosenItsShape(const KIVIProduct_var& product) {
+  return KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdMainBagFeatureOf(product));
 }
 
 std::vector<KIVUnicodeString> PublicNamesOf(const KIVIProduct_var& product) {
@@ -120,6 +138,10 @@ Workshop::Workshop(unsigned chosenSeed) : seed(chosenSeed) {
   plant.Add(plant.Root(), pump);
   plant.Add(plant.Root(), cell);
   diary.Add(diary.Root(), "Clock");
+  for (const char* name : {"Hull", "Frame"}) {
+    shapes.push_back(NewShapeDocument(folder.File(std::string(name) + ".KIVShape")));
+    pump.Root()->AddShapeRepresentation("KIVShape", shapes.back(), name);
+  }
   SaveAll();
 
   ChooseTreeSettings(seed % 5 == 0);
@@ -148,6 +170,9 @@ Products Workshop::AllProducts() const {
 
 std::string Workshop::Missing() const {
   std::set<std::string> names;
+  for (const KIVUnicodeString& shape : shapes) {
+    if (!KIVDocumentServices::GetDocumentInSession(shape)) names.insert(FileNameOf(shape));
+  }
   for (const TestDocument& document : documents) {
     if (!document.Document()) names.insert(FileNameOf(document.Path()));
   }

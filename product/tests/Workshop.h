@@ -17,6 +17,10 @@ Products AllBelow(const KIVIProduct_var& product);
 
 /// "Line/Pump.1/Bolt.2"
 std::string PathOf(const KIVIProduct_var& product);
+std::string FileNameOf(const KIVUnicodeString& path);
+
+/// The choice is stored with the component, for the next open.
+bool HasChosenItsShape(const KIVIProduct_var& product);
 
 std::vector<KIVUnicodeString> PublicNamesOf(const KIVIProduct_var& product);
 KIVISpecObject_var PublicationOf(const KIVIProduct_var& product, const KIVUnicodeString& name);
@@ -106,6 +110,8 @@ class Workshop {
   TestApplication application;
   const TestAssembly diary{"Diary"}, plant{"Plant"};
   std::vector<TestDocument> documents;
+  /// The files of two shape documents, for any product to show.
+  std::vector<KIVUnicodeString> shapes;
   std::unique_ptr<Window> window;
   /// Those whose views must be told after an undo or redo.
   std::vector<std::pair<KIVIProduct_var, KIVVisPropertyType>> painted;

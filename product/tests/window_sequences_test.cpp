@@ -150,4 +150,30 @@ TEST(WindowSequences, HidingAShapeIsUndoneAndRedoneAcrossChangesOfMode) {
   }
 }
 
+TEST(WindowSequences, SeveralChoicesOfShapeInOneStepAreUndoneAndRedone) {
+  Shop shop(kWindow);
+  const std::string before = shop.window->Scene();
+  shop.Do([&] {
+    const KIVIProductInSession_var pump = shop.plant.Find("Line.1/Pump.1");
+    Must(pump->SetActiveShapeRep("Frame", 1, 0, KIVRep3D, 1, /*persist=*/1));
+    Must(pump->RemoveShapeRep("Frame"));
+  });
+  const std::string after = shop.window->Scene();
+  shop.plant.Undo();
+  EXPECT_EQ(shop.window->Scene(), before);
+  shop.plant.Redo();
+  EXPECT_EQ(shop.window->Scene(), after);
+}
+
+TEST(WindowSequences, TheUndoThatBringsBackTheOnlyShapeRedrawsTheTree) {
+  Shop shop(kWindow);
+  const KIVIProductInSession_var hidden = shop.plant.Find("Line.1/Pump.1");
+  Must(hidden->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/1));
+  shop.Do([&] {
+    for (const char* const name : {"Hull", "Frame"}) Must(shop.pump.Root()->RemoveShapeRep(name));
+  });
+  shop.pump.Undo();
+  ExpectFreshWindow(shop);
+}
+
 }  // namespace

@@ -295,10 +295,14 @@ TEST_F(Representations, TheShapeOfAnUnloadedPartIsFoundAgainAlsoOffView) {
   const KIVIProductInSession_var instance(line.Add(line.Root(), nut));
   line.Save(folder);
   EXPECT_TRUE(instance->GetActiveShapeRep());
-  Must(KIVDocumentServices::Unload({nut.Document()}));
-  EXPECT_FALSE(instance->GetActiveShapeRep());
-  TestAssembly::Open(nut.Path());
-  EXPECT_TRUE(instance->GetActiveShapeRep());
+  for (const bool isAskedMeanwhile : {false, true}) {
+    SCOPED_TRACE(isAskedMeanwhile);
+    Must(KIVDocumentServices::Unload({nut.Document()}));
+    EXPECT_FALSE(instance->GetActiveShapeRep());
+    if (isAskedMeanwhile) (void)Show(instance, "Default");
+    TestAssembly::Open(nut.Path());
+    EXPECT_TRUE(instance->GetActiveShapeRep());
+  }
 }
 
 TEST_F(Representations, SeveralCanBeActiveAtOnce) {
