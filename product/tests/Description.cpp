@@ -1,3 +1,7 @@
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "product/interfaces/KIVIPrdActivation.h"
+#include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
 #include "product/tests/Checks.h"
 
@@ -69,6 +73,27 @@ std::string LookOf(const KIVIProduct_var& product) {
          (values.IsHidden() ? ", hidden\n" : "\n");
 }
 
+/// "Line/Pump.1 shows Hull by choice of Hull (Hull.KIVShape) Frame (Frame.KIVShape), else Frame"
+std::string ShapesOf(const KIVIProduct_var& product) {
+  const KIVIProductRep_var bag(product);
+  std::string shown, all;
+  if (KIVIPrdGhost_var(product)->IsActiveInStructure()) {
+    (void)KIVIPrdActivation_var(product)->ShapeActivated();
+    shown = bag->GetActiveName().ConvertToChar();
+  }
+  for (const KIVIPrsRep_var representation : PrdRepsIn(bag)) {
+    all += std::string(" ") + KIVIPrdRepresentation_var(representation)->GetName().ConvertToChar();
+    KIVListValKIVUnicodeString *paths = nullptr, *types = nullptr;
+    Must(representation->ListPaths(paths, types));
+    delete types;
+    for (const KIVUnicodeString& path : TakeList(paths)) all += " (" + FileNameOf(path) + ")";
+  }
+  if (shown.empty() && all.empty()) return "";
+  return PathOf(product) + " shows " + shown +
+         (HasChosenItsShape(product) ? " by choice of" : " of") + all + ", else " +
+         bag->GetDefaultName().ConvertToChar() + "\n";
+}
+
 }  // namespace
 
 std::vector<Pointer> ListPointers(const Workshop& shop) {
@@ -104,7 +129,7 @@ std::string Describe(const Workshop& shop) {
         KIVIPrdGhost_var(product)->IsActiveInStructure() && !ChildrenOf(product).empty()) {
       text += PathOf(product) + " is flexible\n";
     }
-    text += LookOf(product);
+    text += LookOf(product) + ShapesOf(product);
   }
   for (const Pointer& pointer : ListPointers(shop)) {
     text += pointer.name + ":";

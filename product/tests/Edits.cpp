@@ -2,8 +2,10 @@
 
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/PrdLists.h"
 #include "product/tests/Steps.h"
 
 namespace {
@@ -207,6 +209,77 @@ bool Paint(Workshop& shop, KIVVisPropertyType type, unsigned value) {
   return true;
 }
 
+// Shapes
+
+std::vector<KIVUnicodeString> ShapeNamesOf(const KIVIProduct_var& product) {
+  KIVListValKIVUnicodeString* names = nullptr;
+  (void)product->ListShapeRep(names);
+  const KIVListValKIVUnicodeString all = TakeList(names);
+  return {all.begin(), all.end()};
+}
+bool HasShapes(const KIVIProduct_var& product) {
+  return IsLoaded(product) && !ShapeNamesOf(product).empty();
+}
+
+KIVUnicodeString AnyShapeName(Workshop& shop, const KIVIProduct_var& product) {
+  const std::vector<KIVUnicodeString> names = ShapeNamesOf(product);
+  const KIVUnicodeString name = names[shop.Below(names.size())];
+  shop.Note(name.ConvertToChar());
+  return name;
+}
+
+bool AddShape(Workshop& shop) {
+  const KIVIProduct_var product = shop.Any(shop.AllProducts(), IsLoaded);
+  if (!product) return false;
+  const KIVUnicodeString file = shop.shapes[shop.Below(shop.shapes.size())];
+  shop.Note(std::filesystem::path(file.ConvertToChar()).stem());
+  return product->AddShapeRepresentation("KIVShape", file, shop.NewName()) == 1;
+}
+
+/// Products go on showing what they did, or nothing when that is gone. Without a stored choice, the
+/// next open shows the default one.
+void ShowDefaultShapes(Workshop& shop, const KIVIProduct_var& reference) {
+  for (const KIVIProductInSession_var product : shop.AllProducts()) {
+    if (product->GetReferenceProduct() != reference || HasChosenItsShape(product)) continue;
+    Must(product->SetActiveShapeRep("Default", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0));
+  }
+}
+
+/// A part keeps its first one, whose faces others point at.
+bool RemoveShape(Workshop& shop) {
+  const KIVIProduct_var product = shop.Any(shop.AllProducts(), [](const KIVIProduct_var& each) {
+    return HasShapes(each) && (!IsPart(each) || ShapeNamesOf(each).size() > 1);
+  });
+  if (!product) return false;
+  const KIVUnicodeString name = ShapeNamesOf(product).back();
+  shop.Note(name.ConvertToChar());
+  Must(product->RemoveShapeRep(name));
+  ShowDefaultShapes(shop, product->GetReferenceProduct());
+  return true;
+}
+
+bool RenameShape(Workshop& shop) {
+  const KIVIProduct_var product = shop.Any(shop.AllProducts(), HasShapes);
+  return product && SUCCEEDED(KIVIProductRep_var(product->GetReferenceProduct())
+                                  ->Rename(AnyShapeName(shop, product), shop.NewName()));
+}
+
+bool ChooseDefaultShape(Workshop& shop) {
+  const KIVIProduct_var product = shop.Any(shop.AllProducts(), HasShapes);
+  if (!product || FAILED(product->SetDefaultRep(AnyShapeName(shop, product)))) return false;
+  ShowDefaultShapes(shop, product->GetReferenceProduct());
+  return true;
+}
+
+/// Stored with the document that holds the component.
+bool ChooseShape(Workshop& shop) {
+  const KIVIProductInSession_var product = shop.Any(shop.AllProducts(), HasShapes);
+  if (!product) return false;
+  const KIVUnicodeString name = shop.Below(4) ? AnyShapeName(shop, product) : "";
+  return SUCCEEDED(product->SetActiveShapeRep(name, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1,
+                                              /*persist=*/1));
+}
+
 // Publications
 
 bool PublishFace(Workshop& shop) {
@@ -346,6 +419,11 @@ constexpr Step kEdits[] = {
      [](Workshop& shop) { return Paint(shop, KIVVisColor, shop.Below(0xFFFFFF)); }},
     {"hide or show", 2, Step::kEdit,
      [](Workshop& shop) { return Paint(shop, KIVVisShow, shop.Below(2)); }},
+    {"add a shape", 4, Step::kEdit, AddShape},
+    {"remove a shape", 2, Step::kRetargeting, RemoveShape},
+    {"rename a shape", 3, Step::kEdit, RenameShape},
+    {"choose the default shape", 2, Step::kEdit, ChooseDefaultShape},
+    {"choose a shape", 6, Step::kEdit, ChooseShape},
     {"publish a face", 6, Step::kEdit, PublishFace},
     {"publish a publication", 4, Step::kEdit, PublishAgain},
     {"rename a publication", 3, Step::kEdit, RenamePublication},

@@ -7,6 +7,8 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttrKey.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
 
 #include "product/model/PrdContainerReferences.h"
 #include "product/naming/PrdNameServers.h"
@@ -140,10 +142,28 @@ void KeptSceneIsFresh(Workshop& shop) {
   RequireEqual(WithoutSources(shop.window->Scene()), kept, "the scene");
 }
 
+/// A product on view draws the representation that it calls active, and no other.
+void ActiveShapesAreDrawn(Workshop& shop) {
+  if (!shop.window) return;
+  for (const KIVIProduct_var& product : AllBelow(shop.window->root)) {
+    const auto* const bag = dynamic_cast<KIV3DBagRep*>(KIVI3DGeoVisu_var(product)->GiveRep());
+    if (!bag || !KIVIPrdGhost_var(product)->IsActiveInStructure()) continue;
+    std::vector<KIVIPrdRepresentation_var> active(1), drawn;
+    if (FAILED(KIVIProductRep_var(product)->GetActiveRep(active[0]))) active.clear();
+    bag->ForEachChild([&](const KIVRep& child) {
+      const KIVIPrdRepresentation_var representation(child.GetModelObject());
+      if (representation) drawn.push_back(representation);
+    });
+    Require(drawn == active, PathOf(product) + " draws " + std::to_string(drawn.size()) +
+                                 " shapes, and not the active one alone");
+  }
+}
+
 constexpr Invariant kInvariants[] = {
     {"inverse links", InverseLinksAreExact}, {"instance names", NamesLeadToTheirComponents},
     {"part numbers", PartNumbersAreExact},   {"proxies", ProxiesAreCounted},
     {"kept tree", KeptTreeIsFresh},          {"kept scene", KeptSceneIsFresh},
+    {"active shapes", ActiveShapesAreDrawn},
 };
 
 std::vector<std::string> LinesOf(const std::string& text) {
