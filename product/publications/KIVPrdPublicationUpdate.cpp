@@ -1,5 +1,6 @@
 #include "product/publications/KIVPrdPublicationUpdate.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "platform/document/KIVNoLoadScope.h"
@@ -55,7 +56,8 @@ Stamp NoteStamp(const KIVISpecObject_var& publication, const KIVISpecObject_var&
 /// The publications of an assembly that have followed, or looked for, a parameter of a component.
 struct ComponentParameters {
   std::unordered_set<KIVISpecObject_var> publications;
-  bool isInDoubt = false;
+  bool isInDoubt = false;  // a component has gone
+  bool isOneLost = false;
 };
 
 KIVICkeParm_var ParameterOf(KIVNotification* notification) {
@@ -179,7 +181,7 @@ void KIVPrdPublicationUpdate::Subscribe() {
       (!parameter || KIVISpecObject_var(parameter)->GetFather() != publisher)) {
     auto& followed = KIVSessionState<ComponentParameters>();
     followed.publications.insert(this);
-    if (!parameter) followed.isInDoubt = true;
+    if (!parameter) followed.isOneLost = true;
   }
   if (!parameter) return;
 
@@ -205,9 +207,16 @@ void KIVPrdPublicationUpdate::DoubtComponentParameters() {
   KIVSessionState<ComponentParameters>().isInDoubt = true;
 }
 
-void KIVPrdPublicationUpdate::FollowComponentParametersAgain() {
-  auto& [publications, isInDoubt] = KIVSessionState<ComponentParameters>();
-  if (!std::exchange(isInDoubt, false)) return;
+void KIVPrdPublicationUpdate::FollowComponentParametersAgain(
+    const KIVListValKIVBaseUnknown_var& newComponents) {
+  auto& [publications, isInDoubt, isOneLost] = KIVSessionState<ComponentParameters>();
+  // Another component of a product that was there already has brought no parameter.
+  const auto isFirst = [](const KIVIProduct_var& component) {
+    const KIVISpecObject_var reference = component ? component->GetReferenceProduct() : nullptr;
+    return reference && reference->GetNumberOfInstances() == 1;
+  };
+  if (!isInDoubt && !(isOneLost && std::ranges::any_of(newComponents, isFirst))) return;
+  isInDoubt = isOneLost = false;
   std::erase_if(publications, [](const KIVISpecObject_var& publication) {
     return publication->IsNull() || !PrdValuedKey(publication, kPrdTechnoTarget);
   });
@@ -216,7 +225,7 @@ void KIVPrdPublicationUpdate::FollowComponentParametersAgain() {
        std::vector(publications.begin(), publications.end())) {
     const KIVPrdPublicationUpdate_var listener = Of(publication);
     const KIVBaseUnknown_var parameter = PrdTechnoTargetOf(publication);
-    if (!parameter) isInDoubt = true;
+    if (!parameter) isOneLost = true;
     if (parameter == listener->m_followed) continue;
     listener->ForgetTarget();
     PrdFollowPath(publication);

@@ -32,7 +32,7 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   /// The path to a parameter of a component does not name that component. So whether it leads to
   /// another one now is asked when a component has come after another has gone.
   static void DoubtComponentParameters();
-  static void FollowComponentParametersAgain();
+  static void FollowComponentParametersAgain(const KIVListValKIVBaseUnknown_var& newComponents);
 
  private:
   HRESULT ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay);

@@ -316,7 +316,7 @@ void PrdNoteMissingComponent(const KIVUnicodeString& instanceName) {
 }
 
 void PrdResumePathsThrough(const List& components) {
-  KIVPrdPublicationUpdate::FollowComponentParametersAgain();
+  KIVPrdPublicationUpdate::FollowComponentParametersAgain(components);
   const auto& missed = KIVSessionState<MissedNames>().names;
   if (missed.empty()) return;
   for (const KIVIProduct_var component : components) {

@@ -259,6 +259,13 @@ TEST_F(Impacts, APublishedParameterIsFollowedInTheReplacementOfItsComponent) {
   pump.Undo();
   rename(bolt, "N");
   EXPECT_EQ(Describe(Published(unit.Root(), "Deep")), "N");
+
+  bolt.Undo();
+  application.Do([&] { TestAssembly::Remove(pump.Find("Bolt.1")); });
+  application.Do([&] { pump.Add(pump.Root(), "Nut"); });
+  application.Do([&] { pump.Add(pump.Root(), screw); });
+  rename(screw, "O");
+  EXPECT_EQ(Describe(Published(unit.Root(), "Deep")), "O");
 }
 
 TEST_F(Impacts, AnInputGoesOutOfDateWithTheParameterBehindTheNames) {
