@@ -70,19 +70,9 @@ bool RulesAllow(KIVIProduct* father, KIVIProduct* product, bool& isAsking) {
   return verdict->Value()->AsInteger() != 0;
 }
 
-/// Whether `inner` is the reference `outer` or is used in it, at any depth, active or not. Climbs
-/// from `inner`, meeting each reference once: what a father is used in is mostly little.
-bool Contains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
-  if (!outer || !inner) return false;
-  if (outer == inner) return true;
-  if (!KIVISpecAttrAccess_var(outer)->HasValue(kPrdKeys.ASMPRODUCT_Component)) {
-    return false;
-  }
-  // No way leads up through a document that is not loaded. The way down loads it, where it may.
-  const KIVPrdDocListener* const listener = KIVPrdGetDocListener(0);
-  if (listener && listener->HasWaitingProducts() && PrdReferencesBelow(outer).contains(inner)) {
-    return true;
-  }
+/// Whether `inner` is used in the reference `outer`, at any depth, active or not. Climbs from
+/// `inner`, meeting each reference once: what a father is used in is mostly little.
+bool IsUsedIn(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
   std::unordered_set<KIVBaseUnknown*> seen;
   for (std::vector<KIVISpecObject_var> open{KIVISpecObject_var(inner)}; !open.empty();) {
     const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(open.back()));
@@ -94,6 +84,21 @@ bool Contains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
     }
   }
   return false;
+}
+
+/// The same, or whether they are one; also through documents that are not loaded.
+bool Contains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
+  if (!outer || !inner) return false;
+  if (outer == inner) return true;
+  if (!KIVISpecAttrAccess_var(outer)->HasValue(kPrdKeys.ASMPRODUCT_Component)) {
+    return false;
+  }
+  // No way leads up through a document that is not loaded. The way down loads it, where it may.
+  const KIVPrdDocListener* const listener = KIVPrdGetDocListener(0);
+  if (listener && listener->HasWaitingProducts() && PrdReferencesBelow(outer).contains(inner)) {
+    return true;
+  }
+  return IsUsedIn(outer, inner);
 }
 
 /// A collection holds each reference once. `kindOf` tells whether the father is one.
@@ -120,23 +125,16 @@ HRESULT CheckStructure(KIVIProduct* father, KIVIProduct* product, KIVIProduct* k
       PrdNewError<KIVInputError>("ProductERR_932", {reference->GetPartNumber()}));
 }
 
-KIVINameServer_var PartNumbersOf(const KIVISpecObject_var& root) {
-  return PrdNameServerOf(root ? root->GetFeatContainer() : nullptr);
-}
-
-bool HasName(KIVINameServer* server, const KIVIAlias_var& object) {
-  KIVIAlias_var holder;
-  return SUCCEEDED(server->GetItem(object->GetAlias(), holder.Out())) && holder == object;
-}
-
 /// Compares the part numbers of the roots that a document brings along with those of the receiving
 /// one and of the documents above it. The pending error is the last conflict, chained to the
 /// earlier ones.
 HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
-  const KIVIAlias_var root(PrdGiveDocRootProduct(inserted));
-  const KIVINameServer_var coming = PartNumbersOf(root);
-  const KIVHybridNameServer_var present = PartNumbersOf(PrdGiveDocRootProduct(receiving));
-  if (!coming || !present || HasName(present, root)) return S_OK;  // it is included already
+  const KIVIProduct_var root = PrdGiveDocRootProduct(inserted);
+  const KIVIProduct_var father = PrdGiveDocRootProduct(receiving);
+  const KIVINameServer_var coming = PrdPartNumberServerOf(root);
+  const KIVHybridNameServer_var present = PrdPartNumberServerOf(father);
+  // The number alone does not tell: an extraction joins the servers before anything is inserted.
+  if (!coming || !present || IsUsedIn(father, root)) return S_OK;
 
   KIVListPtrKIVIAlias aliases;
   (void)coming->Dump(aliases);
@@ -146,8 +144,8 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
     if (!product || !KIVPrdIsItARootProduct(product->GetReferenceProduct())) continue;
     const KIVUnicodeString name = alias->GetAlias();
     if (const KIVIAlias_var holder = present->FindRival(name, alias)) {
-      const auto conflict = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, root,
-                                                         holder, alias, name);
+      const auto conflict = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog,
+                                                         KIVIAlias_var(root), holder, alias, name);
       conflict->SetPreviousError(conflicts);
       conflicts = conflict;
     }

@@ -106,7 +106,7 @@ KIVIAlias_var KIVHybridNameServer::FindRival(const KIVUnicodeString& name, KIVIA
   servers.insert(servers.begin(), KIVINameServer_var(this));
   for (const KIVHybridNameServer_var server : servers) {
     const Claim* const holder = server ? server->FindLive(name) : nullptr;
-    if (holder && !server->FindClaim(name, object)) return holder->object.Get();
+    if (holder && !holder->IsOf(object)) return holder->object.Get();
   }
   return nullptr;
 }

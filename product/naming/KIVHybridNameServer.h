@@ -42,8 +42,8 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   KIVUnicodeString CreateFreeName(const KIVUnicodeString& prefix,
                                   const std::function<bool(const KIVUnicodeString&)>& suits);
 
-  /// Who would clash with the object if that came under the name as a root: here, or in a super
-  /// set. Servers that know the object under that name do not count. Empty for nobody.
+  /// Who else has the name that the object is to have as a root: here, or in a super set. Empty for
+  /// nobody.
   KIVIAlias_var FindRival(const KIVUnicodeString& name, KIVIAlias* object);
 
   /// How many names can be taken here, at most: its own and those of all super sets.

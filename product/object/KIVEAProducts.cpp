@@ -6,6 +6,7 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVVariant.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -121,9 +122,20 @@ HRESULT AnnounceAddition(const KIVIProduct_var& father, const KIVIProduct_var& a
   return HandOut(added, out);
 }
 
+/// An extraction links the documents before the insertion is checked. Without one the part numbers
+/// would stay taken.
+void Unlink(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
+  const KIVHybridNameServer_var below = PrdPartNumberServerOf(reference);
+  if (below && below->HasSuperSet(PrdPartNumberServerOf(ReferenceOf(father)))) {
+    PrdUnlinkWhenUnused(PrdReferenceDocumentOf(father), PrdDocumentOf(reference));
+  }
+}
+
 HRESULT Insert(const KIVIProduct_var& father, const KIVIProduct_var& reference,
                KIVIAProduct*& component) {
-  if (const HRESULT check = CheckInsertion(father, reference); FAILED(check)) return check;
+  if (const HRESULT check = CheckInsertion(father, reference); FAILED(check)) {
+    return FailAfter(check, [&] { Unlink(father, reference); });
+  }
   return AnnounceAddition(father, father->AddProduct(reference, nullptr), component);
 }
 

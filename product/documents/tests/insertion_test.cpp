@@ -245,6 +245,21 @@ TEST_F(Insertion, SurvivesFlippedBits) {
   }
 }
 
+TEST_F(Insertion, RefusesAPartNumberThatTheWholeAssemblyHasAndLeavesNoTrace) {
+  const TestAssembly line("Line"), skid("Skid");
+  line.Add(line.Root(), skid);
+  line.Add(line.Root(), TestPart("Bolt"));
+  for (const TestAssembly* receiving : {&line, &skid}) {
+    for (const char* file :
+         {"Pump.KIVProduct", "Bolt.KIVPart"}) {  // the pump brings the bolt along
+      EXPECT_THAT(Insert(*receiving, {folder.File(file)}), ElementsAre("ProductERR_34"));
+    }
+  }
+  EXPECT_EQ(line.Dump(), "Line\n  Skid.1\n  Bolt.1\n");
+  EXPECT_EQ(NameOf(line.Add(line.Root(), "Pump")), "Pump.1");
+  EXPECT_EQ(line.Find("Pump.1")->GetPartNumber(), "Pump");
+}
+
 TEST_F(Insertion, SucceedsOnceAPartNumberConflictIsRepaired) {
   const TestAssembly line("Line");
   line.Add(line.Root(), TestPart("Bolt"));
