@@ -6,23 +6,17 @@
 namespace {
 
 struct ReadAheadState {
-  int scopes = 0;
-  std::shared_ptr<KIVFilesAhead> files;
+  std::weak_ptr<KIVFilesAhead> files;
 };
 
 }  // namespace
 
-KIVReadAheadScope::KIVReadAheadScope() {
-  ReadAheadState& state = KIVSessionState<ReadAheadState>();
-  if (state.scopes++ == 0) state.files = std::make_shared<KIVFilesAhead>();
-}
-
-KIVReadAheadScope::~KIVReadAheadScope() {
-  ReadAheadState* const state = KIVExistingSessionState<ReadAheadState>();
-  if (state && --state->scopes == 0) state->files.reset();
+KIVReadAheadScope::KIVReadAheadScope() : m_files(Files()) {
+  if (m_files) return;
+  m_files = std::make_shared<KIVFilesAhead>();
+  KIVSessionState<ReadAheadState>().files = m_files;
 }
 
 std::shared_ptr<KIVFilesAhead> KIVReadAheadScope::Files() {
-  const ReadAheadState* const state = KIVExistingSessionState<ReadAheadState>();
-  return state ? state->files : nullptr;
+  return KIVSessionState<ReadAheadState>().files.lock();
 }

@@ -10,10 +10,12 @@ class KIVFilesAhead;
 class KIVReadAheadScope {
  public:
   KIVReadAheadScope();
-  ~KIVReadAheadScope();
   KIVReadAheadScope(const KIVReadAheadScope&) = delete;
   KIVReadAheadScope& operator=(const KIVReadAheadScope&) = delete;
 
   /// For the document library: where the files are read. Null outside of such a walk.
   static std::shared_ptr<KIVFilesAhead> Files();
+
+ private:
+  std::shared_ptr<KIVFilesAhead> m_files;  // Shared by the scopes within this one.
 };

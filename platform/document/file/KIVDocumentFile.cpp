@@ -77,7 +77,7 @@ struct KIVDocumentFile::ReadAhead::Content {
   explicit Content(const KIVUnicodeString& file) : path(file) {
     const auto others = KIVReadAheadScope::Files();
     auto content = others ? others->Take(KIVToPath(path)) : std::nullopt;
-    if (content) {
+    if (content && content->seen.identity == KIVFileIdentity::Of(KIVToPath(path))) {
       for (const KIVBlockRow& block : content->rows.blocks) blocks.Put(block);
       head = std::move(content->rows);
       seen = std::move(content->seen);

@@ -76,13 +76,17 @@ std::uint64_t ReadBlocks(KIVSqliteDatabase& database, Blocks& blocks) {
   return sum;
 }
 
-using Reader = std::function<void(KIVSqliteDatabase&, const std::string& file)>;
+using Reader = std::function<void(KIVSqliteDatabase&, const KIVFileIdentity&)>;
 
 void ReadInTransaction(const std::string& file, const Reader& read) {
-  KIVSqliteDatabase database(file);
-  database.Execute("BEGIN");
-  CheckSchema(database);
-  read(database, file);
+  for (;;) {
+    const auto identity = KIVFileIdentity::Of(file);
+    KIVSqliteDatabase database(file);
+    database.Execute("BEGIN");
+    CheckSchema(database);
+    // Another file may have taken its place just before it was opened, or since.
+    if (identity && identity == KIVFileIdentity::Of(file)) return read(database, *identity);
+  }
 }
 
 /// For an interrupted save that cannot be rolled back where it lies.
@@ -138,9 +142,9 @@ KIVFileHead ReadRows(const std::string& path, KIVFileSighting& seen, Blocks& blo
   KIVFileHead head;
   std::uint64_t sum = 0;
   std::optional<KIVFileIdentity> identity;
-  ReadFile(path, [&](KIVSqliteDatabase& database, const std::string& file) {
-    identity = KIVFileIdentity::Of(file);
-    CheckPages(database, identity ? identity->size : 0);
+  ReadFile(path, [&](KIVSqliteDatabase& database, const KIVFileIdentity& ofFile) {
+    identity = ofFile;
+    CheckPages(database, ofFile.size);
     head = {KIVReadDocumentRow(database), KIVReadTable<KIVContainerRow>(database),
             KIVReadTable<KIVPointedRow>(database)};
     sum = KIVRowHash::Of(head) + ReadBlocks(database, blocks);
@@ -189,7 +193,7 @@ KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen) {
 
 KIVDocumentRow KIVPeekAtFile(const std::string& path) {
   KIVDocumentRow row;
-  ReadFile(path, [&](KIVSqliteDatabase& database, const std::string&) {
+  ReadFile(path, [&](KIVSqliteDatabase& database, const KIVFileIdentity&) {
     row = KIVReadDocumentRow(database);
   });
   return row;

@@ -48,21 +48,14 @@ void KIVFilesAhead::Expect(const std::vector<std::string>& paths) {
 
 std::optional<KIVFileContent> KIVFilesAhead::Take(const std::string& path) {
   std::unique_lock lock(m_mutex);
-  const auto file = m_files.find(path);
-  if (file == m_files.end()) {
-    const auto waiting = std::ranges::find(m_waiting, path);
-    if (waiting != m_waiting.end()) m_waiting.erase(waiting);
-    return std::nullopt;
-  }
+  File& file = m_files[path];
   // Its reader may have begun just now. To read another one meanwhile is faster than to sleep.
-  while (file->second.isBeingRead) {
+  while (file.isBeingRead) {
     if (!ReadNext(lock)) m_hasRead.wait(lock);
   }
-  std::optional<KIVFileContent> content = std::move(file->second.content);
-  m_files.erase(file);
-  m_bytes -= SizeOf(content);
+  m_bytes -= SizeOf(file.content);
   m_hasWork.notify_one();
-  return content;
+  return std::exchange(file.content, std::nullopt);
 }
 
 /// Where there are no further processors or threads, nothing is read ahead.

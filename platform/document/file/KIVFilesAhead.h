@@ -46,8 +46,8 @@ class KIVFilesAhead {
   std::mutex m_mutex;  // For all that follows, but the threads themselves.
   std::condition_variable m_hasWork, m_hasRead;
   std::deque<std::string> m_waiting;
-  std::map<std::string, File> m_files;  // Those being read, and those read and not yet taken.
-  std::int64_t m_bytes = 0;             // Of the latter.
+  std::map<std::string, File> m_files;  // Begun or taken. None is read a second time.
+  std::int64_t m_bytes = 0;             // Of those read and not yet taken.
   bool m_isEnding = false;
   std::vector<std::thread> m_threads;
 };

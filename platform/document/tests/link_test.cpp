@@ -144,7 +144,7 @@ TEST_F(Links, LoadWhatTheFileHoldsWhenItIsOpenedRatherThanWhenItWasFound) {
 
 TEST_F(Links, BringWhatLiesInTheFilesEvenIfTheseWereReadAhead) {
   KIVDocument* const line = New("Line");
-  const Names names{"1", "2", "damaged", "4", "5", "replaced"};
+  const Names names{"1", "2", "damaged", "4", "5", "replaced", "replaced and opened"};
   for (const std::string& name : names) {
     KIVDocument* const part = New(name);
     SetText(RootOf(part), "as at first");
@@ -153,16 +153,20 @@ TEST_F(Links, BringWhatLiesInTheFilesEvenIfTheseWereReadAhead) {
   }
   SaveAs(line, "Line");
   folder.Write("damaged.Test", folder.Read("damaged.Test").substr(0, 5000));
-  const std::string former = folder.Read("replaced.Test");
-  KIVDocument* const replaced = Services::GetDocumentInSession(PathOf("replaced"));
-  SetText(RootOf(replaced), "by somebody else");
-  ASSERT_EQ(Services::Save(replaced), S_OK);
-  Move("replaced.Test", "newer");
-  folder.Write("replaced.Test", former);
+  for (const std::string& name : {names[5], names[6]}) {
+    const std::string former = folder.Read(name + ".Test");
+    KIVDocument* const replaced = Services::GetDocumentInSession(PathOf(name));
+    SetText(RootOf(replaced), "by somebody else");
+    ASSERT_EQ(Services::Save(replaced), S_OK);
+    Move(name + ".Test", name + " newer");
+    folder.Write(name + ".Test", former);
+  }
   KIVResetSession();
 
   Observed().onStartUp = [&](KIVDocument& document) {
-    if (document.StorageName() == PathOf("5")) Move("newer", "replaced.Test");
+    if (document.StorageName() != PathOf("5")) return;
+    for (const std::string& name : {names[5], names[6]}) Move(name + " newer", name + ".Test");
+    Open(names[6]);
   };
   const KIVISpecObject_var root = RootOf(Open("Line"));
   Names texts;
@@ -171,7 +175,7 @@ TEST_F(Links, BringWhatLiesInTheFilesEvenIfTheseWereReadAhead) {
     texts.push_back(part ? TextOf(part) : "none");
   }
   EXPECT_THAT(texts, ElementsAre("as at first", "as at first", "none", "as at first", "as at first",
-                                 "by somebody else"));
+                                 "by somebody else", "by somebody else"));
   EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2005"));
 }
 
