@@ -126,15 +126,18 @@ HRESULT CheckStructure(KIVIProduct* father, KIVIProduct* product, KIVIProduct* k
 }
 
 /// Compares the part numbers of the roots that a document brings along with those of the receiving
-/// one and of the documents above it. The pending error is the last conflict, chained to the
-/// earlier ones.
+/// one and of the documents above it. What is in use there already brings nothing new; that its
+/// numbers are known does not tell, since an extraction joins them before anything is inserted. The
+/// pending error is the last conflict, chained to the earlier ones.
 HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
   const KIVIProduct_var root = PrdGiveDocRootProduct(inserted);
   const KIVIProduct_var father = PrdGiveDocRootProduct(receiving);
-  const KIVINameServer_var coming = PrdPartNumberServerOf(root);
+  const KIVHybridNameServer_var coming = PrdPartNumberServerOf(root);
   const KIVHybridNameServer_var present = PrdPartNumberServerOf(father);
-  // The number alone does not tell: an extraction joins the servers before anything is inserted.
-  if (!coming || !present || IsUsedIn(father, root)) return S_OK;
+  if (!coming || !present) return S_OK;
+  if (coming->Size() > 1 && SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(receiving, inserted))) {
+    return S_OK;
+  }
 
   KIVListPtrKIVIAlias aliases;
   (void)coming->Dump(aliases);
@@ -150,7 +153,7 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
       conflicts = conflict;
     }
   }
-  return conflicts ? Refuse(conflicts) : S_OK;
+  return conflicts && !IsUsedIn(father, root) ? Refuse(conflicts) : S_OK;
 }
 
 HRESULT CheckDocuments(KIVDocument* receiving, KIVDocument* inserted, bool isLoading,
