@@ -64,6 +64,9 @@ class Collection {
       (void)provider->OpenCollect(m_format, &m_count);
       ++m_opened;
       for (const auto& product : all) (void)provider->ExtractApplicativeData(m_format, product, 0);
+      if (const KIVPrdCCPLocalDataProvider_var own{provider}) {
+        own->KeepContextsOf(products, m_format);
+      }
     }
   }
 

@@ -180,12 +180,17 @@ HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
   return collect && collect->LookUpRecord(object, step) ? S_OK : S_FALSE;
 }
 
-void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVIProduct_var& source,
-                                                const KIVIProduct_var& component) {
-  for (const auto& collect : m_collects) {
-    if (Collect::Entry* const entry = collect->LookUpRecord(source, StepSource)) {
-      entry->record.KeepContextsOf(component);
-    }
+void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources,
+                                                const KIVFormat* format) {
+  const std::vector<KIVIProduct_var> designed = PrdContextsAt::ListDesigned(sources);
+  Collect* const collect = designed.empty() ? nullptr : CollectOf(format);
+  if (!collect) return;
+  for (const KIVIProduct_var source : sources) {
+    const KIVIProduct_var father = source->GetFatherProduct();
+    const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
+    const KIVIProduct_var component = reference ? source->FindInstance(reference) : nullptr;
+    Collect::Entry* const entry = component ? collect->LookUpRecord(source, StepSource) : nullptr;
+    if (entry) entry->record.KeepContexts({component, designed});
   }
 }
 

@@ -24,8 +24,8 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   HRESULT PastePosition(const KIVFormat* format, const KIVBaseUnknown* pasted,
                         const KIVBaseUnknown* target);
 
-  /// For a product that is cut: see KIVPrdCCPRecord::KeepContextsOf.
-  void KeepContextsOf(const KIVIProduct_var& source, const KIVIProduct_var& component);
+  /// For the selected products, once they have records: see KIVPrdCCPRecord::KeepContexts.
+  void KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources, const KIVFormat* format);
 
   /// What the pasted product was copied from; empty without a record.
   KIVIProduct_var SourceOf(const KIVFormat* format, const KIVBaseUnknown* pasted);

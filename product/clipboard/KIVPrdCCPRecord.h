@@ -14,8 +14,9 @@ class KIVPrdCCPRecord {
   /// `isNewReference`: for a paste as new references, which keeps graphic properties but not names.
   HRESULT ProvideRecordData(const KIVIProduct_var& source, bool isNewReference);
 
-  /// For a component that is cut: a paste into the same father gives them back.
-  void KeepContextsOf(const KIVIProduct_var& component) { m_contexts.emplace(component); }
+  /// Those of the component behind the product. A paste into the same father gives them to what
+  /// comes.
+  void KeepContexts(PrdContextsAt contexts) { m_contexts = std::move(contexts); }
 
   const KIVMathTransformation& Position() const { return m_position; }
 

@@ -4,7 +4,6 @@
 #include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
-#include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/document/clipboard/KIVICutAndPastable.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
@@ -308,11 +307,6 @@ int ObjectCCP_ASM::Remove(PrdObjects&, const KIVFormat*) {
     return product->IsNull();
   }
 
-  if ((KIVCCP_Actor::GetCCPType() & KIVCCPCut) == KIVCCPCut) {
-    KIV_var<KIVPrdCCPLocalDataProvider> records;
-    (void)KIVPrdCCPLocalDataProvider::SharedProvider(records.Out());
-    records->KeepContextsOf(product, component);
-  }
   const bool wasContext = IsContextOfItsReference(product);
   const KIVUnicodeString name = KIVIAlias_var(product)->GetAlias();
   const KIVDocument* const design = PrdDocumentOf(product->GetReferenceProduct());

@@ -17,21 +17,6 @@
 
 namespace {
 
-/// That of the component and those below it, each once.
-std::vector<KIVIProduct_var> ReferencesOf(const KIVIProduct_var& component) {
-  std::vector<KIVIProduct_var> references;
-  std::unordered_set<KIVIProduct_var> seen;
-  const auto add = [&](const KIVIProduct_var& product) {
-    const KIVIProduct_var reference = product->GetReferenceProduct();
-    if (reference && seen.insert(reference).second) references.push_back(reference);
-  };
-  add(component);
-  for (std::size_t next = 0; next < references.size(); ++next) {
-    for (const KIVBaseUnknown_var& child : PrdAllComponentsOf(references[next])) add(child);
-  }
-  return references;
-}
-
 /// Whether the product is the component, as some father shows it.
 bool Shows(KIVISpecObject_var product, const KIVISpecObject_var& component) {
   while (product && product != component) product = product->GetReference();
@@ -39,6 +24,24 @@ bool Shows(KIVISpecObject_var product, const KIVISpecObject_var& component) {
 }
 
 }  // namespace
+
+std::vector<KIVIProduct_var> PrdContextsAt::ListDesigned(
+    const KIVListValKIVBaseUnknown_var& products) {
+  std::vector<KIVIProduct_var> references;
+  std::unordered_set<KIVIProduct_var> seen;
+  const auto add = [&](const KIVListValKIVBaseUnknown_var& shown) {
+    for (const KIVIProduct_var product : shown) {
+      const KIVIProduct_var reference = product->GetReferenceProduct();
+      if (reference && seen.insert(reference).second) references.push_back(reference);
+    }
+  };
+  add(products);
+  for (std::size_t next = 0; next < references.size(); ++next) {
+    add(PrdAllComponentsOf(references[next]));
+  }
+  std::erase_if(references, [](const auto& each) { return PrdContextList(each).Size() == 0; });
+  return references;
+}
 
 KIVIProduct_var PrdContextsAt::Place::Find(const KIVIProduct_var& successor) const {
   KIVIProduct_var product =
@@ -63,16 +66,17 @@ std::optional<PrdContextsAt::Place> PrdContextsAt::PlaceOf(KIVIProduct_var produ
   return std::nullopt;
 }
 
-PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component)
+PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component,
+                             const std::vector<KIVIProduct_var>& designed)
     : m_component(component), m_father(component->GetFatherProduct()) {
-  for (const KIVIProduct_var& reference : ReferencesOf(component)) {
+  for (const KIVIProduct_var& reference : designed) {
     const PrdContextList contexts(reference);
     for (int index = 1; index <= contexts.Size(); ++index) {
       const KIVIProduct_var product = contexts[index] ? contexts[index].Context() : nullptr;
       const auto place = PlaceOf(product);
       if (!place) continue;
       const bool isInstance = product->GetReferenceProduct() == reference;
-      Context context{isInstance ? nullptr : reference, index, *place, {}};
+      Context context{reference, index, isInstance, *place, {}};
 
       const auto inputs = contexts[index].ContextualInputs();
       for (std::size_t i = 0; i < inputs.size(); ++i) {
@@ -89,23 +93,29 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component)
 
 void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   if (successor->GetFatherProduct() != m_father) return;
-  for (const auto& [designed, index, place, pointers] : m_contexts) {
+  for (const auto& [designed, index, isInstance, place, pointers] : m_contexts) {
     const KIVIProduct_var product = place.Find(successor);
     if (!product) continue;
-    const PrdContextRepository context =
-        PrdContextList(designed ? designed : product->GetReferenceProduct())[index];
-    const KIVIProduct_var former = context ? context.Context() : product;
-    if (former == product || (former && place.father)) continue;
+    const KIVIProduct_var reference = isInstance ? product->GetReferenceProduct() : designed;
+    const PrdContextRepository context = PrdContextList(reference)[index];
+    if (!context) continue;
 
-    (void)context.SetContext(product);
-    for (const KIVPrdInputAdapter_var& input : context.PlainInputs()) {
-      (void)input->SwapContext(product);
-    }
     const auto inputs = context.ContextualInputs();
-    for (const KIVPrdCtxInput_var input : inputs) input->ReplaceContext(product);
+    const KIVIProduct_var former = context.Context();
+    const bool stays = former && place.father && reference == designed;
+    if (former != product && !stays) {
+      (void)context.SetContext(product);
+      for (const KIVPrdCtxInput_var input : inputs) input->ReplaceContext(product);
+      for (const KIVPrdInputAdapter_var& input : context.PlainInputs()) {
+        (void)input->SwapContext(product);
+      }
+    }
     for (const auto& [input, at, object] : pointers) {
       const KIVIProduct_var neighbour = at.Find(successor);
       if (!neighbour || !object || object->IsNull() || input >= inputs.size()) continue;
+      KIVBaseUnknown_var target;
+      (void)inputs[input]->GetObject(target.Out());
+      if (target && (stays || PrdGetProductOfConnector(target) == neighbour)) continue;
       (void)inputs[input]->SetObject(neighbour->AddConnector(object, nullptr));
     }
   }

@@ -13,12 +13,17 @@ KIV_DECLARE(KIVILinkableObject)
 /// that comes back, or that another one with the same structure replaces.
 class PrdContextsAt {
  public:
-  /// Make it while the component, as its father's reference holds it, is there.
-  explicit PrdContextsAt(const KIVIProduct_var& component);
+  /// The references at and below the products that were designed in a context.
+  static std::vector<KIVIProduct_var> ListDesigned(const KIVListValKIVBaseUnknown_var& products);
 
-  /// What is now in the place of a context that has gone, or that lies in another reference than
-  /// the successor's, becomes the context. Nothing changes for a successor with another father, as
-  /// from there the paths of the inputs would lead elsewhere.
+  /// Make it while the component, as its father's reference holds it, is there. `designed` may list
+  /// others too: it is made once for all components of a command.
+  PrdContextsAt(const KIVIProduct_var& component, const std::vector<KIVIProduct_var>& designed);
+
+  /// What is now in the place of a context that has gone becomes the context. So it does where a
+  /// reference was exchanged: that which a context lies in, or the designed one, for a copy of it.
+  /// Nothing changes for a successor with another father, as from there the paths of the inputs
+  /// would lead elsewhere.
   void MoveTo(const KIVIProduct_var& successor) const;
 
  private:
@@ -35,8 +40,9 @@ class PrdContextsAt {
     KIVILinkableObject_var object;  ///< Behind the connector.
   };
   struct Context {
-    KIVIProduct_var designed;  ///< Empty when the context is an instance of it, as it mostly is.
-    int index = 0;             ///< Among the contexts of that reference.
+    KIVIProduct_var designed;
+    int index = 0;           ///< Among the contexts of that reference.
+    bool isInstance = true;  ///< Of that reference, as it mostly is.
     Place place;
     std::vector<Pointer> pointers;
   };

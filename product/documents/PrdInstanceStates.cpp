@@ -39,6 +39,9 @@ bool Holds(const KIVIConnection_var& connection, const KIVUnicodeString& family,
 }  // namespace
 
 PrdInstanceStates::PrdInstanceStates(const std::vector<KIVIProduct_var>& components) {
+  KIVListValKIVBaseUnknown_var all;
+  for (const KIVIProduct_var& component : components) all.Append(KIVBaseUnknown_var(component));
+  const std::vector<KIVIProduct_var> designed = PrdContextsAt::ListDesigned(all);
   for (const KIVISpecObject_var component : components) {
     const Path path{PrdInstanceNameOf(component)};
     if (!KIVIPrdGhost_var(component)->IsActive()) {
@@ -47,13 +50,12 @@ PrdInstanceStates::PrdInstanceStates(const std::vector<KIVIProduct_var>& compone
                           }});
     }
     m_states.push_back({component->GetFather(), path,
-                        [contexts = PrdContextsAt(component)](const KIVIProduct_var& successor) {
-                          contexts.MoveTo(successor);
-                        }});
-    // Values of its own make an instance a stored one, so the other copies need not be asked.
-    KIVListValKIVBaseUnknown_var stored = TakeAll(KIVSpecListAllConcreteInstances(component));
-    if (!stored.Locate(component)) stored.Append(KIVBaseUnknown_var(component));
-    for (const KIVIProduct_var instance : stored) {
+                        [contexts = PrdContextsAt(component, designed)](
+                            const KIVIProduct_var& successor) { contexts.MoveTo(successor); }});
+    // Also those that are not stored: something may point at a connector that they show.
+    KIVListValKIVBaseUnknown_var shown = TakeAll(KIVSpecListAllInstances(component));
+    shown.Append(KIVBaseUnknown_var(component));
+    for (const KIVIProduct_var instance : shown) {
       NoteValuesOf(instance, instance->GetFatherProduct(), path);
     }
   }

@@ -255,21 +255,24 @@ TEST_F(Contexts, StayWhereTheyAreWhenTheAssemblyAroundThemGetsADocumentOfItsOwn)
 
 TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
   const TestAssembly cell("Cell"), plant("Plant");
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
   line.Add(cell.Root(), "Arm");
+  line.Add(frame, "Foot");
   line.Add(line.Root(), cell);
   plant.Add(plant.Root(), line);
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  DesignThrice(line.Find("Frame.1/Foot.1"), line.Find("Pump.1"));
   DesignThrice(plant.Find("Line.1/Cell.1/Arm.1"), plant.Find("Line.1/Pump.1"));
-  const auto dump = [&] { return Dump() + Dump(cell.Find("Arm.1")); };
-  const std::string before = dump();
-  const auto cutAndPaste = [&](const char* component) {
-    KIVListValKIVBaseUnknown_var pasted;
-    Must(KIVSpecClipboard::Cut({line.Find(component)}));
-    Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+  const auto dump = [&] {
+    return Dump() + Dump(cell.Find("Arm.1")) + Dump(ChildrenOf(line.Find("Frame.1")).at(0));
   };
-  for (const char* const component : {"Bracket.1", "Cell.1"}) {
+  const std::string before = dump();
+  KIVListValKIVBaseUnknown_var pasted;
+  for (const char* const component : {"Bracket.1", "Cell.1", "Frame.1/Foot.1"}) {
     SCOPED_TRACE(component);
-    cutAndPaste(component);
+    const KIVIProduct_var father = line.Find(component)->GetFatherProduct();
+    Must(KIVSpecClipboard::Cut({line.Find(component)}));
+    Must(KIVSpecClipboard::Paste(father, nullptr, pasted));
     EXPECT_EQ(dump(), before);
     line.Undo();
     line.Undo();
@@ -278,6 +281,13 @@ TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
     line.Redo();
     EXPECT_EQ(dump(), before);
   }
+
+  Must(KIVSpecClipboard::Copy({line.Find("Frame.1/Foot.1")}));
+  Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), "KIVSpecBreakLink", pasted));
+  EXPECT_EQ(dump(), before);
+  EXPECT_EQ(Dump(line.Find("Frame.1/Copy (1) of Foot.1")),
+            "Line/Frame.1/Copy (1) of Foot.1\n"
+            "  Face.2 of Line/Pump.1\n  Face.1 of Line/Pump.1\n  Face.3 of Line/Pump.1\n");
 }
 
 TEST_F(Contexts, CanBeRedirectedToACopyOfTheirDocument) {
