@@ -359,6 +359,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Like m_activeReps, for the time without a scene.
   PrdShapeStatus m_shapeStatus : 3 = PrdShapeUnset;
   bool m_hasPutOffShapes : 1 = false;
+  bool m_hasHiddenLinks : 1 = false;  ///< By choice, so an active shape need not show anything.
   bool m_isConnected : 1 = false;
   bool m_isActive : 1 = true;
   bool m_forcesCompoundVisualization : 1 = false;

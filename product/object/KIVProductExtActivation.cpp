@@ -94,7 +94,7 @@ void KIVProductExt::RestoreShapeActivation(int state) {
 }
 
 void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
-  m_hasPutOffShapes = false;
+  m_hasPutOffShapes = m_hasHiddenLinks = false;
   const KIVITransientModel_var scene = TransientModel();
   if (scene && SUCCEEDED(scene->SetActivationState(GetImpl(), status == PrdShapeActive))) return;
   m_shapeStatus = status;
@@ -223,6 +223,7 @@ HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& repres
   const KIVITransientModel_var scene = TransientModel();
   if (!scene || FAILED(scene->RemoveActiveRep(GetImpl(), representation))) {
     m_activeReps.RemoveValue(KIVBaseUnknown_var(representation));
+    m_hasHiddenLinks = true;
   }
   UnvisualizeRepLink(representation);
   return S_OK;

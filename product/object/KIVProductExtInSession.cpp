@@ -112,7 +112,8 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
 bool KIVProductExt::HasMissedItsDocument() {
   bool isOutdated = false;
   if (m_activeReps.IsEmpty()) {
-    isOutdated = m_shapeStatus == PrdShapeActive && CountReps(MainBagFeature()) > 0;
+    isOutdated =
+        m_shapeStatus == PrdShapeActive && !m_hasHiddenLinks && CountReps(MainBagFeature()) > 0;
   } else {
     const KIVBaseUnknown_var& active = m_activeReps[1];
     isOutdated =

@@ -27,6 +27,7 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 /// A pump with the representations "Fine" and "Coarse", twice in a line.
 class Representations : public testing::Test {
@@ -319,6 +320,13 @@ TEST_F(Representations, SeveralCanBeActiveAtOnce) {
   KIVListValKIVUnicodeString names;
   Must(links->ListActiveRepLinksNames(names));
   EXPECT_THAT(names, ElementsAre("Fine"));
+
+  const KIVIProductInSession_var shown(links);
+  EXPECT_TRUE(shown->GetActiveShapeRep());
+  Must(links->DeactivateAllLinks());
+  EXPECT_FALSE(shown->GetActiveShapeRep());
+  Must(links->ListActiveRepLinksNames(names));
+  EXPECT_THAT(names, IsEmpty());
 }
 
 TEST_F(Representations, OneThatHoldsAFatherOfTheProductIsRefused) {
