@@ -59,9 +59,11 @@ class OpenWatcher : public virtual KIVBaseUnknown {
 
     // The question does it, so that whatever uses the part notices a change also after a save. In
     // an assembly the update links see to that.
-    const KIVISpecObject_var part =
-        arrived.Size() == 1 ? PrdGiveDocRootProduct(arrived[1]) : nullptr;
-    if (part && part->GetNumberOfInstances() == 0) part->IsUpToDate();
+    for (KIVDocument* const document : arrived) {
+      if (!document->IsAKindOf("KIVPart")) continue;
+      const KIVISpecObject_var part = PrdGiveDocRootProduct(document);
+      if (part && part->GetNumberOfInstances() == 0) part->IsUpToDate();
+    }
   }
 };
 

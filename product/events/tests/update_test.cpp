@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
@@ -198,10 +199,15 @@ TEST(ProductUpdate, OfAComponentThatMovesWithItsAssemblyReachesItsPart) {
 
 TEST(ProductUpdate, APartThatWasChangedAloneIsOutOfDateInItsAssemblies) {
   Line f;
+  const TestPart nut("Nut");
   const TemporaryFolder folder;
   f.line.Save(folder);
-  const KIVUnicodeString linePath = f.line.Path();
-  f.bolt.Reopen(folder);
+  nut.Save(folder);
+  const KIVUnicodeString linePath = f.line.Path(), partPaths[] = {f.bolt.Path(), nut.Path()};
+  CloseAllDocuments();
+  KIVStartOpen();  // both count as one open
+  for (const KIVUnicodeString& path : partPaths) TestAssembly::Open(path);
+  KIVEndOpen();
   const KIVISpecObject_var shape(KIVShapeServices::ListShapes(f.bolt.Document())[1]);
   const double size[] = {2, 2, 2};
   f.application.Do([&] { Must(KIVShapeServices::ResizeBox(shape, size)); });
