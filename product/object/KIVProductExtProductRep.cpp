@@ -9,6 +9,7 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVEnvironment.h"
@@ -347,6 +348,10 @@ HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeS
   if (GetRep(oldName, representation, /*fallback=*/1) == 0) return E_FAIL;
   const KIVUnicodeString former = NameOf(representation);
   if (newName == former) return S_OK;
+  // An instance shows those of its reference, and so do the others, whose paths have the name too.
+  if (KIVSpecCopies::IsCopy(KIVISpecObject_var(representation))) {
+    if (const KIVIProductRep_var bag = GetReferenceProduct()) return bag->Rename(former, newName);
+  }
   if (TakeList(ListShapeRep()).Locate(newName)) return PrdFailure();
 
   // What is default or active is known as a feature; the choice for the next open, by its name.

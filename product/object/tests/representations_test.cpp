@@ -143,6 +143,12 @@ TEST_F(Representations, ARenamedOneStaysDefaultAndActive) {
   EXPECT_EQ(KIVIProductRep_var(nut.Root())->Rename("Default", "Solid"), S_OK);
 }
 
+TEST_F(Representations, AreRenamedForAllThroughAnyInstance) {
+  Must(KIVIProductRep_var(line.Find("Pump.1"))->Rename("Default", "Solid"));
+  EXPECT_THAT(Names(), ElementsAre("Solid", "Coarse"));
+  EXPECT_EQ(KIVIProductRep_var(line.Find("Pump.2"))->GetDefaultName(), "Solid");
+}
+
 TEST_F(Representations, AStoredChoiceSurvivesARename) {
   const TemporaryFolder folder;
   const auto shownAfterOpen = [&] {
