@@ -40,11 +40,10 @@ KIVISpecAttribute_var PositionOf(const KIVIProduct_var& product) {
 
 bool StillHasStamp(const KIVISpecAttribute_var& position, int known) {
   if (known == kUnknownStamp) return true;
-  const int stamp = position->GetStamp();
-  if (stamp != 0) return stamp == known;
+  if (position->GetStamp() != known) return false;
 
   // No move was ever recorded, which says little about a product with a position of its own.
-  return (known == 0 && !KIVPrdDevelFlags::RattrapNullUpdateStamp()) ||
+  return known != 0 || !KIVPrdDevelFlags::RattrapNullUpdateStamp() ||
          KIVSpecIsLocalValue(position->GetHolder(), position->GetKey()) != S_OK;
 }
 

@@ -298,6 +298,12 @@ TEST_P(AnyLink, NoticesAMoveOfThisVeryComponentInARigidAssembly) {
   EXPECT_TRUE(feature->IsUpToDate());
   application.Do([&] { Place(line.Find("Pump.2/Bolt.1"), 2, 0, 0); });
   EXPECT_FALSE(feature->IsUpToDate());
+
+  application.Do([&] { feature->Update(); });
+  line.Reopen(folder);
+  application.Do([&] { KIVIBlockMovable_var(line.Find("Pump.2"))->MakeRigidAssembly(nullptr); });
+  link = line.Container()->ListMembersHere("KIVIPrdLink")[1];
+  EXPECT_FALSE(KIVISpecObject_var(link)->IsUpToDate()) << "back in its place before anybody asked";
 }
 
 TEST_P(AnyLink, NoticesWhatWasChangedAndUpdatedInThePartAlone) {
