@@ -1,6 +1,7 @@
 #include "product/publications/KIVPrdPublicationUpdate.h"
 
 #include <algorithm>
+#include <iterator>
 #include <unordered_set>
 
 #include "platform/document/KIVNoLoadScope.h"
@@ -14,6 +15,7 @@
 #include "platform/knowledge/KIVIParmEvents.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
+#include "platform/techno/KIVTechnoRootExt.h"
 #include "product/context/PrdProxyCounting.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
@@ -53,12 +55,31 @@ Stamp NoteStamp(const KIVISpecObject_var& publication, const KIVISpecObject_var&
   return isKnown ? Stamp::Changed : Stamp::FirstSeen;
 }
 
-/// The publications of an assembly that have followed, or looked for, a parameter of a component.
+/// The publications of assemblies that have followed, or looked for, a parameter of a component.
 struct ComponentParameters {
   std::unordered_set<KIVISpecObject_var> publications;
-  bool isInDoubt = false;  // a component has gone
-  bool isOneLost = false;
+  std::unordered_set<KIVISpecObject_var> inDoubt;  ///< Their parameter may have gone.
+  std::unordered_set<KIVIProduct_var> gone;        ///< References that have lost a component since.
 };
+
+/// Whether the product, or one below it, has a parameter of the name that the publication looks for
+/// from further up, where names are longer. Much faster than to look from there.
+bool MayHoldTarget(const KIVIProduct_var& product, const KIVISpecObject_var& publication) {
+  if (publication->IsNull()) return false;
+  KIVISpecAttrKey* const key = PrdValuedKey(publication, kPrdTechnoTarget);
+  KIVUnicodeString path;
+  if (!key || FAILED(KIVISpecAttrTechno_var(publication)->GetPath(key, path))) return false;
+  const auto step = KIVTechnoRootExt::GetStep(product, IID_KIVITechnoLinkableParameters);
+  const std::u16string_view text = path.View().substr(0, path.View().find(u'!'));
+  for (auto at = text.find(u':'); at != text.npos; at = text.find(u'\\', at + 1)) {
+    const KIVUnicodeString name(text.substr(at + 1));
+    KIVBaseUnknown_var found;
+    if (SUCCEEDED(step->GetNamedObject(name.ConvertToWChar(), IID_KIVICkeParm, &found.Out()))) {
+      return true;
+    }
+  }
+  return false;
+}
 
 KIVICkeParm_var ParameterOf(KIVNotification* notification) {
   const auto* const ofParameter = dynamic_cast<KIVParmNotification*>(notification);
@@ -181,7 +202,7 @@ void KIVPrdPublicationUpdate::Subscribe() {
       (!parameter || KIVISpecObject_var(parameter)->GetFather() != publisher)) {
     auto& followed = KIVSessionState<ComponentParameters>();
     followed.publications.insert(this);
-    if (!parameter) followed.isOneLost = true;
+    if (!parameter) followed.inDoubt.insert(this);
   }
   if (!parameter) return;
 
@@ -203,29 +224,33 @@ void KIVPrdPublicationUpdate::Subscribe() {
   RedrawPointingObjects();
 }
 
-void KIVPrdPublicationUpdate::DoubtComponentParameters() {
-  KIVSessionState<ComponentParameters>().isInDoubt = true;
+void KIVPrdPublicationUpdate::DoubtParametersOf(const KIVIProduct_var& component) {
+  auto& parameters = KIVSessionState<ComponentParameters>();
+  if (parameters.publications.empty()) return;
+  const KIVIProduct_var reference = component->GetReferenceProduct();
+  if (reference) parameters.gone.insert(reference);
 }
 
-void KIVPrdPublicationUpdate::FollowComponentParametersAgain(
-    const KIVListValKIVBaseUnknown_var& newComponents) {
-  auto& [publications, isInDoubt, isOneLost] = KIVSessionState<ComponentParameters>();
-  // Another component of a product that was there already has brought no parameter.
-  const auto isFirst = [](const KIVIProduct_var& component) {
-    const KIVISpecObject_var reference = component ? component->GetReferenceProduct() : nullptr;
-    return reference && reference->GetNumberOfInstances() == 1;
-  };
-  if (!isInDoubt && !(isOneLost && std::ranges::any_of(newComponents, isFirst))) return;
-  isInDoubt = isOneLost = false;
-  std::erase_if(publications, [](const KIVISpecObject_var& publication) {
-    return publication->IsNull() || !PrdValuedKey(publication, kPrdTechnoTarget);
-  });
+void KIVPrdPublicationUpdate::FollowParametersOf(const KIVIProduct_var& component) {
+  auto& [publications, inDoubt, gone] = KIVSessionState<ComponentParameters>();
+  if (gone.empty() && inDoubt.empty()) return;
   const KIVNoLoadScope noLoad;
-  for (const KIVISpecObject_var& publication :
-       std::vector(publications.begin(), publications.end())) {
-    const KIVPrdPublicationUpdate_var listener = Of(publication);
+  if (!gone.empty()) {
+    const auto isClosed = [](const auto& publication) { return !PrdDocumentOf(publication); };
+    std::erase_if(publications, isClosed);
+    std::erase_if(inDoubt, isClosed);
+  }
+  for (const KIVIProduct_var& reference : std::exchange(gone, {})) {
+    if (reference->IsNull()) continue;
+    std::ranges::copy_if(publications, std::inserter(inDoubt, inDoubt.end()),
+                         [&](const auto& each) { return MayHoldTarget(reference, each); });
+  }
+  for (const KIVISpecObject_var& publication : std::vector(inDoubt.begin(), inDoubt.end())) {
+    if (!MayHoldTarget(component, publication)) continue;
     const KIVBaseUnknown_var parameter = PrdTechnoTargetOf(publication);
-    if (!parameter) isOneLost = true;
+    if (!parameter) continue;
+    inDoubt.erase(publication);
+    const KIVPrdPublicationUpdate_var listener = Of(publication);
     if (parameter == listener->m_followed) continue;
     listener->ForgetTarget();
     PrdFollowPath(publication);

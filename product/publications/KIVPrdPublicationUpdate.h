@@ -30,9 +30,9 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   void ForgetTarget();
 
   /// The path to a parameter of a component does not name that component. So whether it leads to
-  /// another one now is asked when a component has come after another has gone.
-  static void DoubtComponentParameters();
-  static void FollowComponentParametersAgain(const KIVListValKIVBaseUnknown_var& newComponents);
+  /// another one is asked when a component that has such a parameter comes after one that had it.
+  static void DoubtParametersOf(const KIVIProduct_var& component);
+  static void FollowParametersOf(const KIVIProduct_var& component);
 
  private:
   HRESULT ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay);

@@ -292,8 +292,8 @@ void PrdEndWait(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product)
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove) {
   // The virtual connectors end before the product does.
   const std::vector<KIVBaseUnknown_var> virtualLinks = ListVirtualLinks(product);
+  KIVPrdPublicationUpdate::DoubtParametersOf(product);
   remove();
-  KIVPrdPublicationUpdate::DoubtComponentParameters();
   for (const KIVBaseUnknown_var& link : virtualLinks) PrdFollowPath(link);
   FollowPathsAt(product);
 }
@@ -316,7 +316,9 @@ void PrdNoteMissingComponent(const KIVUnicodeString& instanceName) {
 }
 
 void PrdResumePathsThrough(const List& components) {
-  KIVPrdPublicationUpdate::FollowComponentParametersAgain(components);
+  for (const KIVIProduct_var component : components) {
+    if (component && !component->IsNull()) KIVPrdPublicationUpdate::FollowParametersOf(component);
+  }
   const auto& missed = KIVSessionState<MissedNames>().names;
   if (missed.empty()) return;
   for (const KIVIProduct_var component : components) {

@@ -260,12 +260,23 @@ TEST_F(Impacts, APublishedParameterIsFollowedInTheReplacementOfItsComponent) {
   rename(bolt, "N");
   EXPECT_EQ(Describe(Published(unit.Root(), "Deep")), "N");
 
-  bolt.Undo();
-  application.Do([&] { TestAssembly::Remove(pump.Find("Bolt.1")); });
-  application.Do([&] { pump.Add(pump.Root(), "Nut"); });
-  application.Do([&] { pump.Add(pump.Root(), screw); });
+  // So it is when the publication was away meanwhile,
+  rename(screw, "N");
+  application.Do([&] { Publisher(unit.Root())->Unpublish("Deep"); });
+  application.Do([&] { ReplaceBolt(screw); });
+  pump.Undo();
+  unit.Undo();
+  application.Do([&] { ReplaceBolt(screw); });
   rename(screw, "O");
   EXPECT_EQ(Describe(Published(unit.Root(), "Deep")), "O");
+
+  // and when another component comes first.
+  rename(bolt, "O");
+  application.Do([&] { TestAssembly::Remove(ChildrenOf(pump.Root()).at(0)); });
+  application.Do([&] { pump.Add(pump.Root(), "Nut"); });
+  application.Do([&] { pump.Add(pump.Root(), bolt); });
+  rename(bolt, "P");
+  EXPECT_EQ(Describe(Published(unit.Root(), "Deep")), "P");
 }
 
 TEST_F(Impacts, AnInputGoesOutOfDateWithTheParameterBehindTheNames) {
