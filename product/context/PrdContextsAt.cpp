@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVBindParameters.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -12,7 +12,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdServices.h"
-#include "product/services/PrdConnectors.h"
 #include "product/services/PrdQueries.h"
 
 namespace {
@@ -84,7 +83,7 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component,
         const KIVIConnector_var connector(
             values->GetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, 0, IN_SESSION));
         const auto target = PlaceOf(PrdGetProductOfConnector(connector));
-        if (target) context.pointers.push_back({i, *target, connector->GiveReferenceObject()});
+        if (target) context.pointers.push_back({i, *target, PrdConnectorTarget(connector)});
       }
       m_contexts.push_back(std::move(context));
     }
@@ -110,13 +109,14 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
         (void)input->SwapContext(product);
       }
     }
-    for (const auto& [input, at, object] : pointers) {
+    for (const auto& [input, at, target] : pointers) {
       const KIVIProduct_var neighbour = at.Find(successor);
-      if (!neighbour || !object || object->IsNull() || input >= inputs.size()) continue;
-      KIVBaseUnknown_var target;
-      (void)inputs[input]->GetObject(target.Out());
-      if (target && (stays || PrdGetProductOfConnector(target) == neighbour)) continue;
-      (void)inputs[input]->SetObject(neighbour->AddConnector(object, nullptr));
+      if (!neighbour || input >= inputs.size()) continue;
+      KIVBaseUnknown_var present;
+      (void)inputs[input]->GetObject(present.Out());
+      if (present && (stays || PrdGetProductOfConnector(present) == neighbour)) continue;
+      const KIVIConnector_var connector = target.ConnectTo(neighbour);
+      if (connector) (void)inputs[input]->SetObject(connector);
     }
   }
 }

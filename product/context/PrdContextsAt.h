@@ -5,8 +5,7 @@
 
 #include "platform/system/KIVUnicodeString.h"
 #include "product/interfaces/KIVPrdForward.h"
-
-KIV_DECLARE(KIVILinkableObject)
+#include "product/services/PrdConnectors.h"
 
 /// The instances at and below a component in which their references were designed, wherever the
 /// component is shown. They go with it, and the design would lose its neighbours. For a component
@@ -37,7 +36,7 @@ class PrdContextsAt {
   struct Pointer {
     std::size_t input = 0;
     Place place;
-    KIVILinkableObject_var object;  ///< Behind the connector.
+    PrdConnectorTarget target;
   };
   struct Context {
     KIVIProduct_var designed;

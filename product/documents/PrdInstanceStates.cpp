@@ -1,6 +1,5 @@
 #include "product/documents/PrdInstanceStates.h"
 
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -24,6 +23,7 @@
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdConnectorEdits.h"
+#include "product/services/PrdConnectors.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdWalks.h"
@@ -121,28 +121,29 @@ void PrdInstanceStates::NoteValuesOf(const KIVISpecObject_var& product, const KI
 void PrdInstanceStates::NoteUsersOf(const KIVIProduct_var& product, const KIVIProduct_var& top,
                                     const Path& path) {
   for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(product))) {
-    const KIVILinkableObject_var target = connector->GiveReferenceObject();
-    if (!target) continue;
+    std::vector<std::pair<KIVIConnection_var, KIVUnicodeString>> families;
     for (const KIVIConnection_var connection : TakeList(connector->ListConnections())) {
       for (const KIVUnicodeString& family : TakeList(connection->ListFamilies())) {
-        if (!Holds(connection, family, connector)) continue;
-        m_states.push_back({top, path, [=](const KIVIProduct_var& successor) {
-                              if (connection->IsNull() || target->IsNull()) return;
-                              const auto heir = successor->AddConnector(target, nullptr);
-                              if (!Holds(connection, family, heir)) {
-                                connection->AddConnector(heir, family);
-                              }
-                            }});
+        if (Holds(connection, family, connector)) families.emplace_back(connection, family);
       }
     }
-    for (const KIVIPrdContextInput_var input :
-         TakeList(KIVISpecAttrAccess_var(connector)->ListPointingObjects(
-             "KIVIPrdContextInput", kPrdKeys.PRDCTXINPUT_CntrPtr))) {
-      m_states.push_back({top, path, [=](const KIVIProduct_var& successor) {
-                            if (input->IsNull() || target->IsNull()) return;
-                            (void)input->SetObject(successor->AddConnector(target, nullptr));
-                          }});
-    }
+    const KIVListValKIVBaseUnknown_var inputs =
+        TakeList(KIVISpecAttrAccess_var(connector)->ListPointingObjects(
+            "KIVIPrdContextInput", kPrdKeys.PRDCTXINPUT_CntrPtr));
+    if (families.empty() && inputs.IsEmpty()) continue;
+
+    m_states.push_back(
+        {top, path, [=, target = PrdConnectorTarget(connector)](const auto& successor) {
+           const KIVIConnector_var heir = target.ConnectTo(successor);
+           if (!heir) return;
+           for (const auto& [connection, family] : families) {
+             if (connection->IsNull() || Holds(connection, family, heir)) continue;
+             connection->AddConnector(heir, family);
+           }
+           for (const KIVIPrdContextInput_var input : inputs) {
+             if (!input->IsNull()) (void)input->SetObject(heir);
+           }
+         }});
   }
 }
 

@@ -30,6 +30,7 @@
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/publications/PrdPublicationLinks.h"
+#include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdLists.h"
@@ -187,6 +188,20 @@ HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
   connector = product ? product->AddConnector(nullptr, nullptr) : nullptr;
   const KIVISpecAttrAccess_var attributes(connector);
   return attributes ? attributes->SetLink(kPrdKeys.CONNECTOR_ShapeConnector, link) : E_FAIL;
+}
+
+PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector)
+    : m_object(connector->GiveReferenceObject()) {
+  (void)KIVPrdPrivateServices::GiveReferenceObjectName(connector, m_link);
+}
+
+KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) const {
+  if (m_object) return m_object->IsNull() ? nullptr : product->AddConnector(m_object, nullptr);
+  KIVIConnector_var connector;
+  if (m_link.length() > 0) {
+    (void)KIVPrdServices::CreateConnectorByLink(product, m_link, connector);
+  }
+  return connector;
 }
 
 HRESULT FromConnectionToShape(KIVIConnection* connection, KIVISpecObject_var& shape) {

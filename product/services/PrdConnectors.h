@@ -8,6 +8,7 @@
 KIV_DECLARE(KIVIConnection)
 KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVILinkableObject)
 KIV_DECLARE(KIVISpecObject)
 
 /// The connector that this one is a copy of; itself when it is none.
@@ -24,6 +25,19 @@ HRESULT FromConnectionToShape(KIVIConnection* connection, KIVISpecObject_var& sh
 /// Sets that feature, for the instances too.
 HRESULT ValuateConnectionShape(const KIVIConnection_var& connection,
                                const KIVISpecObject_var& shape);
+
+/// Where a connector leads, for one that takes its place on another product.
+class PrdConnectorTarget {
+ public:
+  explicit PrdConnectorTarget(const KIVIConnector_var& connector);
+
+  /// Empty when the target has been removed.
+  KIVIConnector_var ConnectTo(const KIVIProduct_var& product) const;
+
+ private:
+  KIVILinkableObject_var m_object;  ///< Empty while its document is missing.
+  _SEQUENCE_octet m_link;
+};
 
 /// The owner; empty when there is none.
 KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector);

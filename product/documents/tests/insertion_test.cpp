@@ -16,6 +16,7 @@
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/ScopedEnv.h"
@@ -545,6 +546,31 @@ TEST(Externalize, KeepsPropertiesPublicationsAndConstraints) {
   }
   line.Reopen(folder);
   expectAll();
+}
+
+TEST(Externalize, KeepsAConstraintOnAPartThatIsMissing) {
+  const TemporaryFolder folder;
+  const TestApplication application;
+  const TestAssembly line("Line");
+  const TestPart bolt("Bolt");
+  line.Add(line.Add(line.Root(), "Pump")->GetReferenceProduct(), bolt);
+  line.Root()
+      ->GetDiscipline("ASMGEOMETRY", 1)
+      ->CreateConnection("Fix", nullptr, nullptr)
+      ->AddConnector(line.Find("Pump.1/Bolt.1")->AddConnector(bolt.AddBox(1, 1, 1), nullptr), "");
+  line.Save(folder);
+  const auto file = KIVToPath(bolt.Path()), away = folder.Path() / "away";
+  CloseAllDocuments();
+  std::filesystem::rename(file, away);
+  TestAssembly::Open(line.Path());
+  KIVIProduct_var root;
+  EXPECT_EQ(KIVIPrdReferenceDocStatus_var(line.Find("Pump.1"))->Externalize(root), S_OK);
+  std::filesystem::rename(away, file);
+  line.Reopen(folder);
+  const KIVIConnection_var connection = line.Container()->ListMembersHere("KIVIConnection")[1];
+  const KIVListValKIVBaseUnknown_var connectors = TakeList(connection->ListConnectors(nullptr));
+  ASSERT_EQ(connectors.Size(), 1);
+  EXPECT_TRUE(KIVIConnector_var(connectors[1])->GiveReferenceObject());
 }
 
 TEST(Externalize, ReachesEveryLevelOnRequest) {
