@@ -1,5 +1,9 @@
 // The way of a command to a product: check, change the structure, tell the listeners and the views.
 
+#include <algorithm>
+#include <optional>
+#include <unordered_set>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVSpecIterator.h"
@@ -166,10 +170,10 @@ HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var&
 
 // Replacement
 
-/// The other instances of a component's reference below that root, each as the reference of its
-/// father holds it.
-KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component,
-                                           const KIVIProduct_var& root) {
+/// The other instances of a component's reference in the structure that the component lies in, each
+/// as the reference of its father holds it.
+KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
+  const KIVIProduct_var root = KIVISpecObject_var(component)->GetRootFather();
   const KIVIProduct_var own = Storing(component);
   const std::unique_ptr<KIVSpecIterator> instances(
       KIVSpecListInstances(KIVISpecObject_var(component->GetReferenceProduct())));
@@ -193,32 +197,52 @@ bool ConflictsOnlyWith(KIVError_var error, const KIVIProduct_var& reference) {
   return true;
 }
 
-/// Whether the component's reference stays in the assembly, or in one above it, when these go.
-bool IsUsedBeside(const KIVListValKIVIProduct_var& leaving, const KIVIProduct_var& component) {
-  KIVDocument* const document = PrdReferenceDocumentOf(component->GetFatherProduct());
-  KIVListPtrKIVDocument users{document};
-  KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
-  return std::any_of(users.begin(), users.end(), [&](KIVDocument* user) {
-    const auto others = OtherInstancesOf(component, PrdGiveDocRootProduct(user));
-    return std::any_of(others.begin(), others.end(),
-                       [&](const KIVIProduct_var& other) { return !leaving.Locate(other); });
-  });
+/// Whether the reference of these components stays in their assemblies, or in one above, when they
+/// go.
+bool IsUsedBeside(const KIVListValKIVIProduct_var& leaving) {
+  std::unordered_set<KIVIProduct_var> gone;
+  KIVListPtrKIVDocument users;
+  for (const KIVIProduct_var& component : leaving) {
+    gone.insert(Storing(component));
+    KIVDocument* const document = PrdReferenceDocumentOf(component->GetFatherProduct());
+    if (users.Locate(document)) continue;
+    users.Append(document);
+    KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
+  }
+  const std::unique_ptr<KIVSpecIterator> instances(
+      KIVSpecListInstances(KIVISpecObject_var(leaving[1]->GetReferenceProduct())));
+  for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) {
+    const KIVIProduct_var instance(next);
+    if (gone.contains(instance)) continue;
+    const auto holdsIt = [&](KIVDocument* user) {
+      return !!instance->FindInstance(PrdGiveDocRootProduct(user));
+    };
+    if (std::any_of(users.begin(), users.end(), holdsIt)) return true;
+  }
+  return false;
 }
 
-/// As CheckInsertion, but a new version may take the part number of the old one, when that goes
-/// with these components.
-HRESULT CheckReplacement(const KIVIProduct_var& old, const KIVIProduct_var& reference,
-                         const KIVListValKIVIProduct_var& leaving) {
-  HRESULT result = KIVPrdDocServices::IsReplacePossibleForSafeSave(old);
-  if (SUCCEEDED(result) && old->GetReferenceProduct() != reference) result = PrdCheckExchange(old);
-  if (SUCCEEDED(result)) result = CheckInsertion(old->GetFatherProduct(), reference);
-  if (SUCCEEDED(result)) return result;
+/// As CheckInsertion for each, but a new version may take the part number of the old one, when that
+/// goes with these components.
+HRESULT CheckReplacement(const KIVListValKIVIProduct_var& leaving,
+                         const KIVIProduct_var& reference) {
+  std::optional<bool> isUsedBeside;
+  for (const KIVIProduct_var& old : leaving) {
+    HRESULT result = KIVPrdDocServices::IsReplacePossibleForSafeSave(old);
+    if (SUCCEEDED(result) && old->GetReferenceProduct() != reference) {
+      result = PrdCheckExchange(old);
+    }
+    if (SUCCEEDED(result)) result = CheckInsertion(old->GetFatherProduct(), reference);
+    if (SUCCEEDED(result)) continue;
 
-  const KIVError_var error = KIVError::KIVGetLastError(result);
-  if (ConflictsOnlyWith(error, old->GetReferenceProduct()) && !IsUsedBeside(leaving, old)) {
-    return S_OK;
+    const KIVError_var error = KIVError::KIVGetLastError(result);
+    if (ConflictsOnlyWith(error, old->GetReferenceProduct())) {
+      if (!isUsedBeside) isUsedBeside = IsUsedBeside(leaving);
+      if (!*isUsedBeside) continue;
+    }
+    return error ? KIVError::KIVSetLastError(error, nullptr, result) : result;
   }
-  return error ? KIVError::KIVSetLastError(error, nullptr, result) : result;
+  return S_OK;
 }
 
 bool RenamesOnReplace() {
@@ -258,12 +282,9 @@ HRESULT ReplaceOne(const KIVIProduct_var& old, const KIVIProduct_var& reference,
 HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bool allInstances,
                 KIVIAProduct*& component) {
   KIVListValKIVIProduct_var instances;
-  if (allInstances) instances = OtherInstancesOf(old, KIVISpecObject_var(old)->GetRootFather());
+  if (allInstances) instances = OtherInstancesOf(old);
   instances.Append(old);
-  for (const KIVIProduct_var& instance : instances) {
-    const HRESULT check = CheckReplacement(instance, reference, instances);
-    if (FAILED(check)) return check;
-  }
+  if (const HRESULT check = CheckReplacement(instances, reference); FAILED(check)) return check;
 
   KIVIProduct_var successor;
   for (const KIVIProduct_var& instance : instances) {
