@@ -8,13 +8,17 @@
 namespace {
 
 constexpr std::size_t kMostThreads = 3;
-/// Of files that nobody has taken yet. Some may never be.
+/// Of files that nobody has taken yet. Some may never be, so a larger one waits for its reader.
 constexpr std::int64_t kMostBytes = 16 << 20;
 
 /// A file with a journal may need a rollback, which is left to the reader who needs the file: the
 /// locks of a process do not tell its threads apart.
 std::optional<KIVFileContent> ReadIfSound(const std::string& path) try {
-  if (KIVFileIdentity::Of(KIVJournalOf(KIVResolveLinks(path)))) return std::nullopt;
+  const std::string file = KIVResolveLinks(path);
+  const auto identity = KIVFileIdentity::Of(file);
+  if (!identity || identity->size > kMostBytes || KIVFileIdentity::Of(KIVJournalOf(file))) {
+    return std::nullopt;
+  }
   KIVFileContent content;
   content.rows = KIVReadFileRows(path, content.seen);
   return content;
