@@ -1,6 +1,6 @@
 #pragma once
 
-// Every interface of the module. Sources of the module include only those that they call.
+// The interfaces for programs. Sources of the module include only those that they call.
 
 #include "product/interfaces/KIVIADocument.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -115,6 +115,7 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVIVirtualLinkUpdate.h"
 #include "product/interfaces/KIVIVirtualLinkUpdateStamps.h"
+#include "product/interfaces/KIVIZLCDataObject.h"
 #include "product/interfaces/KIVPrdDeclaredOnly.h"
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/interfaces/KIVPrdPDMInterfaces.h"
