@@ -11,6 +11,7 @@
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
+#include "product/testing/ShapeDocument.h"
 
 namespace {
 
@@ -26,18 +27,6 @@ std::string TextOf(const KIVRep& rep, const std::string& indent) {
   std::string text = indent + printed.substr(0, printed.find('\n') + 1);
   for (const std::string& child : children) text += child;
   return text;
-}
-
-KIVUnicodeString NewShapeDocument(const KIVUnicodeString& path) {
-  KIVDocument* document = nullptr;
-  Must(KIVDocumentServices::New("KIVShape", document));
-  const double size[] = {1, 1, 1};
-  KIVISpecObject_var box;
-  Must(KIVShapeServices::MakeBox(KIVIContainer_var(document->GetRootContainer("KIVIContainer")),
-                                 "Box", size, box));
-  Must(KIVDocumentServices::SaveAs(document, path));
-  Must(KIVDocumentServices::Remove(document));
-  return path;
 }
 
 void ChooseTreeSettings(int hasProductsNode) {
@@ -139,7 +128,8 @@ Workshop::Workshop(unsigned chosenSeed) : seed(chosenSeed) {
   plant.Add(plant.Root(), cell);
   diary.Add(diary.Root(), "Clock");
   for (const char* name : {"Hull", "Frame"}) {
-    shapes.push_back(NewShapeDocument(folder.File(std::string(name) + ".KIVShape")));
+    shapes.push_back(folder.File(std::string(name) + ".KIVShape"));
+    Must(KIVDocumentServices::Remove(NewShapeDocument(shapes.back())));
     pump.Root()->AddShapeRepresentation("KIVShape", shapes.back(), name);
   }
   SaveAll();

@@ -25,6 +25,7 @@
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/publications/tests/PublishedLine.h"
 #include "product/services/PrdLists.h"
+#include "product/testing/ShapeDocument.h"
 
 /// What a connection serves. It keeps its activation in the attribute "Active" where it has one,
 /// else for the session only.
@@ -407,13 +408,8 @@ TEST(ShapeDocument, ThatComesBackIsWatchedAgain) {
   const TemporaryFolder folder;
   const TestAssembly line("Line");
   const KIVUnicodeString path = folder.File("Frame.KIVShape");
-  KIVDocument* document = nullptr;
-  Must(KIVDocumentServices::New("KIVShape", document));
-  const double size[] = {1, 1, 1};
-  KIVISpecObject_var box;
-  const KIVIContainer_var container(document->GetRootContainer("KIVIContainer"));
-  Must(KIVShapeServices::MakeBox(container, "Box", size, box));
-  Must(KIVDocumentServices::SaveAs(document, path));
+  KIVDocument* document = NewShapeDocument(path);
+  KIVISpecObject_var box = KIVShapeServices::ListShapes(document)[1];
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
   KIVILinkableObject_var shape(document);
   Must(KIVIProductRep_var(frame->GetReferenceProduct())->AddShape(shape, "", "", "", /*force=*/1));

@@ -5,12 +5,10 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/document/KIVDocumentServices.h"
-#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIProductRep.h"
-#include "platform/representation/KIVShapeServices.h"
 #include "platform/tree/KIVNavigBox.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -19,7 +17,7 @@
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/tests/Loading.h"
 #include "product/services/PrdBags.h"
-#include "product/testing/TestAssembly.h"
+#include "product/testing/ShapeDocument.h"
 
 namespace {
 
@@ -32,20 +30,9 @@ class ShapeLoading : public Loading {
  protected:
   ShapeLoading() {
     Open();
-    AddShowing(NewShape(path), "Frame");
+    AddShowing(NewShapeDocument(path), "Frame");
     line.Save(folder);
     CloseAllDocuments();
-  }
-
-  static KIVDocument* NewShape(const KIVUnicodeString& path) {
-    KIVDocument* document = nullptr;
-    Must(KIVDocumentServices::New("KIVShape", document));
-    const double size[] = {1, 1, 1};
-    KIVISpecObject_var box;
-    Must(KIVShapeServices::MakeBox(KIVIContainer_var(document->GetRootContainer("KIVIContainer")),
-                                   "Box", size, box));
-    Must(KIVDocumentServices::SaveAs(document, path));
-    return document;
   }
 
   /// Adds a local product to the line.
@@ -124,7 +111,7 @@ TEST_F(SharedShape, ChangesItsWorkModeInBoth) {
 
 TEST_F(SharedShape, ChangesItsWorkModeAlone) {
   Open();
-  KIVILinkableObject_var other(NewShape(folder.File("Lid.KIVShape")));
+  KIVILinkableObject_var other(NewShapeDocument(folder.File("Lid.KIVShape")));
   Must(AddShowing(Shape(), "Box")->AddShape(other, "", "", "Open", /*force=*/1));
   AddShowing(other->GetDocument(), "Lid");
   line.Save(folder);

@@ -14,7 +14,6 @@
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVParmDictionary.h"
-#include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVVariant.h"
 #include "platform/testing/NewProcess.h"
@@ -30,6 +29,7 @@
 #include "product/object/KIVProductExt.h"
 #include "product/services/PrdPartNumbers.h"
 #include "product/testing/NotificationLog.h"
+#include "product/testing/ShapeDocument.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -290,14 +290,7 @@ TEST_F(Components, AFileIsInsertedOrLeftClosed) {
 
 TEST_F(Components, AFileOfShapesIsInsertedThroughALocalReference) {
   const KIVUnicodeString path = folder.File("Housing.KIVShape");
-  KIVDocument* shapes = nullptr;
-  Must(KIVDocumentServices::New("KIVShape", shapes));
-  const double size[] = {1, 1, 1};
-  KIVISpecObject_var box;
-  Must(KIVShapeServices::MakeBox(KIVIContainer_var(shapes->GetRootContainer("KIVIContainer")),
-                                 "Box", size, box));
-  Must(KIVDocumentServices::SaveAs(shapes, path));
-  Must(KIVDocumentServices::Remove(shapes));
+  Must(KIVDocumentServices::Remove(NewShapeDocument(path)));
 
   application.Do([&] { Must(KIVIAProduct_var(line.Root())->AddFile(path)); });
   line.Undo();
