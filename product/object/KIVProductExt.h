@@ -340,8 +340,9 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   // KIVProductExtActivation.cpp
 
-  /// Activates the stored or the default representation, unless shape or product were switched off.
+  /// Whether the active representations went with their document, and nothing stands in for them.
   bool HasLostItsShapes();
+  /// Activates the stored or the default representation, unless shape or product were switched off.
   void InitShapeActivation();
   /// The same, whatever their state.
   void ReinitShapeActivation();
