@@ -49,11 +49,14 @@ KIVIProduct_var AnyToInsert(Workshop& shop, const Products& products) {
   });
 }
 
-KIVUnicodeString AnyPublicName(Workshop& shop, const KIVIProduct_var& product) {
-  const std::vector<KIVUnicodeString> names = PublicNamesOf(product);
+KIVUnicodeString AnyOf(Workshop& shop, const std::vector<KIVUnicodeString>& names) {
   const KIVUnicodeString name = names[shop.Below(names.size())];
   shop.Note(name.ConvertToChar());
   return name;
+}
+
+KIVUnicodeString AnyPublicName(Workshop& shop, const KIVIProduct_var& product) {
+  return AnyOf(shop, PublicNamesOf(product));
 }
 
 KIVILinkableObject_var AnyFace(Workshop& shop, const KIVIProduct_var& part) {
@@ -222,10 +225,7 @@ bool HasShapes(const KIVIProduct_var& product) {
 }
 
 KIVUnicodeString AnyShapeName(Workshop& shop, const KIVIProduct_var& product) {
-  const std::vector<KIVUnicodeString> names = ShapeNamesOf(product);
-  const KIVUnicodeString name = names[shop.Below(names.size())];
-  shop.Note(name.ConvertToChar());
-  return name;
+  return AnyOf(shop, ShapeNamesOf(product));
 }
 
 bool AddShape(Workshop& shop) {

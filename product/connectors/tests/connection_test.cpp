@@ -255,28 +255,24 @@ TEST_F(Connection, AProductConnectionListsWhatItsHoldersHoldAndKeepsItsAlias) {
   EXPECT_EQ(KIVIAlias_var(all[2])->GetAlias(), "Sealing");
 }
 
-TEST_F(Connection, AProductConnectionHasOneManagerWhicheverInstanceAsksFirst) {
-  const KIVIPrdConnection_var group = discipline->CreatePrdConnection("Group", nullptr, true);
+TEST_F(Connection, AnInstanceKeepsTheManagerOfItsProductConnectionThatItHadFirst) {
   TestAssembly line("Line");
-  const KIVIPrdConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[2]);
-  KIVIPrdLinks_var first, original, again;
-  Must(shown->GetLinksManager(first.Out(), true));
-  Must(group->GetLinksManager(original.Out(), true));
-  Must(shown->GetLinksManager(again.Out(), true));
-  EXPECT_EQ(again, first);
-}
-
-TEST_F(Connection, AnInstanceThatAnOlderFileGivesAManagerOfItsOwnKeepsThat) {
-  const KIVIPrdConnection_var group = discipline->CreatePrdConnection("Group", nullptr, true);
-  TestAssembly line("Line");
-  const KIVIPrdConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[2]);
-  Must(KIVIExtendable_var(shown)->ActivateExtension("`PRDLINKMANAGER`@`ProductModel.feat`",
-                                                    "ConnectionCont", /*create=*/1));
-  KIVIPrdLinks_var own, original, again;
-  Must(shown->GetLinksManager(own.Out(), true));
-  Must(group->GetLinksManager(original.Out(), true));
-  Must(shown->GetLinksManager(again.Out(), true));
-  EXPECT_EQ(again, own);
+  const KIVIProduct_var placed = line.Add(line.Root(), pump);
+  for (const bool hasOwn : {false, true}) {  // In older files an instance may have one of its own.
+    SCOPED_TRACE(hasOwn);
+    const KIVIPrdConnection_var group = discipline->CreatePrdConnection("Group", nullptr, true);
+    const KIVListValKIVBaseUnknown_var all = ConnectionsOf(placed);
+    const KIVIPrdConnection_var shown(all[all.Size()]);
+    if (hasOwn) {
+      Must(KIVIExtendable_var(shown)->ActivateExtension("`PRDLINKMANAGER`@`ProductModel.feat`",
+                                                        "ConnectionCont", /*create=*/1));
+    }
+    KIVIPrdLinks_var first, original, again;
+    Must(shown->GetLinksManager(first.Out(), true));
+    Must(group->GetLinksManager(original.Out(), true));
+    Must(shown->GetLinksManager(again.Out(), true));
+    EXPECT_EQ(again, first);
+  }
 }
 
 TEST_F(Connection, IsToldInTheQueueTooWhenATolerancingApplicationExtendsIt) {
