@@ -135,7 +135,7 @@ void ReleaseSessionState(Feature& feature) {
   world.unsettled.erase(feature.serial);
   world.lostCopies.erase(feature.serial);
   SetFlavor(feature, DEFAULT_PRIORITY);
-  world.suspects.erase(feature.serial);
+  (void)ClearSuspicion(feature);
   if (!feature.rare) return;
   DropDependencies(feature);
   for (const CountedPointer& counted : std::exchange(feature.rare->countedPointers, {})) {

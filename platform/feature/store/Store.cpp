@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "platform/feature/store/Life.h"
+#include "platform/feature/store/Update.h"
 #include "platform/system/KIVUuid.h"
 
 namespace kiv_feature {
@@ -138,9 +139,11 @@ void Unlist(Feature& feature) {
 
 void Retype(Feature& feature, const StartUp& type) {
   const bool isListed = feature.id.number != 0;
+  const bool isSuspect = ClearSuspicion(feature);
   if (isListed) Unlist(feature);
   feature.SetType(type);
   if (isListed) Enlist(feature);
+  if (isSuspect) Suspect(feature);
   TakeDeclaredKeys(feature);
   NoteChanged(feature);
 }

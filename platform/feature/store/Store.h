@@ -72,8 +72,9 @@ struct World {
   /// it; and those attached by a load whose element has gone since.
   std::map<std::uint64_t, Feature*> lostCopies;
   InstanceList flavored;  ///< The features whose flavor is not the default one.
-  /// By serial: every feature that is out of date by itself is here, among some that were.
-  std::map<std::uint64_t, Feature*> suspects;
+  /// Every feature that is out of date by itself is here, among some that were. By late type, so
+  /// that a question about products does not meet a hundred thousand links, and serial.
+  std::unordered_map<const KIVMetaClass*, std::map<std::uint64_t, Feature*>> suspects;
   int featureInputCount = 0;
 };
 

@@ -1,5 +1,7 @@
 #include "platform/feature/store/Update.h"
 
+#include <algorithm>
+
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/feature/store/Values.h"
 #include "platform/system/KIVCallbacks.h"
@@ -34,6 +36,10 @@ DependencyName NameOf(const Feature& other, const Key* key) {
   return {std::uint64_t(other.serial), key};
 }
 
+const KIVMetaClass* LateTypeOf(const Feature& feature) {
+  return feature.type ? feature.type->lateType : nullptr;
+}
+
 int& CountOf(const Key* key) { return key ? key->observerCount : World::Get().featureInputCount; }
 
 }  // namespace
@@ -62,14 +68,23 @@ bool HasNewerInput(const Feature& feature) {
   return false;
 }
 
-void NoteUpdateState(Feature& feature, bool hasNewStamp) {
+void Suspect(Feature& feature) {
+  World::Get().suspects[LateTypeOf(feature)][feature.serial] = &feature;
+}
+
+bool ClearSuspicion(const Feature& feature) {
   auto& suspects = World::Get().suspects;
-  if (feature.mark == Mark::OutOfDate) suspects[feature.serial] = &feature;
+  const auto alike = suspects.find(LateTypeOf(feature));
+  return alike != suspects.end() && alike->second.erase(feature.serial) > 0;
+}
+
+void NoteUpdateState(Feature& feature, bool hasNewStamp) {
+  if (feature.mark == Mark::OutOfDate) Suspect(feature);
   if (!hasNewStamp || CountOf(nullptr) == 0) return;
   const auto follows = [](const Feature& each) { return each.isCopy; };
   std::vector<Feature*> observers;
   CollectObservers(feature, nullptr, follows, observers);
-  for (Feature* observer : observers) suspects[observer->serial] = observer;
+  for (Feature* observer : observers) Suspect(*observer);
 }
 
 void MarkOutOfDate(Feature& feature) {
@@ -97,7 +112,7 @@ void FinishUpdate(Feature& feature) {
       input.seenStamp = UpdateStampOf(*input.feature);
     }
   }
-  World::Get().suspects.erase(feature.serial);
+  (void)ClearSuspicion(feature);
   DispatchCallbacks(&feature, KIVSpecNewEvents::UpdateStampEvent());
 }
 
@@ -167,19 +182,24 @@ HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holde
 
 KIVListValKIVISpecObject_var KIVSpecListOutOfDate(const char* interfaceName) {
   const InterfaceFilter filter(interfaceName);
-  KIVListValKIVISpecObject_var found;
-  auto& suspects = World::Get().suspects;
-  for (auto entry = suspects.begin(); entry != suspects.end();) {
-    Feature& feature = *entry->second;
-    if (!feature.IsAlive()) {
-      ++entry;  // undo may bring it back as it is
-    } else if (IsMarked(feature) || HasNewerInput(feature)) {
-      if (filter.Accepts(feature)) found.Append(&feature);
-      ++entry;
-    } else {
-      entry = suspects.erase(entry);
+  std::vector<Feature*> outOfDate;
+  for (auto& [lateType, suspects] : World::Get().suspects) {
+    if (lateType && !filter.AcceptsSomeOf(*lateType)) continue;
+    for (auto entry = suspects.begin(); entry != suspects.end();) {
+      Feature& feature = *entry->second;
+      if (!feature.IsAlive()) {
+        ++entry;  // undo may bring it back as it is
+      } else if (IsMarked(feature) || HasNewerInput(feature)) {
+        if (filter.Accepts(feature)) outOfDate.push_back(&feature);
+        ++entry;
+      } else {
+        entry = suspects.erase(entry);
+      }
     }
   }
+  std::ranges::sort(outOfDate, {}, [](const Feature* each) { return each->serial; });
+  KIVListValKIVISpecObject_var found;
+  for (Feature* feature : outOfDate) found.Append(feature);
   return found;
 }
 

@@ -12,6 +12,9 @@ bool IsMarked(const Feature& feature);
 std::int32_t UpdateStampOf(const Feature& feature);
 bool HasNewerInput(const Feature& feature);
 
+/// It may be out of date by itself, or no longer counts as such: answers whether it did.
+void Suspect(Feature& feature);
+bool ClearSuspicion(const Feature& feature);
 /// Its mark or its update stamp was written: by a change, its undo, or a load.
 void NoteUpdateState(Feature& feature, bool hasNewStamp);
 
