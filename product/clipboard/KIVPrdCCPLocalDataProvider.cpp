@@ -1,7 +1,7 @@
 #include "product/clipboard/KIVPrdCCPLocalDataProvider.h"
 
+#include <deque>
 #include <unordered_map>
-#include <vector>
 
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/math/KIVMathTransformation.h"
@@ -31,6 +31,7 @@ class KIVPrdCCPLocalDataProvider::Collect {
     KIVPrdCCPRecord record;
     /// By StepEnum, from StepSource on.
     std::array<KIVBaseUnknown_var, StepPasted + 1> stages;
+    std::size_t position = 0;
 
     /// Once it is in the clipboard, the record no longer speaks for the object that was copied.
     bool Matches(const KIVBaseUnknown* object, StepEnum step) const {
@@ -54,19 +55,19 @@ class KIVPrdCCPLocalDataProvider::Collect {
   }
 
   void Add(KIVPrdCCPRecord record, const KIVBaseUnknown* source) {
-    SetStage(m_entries.emplace_back(Entry{std::move(record), {}}), StepSource, source);
+    SetStage(m_entries.emplace_back(Entry{std::move(record), {}, m_entries.size()}), StepSource,
+             source);
   }
 
   void SetStage(Entry& entry, StepEnum step, const KIVBaseUnknown* object) {
-    const std::size_t position = &entry - m_entries.data();
     KIVBaseUnknown_var& stage = entry.stages[step];
     for (auto [at, end] = m_index.equal_range(stage.GetComponent()); at != end; ++at) {
-      if (at->second != position) continue;
+      if (at->second != entry.position) continue;
       m_index.erase(at);
       break;
     }
     stage = object ? object->GetImpl() : nullptr;
-    if (stage) m_index.emplace(stage.GetComponent(), position);
+    if (stage) m_index.emplace(stage.GetComponent(), entry.position);
   }
 
   void SetAside() {
@@ -89,8 +90,8 @@ class KIVPrdCCPLocalDataProvider::Collect {
   int openCount = 0;
 
  private:
-  std::vector<Entry> m_entries;
-  std::vector<Entry> m_former;  // Those of the last copy, while the collect is open.
+  std::deque<Entry> m_entries;  // Records are large, and often thousands.
+  std::deque<Entry> m_former;   // Those of the last copy, while the collect is open.
   std::unordered_multimap<const KIVBaseUnknown*, std::size_t> m_index;
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "platform/math/KIVMathTransformation.h"
@@ -16,7 +17,9 @@ class KIVPrdCCPRecord {
 
   /// Those of the component behind the product. A paste into the same father gives them to what
   /// comes.
-  void KeepContexts(PrdContextsAt contexts) { m_contexts = std::move(contexts); }
+  void KeepContexts(PrdContextsAt contexts) {
+    m_contexts = std::make_shared<const PrdContextsAt>(std::move(contexts));
+  }
 
   const KIVMathTransformation& Position() const { return m_position; }
 
@@ -38,5 +41,5 @@ class KIVPrdCCPRecord {
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
   std::optional<KIVVisPropertiesValues> m_graphics;
-  std::optional<PrdContextsAt> m_contexts;
+  std::shared_ptr<const PrdContextsAt> m_contexts;  ///< Few records have any.
 };
