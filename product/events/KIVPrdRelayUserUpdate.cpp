@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
@@ -51,6 +52,14 @@ bool StillHasStamp(const KIVISpecAttribute_var& position, int known) {
 KIVBaseUnknown_var InputOf(const KIVBaseUnknown_var& relay) {
   const KIVIProduct_var product(relay);
   return product ? KIVBaseUnknown_var(product->GetReferenceProduct()) : relay;
+}
+
+/// An element that is updated after its copy puts the users of the copy out of date again.
+void UpdateFromElementOn(const KIVISpecObject_var& feature, const KIVBaseUnknown_var& domain) {
+  const KIVISpecObject_var element =
+      KIVSpecCopies::IsCopy(feature) ? feature->GetReference() : nullptr;
+  if (element) UpdateFromElementOn(element, domain);
+  feature->Update(domain);
 }
 
 bool IsVirtualConnector(const KIVBaseUnknown_var& relay) {
@@ -115,7 +124,7 @@ void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
   const KIVScopedValue updating(m_isUpdatingRelay, true);
   const KIVBaseUnknown_var relay = AskDependencies().relay;
   if (IsVirtualConnector(relay) || LeavesRelayAlone()) return;
-  if (const KIVISpecObject_var input = InputOf(relay)) input->Update(domain);
+  if (const KIVISpecObject_var input = InputOf(relay)) UpdateFromElementOn(input, domain);
 }
 
 /// The stamps to store.

@@ -306,6 +306,18 @@ TEST_P(AnyLink, NoticesAMoveOfThisVeryComponentInARigidAssembly) {
   EXPECT_FALSE(KIVISpecObject_var(link)->IsUpToDate()) << "back in its place before anybody asked";
 }
 
+TEST_P(AnyLink, StaysUpToDateWhenItsPartIsUpdatedAfterIt) {
+  KIVISpecObject_var(bolt.Root())->IsUpToDate();
+  application.Do([&] { KIVISpecObject_var(link)->Update(); });
+  const double size[] = {2, 1, 1};
+  application.Do([&] { Must(KIVShapeServices::ResizeBox(box, size)); });
+  application.Do([&] { KIVISpecObject_var(link)->Update(); });
+  application.Do([&] { KIVISpecObject_var(bolt.Root())->Update(); });
+  line.Reopen(folder);
+  link = line.Container()->ListMembersHere("KIVIPrdLink")[1];
+  EXPECT_TRUE(KIVISpecObject_var(link)->IsUpToDate());
+}
+
 TEST_P(AnyLink, NoticesWhatWasChangedAndUpdatedInThePartAlone) {
   if (GetParam() == "Geometry" || GetParam() == "Connector") return;  // its users watch the face
   KIVSetClock([now = time(nullptr)]() mutable { return now += 10; });
