@@ -223,8 +223,8 @@ HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& repres
   const KIVITransientModel_var scene = TransientModel();
   if (!scene || FAILED(scene->RemoveActiveRep(GetImpl(), representation))) {
     m_activeReps.RemoveValue(KIVBaseUnknown_var(representation));
-    m_hasHiddenLinks = true;
   }
+  m_hasHiddenLinks = true;
   UnvisualizeRepLink(representation);
   return S_OK;
 }

@@ -110,15 +110,12 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
 }
 
 bool KIVProductExt::HasMissedItsDocument() {
-  bool isOutdated = false;
-  if (m_activeReps.IsEmpty()) {
-    isOutdated =
-        m_shapeStatus == PrdShapeActive && !m_hasHiddenLinks && CountReps(MainBagFeature()) > 0;
-  } else {
-    const KIVBaseUnknown_var& active = m_activeReps[1];
-    isOutdated =
-        active->IsNull() || (KIVDownCast<KIVVirtualRep>(active.Get()) && GetReferenceProduct());
-  }
+  const KIVListValKIVBaseUnknown_var active = ActiveReps();
+  const bool isOutdated =
+      active.IsEmpty()
+          ? GetShapeActivated() == 1 && !m_hasHiddenLinks && CountReps(MainBagFeature()) > 0
+          : active[1]->IsNull() ||
+                (KIVDownCast<KIVVirtualRep>(active[1].Get()) && GetReferenceProduct());
   // One that is drawn is about to be told.
   return isOutdated && !KIVI3DGeoVisu_var(this)->GiveRep();
 }

@@ -310,6 +310,13 @@ TEST_F(Representations, TheShapeOfAnUnloadedPartIsFoundAgainAlsoOffView) {
     TestAssembly::Open(nut.Path());
     EXPECT_TRUE(instance->GetActiveShapeRep());
   }
+
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  Must(Show(instance, ""));
+  Must(KIVDocumentServices::Unload({nut.Document()}));
+  TestAssembly::Open(nut.Path());
+  EXPECT_FALSE(instance->GetActiveShapeRep()) << "the scene hides it";
 }
 
 TEST_F(Representations, SeveralCanBeActiveAtOnce) {
