@@ -30,6 +30,7 @@
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdErrors.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdVirtualReps.h"
 #include "product/services/PrdWalks.h"
@@ -270,6 +271,7 @@ void KIVProductExt::ShowIfFirst(bool isNew) {
   PrdForEachInstance(GetReferenceProduct(), [](const KIVBaseUnknown_var& instance) {
     if (const auto product = Of(instance)) product->ShowFirstRep();
   });
+  PrdRedrawInstances(GetReferenceProduct());  // one that shows nothing by choice says so now
 }
 
 HRESULT KIVProductExt::AddShape(const _SEQUENCE_octet& link, const KIVUnicodeString& name) {

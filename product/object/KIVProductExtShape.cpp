@@ -4,19 +4,17 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVError.h"
-#include "platform/tree/KIVIRedrawEvent.h"
 #include "product/documents/KIVPSCmdAvailabilityService.h"
-#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/model/PrdListChange.h"
-#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdBags.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
 
@@ -140,11 +138,7 @@ HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRep
   }
   (void)bag->RemoveShape(name);  // one that is not there is as good as removed
 
-  if (SUCCEEDED(IsAssociatedToShape(kAny, KIVRep3D, 1))) return S_OK;
-  PrdForEachInstance(reference, [](const KIVIRedrawEvent_var& node) {
-    if (node) node->Redraw();
-  });
-  PrdRecordForUndo<KIVRedrawModification>(reference, reference);
+  if (FAILED(IsAssociatedToShape(kAny, KIVRep3D, 1))) PrdRedrawInstances(reference);
   return S_OK;
 }
 

@@ -12,13 +12,11 @@
 #include "platform/knowledge/KIVKweServices.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/context/PrdProxyCounting.h"
-#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIAsmStartUpsFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdListChange.h"
-#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/PrdPublicationFeature.h"
@@ -42,11 +40,6 @@ void Announce(const KIVISpecObject_var& publication, const KIVUnicodeString& nam
   if (KIVDocument* const document = PrdDocumentOf(publication)) {
     DispatchCallbacks(document, KIVPrdNewPubCBEvent, &notification);
   }
-}
-
-void RedrawInstances(const KIVISpecObject_var& product) {
-  PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) { PrdRedraw(instance); });
-  PrdRecordForUndo<KIVRedrawModification>(product, KIVIProduct_var(product));
 }
 
 /// Parts and analyses draw their trees themselves.
@@ -187,7 +180,7 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
     result = SetPublishedObject(name, object);
   }
   if (!publication) return result;
-  if (!object || result != 1) RedrawInstances(this);  // it is shown without a target, too
+  if (!object || result != 1) PrdRedrawInstances(this);  // it is shown without a target, too
   Announce(publication, name);
   return result;
 }
@@ -200,7 +193,7 @@ int KIVPrdPublisher::SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnk
   const KIVBaseUnknown_var inside = InsideReference(object, reference);
   if (reference == this) {
     if (FAILED(SetTarget(publication, inside))) return 0;
-    RedrawInstances(this);
+    PrdRedrawInstances(this);
     RedrawEditedObject();
     return 1;
   }
@@ -228,7 +221,7 @@ int KIVPrdPublisher::PublishLowerPublication(const KIVUnicodeString& name,
     return 0;
   }
   publication->JoinTarget();
-  RedrawInstances(this);
+  PrdRedrawInstances(this);
   return 1;
 }
 
@@ -250,7 +243,7 @@ int KIVPrdPublisher::Unpublish(const KIVUnicodeString& name) {
   const KIVISpecAttrAccess_var attributes(this);
   if (FAILED(attributes->RemoveElement(kPrdKeys.ASMPRODUCT_PubConnectors, position))) return 0;
   PrdDeclareListChange(attributes, kPrdKeys.ASMPRODUCT_PubConnectors);
-  RedrawInstances(this);
+  PrdRedrawInstances(this);
   return 1;
 }
 

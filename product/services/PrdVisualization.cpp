@@ -8,10 +8,12 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "platform/visualization/KIVRep.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdGhostServices.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdRedraw.h"
@@ -78,6 +80,11 @@ HRESULT KIVPrdRealPrivateServices::RedrawMyInstances(const KIVISpecObject_var& f
   if (!feature) return E_FAIL;
   PrdForEachInstance(feature, [](const KIVIProduct_var& instance) { PrdRedraw(instance); });
   return S_OK;
+}
+
+void PrdRedrawInstances(const KIVIProduct_var& product) {
+  PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) { PrdRedraw(instance); });
+  PrdRecordForUndo<KIVRedrawModification>(product, product);
 }
 
 KIVFrmEditor* KIVPrdRealPrivateServices::GetAssociatedEditor(const KIVIProduct_var& product) {

@@ -165,7 +165,7 @@ TEST(WindowSequences, SeveralChoicesOfShapeInOneStepAreUndoneAndRedone) {
   EXPECT_EQ(shop.window->Scene(), after);
 }
 
-TEST(WindowSequences, TheUndoThatBringsBackTheOnlyShapeRedrawsTheTree) {
+TEST(WindowSequences, TheTreeTellsThatAProductHidesItsOnlyShape) {
   Shop shop(kWindow);
   const KIVIProductInSession_var hidden = shop.plant.Find("Line.1/Pump.1");
   Must(hidden->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/1));
@@ -173,6 +173,9 @@ TEST(WindowSequences, TheUndoThatBringsBackTheOnlyShapeRedrawsTheTree) {
     for (const char* const name : {"Hull", "Frame"}) Must(shop.pump.Root()->RemoveShapeRep(name));
   });
   shop.pump.Undo();
+  ExpectFreshWindow(shop);
+  shop.pump.Redo();
+  shop.Do([&] { shop.pump.Root()->AddShapeRepresentation("KIVShape", shop.shapes[0], "New"); });
   ExpectFreshWindow(shop);
 }
 
