@@ -17,6 +17,7 @@
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdRedraw.h"
+#include "product/services/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVPrdUnvisualizeVisitor, KIVVisitorAdapter, KIVImplementation)
 KIV_DEFINE_CLASS(KIVPrdReVisualizeVisitor, KIVVisitorAdapter, KIVImplementation)
@@ -65,6 +66,10 @@ HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
     const KIVIPrdRepresentation_var shown =
         listed ? RepresentationToShow(product, listed) : nullptr;
     if (shown) i_ConnectRep(shown, product, /*connect=*/1, NeedsActivation(product, shown), 1);
+  }
+  if (active.IsEmpty() && KIVPrdIsAProductFromKIVPart(product)) {
+    // Its look may have come with its reference.
+    KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
   }
   PrdRedraw(product);
   return result;

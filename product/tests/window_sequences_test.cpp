@@ -165,6 +165,19 @@ TEST(WindowSequences, SeveralChoicesOfShapeInOneStepAreUndoneAndRedone) {
   EXPECT_EQ(shop.window->Scene(), after);
 }
 
+TEST(WindowSequences, APartWithoutAShapeTakesTheLookOfItsReferenceWhenThatArrives) {
+  Shop shop(kCacheAndWindow);
+  shop.Switch(shop.plant.Root(), "ProdMode");
+  const KIVIProductInSession_var bolt = shop.plant.Find("Pump.1/Bolt.1");
+  Must(bolt->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/1));
+  KIVVisPropertiesValues red;
+  red.SetValue(KIVVisColor, 0xFF0000);
+  Must(KIVIVisProperties_var(shop.bolt.Root())->SetPropertiesAtt(red, KIVVisColor, KIVVisLook));
+  shop.Reopen();
+  shop.Switch(shop.line.Root(), "ProdMode");
+  ExpectFreshWindow(shop);
+}
+
 TEST(WindowSequences, TheTreeTellsThatAProductHidesItsOnlyShape) {
   Shop shop(kWindow);
   const KIVIProductInSession_var hidden = shop.plant.Find("Line.1/Pump.1");
