@@ -228,9 +228,18 @@ KIVUnicodeString AnyShapeName(Workshop& shop, const KIVIProduct_var& product) {
   return AnyOf(shop, ShapeNamesOf(product));
 }
 
+/// One of its own for a part, or a document that others may show too.
 bool AddShape(Workshop& shop) {
   const KIVIProduct_var product = shop.Any(shop.AllProducts(), IsLoaded);
   if (!product) return false;
+  if (IsPart(product) && shop.Below(2)) {
+    shop.Note("of its own");
+    const KIVISpecObject_var part = product->GetReferenceProduct();
+    const double size[] = {1, 1, 1};
+    KIVISpecObject_var box;
+    Must(KIVShapeServices::MakeBox(part->GetFeatContainer(), "Box", size, box));
+    return product->AddShapeRepresentation(KIVILinkableObject_var(box), shop.NewName()) == 1;
+  }
   const KIVUnicodeString file = shop.shapes[shop.Below(shop.shapes.size())];
   shop.Note(std::filesystem::path(file.ConvertToChar()).stem());
   return product->AddShapeRepresentation("KIVShape", file, shop.NewName()) == 1;
@@ -264,8 +273,11 @@ bool RenameShape(Workshop& shop) {
                                   ->Rename(AnyShapeName(shop, product), shop.NewName()));
 }
 
+/// Of an assembly: a part has none that could be chosen.
 bool ChooseDefaultShape(Workshop& shop) {
-  const KIVIProduct_var product = shop.Any(shop.AllProducts(), HasShapes);
+  const KIVIProduct_var product = shop.Any(shop.AllProducts(), [](const KIVIProduct_var& each) {
+    return IsAssembly(each) && HasShapes(each);
+  });
   if (!product || FAILED(product->SetDefaultRep(AnyShapeName(shop, product)))) return false;
   ShowDefaultShapes(shop, product->GetReferenceProduct());
   return true;
@@ -276,7 +288,9 @@ bool ChooseShape(Workshop& shop) {
   const KIVIProductInSession_var product = shop.Any(shop.AllProducts(), HasShapes);
   if (!product) return false;
   const KIVUnicodeString name = shop.Below(4) ? AnyShapeName(shop, product) : "";
-  return SUCCEEDED(product->SetActiveShapeRep(name, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1,
+  const bool inAll = !shop.Below(4);
+  if (inAll) shop.Note("everywhere");
+  return SUCCEEDED(product->SetActiveShapeRep(name, /*redraw=*/1, inAll, KIVRep3D, 1,
                                               /*persist=*/1));
 }
 
@@ -411,8 +425,8 @@ constexpr Step kEdits[] = {
     {"rename an instance", 7, Step::kEdit, RenameInstance},
     {"rename a reference", 3, Step::kEdit, RenameReference},
     {"move", 5, Step::kEdit, Move},
-    {"make flexible", 4, Step::kEdit, MakeFlexible},
-    {"make rigid", 5, Step::kEdit, MakeRigid},
+    {"make flexible", 6, Step::kEdit, MakeFlexible},
+    {"make rigid", 8, Step::kEdit, MakeRigid},
     {"deactivate", 3, Step::kRetargeting, Deactivate},
     {"activate", 6, Step::kEdit, Activate},
     {"colour", 2, Step::kEdit,

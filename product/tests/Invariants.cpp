@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <regex>
 #include <unordered_set>
 
 #include "platform/feature/KIVIProxyObject.h"
@@ -126,11 +127,10 @@ void KeptTreeIsFresh(Workshop& shop) {
 }
 
 /// Only a change of mode exchanges a shape from the cache for that of the design, and only for the
-/// components that are there. A part that comes in another way goes on being drawn as it was.
+/// components that are there. A part that comes in another way goes on being drawn as it was. From
+/// the cache, all shapes of a part are drawn as one.
 std::string WithoutSources(const std::string& scene) {
-  KIVUnicodeString text = scene.c_str();
-  text.ReplaceAll("cgr triangles(12)", "Box");
-  return text.ConvertToChar();
+  return std::regex_replace(scene, std::regex("cgr triangles\\([0-9]+\\)"), "Box");
 }
 
 /// A fresh scene takes the place of the kept one. So that errors can also add up, half of the seeds

@@ -113,6 +113,15 @@ bool Unload(Workshop& shop) {
   });
 }
 
+bool UnloadShape(Workshop& shop) {
+  const KIVUnicodeString file = shop.shapes[shop.Below(shop.shapes.size())];
+  shop.Note(FileNameOf(file));
+  KIVDocument* const document = KIVDocumentServices::GetDocumentInSession(file);
+  if (!document) return false;
+  shop.SaveAll();
+  return ChangesSession(shop, [&] { (void)KIVDocumentServices::Unload({document}); });
+}
+
 bool Load(Workshop& shop) {
   KIVIProduct_var component = shop.Any(
       shop.AllProducts(), [](const KIVIProduct_var& each) { return !each->GetReferenceProduct(); });
@@ -140,6 +149,7 @@ constexpr Step kSessionSteps[] = {
     {"close", 4, Step::kSession, Close},
     {"open", 6, Step::kSession, Open},
     {"unload", 4, Step::kSession, Unload},
+    {"unload a shape", 4, Step::kSession, UnloadShape},
     {"load", 6, Step::kSession, Load},
     {"visualization mode", 8, Step::kSession,
      [](Workshop& shop) { return SwitchMode(shop, "VisuMode"); }},
