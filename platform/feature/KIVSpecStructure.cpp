@@ -1,6 +1,7 @@
 #include "platform/feature/KIVSpecStructure.h"
 
 #include "platform/feature/store/Elements.h"
+#include "platform/feature/store/Store.h"
 #include "platform/feature/store/Values.h"
 
 using namespace kiv_feature;
@@ -47,4 +48,12 @@ KIVBaseUnknown* KIVSpecStructure::TargetOf(const KIVBaseUnknown* object, KIVISpe
   Feature* const target =
       TargetAt(*holder, *key, key->isList ? position - 1 : 0, IN_SESSION).feature;
   return target && target->IsAlive() ? target : nullptr;
+}
+
+bool KIVSpecStructure::HasInstanceIn(const KIVBaseUnknown* object, const KIVDocument* document) {
+  const Feature* const feature = AsFeature(object);
+  const Store* const store = StoreOf(document);
+  return feature && feature->instances && store &&
+         feature->instances->alive.HasAny(
+             [store](const Feature& instance) { return StoreOf(instance) == store; });
 }

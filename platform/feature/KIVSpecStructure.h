@@ -2,6 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
+class KIVDocument;
 class KIVISpecAttrKey;
 
 /// Short cuts for code that runs once for each occurrence. They take a feature through any of its
@@ -17,4 +18,7 @@ struct KIVSpecStructure {
   /// The feature that an attribute points at, at a position from 1 on, where that is in session.
   static KIVBaseUnknown* TargetOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                   int position);
+  /// Whether one of those that KIVSpecListInstances gives lies in the document. Short where that
+  /// has the first or the latest, however many there are.
+  static bool HasInstanceIn(const KIVBaseUnknown* feature, const KIVDocument* document);
 };

@@ -6,7 +6,8 @@
 #include "platform/command/KIVRecord.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
-#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
@@ -115,11 +116,7 @@ HRESULT KIVPrdDocServices::IsDocUsedAsProduct(KIVDocument* pointing, KIVDocument
   const KIVISpecObject_var root = PrdGiveDocRootProduct(pointed);
   if (!root || pointing == pointed) return S_OK;
 
-  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(root));
-  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
-    if (PrdDocumentOf(instance) == pointing) return S_OK;
-  }
-  return E_UNEXPECTED;
+  return KIVSpecStructure::HasInstanceIn(root, pointing) ? S_OK : E_UNEXPECTED;
 }
 
 HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument* document) {

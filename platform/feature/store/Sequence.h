@@ -35,6 +35,19 @@ class Sequence {
     }
   }
 
+  /// Whether one passes the test, which must not change the sequence. Looks at both ends first.
+  template <class Test>
+  bool HasAny(const Test& test) const {
+    const auto isIn = [&](const Chunk& chunk) {
+      return std::any_of(chunk.items.begin(), chunk.items.end(),
+                         [&](const T* item) { return test(*item); });
+    };
+    for (std::size_t first = 0, end = m_chunks.size(); first < end; ++first) {
+      if (isIn(m_chunks[first]) || isIn(m_chunks[--end])) return true;
+    }
+    return false;
+  }
+
   /// The first item whose number is at least this one. Constant time for a walk that passes its
   /// hint on, whatever is changed between the steps.
   T* From(std::int64_t number, Hint& hint) const {

@@ -23,6 +23,10 @@ void ExpectSame(const List& list, const std::vector<Item*>& expected) {
     from = expected[index]->place + 1;
   }
   EXPECT_EQ(list.From(from, hint), nullptr);
+  for (int index = 0; index < list.Size(); index += 97) {
+    ASSERT_TRUE(list.HasAny([&](const Item& item) { return &item == expected[index]; }));
+  }
+  EXPECT_FALSE(list.HasAny([](const Item&) { return false; }));
 }
 
 TEST(Sequence, AgreesWithAVectorWhereverItGrowsAndShrinks) {
