@@ -11,6 +11,7 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVObject.h"
+#include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/KIVPrdGraph.h"
 #include "product/documents/PrdGraphControl.h"
 #include "product/documents/PrdGraphDisplay.h"
@@ -292,6 +293,8 @@ HRESULT KIVPrdGraph::Open(KIVIContainer* container, int mode, KIVIPrdGraphDecode
   Build build(container, decoder, mode == kMerge, m_existing, display);
   const HRESULT references = build.CreateAllReferences(m_order);
   const HRESULT instances = build.CreateAllInstances(m_order);
+  // Each addition was made without the check of part numbers, which is done once for all.
+  (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(PrdDocumentOf(container));
   if (FAILED(instances)) return instances;
 
   if (!KIVPrdSettings::NoDefaultShapesOnOpen()) PrdGraphDisplay::PreProcess();

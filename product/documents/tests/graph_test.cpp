@@ -8,8 +8,11 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocDescriptor.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIReporter.h"
+#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVCacheSetting.h"
+#include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
@@ -116,6 +119,17 @@ TEST_F(Graph, RefusesARingOfAnyLength) {
   TheSource().products["B"] = TestPart("B").Root();
   EXPECT_EQ(Build(KIVPrdGraph::kBuildAndRefresh), S_OK);
   EXPECT_EQ(line.Dump(), "Line\n  A.1\n");
+}
+
+TEST_F(Graph, ReportsPartNumbersThatClash) {
+  TheSource().products["Other"] = TestPart("Pump").Root();
+  Instance("Pump.1", Reference("Pump", true), root);
+  Instance("Other.1", Reference("Other", false), root);
+  EXPECT_EQ(Build(KIVPrdGraph::kBuildAndRefresh), S_OK);
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n  Other.1 (Pump)\n");
+  const KIVIReporter_var reporter = KIVSession::GetPtrSession();
+  ASSERT_EQ(reporter->GetCount(), 1);
+  EXPECT_EQ(reporter->GetError(1)->GetMsgId(), "ProductERR_34");
 }
 
 TEST_F(Graph, MergesKeepingAddingAndReplacing) {
