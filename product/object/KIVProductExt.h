@@ -147,7 +147,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT GetListOfRep(KIVListValKIVBaseUnknown_var*& representations) override;
   HRESULT SetActiveRep(const KIVUnicodeString& name) override;
   void RestoreActiveRep(KIVIPrdRepresentation* representation) override;
-  void RestoreShapeActivation(int state) override;
   HRESULT GetActiveRep(KIVIPrdRepresentation_var& representation) override;
   KIVUnicodeString GetActiveName() override;
   /// E_FAIL when no representation is active.
@@ -220,6 +219,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   void SetShapeActivated() override;
   void SetShapeInactivated() override;
   int GetShapeActivated() override;
+  void RestoreShapeActivation(int state) override;
   void ShowPutOffShapes() override;
   HRESULT ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) override;
   HRESULT ListActiveRepLinksNames(KIVListValKIVUnicodeString& names) override;
@@ -300,7 +300,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   void EndRepChange();
   /// A first representation is shown by whoever is on view.
   void ShowIfFirst(bool isNew);
-  void ShowFirstRep();
   HRESULT RemoveAllActiveReps();
 
   // KIVProductExtInSession.cpp
@@ -314,8 +313,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   void ConnectWhole(KIVNotification* total, unsigned char redraw);
   /// Off view, a product is not told when the document of its active representation comes or goes.
   bool HasMissedItsDocument();
-  /// Activates anew what came back with that document.
-  void CatchUpOffView();
   void DisconnectWhatWent(KIVNotification* notification);
   void ResetVisualization(KIVNotification* reset, unsigned char redraw);
   void i_GlobalDisconnect(bool forgetActiveReps);
@@ -334,12 +331,16 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT SetActiveShapeRepOnElement(const KIVUnicodeString& name, unsigned char redraw,
                                      const KIVRepMode& mode, unsigned char variant,
                                      unsigned char persist);
+  /// After its first representation has come.
+  void ShowFirstRep();
   /// Announces and shows that another representation is active.
   void ShowInstead(const KIVIProductRep_var& bag, const KIVIPrdRepresentation_var& before,
                    const KIVIPrdRepresentation_var& after, unsigned char redraw);
 
   // KIVProductExtActivation.cpp
 
+  /// Activates anew what came back with its document, which a product off view is not told.
+  void CatchUpOffView();
   /// Whether the active representations went with their document, and nothing stands in for them.
   bool HasLostItsShapes();
   /// Activates the stored or the default representation, unless shape or product were switched off.

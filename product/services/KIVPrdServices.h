@@ -57,7 +57,7 @@ class KIVPrdServices {
   /// Switches the check of flexible assemblies on; only other modules set it.
   static unsigned char UseFlexible;
 
-  // PrdComponents.cpp
+  // PrdComponentsFromDocuments.cpp
 
   /// A new reference in the father's document that stands for the identified one, without loading
   /// it.
@@ -73,6 +73,8 @@ class KIVPrdServices {
                                           const _SEQUENCE_octet& link,
                                           const KIVUnicodeString& instanceName,
                                           KIVIProduct_var& instance);
+
+  // PrdComponents.cpp
 
   /// Announces and shows components that were added together.
   static HRESULT ProcessVisuAfterAdd(const KIVIProduct_var& father,

@@ -3,6 +3,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/KIVPrdReplayScope.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdMiscellaneous.h"
 
@@ -17,6 +18,10 @@ struct ServiceSwitches {
 ServiceSwitches& Switches() { return KIVSessionState<ServiceSwitches>(); }
 
 }  // namespace
+
+unsigned char KIVPrdPrivateServices::AreWeInUndoRedoContext() {
+  return KIVPrdReplayScope::IsOpen();
+}
 
 unsigned char KIVPrdPrivateServices::IsSynchroOn() { return Switches().synchro; }
 void KIVPrdPrivateServices::SetSynchro(unsigned char on) { Switches().synchro = on; }
