@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include <chrono>
-#include <stdexcept>
 
 #include "platform/system/KIVSessionState.h"
 

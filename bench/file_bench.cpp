@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <filesystem>
-#include <stdexcept>
 
 #include "bench/Must.h"
 #include "platform/document/KIVDocument.h"

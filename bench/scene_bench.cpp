@@ -2,7 +2,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <stdexcept>
 #include <vector>
 
 #include "bench/Must.h"

@@ -2,7 +2,6 @@
 // instances. A node that fails is left out and the build goes on.
 
 #include <unordered_set>
-#include <utility>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"

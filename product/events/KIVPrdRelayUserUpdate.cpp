@@ -7,7 +7,6 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
-#include "platform/math/KIVMathTransformation.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdPointingProperties.h"

@@ -29,7 +29,6 @@
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdScenes.h"
-#include "product/services/PrdWalks.h"
 
 KIV_DEFINE_CLASS(KIVAsmPart3DView, KIVExtIVisu, KIVDataExtension, "ASMPRODUCT", "PRODUCT")
 KIV_TIE(KIVI3DGeoVisu, KIVAsmPart3DView)

@@ -1,7 +1,6 @@
 // How the bag of a product follows the changes of the structure and of its look.
 
 #include <memory>
-#include <vector>
 
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/system/KIVEnvironment.h"

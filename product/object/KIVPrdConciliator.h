@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVIProduct.h"

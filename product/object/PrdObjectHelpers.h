@@ -2,8 +2,6 @@
 
 // Short forms that the sources of this folder share.
 
-#include <memory>
-
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "product/model/KIVPrdModelAccess.h"

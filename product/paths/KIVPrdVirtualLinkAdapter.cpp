@@ -1,7 +1,5 @@
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
 
-#include <algorithm>
-
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnectable.h"

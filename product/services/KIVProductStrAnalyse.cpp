@@ -1,6 +1,5 @@
 // What outside a component uses it, and would suffer from its removal or deactivation.
 
-#include <memory>
 #include <unordered_set>
 #include <vector>
 

@@ -1,7 +1,6 @@
 // References and components for documents that are named, but need not be loaded.
 
 #include <algorithm>
-#include <memory>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"

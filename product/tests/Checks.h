@@ -3,7 +3,6 @@
 // What the random user looks at between two steps. A check that fails throws.
 
 #include <span>
-#include <unordered_map>
 
 #include "product/tests/Workshop.h"
 

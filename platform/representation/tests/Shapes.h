@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <memory>
-
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"

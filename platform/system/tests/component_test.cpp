@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <typeinfo>
 #include <unordered_set>
 
 #include "platform/system/KIVDownCast.h"

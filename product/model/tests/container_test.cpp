@@ -3,7 +3,6 @@
 
 #include <filesystem>
 #include <memory>
-#include <string>
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIAlias.h"
