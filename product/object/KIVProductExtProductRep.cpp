@@ -261,7 +261,8 @@ void KIVProductExt::EndRepChange() {
   }
 
   PrdDeclareListChange(MainBagFeature(), kPrdKeys.PRDBAGREP_Reps);
-  if (GetStoredDefaultRep(MainBagFeature())) return;
+  // The default one that an instance has removed for itself is still that of all others.
+  if (FAILED(IsReference()) || GetStoredDefaultRep(MainBagFeature())) return;
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!stored.IsEmpty()) (void)SetDefaultRep(NameOf(stored[1]));  // a part keeps none
 }

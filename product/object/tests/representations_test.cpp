@@ -129,6 +129,15 @@ TEST_F(Representations, TheFirstRemainingOneFollowsARemovedDefault) {
   EXPECT_EQ(bag->GetDefaultName(), "Fine");
 }
 
+TEST_F(Representations, AnInstanceThatRemovesTheDefaultOneLeavesItToTheOthers) {
+  const KIVIProductRep_var first = line.Find("Pump.1"), second = line.Find("Pump.2");
+  application.Do([&] { Must(first->RemoveShape("Default")); });
+  EXPECT_EQ(first->GetDefaultName(), "Coarse");
+  EXPECT_EQ(second->GetDefaultName(), "Fine");
+  line.Undo();
+  EXPECT_EQ(first->GetDefaultName(), "Fine");
+}
+
 TEST_F(Representations, ARenamedOneStaysDefaultAndActive) {
   Must(bag->SetDefaultRep("Coarse"));
   Must(bag->SetActiveRep("Default"));
