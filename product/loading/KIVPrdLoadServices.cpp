@@ -322,7 +322,7 @@ class Loader {
     m_refused.insert(reference);
     KIVDocument* const document = PrdDocumentToUnload(product);
     const bool isComponent = product->GetFatherProduct() != nullptr;  // else the user has opened it
-    if (document && isComponent && !PrdStaysForUnsavedWork(document)) {
+    if (document && isComponent && !PrdStaysForItsUser(document)) {
       m_refusedPaths.insert(document->StorageName());
       (void)KIVPrdLoadServices::Unload(product, nullptr);  // a locked one stays, and is refused
     }

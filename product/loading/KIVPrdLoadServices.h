@@ -16,8 +16,9 @@ class KIVPrdLoadServices {
 
   /// Loads the reference of a component and the components below it, and shows them. E_FAIL for an
   /// empty handle and for a reference that stays out of reach. A component that may not be inserted
-  /// where it is used is unloaded again, unless it has unsaved changes; the answer is S_OK, and
-  /// "ProductERR_907" is among the session's load errors. Empties every undo stack.
+  /// where it is used is unloaded again, unless it has unsaved changes or a window of its own; the
+  /// answer is S_OK, and "ProductERR_907" is among the session's load errors. Empties every undo
+  /// stack.
   static HRESULT Load(KIVIProduct_var& product);
 
   /// Loads the products down to `depth` levels.
@@ -32,7 +33,8 @@ class KIVPrdLoadServices {
   // Unloading (KIVPrdUnloadServices.cpp).
 
   /// Unloads the document of the product's reference, or `document`. E_FAIL when there is nothing
-  /// to unload, E_INVALIDARG when both are null. Unsaved changes are lost.
+  /// to unload, E_INVALIDARG when both are null. Unsaved changes are lost, and a window on the
+  /// document itself is left empty.
   static HRESULT Unload(KIVIProduct_var& product, KIVDocument* document);
 
   /// The session calls these two before and after it unloads documents.

@@ -44,7 +44,7 @@ void RemoveShapeOfDocument(const KIVIDocId_var& docId, const KIVIProduct_var& pr
   const bool mayUnload = reference && !IsShapeShownElsewhere(product, reference);
   KIVDocument* const document =
       mayUnload ? KIVDocumentServices::GetDocumentInSession(docId.Get()) : nullptr;
-  if (document && !PrdStaysForUnsavedWork(document)) {
+  if (document && !PrdStaysForItsUser(document)) {
     KIVIProduct_var noProduct;
     (void)KIVPrdLoadServices::Unload(noProduct, document);  // a locked one stays
   }

@@ -33,7 +33,6 @@
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdNewWorkModeServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
-#include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdMemoryControl.h"
@@ -43,7 +42,6 @@
 #include "product/services/PrdBags.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdConnectorWatch.h"
-#include "product/services/PrdErrors.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdSynchronizationServices.h"
@@ -68,18 +66,6 @@ void RedrawPublications(const KIVIProduct_var& product) {
   }
 }
 
-void ReportRefusedUnload(KIVDocument* document) {
-  PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_934", {document->StorageName()});
-}
-
-/// A window on the part itself would be left with nothing.
-bool StaysForItsOwnView(KIVDocument* part, const KIVIProduct_var& reference) {
-  int views = 0;
-  (void)KIVPrdServicesUI::GetRootVisualizedProductRefCount(reference, views);
-  if (views > 0) ReportRefusedUnload(part);
-  return views > 0;
-}
-
 void UnloadPart(KIVDocument* part, const KIVISpecObject_var& reference) {
   PrdKeepVisualizationFile(part);
   const KIVIUnload_var unload(part);
@@ -92,7 +78,7 @@ void UnloadPart(KIVDocument* part, const KIVISpecObject_var& reference) {
     (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO(instances);
   } else {
     PrdRelinkUsers(users, part);
-    ReportRefusedUnload(part);
+    PrdReportRefusedUnload(part);
   }
 }
 
@@ -102,7 +88,7 @@ void UnloadForGood(const std::vector<KIVDocument_var>& documents) {
   for (const KIVDocument_var& document : documents) list.Append(document);
   (void)KIVDocumentServices::Unload(list);  // S_OK when it is empty
   for (const KIVDocument_var& document : documents) {
-    if (!document->IsNull()) ReportRefusedUnload(document);
+    if (!document->IsNull()) PrdReportRefusedUnload(document);
   }
 }
 
@@ -241,12 +227,12 @@ class WorkModeChange {
       if (reference->IsNull()) continue;
       KIVDocument* const document = PrdDocumentOf(reference);
       if (document && document->IsAKindOf("KIVPart")) {
-        if (PrdStaysForUnsavedWork(document) || StaysForItsOwnView(document, reference)) continue;
+        if (PrdStaysForItsUser(document)) continue;
         isCached ? UnloadPart(document, reference) : (void)withoutCache.emplace_back(document);
         continue;
       }
       for (KIVDocument* const shape : ListShapeDocuments(reference)) {
-        if (!shapes.insert(shape).second || PrdStaysForUnsavedWork(shape)) continue;
+        if (!shapes.insert(shape).second || PrdStaysForItsUser(shape)) continue;
         isCached ? UnloadShapeDocument(shape) : (void)withoutCache.emplace_back(shape);
       }
     }

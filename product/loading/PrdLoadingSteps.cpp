@@ -22,6 +22,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/loading/KIVPrdServicesUI.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdBags.h"
@@ -44,10 +45,19 @@ void PrdAsOneOpen(const std::function<void()>& work) {
   PrdRunThen(work, [] { (void)KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(0); });
 }
 
-bool PrdStaysForUnsavedWork(KIVDocument* document) {
-  if (!document->GetDirty() && document->IsSaved()) return false;
-  PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_908", {document->StorageName()});
-  return true;
+void PrdReportRefusedUnload(KIVDocument* document) {
+  PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_934", {document->StorageName()});
+}
+
+bool PrdStaysForItsUser(KIVDocument* document) {
+  if (document->GetDirty() || !document->IsSaved()) {
+    PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_908", {document->StorageName()});
+    return true;
+  }
+  int views = 0;
+  (void)KIVPrdServicesUI::GetRootVisualizedProductRefCount(PrdGiveDocRootProduct(document), views);
+  if (views > 0) PrdReportRefusedUnload(document);
+  return views > 0;
 }
 
 KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product) {

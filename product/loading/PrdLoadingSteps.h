@@ -18,8 +18,12 @@ void PrdRunThen(const std::function<void()>& work, const std::function<void()>& 
 /// All documents that `work` opens share one end of open, which follows it.
 void PrdAsOneOpen(const std::function<void()>& work);
 
-/// Whether an unload would lose work. If so, the user is told that the document stays.
-bool PrdStaysForUnsavedWork(KIVDocument* document);
+/// Tells the user that the document has not been unloaded.
+void PrdReportRefusedUnload(KIVDocument* document);
+
+/// Whether an unload that nobody has asked for would lose work, or leave a window on the document
+/// itself with nothing. If so, the user is told that the document stays.
+bool PrdStaysForItsUser(KIVDocument* document);
 
 /// The document that KIVPrdLoadServices::Unload takes for this product; may be null.
 KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product);

@@ -451,7 +451,7 @@ TEST_F(Loading, WithTheCacheOnALoadBringsThePartsToProductMode) {
   EXPECT_EQ(ModeOf(line.Find("Pump.2/Seal.1")), "ProdMode");
 }
 
-TEST_F(Loading, AComponentThatContainsItsAssemblyIsRefusedOnceAndKeepsItsChanges) {
+TEST_F(Loading, AComponentThatContainsItsAssemblyIsRefusedOnceAndStaysForItsUser) {
   // While the pump is out of reach, the line does not know that the pump now holds it.
   Open();
   KIVIProduct_var first = line.Find("Pump.1");
@@ -465,21 +465,25 @@ TEST_F(Loading, AComponentThatContainsItsAssemblyIsRefusedOnceAndKeepsItsChanges
   CloseAllDocuments();
   folder.Write("Line.KIVProduct", lineFile);
 
-  for (const bool isChanged : {false, true}) {
-    SCOPED_TRACE(isChanged);
+  const std::string forChanges = "ProductERR_908", forItsWindow = "ProductERR_934";
+  for (const std::string& reason : {std::string(), forChanges, forItsWindow}) {
+    SCOPED_TRACE(reason);
+    const bool stays = !reason.empty();
     Open();
     KIVISaveLoadError_var(KIVSession::GetPtrSession())->Clear();
     first = line.Find("Pump.1");
     KIVPrdLoadServices::ForceRefLoad(KIVISpecObject_var(first));
     ASSERT_TRUE(first->GetReferenceProduct());
-    pump.Document()->SetDirty(isChanged);
+    pump.Document()->SetDirty(reason == forChanges);
+    std::optional<Shown> window;
+    if (reason == forItsWindow) window.emplace(pump.Root());
 
     EXPECT_EQ(KIVPrdLoadServices::Load(first), S_OK);
     EXPECT_THAT(KeysIn<KIVISaveLoadError>(), ElementsAre("ProductERR_907"));
-    EXPECT_EQ(pump.Document() != nullptr, isChanged);
-    EXPECT_EQ(std::ranges::count(KeysIn<KIVIReporter>(), "ProductERR_908"), isChanged);
+    EXPECT_EQ(pump.Document() != nullptr, stays);
+    EXPECT_EQ(std::ranges::count(KeysIn<KIVIReporter>(), reason), stays);
     // Each pump with its three parts and the line in it, which is not entered again.
-    EXPECT_EQ(TakeList(line.Root()->GetAllChildren("KIVIProduct")).Size(), isChanged ? 11 : 3);
+    EXPECT_EQ(TakeList(line.Root()->GetAllChildren("KIVIProduct")).Size(), stays ? 11 : 3);
     CloseAllDocuments();
   }
 }
