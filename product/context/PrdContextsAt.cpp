@@ -101,7 +101,9 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
 
     const auto inputs = context.ContextualInputs();
     const KIVIProduct_var former = context.Context();
-    const bool stays = former && place.father && reference == designed;
+    // A copy leaves what is shared where the original has it.
+    const bool isCopied = !m_component->IsNull();
+    const bool stays = former && reference == designed && (place.father || isCopied);
     if (former != product && !stays) {
       (void)context.SetContext(product);
       for (const KIVPrdCtxInput_var input : inputs) input->ReplaceContext(product);

@@ -290,6 +290,17 @@ TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
             "  Face.2 of Line/Pump.1\n  Face.1 of Line/Pump.1\n  Face.3 of Line/Pump.1\n");
 }
 
+TEST_F(Contexts, StayInTheOriginalOfAnAssemblyThatIsCopied) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  const std::string before = Dump();
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Copy({plant.Find("Line.1")}));
+  Must(KIVSpecClipboard::Paste(plant.Root(), "KIVSpecBreakLink", pasted));
+  EXPECT_EQ(Dump(), before);
+}
+
 TEST_F(Contexts, CanBeRedirectedToACopyOfTheirDocument) {
   Design(Form::Published);
   line.Save(folder);
