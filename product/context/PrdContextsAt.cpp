@@ -13,6 +13,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdQueries.h"
+#include "product/services/PrdRoots.h"
 
 namespace {
 
@@ -20,6 +21,13 @@ namespace {
 bool Shows(KIVISpecObject_var product, const KIVISpecObject_var& component) {
   while (product && product != component) product = product->GetReference();
   return !!product;
+}
+
+/// False below a reference that has lost its last component, as it does when another replaces it.
+bool IsInUse(KIVIProduct_var product) {
+  while (const KIVIProduct_var father = product->GetFatherProduct()) product = father;
+  return product == PrdGiveDocRootProduct(PrdDocumentOf(product)) ||
+         KIVISpecObject_var(product)->GetNumberOfInstances() > 0;
 }
 
 }  // namespace
@@ -102,8 +110,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
     const auto inputs = context.ContextualInputs();
     const KIVIProduct_var former = context.Context();
     // A copy leaves what is shared where the original has it.
-    const bool isCopied = !m_component->IsNull();
-    const bool stays = former && reference == designed && (place.father || isCopied);
+    const bool stays = former && reference == designed && IsInUse(former);
     if (former != product && !stays) {
       (void)context.SetContext(product);
       for (const KIVPrdCtxInput_var input : inputs) input->ReplaceContext(product);

@@ -295,10 +295,12 @@ TEST_F(Contexts, StayInTheOriginalOfAnAssemblyThatIsCopied) {
   plant.Add(plant.Root(), line);
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
   const std::string before = Dump();
-  KIVListValKIVBaseUnknown_var pasted;
-  Must(KIVSpecClipboard::Copy({plant.Find("Line.1")}));
-  Must(KIVSpecClipboard::Paste(plant.Root(), "KIVSpecBreakLink", pasted));
-  EXPECT_EQ(Dump(), before);
+  for (const auto take : {KIVSpecClipboard::Copy, KIVSpecClipboard::Cut}) {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(take({plant.Find("Line.1")}));
+    Must(KIVSpecClipboard::Paste(plant.Root(), "KIVSpecBreakLink", pasted));
+    EXPECT_EQ(Dump(), before);
+  }
 }
 
 TEST_F(Contexts, CanBeRedirectedToACopyOfTheirDocument) {
