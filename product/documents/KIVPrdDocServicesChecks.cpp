@@ -130,14 +130,12 @@ HRESULT CheckStructure(KIVIProduct* father, KIVIProduct* product, KIVIProduct* k
 /// numbers are known does not tell, since an extraction joins them before anything is inserted. The
 /// pending error is the last conflict, chained to the earlier ones.
 HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
+  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(receiving, inserted))) return S_OK;
   const KIVIProduct_var root = PrdGiveDocRootProduct(inserted);
   const KIVIProduct_var father = PrdGiveDocRootProduct(receiving);
   const KIVHybridNameServer_var coming = PrdPartNumberServerOf(root);
   const KIVHybridNameServer_var present = PrdPartNumberServerOf(father);
   if (!coming || !present) return S_OK;
-  if (coming->Size() > 1 && SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(receiving, inserted))) {
-    return S_OK;
-  }
 
   KIVListPtrKIVIAlias aliases;
   (void)coming->Dump(aliases);
