@@ -288,7 +288,9 @@ class KIVPrsVisuNotification : public KIVPrdCreate {
   KIV_CLASS(KIVPrsVisuNotification)
 
  public:
-  KIVPrsVisuNotification(KIVIProduct* product, KIVBaseUnknown* representation);
+  /// The name tells which one is meant when that has left; only one that is there needs none.
+  KIVPrsVisuNotification(KIVIProduct* product, KIVBaseUnknown* representation,
+                         const KIVUnicodeString& name = "");
 
   /// With a reference.
   KIVIPrdRepresentation* GetRep();
@@ -296,6 +298,9 @@ class KIVPrsVisuNotification : public KIVPrdCreate {
   KIVModelNotification* Clone() const override;
   KIVNotification* GetUndoNotification() override;
   KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
+
+ protected:
+  const KIVUnicodeString m_name;
 };
 
 /// A representation is no longer shown.
@@ -303,7 +308,8 @@ class KIVPrsUnVisuNotification : public KIVPrdModify {
   KIV_CLASS(KIVPrsUnVisuNotification)
 
  public:
-  KIVPrsUnVisuNotification(KIVIProduct* product, KIVBaseUnknown* representation);
+  KIVPrsUnVisuNotification(KIVIProduct* product, KIVBaseUnknown* representation,
+                           const KIVUnicodeString& name = "");
 
   /// With a reference.
   KIVIPrdRepresentation* GetRep();
@@ -315,6 +321,7 @@ class KIVPrsUnVisuNotification : public KIVPrdModify {
 
  protected:
   KIVBaseUnknown_var m_representation;
+  const KIVUnicodeString m_name;
 };
 
 /// A representation became the active one.
@@ -322,7 +329,8 @@ class KIVPrdRepAddedNotification : public KIVPrsVisuNotification {
   KIV_CLASS(KIVPrdRepAddedNotification)
 
  public:
-  KIVPrdRepAddedNotification(KIVIProduct* product, KIVBaseUnknown* representation);
+  KIVPrdRepAddedNotification(KIVIProduct* product, KIVBaseUnknown* representation,
+                             const KIVUnicodeString& name = "");
 
   KIVModelNotification* Clone() const override;
   KIVNotification* GetUndoNotification() override;
@@ -334,7 +342,8 @@ class KIVPrdRepRemovedNotification : public KIVPrsUnVisuNotification {
   KIV_CLASS(KIVPrdRepRemovedNotification)
 
  public:
-  KIVPrdRepRemovedNotification(KIVIProduct* product, KIVBaseUnknown* representation);
+  KIVPrdRepRemovedNotification(KIVIProduct* product, KIVBaseUnknown* representation,
+                               const KIVUnicodeString& name = "");
 
   KIVModelNotification* Clone() const override;
   KIVNotification* GetUndoNotification() override;

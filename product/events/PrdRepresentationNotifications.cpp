@@ -9,12 +9,17 @@
 
 namespace {
 
+KIVUnicodeString NameOf(const KIVIPrdRepresentation_var& representation) {
+  return representation ? representation->GetName() : "";
+}
+
 /// The same change, told of the target's representation of that name.
 template <class Notification>
-KIVNotification* Retarget(Notification& source, const KIVIProduct_var& target) {
+KIVNotification* Retarget(Notification& source, const KIVUnicodeString& name,
+                          const KIVIProduct_var& target) {
   const KIVIProduct_var product = PrdProductOf(source);
   const auto representation =
-      PrdPresentRepOf(product, KIVIPrdRepresentation_var::Adopt(source.GetRep()));
+      PrdPresentRepOf(product, KIVIPrdRepresentation_var::Adopt(source.GetRep()), name);
   if (!representation || !PrdShareReference(product, target)) return nullptr;
   if (target == product) return new Notification(target, representation);
 
@@ -29,45 +34,50 @@ KIVNotification* Retarget(Notification& source, const KIVIProduct_var& target) {
 
 KIV_DEFINE_CLASS(KIVPrsVisuNotification, KIVPrdCreate, KIVImplementation)
 
-KIVPrsVisuNotification::KIVPrsVisuNotification(KIVIProduct* product, KIVBaseUnknown* representation)
-    : KIVPrdCreate(product, representation) {}
+KIVPrsVisuNotification::KIVPrsVisuNotification(KIVIProduct* product, KIVBaseUnknown* representation,
+                                               const KIVUnicodeString& name)
+    : KIVPrdCreate(product, representation),
+      m_name(name.IsEmpty() ? NameOf(representation) : name) {}
 
 KIVIPrdRepresentation* KIVPrsVisuNotification::GetRep() {
   return KIVIPrdRepresentation_var(GetObject()).Detach();
 }
 
 KIVModelNotification* KIVPrsVisuNotification::Clone() const {
-  return new KIVPrsVisuNotification(PrdProductOf(*this), GetObject());
+  return new KIVPrsVisuNotification(PrdProductOf(*this), GetObject(), m_name);
 }
 
 KIVNotification* KIVPrsVisuNotification::GetUndoNotification() {
-  return new KIVPrsUnVisuNotification(PrdProductOf(*this), GetObject());
+  return new KIVPrsUnVisuNotification(PrdProductOf(*this), GetObject(), m_name);
 }
 
 KIVNotification* KIVPrsVisuNotification::UpdateNotification(const KIVIProduct_var& target) {
-  return Retarget(*this, target);
+  return Retarget(*this, m_name, target);
 }
 
 KIV_DEFINE_CLASS(KIVPrsUnVisuNotification, KIVPrdModify, KIVImplementation)
 
 KIVPrsUnVisuNotification::KIVPrsUnVisuNotification(KIVIProduct* product,
-                                                   KIVBaseUnknown* representation)
-    : KIVPrdModify(product), m_representation(representation) {}
+                                                   KIVBaseUnknown* representation,
+                                                   const KIVUnicodeString& name)
+    : KIVPrdModify(product),
+      m_representation(representation),
+      m_name(name.IsEmpty() ? NameOf(representation) : name) {}
 
 KIVIPrdRepresentation* KIVPrsUnVisuNotification::GetRep() {
   return KIVIPrdRepresentation_var(m_representation).Detach();
 }
 
 KIVModelNotification* KIVPrsUnVisuNotification::Clone() const {
-  return new KIVPrsUnVisuNotification(PrdProductOf(*this), m_representation);
+  return new KIVPrsUnVisuNotification(PrdProductOf(*this), m_representation, m_name);
 }
 
 KIVNotification* KIVPrsUnVisuNotification::GetUndoNotification() {
-  return new KIVPrsVisuNotification(PrdProductOf(*this), m_representation);
+  return new KIVPrsVisuNotification(PrdProductOf(*this), m_representation, m_name);
 }
 
 KIVNotification* KIVPrsUnVisuNotification::UpdateNotification(const KIVIProduct_var& target) {
-  return Retarget(*this, target);
+  return Retarget(*this, m_name, target);
 }
 
 PrdDispatchMode KIVPrsUnVisuNotification::GetMode(PrdEditionType type) {
@@ -77,35 +87,37 @@ PrdDispatchMode KIVPrsUnVisuNotification::GetMode(PrdEditionType type) {
 KIV_DEFINE_CLASS(KIVPrdRepAddedNotification, KIVPrsVisuNotification, KIVImplementation)
 
 KIVPrdRepAddedNotification::KIVPrdRepAddedNotification(KIVIProduct* product,
-                                                       KIVBaseUnknown* representation)
-    : KIVPrsVisuNotification(product, representation) {}
+                                                       KIVBaseUnknown* representation,
+                                                       const KIVUnicodeString& name)
+    : KIVPrsVisuNotification(product, representation, name) {}
 
 KIVModelNotification* KIVPrdRepAddedNotification::Clone() const {
-  return new KIVPrdRepAddedNotification(PrdProductOf(*this), GetObject());
+  return new KIVPrdRepAddedNotification(PrdProductOf(*this), GetObject(), m_name);
 }
 
 KIVNotification* KIVPrdRepAddedNotification::GetUndoNotification() {
-  return new KIVPrdRepRemovedNotification(PrdProductOf(*this), GetObject());
+  return new KIVPrdRepRemovedNotification(PrdProductOf(*this), GetObject(), m_name);
 }
 
 KIVNotification* KIVPrdRepAddedNotification::UpdateNotification(const KIVIProduct_var& target) {
-  return Retarget(*this, target);
+  return Retarget(*this, m_name, target);
 }
 
 KIV_DEFINE_CLASS(KIVPrdRepRemovedNotification, KIVPrsUnVisuNotification, KIVImplementation)
 
 KIVPrdRepRemovedNotification::KIVPrdRepRemovedNotification(KIVIProduct* product,
-                                                           KIVBaseUnknown* representation)
-    : KIVPrsUnVisuNotification(product, representation) {}
+                                                           KIVBaseUnknown* representation,
+                                                           const KIVUnicodeString& name)
+    : KIVPrsUnVisuNotification(product, representation, name) {}
 
 KIVModelNotification* KIVPrdRepRemovedNotification::Clone() const {
-  return new KIVPrdRepRemovedNotification(PrdProductOf(*this), m_representation);
+  return new KIVPrdRepRemovedNotification(PrdProductOf(*this), m_representation, m_name);
 }
 
 KIVNotification* KIVPrdRepRemovedNotification::GetUndoNotification() {
-  return new KIVPrdRepAddedNotification(PrdProductOf(*this), m_representation);
+  return new KIVPrdRepAddedNotification(PrdProductOf(*this), m_representation, m_name);
 }
 
 KIVNotification* KIVPrdRepRemovedNotification::UpdateNotification(const KIVIProduct_var& target) {
-  return Retarget(*this, target);
+  return Retarget(*this, m_name, target);
 }

@@ -18,6 +18,8 @@ KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, KIVIPrdRepr
     : KIVPrdModification(product, nullptr, PrdForThisProduct, 1),
       m_before(before),
       m_after(after),
+      m_nameBefore(before ? before->GetName() : ""),
+      m_nameAfter(after ? after->GetName() : ""),
       m_shownBefore(shownBefore),
       m_shownAfter(KIVIPrdActivation_var(product)->GetShapeActivated()) {}
 
@@ -28,14 +30,14 @@ void KIVPrdVisuModification::Redo() {
   if (!m_product || !m_isUndone) return;
   LockDocumentUndoRedo();
   m_isUndone = false;
-  Switch(m_before, m_after, m_shownAfter);
+  Switch(m_before, m_after, m_nameAfter, m_shownAfter);
 }
 
 void KIVPrdVisuModification::Refuse() {
   if (!m_product || m_isUndone) return;
   LockDocumentUndoRedo();
   m_isUndone = true;
-  Switch(m_after, m_before, m_shownBefore);
+  Switch(m_after, m_before, m_nameBefore, m_shownBefore);
 }
 
 void KIVPrdVisuModification::WriteFields(KIVMarshalArchive& archive) const {
@@ -54,10 +56,10 @@ void KIVPrdVisuModification::ReadFields(KIVMarshalArchive& archive) {
 }
 
 void KIVPrdVisuModification::Switch(KIVIPrdRepresentation* from, KIVIPrdRepresentation* to,
-                                    int shown) const {
+                                    const KIVUnicodeString& name, int shown) const {
   const KIVPrdReplayScope replay;
   const KIVProductExtCalls_var product(m_product.Get());
   if (from) (void)KIVIProductRep_var(product)->SetActiveRep("");
-  if (to) product->RestoreActiveRep(PrdPresentRepOf(m_product.Get(), to));
+  if (to) product->RestoreActiveRep(PrdPresentRepOf(m_product.Get(), to, name));
   product->RestoreShapeActivation(shown);
 }

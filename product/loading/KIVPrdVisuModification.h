@@ -28,8 +28,10 @@ class KIVPrdVisuModification : public KIVPrdModification {
   void ReadFields(KIVMarshalArchive& archive);
 
  private:
-  void Switch(KIVIPrdRepresentation* from, KIVIPrdRepresentation* to, int shown) const;
+  void Switch(KIVIPrdRepresentation* from, KIVIPrdRepresentation* to, const KIVUnicodeString& name,
+              int shown) const;
 
   KIVIPrdRepresentation_var m_before, m_after;
+  KIVUnicodeString m_nameBefore, m_nameAfter;
   int m_shownBefore = 0, m_shownAfter = 0;
 };

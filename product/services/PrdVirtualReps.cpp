@@ -49,9 +49,12 @@ void PrdSetVirtualRep(const KIVIProduct_var& product,
 }
 
 KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
-                                          const KIVIPrdRepresentation_var& noted) {
+                                          const KIVIPrdRepresentation_var& noted,
+                                          const KIVUnicodeString& name) {
   if (!noted || !(noted->IsNull() || KIVVirtualRep_var(noted))) return noted;
-  const KIVIPrdRepresentation_var present = PrdDefaultRepOf(product);
+  KIVIPrdRepresentation_var present;
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
+  if (!bag || !bag->GetRep(name, present, /*fallback=*/0)) present = PrdDefaultRepOf(product);
   return present ? present : noted;
 }
 

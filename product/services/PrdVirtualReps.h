@@ -13,10 +13,12 @@ KIVIPrdRepresentation_var PrdGetVirtualRep(const KIVIProduct_var& product);
 void PrdSetVirtualRep(const KIVIProduct_var& product,
                       const KIVIPrdRepresentation_var& representation);
 
-/// For a representation that was noted earlier. The product's default one stands in its place when
-/// it is virtual or has left, since the reference's document may have come or gone meanwhile.
+/// For a representation that was noted earlier. When it is virtual or has left, since the
+/// reference's document may have come or gone meanwhile, the one of that name stands in its place,
+/// else the product's default one.
 KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
-                                          const KIVIPrdRepresentation_var& noted);
+                                          const KIVIPrdRepresentation_var& noted,
+                                          const KIVUnicodeString& name = "Default");
 
 /// Whether there was one.
 bool PrdForgetVirtualRep(const KIVBaseUnknown* product);

@@ -192,4 +192,27 @@ TEST(WindowSequences, TheTreeTellsThatAProductHidesItsOnlyShape) {
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, AChoiceOfShapeIsUndoneAndRedoneAfterItsPartWasAway) {
+  Shop shop(kWindow);
+  const KIVIProductInSession_var pump = shop.plant.Find("Line.1/Pump.1");
+  const auto show = [&](const char* name) {
+    shop.Do([&] { Must(pump->SetActiveShapeRep(name, 1, 0, KIVRep3D, 1, /*persist=*/1)); });
+  };
+  const auto reload = [&] {
+    shop.SaveAll();
+    Must(KIVDocumentServices::Unload({shop.pump.Document()}));
+    shop.Open(shop.pump);
+  };
+  show("Frame");
+  const std::string framed = shop.window->Scene();
+  show("Hull");
+  const std::string hulled = shop.window->Scene();
+  reload();
+  shop.plant.Undo();
+  EXPECT_EQ(shop.window->Scene(), framed);
+  reload();
+  shop.plant.Redo();
+  EXPECT_EQ(shop.window->Scene(), hulled);
+}
+
 }  // namespace
