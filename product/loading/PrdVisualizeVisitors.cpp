@@ -3,7 +3,6 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
-#include "platform/representation/KIVIProductRep.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -15,24 +14,22 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/PrdBags.h"
 #include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
+#include "product/services/PrdVirtualReps.h"
 
 KIV_DEFINE_CLASS(KIVPrdUnvisualizeVisitor, KIVVisitorAdapter, KIVImplementation)
 KIV_DEFINE_CLASS(KIVPrdReVisualizeVisitor, KIVVisitorAdapter, KIVImplementation)
 
 namespace {
 
-/// The default one takes the place of a representation that has left with its document.
+/// The chosen or default one takes the place of a representation that has left with its document.
 KIVIPrdRepresentation_var RepresentationToShow(const KIVIProduct_var& product,
                                                KIVIPrdRepresentation_var representation) {
   const bool isVirtual = KIVPrdDevelFlags::VirtualRep() && !product->GetReferenceProduct();
   if (!isVirtual && !representation->IsNull()) return representation;
 
-  const KIVIProductRep_var bag = PrdMainBagOf(product);
-  if (FAILED(bag->GetDefaultRep(representation))) representation = nullptr;
-  (void)bag->SetActiveRep("Default");
+  representation = PrdActivateChosenRep(product);
   if (isVirtual) KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
   return representation;
 }

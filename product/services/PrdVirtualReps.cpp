@@ -22,15 +22,9 @@ struct VirtualReps {
 
 auto& Table() { return KIVSessionState<VirtualReps>().byProduct; }
 
-/// The default one, unless the document stores another choice.
 void ShowOwnRep(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = PrdMainBagOf(product);
-  KIVIPrdRepresentation_var active;
-  if (!bag || FAILED(bag->GetActiveRep(active))) return;
-  const KIVUnicodeString chosen =
-      KIVPrdRealPrivateServices::GetShapeNamePersistActivation(PrdMainBagFeatureOf(product));
-  const bool isFound = !chosen.IsEmpty() && bag->GetRep(chosen, active, /*fallback=*/0) != 0;
-  (void)bag->SetActiveRep(isFound ? chosen : KIVUnicodeString("Default"));
+  if (!PrdActiveRepOf(product)) return;
+  PrdActivateChosenRep(product);
   if (const KIVIModelEvents_var events = product) {
     events->Dispatch(KIVModify(product->GetImpl(), IID_KIVBaseUnknown, 1));
   }
@@ -56,6 +50,17 @@ KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
   const KIVIProductRep_var bag = PrdMainBagOf(product);
   if (!bag || !bag->GetRep(name, present, /*fallback=*/0)) present = PrdDefaultRepOf(product);
   return present ? present : noted;
+}
+
+KIVIPrdRepresentation_var PrdActivateChosenRep(const KIVIProduct_var& product) {
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
+  if (!bag) return nullptr;
+  const KIVUnicodeString chosen =
+      KIVPrdRealPrivateServices::GetShapeNamePersistActivation(PrdMainBagFeatureOf(product));
+  KIVIPrdRepresentation_var found;
+  const bool isFound = !chosen.IsEmpty() && bag->GetRep(chosen, found, /*fallback=*/0) != 0;
+  (void)bag->SetActiveRep(isFound ? chosen : KIVUnicodeString("Default"));
+  return PrdActiveRepOf(product);
 }
 
 bool PrdForgetVirtualRep(const KIVBaseUnknown* product) {

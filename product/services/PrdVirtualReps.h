@@ -20,5 +20,9 @@ KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
                                           const KIVIPrdRepresentation_var& noted,
                                           const KIVUnicodeString& name = "Default");
 
+/// Activates the representation that the document stores as chosen, else the default one. Empty
+/// when there is none.
+KIVIPrdRepresentation_var PrdActivateChosenRep(const KIVIProduct_var& product);
+
 /// Whether there was one.
 bool PrdForgetVirtualRep(const KIVBaseUnknown* product);

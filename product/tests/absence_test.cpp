@@ -139,6 +139,18 @@ TEST(Absence, ABackupThatIsSavedOverAnUnloadedPartComesBackAsThatPart) {
   for (const Invariant& invariant : Invariants()) EXPECT_NO_THROW(invariant.check(shop));
 }
 
+TEST(Absence, AStoredChoiceOfShapeHoldsWhenItsPartIsBackByAChangeOfMode) {
+  Shop shop(kPlain);
+  const KIVIProductInSession_var pump = shop.line.Find("Pump.1");
+  Must(pump->SetActiveShapeRep("Frame", 1, 0, KIVRep3D, 1, /*persist=*/1));
+  shop.SaveAll();
+  Must(KIVDocumentServices::Unload({shop.pump.Document()}));
+  shop.Switch(shop.plant.Root(), "ProdMode");
+  KIVUnicodeString shown;
+  Must(pump->GetActiveShapeName(shown));
+  EXPECT_EQ(shown, "Frame");
+}
+
 TEST(Absence, AnUnloadMakesAVisualizationFileOnlyForAPartThatIsPlaced) {
   Shop shop(kPlain);
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
