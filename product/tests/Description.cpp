@@ -73,7 +73,8 @@ std::string LookOf(const KIVIProduct_var& product) {
          (values.IsHidden() ? ", hidden\n" : "\n");
 }
 
-/// "Line/Pump.1 shows Hull by choice of Hull (Hull.KIVShape) Frame (Frame.KIVShape), else Frame"
+/// "Line/Pump.1 shows Hull by choice of Hull (Hull.KIVShape) Frame (Frame.KIVShape), else Frame".
+/// Not the file of a part, which follows its number until it is saved, and undo renames no file.
 std::string ShapesOf(const KIVIProduct_var& product) {
   const KIVIProductRep_var bag(product);
   std::string shown, all;
@@ -86,7 +87,10 @@ std::string ShapesOf(const KIVIProduct_var& product) {
     KIVListValKIVUnicodeString *paths = nullptr, *types = nullptr;
     Must(representation->ListPaths(paths, types));
     delete types;
-    for (const KIVUnicodeString& path : TakeList(paths)) all += " (" + FileNameOf(path) + ")";
+    for (const KIVUnicodeString& path : TakeList(paths)) {
+      const std::string file = FileNameOf(path);
+      all += file.ends_with(".KIVShape") ? " (" + file + ")" : " (own)";
+    }
   }
   if (shown.empty() && all.empty()) return "";
   return PathOf(product) + " shows " + shown +
