@@ -24,6 +24,7 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/services/KIVPrdPrivateServices.h"
@@ -203,23 +204,14 @@ void KIVPrdDocListener::SetProductKOList(KIVListValKIVBaseUnknown_var& products)
   }
 }
 
-void KIVPrdDocListener::AwaitShape(const KIVIDocId_var& document,
-                                   const KIVListValKIVBaseUnknown_var& references) {
-  for (const KIVBaseUnknown_var& reference : references) {
-    m_awaitedShapes.emplace_back(document, reference);
-  }
-}
-
 KIVListValKIVBaseUnknown_var KIVPrdDocListener::TakeThoseWhoseShapeIsBack() {
-  KIVListValKIVBaseUnknown_var references;
-  std::erase_if(m_awaitedShapes, [&](const auto& awaited) {
-    const auto& [id, reference] = awaited;
-    if (reference->IsNull()) return true;
-    if (!KIVDocumentServices::GetDocumentInSession(id.Get())) return false;
-    references.Append(reference);
-    return true;
+  KIVListPtrKIVDocument shapes;
+  std::erase_if(m_awaitedShapes, [&](const KIVIDocId_var& id) {
+    KIVDocument* const document = KIVDocumentServices::GetDocumentInSession(id.Get());
+    if (document) shapes.Append(document);
+    return document != nullptr;
   });
-  return references;
+  return PrdListReferencesShowing(shapes);
 }
 
 void KIVPrdDocListener::AddCBOnEndOpen() {

@@ -33,8 +33,8 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   /// Puts products whose reference failed to load on the waiting lists of their containers.
   void SetProductKOList(KIVListValKIVBaseUnknown_var& products);
 
-  /// Has these references shown again when the document of their shape is back.
-  void AwaitShape(const KIVIDocId_var& document, const KIVListValKIVBaseUnknown_var& references);
+  /// Has what then points at this document for its shape shown again when that is back.
+  void AwaitShape(const KIVIDocId_var& document) { m_awaitedShapes.push_back(document); }
 
   /// Subscriptions to the session's events. Subscribing twice does no harm.
   void AddCBOnEndOpen();
@@ -70,7 +70,7 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   KIVListValKIVBaseUnknown_var m_containers;
   KIVListValKIVBaseUnknown_var m_reps;
   std::unordered_map<KIVBaseUnknown_var, PrdRepState> m_repStates;
-  std::vector<std::pair<KIVIDocId_var, KIVBaseUnknown_var>> m_awaitedShapes;
+  std::vector<KIVIDocId_var> m_awaitedShapes;
   int m_startOpenCallback = 0;
   int m_endOpenCallback = 0;
   bool m_isConnecting = false;  ///< At the end of an open. It subscribes again afterwards.

@@ -37,7 +37,7 @@ namespace {
 /// One document that is being unloaded.
 struct KIVPrdUnloadData {
   KIVDocument_var document;
-  KIVIDocId_var id;
+  KIVIDocId_var id;  ///< Empty for one with a product: it can't be a mere shape.
   bool isPart = false;
   KIVListValKIVBaseUnknown_var instances;  ///< Those on view that show something of it.
   KIVListPtrKIVDocument users;             ///< Those whose product link to it was removed.
@@ -122,7 +122,6 @@ void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeles
   KIVPrdUnloadData data;
   data.document = document;
   data.shapeless = shapeless;
-  data.id = document->GetDocId();
   data.isPart = document->IsAKindOf("KIVPart");
   if (const KIVIProduct_var root = PrdGiveDocRootProduct(document)) {
     const bool isPlaced = KIVISpecObject_var(root)->GetNumberOfInstances() > 0;
@@ -134,6 +133,7 @@ void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeles
     structure.Append(root);
     data.unwatched = StopConnectorWatches(structure);
   } else {
+    data.id = document->GetDocId();
     HideShape(data);
     data.unwatched = StopConnectorWatches(data.shapeless);
   }
@@ -154,9 +154,6 @@ void ShowAgain(const KIVListValKIVBaseUnknown_var& instances) {
 
 /// Draws what there is by now: the shape if it has stayed, its visualization file, or nothing.
 void ShowShapeAgain(const KIVPrdUnloadData& data) {
-  if (data.document->IsNull()) {
-    KIVPrdGetDocListener(/*create=*/1)->AwaitShape(data.id, data.shapeless);
-  }
   KIVPrdReVisualizeVisitor revisualize(data.instances.Size());
   for (const KIVBaseUnknown_var& instance : data.instances) (void)revisualize.Visit(instance);
 }
@@ -167,6 +164,8 @@ void Finish(KIVPrdUnloadData& data) {
     PrdRelinkUsers(data.users, data.document);
     KIVPrdProductListIterator products(&data.unwatched);
     (void)_ManageCBModifGeoByProducts(&products, /*direction=*/1, /*dispatchNow=*/0, nullptr);
+  } else if (data.id) {
+    KIVPrdGetDocListener(/*create=*/1)->AwaitShape(data.id);
   }
   const bool isDrawnByCache = data.isPart && KIVPrdNewVisuMode();
   if (!data.shapeless.IsEmpty()) {

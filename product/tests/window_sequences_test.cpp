@@ -215,4 +215,18 @@ TEST(WindowSequences, AChoiceOfShapeIsUndoneAndRedoneAfterItsPartWasAway) {
   EXPECT_EQ(shop.window->Scene(), hulled);
 }
 
+TEST(WindowSequences, AShapeThatIsAddedWhileItsDocumentIsAwayIsDrawnWhenThatIsBack) {
+  Shop shop(kWindow);
+  const KIVUnicodeString& frame = shop.shapes[1];
+  shop.Do([&] { Must(shop.pump.Root()->RemoveShapeRep("Frame")); });
+  shop.SaveAll();
+  Must(KIVDocumentServices::Unload({KIVDocumentServices::GetDocumentInSession(frame)}));
+  shop.Do([&] {
+    KIVIProduct_var local = TestAssembly::Add(shop.line.Root(), "Local");
+    local->AddShapeRepresentation("KIVShape", frame, "Late");
+  });
+  TestAssembly::Open(frame);
+  ExpectFreshWindow(shop);
+}
+
 }  // namespace
