@@ -3,6 +3,7 @@
 #include <deque>
 #include <unordered_map>
 
+#include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "product/clipboard/KIVPrdCCPRecord.h"
@@ -184,14 +185,18 @@ HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
 void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources,
                                                 const KIVFormat* format) {
   const std::vector<KIVIProduct_var> designed = PrdContextsAt::ListDesigned(sources);
-  Collect* const collect = designed.empty() ? nullptr : CollectOf(format);
+  const bool isCut = (KIVCCP_Actor::GetCCPType() & KIVCCPCut) == KIVCCPCut;
+  Collect* const collect = designed.empty() && !isCut ? nullptr : CollectOf(format);
   if (!collect) return;
   for (const KIVIProduct_var source : sources) {
     const KIVIProduct_var father = source->GetFatherProduct();
     const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
     const KIVIProduct_var component = reference ? source->FindInstance(reference) : nullptr;
     Collect::Entry* const entry = component ? collect->LookUpRecord(source, StepSource) : nullptr;
-    if (entry) entry->record.KeepContexts({component, designed});
+    if (!entry) continue;
+    PrdContextsAt contexts(component, designed);
+    if (isCut) contexts.NoteUsers();
+    if (!contexts.IsEmpty()) entry->record.KeepContexts(std::move(contexts));
   }
 }
 

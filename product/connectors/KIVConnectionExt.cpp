@@ -131,11 +131,27 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
       family.AppendConnector(connector);
       if (withProxy) StoreProxyOf(connector, proxy, family, product, container);
     }
-    if (!PrdFindCxCtorCommonAncestor(product, connectorsProduct)) {
-      if (const KIVIPrdInverseLink_var links{connector}) links->AddInverseLink(GetImpl(), 0);
-    }
+    JoinConnector(connector);
   }
   LogConnectorsChanged();
+}
+
+void KIVConnectionExt::FillGap(const KIVISpecObject_var& feature, int position,
+                               const KIVIConnector_var& connector, bool withProxy) {
+  const PrdConnectorFamily family(feature);
+  family.ReplaceConnectorAt(position, connector);
+  // The last connector of a family takes the proxies along.
+  if (withProxy && !family.HasParallelProxies()) {
+    StoreProxyOf(connector, nullptr, family, GetProduct(), nullptr);
+  }
+  JoinConnector(connector);
+  LogConnectorsChanged();
+}
+
+/// Lets a connector outside the connection's assembly know its user.
+void KIVConnectionExt::JoinConnector(const KIVIConnector_var& connector) {
+  if (PrdFindCxCtorCommonAncestor(GetProduct(), PrdGetProductOfConnector(connector))) return;
+  if (const KIVIPrdInverseLink_var links{connector}) links->AddInverseLink(GetImpl(), 0);
 }
 
 PrdConnectorFamily KIVConnectionExt::FindOrAddFamily(const KIVUnicodeString& name) {

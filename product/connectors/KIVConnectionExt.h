@@ -42,6 +42,8 @@ class KIVConnectionExt final : public KIVIConnection,
   void RemoveAllPublishers() override;
   void AddPublicPath(const KIVUnicodeString& family, const KIVIPrdObjectPublisher_var& publisher,
                      const KIVUnicodeString& publicName) override;
+  void FillGap(const KIVISpecObject_var& family, int position, const KIVIConnector_var& connector,
+               bool withProxy) override;
   void LeavePublishers() override;
 
   // KIVICstChanged: passed on to what the connection serves
@@ -102,6 +104,7 @@ class KIVConnectionExt final : public KIVIConnection,
   PrdConnectorFamily CreateConnectorsFamily(const KIVUnicodeString& name);
   void RemoveFamily(const PrdConnectorFamily& family);
   void TakeOut(const PrdConnectorFamily& family, const KIVIConnector_var& connector);
+  void JoinConnector(const KIVIConnector_var& connector);
   void LeaveConnector(const KIVIConnector_var& connector);
   void Extract(const PrdConnectorFamily& family, KIVListValKIVBaseUnknown_var*& connectors);
   void CheckConsistencyOfProxiesAndConnectors();

@@ -77,12 +77,22 @@ KIVISpecObject_var PrdConnectorFamily::ConnectorAt(int position) const {
   return m_attributes->GetSpecObject(kPrdKeys.CONNECTORSFAMILY_ToConnectors, position);
 }
 
+bool PrdConnectorFamily::IsGap(int position) const {
+  return position >= 1 && position <= ConnectorCount() &&
+         m_attributes->GetLink(kPrdKeys.CONNECTORSFAMILY_ToConnectors, position).empty();
+}
+
 int PrdConnectorFamily::PositionOf(KIVBaseUnknown* connector) const {
   return m_attributes->GetPosition(kPrdKeys.CONNECTORSFAMILY_ToConnectors, connector);
 }
 
 void PrdConnectorFamily::AppendConnector(KIVBaseUnknown* connector) const {
   (void)m_attributes->AppendSpecObject(kPrdKeys.CONNECTORSFAMILY_ToConnectors, connector);
+  Synchronize(kPrdKeys.CONNECTORSFAMILY_ToConnectors);
+}
+
+void PrdConnectorFamily::ReplaceConnectorAt(int position, KIVBaseUnknown* connector) const {
+  (void)m_attributes->SetSpecObject(kPrdKeys.CONNECTORSFAMILY_ToConnectors, connector, position);
   Synchronize(kPrdKeys.CONNECTORSFAMILY_ToConnectors);
 }
 

@@ -59,9 +59,11 @@ class PrdConnectorFamily {
   int RemainingConnectorCount() const;
   /// Empty for a gap, and while it is not loaded.
   KIVISpecObject_var ConnectorAt(int position) const;
+  bool IsGap(int position) const;
   /// 0 when it is absent.
   int PositionOf(KIVBaseUnknown* connector) const;
   void AppendConnector(KIVBaseUnknown* connector) const;
+  void ReplaceConnectorAt(int position, KIVBaseUnknown* connector) const;
   /// Releases its proxy too.
   void RemoveConnectorAt(int position) const;
   /// Whether each connector has a proxy at its own position.

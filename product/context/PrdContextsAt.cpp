@@ -6,12 +6,14 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecIterator.h"
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/services/PrdLists.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
@@ -98,6 +100,22 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component,
   }
 }
 
+void PrdContextsAt::NoteUsers() {
+  KIVListValKIVBaseUnknown_var open{KIVBaseUnknown_var(m_component)};
+  // Also the copies that are not stored: something may point at a connector that they show.
+  open.Append(TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(m_component))));
+  for (int i = 1; i <= open.Size(); ++i) {
+    const KIVIProduct_var product = open[i];
+    PrdConnectorUsers users(product);
+    const auto place = users.IsEmpty() ? std::nullopt : PlaceOf(product);
+    if (place) m_users.emplace_back(*place, std::move(users));
+    for (const KIVISpecObject_var& child :
+         KIVSpecCopies::ListExisting(product, kPrdKeys.ASMPRODUCT_Component)) {
+      open.Append(KIVBaseUnknown_var(child));
+    }
+  }
+}
+
 void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   if (successor->GetFatherProduct() != m_father) return;
   for (const auto& [designed, index, isInstance, place, pointers] : m_contexts) {
@@ -127,5 +145,8 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
       const KIVIConnector_var connector = target.ConnectTo(neighbour);
       if (connector) (void)inputs[input]->SetObject(connector);
     }
+  }
+  for (const auto& [place, users] : m_users) {
+    if (const KIVIProduct_var product = place.Find(successor)) users.MoveTo(product);
   }
 }

@@ -4,12 +4,14 @@
 #include <vector>
 
 #include "platform/system/KIVUnicodeString.h"
+#include "product/connectors/PrdConnectorUsers.h"
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/services/PrdConnectors.h"
 
 /// The instances at and below a component in which their references were designed, wherever the
-/// component is shown. They go with it, and the design would lose its neighbours. For a component
-/// that comes back, or that another one with the same structure replaces.
+/// component is shown. They go with it, and the design would lose its neighbours. So would what is
+/// designed or joined elsewhere and points directly at connectors there. For a component that comes
+/// back, or that another one with the same structure replaces.
 class PrdContextsAt {
  public:
   /// The references at and below the products that were designed in a context.
@@ -18,6 +20,11 @@ class PrdContextsAt {
   /// Make it while the component, as its father's reference holds it, is there. `designed` may list
   /// others too: it is made once for all components of a command.
   PrdContextsAt(const KIVIProduct_var& component, const std::vector<KIVIProduct_var>& designed);
+
+  /// For a component that is to go: also notes who points at its connectors.
+  void NoteUsers();
+
+  bool IsEmpty() const { return m_contexts.empty() && m_users.empty(); }
 
   /// What is now in the place of a context that has gone becomes the context. So it does where a
   /// reference was exchanged: that which a context lies in, or the designed one, for a copy of it.
@@ -51,4 +58,5 @@ class PrdContextsAt {
 
   KIVIProduct_var m_component, m_father;
   std::vector<Context> m_contexts;
+  std::vector<std::pair<Place, PrdConnectorUsers>> m_users;
 };

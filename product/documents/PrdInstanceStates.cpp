@@ -28,16 +28,6 @@
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdWalks.h"
 
-namespace {
-
-bool Holds(const KIVIConnection_var& connection, const KIVUnicodeString& family,
-           const KIVIConnector_var& connector) {
-  KIVListValKIVUnicodeString families{family};
-  return TakeList(connection->ListConnectors(&families)).Locate(connector) != 0;
-}
-
-}  // namespace
-
 PrdInstanceStates::PrdInstanceStates(const std::vector<KIVIProduct_var>& components) {
   KIVListValKIVBaseUnknown_var all;
   for (const KIVIProduct_var& component : components) all.Append(KIVBaseUnknown_var(component));
@@ -49,10 +39,12 @@ PrdInstanceStates::PrdInstanceStates(const std::vector<KIVIProduct_var>& compone
                             (void)successor->Deactivate();
                           }});
     }
+    PrdContextsAt contexts(component, designed);
+    contexts.NoteUsers();
     m_states.push_back({component->GetFather(), path,
-                        [contexts = PrdContextsAt(component, designed)](
-                            const KIVIProduct_var& successor) { contexts.MoveTo(successor); }});
-    // Also those that are not stored: something may point at a connector that they show.
+                        [contexts = std::move(contexts)](const KIVIProduct_var& successor) {
+                          contexts.MoveTo(successor);
+                        }});
     KIVListValKIVBaseUnknown_var shown = TakeAll(KIVSpecListAllInstances(component));
     shown.Append(KIVBaseUnknown_var(component));
     for (const KIVIProduct_var instance : shown) {
@@ -101,8 +93,6 @@ void PrdInstanceStates::NoteValuesOf(const KIVISpecObject_var& product, const KI
                         }});
   }
 
-  NoteUsersOf(product, top, path);
-
   path.emplace_back();
   for (const KIVISpecObject_var& child :
        KIVSpecCopies::ListExisting(product, kPrdKeys.ASMPRODUCT_Component)) {
@@ -115,35 +105,6 @@ void PrdInstanceStates::NoteValuesOf(const KIVISpecObject_var& product, const KI
                           }});
     }
     NoteValuesOf(child, top, path);
-  }
-}
-
-void PrdInstanceStates::NoteUsersOf(const KIVIProduct_var& product, const KIVIProduct_var& top,
-                                    const Path& path) {
-  for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(product))) {
-    std::vector<std::pair<KIVIConnection_var, KIVUnicodeString>> families;
-    for (const KIVIConnection_var connection : TakeList(connector->ListConnections())) {
-      for (const KIVUnicodeString& family : TakeList(connection->ListFamilies())) {
-        if (Holds(connection, family, connector)) families.emplace_back(connection, family);
-      }
-    }
-    const KIVListValKIVBaseUnknown_var inputs =
-        TakeList(KIVISpecAttrAccess_var(connector)->ListPointingObjects(
-            "KIVIPrdContextInput", kPrdKeys.PRDCTXINPUT_CntrPtr));
-    if (families.empty() && inputs.IsEmpty()) continue;
-
-    m_states.push_back(
-        {top, path, [=, target = PrdConnectorTarget(connector)](const auto& successor) {
-           const KIVIConnector_var heir = target.ConnectTo(successor);
-           if (!heir) return;
-           for (const auto& [connection, family] : families) {
-             if (connection->IsNull() || Holds(connection, family, heir)) continue;
-             connection->AddConnector(heir, family);
-           }
-           for (const KIVIPrdContextInput_var input : inputs) {
-             if (!input->IsNull()) (void)input->SetObject(heir);
-           }
-         }});
   }
 }
 

@@ -31,8 +31,6 @@ class PrdInstanceStates {
     std::function<void(const KIVIProduct_var&)> giveTo;
   };
 
-  /// What points at connectors that go with the product, since no publication or path leads there.
-  void NoteUsersOf(const KIVIProduct_var& product, const KIVIProduct_var& top, const Path& path);
   void NoteValuesOf(const KIVISpecObject_var& product, const KIVIProduct_var& top, Path path);
   KIVIProduct_var ComponentNamed(const KIVIProduct_var& father, const KIVUnicodeString& name);
 

@@ -2,7 +2,9 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
+KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVIPrdObjectPublisher)
+KIV_DECLARE(KIVISpecObject)
 
 /// What the module's services ask of a connection.
 KIV_INTERFACE(KIVConnectionExtCalls, "")
@@ -12,6 +14,10 @@ class KIVConnectionExtCalls : public virtual KIVBaseUnknown {
   virtual void AddPublicPath(const KIVUnicodeString& family,
                              const KIVIPrdObjectPublisher_var& publisher,
                              const KIVUnicodeString& publicName) = 0;
+
+  /// Puts a connector where the family has lost one.
+  virtual void FillGap(const KIVISpecObject_var& family, int position,
+                       const KIVIConnector_var& connector, bool withProxy) = 0;
 
   /// Before an undo changes where the paths lead: the connection neither stands nor waits where
   /// they lead now, until they are followed again. Not undoable.

@@ -1,5 +1,6 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIAlias.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/exchange/KIVDataManagementHooks.h"
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -359,6 +360,24 @@ TEST_F(Connection, GoesOverToAReplacementWhateverWasRemovedBefore) {
   constraint->Take();
   application.Do([&] { Change(castBox); });
   EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+}
+
+TEST_F(Connection, IsBackInItsPlaceOnAComponentThatIsCutAndPasted) {
+  const KIVIPrsConnectionAdv_var joint(connection);
+  joint->AddConnector(On(housing, housingBox), "Alone", 1, nullptr);
+  joint->AddConnector(On(housing, housingBox, "Face.2"), "Both", 0, nullptr);
+  joint->AddConnector(On(cover, coverBox), "Both", 0, nullptr);
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
+  const KIVIConnection_var shown(ConnectionsOf(line.Find("Pump.1"))[1]);
+
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({housing}));
+  Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
+  for (const KIVIConnection_var& each : {connection, shown}) {
+    EXPECT_THAT(Joined(each), ElementsAre("Housing.1", "Housing.1", "Cover.1"));
+  }
+  EXPECT_TRUE(PrdConnectorFamily::ListOf(connection)[0].HasParallelProxies());
 }
 
 TEST_F(Connection, RenewsItsProxyForANewVersionOfThePart) {

@@ -515,6 +515,8 @@ TEST(Externalize, KeepsPropertiesPublicationsAndConstraints) {
   };
   constrain(pump, "Bolt.1");
   const KIVIConnection_var outer = constrain(line.Root(), "Pump.1/Bolt.1");
+  const KIVBaseUnknown_var other = line.Add(line.Root(), bolt)->AddConnector(box, nullptr);
+  outer->AddConnector(other, "First");
   const KIVIConnector_var seat = FindBelow(pump, "Bolt.1")->AddConnector(box, nullptr);
   ASSERT_TRUE(KIVIPrdObjectPublisher_var(pump)->Publish("Seat", seat));
   const KIVIConnection_var onSeat = constrain(line.Root(), "Pump.1/Bolt.1");
@@ -541,9 +543,8 @@ TEST(Externalize, KeepsPropertiesPublicationsAndConstraints) {
   application.Do([&] { ASSERT_EQ(KIVIPrdReferenceDocStatus_var(pump)->Externalize(root), S_OK); });
   expectAll();
   const KIVBaseUnknown_var connector = line.Find("Pump.1/Bolt.1")->AddConnector(box, nullptr);
-  for (const KIVIConnection_var& connection : {outer, onSeat}) {
-    EXPECT_THAT(TakeList(connection->ListConnectors(nullptr)), ElementsAre(connector));
-  }
+  EXPECT_THAT(TakeList(outer->ListConnectors(nullptr)), ElementsAre(connector, other));
+  EXPECT_THAT(TakeList(onSeat->ListConnectors(nullptr)), ElementsAre(connector));
   line.Reopen(folder);
   expectAll();
 }

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/feature/KIVISpecObject.h"
+#include "product/services/PrdConnectors.h"
+
+/// The connections and contextual inputs that point directly at connectors of a product, since
+/// these are not published, and lose them with it. For another product that takes its place.
+class PrdConnectorUsers {
+ public:
+  explicit PrdConnectorUsers(const KIVIProduct_var& product);
+
+  bool IsEmpty() const { return m_connectors.empty(); }
+
+  /// Each of them that has lost its connector since gets one on the successor, at the same place.
+  void MoveTo(const KIVIProduct_var& successor) const;
+
+ private:
+  struct Entry {
+    KIVISpecObject_var family;
+    int position = 0;
+    bool hasProxy = false;
+  };
+  struct Connector {
+    PrdConnectorTarget target;
+    std::vector<Entry> entries;
+    std::vector<KIVIPrdContextInput_var> inputs;
+  };
+  std::vector<Connector> m_connectors;
+};
