@@ -8,7 +8,6 @@
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/system/KIVSessionState.h"
-#include "platform/tree/KIVIRedrawEvent.h"
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPDMObject.h"
@@ -22,8 +21,8 @@
 #include "product/services/PrdAttributeLog.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdPartNumbers.h"
+#include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
 #include "product/tree/KIVPrdProviderFunctorBase.h"
 #include "product/tree/KIVProvidersServices.h"
 
@@ -64,6 +63,7 @@ HRESULT WriteToReference(const KIVIProduct_var& product, const KIVISpecAttrKey_v
   if (SUCCEEDED(result)) result = Write(product, key, text);
   if (FAILED(result)) return result;
   Log(product, type);
+  PrdRedrawInstances(product);  // the user's formats may show any property
   return S_OK;
 }
 
@@ -72,12 +72,6 @@ void WakeListeners(const KIVIInstance_var& product, const char* attribute) {
   const KIVIInstanceAttributes_var attributes(product);
   const KIVIValue_var value = attributes ? attributes->GetValue(attribute) : nullptr;
   if (value) (void)product->SetValue(attribute, value);
-}
-
-void RedrawVisualizedInstances(const KIVISpecObject_var& product) {
-  for (const KIVIRedrawEvent_var node : PrdListVisualizableInstances(product)) {
-    if (node) node->Redraw();
-  }
 }
 
 HRESULT CheckFreeOrOwn(const KIVINameServer_var& server, const KIVUnicodeString& name,
@@ -152,9 +146,7 @@ HRESULT KIVEPrdBaseProperties::GetRevision(KIVUnicodeString& text) {
 
 HRESULT KIVEPrdBaseProperties::SetRevision(const KIVUnicodeString& text) {
   const HRESULT result = WriteToReference(this, kPrdKeys.ASMPRODUCT_Revision, text, PdmRevision);
-  if (FAILED(result)) return result;
-  WakeListeners(this, "Revision");
-  RedrawVisualizedInstances(this);
+  if (SUCCEEDED(result)) WakeListeners(this, "Revision");
   return result;
 }
 
@@ -203,9 +195,8 @@ HRESULT KIVEPrdBaseProperties::GetDescriptionRef(KIVUnicodeString& text) {
 HRESULT KIVEPrdBaseProperties::SetDescriptionRef(const KIVUnicodeString& text) {
   const HRESULT result =
       WriteToReference(this, kPrdKeys.ASMPRODUCT_DescriptionRef, text, PdmDescription);
-  // An instance refuses the text, but is redrawn and announced all the same.
+  // An instance refuses the text, but is announced all the same.
   if (FAILED(result) && SUCCEEDED(KIVIProduct_var(this)->IsReference())) return result;
-  RedrawVisualizedInstances(this);
   WakeListeners(this, "DescriptionRef");
   return result;
 }
@@ -241,7 +232,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
     return E_FAIL;
   }
   Log(product, PdmName);
-  RedrawVisualizedInstances(this);
+  PrdRedrawInstances(this);
   return S_OK;
 }
 
@@ -257,7 +248,9 @@ HRESULT KIVEPrdBaseProperties::GetDescriptionInst(KIVUnicodeString& text) {
 
 HRESULT KIVEPrdBaseProperties::SetDescriptionInst(const KIVUnicodeString& text) {
   if (PrdIsCommandForbidden(this, "DescriptionInst")) return E_FAIL;
-  return Write(this, kPrdKeys.ASMPRODUCT_DescriptionInst, text);
+  const HRESULT result = Write(this, kPrdKeys.ASMPRODUCT_DescriptionInst, text);
+  if (SUCCEEDED(result)) PrdRedrawInstances(this);
+  return result;
 }
 
 HRESULT KIVEPrdBaseProperties::GetActivateBOM(unsigned char& flag) {

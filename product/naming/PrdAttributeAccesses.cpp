@@ -9,6 +9,7 @@
 #include "product/naming/KIVPrdParmServices.h"
 #include "product/naming/PrdCreator.h"
 #include "product/naming/PrdSourceText.h"
+#include "product/services/PrdRedraw.h"
 
 namespace {
 
@@ -101,7 +102,9 @@ class KIVPrdUserPropAccess final : public KIVIAttributeAccess {
     const KIVICkeParm_var property = FindUserProperty(object, name);
     const KIVICkeParm_var given(value);
     if (!property || !given || !given->Value() || property->Driver()) return E_FAIL;
-    return property->Valuate(given->Value());
+    const HRESULT result = property->Valuate(given->Value());
+    if (SUCCEEDED(result)) PrdRedrawInstances(KIVIProduct_var(object)->GetReferenceProduct());
+    return result;
   }
 };
 

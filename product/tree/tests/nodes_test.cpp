@@ -10,11 +10,14 @@
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVIEditor.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/NewProcess.h"
 #include "platform/testing/ScopedEnv.h"
 #include "platform/tree/KIVIRedrawEvent.h"
+#include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdTreeVisuModesServices.h"
 #include "product/model/KIVPrdSettingsServices.h"
 #include "product/tree/KIVCustoIconProductAdapter.h"
@@ -362,6 +365,40 @@ TEST_F(Nodes, ShowOneOfTwoAlternativeProperties) {
   EXPECT_EQ(TextOf(bolt.Root()), "-Bolt #@Revision@/");
   Must(KIVIPrdProperties_var(bolt.Root())->SetNomenclature("Hex bolt"));
   EXPECT_EQ(TextOf(bolt.Root()), "Hex bolt- #@Revision@/");
+}
+
+TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
+  SetFormat("InstRefLoad", "#RE#,#NO#,#DF#,#DR#,#DI#,#SO#,#@Finish@#");
+  const KIVIPrdProperties_var reference(bolt.Root()), instance(pump.Find("Bolt.1"));
+  KIVIParmPublisher_var own;
+  Must(reference->GetUserProperties(own.Out(), 1));
+  own->Append(KIVICkeParmFactory_var(bolt.Container())->CreateString("Finish", ""));
+  Must(KIVPrdServicesUI::AddRootVisualizedProduct(pump.Root()));
+  KIVNavigBox tree;
+  tree.GetController()->SetDepth(1);
+  tree.AddRoot(pump.Root());
+
+  const KIVIValue_var zinc = KIVParmDictionary::GetVolatileFactory()->CreateString("", "zinc");
+  const std::pair<const TestDocument&, std::function<HRESULT()>> changes[] = {
+      {bolt, [&] { return reference->SetRevision("B"); }},
+      {bolt, [&] { return reference->SetNomenclature("Hex"); }},
+      {bolt, [&] { return reference->SetDefinition("M8"); }},
+      {bolt, [&] { return reference->SetDescriptionRef("steel"); }},
+      {pump, [&] { return instance->SetDescriptionInst("left"); }},
+      {bolt, [&] { return reference->SetSource(KivProductSourceMade); }},
+      {bolt, [&] { return KIVIInstance_var(instance)->SetValue("Finish", zinc); }},
+  };
+  for (const auto& [document, change] : changes) {
+    const KIVUnicodeString before = tree.Print();
+    application.Do([&] { Must(change()); });
+    const KIVUnicodeString after = tree.Print();
+    EXPECT_NE(after, before);
+    document.Undo();
+    EXPECT_EQ(tree.Print(), before);
+    document.Redo();
+    EXPECT_EQ(tree.Print(), after);
+  }
+  EXPECT_EQ(TextOf(pump.Find("Bolt.1")), "B,Hex,M8,steel,left,Made,zinc");
 }
 
 TEST(DisplayFormat, IsTheStandardOneWhenEmptyAndIsParsedOnce) {
