@@ -90,12 +90,16 @@ bool AreProducts(const PrdObjects& targets) {
                              [](const auto& target) { return !!KIVIProduct_var(target); });
 }
 
-/// Takes features out from the front, as long as more than one object remains.
-PrdObjects WithoutLeadingFeatures(const PrdObjects& pasted) {
+/// One feature answers for all that were pasted: the last product, or else the last of them.
+PrdObjects WithOneFeature(const PrdObjects& pasted) {
+  KIVBaseUnknown_var lastProduct;
+  for (const KIVBaseUnknown_var& object : pasted) {
+    if (object->Answers<KIVIProduct>()) lastProduct = object;
+  }
   PrdObjects kept;
   int remaining = pasted.Size();
   for (const KIVBaseUnknown_var& object : pasted) {
-    if (remaining > 1 && object->Answers<KIVISpecObject>()) {
+    if (remaining > 1 && object != lastProduct && object->Answers<KIVISpecObject>()) {
       --remaining;
     } else {
       kept.Append(object);
@@ -188,7 +192,7 @@ PrdObjects ImplementationCCP_ASM::PasteWithoutSupport(PrdObjects& objects, PrdOb
   const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();
   try {
     const PrdObjects pasted = ImplementationCCP_SPEC::Paste(objects, targets, format);
-    return targets ? WithoutLeadingFeatures(pasted) : pasted;
+    return targets ? WithOneFeature(pasted) : pasted;
   } catch (...) {
     CloseDuplicatesMadeSince(documents);
     throw;

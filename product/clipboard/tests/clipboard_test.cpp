@@ -9,6 +9,7 @@
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/testing/ScopedEnv.h"
@@ -20,6 +21,7 @@
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/services/PrdPartNumbers.h"
@@ -110,6 +112,15 @@ TEST_F(Clipboard, APasteBelowAnInstanceGoesToTheDocumentOfItsReference) {
   CopyAndPaste({line.Find("Frame.1")}, line.Find("Pump.1"), kAsNew);
   EXPECT_EQ(PrdDocumentOf(ChildrenOf(pump.Root())[2]->GetReferenceProduct()), pump.Document());
   ExpectOneLastingStep(line, before);
+}
+
+TEST_F(Clipboard, APasteAsNewAnswersTheProductAndNotItsProperties) {
+  KIVIParmPublisher_var properties;
+  Must(KIVIPrdProperties_var(bolt.Root())->GetUserProperties(properties.Out(), 1));
+  Must(KIVSpecClipboard::Copy({line.Find("Pump.1/Bolt.1")}));
+  Objects pasted;
+  Must(KIVSpecClipboard::Paste(plant.Root(), kAsNew, pasted));
+  EXPECT_EQ(pasted, Objects{plant.Find("Bolt.1")});
 }
 
 TEST_F(Clipboard, ACopyKeepsWhatBelongsToItsInstance) {
