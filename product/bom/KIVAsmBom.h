@@ -65,7 +65,7 @@ class KIVAsmBom {
 
   // Sheet (KIVAsmBomXls.cpp). `row` is the next free row.
 
-  /// Has the next PrintBom write a sheet.
+  /// Has the next PrintBom write a sheet, unless another form is chosen first.
   void InitXls();
 
   void ConvertFromGenericToXls(int& row);

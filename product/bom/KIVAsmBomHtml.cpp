@@ -55,6 +55,7 @@ void MarkEncoding(KIVListValKIVUnicodeString& page) {
 
 void KIVAsmBom::InitHtml() {
   const PrdBomTexts& t = PrdBomTexts::Get();
+  m_isXls = false;
   m_text = {"<html> <head> <title>  " + Escaped(t.title + m_title) + " </title> </head>", "<dl>",
             Escaped(t.generated + m_date), "<p>"};
   if (GetBomOption() == 1) {

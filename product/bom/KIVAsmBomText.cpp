@@ -15,7 +15,7 @@
 namespace {
 
 KIVUnicodeString Filled(const KIVUnicodeString& text, int width, const KIVUnicodeString& fill) {
-  return PrdResized(text, width, fill.ConvertToWChar()[0]);
+  return PrdResized(PrdOnOneLine(text), width, fill.ConvertToWChar()[0]);
 }
 
 KIVUnicodeString Cell(const KIVUnicodeString& text, int width) {
@@ -53,6 +53,7 @@ KIVAsmBom::Layout KIVAsmBom::LayOutText(const KIVListValKIVUnicodeString& names,
 
 void KIVAsmBom::InitTxt() {
   const PrdBomTexts& t = PrdBomTexts::Get();
+  m_isXls = false;
   m_text = {t.generated + m_date, ""};
   if (GetBomOption() == 1) {
     m_text.Append(m_searchOrder.IsEmpty() ? t.searchOrder + "[" + t.none + "]" : t.searchOrder);

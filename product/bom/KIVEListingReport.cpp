@@ -53,6 +53,7 @@ class ReportWriter {
 
   void Write(const KIVIProduct_var& product, int depth) {
     PrdLoadStructureOf(product);
+    if (!product->GetReferenceProduct()) return WriteUnretrievedLines(product, depth);  // unloaded
     const std::vector<KIVIProduct_var> components = PrdListChildren(product);
     WriteProductLines(product, !components.empty(), depth);
     for (const KIVIProduct_var& component : components) {
@@ -69,7 +70,7 @@ class ReportWriter {
   void WriteProductLines(const KIVIProduct_var& product, bool isAssembly, int depth) {
     m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " + product->GetPartNumber() + "  ");
     for (const KIVUnicodeString& column : m_columns) {
-      const KIVUnicodeString value = ValueOf(product, isAssembly, column);
+      const KIVUnicodeString value = PrdOnOneLine(ValueOf(product, isAssembly, column));
       if (!value.IsEmpty()) m_lines.Append(Indent(depth + 1) + column + ": " + value);
     }
     m_lines.Append(Indent(depth + 1));

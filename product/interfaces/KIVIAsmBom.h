@@ -27,6 +27,6 @@ class KIVIAsmBom : public virtual KIVBaseUnknown {
   /// The rows, independent of any form.
   virtual KIVListValKIVAsmBomLine GetBomLine() = 0;
 
-  /// Writes the file; KIVAsmBom::GetBomError tells the outcome.
+  /// Writes the file in the form chosen last; KIVAsmBom::GetBomError tells why it was not written.
   virtual void PrintBom(const KIVUnicodeString& path) = 0;
 };

@@ -11,3 +11,6 @@ KIVUnicodeString PrdDecimal(long long number);
 
 /// The text cut to that many characters, or filled up to them.
 KIVUnicodeString PrdResized(KIVUnicodeString text, int width, KIVWChar fill = ' ');
+
+/// With a blank for each line break and tab, as a line of a table or list needs it.
+KIVUnicodeString PrdOnOneLine(KIVUnicodeString text);

@@ -207,6 +207,35 @@ TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
   EXPECT_EQ(folder.Read("bill.txt"), "earlier");
 }
 
+TEST_F(Bill, APrintHasTheFormThatWasChosenLast) {
+  ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
+  ASSERT_EQ(bom->ConvertToXls(), BomConverted);
+  ASSERT_EQ(bom->ConvertToTxt(), BomConverted);
+  bom->PrintBom(folder.File("bill.txt"));
+  EXPECT_EQ(folder.Read("bill.txt"), Expected("bill.txt"));
+}
+
+TEST_F(Bill, APropertyOfSeveralLinesKeepsToItsRow) {
+  Must(KIVIPrdProperties_var(seal.Root())->SetRevision("C\r\nfor\ttest"));
+  ShowColumns({"Quantity", "Revision"}, {"Revision"});
+  ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
+  ASSERT_EQ(bom->ConvertToTxt(), BomConverted);
+  EXPECT_THAT(bom->GetBom(), testing::Contains("! 1        ! C for te !"));
+
+  KIVAsmBom::SetPropertiesReport({"Revision"});
+  const KIVIAsmListingReport_var report(seal.Root());
+  report->ComputeListingReport(0, nullptr);
+  EXPECT_THAT(report->GetListingReport(), testing::Contains("    Revision: C for test"));
+}
+
+TEST_F(Bill, AListingNamesTheFileOfAComponentThatIsUnloaded) {
+  line.Save(folder);
+  Must(KIVDocumentServices::Unload({bolt.Document()}));
+  const KIVIAsmListingReport_var report(line.Root());
+  report->ComputeListingReport(0, nullptr);
+  EXPECT_THAT(report->GetListingReport(), testing::Contains("    1 Not found: " + bolt.Path()));
+}
+
 TEST_F(Bill, ATitleIsCutIntoLinesAlsoWithoutColumns) {
   KIVAsmBom bill("");
   bill.InitTxt();
