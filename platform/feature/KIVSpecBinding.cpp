@@ -77,6 +77,22 @@ HRESULT KIVSpecUpdateStartUpFromReference(KIVISpecObject* object, KIVSpecAfterUp
   return S_OK;
 }
 
+KIVListValKIVISpecObject_var KIVSpecListPointingAtWhole(KIVDocument* document,
+                                                        KIVISpecAttrKey* through) {
+  KIVListValKIVISpecObject_var pointing;
+  for (KIVDocument* const user : document->IsPointedBy()) {
+    const Store* const holder = StoreOf(user);
+    const Feature* const whole =
+        holder ? StandInForWhole(*holder, holder->host->GetEntry(document)) : nullptr;
+    if (!whole) continue;
+    for (const Pointer* pointer : PointersAt(*whole)) {
+      const bool counts = pointer->isInUse && pointer->holder->IsAlive();
+      if (counts && pointer->key == AsKey(through)) pointing.Append(pointer->holder);
+    }
+  }
+  return pointing;
+}
+
 int KIVPrdNewVisuMode() {
   struct Cache {
     KIVFrequentSetting mode{"KIVCacheSetting", "ActivationMode", 0};

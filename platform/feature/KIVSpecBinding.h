@@ -8,6 +8,7 @@ KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVIDocId)
 KIV_DECLARE(KIVILinkableObject)
 KIV_DECLARE(KIVISpecAttrAccess)
+KIV_DECLARE(KIVISpecAttrKey)
 
 /// Gives the flavor LINK_PRIORITY to the feature, to its references and to what these own.
 void SetBindParameter_rec(KIVISpecObject* feature);
@@ -40,6 +41,10 @@ class KIVSpecAfterUpdateStartUp {
 /// (which may be null) has run.
 HRESULT KIVSpecUpdateStartUpFromReference(KIVISpecObject* instance,
                                           KIVSpecAfterUpdateStartUp* hook);
+
+/// The features that point at an open document as a whole through that attribute.
+KIVListValKIVISpecObject_var KIVSpecListPointingAtWhole(KIVDocument* document,
+                                                        KIVISpecAttrKey* through);
 
 /// 1 while the visualization cache is on: part documents are then not loaded by default, and their
 /// components are drawn from the cache.

@@ -9,7 +9,6 @@
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVSession.h"
-#include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/context/PrdContextRepositories.h"
@@ -56,20 +55,12 @@ class OpenWatcher : public virtual KIVBaseUnknown {
          mayHoldContexts ? KIVSession::GetPtrSession()->GetDocuments() : arrived) {
       ResolveInputsOf(document, opened);
     }
-
-    // The question does it, so that whatever uses the part notices a change also after a save. In
-    // an assembly the update links see to that.
-    for (KIVDocument* const document : arrived) {
-      if (!document->IsAKindOf("KIVPart")) continue;
-      const KIVISpecObject_var part = PrdGiveDocRootProduct(document);
-      if (part && part->GetNumberOfInstances() == 0) part->IsUpToDate();
-    }
   }
 };
 
 }  // namespace
 
-void PrdCompleteOpens() { KIVSessionState<OpenWatcher>(); }
+void PrdResolveInputsAfterOpens() { KIVSessionState<OpenWatcher>(); }
 
 KIVDocument* GetDocumentPointedByNthCtxRepo(int n, KIVBaseUnknown* product) {
   const PrdContextRepository repository = PrdContextList(product)[n];

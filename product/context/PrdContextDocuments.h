@@ -8,6 +8,5 @@ class KIVDocument;
 KIVDocument* GetDocumentPointedByNthCtxRepo(int n, KIVBaseUnknown* product);
 
 /// From now on each open ends with the resolution of the inputs that it has brought together with
-/// their context: only a resolved input follows renames. A part that was opened alone begins to
-/// follow its shapes. May be called again, and during an open.
-void PrdCompleteOpens();
+/// their context: only a resolved input follows renames. May be called again, and during an open.
+void PrdResolveInputsAfterOpens();

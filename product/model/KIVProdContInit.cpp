@@ -19,7 +19,7 @@ class KIVProdContInit final : public KIVInit {
     KIVDocument* const document = PrdDocumentOf(this);
     // A new part is started twice: empty, and when the platform has given it its root.
     if (!isNew || !PrdGiveDocRootProduct(document)) InitStartups();
-    if (!isNew) PrdCompleteOpens();
+    if (!isNew) PrdResolveInputsAfterOpens();
     KIVPrdGetDocListener(/*create=*/1);  // from now on the session's unloads concern products
     if (!document || !document->IsAKindOf("KIVPart")) return;
     (void)KIVIPrdInit_var(this)->Init();  // its shapes are of use without it

@@ -253,6 +253,13 @@ Feature& DeletedStandIn(Store& holder) {
   return *holder.deletedStandIn;
 }
 
+const Feature* StandInForWhole(const Store& holder, KIVPointedDocument* entry) {
+  const auto standIns = holder.standIns.find(entry);
+  if (standIns == holder.standIns.end()) return nullptr;
+  const auto whole = standIns->second.find(NameWithinDocument({}));
+  return whole == standIns->second.end() ? nullptr : whole->second.Get();
+}
+
 KIVFeatureAddress AddressOf(const Feature& feature) {
   KIVFeatureAddress address;
   for (const Feature* level = &feature; level; level = level->isCopy ? level->father : nullptr) {

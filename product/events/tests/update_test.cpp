@@ -32,8 +32,10 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdStartUps.h"
 #include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdServices.h"
 #include "product/services/PrdRemoval.h"
 #include "product/services/PrdSynchronizationServices.h"
+#include "product/testing/ShapeDocument.h"
 #include "product/testing/TestAssembly.h"
 
 using testing::ElementsAre;
@@ -216,6 +218,29 @@ TEST(ProductUpdate, APartThatWasChangedAloneIsOutOfDateInItsAssemblies) {
   EXPECT_FALSE(IsUpToDate(f.bolt.Root()) || IsUpToDate(f.pump.Find("Bolt.1")));
   Update(f.line.Root());
   EXPECT_TRUE(IsUpToDate(f.bolt.Root()) && IsUpToDate(f.pump.Find("Bolt.1")));
+}
+
+TEST(ProductUpdate, AProductIsOutOfDateAfterAChangeOfItsShapeThatCameBeforeAnyQuestion) {
+  Line f;
+  const TemporaryFolder folder;
+  const KIVUnicodeString cratePath = folder.File("Crate.KIVShape");
+  KIVIProduct_var crate;  // its shape is a whole document
+  Must(KIVPrdServices::CreateLocalRefLinkedToDocId(NewShapeDocument(cratePath)->GetDocId(),
+                                                   f.line.Root(), crate.Out()));
+  const std::string crateName = NameOf(TestAssembly::Add(f.line.Root(), crate));
+  f.line.Reopen(folder);
+  TestAssembly::Open(cratePath);
+  f.application.Do([&] {
+    const double size[] = {2, 2, 2};
+    for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+      for (const KIVISpecObject_var box : KIVShapeServices::ListShapes(document)) {
+        Must(KIVShapeServices::ResizeBox(box, size));
+      }
+    }
+  });
+  f.line.Reopen(folder);
+  EXPECT_FALSE(IsUpToDate(f.pump.Find("Bolt.1")));
+  EXPECT_FALSE(IsUpToDate(f.line.Find(crateName)));
 }
 
 TEST(ProductUpdate, PassesOnWhatAShapeAnswersOrThrows) {
