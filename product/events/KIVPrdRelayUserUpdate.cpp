@@ -103,13 +103,16 @@ int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
   Dependencies dependencies = AskDependencies();
   KIVRawCollint present = CollectStamps(dependencies);
   KIVRawCollint stored;
-  if (SUCCEEDED(GetStamps(stored, 1)) && !present.IsEmpty()) {
-    // What is out of reach keeps the stamps that it had.
-    if (dependencies.result != S_OK) {
-      while (present.Size() < stored.Size()) present.Append(stored[present.Size() + 1]);
+  const HRESULT read = GetStamps(stored, 1);
+  if (dependencies.result != S_OK) {
+    // The rest keeps the stamps that it had, and is compared with them when it is back.
+    for (int i = 1; i <= stored.Size(); ++i) {
+      if (i > present.Size()) present.Append(stored[i]);
+      if (present[i] == kUnknownStamp) present[i] = stored[i];
     }
-    if (present != stored) (void)SetStamps(present);
+    m_isPartlyAway = true;
   }
+  if (SUCCEEDED(read) && !present.IsEmpty() && present != stored) (void)SetStamps(present);
   return result;
 }
 
@@ -126,19 +129,25 @@ void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
   if (const KIVISpecObject_var input = InputOf(relay)) UpdateFromElementOn(input, domain);
 }
 
-/// The stamps to store.
+/// The stamps to store. The result is S_FALSE when some are out of reach.
 KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
   KIVRawCollint stamps;
   dependencies.CountRelayAsModifier();
   if (dependencies.modifiers) {
     for (const KIVBaseUnknown_var& modifier : *dependencies.modifiers) {
       int stamp = kUnknownStamp;
-      if (SUCCEEDED(GetRelayStamp(modifier, stamp))) stamps.Append(stamp);
+      const HRESULT found = GetRelayStamp(modifier, stamp);
+      if (SUCCEEDED(found)) stamps.Append(stamp);
+      if (found == S_FALSE && FAILED(KIVIProduct_var(modifier)->IsReference())) {
+        dependencies.result = S_FALSE;
+      }
     }
   }
   if (IsVirtualConnector(dependencies.relay)) return stamps;
   if (const KIVISpecObject_var input = InputOf(dependencies.relay)) {
     stamps.Append(input->GetUpdateStamp());
+  } else if (KIVIProduct_var(dependencies.relay)) {
+    dependencies.result = S_FALSE;
   }
   return stamps;
 }
@@ -190,7 +199,7 @@ HRESULT KIVPrdRelayUserUpdate::GetRelayStamp(KIVBaseUnknown* product, int& stamp
 // Watching
 
 void KIVPrdRelayUserUpdate::InitForUpdate() {
-  if (m_isUpdInited) return;
+  if (m_isUpdInited && !m_isPartlyAway) return;
   Dependencies dependencies = AskDependencies();
   if (SUCCEEDED(dependencies.result)) {
     ManageUpdate(std::move(dependencies), Watch::Start);
@@ -330,6 +339,7 @@ void KIVPrdRelayUserUpdate::MarkWatching(bool watching) {
     PrdRecordForUndo<KIVPrdUndoUpdateCache>(this, this);
   }
   m_isUpdInited = watching;
+  m_isPartlyAway = false;
 }
 
 unsigned char KIVPrdRelayUserUpdate::GetUpdInited() { return m_isUpdInited; }

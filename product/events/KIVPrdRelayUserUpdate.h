@@ -99,5 +99,6 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
 
   bool m_isUpdInited = false;
   bool m_isListSynchro = false;
+  bool m_isPartlyAway = false;  ///< At the latest update. What is back has to be compared.
   bool m_isUpdatingRelay = false;
 };

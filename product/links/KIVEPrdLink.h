@@ -123,6 +123,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   void WatchUnloads();
   void RecordLinkChange();
   void OnReplayed(const char*, void*, KIVNotification*, void*, int);
+  bool IsTargetAway();
   void ForwardConnectorEvent(const std::function<void(KIVICstChanged&)>& tell);
 
   PRDLinkType m_type = PRDLinkNone;  // Also: not read from the path yet.

@@ -26,8 +26,10 @@
 #include "product/links/KIVEPrdLink.h"
 #include "product/links/KIVPrdLinkUndoRedo.h"
 #include "product/links/PrdLinkServices.h"
+#include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/services/PrdRoots.h"
 
@@ -52,10 +54,21 @@ struct ContainersWithLinks : std::unordered_set<KIVIContainer_var> {};
 
 int KIVEPrdLink::Update(const KIVBaseUnknown_var& domain) {
   const int result = KIVPrdRelayUserUpdate::Update(domain);
-  if (!KIVPrdDevelFlags::NoNewUpdOfDisconnectedPrdLink() && !IsLinkConnected(this)) {
+  if (!KIVPrdDevelFlags::NoNewUpdOfDisconnectedPrdLink() && !IsLinkConnected(this) &&
+      !IsTargetAway()) {
     InvalidateModifierStamps(this);
   }
   return result;
+}
+
+/// Whether the path breaks off only at a component that is switched off or not loaded. What happens
+/// to the target until it is back must not be missed.
+bool KIVEPrdLink::IsTargetAway() {
+  const Walk walk(*this);
+  KIVIProduct_var last = PrdReachOfNames(StoredPath(), walk.steps).product;
+  if (!last || last != walk.deepest || !last->GetReferenceProduct()) return last != nullptr;
+  KIVUnicodeString mode;
+  return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, last)) && mode == kPrdVisuMode;
 }
 
 void KIVEPrdLink::GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& target,

@@ -256,6 +256,33 @@ TEST_P(AnyLink, FollowsRenamesAtAndBelowAComponentThatIsSwitchedOff) {
   EXPECT_TRUE(Reached() == line.Find("Pump.2aa/Stud")) << Path();
 }
 
+TEST_P(AnyLink, AnUpdateWhileItsTargetIsAwayHidesNoMoveFromIt) {
+  const KIVISpecObject_var feature(link);
+  const KIVIPrdGhost_var component(line.Find("Pump.2"));
+  const auto update = [&] { application.Do([&] { feature->Update(); }); };
+  for (const auto& [isSwitchedOff, x] : {std::pair(true, 0), {true, 1}, {false, 0}, {false, 2}}) {
+    SCOPED_TRACE(testing::Message() << (isSwitchedOff ? "off" : "not loaded") << ", move " << x);
+    update();
+    if (x) application.Do([&] { Place(pump.Find("Bolt.1"), x, 0, 0); });
+    line.Save(folder);
+    const KIVUnicodeString file = bolt.Path();
+    if (isSwitchedOff) {
+      application.Do([&] { Must(component->Deactivate()); });
+      update();
+      application.Do([&] { Must(component->Activate()); });
+    } else {
+      const KIVNoLoadScope noLoad;
+      KIVIProduct_var unloaded = line.Find("Pump.2/Bolt.1");
+      Must(KIVPrdLoadServices::Unload(unloaded, nullptr));
+      update();
+      EXPECT_TRUE(feature->IsUpToDate());
+    }
+    TestAssembly::Open(file);
+    const bool isOnlyItsPartAway = !isSwitchedOff && GetParam() == "Product";
+    EXPECT_EQ(feature->IsUpToDate(), x == 0 || isOnlyItsPartAway);
+  }
+}
+
 TEST_P(AnyLink, NoticesAMoveInAnAssemblyThatHasBecomeFlexibleOrRigid) {
   const KIVISpecObject_var feature(link);
   const KIVIBlockMovable_var assembly(line.Find("Pump.2"));
