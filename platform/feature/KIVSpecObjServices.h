@@ -12,6 +12,8 @@ class KIVSpecObjServices {
  public:
   /// The same as KIVISpecObject::GetReference.
   static KIVISpecObject_var GetConcreteReference(KIVISpecObject* feature);
+  /// Whether the feature is that one, or was made from it, directly or not. Both may be null.
+  static bool IsMadeFrom(KIVISpecObject_var feature, const KIVISpecObject_var& original);
   /// False when neither the feature nor, for an extension, its base has written the attribute.
   /// Unlike a read by name, it does not go through the chain of references.
   static bool MayHaveOwnValue(const KIVBaseUnknown* feature, std::string_view attribute);

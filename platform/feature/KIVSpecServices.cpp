@@ -88,6 +88,12 @@ KIVISpecObject_var KIVSpecObjServices::GetConcreteReference(KIVISpecObject* feat
   return feature ? feature->GetReference() : nullptr;
 }
 
+bool KIVSpecObjServices::IsMadeFrom(KIVISpecObject_var feature,
+                                    const KIVISpecObject_var& original) {
+  while (feature && feature != original) feature = feature->GetReference();
+  return feature != nullptr;
+}
+
 bool KIVSpecObjServices::MayHaveOwnValue(const KIVBaseUnknown* object, std::string_view attribute) {
   const Feature* const feature = AsLiveFeature(object);
   if (!feature) return false;

@@ -7,6 +7,7 @@
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 
 namespace {
@@ -18,12 +19,6 @@ KIVUnicodeString Quoted(const KIVUnicodeString& name) {
   };
   const std::u16string_view letters = name.View();
   return std::all_of(letters.begin(), letters.end(), isPlain) ? name : "`" + name + "`";
-}
-
-/// An instance shows the parameters of what it was made from, under the same names.
-bool StandsFor(KIVISpecObject_var publisher, const KIVISpecObject_var& owner) {
-  while (publisher && publisher != owner) publisher = publisher->GetReference();
-  return publisher != nullptr;
 }
 
 /// The attribute, added beside the one of the value, that points at the driver.
@@ -64,7 +59,8 @@ double KIVCkeParm::AsReal() {
 KIVUnicodeString KIVCkeParm::RelativeName(const KIVIParmPublisher_var& publisher) {
   const KIVISpecObject_var top(publisher);
   KIVUnicodeString name = Quoted(Name());
-  for (KIVISpecObject_var owner = GetFather(); owner && !StandsFor(top, owner);
+  // An instance shows the parameters of what it was made from, under the same names.
+  for (KIVISpecObject_var owner = GetFather(); owner && !KIVSpecObjServices::IsMadeFrom(top, owner);
        owner = owner->GetFather()) {
     name = Quoted(owner->GetName()) + "\\" + name;
   }

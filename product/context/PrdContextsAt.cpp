@@ -7,6 +7,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIPrdGhost.h"
@@ -18,12 +19,6 @@
 #include "product/services/PrdRoots.h"
 
 namespace {
-
-/// Whether the product is the component, as some father shows it.
-bool Shows(KIVISpecObject_var product, const KIVISpecObject_var& component) {
-  while (product && product != component) product = product->GetReference();
-  return !!product;
-}
 
 /// False below a reference that has lost its last component, as it does when another replaces it.
 bool IsInUse(KIVIProduct_var product) {
@@ -66,7 +61,7 @@ std::optional<PrdContextsAt::Place> PrdContextsAt::PlaceOf(KIVIProduct_var produ
   const KIVIProduct_var reference = m_component->GetReferenceProduct();
   for (; product; product = product->GetFatherProduct()) {
     if (product == reference) return place;
-    if (Shows(product, m_component)) {
+    if (KIVSpecObjServices::IsMadeFrom(product, m_component)) {
       place.father = product->GetFatherProduct();
       return place;
     }

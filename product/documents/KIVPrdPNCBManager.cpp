@@ -9,7 +9,6 @@
 #include "platform/knowledge/KIVIParmEvents.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
-#include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/interfaces/KIVIPrdProperties.h"
@@ -60,13 +59,6 @@ bool IsAcceptable(const KIVIProduct_var& product, const KIVUnicodeString& partNu
          SUCCEEDED(KIVPrdServices::CheckForbiddenSymbols(partNumber)) && !partNumber.IsEmpty();
 }
 
-void TellOfRefusal(const KIVISpecObject_var& product, const KIVUnicodeString& kept) {
-  KIVCkeValueServices::AddDelayedMessage(
-      product->GetFeatContainer(), KIVIAlias_var(product)->GetAlias(),
-      KIVMsgCatalog::BuildMessage(kPrdErrorCatalog, "UniquePartNumber", &kept, 1),
-      KIVMsgCatalog::BuildMessage(kPrdErrorCatalog, "UniquePartNumberHd"), "E");
-}
-
 KIVBaseUnknown_var FirstDefaultShape(const KIVIProductRep_var& product) {
   KIVIPrdRepresentation_var representation;
   if (!product || FAILED(product->GetDefaultRep(representation)) || !representation) return nullptr;
@@ -110,7 +102,7 @@ void OnPartNumberEdited(const char*, void*, KIVNotification* notification, void*
   const KIVScopedValue busy(watcher.busyWith, product.GetComponent());
   if (!IsAcceptable(product, wanted)) {
     (void)parameter->Valuate(before);
-    return TellOfRefusal(feature, before);
+    return PrdTellOfRefusedEdit(feature, before, "UniquePartNumber");
   }
   {
     const Muted muted(parameter);

@@ -8,7 +8,6 @@
 #include "platform/knowledge/KIVIParmEvents.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVParmDictionary.h"
-#include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -33,13 +32,6 @@ struct NameWatch {
   KIVEventSubscriber_var subscriber;
 };
 
-void TellOfRefusal(const KIVISpecObject_var& component, const KIVUnicodeString& kept) {
-  KIVCkeValueServices::AddDelayedMessage(
-      component->GetFeatContainer(), kept,
-      KIVMsgCatalog::BuildMessage(kPrdErrorCatalog, "InstanceNameRefused", &kept, 1),
-      KIVMsgCatalog::BuildMessage(kPrdErrorCatalog, "InstanceNameRefusedHd"), "E");
-}
-
 /// Takes the edit back, and renames the component with all that follows from it. The name server
 /// still has the name from before, as it has for no other change.
 void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, void*, int) {
@@ -55,7 +47,9 @@ void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, voi
   if (before == wanted) return;
   (void)parameter->Valuate(before);
   const KIVIPrdHandleImpactsOnInstance_var renamed(component);
-  if (FAILED(renamed->RenameInstance(wanted))) TellOfRefusal(component, before);
+  if (FAILED(renamed->RenameInstance(wanted))) {
+    PrdTellOfRefusedEdit(component, before, "InstanceNameRefused");
+  }
 }
 
 /// One subscription hears the names of all components.

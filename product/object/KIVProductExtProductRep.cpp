@@ -10,6 +10,7 @@
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVEnvironment.h"
@@ -42,12 +43,6 @@ constexpr const char* kDefault = "Default";
 
 KIVUnicodeString NameOf(const KIVIPrdRepresentation_var& representation) {
   return representation ? representation->GetName() : KIVUnicodeString();
-}
-
-/// Whether the feature is `original` or was made from it, directly or not.
-bool DerivesFrom(KIVISpecObject_var feature, const KIVISpecObject_var& original) {
-  while (feature && feature != original) feature = feature->GetReference();
-  return feature != nullptr;
 }
 
 bool HasLink(KIVIPrsRep* representation, const _SEQUENCE_octet& link) {
@@ -182,7 +177,7 @@ KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep(const KIVISpecAttrA
   const KIVISpecObject_var chosen = bag ? bag->GetSpecObject(kPrdKeys.PRDBAGREP_DftRep) : nullptr;
   if (!chosen) return nullptr;
   for (const KIVBaseUnknown_var& stored : StoredReps()) {
-    if (DerivesFrom(stored, chosen)) return stored;
+    if (KIVSpecObjServices::IsMadeFrom(stored, chosen)) return stored;
   }
   return nullptr;
 }

@@ -1,9 +1,12 @@
 #include "product/services/PrdErrors.h"
 
 #include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/knowledge/KIVCkeValueServices.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "product/documents/KIVPSCmdAvailabilityService.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -30,6 +33,14 @@ void PrdReportError(KIVBaseUnknown* object, int type, const char* key,
   const KIVError_var error = PrdNewError(key, request);
   error->SetInformationOnErrorType(type);
   (void)KIVPrdPrivateServices::ReportError(object, error);  // fails when it was told before
+}
+
+void PrdTellOfRefusedEdit(const KIVISpecObject_var& feature, const KIVUnicodeString& kept,
+                          const KIVString& key) {
+  KIVCkeValueServices::AddDelayedMessage(
+      feature->GetFeatContainer(), kept,
+      KIVMsgCatalog::BuildMessage(kPrdErrorCatalog, key.c_str(), &kept, 1),
+      KIVMsgCatalog::BuildMessage(kPrdErrorCatalog, (key + "Hd").c_str()), "E");
 }
 
 KIVUnicodeString PrdGetSearchMsg(const KIVString& key) {

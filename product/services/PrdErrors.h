@@ -5,6 +5,7 @@
 #include "platform/system/KIVError.h"
 
 KIV_DECLARE(KIVIProduct)
+KIV_DECLARE(KIVISpecObject)
 
 inline constexpr const char* kPrdErrorCatalog = "KIVProductErrorCatalog";
 
@@ -28,6 +29,11 @@ void PrdReportLoadError(const char* key, const KIVUnicodeString& parameter);
 /// null. The same message is told once.
 void PrdReportError(KIVBaseUnknown* object, int type, const char* key,
                     std::initializer_list<KIVUnicodeString> request = {});
+
+/// After the edit of a parameter of the feature was taken back: tells the user which value stays.
+/// `key` is that of the message; its title has the same with "Hd".
+void PrdTellOfRefusedEdit(const KIVISpecObject_var& feature, const KIVUnicodeString& kept,
+                          const KIVString& key);
 
 /// Whether data management forbids the command on this component. If so, the user is shown why.
 bool PrdIsCommandForbidden(const KIVIProduct_var& product, const KIVUnicodeString& command);
