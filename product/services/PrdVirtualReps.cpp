@@ -48,7 +48,8 @@ KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
   if (!noted || !(noted->IsNull() || KIVVirtualRep_var(noted))) return noted;
   KIVIPrdRepresentation_var present;
   const KIVIProductRep_var bag = PrdMainBagOf(product);
-  if (!bag || !bag->GetRep(name, present, /*fallback=*/0)) present = PrdDefaultRepOf(product);
+  if (bag && !bag->GetRep(name, present, /*fallback=*/0)) present = PrdRepFormerlyNamed(name, bag);
+  if (!present) present = PrdDefaultRepOf(product);
   return present ? present : noted;
 }
 

@@ -14,8 +14,8 @@ void PrdSetVirtualRep(const KIVIProduct_var& product,
                       const KIVIPrdRepresentation_var& representation);
 
 /// For a representation that was noted earlier. When it is virtual or has left, since the
-/// reference's document may have come or gone meanwhile, the one of that name stands in its place,
-/// else the product's default one.
+/// reference's document may have come or gone meanwhile, the one that has or had that name stands
+/// in its place, else the product's default one.
 KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
                                           const KIVIPrdRepresentation_var& noted,
                                           const KIVUnicodeString& name = "Default");

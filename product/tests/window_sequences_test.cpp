@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/representation/KIVIProductRep.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/tests/Checks.h"
 #include "product/tests/Shop.h"
@@ -207,6 +208,7 @@ TEST(WindowSequences, AChoiceOfShapeIsUndoneAndRedoneAfterItsPartWasAway) {
   const std::string framed = shop.window->Scene();
   show("Hull");
   const std::string hulled = shop.window->Scene();
+  shop.Do([&] { Must(KIVIProductRep_var(shop.pump.Root())->Rename("Frame", "Mount")); });
   reload();
   shop.plant.Undo();
   EXPECT_EQ(shop.window->Scene(), framed);
