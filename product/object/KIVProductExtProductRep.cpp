@@ -330,6 +330,7 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   const HRESULT result = bag->RemoveElement(kPrdKeys.PRDBAGREP_Reps, position);
   if (FAILED(result)) return result;
   ForgetFormerName(removedName);
+  PrdBreakRepInPaths(this, removedName);
 
   if (GetDefaultName() == name) (void)bag->Unset(kPrdKeys.PRDBAGREP_DftRep);
   PrdDeclareListChange(bag, kPrdKeys.PRDBAGREP_DftRep);

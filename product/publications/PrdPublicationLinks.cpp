@@ -15,6 +15,7 @@
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVConnectionExtCalls.h"
+#include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdLink.h"
@@ -112,6 +113,10 @@ std::vector<KIVBaseUnknown_var> ListVirtualLinks(const KIVIProduct_var& product)
   return links;
 }
 
+KIVUnicodeString PathOf(const KIVISpecAttrAccess_var& link) {
+  return link->GetString(link->GetAttrKey("_TechnoPath"));
+}
+
 /// Those whose path ends at geometry of the product.
 std::vector<KIVBaseUnknown_var> ListUsersOfGeometry(const KIVIProduct_var& product) {
   std::vector<KIVBaseUnknown_var> users = ListVirtualLinks(product);
@@ -119,8 +124,7 @@ std::vector<KIVBaseUnknown_var> ListUsersOfGeometry(const KIVIProduct_var& produ
   for (const KIVBaseUnknown_var& object : PrdListPointing(product)) {
     // One that stands here because its path breaks off names somebody else's representation.
     if (!object->Answers<KIVIVirtualLink>()) continue;
-    const KIVISpecAttrAccess_var link(object);
-    const PrdInstanceSteps names(link->GetString(link->GetAttrKey("_TechnoPath")));
+    const PrdInstanceSteps names(PathOf(object));
     if (names.count == pointing->GetInverseLinkDepth(object)) users.push_back(object);
   }
   if (const KIVIConnectable_var connectable = product) {
@@ -187,6 +191,26 @@ class PathChange final : public KIVPrdSmallRecord {
   }
 
   const KIVBaseUnknown_var m_object;
+};
+
+/// They keep the geometry that they have found, and are made again as paths lead to them.
+void RenewVirtualConnectors(const KIVIProduct_var& product) {
+  PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) {
+    const auto connectors = KIVIPrdVConnectors_var::Existing(instance);
+    if (connectors) (void)connectors->RemoveVirtualConnectors();
+  });
+}
+
+/// Undo record, for a product that has lost a representation.
+class ConnectorRenewal final : public KIVPrdSmallRecord {
+ public:
+  explicit ConnectorRenewal(KIVIProduct_var product) : m_product(std::move(product)) {}
+
+  void Redo() override { RenewVirtualConnectors(m_product); }
+  void Refuse() override { RenewVirtualConnectors(m_product); }
+
+ private:
+  const KIVIProduct_var m_product;
 };
 
 /// Every instance name at which a path has broken off in this session, below whichever product.
@@ -309,6 +333,22 @@ void PrdRenameRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString&
       }
     }
   });
+}
+
+void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& name) {
+  std::vector<KIVBaseUnknown_var> users;
+  PrdForEachInstance(product, [&](const KIVBaseUnknown_var& instance) {
+    std::ranges::move(ListUsersOfGeometry(instance), std::back_inserter(users));
+  });
+  RenewVirtualConnectors(product);
+  PrdRecordForUndo<ConnectorRenewal>(product, product);
+  const KIVUnicodeString step = "ProdToRep:" + name + "!";
+  for (const KIVBaseUnknown_var& object : users) {
+    if (!object->Answers<KIVIVirtualLink>()) continue;
+    const KIVICstChanged_var link = KIVIPrdLink_var(object);
+    if (link && PathOf(object).SearchSubString(step) >= 0) link->OnConnectorRemoved(nullptr);
+    PrdFollowPath(object);
+  }
 }
 
 void PrdNoteMissingComponent(const KIVUnicodeString& instanceName) {

@@ -36,6 +36,10 @@ void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>
 void PrdRenameRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& oldName,
                          const KIVUnicodeString& newName);
 
+/// For a representation of that name that the product has lost: the paths that lead through it to
+/// geometry break off there, also those that come by an instance.
+void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& name);
+
 /// Whatever walks a path tells each instance name that it does not find.
 void PrdNoteMissingComponent(const KIVUnicodeString& instanceName);
 

@@ -193,6 +193,20 @@ TEST_P(AnyLink, FindsItsGeometryUnderTheNewNameOfItsRepresentation) {
   EXPECT_TRUE(Reached() == line.Find("Pump.2a/Bolt.1")) << Path();
 }
 
+TEST_P(AnyLink, LosesTheGeometryOfARemovedRepresentationAtOnce) {
+  const KIVIProductRep_var shapes(bolt.Root());
+  application.Do([&] { Must(shapes->RemoveShape("Default")); });
+  const bool isLost = !Reached();
+  bolt.Undo();
+  EXPECT_TRUE(Reached() == line.Find("Pump.2/Bolt.1")) << Path();
+  bolt.Redo();
+  EXPECT_EQ(!Reached(), isLost);
+  ExpectItFollowsARenameOf("Pump.2");
+  line.Reopen(folder);
+  link = line.Container()->ListMembersHere("KIVIPrdLink")[1];
+  EXPECT_EQ(!Reached(), isLost) << Path();
+}
+
 TEST_P(AnyLink, FollowsAReplacementOnItsPathAndItsUndo) {
   const std::string path = Path();
   const TestAssembly turbine("Turbine");
