@@ -327,6 +327,11 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   }
   const KIVISpecAttrAccess_var bag = MainBagFeature();
   const KIVUnicodeString removedName = NameOf(representation);
+  PrdForEachInstance(this, [&](const KIVBaseUnknown_var& instance) {
+    const auto product = Of(instance);
+    if (!product || FAILED(product->IsActive(removedName))) return;
+    (void)product->SetActiveShapeRep("", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0);
+  });
   const HRESULT result = bag->RemoveElement(kPrdKeys.PRDBAGREP_Reps, position);
   if (FAILED(result)) return result;
   ForgetFormerName(removedName);

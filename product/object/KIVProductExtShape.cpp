@@ -39,7 +39,7 @@ bool UpgradeIfOlder(const KIVIProductRep_var& bag, const KIVIProduct_var& refere
   return true;
 }
 
-/// Has all that show the representation hide their shape.
+/// Has all that show the representation of an older bag hide their shape.
 void ManageBagRepInstances(const KIVIProductRep_var& bag, const KIVUnicodeString& name) {
   const KIVUnicodeString stored = name == kDefault ? bag->GetDefaultName() : name;
   PrdForEachInstance(bag, [&](const KIVBaseUnknown_var& instance) {
@@ -130,8 +130,9 @@ HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRep
   const KIVIProduct_var reference = ManageLoadMode(this);
   KIVIProductRep_var bag = PrdMainBagOf(reference);
   if (!bag) return S_OK;
-  ManageBagRepInstances(bag, name);
-  if (UpgradeIfOlder(bag, reference)) {
+  if (bag->GetVersion() == KIVPrdVersion2) {
+    ManageBagRepInstances(bag, name);
+    (void)KIVPrdUpgradeBag(reference);
     bag = GetBagRepFeature(reference, mode, variant, /*create=*/0, /*ownOnly=*/1);
     if (!bag) return S_OK;
     ManageBagRepInstances(bag, name);

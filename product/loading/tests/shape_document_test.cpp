@@ -215,6 +215,19 @@ TEST_F(ShapeLoading, AStoredChoiceOfShapeLoadsNoComponents) {
   EXPECT_THAT(LoadedParts(), IsEmpty());
 }
 
+TEST_F(ShapeLoading, ARepresentationThatIsRemovedLeavesTheViewUntilAnUndo) {
+  Open();
+  const Shown view(line.Root());
+  TestApplication application;
+  const KIVIProduct_var frame = line.Find("Frame.1");
+  for (const KIVIProductRep_var bag : {frame, frame->GetReferenceProduct()}) {
+    application.Do([&] { Must(bag->RemoveShape("Default")); });
+    EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+    line.Undo();
+    EXPECT_EQ(view.Shapes(), "8 design, 0 cache");
+  }
+}
+
 TEST_F(ShapeLoading, RemovingAShapeUnloadsItsDocumentUnlessThatHasChanges) {
   Open();
   const Shown view(line.Root());
