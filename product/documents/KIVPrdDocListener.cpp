@@ -157,7 +157,7 @@ void VisualizePrdReps(const KIVListValKIVBaseUnknown_var& representations) {
   for (const KIVBaseUnknown_var& representation : representations) {
     if (const KIVIPrdRepresentation_var shown = representation) (void)shown->Visualize();
     const std::vector<KIVIProduct_var> owners = ShownOwners(representation);
-    for (const KIVProductExtCalls_var owner : owners) owner->ShowPutOffShapes();
+    for (const KIVProductExtCalls_var owner : owners) owner->ShowPutOffShapes(/*atOnce=*/0);
     if (!owners.empty()) PrdRedraw(owners.front());
   }
 }

@@ -6,6 +6,10 @@
 KIV_DECLARE(KIVIPrdRepresentation)
 KIV_DECLARE(KIVISpecObject)
 
+/// The shape stays hidden until a shape is loaded, by the setting "no default shapes on open".
+/// KIVIPrdActivation::GetShapeActivated answers -1.
+inline constexpr int kPrdShapePutOff = -2;
+
 /// What a product offers to the rest of the module beyond its public interfaces.
 KIV_INTERFACE(KIVProductExtCalls, "")
 class KIVProductExtCalls : public virtual KIVBaseUnknown {
@@ -29,12 +33,12 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// Puts a representation back among the active ones without any check, as undo does.
   virtual void RestoreActiveRep(KIVIPrdRepresentation* representation) = 0;
 
-  /// Puts back what KIVIPrdActivation::GetShapeActivated has answered.
+  /// Puts back what KIVIPrdActivation::GetShapeActivated has answered, or kPrdShapePutOff.
   virtual void RestoreShapeActivation(int state) = 0;
 
-  /// Once a shape is loaded: shows what the setting "no default shapes on open" has put off, unless
-  /// somebody has chosen meanwhile what the product shows.
-  virtual void ShowPutOffShapes() = 0;
+  /// Shows what has been put off, unless somebody has chosen meanwhile what the product shows.
+  /// Waits until a shape is loaded, but not with `atOnce`, for whoever is about to load them.
+  virtual void ShowPutOffShapes(unsigned char atOnce) = 0;
 
   virtual unsigned char ForceCompoundVisualization() = 0;
   virtual void ForceCompoundVisualization(unsigned char force) = 0;

@@ -15,8 +15,7 @@ class KIVPrdVisuModification : public KIVPrdModification {
 
  public:
   KIVPrdVisuModification();
-  /// `shownBefore` is what KIVIPrdActivation::GetShapeActivated answered before the change, which
-  /// has been made.
+  /// `shownBefore` is for KIVProductExtCalls::RestoreShapeActivation. The change has been made.
   KIVPrdVisuModification(KIVIProduct* product, KIVIPrdRepresentation* before,
                          KIVIPrdRepresentation* after, int shownBefore);
 

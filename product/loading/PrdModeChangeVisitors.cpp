@@ -22,6 +22,7 @@
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdMemoryControl.h"
+#include "product/model/KIVPrdSettings.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdRoots.h"
@@ -132,6 +133,9 @@ void KIVPrdAccForRef::PrepareReferenceDocumentsForLoad(const KIVIProduct_var& pr
   if (!PrdMainBagOf(product)) return;
   // One that was never on view has no active shape yet, whose document would then stay away.
   if (product->GetReferenceProduct()) (void)KIVIPrdActivation_var(product)->ShapeActivated();
+  if (KIVPrdSettings::GetForceNoDefaultShapesOnOpen()) {
+    KIVProductExtCalls_var(product)->ShowPutOffShapes(/*atOnce=*/1);
+  }
   KIVListValKIVBaseUnknown_var active;
   if (FAILED(PrdListActiveRepresentations(product, active)) || active.IsEmpty()) {
     LoadPartThatIsOnlyVisualized(product);

@@ -57,7 +57,7 @@ HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
   KIVListValKIVBaseUnknown_var active;
   const HRESULT result = PrdListActiveRepresentations(product, active);
   if (active.IsEmpty() && KIVPrdSettings::GetForceNoDefaultShapesOnOpen()) {
-    KIVProductExtCalls_var(product)->ShowPutOffShapes();
+    KIVProductExtCalls_var(product)->ShowPutOffShapes(/*atOnce=*/0);
   }
   for (const KIVIPrdRepresentation_var listed : active) {
     const KIVIPrdRepresentation_var shown =

@@ -220,7 +220,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   void SetShapeInactivated() override;
   int GetShapeActivated() override;
   void RestoreShapeActivation(int state) override;
-  void ShowPutOffShapes() override;
+  void ShowPutOffShapes(unsigned char atOnce) override;
   HRESULT ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) override;
   HRESULT ListActiveRepLinksNames(KIVListValKIVUnicodeString& names) override;
   HRESULT ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes) override;
@@ -350,6 +350,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// `stored` is the feature of the bag.
   void ActivateAsOnOpen(const KIVIProductRep_var& bag, const KIVISpecAttrAccess_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
+  /// What RestoreShapeActivation puts back.
+  int GetShapeState();
   /// Announce that a representation has joined or left the active ones, and show or hide it.
   void VisualizeRepLink(const KIVIPrdRepresentation_var& representation);
   void UnvisualizeRepLink(const KIVIPrdRepresentation_var& representation);

@@ -91,6 +91,12 @@ void KIVProductExt::SetShapeInactivated() { RecordShapeStatus(PrdShapeInactive);
 
 void KIVProductExt::RestoreShapeActivation(int state) {
   RecordShapeStatus(state > 0 ? PrdShapeActive : state < 0 ? PrdShapeInactive : PrdShapeUnset);
+  m_hasPutOffShapes = state == kPrdShapePutOff;
+}
+
+int KIVProductExt::GetShapeState() {
+  const int shown = GetShapeActivated();
+  return shown < 0 && m_hasPutOffShapes ? kPrdShapePutOff : shown;
 }
 
 void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
@@ -141,19 +147,18 @@ void KIVProductExt::ReinitShapeActivation() {
   }
 }
 
-void KIVProductExt::ShowPutOffShapes() {
-  if (!m_hasPutOffShapes || !m_isConnected || !m_activeReps.IsEmpty()) return;
-  if (GetPrdVersion() != KIVPrdVersion3) return;
-  const KIVListValKIVBaseUnknown_var stored = StoredReps();
+void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
+  if (!m_hasPutOffShapes || !m_activeReps.IsEmpty() || GetPrdVersion() != KIVPrdVersion3) return;
   const auto isLoaded = [](const KIVIPrdRepresentation_var& representation) {
     return SUCCEEDED(representation->GetLoadState(1));
   };
-  if (std::none_of(stored.begin(), stored.end(), isLoaded)) return;
+  const KIVListValKIVBaseUnknown_var stored = StoredReps();
+  if (!atOnce && (!m_isConnected || std::none_of(stored.begin(), stored.end(), isLoaded))) return;
   const KIVIProductRep_var bag = PrdMainBagOf(this);
   ActivateAsOnOpen(bag, MainBagFeature());
   const KIVIPrdRepresentation_var active = MainActiveRep();
   active ? SetShapeActivated() : SetShapeInactivated();
-  _AddVisuRep(bag, active, /*redraw=*/1);
+  if (m_isConnected) _AddVisuRep(bag, active, /*redraw=*/1);
 }
 
 void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag,

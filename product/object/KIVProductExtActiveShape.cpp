@@ -109,7 +109,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
     return PrdFailure();
   }
   (void)bag->GetActiveRep(before);
-  const int shownBefore = GetShapeActivated();
+  const int shownBefore = GetShapeActivated(), stateBefore = GetShapeState();
   const HRESULT activated = bag->SetActiveRep(name);
   const KIVError_var error = KIVError::KIVGetLastError(activated);
   if (FAILED(activated)) (void)RemoveAllActiveReps();
@@ -120,7 +120,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   if (!error) {
     name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
     if (before != after || shownBefore != GetShapeActivated()) {
-      change = KIVNew<KIVPrdVisuModification>(this, before, after, shownBefore);
+      change = KIVNew<KIVPrdVisuModification>(this, before, after, stateBefore);
       PrdRecordForUndo(this, change);
     }
     if (persist || (stored && StoresAnotherChoice(stored, name) && !TransientModel())) {

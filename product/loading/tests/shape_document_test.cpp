@@ -182,6 +182,13 @@ TEST_F(ShapeLoading, ShapesThatAnOpenHasPutOffAppearOnceAtTheEndOfTheNext) {
   Open();
   const Shown view(line.Root());
   EXPECT_EQ(view.Shapes(), "0 design, 0 cache");
+  {
+    TestApplication application;
+    application.Do([&] { Must(KIVIAProduct_var(line.Find("Frame.1"))->ActivateDefaultShape()); });
+    EXPECT_EQ(view.Shapes(), "1 design, 0 cache");
+    line.Undo();
+    EXPECT_EQ(view.Shapes(), "0 design, 0 cache");
+  }
   openAnother();
   EXPECT_EQ(view.Shapes(), "8 design, 0 cache");
 
@@ -198,6 +205,14 @@ TEST_F(ShapeLoading, ShapesThatAnOpenHasPutOffAppearOnceAtTheEndOfTheNext) {
   Must(KIVDocumentServices::Remove(line.Document()));
   openAnother();
   EXPECT_EQ(representation->GetReferenceCount(), 1u) << "nobody looks after it any more";
+}
+
+TEST_F(ShapeLoading, AShapeDocumentThatAnOpenHasPutOffComesWithDesignMode) {
+  KIVPrdSettings::ForceNoDefaultShapesOnOpen(1);
+  OpenWithCache();
+  const Shown view(line.Root());
+  Must(Switch(line.Find("Frame.1"), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "1 design, 0 cache");
 }
 
 TEST_F(ShapeLoading, AStoredChoiceOfShapeLoadsNoComponents) {
