@@ -25,25 +25,26 @@ KIVPrdCCPLocalDataProvider* sharedProvider = nullptr;
 
 }  // namespace
 
-/// The records of one format, each with the objects that have stood for its product so far.
+/// A record with the objects that have stood for its product so far.
+struct KIVPrdCCPLocalDataProvider::Entry {
+  KIVPrdCCPRecord record;
+  /// By StepEnum, from StepSource on.
+  std::array<KIVBaseUnknown_var, StepPasted + 1> stages;
+  std::size_t position = 0;
+
+  /// Once it is in the clipboard, the record no longer speaks for the object that was copied.
+  bool Matches(const KIVBaseUnknown* object, StepEnum step) const {
+    for (int stage = step == StepAny ? StepPasted : step; stage >= StepSource; --stage) {
+      if (stages[stage].GetComponent() == object) return true;
+      if (stage == StepClipboard && stages[stage]) break;
+    }
+    return false;
+  }
+};
+
+/// The records of one format.
 class KIVPrdCCPLocalDataProvider::Collect {
  public:
-  struct Entry {
-    KIVPrdCCPRecord record;
-    /// By StepEnum, from StepSource on.
-    std::array<KIVBaseUnknown_var, StepPasted + 1> stages;
-    std::size_t position = 0;
-
-    /// Once it is in the clipboard, the record no longer speaks for the object that was copied.
-    bool Matches(const KIVBaseUnknown* object, StepEnum step) const {
-      for (int stage = step == StepAny ? StepPasted : step; stage >= StepSource; --stage) {
-        if (stages[stage].GetComponent() == object) return true;
-        if (stage == StepClipboard && stages[stage]) break;
-      }
-      return false;
-    }
-  };
-
   /// The earliest that matches, or null.
   Entry* LookUpRecord(const KIVBaseUnknown* object, StepEnum step) {
     if (!object || step < StepAny || step > StepPasted) return nullptr;
@@ -169,7 +170,7 @@ HRESULT KIVPrdCCPLocalDataProvider::SetClone(const KIVFormat* format, const KIVB
                                              const KIVBaseUnknown* clone, StepEnum step) {
   if (!format || !source || step < StepSource || step > StepPasted) return E_INVALIDARG;
   Collect* const collect = CollectOf(format);
-  Collect::Entry* const entry = collect ? collect->LookUpRecord(source, StepAny) : nullptr;
+  Entry* const entry = collect ? collect->LookUpRecord(source, StepAny) : nullptr;
   if (!entry) return S_FALSE;
   collect->SetStage(*entry, step, clone);
   return S_OK;
@@ -178,8 +179,7 @@ HRESULT KIVPrdCCPLocalDataProvider::SetClone(const KIVFormat* format, const KIVB
 HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
                                                         KIVBaseUnknown* object, StepEnum step) {
   if (!format || !object) return E_INVALIDARG;
-  Collect* const collect = CollectOf(format);
-  return collect && collect->LookUpRecord(object, step) ? S_OK : S_FALSE;
+  return EntryOf(format, object, step) ? S_OK : S_FALSE;
 }
 
 void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources,
@@ -192,7 +192,7 @@ void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_v
     const KIVIProduct_var father = source->GetFatherProduct();
     const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
     const KIVIProduct_var component = reference ? source->FindInstance(reference) : nullptr;
-    Collect::Entry* const entry = component ? collect->LookUpRecord(source, StepSource) : nullptr;
+    Entry* const entry = component ? collect->LookUpRecord(source, StepSource) : nullptr;
     if (!entry) continue;
     PrdContextsAt contexts(component, designed);
     if (isCut) contexts.NoteUsers();
@@ -200,10 +200,16 @@ void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_v
   }
 }
 
+KIVPrdCCPLocalDataProvider::Entry* KIVPrdCCPLocalDataProvider::EntryOf(const KIVFormat* format,
+                                                                       const KIVBaseUnknown* object,
+                                                                       StepEnum step) {
+  Collect* const collect = CollectOf(format);
+  return collect ? collect->LookUpRecord(object, step) : nullptr;
+}
+
 KIVIProduct_var KIVPrdCCPLocalDataProvider::SourceOf(const KIVFormat* format,
                                                      const KIVBaseUnknown* pasted) {
-  Collect* const collect = CollectOf(format);
-  const Collect::Entry* const entry = collect ? collect->LookUpRecord(pasted, StepAny) : nullptr;
+  const Entry* const entry = EntryOf(format, pasted);
   return entry ? entry->stages[StepSource] : nullptr;
 }
 
@@ -211,8 +217,7 @@ HRESULT KIVPrdCCPLocalDataProvider::PastePosition(const KIVFormat* format,
                                                   const KIVBaseUnknown* pasted,
                                                   const KIVBaseUnknown* target) {
   if (!format) return E_FAIL;
-  Collect* const collect = CollectOf(format);
-  const Collect::Entry* const entry = collect ? collect->LookUpRecord(pasted, StepAny) : nullptr;
+  const Entry* const entry = EntryOf(format, pasted);
   if (!entry) return S_FALSE;
   (void)PrdPlaceAt(KIVMathTransformation(entry->record.Position()), KIVIProduct_var(pasted),
                    KIVIProduct_var(target));
@@ -223,8 +228,7 @@ HRESULT KIVPrdCCPLocalDataProvider::PasteApplicativeData(const KIVFormat* format
                                                          const KIVBaseUnknown* pasted,
                                                          const KIVBaseUnknown* target) {
   if (!format) return E_FAIL;
-  Collect* const collect = CollectOf(format);
-  const Collect::Entry* const entry = collect ? collect->LookUpRecord(pasted, StepAny) : nullptr;
+  const Entry* const entry = EntryOf(format, pasted);
   if (!entry) return S_FALSE;
   const KIVPrdCCPRecord record = entry->record;  // A reaction to a change may copy something else.
   return record.Apply(entry->stages[StepSource], KIVIProduct_var(pasted), KIVIProduct_var(target));

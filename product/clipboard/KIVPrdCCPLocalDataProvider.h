@@ -48,6 +48,7 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
                               StepEnum step) override;
 
  private:
+  struct Entry;
   class Collect;
 
   KIVPrdCCPLocalDataProvider();
@@ -55,6 +56,8 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
 
   /// Null for a format without records.
   Collect* CollectOf(const KIVFormat* format);
+  /// Null without a record.
+  Entry* EntryOf(const KIVFormat* format, const KIVBaseUnknown* object, StepEnum step = StepAny);
 
   std::array<std::unique_ptr<Collect>, 3> m_collects;
 };

@@ -8,7 +8,6 @@
 #include "platform/document/KIVSession.h"
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
-#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVIProperty.h"
@@ -17,6 +16,7 @@
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVVisPropertiesValues.h"
 #include "product/clipboard/KIVPrdCCPLocalDataProvider.h"
+#include "product/clipboard/tests/Pasting.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
@@ -31,13 +31,6 @@
 namespace {
 
 using Objects = KIVListValKIVBaseUnknown_var;
-constexpr const char* kLinked = "KIVProdCont";
-constexpr const char* kAsNew = "KIVSpecBreakLink";
-
-HRESULT TryPaste(const KIVIProduct_var& target, const char* format = nullptr) {
-  Objects pasted;
-  return KIVSpecClipboard::Paste(target, format, pasted);
-}
 
 void CopyAndPaste(const Objects& selection, const KIVIProduct_var& target, const char* format) {
   Must(KIVSpecClipboard::Copy(selection));

@@ -6,7 +6,6 @@
 #include <string>
 
 #include "platform/document/clipboard/KIVCCP_Actor.h"
-#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVDialogScript.h"
 #include "platform/system/KIVFiles.h"
@@ -14,6 +13,7 @@
 #include "platform/testing/TemporaryFolder.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVVisPropertiesValues.h"
+#include "product/clipboard/tests/Pasting.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIBlockMovable.h"
@@ -22,14 +22,6 @@
 #include "product/testing/TestAssembly.h"
 
 namespace {
-
-constexpr const char* kLinked = "KIVProdCont";
-constexpr const char* kAsNew = "KIVSpecBreakLink";
-
-HRESULT TryPaste(const KIVIProduct_var& target, const char* format = nullptr) {
-  KIVListValKIVBaseUnknown_var pasted;
-  return KIVSpecClipboard::Paste(target, format, pasted);
-}
 
 /// A line as a user opens it: only its links keep the pump and the bolt in the session.
 class OpenedLine : public testing::Test {
