@@ -21,6 +21,7 @@
 #include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
+#include "product/services/PrdScenes.h"
 
 namespace {
 
@@ -57,6 +58,7 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
   m_isActive = activation->IsActive();
   m_isShapeActive = activation->ShapeActivated();
   m_chosenShape = ChosenShapeOf(source);
+  m_isInScene = !!SceneOf(source);
 
   if (!isNewReference) {
     m_instanceName = ChosenNameOf(source);
@@ -126,7 +128,10 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
   if (isAlike && !m_chosenShape && !ChosenShapeOf(shown)) return;
 
   name = m_activeShape.IsEmpty() && m_isShapeActive ? "Default" : m_activeShape;
-  KIVPrdPrivateServices::ReleaseError(
-      views->SetActiveShapeRep(m_chosenShape.value_or(name), /*redraw=*/1, /*allInstances=*/0,
-                               KIVRep3D, /*variant=*/1, /*persist=*/m_chosenShape.has_value()));
+  const auto show = [&](const KIVUnicodeString& shape, bool persist) {
+    KIVPrdPrivateServices::ReleaseError(views->SetActiveShapeRep(
+        shape, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, /*variant=*/1, persist));
+  };
+  if (m_chosenShape) show(*m_chosenShape, /*persist=*/true);
+  if (!m_chosenShape || m_isInScene) show(name, /*persist=*/false);
 }

@@ -36,8 +36,9 @@ class KIVPrdCCPRecord {
   bool m_isActive = true;
   bool m_isShapeActive = true;
   KIVUnicodeString m_activeShape;
-  /// What the source shows by a stored choice.
+  /// What the source shows by a stored choice, unless a scene shows something else.
   std::optional<KIVUnicodeString> m_chosenShape;
+  bool m_isInScene = false;
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
   std::optional<KIVVisPropertiesValues> m_graphics;

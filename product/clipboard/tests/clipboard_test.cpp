@@ -9,6 +9,7 @@
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/testing/ScopedEnv.h"
@@ -165,6 +166,26 @@ TEST_F(Clipboard, ACopyShowsAndStoresTheShapeThatItsOwnSourceHadChosen) {
     EXPECT_TRUE(isShown("Pump.1/Bolt.1"));
     EXPECT_FALSE(isShown("Pump.2/Bolt.1"));
   }
+}
+
+TEST_F(Clipboard, ACopyMadeInASceneLooksAsItsSourceDoesThere) {
+  bolt.AddBox(1, 1, 1);
+  const auto show = [&](const char* shape) {
+    Must(KIVIProductInSession_var(line.Find("Pump.1/Bolt.1"))
+             ->SetActiveShapeRep(shape, 1, 0, KIVRep3D, 1, /*persist=*/*shape == 0));
+  };
+  const auto isShown = [&] {
+    return KIVIPrdActivation_var(line.Find("Pump.2/Bolt.1"))->ShapeActivated() != 0;
+  };
+  show("");
+  {
+    KIVITransientModel_var scene;
+    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    show("Default");
+    CopyAndPaste({line.Find("Pump.1")}, line.Root(), kLinked);
+    EXPECT_TRUE(isShown());
+  }
+  EXPECT_FALSE(isShown());
 }
 
 TEST_F(Clipboard, AChosenNameGetsANumberButTheNamesBelowItStay) {
