@@ -5,32 +5,58 @@
 #include "product/connectors/PrdConnectorFamily.h"
 #include "product/interfaces/KIVConnectionExtCalls.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdLists.h"
 
+namespace {
+
+/// The publisher of a publication that has lost its target and got no other one; else empty.
+KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publication) {
+  KIVIPrdObjectPublisher_var publisher;
+  if (!publication->IsNull()) publication->GetPublisher(publisher);
+  KIVBaseUnknown_var target;
+  KIVUnicodeString lowerName;
+  const bool isLost = publisher && publisher->GetPublicationTarget(publication->GetName(),
+                                                                   target.Out(), lowerName) == 0;
+  return isLost ? publisher : nullptr;
+}
+
+}  // namespace
+
 PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
   for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(product))) {
-    const KIVISpecAttrAccess_var attributes(connector);
-    std::vector<Entry> entries;
-    for (const KIVISpecObject_var feature : TakeList(
-             attributes->ListPointingObjects(nullptr, kPrdKeys.CONNECTORSFAMILY_ToConnectors))) {
-      const PrdConnectorFamily family(feature);
-      entries.push_back({feature, family.PositionOf(connector), family.HasParallelProxies()});
+    const auto listUsers = [&](KIVISpecAttrKey* through) {
+      return TakeList(KIVISpecAttrAccess_var(connector)->ListPointingObjects(nullptr, through));
+    };
+    Connector users{PrdConnectorTarget(connector), {}, {}, {}};
+    for (const KIVBaseUnknown_var& publication : listUsers(kPrdKeys.PUBLISHING_Pointage)) {
+      users.publications.emplace_back(publication);
     }
-    const KIVListValKIVBaseUnknown_var inputs = TakeList(
-        attributes->ListPointingObjects("KIVIPrdContextInput", kPrdKeys.PRDCTXINPUT_CntrPtr));
-    if (entries.empty() && inputs.IsEmpty()) continue;
-    m_connectors.push_back({PrdConnectorTarget(connector), std::move(entries),
-                            std::vector<KIVIPrdContextInput_var>(inputs.begin(), inputs.end())});
+    for (const KIVISpecObject_var feature : listUsers(kPrdKeys.CONNECTORSFAMILY_ToConnectors)) {
+      const PrdConnectorFamily family(feature);
+      users.entries.push_back({feature, family.PositionOf(connector), family.HasParallelProxies()});
+    }
+    for (const KIVBaseUnknown_var& input : listUsers(kPrdKeys.PRDCTXINPUT_CntrPtr)) {
+      users.inputs.emplace_back(input);
+    }
+    if (users.publications.empty() && users.entries.empty() && users.inputs.empty()) continue;
+    m_connectors.push_back(std::move(users));
   }
 }
 
 void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
-  for (const auto& [target, entries, inputs] : m_connectors) {
+  for (const auto& [target, publications, entries, inputs] : m_connectors) {
     KIVIConnector_var heir;
     const auto connect = [&] { return heir || (heir = target.ConnectTo(successor)); };
+    for (const KIVIPrdPublication_var& publication : publications) {
+      const KIVIPrdObjectPublisher_var publisher = PublisherOfLost(publication);
+      if (!publisher || !connect()) continue;
+      (void)publisher->SetPublishedObject(publication->GetName(), heir);
+    }
     for (const auto& [feature, position, hasProxy] : entries) {
       const PrdConnectorFamily family(feature->IsNull() ? nullptr : feature);
       if (!family || !family.IsGap(position) || !connect()) continue;

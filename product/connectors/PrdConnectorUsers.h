@@ -5,8 +5,8 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "product/services/PrdConnectors.h"
 
-/// The connections and contextual inputs that point directly at connectors of a product, since
-/// these are not published, and lose them with it. For another product that takes its place.
+/// The publications, connections and contextual inputs that point directly at connectors of a
+/// product, and lose them with it. For another product that takes its place.
 class PrdConnectorUsers {
  public:
   explicit PrdConnectorUsers(const KIVIProduct_var& product);
@@ -24,6 +24,7 @@ class PrdConnectorUsers {
   };
   struct Connector {
     PrdConnectorTarget target;
+    std::vector<KIVIPrdPublication_var> publications;
     std::vector<Entry> entries;
     std::vector<KIVIPrdContextInput_var> inputs;
   };

@@ -191,12 +191,14 @@ HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
 }
 
 PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector)
-    : m_object(connector->GiveReferenceObject()) {
+    : m_object(connector->GiveReferenceObject()),
+      m_isOwner(m_object && m_object == PrdGetProductOfConnector(connector)) {
   (void)KIVPrdPrivateServices::GiveReferenceObjectName(connector, m_link);
 }
 
 KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) const {
-  if (m_object) return m_object->IsNull() ? nullptr : product->AddConnector(m_object, nullptr);
+  const KIVILinkableObject_var object = m_isOwner ? KIVILinkableObject_var(product) : m_object;
+  if (object) return object->IsNull() ? nullptr : product->AddConnector(object, nullptr);
   KIVIConnector_var connector;
   if (m_link.length() > 0) {
     (void)KIVPrdServices::CreateConnectorByLink(product, m_link, connector);

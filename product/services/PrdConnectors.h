@@ -36,6 +36,7 @@ class PrdConnectorTarget {
 
  private:
   KIVILinkableObject_var m_object;  ///< Empty while its document is missing.
+  bool m_isOwner = false;           ///< The connector stands for its own product.
   _SEQUENCE_octet m_link;
 };
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -205,6 +206,32 @@ TEST_F(Hinge, APublicationInANewReferenceFollowsTheRenamesThere) {
     line.Undo();
     line.Undo();
     line.Redo();
+  }
+}
+
+TEST_F(Hinge, PublicationsStayWithAComponentThatIsCutAndPastedOrGetsADocumentOfItsOwn) {
+  const KIVIPrdObjectPublisher_var publisher(line.Root());
+  application.Do([&] {
+    publisher->Publish("Whole", hinge->AddConnector(KIVILinkableObject_var(hinge), nullptr));
+    publisher->Publish("Face", line.Find("Hinge.1/Plate.2")->AddConnector(box, nullptr));
+  });
+  const auto published = [&](const char* name) -> KIVIProduct_var {
+    const KIVIConnector_var connector = PrdPublishedObject(publisher, name);
+    return connector ? connector->GiveAssociatedConnectable() : nullptr;
+  };
+  const std::function<void()> changes[] = {
+      [&] {
+        Must(KIVSpecClipboard::Cut({line.Find("Hinge.1")}));
+        Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+      },
+      [&] {
+        KIVIProduct_var root;
+        Must(KIVIPrdReferenceDocStatus_var(line.Find("Hinge.1"))->Externalize(root));
+      }};
+  for (const auto& change : changes) {
+    application.Do(change);
+    EXPECT_EQ(published("Whole"), line.Find("Hinge.1"));
+    EXPECT_EQ(published("Face"), line.Find("Hinge.1/Plate.2"));
   }
 }
 
