@@ -2,10 +2,13 @@
 
 #include <unordered_set>
 
+#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/events/KIVPrdModification.h"
+#include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/PrdNameServers.h"
@@ -31,6 +34,25 @@ void OpenRing(KIVDocument* pointing, KIVDocument* pointed) {
   for (const KIVIContainer_var& container : containers) PrdRemoveUnplacedUsers(container, user);
 }
 
+/// Waits in the document until the undo or redo is over.
+class ClashReport final : public KIVPrdModification {
+ public:
+  explicit ClashReport(KIVDocument* document) : m_document(document) {}
+  void ReplayUndo() override {
+    (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(m_document);
+  }
+
+ private:
+  KIVDocument* const m_document;
+};
+
+/// False when part numbers clash.
+bool Link(KIVDocument* pointing, KIVDocument* pointed) {
+  const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/0);
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  return SUCCEEDED(result);
+}
+
 }  // namespace
 
 void PrdLinkBeforeUse(KIVDocument* pointing, KIVDocument* pointed) {
@@ -48,8 +70,13 @@ void PrdUnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed) {
 }
 
 void PrdLinkUnchecked(KIVDocument* pointing, KIVDocument* pointed) {
-  const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/0);
-  if (SUCCEEDED(result)) return;
-  KIVPrdPrivateServices::ReleaseError(result);
+  if (Link(pointing, pointed)) return;
   (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(pointing);
+}
+
+void PrdLinkInReplay(KIVDocument* pointing, KIVDocument* pointed) {
+  if (Link(pointing, pointed)) return;
+  if (const KIVAsmDocumentCalls_var document{pointing}) {
+    document->AddUndoRedoModification(KIVNew<ClashReport>(pointing), PrdUndo);
+  }
 }

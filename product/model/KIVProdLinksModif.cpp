@@ -12,7 +12,7 @@ KIVProdLinksModif::KIVProdLinksModif(KIVDocument* holding, KIVDocument* pointed,
 
 void KIVProdLinksModif::mRedo(int, KIVSetSpec&) {
   if (m_added) {
-    PrdLinkUnchecked(m_holding, m_pointed);
+    PrdLinkInReplay(m_holding, m_pointed);
   } else {
     RemoveLink();
   }
@@ -20,7 +20,7 @@ void KIVProdLinksModif::mRedo(int, KIVSetSpec&) {
 
 void KIVProdLinksModif::mRefuse(KIVSetSpec&) {
   if (!m_added) {
-    PrdLinkUnchecked(m_holding, m_pointed);
+    PrdLinkInReplay(m_holding, m_pointed);
   } else if (FAILED(KIVPrdDocServices::IsDocUsedAsProduct(m_holding, m_pointed))) {
     RemoveLink();
   }

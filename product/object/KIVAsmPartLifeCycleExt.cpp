@@ -49,7 +49,7 @@ class AbsentRemovalRecord final : public KIVPrdSmallRecord {
   void Refuse() override {
     if (m_component->IsNull()) return;
     if (KIVDocument* const placed = DocumentPlacedBy(m_component)) {
-      PrdLinkUnchecked(PrdDocumentOf(m_component), placed);
+      PrdLinkInReplay(PrdDocumentOf(m_component), placed);
     } else {
       (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO({KIVBaseUnknown_var(m_component)});
       (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();  // it stops when nobody waits

@@ -324,6 +324,21 @@ TEST_F(TwoValves, WhatNoCommandCouldRefuseIsReported) {
   expectReport("an undo of a rename that was made before the assembly was opened");
 }
 
+TEST_F(TwoValves, ANewVersionIsNoClashInAnUndoOrRedo) {
+  const KIVIProduct_var shown = line.Find("Valve.1");
+  line.Add(line.Root(), shown);
+  Rename(other, "Valve");
+  KIVIAProduct_var successor;
+  application.Do([&] {
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(KIVIAProduct_var(shown), KIVIAProduct_var(other.Root()),
+                              /*allInstances=*/-1, successor.Out()));
+  });
+  line.Undo();
+  line.Redo();
+  EXPECT_THAT(Reported(), testing::IsEmpty());
+}
+
 TEST(PartNumbers, ARingOfThreeDocumentsIsReportedOnceAndBroken) {
   const TestAssembly a("A"), b("B"), c("C");
   Must(KIVPrdDocServices::AddProductLink(a.Document(), b.Document(), 0));
