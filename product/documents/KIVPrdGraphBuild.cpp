@@ -86,6 +86,7 @@ class Build {
     HRESULT result = S_OK;
     for (KIVPrdReferenceNode* const father : order) {
       if (father->GetChildren().IsEmpty()) continue;
+      if (father->Product()) m_display.NoteFilled(father->Product());
       if (const KIVIProduct_var controlled = m_checksControl ? Controlling(father) : nullptr) {
         PrdReportError(nullptr, KIVErrorTypeError, "ProductERR_1112",
                        {controlled->GetPartNumber()});
@@ -213,6 +214,7 @@ class Build {
       return nullptr;
     }
     aside.YieldTo(reference.Product());
+    m_display.NoteExchanged(father);
     m_existing[node.GetId()] = instance;
     m_existing[reference.GetId()] = reference.Product();
     return instance;
@@ -292,6 +294,7 @@ HRESULT KIVPrdGraph::Open(KIVIContainer* container, int mode, KIVIPrdGraphDecode
   Build build(container, decoder, mode == kMerge, m_existing, display);
   const HRESULT references = build.CreateAllReferences(m_order);
   const HRESULT instances = build.CreateAllInstances(m_order);
+  display.RecordForUndo();
   // Each addition was made without the check of part numbers, which is done once for all.
   (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(PrdDocumentOf(container));
   if (FAILED(instances)) return instances;

@@ -8,14 +8,17 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVModelNotification.h"
 #include "product/documents/KIVPrdGraph.h"
+#include "product/events/KIVPrdModification.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdSettings.h"
-#include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRedraw.h"
@@ -58,6 +61,35 @@ void Activate(const KIVIProduct_var& product) {
   }
 }
 
+/// Draws the components of these references anew, wherever they are on view.
+template <class Products>
+void ShowAnew(const Products& fathers) {
+  for (const KIVIProduct_var& father : fathers) {
+    if (father->IsNull()) continue;
+    for (const KIVIProductInSession_var instance : PrdListVisualizableInstances(father)) {
+      instance->ConnectAndVisualize(KIVNew<KIVPrdTotalNotification>(instance), /*redraw=*/1,
+                                    /*allInstances=*/0);
+      KIVIModelEvents_var(instance)->Dispatch(
+          KIVModify(instance->GetImpl(), IID_KIVBaseUnknown, 1));
+    }
+  }
+}
+
+/// Shows the undo and the redo of a build, once all of it is back.
+class BuildRecord final : public KIVPrdModification {
+ public:
+  BuildRecord(KIVIProduct* root, std::vector<KIVIProduct_var> filled)
+      : KIVPrdModification(root, nullptr, PrdForThisProduct, 1), m_filled(std::move(filled)) {}
+
+  void Refuse() override { AddModificationToDocument(PrdUndo); }
+  void Redo() override { AddModificationToDocument(PrdRedo); }
+  void ReplayUndo() override { ShowAnew(m_filled); }
+  void ReplayRedo() override { ShowAnew(m_filled); }
+
+ private:
+  const std::vector<KIVIProduct_var> m_filled;
+};
+
 /// Setting the edited object anew dims all that lies outside it.
 void RenewLowLight() {
   KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
@@ -85,6 +117,10 @@ void PrdGraphDisplay::NoteAdded(const KIVIProduct_var& father, const KIVIProduct
 }
 
 void PrdGraphDisplay::NoteReused(const KIVIProduct_var& instance) { m_reused.push_back(instance); }
+
+void PrdGraphDisplay::RecordForUndo() {
+  if (m_documentRoot) PrdRecordForUndo<BuildRecord>(m_documentRoot, m_documentRoot, m_filled);
+}
 
 void PrdGraphDisplay::NoteLoadedInstance(const KIVIProduct_var& instance) {
   KIVListValKIVIProduct_var& references = KIVSessionState<AwaitingShapes>().references;
@@ -119,9 +155,10 @@ HRESULT PrdGraphDisplay::Visualize(KIVPrdReferenceNode& root, int mode) {
   }
 
   if (mode == KIVPrdGraph::kBuildAndRefresh) {
-    result = root.Product() ? KIVPrdRealPrivateServices::RefreshVisu(root.Product()) : E_FAIL;
-    if (FAILED(result)) return result;
+    if (!root.Product()) return E_FAIL;
+    ShowAnew(m_filled);
     PrdRedraw(root.Product());
+    result = S_OK;
   } else if (mode == KIVPrdGraph::kMerge) {
     AnnounceMerge();
     result = S_OK;
@@ -168,6 +205,7 @@ void PrdGraphDisplay::AnnounceMerge() {
     show(added->first, KIVNew<KIVPrdProductAddedNotification>(added->first, added->second));
   }
   for (const KIVIProduct_var& kept : m_reused) show(kept, KIVNew<KIVPrdTotalNotification>(kept));
+  ShowAnew(m_exchanged);
   if (!m_documentRoot) return;
 
   PrdRedraw(m_documentRoot);

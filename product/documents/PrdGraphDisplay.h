@@ -20,6 +20,15 @@ class PrdGraphDisplay {
   void NoteAdded(const KIVIProduct_var& father, const KIVIProduct_var& instance);
   void NoteReused(const KIVIProduct_var& instance);
 
+  /// A merge has put another component in the place of one that was there.
+  void NoteExchanged(const KIVIProduct_var& father) { m_exchanged.insert(father); }
+
+  /// The components of this reference have changed.
+  void NoteFilled(const KIVIProduct_var& father) { m_filled.push_back(father); }
+
+  /// Has an undo or redo of the build shown as well.
+  void RecordForUndo();
+
   /// The instance waits for the next PreProcess of any graph.
   static void NoteLoadedInstance(const KIVIProduct_var& instance);
 
@@ -39,4 +48,6 @@ class PrdGraphDisplay {
   std::unordered_set<KIVIProduct_var> m_shownBefore;
   std::vector<std::pair<KIVIProduct_var, KIVIProduct_var>> m_added;
   std::vector<KIVIProduct_var> m_reused;
+  std::vector<KIVIProduct_var> m_filled;
+  std::unordered_set<KIVIProduct_var> m_exchanged;
 };

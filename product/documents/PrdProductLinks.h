@@ -11,8 +11,8 @@ void PrdLinkBeforeUse(KIVDocument* pointing, KIVDocument* pointed);
 /// Call it after `pointing` has lost one.
 void PrdUnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed);
 
-/// For a link that comes without a command: with a document that is loaded. No check has come before
-/// it, so part numbers that clash are reported.
+/// For a link that comes without a command: with a document that is loaded. No check has come
+/// before it, so part numbers that clash are reported.
 void PrdLinkUnchecked(KIVDocument* pointing, KIVDocument* pointed);
 
 /// The same in an undo or a redo. What still clashes when all of it is back is reported: a product

@@ -19,6 +19,7 @@
 #include "product/documents/KIVPrdGraph.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdGraphDecode.h"
+#include "product/loading/tests/Loading.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/testing/TestAssembly.h"
 
@@ -161,6 +162,44 @@ TEST_F(Graph, ReplacesEveryInstanceOfAReferenceAndUndoesIt) {
   line.Undo();
   EXPECT_EQ(line.Dump(), before);
   EXPECT_EQ(line.Find("Valve.2")->GetReferenceProduct(), old);
+}
+
+TEST_F(Graph, KeepsEveryWindowUpThroughUndoAndRedo) {
+  const TestPart bolt("Bolt");
+  bolt.AddBox(1, 1, 1);
+  const TestAssembly plant("Plant"), pump("Pump");
+  plant.Add(plant.Root(), line);
+  plant.Add(plant.Root(), line);
+  line.Add(line.Root(), "Pump");
+  for (int count = 0; count < 2; ++count) pump.Add(pump.Root(), bolt);
+  TheSource().products = {{"Bolt", bolt.Root()}, {"Pump", pump.Root()}};
+  Instance("Pump.1", Reference("Pump", false), root);
+  Instance("Bolt.1", Reference("Bolt", false), root);
+
+  const Shown own(line.Root()), above(plant.Root());
+  const auto expectShapes = [&](int count) {
+    EXPECT_EQ(own.Shapes(), std::to_string(count) + " design, 0 cache");
+    EXPECT_EQ(above.Shapes(), std::to_string(2 * count) + " design, 0 cache");
+  };
+  application.Do([&] { EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK); });
+  expectShapes(3);
+  application.Do([&] {
+    KIVPrdGraph more("TestGraph");
+    KIVPrdReferenceNode *top = nullptr, *part = nullptr;
+    KIVPrdInstanceNode* node = nullptr;
+    Must(more.CreateRootNode("Line", top));
+    Must(more.CreateReferenceNode("Bolt", 0, part, 1, ""));
+    Must(more.CreateInstanceNode("Bolt.2", part, top, node));
+    KIVIPrdGraphDecode_var decoder;
+    Must(more.Init(line.Container(), KIVPrdGraph::kBuildAndRefresh, decoder.Out()));
+    Must(more.Open(line.Container(), KIVPrdGraph::kBuildAndRefresh, decoder));
+  });
+  expectShapes(4);
+  line.Undo();
+  line.Undo();
+  expectShapes(0);
+  line.Redo();
+  expectShapes(3);
 }
 
 TEST_F(Graph, ShowsOnlyWhatLiesOnAPath) {
