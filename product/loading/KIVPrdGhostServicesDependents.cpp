@@ -132,7 +132,8 @@ HRESULT KIVPrdGhostServices::ChangeComponentActivation(const KIVIPrdGhost_var& c
 
 HRESULT KIVPrdGhostServices::GetComponentActivationParm(const KIVIProduct_var& product,
                                                         KIVICkeParm_var& parameter) {
-  const KIVISpecAttrAccess_var attributes(product);
+  const KIVIProduct_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
+  const KIVISpecAttrAccess_var attributes(stored ? stored : product);
   parameter = attributes
                   ? KIVCke_GetParm(attributes, attributes->GetAttrKey(kPrdActivationAttribute))
                   : nullptr;

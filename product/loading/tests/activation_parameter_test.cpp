@@ -80,6 +80,15 @@ TEST_F(ActivationParameter, SwitchesTheComponentInOneStepOfUndo) {
   EXPECT_TRUE(IsActive("Pump.1/Bolt.1"));
 }
 
+TEST_F(ActivationParameter, SwitchesADeepComponentWhereverItsFatherIsPlaced) {
+  line.Add(line.Root(), line.Find("Pump.1"));
+  for (const int isActive : {0, 1}) {
+    Edit("Pump.1/Bolt.1", isActive);
+    EXPECT_EQ(IsActive("Pump.1/Bolt.1"), isActive);
+    EXPECT_EQ(IsActive("Pump.2/Bolt.1"), isActive);
+  }
+}
+
 TEST_F(ActivationParameter, IsUndoneAlsoWhenNobodyHadAskedForTheState) {
   const TemporaryFolder folder;
   line.Add(line.Root(), "Valve");
