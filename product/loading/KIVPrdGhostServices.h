@@ -20,8 +20,8 @@ class KIVPrdGhostServices {
   static HRESULT ChangeComponentActivation(const KIVIPrdGhost_var& component,
                                            unsigned char deactivate, unsigned char withDependents);
 
-  /// The parameter that stands for the stored state, so deep in an assembly that of all instances of
-  /// the component's father. E_FAIL and an empty handle when there is none.
+  /// The parameter that stands for the stored state, so deep in an assembly that of all instances
+  /// of the component's father. E_FAIL and an empty handle when there is none.
   static HRESULT GetComponentActivationParm(const KIVIProduct_var& product,
                                             KIVICkeParm_var& parameter);
 

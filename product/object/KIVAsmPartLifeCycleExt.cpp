@@ -15,7 +15,6 @@
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
@@ -150,8 +149,8 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     RemoveFeature(mode);
   }
 
+  /// The activation is watched as long as the component lives, also after an undo.
   static void StopListening(const KIVIProduct_var& product) {
-    KIVPrdGhostCBManager::RemoveGhostCB(product);
     if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product)) inputs->CleanUp();
   }
 

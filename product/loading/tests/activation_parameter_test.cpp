@@ -102,15 +102,21 @@ TEST_F(ActivationParameter, IsUndoneAlsoWhenNobodyHadAskedForTheState) {
 }
 
 TEST_F(ActivationParameter, IsWatchedUntilTheCallbackGoesAndAgainAfterTheUndoOfARemoval) {
-  application.Do([&] { line.Remove(line.Find("Pump.1")); });
-  line.Undo();
-  ASSERT_TRUE(IsActive("Pump.1"));
-  Edit("Pump.1", 0);
-  EXPECT_FALSE(IsActive("Pump.1"));
+  for (const bool isByCommand : {true, false}) {
+    application.Do([&] {
+      const KIVIProduct_var pump = line.Find("Pump.1");
+      isByCommand ? line.Remove(pump) : KIVISpecObject_var(pump)->remove(0);
+    });
+    line.Undo();
+    ASSERT_TRUE(IsActive("Pump.1"));
+    Edit("Pump.1", 0);
+    EXPECT_FALSE(IsActive("Pump.1"));
+    line.Undo();
+  }
 
   KIVPrdGhostCBManager::RemoveGhostCB(line.Find("Pump.1"));
-  Edit("Pump.1", 1);
-  EXPECT_FALSE(IsActive("Pump.1"));
+  Edit("Pump.1", 0);
+  EXPECT_TRUE(IsActive("Pump.1"));
 }
 
 TEST_F(ActivationParameter, IsListedOnceItHasBeenSet) {
