@@ -48,19 +48,16 @@ class KIVEPrdContextualProduct final : public KIVIContextualProduct {
     if (repositories.empty()) return S_OK;
     if (!context || context->IsNull() || FAILED(CanSwapAllContexts(context))) return E_FAIL;
 
-    if (const int index = FindContextOfLinkType(context, KIVPrdOrdinaryContext)) {
-      const PrdContextRepository target = PrdContextList(this)[index];
-      for (const PrdContextRepository& repository : repositories) {
-        if (repository != target && !repository.ContextualInputs().empty()) {
-          Swap(repository, context);
-        }
+    const int known = FindContextOfLinkType(context, KIVPrdOrdinaryContext);
+    const PrdContextRepository target = known ? PrdContextList(this)[known] : repositories.back();
+    for (const PrdContextRepository& repository : repositories) {
+      if (!known || (repository != target && !repository.ContextualInputs().empty())) {
+        Swap(repository, context);
       }
-      MergeContextRepositories(repositories, target);
-      return S_FALSE;
     }
-    for (const PrdContextRepository& repository : repositories) Swap(repository, context);
-    MergeContextRepositories(repositories, repositories.back());
-    return S_OK;
+    MergeContextRepositories(repositories, target);
+    PrdRedrawContextMarks(KIVIProduct_var(this)->GetReferenceProduct());
+    return known ? S_FALSE : S_OK;
   }
 
   int FindContextOfLinkType(KIVIProduct* context, int linkType) override {

@@ -7,26 +7,17 @@
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/context/PrdContextDocuments.h"
 #include "product/context/PrdContextRepositories.h"
-#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdRecordForUndo.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
-
-/// The tree marks products that have contexts.
-void RedrawUndoably(const KIVIProduct_var& reference) {
-  std::ignore = KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(reference);
-  PrdRecordForUndo<KIVRedrawModification>(reference, reference);
-}
 
 /// Whether the user works in another instance of the context's reference.
 bool IsAnotherInstanceActive(const KIVIProduct_var& context) {
@@ -89,7 +80,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     if (const HRESULT result = AppendRepository(reference, context); FAILED(result)) return result;
     PrdTopOf(context)->GetDiscipline("ASMGEOMETRY", /*create=*/1);
     index = contexts.Size();
-    RedrawUndoably(reference);
+    PrdRedrawContextMarks(reference);
     return S_OK;
   }
 
@@ -103,7 +94,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
         std::ignore = (*input)->UnsetContext();
       }
       result = Contexts().Delete(repository);
-      RedrawUndoably(reference);
+      PrdRedrawContextMarks(reference);
     }
     BreakContextualParameters();
     return result;
@@ -175,7 +166,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     }
     const HRESULT result = Contexts()[index].Swap(newContext);
     KIVISpecObject_var(reference)->SetUpToDate(0);
-    RedrawUndoably(reference);
+    PrdRedrawContextMarks(reference);
     return result;
   }
 

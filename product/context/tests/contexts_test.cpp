@@ -1,6 +1,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVINamingContext.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/tree/KIVNavigBox.h"
 #include "product/context/KIVPrdCtxLinkServices.h"
 #include "product/context/tests/DesignedBracket.h"
 #include "product/interfaces/KIVIContextualProduct.h"
@@ -8,6 +9,7 @@
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIProductRefRef.h"
+#include "product/testing/ShownRoot.h"
 
 #include <filesystem>
 
@@ -189,6 +191,25 @@ TEST_F(Contexts, MergeWithBothKindsOfInput) {
                  "Line/Bracket.3\n  nothing\n"
                  "  Face.2 of Line/Pump.1\n  Face.1 of Line/Pump.1\n  Face.2 of Line/Pump.2\n");
   EXPECT_FALSE(plain->IsNull());
+}
+
+TEST_F(Contexts, TheTreeMarksTheInstanceThatAllWereSwappedTo) {
+  Design(Form::Published);
+  const KIVIProduct_var second = line.Add(line.Root(), bracket);
+  const ShownRoot window(line.Root());
+  const auto treeOfLine = [&] {
+    KIVNavigBox tree;
+    tree.AddRoot(line.Root());
+    return tree.Print();
+  };
+  KIVNavigBox kept;
+  kept.AddRoot(line.Root());
+  const KIVUnicodeString before = kept.Print();
+  application.Do([&] { Must(All()->SwapAllContexts(second)); });
+  EXPECT_NE(kept.Print(), before);
+  EXPECT_EQ(kept.Print(), treeOfLine());
+  bracket.Undo();
+  EXPECT_EQ(kept.Print(), before);
 }
 
 TEST_F(Contexts, OfACopyAsNewAreItsOwnAndWhereItStands) {
