@@ -4,6 +4,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/exchange/KIVOtherApplications.h"
+#include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVSpecServices.h"
@@ -22,6 +23,7 @@
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublishNotifications.h"
 #include "product/publications/PrdPublisher.h"
+#include "product/services/PrdConnectors.h"
 #include "product/services/PrdRedraw.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdWalks.h"
@@ -107,6 +109,13 @@ KIVBaseUnknown_var InsideReference(KIVBaseUnknown* object, const KIVBaseUnknown*
   if (!object->IsAKindOf("CONNECTOR")) return object;
   for (KIVISpecObject_var connector(object); connector; connector = connector->GetReference()) {
     if (connector->GetRootFather() == reference) return connector;
+  }
+  // The reference has none yet when the connector was made on the instance.
+  for (KIVISpecObject_var product = PrdGetProductOfConnector(object); product;
+       product = product->GetReference()) {
+    if (product->GetRootFather() != reference) continue;
+    if (const auto own = PrdConnectorTarget(object).ConnectTo(product)) return own;
+    break;
   }
   return object;
 }

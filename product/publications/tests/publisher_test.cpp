@@ -78,10 +78,14 @@ TEST_F(Publishing, ThroughAnInstanceItIsTheReferenceThatPublishes) {
   EXPECT_EQ(Publisher(ShownPump())->Publish("End", shown), 1);
   EXPECT_TRUE(Published(ShownPump(), "End") == shown);
   EXPECT_TRUE(Published(pump.Root(), "End") == Published(pump.Find("Bolt.1"), "Tip"));
+  const KIVIProduct_var shownBolt = line.Find("Unit.1/Pump.1/Bolt.1");
+  const KIVILinkableObject_var side = KIVShapeServices::FindElement(bolt.box, "Face.5");
+  EXPECT_EQ(Publisher(shownBolt)->Publish("Side", shownBolt->AddConnector(side, nullptr)), 1);
 
   line.Save(folder);
   pump.Reopen(folder);
   EXPECT_EQ(Describe(Published(pump.Root(), "End")), "Face.4 of Bolt.1");
+  EXPECT_EQ(Describe(Published(bolt.Root(), "Side")), "Face.5 of Bolt");
 }
 
 TEST_F(Publishing, FollowsItsParameterUntilItGetsAnotherTarget) {
