@@ -6,7 +6,8 @@ class KIVIContainer;
 class KIVILinkableObject;
 KIV_DECLARE(KIVISpecAttrAccess)
 
-/// Makes links into a product structure for applications. Create it by the name "KIVPrdAppFactory".
+/// Makes links into a product structure for applications. One is made by
+/// `KIVInstantiate<KIVIPrdAppFactory>("KIVPrdAppFactory")`.
 KIV_INTERFACE(KIVIPrdAppFactory, "")
 class KIVIPrdAppFactory : public virtual KIVBaseUnknown {
  public:

@@ -6,7 +6,8 @@
 KIV_INTERFACE(KIVIPrdPointing, "")
 class KIVIPrdPointing : public virtual KIVBaseUnknown {
  public:
-  /// Takes a product, a publication or a connector.
+  /// Takes a product, a publication or a connector; a connector only while the link has no target
+  /// of another kind.
   virtual HRESULT SetPointed(KIVBaseUnknown* target) = 0;
 
   /// S_FALSE and an empty handle when there is none.

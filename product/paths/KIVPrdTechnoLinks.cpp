@@ -25,6 +25,11 @@ struct Descent {
     depth = instances.Size();
     root = KIVTechnoRootExt::GetStep(source, rootStep);
     if (!root) return E_NOINTERFACE;
+    // Another root is not below the context, though a component may have its part number as name.
+    if (lastStep == IID_KIVITechnoLinkableComponents && depth > 0 &&
+        !KIVIProduct_var(target)->GetFatherProduct()) {
+      return E_FAIL;
+    }
     return KIVPrdTechnoLinks::FromFirstInstanceToLast(root, IID_KIVITechnoLinkableComponents,
                                                       lastStep, depth, &instances, &steps);
   }

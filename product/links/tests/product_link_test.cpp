@@ -107,6 +107,7 @@ TEST_F(ProductLink, ARefusedTargetLeavesItAsItWas) {
   const KIVIProduct_var foreign = stranger.Add(stranger.Root(), "Foreign");
   KIVUnicodeString name = "Axis";
   EXPECT_TRUE(FAILED(link->SetProductValue(foreign)));
+  EXPECT_TRUE(FAILED(link->SetProductValue(stranger.Root())));
   EXPECT_EQ(link->SetValue(nullptr, name), E_INVALIDARG);
   KIVIConnector_var connector;
   EXPECT_EQ(KIVIVirtualLink_var(link)->GetVirtualConnector(connector.Out(), 0), E_FAIL);
