@@ -1,5 +1,7 @@
 #include "product/publications/KIVPrdPublicationExt.h"
 
+#include <unordered_set>
+
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
@@ -10,6 +12,7 @@
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/context/KIVPrdProxyServices.h"
 #include "product/events/KIVPrdSmallRecords.h"
+#include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -55,10 +58,22 @@ void SynchronizeConnector(const KIVISpecObject_var& publication, int isSet) {
                                         1);
 }
 
-/// What depends on the publication learns of a new target by its update stamp.
+/// What depends on the publication learns of a new target by its update stamp. Connections have no
+/// such dependency: they are told, also those that reach it through publications further up.
 void UpdateForNewTarget(const KIVISpecObject_var& publication) {
   publication->SetUpToDate(0);
   publication->Update();
+
+  std::unordered_set<KIVICstChanged_var> told;
+  const auto tellUsers = [&](const KIVBaseUnknown_var& copy) {
+    for (const KIVICstChanged_var user : PrdListPointing(copy)) {
+      if (user && told.insert(user).second) user->OnGeometryChanged(nullptr, nullptr);
+    }
+  };
+  PrdForEachInstance(publication, tellUsers);
+  for (const KIVBaseUnknown_var& upper : PrdListPublicationsAbove(publication)) {
+    PrdForEachInstance(upper, tellUsers);
+  }
 }
 
 }  // namespace

@@ -154,6 +154,12 @@ TEST_F(Connection, TellsItsShapeWhatHappensToDirectAndPublishedConnectors) {
     application.Do([&] { Change(box); });
     EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
   }
+  for (const char* const other : {"Face.2", "Face.1"}) {
+    const KIVIConnector_var seat = On(housingPart.Root(), housingBox, other);
+    application.Do(
+        [&] { KIVIPrdObjectPublisher_var(housingPart.Root())->SetPublishedObject("Seat", seat); });
+    EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+  }
   for (const KIVIConnector_var& connector : {On(housing, housingBox), On(cover, coverBox)}) {
     KIVICstChanged_var(connector)->OnSoftState(connector, cover);
     KIVICstChanged_var(connector)->OnRigidState(connector, cover);
