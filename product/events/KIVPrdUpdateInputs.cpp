@@ -4,6 +4,7 @@
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -158,6 +159,9 @@ bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& in
     m_reference = reference;
   }
   SetFollowingItsRef(reference && NeedToFollowItsRef());
+  // What moves with its assembly shows the state of its element, which has to follow then.
+  const KIVISpecObject_var feature(instance);
+  if (!m_isFollowing && KIVSpecCopies::IsCopy(feature)) Of(feature->GetReference());
   return reference != nullptr;
 }
 

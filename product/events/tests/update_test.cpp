@@ -239,6 +239,7 @@ TEST(ProductUpdate, AProductIsOutOfDateAfterAChangeOfItsShapeThatCameBeforeAnyQu
     }
   });
   f.line.Reopen(folder);
+  EXPECT_FALSE(IsUpToDate(f.line.Find("Pump.1/Bolt.1"))) << "asked before the element it shows";
   EXPECT_FALSE(IsUpToDate(f.pump.Find("Bolt.1")));
   EXPECT_FALSE(IsUpToDate(f.line.Find(crateName)));
 }
