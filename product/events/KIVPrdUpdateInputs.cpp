@@ -67,6 +67,7 @@ void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
     if (FindsReference()) FollowItsRef(m_reference->IsUpToDate());
   } else {
     KIVISpecObject_var(this)->RemoveINObject(m_reference);
+    m_lastSeenStamp = m_reference->GetUpdateStamp();
     m_isFollowing = false;
   }
 }
@@ -74,7 +75,10 @@ void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
 void KIVPrdUpdateInputs::FollowItsRef(bool isReferenceUpToDate) {
   ForgetUnloadedInputs();
   if (m_isFollowing || !FindsReference()) return;
-  StrongAddINObject(m_reference, isReferenceUpToDate);
+  const int stamp = m_reference->GetUpdateStamp();
+  const bool hasMissedUpdate =
+      stamp > m_lastSeenStamp && stamp >= KIVISpecObject_var(this)->GetUpdateStamp();
+  StrongAddINObject(m_reference, isReferenceUpToDate && !hasMissedUpdate);
   m_isFollowing = true;
 }
 
@@ -157,6 +161,7 @@ bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& in
   if (reference != m_reference) {
     SetFollowingItsRef(false);
     m_reference = reference;
+    m_lastSeenStamp = kNeverFollowed;
   }
   SetFollowingItsRef(reference && NeedToFollowItsRef());
   // What moves with its assembly shows the state of its element, which has to follow then.

@@ -260,6 +260,12 @@ TEST_F(Updating, LinksFollowTheProductThatTheUserWorksIn) {
   EXPECT_FALSE(Follows(line.Find("Frame.1")));
   EXPECT_TRUE(Follows(pump.Find("Bolt.1")));
 
+  Mark(pump.Root());
+  Update(pump.Root());
+  editor->SetUIActiveObject(KIVPathElement(line.Root()));
+  EXPECT_FALSE(IsUpToDate(line.Find("Pump.1"))) << "the pump was updated meanwhile";
+  EXPECT_TRUE(IsUpToDate(line.Find("Frame.1")));
+
   editor->Close();
   EXPECT_FALSE(Follows(pump.Find("Bolt.1")));
 }
