@@ -1,5 +1,5 @@
-// Copying components and pasting them into another document, in one transaction each. The time
-// grows with their number: 10,000 take half a second.
+// Copying components and pasting them, in one transaction each. The time grows with the number of
+// components, 10,000 take half a second, but not with that of their occurrences.
 
 #include <benchmark/benchmark.h>
 
@@ -46,5 +46,32 @@ BENCHMARK(CopyAndPasteComponents)
     ->Range(100, 10'000)
     ->Unit(benchmark::kMillisecond)
     ->Complexity(benchmark::oN);
+
+/// As new references, a cell that shows one row of a hundred bolts again and again.
+void CopyAndPasteACell(benchmark::State& state) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    {
+      KIVApplication application("bench");
+      const KIVIProduct_var bolt = NewRoot("KIVPart", "Bolt.KIVPart");
+      const KIVIProduct_var line = NewRoot("KIVProduct", "Line.KIVProduct");
+      const KIVIProduct_var cell = line->AddProduct("Cell", nullptr);
+      const KIVIProduct_var design = cell->GetReferenceProduct();
+      const KIVIProduct_var row = design->AddProduct("Row", nullptr)->GetReferenceProduct();
+      for (int i = 0; i < 100; ++i) row->AddProduct(bolt, nullptr);
+      for (int i = 1; i < state.range(0); ++i) design->AddProduct(row, nullptr);
+
+      state.ResumeTiming();
+      KIVListValKIVBaseUnknown_var pasted;
+      const bool isDone = SUCCEEDED(KIVSpecClipboard::Copy({cell})) &&
+                          SUCCEEDED(KIVSpecClipboard::Paste(line, "KIVSpecBreakLink", pasted));
+      state.PauseTiming();
+      if (!isDone) state.SkipWithError("nothing was pasted");
+    }
+    KIVResetSession();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(CopyAndPasteACell)->Arg(1)->Arg(100)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -78,3 +78,29 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListExisting(const KIVBaseUnknown* f
   for (Feature* const copy : found) copies.Append(copy);
   return copies;
 }
+
+KIVListValKIVISpecObject_var KIVSpecCopies::ListPresent(const KIVBaseUnknown* fatherObject,
+                                                        KIVISpecAttrKey* key) {
+  KIVListValKIVISpecObject_var elements;
+  const Feature* const father = AsLiveFeature(fatherObject);
+  if (!father) return elements;
+  for (const Slot& slot : father->Slots()) {
+    const ElementList* const own = slot.key->IsPublic() ? slot.Elements() : nullptr;
+    if (!own || (key && slot.key != AsKey(key))) continue;
+    own->ForEach([&](Feature& element) { elements.Append(&element); });
+  }
+  if (key) {
+    elements.Append(ListExisting(fatherObject, key));
+  } else {
+    for (const Held& copy : CopiesBelow(*father)) {
+      if (copy->IsAlive() && copy->role->IsPublic()) elements.Append(copy);
+    }
+  }
+  return elements;
+}
+
+KIVListValKIVISpecObject_var KIVSpecCopies::ListPresentTree(const KIVBaseUnknown* father) {
+  KIVListValKIVISpecObject_var tree = ListPresent(father);
+  for (int i = 1; i <= tree.Size(); ++i) tree.Append(ListPresent(tree[i]));
+  return tree;
+}

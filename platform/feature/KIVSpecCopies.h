@@ -24,4 +24,10 @@ struct KIVSpecCopies {
   /// Those of them that stand in one attribute.
   static KIVListValKIVISpecObject_var ListExisting(const KIVBaseUnknown* father,
                                                    KIVISpecAttrKey* key);
+  /// The father's own elements and the existing copies, in all its attributes or in one: all that
+  /// can differ from what another instance shows.
+  static KIVListValKIVISpecObject_var ListPresent(const KIVBaseUnknown* father,
+                                                  KIVISpecAttrKey* key = nullptr);
+  /// The same at every level, fathers first.
+  static KIVListValKIVISpecObject_var ListPresentTree(const KIVBaseUnknown* father);
 };

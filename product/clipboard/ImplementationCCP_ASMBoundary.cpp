@@ -31,6 +31,7 @@
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -55,18 +56,19 @@ class Collection {
 
   /// Has each provider record the products and all below them.
   void Record(const PrdObjects& products) {
-    if (m_providers.empty()) return;
-    PrdObjects all = products;
-    for (const KIVIProduct_var product : products) {
-      all.Append(TakeList(product->GetAllChildren("KIVIProduct")));
-    }
     for (const KIVIPrdCCPProvider_var& provider : m_providers) {
       (void)provider->OpenCollect(m_format, &m_count);
       ++m_opened;
-      for (const auto& product : all) (void)provider->ExtractApplicativeData(m_format, product, 0);
-      if (const KIVPrdCCPLocalDataProvider_var own{provider}) {
-        own->KeepContextsOf(products, m_format);
+      const KIVPrdCCPLocalDataProvider_var own{provider};
+      const auto record = [&](const PrdObjects& all) {
+        for (const auto& each : all) (void)provider->ExtractApplicativeData(m_format, each, 0);
+      };
+      record(products);
+      for (const KIVIProduct_var product : products) {
+        record(own ? PrdListPresentBelow(product)
+                   : TakeList(product->GetAllChildren("KIVIProduct")));
       }
+      if (own) own->KeepContextsOf(products, m_format);
     }
   }
 
@@ -121,8 +123,7 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
           attributes->GetSpecObject(attributes->GetAttrKey("_RelatedTo"));
       if (related && seen.contains(related->GetReference())) add(related);
     }
-    for (const KIVISpecObject_var owned : TakeList(feature->ListComponents("KIVISpecObject"))) {
-      if (owned->GetFather() != feature) continue;
+    for (const KIVISpecObject_var& owned : KIVSpecCopies::ListPresent(feature)) {
       // The reference of a copy comes, or stays, with its element.
       const KIVIProduct_var component(owned);
       if (component && !KIVSpecCopies::IsCopy(owned)) {

@@ -85,7 +85,7 @@ void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& 
   associations.AddAssociation(source, copy);
 
   // What the instance has of its own, such as a connector, may point into the original.
-  for (const KIVISpecObject_var part : TakeList(copy->ListComponentsTree("KIVISpecObject"))) {
+  for (const KIVISpecObject_var& part : KIVSpecCopies::ListPresentTree(copy)) {
     if (!IsStored(part) || PrdDocumentOf(part) != PrdDocumentOf(copy)) continue;
     KIVSpecReaim(part, [&](KIVISpecObject* target) -> KIVISpecObject_var {
       if (PrdDocumentOf(target) != PrdDocumentOf(root)) return nullptr;

@@ -13,6 +13,7 @@
 #include "platform/exchange/KIVWBSServices.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVIProperty.h"
@@ -34,6 +35,7 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -48,6 +50,7 @@
 #include "product/services/PrdLists.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
+#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -204,9 +207,8 @@ class Placement {
         KIVPrdGhostCBManager::AddGhostCB(component);
         open.push_back(ResolveReferenceProduct(component));
       }
-      for (const KIVBaseUnknown_var& object :
-           TakeList(KIVISpecObject_var(reference)->ListComponentsTree("KIVIPublicationImpacts"))) {
-        PrdFollowPath(object);
+      for (const KIVISpecObject_var& object : KIVSpecCopies::ListPresentTree(reference)) {
+        if (object->Answers<KIVIPublicationImpacts>()) PrdFollowPath(object);
       }
     }
   }
@@ -214,7 +216,10 @@ class Placement {
   /// Visits the products below, last to first, each with the one that its record was made for.
   template <class Visit>
   void ForEachBelow(const KIVIProduct_var& product, Visit visit) {
-    const PrdObjects below = TakeList(product->GetAllChildren("KIVIProduct"));
+    // Those of an application may have something for each of them.
+    const bool hasOwnAlone = ListCopyDataProviders(PrdDocumentOf(product)).size() <= 1;
+    const PrdObjects below = hasOwnAlone ? PrdListPresentBelow(product)
+                                         : TakeList(product->GetAllChildren("KIVIProduct"));
     for (int i = below.Size(); i >= 1; --i) {
       const KIVIProduct_var child = below[i];
       const bool isOwn =

@@ -253,7 +253,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
 
   void MakeSoftAssembly(KIVIProduct* constrained) override {
     if (SceneOf(GetImpl())) return;
-    const auto children = ListComponents(&KIVIPrdGhost::ListChildren);
+    const auto children = ListComponents();
     if (children) {  // without any it stays rigid, also at a redo
       if (!IsSoft() || !m_isSoft) RecordSwitch(/*madeRigid=*/false);
       MakeChildrenSoft(*children);
@@ -267,8 +267,9 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   void MakeRigidAssembly(KIVIProduct*) override {
     if (SceneOf(GetImpl())) return;
     const KIVIProduct_var product = Product();
-    const auto below = ListComponents(&KIVIPrdGhost::ListAllChildren);
-    if (!below) return;
+    if (KIVISpecAttrAccess_var(this)->GetListSize(kPrdKeys.ASMPRODUCT_Component) == 0) return;
+    const KIVListValKIVBaseUnknown_var below =
+        PrdListPresentBelow(product, /*includeInactive=*/true);
 
     // The blocks must be found while the assembly is still flexible.
     std::vector<std::pair<KIVIConnector_var, KIVIProduct_var>> connectors;
@@ -278,12 +279,12 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
         connectors.emplace_back(connector, RigidBlockOf(connector->GiveAssociatedConnectable()));
       }
     };
-    for (int i = below->Size(); i >= 1; --i) collectConnectors((*below)[i]);
+    for (int i = below.Size(); i >= 1; --i) collectConnectors(below[i]);
     collectConnectors(product);
 
     if (IsSoft()) RecordSwitch(/*madeRigid=*/true);
-    for (int i = below->Size(); i >= 1; --i) {
-      const KIVIBlockMovable_var component((*below)[i]);
+    for (int i = below.Size(); i >= 1; --i) {
+      const KIVIBlockMovable_var component(below[i]);
       if (!component || !component->IsLocal()) continue;
       const KIVIProduct_var father = KIVIProduct_var(component)->GetFatherProduct();
       if (SUCCEEDED(father->IsReference())) continue;  // the design's own positions stay
@@ -292,7 +293,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       PrdRedraw(father);
     }
     // Who follows its reference is certain only now that all of them are rigid.
-    for (const KIVBaseUnknown_var& component : *below) PrdFindUpdateInputsAgain(component);
+    for (const KIVBaseUnknown_var& component : below) PrdFindUpdateInputsAgain(component);
     PrdFindUpdateInputsAgain(this);
     for (const auto& [connector, block] : connectors) {
       if (const KIVICstChanged_var user{connector}) user->OnRigidState(connector, block);
@@ -372,10 +373,9 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   }
 
   /// The inactive ones too: when they come back, they must be as flexible as their brothers.
-  std::unique_ptr<KIVListValKIVBaseUnknown_var> ListComponents(
-      decltype(&KIVIPrdGhost::ListChildren) list) {
+  std::unique_ptr<KIVListValKIVBaseUnknown_var> ListComponents() {
     KIVListValKIVBaseUnknown_var* components = nullptr;
-    (void)(KIVIPrdGhost_var(this).Get()->*list)(/*includeInactive=*/1, "KIVIProduct", components);
+    (void)KIVIPrdGhost_var(this)->ListChildren(/*includeInactive=*/1, "KIVIProduct", components);
     return std::unique_ptr<KIVListValKIVBaseUnknown_var>(components);
   }
 

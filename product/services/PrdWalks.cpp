@@ -6,6 +6,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIUserId.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
@@ -15,6 +16,7 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdServicesUI.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
@@ -51,6 +53,20 @@ std::string_view AtMost(std::size_t count, const char* text) {
 }
 
 }  // namespace
+
+KIVListValKIVBaseUnknown_var PrdListPresentBelow(const KIVIProduct_var& product,
+                                                 bool includeInactive) {
+  KIVListValKIVBaseUnknown_var below, children;
+  for (const KIVISpecObject_var& child :
+       KIVSpecCopies::ListPresent(product, kPrdKeys.ASMPRODUCT_Component)) {
+    const KIVIPrdGhost_var component(child);
+    if (!component || (!includeInactive && !component->IsActive())) continue;
+    below.Append(PrdListPresentBelow(component, includeInactive));
+    children.Append(KIVBaseUnknown_var(child));
+  }
+  below.Append(children);
+  return below;
+}
 
 std::vector<KIVIProduct_var> PrdListChildren(const KIVIProduct_var& product) {
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> children(product->GetChildren("KIVIProduct"));

@@ -10,6 +10,11 @@ KIV_DECLARE(KIVISpecObject)
 /// The active components, for a range-for.
 std::vector<KIVIProduct_var> PrdListChildren(const KIVIProduct_var& product);
 
+/// What GetAllChildren lists, without the copies that nobody has asked for yet: these have no state
+/// that could matter. Makes none.
+KIVListValKIVBaseUnknown_var PrdListPresentBelow(const KIVIProduct_var& product,
+                                                 bool includeInactive = false);
+
 /// Visits the feature, then its instances at every level: KIVPrdServices::GetAllInstances as a
 /// loop.
 void PrdForEachInstance(const KIVISpecObject_var& feature,

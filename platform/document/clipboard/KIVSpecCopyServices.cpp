@@ -21,7 +21,8 @@ KIVListPtrKIVISpecAttrKey OwningKeysOf(KIVISpecAttrAccess& access) {
   return owning;
 }
 
-/// An instance and a clone alike show their elements in the order of the source's.
+/// An instance and a clone alike show their elements in the order of the source's. A copy that
+/// nobody has asked for yet has nothing that could matter.
 template <class Visit>
 void ForEachComponentPair(KIVISpecObject* source, KIVISpecObject* copy, Visit visit) {
   const KIVISpecAttrAccess_var from(source), to(copy);
@@ -30,11 +31,11 @@ void ForEachComponentPair(KIVISpecObject* source, KIVISpecObject* copy, Visit vi
     const int size = from->GetListSize(key);
     KIVISpecAttrKey* const copyKey = size > 0 ? to->GetAttrKey(key->GetName()) : nullptr;
     if (!copyKey || to->GetListSize(copyKey) != size) continue;
-    for (int position = 1; position <= size; ++position) {
-      const KIVISpecObject_var element = from->GetSpecObject(key, position);
-      const KIVISpecObject_var counterpart = to->GetSpecObject(copyKey, position);
-      // Both may show one and the same feature of their reference.
-      if (element && counterpart && element != counterpart) visit(element, counterpart);
+    for (const KIVISpecObject_var& element : KIVSpecCopies::ListPresent(source, key)) {
+      const int position = from->GetPosition(key, element);
+      const KIVISpecObject_var counterpart =
+          position > 0 ? to->GetSpecObject(copyKey, position) : nullptr;
+      if (counterpart && element != counterpart) visit(element, counterpart);
     }
   }
 }

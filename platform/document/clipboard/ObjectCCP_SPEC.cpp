@@ -1,10 +1,11 @@
 #include "platform/document/clipboard/ObjectCCP_SPEC.h"
 
-#include <memory>
+#include <vector>
 
 #include "platform/document/clipboard/KIVBoundaryIndex.h"
 #include "platform/document/clipboard/KIVClipboardInternals.h"
 #include "platform/feature/KIVSpecCloning.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/system/LifeCycleObject.h"
 
 using namespace kiv_clipboard;
@@ -31,11 +32,8 @@ int ObjectCCP_SPEC::BoundaryExtract(Objects& boundary, const Objects*, const KIV
   index.Add(this);
   std::vector<KIVISpecObject_var> fathers = {KIVISpecObject_var(this)};
   for (std::size_t i = 0; i < fathers.size(); ++i) {
-    const std::unique_ptr<Objects> components(fathers[i]->ListComponents("KIVISpecObject"));
-    if (!components) continue;
-    for (const KIVISpecObject_var component : *components) {
-      const bool isOwn = component->GetFather() == fathers[i] && IsStored(component);
-      if (isOwn && index.Add(component)) fathers.push_back(component);
+    for (const KIVISpecObject_var& component : KIVSpecCopies::ListPresent(fathers[i])) {
+      if (IsStored(component) && index.Add(component)) fathers.push_back(component);
     }
   }
   return boundary.Size();

@@ -188,7 +188,7 @@ TEST_F(Clipboard, ARefusedPasteLeavesNothing) {
   }
 }
 
-TEST_F(Clipboard, MapsAllThatAFeatureShowsOntoAnInstanceLikeIt) {
+TEST_F(Clipboard, MapsAllThatIsPresentInAFeatureOntoAnInstanceLikeIt) {
   KIVDocument* const outer = New("Outer");
   const KIVISpecObject_var model = PartOf(Use(outer, source));  // a copy of the group
   SetText(model, "own");
@@ -200,10 +200,12 @@ TEST_F(Clipboard, MapsAllThatAFeatureShowsOntoAnInstanceLikeIt) {
   KIVBaseUnknown_Associations associations;
   associations.AddAssociation(PartOf(model, 2), nullptr);
   int mapped = 0;
-  EXPECT_EQ(KIVSpecMapComponents(model, instance, associations, mapped), 3);
+  EXPECT_EQ(KIVSpecMapComponents(model, instance, associations, mapped), 2);
+  const KIVISpecObject_var askedFor = PartOf(model, 1);
+  EXPECT_EQ(KIVSpecMapComponents(model, instance, associations, mapped), 2);
   EXPECT_THAT(associations.GetIsAssociatedTo(),
               ElementsAre(PartOf(instance, 2), PartOf(instance, 1)));
-  EXPECT_EQ(associations.WasAssociatedTo(PartOf(instance, 1)), PartOf(model, 1));
+  EXPECT_EQ(associations.WasAssociatedTo(PartOf(instance, 1)), askedFor);
 }
 
 }  // namespace
