@@ -195,6 +195,8 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   // KIVProductExtActiveShape.cpp: which representation is shown
 
+  /// After an undo or redo that may have brought the first representation or taken the last.
+  void FollowReplayedReps();
   void SetActiveShapeRep(int index, unsigned char redraw, unsigned char allInstances) override;
   HRESULT SetActiveShapeRep(const KIVUnicodeString& name, unsigned char redraw,
                             unsigned char allInstances, const KIVRepMode& mode,
@@ -295,11 +297,12 @@ class KIVProductExt : public KIVSpecObjectExt,
   KIVIPrdRepresentation_var GetAndSetRep(const KIVUnicodeString& name, bool& isNew);
   int CountReps(const KIVISpecAttrAccess_var& bag);
   KIVIPrdRepresentation_var GetStoredDefaultRep(const KIVISpecAttrAccess_var& bag);
-  /// Ends a change of the representations or their shapes: the update follows those there are now,
-  /// and the first representation is the default unless another is.
-  void EndRepChange();
-  /// A first representation is shown by whoever is on view.
-  void ShowIfFirst(bool isNew);
+  /// Stands at the beginning and the end of a change of the representations or their shapes.
+  void RecordRepChange();
+  /// The update follows the shapes there are now, and a first representation is shown.
+  void EndRepChange(bool hasNew);
+  void KeepDefaultRep();
+  void ShowFirstRepInAll();
   HRESULT RemoveAllActiveReps();
 
   // KIVProductExtInSession.cpp

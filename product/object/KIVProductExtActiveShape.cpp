@@ -157,6 +157,16 @@ void KIVProductExt::ShowFirstRep() {
   ShowInstead(PrdMainBagOf(this), nullptr, active, /*redraw=*/1);
 }
 
+void KIVProductExt::FollowReplayedReps() {
+  if (m_activeReps.IsEmpty()) {
+    const bool showsNothingByChoice = m_shapeStatus == PrdShapeInactive || m_hasHiddenLinks;
+    if (!showsNothingByChoice) ShowFirstRep();
+  } else if (m_activeReps[1]->IsNull() && GetReferenceProduct()) {
+    _RemoveVisuRep(m_activeReps[1], /*redraw=*/1);
+    ShowFirstRep();
+  }
+}
+
 HRESULT KIVProductExt::GetActiveShapeRep(KIVILinkableObject_var& shape, const KIVRepMode& mode,
                                          unsigned char variant) {
   shape = nullptr;

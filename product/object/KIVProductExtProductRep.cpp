@@ -29,6 +29,7 @@
 #include "product/object/PrdObjectHelpers.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/services/KIVPrdRealPrivateServices.h"
+#include "product/services/KIVPrdReplayScope.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdErrors.h"
 #include "product/services/PrdRedraw.h"
@@ -71,16 +72,25 @@ repMode ToRepMode(int mode) {
   return mode == RM_DESIGN || mode == RM_VISUALIZATION ? static_cast<repMode>(mode) : RM_DEFAULT;
 }
 
-/// The shapes of a reference are the inputs of its update. After a replay has changed them, the
-/// next test finds them again.
+/// Stands on both sides of a change of a reference's shapes, so that undo and redo each meet it
+/// afterwards. The shapes are the inputs of the update, which the next test finds again. And an
+/// instance that was loaded since the change has no step of its own that would show or hide them.
 class ShapesRecord final : public KIVPrdSmallRecord {
  public:
   explicit ShapesRecord(const KIVIProduct_var& reference) : m_reference(reference) {}
 
-  void Redo() override { PrdFindUpdateInputsLater(m_reference); }
-  void Refuse() override { PrdFindUpdateInputsLater(m_reference); }
+  void Redo() override { Follow(); }
+  void Refuse() override { Follow(); }
 
  private:
+  void Follow() const {
+    PrdFindUpdateInputsLater(m_reference);
+    const KIVPrdReplayScope replay;
+    PrdForEachInstance(m_reference, [](const KIVBaseUnknown_var& instance) {
+      if (const auto product = KIVProductExt::Of(instance)) product->FollowReplayedReps();
+    });
+  }
+
   const KIVIProduct_var m_reference;
 };
 
@@ -247,23 +257,32 @@ KIVIPrdRepresentation_var KIVProductExt::GetAndSetRep(const KIVUnicodeString& na
   return feature;
 }
 
-void KIVProductExt::EndRepChange() {
+void KIVProductExt::RecordRepChange() {
   const KIVIProduct_var reference = GetReferenceProduct();
   PrdRecordForUndo<ShapesRecord>(reference, reference);
+}
+
+void KIVProductExt::EndRepChange(bool hasNew) {
   {
     const KIVNoLoadScope noLoad;
-    PrdFindUpdateInputsAgain(reference);
+    PrdFindUpdateInputsAgain(GetReferenceProduct());
   }
 
   PrdDeclareListChange(MainBagFeature(), kPrdKeys.PRDBAGREP_Reps);
+  KeepDefaultRep();
+  if (hasNew && StoredReps().Size() == 1) ShowFirstRepInAll();
+  RecordRepChange();
+}
+
+/// The first representation is the default unless another is.
+void KIVProductExt::KeepDefaultRep() {
   // The default one that an instance has removed for itself is still that of all others.
   if (FAILED(IsReference()) || GetStoredDefaultRep(MainBagFeature())) return;
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!stored.IsEmpty()) (void)SetDefaultRep(NameOf(stored[1]));  // a part keeps none
 }
 
-void KIVProductExt::ShowIfFirst(bool isNew) {
-  if (!isNew || StoredReps().Size() != 1) return;
+void KIVProductExt::ShowFirstRepInAll() {
   PrdForEachInstance(GetReferenceProduct(), [](const KIVBaseUnknown_var& instance) {
     if (const auto product = Of(instance)) product->ShowFirstRep();
   });
@@ -271,19 +290,20 @@ void KIVProductExt::ShowIfFirst(bool isNew) {
 }
 
 HRESULT KIVProductExt::AddShape(const _SEQUENCE_octet& link, const KIVUnicodeString& name) {
+  RecordRepChange();
   bool isNew = false;
   const KIVIPrsRep_var representation(GetAndSetRep(CheckName(name), isNew));
   if (!representation) return E_FAIL;
   const HRESULT result = HasLink(representation, link) ? S_OK : representation->AddLink(link);
   if (FAILED(result) && isNew) KIVISpecObject_var(representation)->remove(0);
-  EndRepChange();
-  ShowIfFirst(isNew && SUCCEEDED(result));
+  EndRepChange(isNew && SUCCEEDED(result));
   return result;
 }
 
 HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeString& type,
                                 const KIVUnicodeString& path, const KIVUnicodeString& name,
                                 unsigned char force) {
+  RecordRepChange();
   bool isNew = false;
   const KIVIPrdRepresentation_var representation = GetAndSetRep(CheckName(name), isNew);
   if (!representation) return E_FAIL;
@@ -301,8 +321,7 @@ HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeS
   } else if (const KIVIPDMLog_var log{PrdDocumentOf(representation)}; log && isNew) {
     (void)log->LogCreation(representation.GetComponent());
   }
-  EndRepChange();
-  ShowIfFirst(isNew && SUCCEEDED(result));
+  EndRepChange(isNew && SUCCEEDED(result));
   return result;
 }
 
@@ -322,6 +341,7 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   KIVIPrdRepresentation_var representation;
   const int position = GetRep(name, representation, /*fallback=*/1);
   if (position == 0) return E_FAIL;
+  RecordRepChange();
   if (const KIVIPDMLog_var log{PrdDocumentOf(representation)}) {
     (void)log->LogRemoval(representation.GetComponent());
   }
@@ -339,7 +359,7 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
 
   if (GetDefaultName() == name) (void)bag->Unset(kPrdKeys.PRDBAGREP_DftRep);
   PrdDeclareListChange(bag, kPrdKeys.PRDBAGREP_DftRep);
-  EndRepChange();
+  EndRepChange(/*hasNew=*/false);
   return S_OK;
 }
 

@@ -231,4 +231,27 @@ TEST(WindowSequences, AShapeThatIsAddedWhileItsDocumentIsAwayIsDrawnWhenThatIsBa
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, AnOnlyShapeComesAndGoesWithUndoAlsoInAnAssemblyThatWasAwayDuringTheChange) {
+  for (const bool isAdded : {true, false}) {
+    SCOPED_TRACE(isAdded ? "added" : "removed");
+    CloseAllDocuments();
+    Shop shop(kCacheAndWindow);
+    const auto add = [&] {
+      shop.cell.Root()->AddShapeRepresentation("KIVShape", shop.shapes[0], "Only");
+    };
+    shop.Do([&] {
+      TestAssembly::Add(shop.pump.Root(), shop.cell.Root());
+      if (!isAdded) add();
+    });
+    shop.SaveAll();
+    Must(KIVDocumentServices::Unload({shop.pump.Document()}));
+    shop.Do([&] { isAdded ? add() : Must(shop.cell.Root()->RemoveShapeRep("Only")); });
+    shop.Switch(shop.line.Root(), "ProdMode");
+    shop.cell.Undo();
+    ExpectFreshWindow(shop);
+    shop.cell.Redo();
+    ExpectFreshWindow(shop);
+  }
+}
+
 }  // namespace
