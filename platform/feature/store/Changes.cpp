@@ -139,6 +139,16 @@ class ValueChange final : public Change {
     return m_slot.key->kind != tk_double || std::any_of(slots.begin(), slots.end(), isOther);
   }
 
+  /// Whether it has replaced the texts of this slot by others.
+  bool HasReplaced(const Slot& slot) const {
+    if (m_slot.key != slot.key || m_slot.state != slot.state) return false;
+    const auto isSame = [&](const Slot& other) {
+      return std::ranges::equal(other.Plain<KIVUnicodeString>(), slot.Plain<KIVUnicodeString>());
+    };
+    const Slot* const present = Holder().FindSlot(*slot.key);
+    return isSame(m_slot) && present && !isSame(*present);
+  }
+
  private:
   static void Use(const Slot& slot, bool isInUse) {
     if (const PointerList* const pointers = slot.Pointers()) {
@@ -162,6 +172,19 @@ class ValueChange final : public Change {
 
   Slot m_slot;
 };
+
+/// A text that is put back at once takes the latest write back, so that a name that was refused
+/// leaves no step.
+bool TakeBackLatest(const Feature& holder, const Slot& slot) {
+  if (!slot.key->HoldsTexts() || !IsRecording(*StoreOf(holder))) return false;
+  Entry* const latest = LatestEntry();
+  if (!latest || typeid(*latest) != typeid(ValueChange)) return false;
+  auto& change = static_cast<ValueChange&>(*latest);
+  if (&change.Holder() != &holder || !change.HasReplaced(slot)) return false;
+  change.Replay(true);
+  DropLatestEntry();
+  return true;
+}
 
 class StateChange final : public AttributeChange {
  public:
@@ -414,6 +437,7 @@ Slot NewSlot(const Feature& holder, const Key& key, std::uint8_t state) {
 void WriteSlot(Feature& holder, Slot slot) {
   const Key& key = *slot.key;
   if (key.Owns()) return WriteState(holder, key, slot.state);
+  if (TakeBackLatest(holder, slot)) return;
   PerformOn<ValueChange>(holder, key, std::move(slot));
 }
 

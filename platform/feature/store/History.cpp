@@ -34,6 +34,7 @@ class Item {
   void ListTouched(std::vector<Feature*>& touched) const {
     if (!IsRecord()) AsEntry()->ListTouched(touched);
   }
+  Entry* GetEntry() const { return IsRecord() ? nullptr : AsEntry(); }
 
  private:
   bool IsRecord() const { return m_word & 1; }
@@ -250,6 +251,15 @@ std::unique_ptr<Step> TakeOpenStep() {
   return step;
 }
 
+void RestoreDirtiness(const Step& step) {
+  for (const Step::Share& share : step.shares) {
+    if (share.lastingCount != share.store->lastingCount) continue;
+    KIVDocument& document = *share.store->owner.GetDocument();
+    document.SetDirty(share.wasDirty);
+    document.SetModificationTimer(share.changed);
+  }
+}
+
 void Begin(KIVCommand*, int, void*) { ++History::Get().openTransactions; }
 
 void TakeBack(KIVCommand*, int, void*) {
@@ -257,12 +267,7 @@ void TakeBack(KIVCommand*, int, void*) {
   Step* const step = steps.emplace_back(TakeOpenStep()).get();
   if (!step) return;
   Replay(*step, Mode::Undo);
-  for (const Step::Share& share : step->shares) {
-    if (share.lastingCount != share.store->lastingCount) continue;
-    KIVDocument& document = *share.store->owner.GetDocument();
-    document.SetDirty(share.wasDirty);
-    document.SetModificationTimer(share.changed);
-  }
+  RestoreDirtiness(*step);
   EndSteps(std::move(steps));
 }
 
@@ -273,6 +278,7 @@ void Close(KIVCommand*, int, void*) {
   if (!step || step->shares.empty()) return;
   Stack dropped;
   if (step->upkeepCount == step->entries.size()) {
+    if (step->entries.empty()) RestoreDirtiness(*step);
     dropped.push_back(std::move(step));
     return EndSteps(std::move(dropped));
   }
@@ -329,6 +335,13 @@ bool IsNewInOpenStep(const Feature& feature) {
 void Record(Store& store, std::unique_ptr<Entry> entry) {
   OpenStepOf(store).entries.emplace_back(std::move(entry));
 }
+
+Entry* LatestEntry() {
+  const Step* const step = History::Get().open.get();
+  return step && !step->entries.empty() ? step->entries.back().GetEntry() : nullptr;
+}
+
+void DropLatestEntry() { History::Get().open->entries.pop_back(); }
 
 HRESULT Undo(Store& store) {
   return MoveStep(store, History::Get().done, History::Get().undone, Mode::Undo);

@@ -25,6 +25,10 @@ bool IsRecording(const Store& store);
 bool IsNewInOpenStep(const Feature& feature);
 /// Appends the entry to the open step. Only while IsRecording.
 void Record(Store& store, std::unique_ptr<Entry> entry);
+/// That of the open step; null when there is none, or when a record of a program came last.
+Entry* LatestEntry();
+/// For one that has been replayed. A step that has no other leaves no trace.
+void DropLatestEntry();
 
 HRESULT Undo(Store& store);
 HRESULT Redo(Store& store);

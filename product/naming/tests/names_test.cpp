@@ -124,7 +124,7 @@ TEST(InstanceNames, AnEditOfTheParameterTakesTheNameUntilItsUndo) {
     application.Do([&] { (void)name->Valuate(KIVUnicodeString(refused)); });
     EXPECT_EQ(NameOf(valve), "Valve.2");
   }
-  for (int step = 0; step < 7; ++step) line.Undo();
+  for (int step = 0; step < 3; ++step) line.Undo();  // the refused edits are none
   EXPECT_EQ(PrdHolderOf(PrdNameServerOf(line.Root()), "Valve.1"), valve);
 }
 
