@@ -2,10 +2,14 @@
 
 #include <bit>
 #include <cstdint>
+#include <memory>
 #include <string>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIDocRoots.h"
 #include "platform/representation/KIVGeometry.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVShapeLinks.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/visualization/KIVRep.h"
@@ -26,11 +30,27 @@ std::uint32_t TakeWord(std::string_view& bytes) {
   return word;
 }
 
+KIVListValKIVBaseUnknown_var ListDrawnElements(KIVDocument& document) {
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(
+      KIVIDocRoots_var(&document)->GiveDocRoots());
+  const KIVIProductRep_var product = roots && !roots->IsEmpty() ? (*roots)[1] : nullptr;
+  KIVIPrdRepresentation_var shown;
+  if (!product || FAILED(product->GetDefaultRep(shown))) {
+    return KIVShapeServices::ListElements(&document);
+  }
+  KIVListValKIVBaseUnknown_var elements;
+  const KIVShapeLinks links(shown);
+  for (int shape = 1; shape <= links.GetCount(); ++shape) {
+    elements.Append(KIVShapeServices::ListElements(links.GetShape(shape)));
+  }
+  return elements;
+}
+
 }  // namespace
 
 HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeString& path) {
   std::string numbers;
-  for (const KIVGeometry_var element : KIVShapeServices::ListElements(&document)) {
+  for (const KIVGeometry_var element : ListDrawnElements(document)) {
     std::vector<double> corners = element->GetTriangles();
     corners.resize(corners.size() - corners.size() % KIV3DMeshRep::NumbersPerTriangle);
     for (const double number : corners) {

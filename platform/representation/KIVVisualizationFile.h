@@ -13,7 +13,8 @@ class KIVIDocId;
 /// KIVPrdRepServices::SeekInCache finds and makes these files.
 class KIVVisualizationFile {
  public:
-  /// The triangles of all shapes of the document. A failure leaves the path as it was.
+  /// The triangles of a part's default representation, or of all shapes of any other document. A
+  /// failure leaves the path as it was.
   static HRESULT Write(KIVDocument& document, const KIVUnicodeString& path);
   /// Nothing for a file that is missing or damaged.
   static std::optional<std::vector<float>> Read(const KIVUnicodeString& path);

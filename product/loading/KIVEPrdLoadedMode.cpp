@@ -5,12 +5,16 @@
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILoadMode.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/representation/KIVILinkToVisu.h"
 #include "platform/representation/KIVIPrdLoadedMode.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
+#include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdVisuLinks.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/services/PrdBags.h"
+#include "product/services/PrdRoots.h"
 
 namespace {
 
@@ -56,7 +60,7 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
       const KIVBaseUnknown_var container = KIVDocument_var(this)->GetRootContainer("KIVIContainer");
       return container ? NewLink<KIVELinkToBrepMode>(link, container) : E_FAIL;
     }
-    if (mode == kPrdProdMode && isCacheOn) {
+    if (mode == kPrdProdMode && isCacheOn && IsInFile(source)) {
       notDesign = 1;
       KIVILinkToVisu_var cached;
       const HRESULT result = LinkToCache(cached.Out());
@@ -79,6 +83,17 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
     KIVUnicodeString mode;
     (void)KIVILoadMode_var(this)->GetLoadMode(mode);  // an empty one gets no link
     return mode;
+  }
+
+  /// The visualization file of a part leaves out what is not its default representation.
+  bool IsInFile(const KIVBaseUnknown_var& representation) const {
+    const KIVIProduct_var part = PrdGiveDocRootProduct(KIVDocument_var(this));
+    for (const KIVBaseUnknown_var& stored : PrdRepsIn(PrdMainBagOf(part))) {
+      if (KIVSpecObjServices::IsMadeFrom(representation, stored)) {
+        return stored == PrdDefaultRepOf(part);
+      }
+    }
+    return true;
   }
 
   HRESULT LinkToCache(KIVILinkToVisu*& link) const {

@@ -18,6 +18,7 @@
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVMemoryUse.h"
 #include "platform/system/KIVSettingRepository.h"
@@ -155,16 +156,34 @@ TEST_F(Loading, AChangeOffViewLeavesEveryInstanceWithItsActiveShape) {
   }
 }
 
-TEST_F(Loading, AStoredChoiceOfRepresentationHoldsInDesignMode) {
-  Open();
-  KIVISpecObject_var box;
-  const double size[] = {2, 2, 2};
-  Must(KIVShapeServices::MakeBox(motor.Container(), "Outline", size, box));
-  KIVILinkableObject_var shape(box);
-  Must(KIVIProductRep_var(motor.Root())->AddShape(shape, "", "", "Simple", /*force=*/1));
-  Must(KIVIProductInSession_var(line.Find("Motor.1"))
-           ->SetActiveShapeRep("Simple", 1, 0, KIVRep3D, 1, /*persist=*/1));
-  line.Save(folder);
+/// The motor has a second representation, which its instance shows.
+struct ChosenRepresentation : Loading {
+  ChosenRepresentation() {
+    Open();
+    KIVISpecObject_var box;
+    const double size[] = {2, 2, 2};
+    Must(KIVShapeServices::MakeBox(motor.Container(), "Outline", size, box));
+    KIVILinkableObject_var shape(box);
+    Must(KIVIProductRep_var(motor.Root())->AddShape(shape, "", "", "Simple", /*force=*/1));
+    Must(KIVIProductInSession_var(line.Find("Motor.1"))
+             ->SetActiveShapeRep("Simple", 1, 0, KIVRep3D, 1, /*persist=*/1));
+    line.Save(folder);
+    CloseAllDocuments();
+  }
+};
+
+TEST_F(ChosenRepresentation, IsNotInTheCacheUnlessItIsTheDefault) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  KIVDocument* const file = KIVVisualizationFile::GetInSession(IdOf(motor.Path()));
+  ASSERT_TRUE(file);
+  constexpr std::size_t kBox = 12 * KIV3DMeshRep::NumbersPerTriangle;
+  EXPECT_EQ(KIVVisualizationFile::Read(file->StorageName())->size(), kBox);
+  Must(Switch(line.Root(), "ProdMode"));
+  EXPECT_EQ(view.Shapes(), "1 design, 6 cache");
+}
+
+TEST_F(ChosenRepresentation, HoldsInDesignMode) {
   for (const bool isOnView : {false, true}) {
     SCOPED_TRACE(isOnView);
     CloseAllDocuments();
