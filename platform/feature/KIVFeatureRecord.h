@@ -4,7 +4,6 @@
 // for the next feature, so that its vectors keep their memory.
 
 #include <memory>
-#include <span>
 #include <string_view>
 #include <vector>
 

@@ -2,7 +2,6 @@
 
 #include <initializer_list>
 #include <utility>
-#include <vector>
 
 #include "platform/system/KIVAssert.h"
 #include "platform/system/KIVBasicTypes.h"

@@ -88,8 +88,8 @@ KIVPrdRootEventDispatcher* KIVPrdGetRootEventDispatcher();
 /// Makes a notification and queues it. The result is for ConnectAndVisualize, which tells the
 /// views:
 ///
-///     const auto added = PrdRaise<KIVPrdProductAddedNotification>(PrdForAllInstances, father,
-///     child);
+///     const auto added =
+///         PrdRaise<KIVPrdProductAddedNotification>(PrdForAllInstances, father, child);
 template <class Notification, class... Arguments>
 KIV_var<Notification> PrdRaise(int mode, Arguments&&... arguments) {
   auto notification = KIVNew<Notification>(std::forward<Arguments>(arguments)...);
