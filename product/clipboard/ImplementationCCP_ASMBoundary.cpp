@@ -43,7 +43,7 @@ class Collection {
       : m_providers(ListCopyDataProviders(document)), m_format(format) {}
   ~Collection() {
     const bool hasFailed = std::uncaught_exceptions() > m_exceptions;
-    if (hasFailed) PrdCopiedRoot() = m_copiedRoot;
+    if (hasFailed) PrdLatestCopyAsNew() = m_formerCopy;
     for (std::size_t i = 0; i < m_opened; ++i) {
       if (const KIVPrdCCPLocalDataProvider_var own{m_providers[i]}; own && hasFailed) {
         own->TakeBackCollect(m_format);
@@ -75,7 +75,7 @@ class Collection {
  private:
   const PrdCopyDataProviders m_providers;
   const KIVFormat* const m_format;
-  const KIVIProduct_var m_copiedRoot = PrdCopiedRoot();
+  const PrdCopyAsNew m_formerCopy = PrdLatestCopyAsNew();
   const int m_exceptions = std::uncaught_exceptions();
   std::size_t m_opened = 0;
   int m_count = 0;
@@ -109,7 +109,7 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
 
   for (const KIVIProduct_var product : selected) {
     if (!product) continue;
-    if (KIVPrdIsItARootProduct(product)) PrdCopiedRoot() = product;
+    if (KIVPrdIsItARootProduct(product)) PrdLatestCopyAsNew().root = product;
     addWithReference(product);
   }
   for (int i = 1; i <= gathered.Size(); ++i) {
@@ -224,13 +224,13 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
   CheckProductsLoadedForCopy(products);
   (void)ExtendBoundaryByCCPProviders(this, boundary, selection, format);
   Collection collection(PrdDocumentOf(this), format);
-  if (isBreakLink) PrdCopiedRoot() = nullptr;
   collection.Record(products);
 
   // A local reference goes with its last instance, so nothing could be linked to it after the cut.
   const bool losesReference = (action & (KIVCCPCut | KIVCCPDragAndDrop)) == KIVCCPCut &&
                               SelectionHoldsAllInstances(products);
   if (isBreakLink) {
+    PrdLatestCopyAsNew() = {.root = nullptr, .isMove = losesReference};
     CompleteForNewReferences(boundary, features, selection, format);
   } else if (losesReference) {
     return 0;

@@ -59,7 +59,8 @@ void LinkSharedDocuments(const Associations& associations, const KIVIContainer_v
                          const KIVFormat* format) {
   KIVListValKIVIProduct_var roots;
   ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
-    if (KIVSpecCopies::IsCopy(source) || (IsBreakLink(format) && !source->GetFather())) return;
+    const bool isDuplicated = PrdDuplicatesDocuments(format) && !source->GetFather();
+    if (isDuplicated || KIVSpecCopies::IsCopy(source)) return;
     if (KIVIProduct_var root = RootBehind(source)) roots.Append(std::move(root));
   });
   roots.RemoveDuplicates();
@@ -79,7 +80,7 @@ void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& 
   AddProductLinkAtPaste(container, duplicate);
 
   const KIVISpecObject_var newRoot(duplicate);
-  const KIVISpecObject_var copy = root == PrdCopiedRoot()
+  const KIVISpecObject_var copy = root == PrdLatestCopyAsNew().root
                                       ? newRoot->Instanciate("", container)
                                       : CloneWithNewReference(newRoot, source, container);
   associations.AddAssociation(source, copy);
@@ -98,6 +99,7 @@ void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& 
 int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& container,
                           const KIVFormat* format) {
   const bool isPaste = !KIVSpecIsClipSource(container);
+  const bool duplicates = isPaste && PrdDuplicatesDocuments(format);
   int created = 0;
   ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
     if (copy) return;
@@ -108,7 +110,7 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
     if (!isPaste && !home->GetImpl()->IsAKindOf("KIVProdCont")) return;
     associations.AddAssociation(home, container);
 
-    if (const KIVIProduct_var root = isPaste ? RootBehind(source) : nullptr) {
+    if (const KIVIProduct_var root = duplicates ? RootBehind(source) : nullptr) {
       CreateOnDuplicate(source, root, container, associations);
       ++created;
     } else {

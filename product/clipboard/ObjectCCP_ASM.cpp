@@ -155,7 +155,8 @@ void CheckTarget(const KIVIProduct_var& copy, const KIVBaseUnknown_Associations&
     error = PrdNewError("ProductERR_802", {}, {target->GetPartNumber()});
   } else if (!reference) {
     error = CannotInsert(copy);
-  } else if (!IsBreakLink(format)) {
+  } else if (!IsBreakLink(format) ||
+             (KIVPrdIsItARootProduct(reference) && !PrdDuplicatesDocuments(format))) {
     error = ObjectionToLink(target, father, reference);
   } else if (!KIVSpecWithoutCCPBreakLink()) {
     error = ObjectionToNewReference(father, reference);

@@ -14,6 +14,7 @@
 #include "platform/system/KIVError.h"
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPFormats.h"
+#include "product/clipboard/PrdCCPSession.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -100,8 +101,8 @@ HRESULT CheckPasteInsertions(const PrdObjects& pasted, const PrdObjects* targets
     const KIVISpecObject_var feature(product);
     const KIVIProduct_var reference = product->GetReferenceProduct();
     if (!reference || KIVSpecCopies::IsCopy(feature)) continue;
-    const bool isDuplicated =
-        IsBreakLink(format) && !feature->GetFather() && KIVPrdIsItARootProduct(reference);
+    const bool isDuplicated = PrdDuplicatesDocuments(format) && !feature->GetFather() &&
+                              KIVPrdIsItARootProduct(reference);
     (isDuplicated ? duplicated : shared).Append(reference);
   }
   shared.RemoveDuplicates();

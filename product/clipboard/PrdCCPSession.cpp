@@ -5,12 +5,13 @@
 
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/clipboard/PrdCCPFormats.h"
 #include "product/interfaces/KIVIProduct.h"
 
 namespace {
 
 struct State {
-  KIVIProduct_var copiedRoot;
+  PrdCopyAsNew copy;
   bool mayWarn = false;
 };
 
@@ -23,7 +24,11 @@ struct DragAndDrop {
 
 }  // namespace
 
-KIVIProduct_var& PrdCopiedRoot() { return KIVSessionState<State>().copiedRoot; }
+PrdCopyAsNew& PrdLatestCopyAsNew() { return KIVSessionState<State>().copy; }
+
+bool PrdDuplicatesDocuments(const KIVFormat* format) {
+  return IsBreakLink(format) && !PrdLatestCopyAsNew().isMove;
+}
 
 void MarkEmptyRemoveBoundary() { KIVSessionState<State>().mayWarn = true; }
 

@@ -4,8 +4,19 @@
 
 #include "product/interfaces/KIVIProduct.h"
 
-/// The last root product that the latest copy as new references took whole; may be empty.
-KIVIProduct_var& PrdCopiedRoot();
+class KIVFormat;
+
+/// About the latest copy as new references.
+struct PrdCopyAsNew {
+  /// The last root product that it took whole; may be empty.
+  KIVIProduct_var root;
+  /// It is a cut that offers nothing else, because a local reference goes. What comes from other
+  /// documents then stays theirs, as in any other cut and paste.
+  bool isMove = false;
+};
+PrdCopyAsNew& PrdLatestCopyAsNew();
+/// Whether a paste in this format duplicates the documents whose roots have been copied.
+bool PrdDuplicatesDocuments(const KIVFormat* format);
 
 /// A removal begins: the warning about a deleted design context may be shown once more.
 void MarkEmptyRemoveBoundary();

@@ -275,13 +275,13 @@ TEST_F(Clipboard, NewReferencesCannotBringTheirTargetAlong) {
 }
 
 TEST_F(Clipboard, TheLastInstanceOfALocalReferenceSurvivesACutAsANewReference) {
-  const std::string frame = Dump(line.Find("Frame.1"));
-  Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
-  EXPECT_EQ(line.Container()->ListMembersHere("KIVIProduct").Size(), 2);
+  Must(KIVSpecClipboard::Cut({line.Find("Frame.1"), line.Find("Pump.1")}));
+  EXPECT_EQ(line.Container()->ListMembersHere("KIVIProduct").Size(), 1);
   const std::string afterCut = line.Dump();
   EXPECT_TRUE(FAILED(TryPaste(line.Root(), kLinked)));
   Must(TryPaste(line.Root()));
-  EXPECT_EQ(Dump(line.Find("Frame.1")), frame);
+  EXPECT_EQ(line.Dump(), before);
+  EXPECT_EQ(line.Find("Pump.1")->GetReferenceProduct(), pump.Root()) << "nobody asked for another";
   ExpectOneLastingStep(line, afterCut);
 }
 
