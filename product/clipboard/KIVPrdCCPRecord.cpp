@@ -20,6 +20,7 @@
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdLists.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 #include "product/services/PrdScenes.h"
 
@@ -87,8 +88,11 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
       (void)properties->SetPropertiesAtt(*m_graphics, type, geometry);
     }
   }
-  // Further down a name belongs to the father's reference, and paths rely on it.
-  if (!m_instanceName.IsEmpty() && pasted->GetFatherProduct() == target->GetReferenceProduct()) {
+  // Paths rely on names. Further down one belongs to the father's reference; and what was cut has
+  // its own again, where that is free.
+  const bool isBack = !liveSource && PrdInstanceNameOf(pasted) == m_instanceName;
+  if (!m_instanceName.IsEmpty() && !isBack &&
+      pasted->GetFatherProduct() == target->GetReferenceProduct()) {
     PrdNameAfter(m_instanceName, pasted, target,
                  KIVIsEnvSet("PS_Keep_Same_Instance_Name_On_Paste"));
   }

@@ -200,6 +200,10 @@ TEST_F(Clipboard, AChosenNameGetsANumberButTheNamesBelowItStay) {
     EXPECT_EQ(NameOf(copy), ofCopy);
     EXPECT_EQ(ChildNamesOf(copy), (std::vector<std::string>{"Bolt.1", "Main seal"}));
   }
+  application.Do([&] { Must(source->SetPrdInstanceName("Main pump")); });
+  Must(KIVSpecClipboard::Cut({source}));
+  Must(TryPaste(line.Root(), kLinked));
+  EXPECT_EQ(ChildNamesOf(line.Root()).back(), "Main pump") << "paths may lead there";
 }
 
 TEST_F(Clipboard, NewReferencesAreIndependentButShareTheDocumentsBelow) {
