@@ -56,6 +56,7 @@ HRESULT KIVPrdInputAdapter::GetObject(KIVBaseUnknown*& object) { return GetObjec
 HRESULT KIVPrdInputAdapter::GetObject(KIVBaseUnknown*& object, int strict) {
   object = nullptr;
   if (_InverseAdded && _Mode == Mode::Published) {
+    if (strict && !Context()) return E_FAIL;
     object = PublishedObject().Detach();
     if (object) return S_OK;
     std::ignore = SoftReset();

@@ -239,13 +239,17 @@ TEST_P(InputOfAnyForm, IsBackOnItsTargetAfterTheUndoOfAChange) {
   }
 }
 
-TEST_P(InputOfAnyForm, ComesBackWithItsNeighbour) {
+TEST_P(InputOfAnyForm, ComesBackWithItsNeighbourAndItsContext) {
   application.Do([&] { Design(GetParam()); });
-  application.Do([&] { line.Remove(line.Find("Pump.1")); });
-  EXPECT_EQ(TargetOf(Stored()), "nothing");
-  line.Undo();
-  application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
-  EXPECT_EQ(StoredTargetOf(Stored()), FaceOf("Feed"));
+  for (const char* removed : {"Pump.1", "Bracket.1"}) {
+    SCOPED_TRACE(removed);
+    application.Do([&] { line.Remove(line.Find(removed)); });
+    EXPECT_EQ(TargetOf(Stored()), "nothing");
+    line.Undo();
+    application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
+    EXPECT_EQ(StoredTargetOf(Stored()), FaceOf("Feed"));
+    line.Undo();
+  }
 }
 
 using PublishedInput = DesignedBracket;
