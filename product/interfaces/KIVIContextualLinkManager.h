@@ -6,7 +6,10 @@
 KIV_INTERFACE(KIVIContextualLinkManager, "")
 class KIVIContextualLinkManager : public virtual KIVBaseUnknown {
  public:
-  /// An input on `object`, which is reached along `path`.
+  /// An input on `object`. `path` begins with the instance of this product that is designed, its
+  /// context, and ends with the product that publishes the object. E_FAIL when none of its
+  /// publications leads to the object, when all contexts so far lie in other documents, and for an
+  /// instance: ask its reference.
   virtual HRESULT CreateInput(KIVListPtrIUnknown* path, KIVBaseUnknown* object,
                               KIVBaseUnknown*& input) = 0;
 

@@ -12,6 +12,9 @@ KIV_INTERFACE(KIVICstChanged, "{54B063F4-C393-11D3-A942-006094EB304A}")
 class KIVICstChanged : public virtual KIVBaseUnknown {
  public:
   virtual void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) = 0;
+
+  /// It has gone, or the name that led to it. After a replacement the connection may lead to the
+  /// successor already: list its connectors again.
   virtual void OnConnectorRemoved(KIVIConnector* connector) = 0;
 
   /// `product`, on the way to the connector, has become flexible.

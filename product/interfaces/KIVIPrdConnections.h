@@ -25,7 +25,8 @@ class KIVIPrdConnections : public virtual KIVBaseUnknown {
 
   virtual HRESULT ListLinkRoles(KIVListValKIVUnicodeString*& roles) = 0;
 
-  /// Declares the role when it is new. E_FAIL for a null connection.
+  /// Declares the role when it is new. With `aggregate`, a connection without an owner becomes part
+  /// of this one and goes with it; any other is only pointed at. E_FAIL for a null connection.
   virtual HRESULT SetPrdConnection(const KIVUnicodeString& role, KIVIPrdConnection*& connection,
                                    unsigned char aggregate, unsigned char isList) = 0;
 

@@ -27,7 +27,8 @@ class KIVIPrdDiscipline : public virtual KIVBaseUnknown {
   virtual HRESULT ListConnections(KIVListValKIVBaseUnknown_var*& connections,
                                   const char* interfaceName) = 0;
 
-  /// `model` may be empty. An empty handle on failure.
+  /// Without a model, `productConnection` makes one that holds links and connections by role, else
+  /// a plain connection. An empty handle on failure.
   virtual KIVIPrdConnection_var CreatePrdConnection(const KIVUnicodeString& name,
                                                     const KIVISpecObject_var& model,
                                                     unsigned char productConnection) = 0;

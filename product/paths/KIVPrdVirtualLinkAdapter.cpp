@@ -19,6 +19,7 @@
 #include "product/paths/KIVPrdProxyConnector.h"
 #include "product/paths/KIVPrdStep.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
+#include "product/paths/KIVPrdVConnector.h"
 #include "product/paths/PrdLinkRegistration.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/publications/PrdPublicationPaths.h"
@@ -190,9 +191,25 @@ HRESULT KIVPrdVirtualLinkAdapter::SetVirtualConnector(KIVIConnector* connector,
                                                       KIVIProduct* product, KIVIProxyObject*) {
   if (!connector) return E_POINTER;
   if (!connector->Answers<KIVIVirtualConnector>()) return E_NOINTERFACE;
-  return KIVPrdVirtualLinkAdapter::SetVirtualConnector(connector->GiveReferenceObject(),
-                                                       connector->GiveAssociatedConnectable(),
-                                                       makeProxy, container, product, nullptr);
+  const KIVILinkableObject_var target = connector->GiveReferenceObject();
+  const KIVIConnectable_var seenThrough = connector->GiveAssociatedConnectable();
+  const KIVPrdVConnector_var known(connector);
+  if (!target && known && seenThrough) return PointAtMissing(seenThrough, known->GetName());
+  return KIVPrdVirtualLinkAdapter::SetVirtualConnector(target, seenThrough, makeProxy, container,
+                                                       product, nullptr);
+}
+
+/// The connector knows the way to its target also while that is not loaded.
+HRESULT KIVPrdVirtualLinkAdapter::PointAtMissing(const KIVIProduct_var& seenThrough,
+                                                 const KIVUnicodeString& connectorName) {
+  KIVIProduct_var relay;
+  if (const HRESULT result = GetRelay(this, relay); !relay) return result;
+  KIVUnicodeString path;
+  const HRESULT result =
+      ComputePath(this, relay, seenThrough, KIVILinkableObject_var(seenThrough), path);
+  if (FAILED(result)) return result;
+  path = path.SubString(0, StartOfPrivatePart(path)) + "VirtualCtor:" + connectorName + "!";
+  return SetPointingAttributeValue(PointingKey(), path, relay);
 }
 
 HRESULT KIVPrdVirtualLinkAdapter::SetVirtualConnector(KIVILinkableObject* target,

@@ -76,6 +76,7 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
   KIVUnicodeString Path();
   KIVIConnector_var Resolve();
 
+  HRESULT PointAtMissing(const KIVIProduct_var& seenThrough, const KIVUnicodeString& connectorName);
   HRESULT KeepProxyOf(KIVILinkableObject* target, KIVIContainer* container, KIVIProduct* product);
   void TrySubstituteProxyCtorToVCtor(KIVIConnector_var& connector);
 };

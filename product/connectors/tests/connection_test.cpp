@@ -90,7 +90,7 @@ TEST_F(Connection, HoldsAVirtualConnectorInTheLinkOfItsFamily) {
   EXPECT_EQ(connection->ListFamilies(), nullptr);
 }
 
-TEST_F(Connection, LetsGoOfAVirtualConnectorWhosePartIsMissing) {
+TEST_F(Connection, TakesAndLetsGoOfAVirtualConnectorWhosePartIsMissing) {
   connection->AddConnector(Virtual(cover, coverBox), "First");
   const TemporaryFolder folder;
   pump.Save(folder);
@@ -99,7 +99,10 @@ TEST_F(Connection, LetsGoOfAVirtualConnectorWhosePartIsMissing) {
 
   const KIVIConnection_var opened(ConnectionsOf(pump.Root())[1]);
   ASSERT_THAT(Joined(opened), ElementsAre("Cover.1"));
-  opened->RemoveConnector(TakeList(opened->ListConnectors(nullptr))[1], "First");
+  const KIVIConnector_var missing = TakeList(opened->ListConnectors(nullptr))[1];
+  opened->AddConnector(missing, "Second");
+  EXPECT_THAT(Joined(opened), ElementsAre("Cover.1", "Cover.1"));
+  for (const char* family : {"First", "Second"}) opened->RemoveConnector(missing, family);
   EXPECT_EQ(opened->ListFamilies(), nullptr);
 }
 
