@@ -71,13 +71,42 @@ class KIVPSTorvelQ9CSCmdModel final : public KIVICSCmdModel {
 
   HRESULT InsertUnder(KIVIProduct* father, const KIVUnicodeString& suffix, int kind,
                       const KIVUnicodeString& name) override {
-    const KIVIAProducts_var components(father);
     const auto system = m_systems.find(name);
-    if (!components || system == m_systems.end()) return E_FAIL;
-    if (kind != PrdCSMaster && kind != PrdCSSlave) return E_FAIL;
+    return system == m_systems.end() ? E_FAIL : Insert(father, suffix, kind, system->second);
+  }
 
+  HRESULT CreateAndInsert(KIVIProduct* father, const KIVUnicodeString& name,
+                          const KIVUnicodeString& suffix, int kind) override {
+    KIVDocument* document = nullptr;
+    HRESULT result = KIVDocumentServices::NewFrom(m_template, document);
+    if (!document) return result;
+    const KIVIProduct_var root = PrdGiveDocRootProduct(document);
+    const KIVIPSCoordinateSystem_var system(root);
+    result = system ? system->SetName(name) : E_FAIL;
+    if (SUCCEEDED(result)) {
+      root->SetPartNumber(name);
+      result = Insert(father ? father : RootOfCurrentEditor().Get(), suffix, kind, root);
+    }
+    if (SUCCEEDED(result)) {
+      m_systems.insert_or_assign(name, KIVIAProduct_var(root));
+    } else {
+      (void)KIVDocumentServices::Remove(document);
+    }
+    return result;
+  }
+
+  HRESULT SetTemplate(const KIVUnicodeString& name) override {
+    m_template = name;
+    return S_OK;
+  }
+
+ private:
+  static HRESULT Insert(KIVIProduct* father, const KIVUnicodeString& suffix, int kind,
+                        const KIVIAProduct_var& system) {
+    const KIVIAProducts_var components(father);
+    if (!components || (kind != PrdCSMaster && kind != PrdCSSlave)) return E_FAIL;
     KIVIAProduct_var added;
-    HRESULT result = components->AddComponent(system->second, added.Out());
+    HRESULT result = components->AddComponent(system, added.Out());
     if (FAILED(result)) return result;
     const KIVUnicodeString tag = kind == PrdCSMaster ? kPrdMasterTag : kPrdSlaveTag;
     result = KIVPrdPrivateServices::PrdGiveFirstInstance(added)->SetPrdInstanceName(tag + suffix);
@@ -89,28 +118,6 @@ class KIVPSTorvelQ9CSCmdModel final : public KIVICSCmdModel {
     return S_OK;
   }
 
-  HRESULT CreateAndInsert(KIVIProduct* father, const KIVUnicodeString& name,
-                          const KIVUnicodeString& suffix, int kind) override {
-    KIVDocument* document = nullptr;
-    HRESULT result = KIVDocumentServices::NewFrom(m_template, document);
-    if (!document) return result;
-    const KIVIProduct_var root = PrdGiveDocRootProduct(document);
-    const KIVIPSCoordinateSystem_var system(root);
-    if (!system) return E_FAIL;
-
-    result = system->SetName(name);
-    m_systems.insert_or_assign(name, KIVIAProduct_var(root));
-    root->SetPartNumber(name);
-    if (FAILED(result)) return result;
-    return father ? InsertUnder(father, suffix, kind, name) : Insert(suffix, kind, name);
-  }
-
-  HRESULT SetTemplate(const KIVUnicodeString& name) override {
-    m_template = name;
-    return S_OK;
-  }
-
- private:
   std::unordered_map<KIVUnicodeString, KIVIAProduct_var> m_systems;  ///< Listed or made, by name.
   KIVUnicodeString m_template;
 };

@@ -18,7 +18,7 @@ class KIVICSCmdModel : public virtual KIVBaseUnknown {
   virtual HRESULT InsertUnder(KIVIProduct* father, const KIVUnicodeString& suffix, int kind,
                               const KIVUnicodeString& name) = 0;
 
-  /// Makes a new one from the template.
+  /// Makes a new one from the template. After a failure nothing of it stays.
   virtual HRESULT CreateAndInsert(KIVIProduct* father, const KIVUnicodeString& name,
                                   const KIVUnicodeString& suffix, int kind) = 0;
 

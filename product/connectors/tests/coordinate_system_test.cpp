@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
@@ -133,6 +134,12 @@ TEST_F(CoordinateSystems, TheCommandListsInsertsAndCreatesThem) {
   Must(command->SetTemplate(pattern.Path()));
   Must(command->CreateAndInsert(line.Root(), "Deck", "B", PrdCSMaster));
   EXPECT_EQ(line.Dump(), "Line\n  MASTER_A (Base)\n  SLAVE_A (Base)\n  MASTER_B (Deck)\n");
+
+  const int openDocuments = KIVSession::GetPtrSession()->GetDocuments().Size();
+  EXPECT_EQ(ErrorKeyOf(command->CreateAndInsert(line.Root(), "Deck", "C", PrdCSMaster)),
+            "ProductERR_34");
+  EXPECT_EQ(KIVSession::GetPtrSession()->GetDocuments().Size(), openDocuments);
+  Must(command->InsertUnder(line.Root(), "C", PrdCSMaster, "Deck"));
   Must(command->ListNames(names));
   EXPECT_THAT(names, ElementsAre("A", "Deck"));
 }
