@@ -39,6 +39,8 @@
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/publications/PrdPublicationLinks.h"
+#include "product/services/KIVPrdPrivateServices.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/PrdBags.h"
 #include "product/services/PrdConnectorEdits.h"
 #include "product/services/PrdConnectorWatch.h"
@@ -158,6 +160,7 @@ class WorkModeChange {
       const KIVReadAheadScope readAhead;
       m_result = walk.Visit(m_product);
       if (m_result != E_OUTOFMEMORY) LoadAbsent();
+      RedrawBroken(walk.GetUnresolved());
       ConnectToViews(m_product);
     }
     Dispatch(KIVPrdLoadEventDispatcher::AFTER_LOAD_CHGWORKMODE());
@@ -186,6 +189,15 @@ class WorkModeChange {
   void LoadAbsent() {
     if (m_collector->GetAbsent().IsEmpty()) return;
     KIVPrdLoadServices::NewLoadPrincipal(&m_collector->GetAbsent(), kPrdAllLevels);
+  }
+
+  /// Only now is it known that their files are missing.
+  static void RedrawBroken(const std::vector<KIVIProduct_var>& unresolved) {
+    for (const KIVIProduct_var& product : unresolved) {
+      if (product->GetReferenceProduct()) continue;
+      const KIVISpecObject_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
+      (void)KIVPrdRealPrivateServices::RedrawMyInstances(stored);
+    }
   }
 
   void CollectWithAllBelow(const KIVIProduct_var& product) {

@@ -224,6 +224,7 @@ HRESULT KIVPrdRecVisitorLoadForRef::Visit(const KIVBaseUnknown_var& object) {
     const KIVUnicodeString modeBefore = ModeOf(product);
     result = Collect(product);
     const KIVIProduct_var loaded = product->GetReferenceProduct();
+    if (!loaded) m_unresolved.push_back(product);
     if (result != E_OUTOFMEMORY && loaded && !HasMet(loaded)) {
       Record(loaded, modeBefore);
       VisitChildrenOf(product);

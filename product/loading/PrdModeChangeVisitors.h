@@ -102,6 +102,12 @@ class KIVPrdRecVisitorLoadForRef : public KIVPrdRecVisitorForRef {
 
   /// E_FAIL for an object that is no product; E_OUTOFMEMORY when memory ran short.
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
+
+  /// Those whose reference the visit has not brought.
+  const std::vector<KIVIProduct_var>& GetUnresolved() const { return m_unresolved; }
+
+ private:
+  std::vector<KIVIProduct_var> m_unresolved;
 };
 
 /// The walk of a change to "VisuMode". It passes over products without reference.

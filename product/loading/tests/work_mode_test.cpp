@@ -4,6 +4,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentLock.h"
@@ -22,7 +23,9 @@
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVMemoryUse.h"
 #include "platform/system/KIVSettingRepository.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/testing/NewProcess.h"
+#include "platform/tree/KIVNavigBox.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -106,6 +109,23 @@ TEST_F(Loading, AChangeIsFramedByThreeEventsAndToldOnceForEachInstance) {
 
   application.Do([&] { Must(Switch(first, "VisuMode")); });
   EXPECT_THAT(events, ElementsAre("before 0 busy", "after 2 busy", "end 2"));
+}
+
+TEST_F(Loading, AChangeMarksTheComponentsWhoseFilesAreMissing) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  KIVNavigBox tree;
+  for (const char* path : {"Pump.1/Seal.1", "Pump.2/Seal.1"}) tree.AddRoot(line.Find(path));
+  const auto countBroken = [&] {
+    const std::string text = tree.Print().ConvertToChar(), mask = "I_PRDBrokenMask";
+    int count = 0;
+    for (auto at = text.find(mask); at != text.npos; at = text.find(mask, at + 1)) ++count;
+    return count;
+  };
+  EXPECT_EQ(countBroken(), 0);
+  std::filesystem::remove(KIVToPath(seal.Path()));
+  Must(Switch(line.Root(), "EditMode"));
+  EXPECT_EQ(countBroken(), 2);
 }
 
 TEST_F(Loading, AChangeAsksForEachReferenceOnce) {
