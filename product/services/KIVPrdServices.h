@@ -64,7 +64,8 @@ class KIVPrdServices {
   static HRESULT CreateLocalRefLinkedToDocId(KIVIDocId* id, KIVIProduct* father,
                                              KIVIProduct*& reference);
 
-  /// Such a reference, and `count` instances of it below the father.
+  /// Such a reference, and `count` instances of it below the father, as the father's reference
+  /// holds them. ProcessVisuAfterAdd shows them.
   static HRESULT AddComponentFromDocId(KIVIDocId* id, KIVIProduct* father, int count,
                                        KIVListValKIVBaseUnknown_var*& components);
 

@@ -246,9 +246,12 @@ int PrdCycleRefence(KIVIProduct* product, int) {
 
 HRESULT KIVPrdServices::ProcessVisuAfterAdd(const KIVIProduct_var& father,
                                             KIVListValKIVBaseUnknown_var& added) {
-  const KIVIProductInSession_var shown(father);
-  if (!shown) return E_FAIL;
-  shown->ConnectAndVisualize(PrdRaise<KIVPrdMultiImportNotif>(PrdForAllInstances, father, &added),
+  // They may be given as the father's reference holds them. An undo looks for them below that.
+  const KIVIProduct_var first = added.IsEmpty() ? nullptr : KIVIProduct_var(added[1]);
+  const KIVIProduct_var holder = first ? first->GetFatherProduct() : father;
+  const KIVIProductInSession_var shown(holder);
+  if (!father || !shown) return E_FAIL;
+  shown->ConnectAndVisualize(PrdRaise<KIVPrdMultiImportNotif>(PrdForAllInstances, holder, &added),
                              /*redraw=*/1, /*allInstances=*/1);
   return S_OK;
 }

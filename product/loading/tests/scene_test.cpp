@@ -32,6 +32,7 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/PrdViews.h"
+#include "product/services/KIVPrdServices.h"
 #include "product/services/PrdLists.h"
 #include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
@@ -287,6 +288,17 @@ TEST_F(Scene, FollowsTheAdditionAndRemovalOfSeveralComponentsAtOnce) {
 
   root->ConnectAndVisualize(KIVNew<KIVPrdMultiDeleteNotif>(root, &added), 1, 1);
   EXPECT_EQ(BagOf(root)->GetNbChildren(), 2);
+  EXPECT_EQ(BagOf(box)->GetNbParents(), 4);
+}
+
+TEST_F(Scene, LosesByAnUndoWhatWasAnnouncedBelowAnInstance) {
+  application.Do([&] {
+    KIVListValKIVBaseUnknown_var added{pump.Root()->AddProduct(bolt.Root(), nullptr)};
+    Must(KIVPrdServices::ProcessVisuAfterAdd(line.Find("Pump.1"), added));
+  });
+  const ShownRoot shown(line.Root());
+  EXPECT_EQ(BagOf(box)->GetNbParents(), 6);
+  line.Undo();
   EXPECT_EQ(BagOf(box)->GetNbParents(), 4);
 }
 
