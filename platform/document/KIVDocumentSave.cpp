@@ -206,7 +206,9 @@ HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeStrin
     return KIVError::GetReturn(KIVReturnFailure);
   }
   if (format && *format && KIVDocumentType::Resolve(format, "") != document->IsA()) {
-    return Export(*document, path, format);
+    const KIVUnicodeString fullPath = KIVDocId::FullPath(path);
+    const bool isDocument = KIVDocumentTable::Get().Find(fullPath, false) != nullptr;
+    return isDocument ? Listed(Fail(kOtherFile, fullPath)) : Export(*document, path, format);
   }
   if (!CanSave(document)) return KIVError::GetReturn(KIVReturnFailure);
   return SaveAt(*document, KIVDocId::FullPath(path), OtherFile::Replace);

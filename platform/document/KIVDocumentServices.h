@@ -40,7 +40,8 @@ class KIVDocumentServices {
   /// file that the document was not read from or saved to. A failure leaves the old file whole.
   static HRESULT Save(KIVDocument* document);
   /// The document moves to the new file, replacing what is there, and keeps its identifiers. With a
-  /// format ("txt", "wrl" ...) an export is written and the document stays what it was.
+  /// format ("txt", "wrl" ...) an export is written and the document stays what it was; an export
+  /// never replaces the file of an open document.
   static HRESULT SaveAs(KIVDocument* document, const KIVUnicodeString& path,
                         const char* format = "");
   /// Writes a copy, replacing what is there. The document stays what it was, and no other one is

@@ -10,7 +10,8 @@ HRESULT KIVPrdExportBase::ExportData(KIVUnicodeString source, KIVUnicodeString t
   KIVDocument* document = nullptr;
   const HRESULT opened = KIVDocumentServices::Open(source, document);
   if (FAILED(opened)) return E_FAIL;
-  const HRESULT result = ExportData(document, target);
+  const bool isDocument = KIVDocumentServices::GetDocumentInSession(target) != nullptr;
+  const HRESULT result = isDocument ? E_FAIL : ExportData(document, target);
   if (opened == S_OK) (void)KIVIUnload_var(document)->Unload();
   return result;
 }

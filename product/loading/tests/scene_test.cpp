@@ -488,11 +488,19 @@ TEST_F(Scene, IsExportedInBatchAsItIsAtThatTime) {
   EXPECT_EQ(KIVDocumentServices::GetDocumentInSession(source), nullptr);
 }
 
-TEST_F(Scene, AnExportThatCannotBeWrittenFailsAndLeavesNothing) {
+TEST_F(Scene, AnExportThatCannotBeWrittenFailsAndChangesNoFile) {
   const TemporaryFolder folder;
   const auto target = folder.Path() / "missing" / "line.wrl";
   EXPECT_EQ(KIVDocumentServices::SaveAs(line.Document(), target.c_str(), "wrl"), E_FAIL);
   EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
+
+  line.Save(folder);
+  const std::string document = folder.Read("Line.KIVProduct");
+  EXPECT_EQ(ErrorKeyOf(KIVDocumentServices::SaveAs(line.Document(), line.Path(), "wrl")),
+            "ERR_2006");
+  const auto manager = KIVInstantiate<KIVIExportTypeManager>("KIVProduct_wrl");
+  EXPECT_EQ(manager->ExportData(line.Path(), line.Path()), E_FAIL);
+  EXPECT_EQ(folder.Read("Line.KIVProduct"), document);
 }
 
 }  // namespace
