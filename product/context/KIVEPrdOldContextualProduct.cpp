@@ -113,6 +113,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     if (!context) return E_FAIL;
     if (const KIVPrdCtxInput_var contextual = input) {
       if (FAILED(contextual->SetContext(context))) return E_FAIL;
+      if (!takesUsedInputs) LeaveContexts(object);
     }
     if (const HRESULT result = repository.Add(object); FAILED(result)) return result;
     if (const KIVIPDMLog_var log = PrdDocumentOf(object)) {
@@ -189,6 +190,13 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
       }
     }
     return found;
+  }
+
+  /// An input whose context was unset still stands in the list of that one.
+  void LeaveContexts(KIVBaseUnknown* contextualInput) {
+    for (const PrdContextRepository& former : Contexts().All()) {
+      if (former.Holds(contextualInput)) std::ignore = former.Remove(contextualInput);
+    }
   }
 
   void BreakContextualParameters() {

@@ -193,6 +193,22 @@ TEST_F(Contexts, MergeWithBothKindsOfInput) {
   EXPECT_FALSE(plain->IsNull());
 }
 
+TEST_F(Contexts, AnInputThatMovesToAnotherLeavesItsFormerOne) {
+  const Input input = Design(Form::Published);
+  int second = 0;
+  Must(All()->AddContext(line.Add(line.Root(), bracket), second));
+  ExpectUndoable(
+      [&] {
+        Must(input->UnsetContext());
+        Must(All()->AddObjectToContext(second, input));
+        KIVUnicodeString name = "Foot";
+        Must(input->SetObject(KIVIPrdObjectPublisher_var(line.Find("Pump.2")), name));
+      },
+      "Line/Bracket.1\nLine/Bracket.2\n  Face.4 of Line/Pump.2\n");
+  ExpectUndoable([&] { Must(All()->RemoveContext(1)); },
+                 "Line/Bracket.2\n  Face.4 of Line/Pump.2\n");
+}
+
 TEST_F(Contexts, TheTreeMarksTheInstanceThatAllWereSwappedTo) {
   Design(Form::Published);
   const KIVIProduct_var second = line.Add(line.Root(), bracket);
