@@ -423,12 +423,18 @@ HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
   const KIVIProduct_var oldRoot = isRelative ? nullptr : PresentRoot();
   if (!isRelative && !oldRoot) return E_FAIL;
 
+  const KIVIPrdObjectPublisher_var publisher = form == Form::Published ? _Publisher : nullptr;
+  KIVUnicodeString publicName = _PublicName;
   BeginChange();
   if (!path.IsEmpty()) std::ignore = KIVIPLMVirtualLink_var(this)->SetFullPath(path);
   const HRESULT result = isRelative || oldRoot == PrdTopOf(context)
                              ? Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context)
                              : SwapToOtherAssembly(form, context);
-  std::ignore = ResolveAgain();  // a path may lead to something only later
+  // A path may lead to something only later. One that starts at another level of the same assembly
+  // is written anew.
+  if (FAILED(ResolveAgain()) && publisher && PrdTopOf(publisher) == PrdTopOf(context)) {
+    std::ignore = SetObject(publisher, publicName);
+  }
   if (FAILED(result)) return result;
   std::ignore = LogModif(PdmInput);
   // Cleared first, so that the mark reaches the users even if the input had it already.

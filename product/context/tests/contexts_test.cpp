@@ -193,6 +193,18 @@ TEST_F(Contexts, MergeWithBothKindsOfInput) {
   EXPECT_FALSE(plain->IsNull());
 }
 
+TEST_F(Contexts, ASwapToAnotherLevelOfTheAssemblyKeepsTheTargets) {
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  line.Add(frame, bracket);
+  for (const Form form : {Form::Published, Form::Virtual, Form::Direct}) Design(form);
+  ExpectUndoable([&] { Must(Each()->SwapContext(1, line.Find("Frame.1/Bracket.1"))); },
+                 "Line/Frame.1/Bracket.1\n  Face.2 of Line/Pump.1\n"
+                 "  Face.1 of Line/Pump.1\n  Face.1 of Line/Pump.1\n");
+  const std::string swapped = Dump();
+  line.Reopen(folder);
+  EXPECT_EQ(Dump(), swapped);
+}
+
 TEST_F(Contexts, AnInputThatMovesToAnotherLeavesItsFormerOne) {
   const Input input = Design(Form::Published);
   int second = 0;
