@@ -10,6 +10,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVFrmNotify.h"
@@ -191,14 +192,30 @@ HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
 }
 
 PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector)
-    : m_object(connector->GiveReferenceObject()),
-      m_isOwner(m_object && m_object == PrdGetProductOfConnector(connector)) {
+    : m_object(connector->GiveReferenceObject()) {
   (void)KIVPrdPrivateServices::GiveReferenceObjectName(connector, m_link);
+  const KIVIProduct_var owner = m_object ? PrdGetProductOfConnector(connector) : nullptr;
+  const KIVIProduct_var reference = owner ? owner->GetReferenceProduct() : nullptr;
+  m_isOwner = owner && m_object == owner;
+  m_isInRoot =
+      KIVPrdIsItARootProduct(reference) && PrdDocumentOf(reference) == PrdDocumentOf(m_object);
+}
+
+KIVILinkableObject_var PrdConnectorTarget::FindObjectFor(const KIVIProduct_var& product) const {
+  if (m_isOwner) return product;
+  KIVDocument* const shown = m_isInRoot ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
+  if (!shown || m_object->IsNull() || shown == PrdDocumentOf(m_object)) return m_object;
+  KIVISpecObject_var same;
+  (void)KIVSpecLinkServices::GetSameObjectInDocument(KIVISpecObject_var(m_object), shown, 2,
+                                                     same.Out());
+  return same;
 }
 
 KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) const {
-  const KIVILinkableObject_var object = m_isOwner ? KIVILinkableObject_var(product) : m_object;
-  if (object) return object->IsNull() ? nullptr : product->AddConnector(object, nullptr);
+  if (m_object) {
+    const KIVILinkableObject_var object = FindObjectFor(product);
+    return object && !object->IsNull() ? product->AddConnector(object, nullptr) : nullptr;
+  }
   KIVIConnector_var connector;
   if (m_link.length() > 0) {
     (void)KIVPrdServices::CreateConnectorByLink(product, m_link, connector);

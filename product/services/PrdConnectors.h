@@ -31,12 +31,16 @@ class PrdConnectorTarget {
  public:
   explicit PrdConnectorTarget(const KIVIConnector_var& connector);
 
-  /// Empty when the target has been removed.
+  /// Empty when the target has been removed. On an instance of a duplicated document, the connector
+  /// leads to the duplicate's object.
   KIVIConnector_var ConnectTo(const KIVIProduct_var& product) const;
 
  private:
+  KIVILinkableObject_var FindObjectFor(const KIVIProduct_var& product) const;
+
   KIVILinkableObject_var m_object;  ///< Empty while its document is missing.
   bool m_isOwner = false;           ///< The connector stands for its own product.
+  bool m_isInRoot = false;          ///< The object lies in the document that is shown there.
   _SEQUENCE_octet m_link;
 };
 

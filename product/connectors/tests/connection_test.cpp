@@ -21,6 +21,7 @@
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdConnectorWatch.h"
 #include "product/services/PrdConnectors.h"
+#include "product/services/PrdRoots.h"
 #include "product/testing/NotificationLog.h"
 
 using testing::Contains;
@@ -387,6 +388,12 @@ TEST_F(Connection, IsBackInItsPlaceOnAComponentThatIsCutAndPasted) {
     EXPECT_THAT(Joined(each), ElementsAre("Housing.1", "Housing.1", "Cover.1"));
   }
   EXPECT_TRUE(PrdConnectorFamily::ListOf(connection)[0].HasParallelProxies());
+
+  Must(KIVSpecClipboard::Cut({cover}));
+  Must(KIVSpecClipboard::Paste(pump.Root(), "KIVSpecBreakLink", pasted));
+  const KIVIConnector_var onDuplicate = TakeList(connection->ListConnectors(nullptr))[3];
+  EXPECT_EQ(onDuplicate->GiveReferenceObject()->GetDocument(),
+            PrdDocumentOf(KIVIProduct_var(pasted[1])->GetReferenceProduct()));
 }
 
 TEST_F(Connection, RenewsItsProxyForANewVersionOfThePart) {
