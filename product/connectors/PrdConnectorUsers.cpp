@@ -14,6 +14,10 @@
 
 namespace {
 
+int SizeOf(const PrdConnectorFamily& family) {
+  return family.ConnectorCount() + family.PathCount();
+}
+
 /// The publisher of a publication that has lost its target and got no other one; else empty.
 KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publication) {
   KIVIPrdObjectPublisher_var publisher;
@@ -38,7 +42,8 @@ PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
     }
     for (const KIVISpecObject_var feature : listUsers(kPrdKeys.CONNECTORSFAMILY_ToConnectors)) {
       const PrdConnectorFamily family(feature);
-      users.entries.push_back({feature, family.PositionOf(connector), family.HasParallelProxies()});
+      users.entries.push_back(
+          {feature, family.PositionOf(connector), SizeOf(family), family.HasParallelProxies()});
     }
     for (const KIVBaseUnknown_var& input : listUsers(kPrdKeys.PRDCTXINPUT_CntrPtr)) {
       users.inputs.emplace_back(input);
@@ -57,9 +62,10 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
       if (!publisher || !connect()) continue;
       (void)publisher->SetPublishedObject(publication->GetName(), heir);
     }
-    for (const auto& [feature, position, hasProxy] : entries) {
+    for (const auto& [feature, position, size, hasProxy] : entries) {
       const PrdConnectorFamily family(feature->IsNull() ? nullptr : feature);
-      if (!family || !family.IsGap(position) || !connect()) continue;
+      const bool isWaiting = family && family.IsGap(position) && SizeOf(family) == size;
+      if (!isWaiting || !connect()) continue;
       KIVConnectionExtCalls_var(feature->GetFather())->FillGap(feature, position, heir, hasProxy);
     }
     for (const KIVIPrdContextInput_var& input : inputs) {

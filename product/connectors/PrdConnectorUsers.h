@@ -20,6 +20,7 @@ class PrdConnectorUsers {
   struct Entry {
     KIVISpecObject_var family;
     int position = 0;
+    int familySize = 0;  ///< It grows when something else is joined instead.
     bool hasProxy = false;
   };
   struct Connector {

@@ -396,6 +396,16 @@ TEST_F(Connection, IsBackInItsPlaceOnAComponentThatIsCutAndPasted) {
             PrdDocumentOf(KIVIProduct_var(pasted[1])->GetReferenceProduct()));
 }
 
+TEST_F(Connection, DoesNotTakeBackWhatSomethingElseHasReplacedMeanwhile) {
+  connection->AddConnector(On(housing, housingBox), "Both");
+  connection->AddConnector(On(cover, coverBox), "Both");
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({housing}));
+  connection->AddConnector(On(cover, coverBox, "Face.2"), "Both");
+  Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
+  EXPECT_THAT(Joined(connection), ElementsAre("Cover.1", "Cover.1"));
+}
+
 TEST_F(Connection, RenewsItsProxyForANewVersionOfThePart) {
   KIVIPrsConnectionAdv_var(connection)
       ->AddConnector(On(cover, coverBox), "First", true, pump.Container());
