@@ -11,6 +11,7 @@
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/exchange/KIVWBSServices.h"
+#include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -23,6 +24,7 @@
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPProviders.h"
+#include "product/context/PrdContextRepositories.h"
 #include "product/documents/KIVPrdPNCBManager.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
@@ -30,6 +32,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIPrdProperties.h"
@@ -47,6 +50,7 @@
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdComponents.h"
+#include "product/services/PrdConnectors.h"
 #include "product/services/PrdLists.h"
 #include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
@@ -146,6 +150,9 @@ class Placement {
       }
       pasted.Append(product);
     }
+    for (const KIVIPrdContextInput_var input : others) {
+      if (input) LiftTarget(input);
+    }
     RemoveExcludedProperties(pasted);
     pasted.Append(others);
     objects = std::move(pasted);
@@ -187,6 +194,20 @@ class Placement {
     const KIVIProduct_var source = m_records->SourceOf(m_format, product);
     const int index = contexts && source ? contexts->FindContext(source) : 0;
     if (index > 0) (void)contexts->SwapContext(index, product);
+  }
+
+  /// An input from outside the father, on a neighbour that was pasted along with its own product,
+  /// points at that neighbour in the father's reference, where none of its context is.
+  void LiftTarget(const KIVIPrdContextInput_var& input) {
+    KIVIProduct_var context;
+    KIVBaseUnknown_var target;
+    if (FAILED(input->GetContext(context.Out())) || FAILED(input->GetObject(target.Out()))) return;
+    const KIVIConnector_var connector(target);
+    const KIVIProduct_var neighbour = PrdGetProductOfConnector(connector);
+    if (!neighbour || PrdTopOf(neighbour) == PrdTopOf(context)) return;
+    if (const KIVIProduct_var shown = neighbour->FindInstance(m_target)) {
+      (void)input->SetObject(PrdConnectorTarget(connector).ConnectTo(shown));
+    }
   }
 
   /// Enters the new local references at and below this one in their document, each under a part

@@ -339,6 +339,18 @@ TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
             "  Face.2 of Line/Pump.1\n  Face.1 of Line/Pump.1\n  Face.3 of Line/Pump.1\n");
 }
 
+TEST_F(Contexts, KeepANeighbourThatIsCutAndPastedAlong) {
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  line.Add(frame, "Foot");
+  line.Add(frame, pump);
+  DesignThrice(line.Find("Frame.1/Foot.1"), line.Find("Frame.1/Pump.1"));
+  const std::string before = Dump(line.Find("Frame.1/Foot.1"));
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({line.Find("Frame.1/Foot.1"), line.Find("Frame.1/Pump.1")}));
+  Must(KIVSpecClipboard::Paste(frame, nullptr, pasted));
+  EXPECT_EQ(Dump(line.Find("Frame.1/Foot.1")), before);
+}
+
 TEST_F(Contexts, StayInTheOriginalOfAnAssemblyThatIsCopied) {
   const TestAssembly plant("Plant");
   plant.Add(plant.Root(), line);
