@@ -57,7 +57,8 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
   m_isFlexible = KIVIBlockMovable_var(source)->IsSoft();
   const KIVIPrdActivation_var activation(source);
   m_isActive = activation->IsActive();
-  m_isShapeActive = activation->ShapeActivated();
+  // One whose part is not loaded yet may have nothing to show, and has not been told to hide it.
+  m_isShapeActive = activation->ShapeActivated() || activation->GetShapeActivated() == 0;
   m_chosenShape = ChosenShapeOf(source);
   m_isInScene = !!SceneOf(source);
 

@@ -254,4 +254,20 @@ TEST(WindowSequences, AnOnlyShapeComesAndGoesWithUndoAlsoInAnAssemblyThatWasAway
   }
 }
 
+TEST(WindowSequences, ACopyOfAnAssemblyWithAnUnloadedPartShowsThatOnceItIsLoaded) {
+  Shop shop(kWindow);
+  shop.Do([&] { Place(shop.pump.Find("Nut.1"), 12, 0, 0); });
+  shop.SaveAll();
+  shop.window.reset();
+  Must(KIVDocumentServices::Remove(shop.plant.Document()));
+  shop.pump.Document()->EmptyUndo();
+  KIVIProduct_var nut = shop.pump.Find("Nut.1");
+  shop.Do([&] { Must(KIVPrdLoadServices::Unload(nut, nullptr)); });
+  shop.Open(shop.plant);
+  shop.OpenWindow();
+  const KIVIProduct_var source = shop.plant.Find("Line.1/Pump.1");
+  Must(shop.Paste(source, shop.plant.Find("Pump.1"), "KIVSpecBreakLink"));
+  EXPECT_TRUE(KIVIPrdActivation_var(shop.pump.Find("Pump.1/Nut.1"))->ShapeActivated());
+}
+
 }  // namespace
