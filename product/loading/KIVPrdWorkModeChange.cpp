@@ -110,17 +110,15 @@ void UnloadShapeDocument(KIVDocument* document) {
   if (SUCCEEDED(unload->Unload())) (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
 }
 
-/// Those that are loaded. None for the root of a part, whose shapes lie in its own document.
+/// Those that are loaded, without the reference's own document, where the shapes of a part lie.
 KIVListPtrKIVDocument ListShapeDocuments(const KIVIProduct_var& reference) {
   KIVListPtrKIVDocument documents;
   KIVDocument* const own = PrdDocumentOf(reference);
-  if (own && own->IsAKindOf("KIVPart")) return documents;
   for (const KIVIPrsRep_var shapes : PrdRepsIn(PrdMainBagOf(reference))) {
     if (!shapes) continue;
     for (const KIVIDocId_var id : TakeList(shapes->ListDocIds())) {
       KIVDocument* const document =
           id ? KIVDocumentServices::GetDocumentInSession(id.Get()) : nullptr;
-      // A shape may lie in the assembly's own document, which has to stay.
       if (document && document != own && !document->IsAKindOf("cgr")) documents.Append(document);
     }
   }

@@ -270,4 +270,15 @@ TEST(WindowSequences, ACopyOfAnAssemblyWithAnUnloadedPartShowsThatOnceItIsLoaded
   EXPECT_TRUE(KIVIPrdActivation_var(shop.pump.Find("Pump.1/Nut.1"))->ShapeActivated());
 }
 
+TEST(WindowSequences, AShapeDocumentThatAPartBringsIsShownByAllItsUsers) {
+  Shop shop(kCacheAndWindow);
+  const KIVIProductInSession_var nut = shop.pump.Find("Nut.1");
+  shop.Do([&] {
+    nut->AddShapeRepresentation("KIVShape", shop.shapes[0], "Other");
+    Must(nut->SetActiveShapeRep("Other", 1, 0, KIVRep3D, 1, /*persist=*/0));
+  });
+  shop.Switch(nut, "EditMode");
+  ExpectFreshWindow(shop);
+}
+
 }  // namespace
