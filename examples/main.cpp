@@ -118,7 +118,7 @@ int main(int argc, char** argv) {
   int levels = -1;
   CLI::App* const tree = command("tree", "Print the specification tree, with icons and masks");
   tree->add_option("-l,--levels", levels, "Only so many levels below the root")
-      ->check(CLI::NonNegativeNumber);
+      ->check(CLI::Range(0, 1000000));
   CLI::App* const bill = command("bom", "Print the bill of materials");
   bill->add_option("-o,--output", out, "Write it to this .txt, .html or .xlsx file");
   CLI::App* const listing = command("listing", "List every component with its properties");
