@@ -48,13 +48,13 @@ class KIVAsmBomLine : public virtual KIVBaseUnknown {
 
 using KIVListValKIVAsmBomLine = KIVListVal<KIVAsmBomLine>;
 
-/// The types of row.
-extern const KIVUnicodeString BomHeaderTag;
-extern const KIVUnicodeString BomTitleTag;
-extern const KIVUnicodeString BomRecapTitleTag;
-extern const KIVUnicodeString BomFrameHeaderTag;
-extern const KIVUnicodeString BomFrameLineTag;
-extern const KIVUnicodeString BomFrameLineWithHrefTag;
-extern const KIVUnicodeString BomRecapHeaderTag;
-extern const KIVUnicodeString BomRecapLineTag;
-extern const KIVUnicodeString BomEndTag;
+/// The types of row, in the order of a bill, with their elements. Frames follow each other.
+extern const KIVUnicodeString BomHeaderTag;             ///< title
+extern const KIVUnicodeString BomTitleTag;              ///< names of the frames' columns
+extern const KIVUnicodeString BomRecapTitleTag;         ///< names of the recapitulation's columns
+extern const KIVUnicodeString BomFrameHeaderTag;        ///< opens a frame: title of the assembly
+extern const KIVUnicodeString BomFrameLineTag;          ///< component: one for each column
+extern const KIVUnicodeString BomFrameLineWithHrefTag;  ///< the same, or a part, with components
+extern const KIVUnicodeString BomRecapHeaderTag;        ///< title, number of parts, total count
+extern const KIVUnicodeString BomRecapLineTag;          ///< part: one for each column
+extern const KIVUnicodeString BomEndTag;                ///< number of frames and recapitulations

@@ -14,6 +14,8 @@ class KIVIAProduct : public virtual KIVBaseUnknown {
   /// Instance name and instance description: the two texts that a replace carries over, so that
   /// paths through the component stay good.
   virtual HRESULT GetName(KIVUnicodeString& text) = 0;
+
+  /// Renames the component in its father's reference, and what leads through it follows.
   virtual HRESULT SetName(const KIVUnicodeString& text) = 0;
   virtual HRESULT GetDescriptionInst(KIVUnicodeString& text) = 0;
   virtual HRESULT SetDescriptionInst(const KIVUnicodeString& text) = 0;

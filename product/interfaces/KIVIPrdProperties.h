@@ -41,7 +41,8 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
   virtual HRESULT GetInstanceName(KIVUnicodeString& text) = 0;
 
   /// Only for a direct component of a reference. Refuses an empty name, "!" and ":", but not a name
-  /// that is taken: call CheckInstanceName first.
+  /// that is taken: call CheckInstanceName first. Links, connections and publications that lead
+  /// through the component lose their way; KIVIAProduct::SetName takes them along.
   virtual HRESULT SetInstanceName(const KIVUnicodeString& text) = 0;
 
   /// S_OK when no other component of the father has the name.
@@ -52,7 +53,9 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
 
   // Others
 
-  /// The set of the user's own properties, with a reference; with `create` it is made when missing.
+  /// The set of the user's own properties, with a reference. E_FAIL when there is none; with
+  /// `create` the reference makes one. A new property comes from the KIVICkeParmFactory of the
+  /// set's container and is appended to the set.
   virtual HRESULT GetUserProperties(KIVIParmPublisher*& publisher, unsigned char create) = 0;
 
   /// The parameters of the properties that bear these display names; with `userOnly`, among the

@@ -160,7 +160,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// A reference answers its part number.
   virtual HRESULT GetPrdInstanceName(KIVUnicodeString& name) = 0;
 
-  /// Fails when another component of the father has the name.
+  /// As KIVIPrdProperties::SetInstanceName, but fails when another component of the father has the
+  /// name.
   virtual HRESULT SetPrdInstanceName(const KIVUnicodeString& name) = 0;
 
   /// That of the reference.
