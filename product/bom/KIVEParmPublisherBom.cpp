@@ -5,7 +5,9 @@
 #include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/system/KIVMetaClass.h"
+#include "product/interfaces/KIVIProduct.h"
 #include "product/services/PrdErrors.h"
+#include "product/services/PrdRedraw.h"
 
 /// The set of a reference's user properties. It holds parameters only, and has no deeper level.
 class KIVEParmPublisherBom final : public KIVCkeInstanceAdapter,
@@ -16,10 +18,18 @@ class KIVEParmPublisherBom final : public KIVCkeInstanceAdapter,
  public:
   void Append(const KIVISpecObject_var& child) override {
     if (!child || child->GetFather()) return;
-    if (child->Answers<KIVICkeParm>()) return KIVCkeInstanceAdapter::Append(child);
-    if (const KIVIParmPublisher_var product = KIVISpecObject_var(this)->GetFather()) {
+    const KIVIParmPublisher_var product = KIVISpecObject_var(this)->GetFather();
+    if (child->Answers<KIVICkeParm>()) {
+      KIVCkeInstanceAdapter::Append(child);
+      PrdRedrawInstances(product);
+    } else if (product) {
       product->Append(child);
     }
+  }
+
+  void RemoveChild(const KIVISpecObject_var& child) override {
+    KIVCkeInstanceAdapter::RemoveChild(child);
+    PrdRedrawInstances(KIVISpecObject_var(this)->GetFather());
   }
 
   void GetDirectChildren(const char* interfaceName,

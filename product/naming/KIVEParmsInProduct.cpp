@@ -24,6 +24,7 @@
 #include "product/naming/PrdParmProviders.h"
 #include "product/naming/PrdProviderFunctors.h"
 #include "product/services/PrdModificationLog.h"
+#include "product/services/PrdRedraw.h"
 #include "product/tree/KIVProvidersServices.h"
 
 namespace {
@@ -222,9 +223,10 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
     return kPrdKeys.ASMPRODUCT_AttrForLiterals;
   }
 
-  /// So that instances that have a list of their own follow.
+  /// So that instances that have a list of their own follow, and the nodes that show it.
   void DeclareChangeOfLiterals() {
     PrdDeclareListChange(this, kPrdKeys.ASMPRODUCT_AttrForLiterals);
+    PrdRedrawInstances(Product());
   }
 
   /// Its own, or that of the component that it is a copy of.

@@ -9,6 +9,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVSessionState.h"
@@ -141,6 +142,31 @@ TEST_F(Children, FollowTheUsersOptionsAndOrder) {
   Store("TreeCustomize", "sizeeditorMultiList", 7);
   KIVPrdSettings::ChangeOrder(1);
   EXPECT_THAT(TextsBelow(shown), ElementsAre("Relations", "Bolt (Bolt.1)"));
+}
+
+TEST_F(Children, ThatHoldParametersComeAndGoWithEveryStep) {
+  Store(kOptions, "TreeParm", 0);
+  Store("TreeCustomize", "sizeeditorMultiList", 0);
+  KIVPrdSettings::ChangeOrder(1);
+  Must(KIVPrdServicesUI::AddRootVisualizedProduct(line.Root()));
+  KIVNavigBox tree;
+  tree.GetController()->SetDepth(2);
+  tree.AddRoot(line.Root());
+  const KIVUnicodeString without = tree.Print();
+
+  const KIVIParmPublisher_var publisher(pump.Root());
+  const KIVISpecObject_var set =
+      KIVICkeParmFactory_var(pump.Container())->CreateParameterSet("Parameters");
+  application.Do([&] { publisher->Append(set); });
+  const KIVUnicodeString with = tree.Print();
+  EXPECT_THAT(with.ConvertToChar(), HasSubstr(". Parameters"));
+  pump.Undo();
+  EXPECT_EQ(tree.Print(), without);
+  pump.Redo();
+  application.Do([&] { publisher->RemoveChild(set); });
+  EXPECT_EQ(tree.Print(), without);
+  pump.Undo();
+  EXPECT_EQ(tree.Print(), with);
 }
 
 TEST_F(Children, OfAnotherProgramAppearInTheAssembliesAboveItsDocument) {

@@ -372,7 +372,8 @@ TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
   const KIVIPrdProperties_var reference(bolt.Root()), instance(pump.Find("Bolt.1"));
   KIVIParmPublisher_var own;
   Must(reference->GetUserProperties(own.Out(), 1));
-  own->Append(KIVICkeParmFactory_var(bolt.Container())->CreateString("Finish", ""));
+  const KIVICkeParm_var finish =
+      KIVICkeParmFactory_var(bolt.Container())->CreateString("Finish", "none");
   Must(KIVPrdServicesUI::AddRootVisualizedProduct(pump.Root()));
   KIVNavigBox tree;
   tree.GetController()->SetDepth(1);
@@ -386,7 +387,9 @@ TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
       {bolt, [&] { return reference->SetDescriptionRef("steel"); }},
       {pump, [&] { return instance->SetDescriptionInst("left"); }},
       {bolt, [&] { return reference->SetSource(KivProductSourceMade); }},
+      {bolt, [&] { return own->Append(finish), S_OK; }},
       {bolt, [&] { return KIVIInstance_var(instance)->SetValue("Finish", zinc); }},
+      {bolt, [&] { return own->RemoveChild(finish), S_OK; }},
   };
   for (const auto& [document, change] : changes) {
     const KIVUnicodeString before = tree.Print();
@@ -398,7 +401,7 @@ TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
     document.Redo();
     EXPECT_EQ(tree.Print(), after);
   }
-  EXPECT_EQ(TextOf(pump.Find("Bolt.1")), "B,Hex,M8,steel,left,Made,zinc");
+  EXPECT_EQ(TextOf(pump.Find("Bolt.1")), "B,Hex,M8,steel,left,Made,");
 }
 
 TEST(DisplayFormat, IsTheStandardOneWhenEmptyAndIsParsedOnce) {
