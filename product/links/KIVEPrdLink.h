@@ -30,6 +30,9 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   /// After an unload: finds its place again when what it stood at went with that.
   void ResolveIfOrphaned();
 
+  /// A target that is only switched off or not loaded is compared with its stamps when it is back.
+  void ForgetStampsOfLostTarget();
+
   /// Runs `write`, which stores a path to a virtual connector, as an undoable change of target.
   HRESULT StoreVirtualPath(const std::function<HRESULT()>& write);
 

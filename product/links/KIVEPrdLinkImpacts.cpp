@@ -54,11 +54,12 @@ struct ContainersWithLinks : std::unordered_set<KIVIContainer_var> {};
 
 int KIVEPrdLink::Update(const KIVBaseUnknown_var& domain) {
   const int result = KIVPrdRelayUserUpdate::Update(domain);
-  if (!KIVPrdDevelFlags::NoNewUpdOfDisconnectedPrdLink() && !IsLinkConnected(this) &&
-      !IsTargetAway()) {
-    InvalidateModifierStamps(this);
-  }
+  if (!KIVPrdDevelFlags::NoNewUpdOfDisconnectedPrdLink()) ForgetStampsOfLostTarget();
   return result;
+}
+
+void KIVEPrdLink::ForgetStampsOfLostTarget() {
+  if (!IsLinkConnected(this) && !IsTargetAway()) InvalidateModifierStamps(this);
 }
 
 /// Whether the path breaks off only at a component that is switched off or not loaded. What happens

@@ -69,8 +69,8 @@ void KIVPrsConnectServices::InvalidateTimeStampsOfDisconnectedPrdLinks(
   KIVListValKIVBaseUnknown_var* held = nullptr;
   if (!connection || FAILED(connection->GetLinksValue(held)) || !held) return;
   const std::unique_ptr<KIVListValKIVBaseUnknown_var> links(held);
-  for (const KIVIPrdLink_var link : *links) {
-    if (link && !IsLinkConnected(link)) InvalidateModifierStamps(link);
+  for (const KIVEPrdLink_var link : *links) {
+    if (link) link->ForgetStampsOfLostTarget();
   }
 }
 

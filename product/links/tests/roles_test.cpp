@@ -7,6 +7,7 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdConnections.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdLinks.h"
 #include "product/links/KIVPrdObjectServices.h"
@@ -135,13 +136,19 @@ TEST_F(Roles, ARemovalTakesOnlyWhatTheRoleHolds) {
 }
 
 TEST_F(Roles, OnlyTheLinksThatHaveLostTheirTargetLoseTheirStamps) {
-  const KIVIPrdLink_var lost = NewLink("Ends", true), kept = NewLink("Ends", true);
+  const KIVIPrdLink_var lost = NewLink("Ends", true), kept = NewLink("Ends", true),
+                        away = NewLink("Ends", true);
+  const KIVIProduct_var seal = pump.Add(pump.Root(), "Seal");
   Must(lost->SetProductValue(bolt));
   Must(kept->SetProductValue(pump.Add(pump.Root(), "Nut")));
+  Must(away->SetProductValue(seal));
   Objects* all = nullptr;
   Must(LinksOf(connection)->ListPrdLinks(all));
   for (const KIVISpecObject_var link : TakeList(all)) link->Update();
-  application.Do([&] { pump.Remove(bolt); });
+  application.Do([&] {
+    pump.Remove(bolt);
+    Must(KIVIPrdGhost_var(seal)->Deactivate());
+  });
 
   KIVPrsConnectServices().InvalidateTimeStampsOfDisconnectedPrdLinks(connection);
   const auto lastStampOf = [](const KIVISpecAttrAccess_var& link) {
@@ -150,6 +157,7 @@ TEST_F(Roles, OnlyTheLinksThatHaveLostTheirTargetLoseTheirStamps) {
   };
   EXPECT_EQ(lastStampOf(lost), -1);
   EXPECT_NE(lastStampOf(kept), -1);
+  EXPECT_NE(lastStampOf(away), -1);
 }
 
 TEST_F(Roles, AConnectionWithoutOwnerIsTakenOverAndDeletedWithItsRole) {
