@@ -1,5 +1,7 @@
 #include "product/documents/PrdGraphDisplay.h"
 
+#include <algorithm>
+#include <iterator>
 #include <memory>
 
 #include "platform/document/KIVIDocId.h"
@@ -61,17 +63,26 @@ void Activate(const KIVIProduct_var& product) {
   }
 }
 
-/// Draws the components of these references anew, wherever they are on view.
+/// Draws the components of these references anew, wherever they are on view. Each instance is drawn
+/// with all below it, so those that lie below another one come with that.
 template <class Products>
 void ShowAnew(const Products& fathers) {
+  std::vector<KIVIProduct_var> instances;
   for (const KIVIProduct_var& father : fathers) {
-    if (father->IsNull()) continue;
-    for (const KIVIProductInSession_var instance : PrdListVisualizableInstances(father)) {
-      instance->ConnectAndVisualize(KIVNew<KIVPrdTotalNotification>(instance), /*redraw=*/1,
-                                    /*allInstances=*/0);
-      KIVIModelEvents_var(instance)->Dispatch(
-          KIVModify(instance->GetImpl(), IID_KIVBaseUnknown, 1));
-    }
+    if (!father->IsNull())
+      std::ranges::move(PrdListVisualizableInstances(father), std::back_inserter(instances));
+  }
+  const std::unordered_set<KIVIProduct_var> shown(instances.begin(), instances.end());
+  const auto comesWithAnother = [&shown](KIVIProduct_var product) {
+    do product = product->GetFatherProduct();
+    while (product && !shown.contains(product));
+    return !!product;
+  };
+  for (const KIVIProductInSession_var instance : instances) {
+    if (comesWithAnother(instance)) continue;
+    instance->ConnectAndVisualize(KIVNew<KIVPrdTotalNotification>(instance), /*redraw=*/1,
+                                  /*allInstances=*/0);
+    KIVIModelEvents_var(instance)->Dispatch(KIVModify(instance->GetImpl(), IID_KIVBaseUnknown, 1));
   }
 }
 

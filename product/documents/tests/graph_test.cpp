@@ -21,6 +21,7 @@
 #include "product/interfaces/KIVIPrdGraphDecode.h"
 #include "product/loading/tests/Loading.h"
 #include "product/services/KIVPrdServices.h"
+#include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -200,6 +201,19 @@ TEST_F(Graph, KeepsEveryWindowUpThroughUndoAndRedo) {
   expectShapes(0);
   line.Redo();
   expectShapes(3);
+}
+
+TEST_F(Graph, DrawsALevelTogetherWithThoseBelowIt) {
+  KIVPrdReferenceNode* const pump = Reference("Pump", true);
+  Instance("Pump.1", pump, root)->AddPathIndex(1);
+  Instance("Seal.1", Reference("Seal", true), pump)->AddPathIndex(1);
+  const Shown window(line.Root());
+  application.Do([&] { EXPECT_EQ(Build(KIVPrdGraph::kBuildAndRefresh), S_OK); });
+  const NotificationLog whole(line.Root()), below(line.Find("Pump.1"));
+  line.Undo();
+  line.Redo();
+  EXPECT_FALSE(whole.Lines().empty());
+  EXPECT_TRUE(below.Lines().empty()) << "it would be drawn once for each level above";
 }
 
 TEST_F(Graph, ShowsOnlyWhatLiesOnAPath) {
