@@ -11,6 +11,7 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecObjServices.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVEnvironment.h"
@@ -258,6 +259,7 @@ KIVIPrdRepresentation_var KIVProductExt::GetAndSetRep(const KIVUnicodeString& na
 }
 
 void KIVProductExt::RecordRepChange() {
+  const KIVSpecUpkeepScope noUndoStep;  // for a refusal; a change is written, and makes one
   const KIVIProduct_var reference = GetReferenceProduct();
   PrdRecordForUndo<ShapesRecord>(reference, reference);
 }

@@ -113,6 +113,11 @@ TEST_F(Representations, WhatCannotBeAddedIsAFailureAndLeavesNothing) {
   EXPECT_TRUE(FAILED(bag->AddShape(none, "", "", "Empty", 1)));
   EXPECT_THAT(Names(), ElementsAre("Fine", "Coarse"));
 
+  application.Do([&] { Must(bag->Rename("Fine", "Hull")); });
+  application.Do([&] { EXPECT_EQ(bag->AddShape(coarse, "", "", "Hull", 0), E_FAIL); });
+  pump.Undo();
+  EXPECT_THAT(Names(), ElementsAre("Fine", "Coarse")) << "a refusal is no step of undo";
+
   const KIVISpecAttrAccess_var attributes(pump.Root());
   Must(attributes->RemoveAll(attributes->GetAttrKey("_BagRepsList")));
   EXPECT_EQ(bag->AddShape(fine->GetName_B(0), "Fine"), E_FAIL);
