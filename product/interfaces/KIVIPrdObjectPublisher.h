@@ -7,7 +7,8 @@ class KIVISpecObject;
 /// The publications of a product: stable names under which others point at its geometry, its
 /// parameters, or publications of its components.
 ///
-/// A public name is not empty, holds none of "!", ":", "<" and ">", and does not end with a blank.
+/// A public name is not empty or "..", holds none of "!", ":", "<" and ">", and does not end with a
+/// blank.
 /// Changes are undoable. Operations that answer an int answer 1 when done and 0 when not, unless
 /// told otherwise.
 KIV_INTERFACE(KIVIPrdObjectPublisher, "{4E69D249-A6FC-11D2-9433-0008C7194B40}")

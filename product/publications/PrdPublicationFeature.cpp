@@ -31,7 +31,8 @@ void PrdUnsetIfValued(const KIVISpecAttrAccess_var& feature, const char* name) {
 
 bool PrdIsPublicName(const KIVUnicodeString& name) {
   const std::u16string_view text = name.View();
-  return !text.empty() && text.back() != u' ' && text.find_first_of(u"!:<>") == text.npos;
+  return !text.empty() && text != u".." && text.back() != u' ' &&
+         text.find_first_of(u"!:<>") == text.npos;
 }
 
 KIVUnicodeString PrdPublicNameOf(const KIVISpecAttrAccess_var& publication) {

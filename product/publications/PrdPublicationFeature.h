@@ -31,7 +31,7 @@ List& PrdListAt(List*& list) {
 
 // Names
 
-/// Not empty, none of "!:<>", no blank at the end.
+/// Not empty, not "..", none of "!:<>", no blank at the end.
 bool PrdIsPublicName(const KIVUnicodeString& name);
 
 KIVUnicodeString PrdPublicNameOf(const KIVISpecAttrAccess_var& publication);

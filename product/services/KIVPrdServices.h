@@ -130,7 +130,8 @@ class KIVPrdServices {
 
   // PrdPartNumbers.cpp
 
-  /// E_FAIL for a name with "!" or ":", which separate the steps of a path.
+  /// E_FAIL for a name with "!" or ":", which separate the steps of a path, and for "..", which
+  /// leads up in one.
   static HRESULT CheckForbiddenSymbols(const KIVUnicodeString& name);
 
   /// The same; also tells whether the name begins with a blank.

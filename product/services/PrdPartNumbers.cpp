@@ -130,7 +130,7 @@ bool WriteThrough(const KIVICkeParm_var& parameter, const KIVIProduct_var& refer
 
 HRESULT KIVPrdServices::CheckForbiddenSymbols(const KIVUnicodeString& name) {
   const std::u16string_view text(name.ConvertToWChar(), name.GetLengthInChar());
-  return text.find_first_of(u"!:") == text.npos ? S_OK : E_FAIL;
+  return text != u".." && text.find_first_of(u"!:") == text.npos ? S_OK : E_FAIL;
 }
 
 HRESULT KIVPrdServices::CheckForbiddenSymbolsAndInitialSpaces(const KIVUnicodeString& name,
@@ -145,6 +145,7 @@ KIVUnicodeString PrdWithoutForbiddenSymbols(KIVUnicodeString name) {
   if (FAILED(KIVPrdServices::CheckForbiddenSymbols(name))) {
     name.ReplaceAll("!", "_");
     name.ReplaceAll(":", "_");
+    if (name == "..") name = "__";
   }
   return name;
 }

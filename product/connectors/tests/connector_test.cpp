@@ -492,7 +492,7 @@ TEST(InstanceRename, RefusesBadNamesAndIsUndone) {
   const KIVIPrdHandleImpactsOnInstance_var pump(line.Add(line.Root(), "Pump"));
   line.Add(line.Root(), "Valve");
   EXPECT_EQ(KIVIPrdHandleImpactsOnInstance_var(line.Root()), nullptr);
-  for (const char* name : {"", "a!b", "a:b", "Valve.1"}) {
+  for (const char* name : {"", "a!b", "a:b", "..", "Valve.1"}) {
     EXPECT_EQ(pump->RenameInstance(name), E_INVALIDARG) << name;
   }
   application.Do([&] { Must(pump->RenameInstance("Main")); });

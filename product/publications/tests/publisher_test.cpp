@@ -45,7 +45,7 @@ TEST_F(Publishing, ARefusalChangesNothing) {
   const KIVIPrdObjectPublisher_var publisher = pump.Root();
   const KIVIPrdPublication_var seat = Seat();
   const KIVISpecObject_var tip = PrdFindPublication(pump.Find("Bolt.1"), "Tip");
-  for (const char* name : {"", "a!b", "a:b", "<a", "a>", "a ", "Size"}) {
+  for (const char* name : {"", "..", "a!b", "a:b", "<a", "a>", "a ", "Size"}) {
     SCOPED_TRACE(name);
     EXPECT_EQ(publisher->Publish(name, tip), 0);
     EXPECT_EQ(Publisher(ShownPump())->Publish(name, nullptr), 0);
