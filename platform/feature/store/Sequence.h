@@ -102,7 +102,8 @@ class Sequence {
     Chunk& chunk = m_chunks[at.chunk];
     chunk.items.erase(chunk.items.begin() + at.offset);
     Count(at.chunk, -1);
-    if (!chunk.items.empty()) {
+    if (at.offset < chunk.items.size()) return;
+    if (at.offset > 0) {
       chunk.lastNumber = Order::Of(*chunk.items.back());
       return;
     }
@@ -121,8 +122,13 @@ class Sequence {
     } else if (index == 0) {
       Order::Set(item, NumberAt(0) - kGap);
     } else {
-      if (NumberAt(index) - NumberAt(index - 1) < 2) SpreadAround(index);
-      Order::Set(item, NumberAt(index - 1) + (NumberAt(index) - NumberAt(index - 1)) / 2);
+      const std::int64_t before = NumberAt(index - 1);
+      const std::int64_t gap = NumberAt(index) - before;
+      if (gap < 2) {
+        SpreadAround(index);
+        return InsertAt(index, item);
+      }
+      Order::Set(item, before + gap / 2);
     }
     Insert(item);
   }
@@ -147,24 +153,61 @@ class Sequence {
     return at.chunk == 0 || m_chunks[at.chunk - 1].lastNumber < number;
   }
 
+  /// The index of this number among `count` that lie evenly above `from` and up to `to`.
+  static std::size_t Guess(std::int64_t number, std::int64_t from, std::int64_t to,
+                           std::size_t count) {
+    if (number <= from) return 0;
+    const double share = (double(number - from) - 0.5) / double(to - from);
+    return std::min(std::size_t(share * double(count)), count - 1);
+  }
+
+  /// The first index that is not before what is searched; `last` is known not to be. The numbers
+  /// mostly do lie evenly, so the search widens from a guess, and reads two or three items. In a
+  /// long list each read may cost a cache miss.
+  template <class IsBefore>
+  static std::size_t SearchAround(std::size_t guess, std::size_t last, const IsBefore& isBefore) {
+    std::size_t from = guess, to = guess;
+    for (std::size_t reach = 1; from > 0 && !isBefore(from - 1); reach *= 2) {
+      from -= std::min(reach, from);
+    }
+    for (std::size_t reach = 1; to < last && isBefore(to); reach *= 2) {
+      to = std::min(to + reach, last);
+    }
+    while (from < to) {
+      const std::size_t middle = from + (to - from) / 2;
+      isBefore(middle) ? from = middle + 1 : to = middle;
+    }
+    return from;
+  }
+
   std::size_t ChunkOf(std::int64_t number) const {
-    const auto isBefore = [number](const Chunk& chunk) { return chunk.lastNumber < number; };
-    return std::partition_point(m_chunks.begin(), m_chunks.end(), isBefore) - m_chunks.begin();
+    const std::int64_t from = m_chunks.front().lastNumber;
+    if (number <= from) return 0;
+    const std::size_t last = m_chunks.size() - 1;
+    const auto isBefore = [&](std::size_t at) { return m_chunks[at].lastNumber < number; };
+    return SearchAround(1 + Guess(number, from, m_chunks[last].lastNumber, last), last, isBefore);
+  }
+
+  std::size_t GuessIn(std::size_t chunk, std::int64_t number) const {
+    const auto& [lastNumber, items] = m_chunks[chunk];
+    const std::int64_t from = chunk > 0 ? m_chunks[chunk - 1].lastNumber : Order::Of(*items[0]) - 1;
+    return Guess(number, from, lastNumber, items.size());
   }
 
   Hint Search(std::int64_t number) const {
     const std::size_t chunk = ChunkOf(number);
     const KIVSlabVector<T*>& items = m_chunks[chunk].items;
-    const auto isBefore = [number](const T* item) { return Order::Of(*item) < number; };
-    const auto found = std::partition_point(items.begin(), items.end(), isBefore);
-    return {chunk, std::size_t(found - items.begin())};
+    const auto isBefore = [&](std::size_t at) { return Order::Of(*items[at]) < number; };
+    return {chunk, SearchAround(GuessIn(chunk, number), items.size() - 1, isBefore)};
   }
 
-  // Comparing addresses reads one chunk; a binary search would read eight items far apart.
+  // Comparing addresses reads the chunk, and not the items.
   Hint Locate(const T& item) const {
     if (&item == Last()) return {m_chunks.size() - 1, m_chunks.back().items.size() - 1};
     const std::size_t chunk = ChunkOf(Order::Of(item));
     const KIVSlabVector<T*>& items = m_chunks[chunk].items;
+    const std::size_t guess = GuessIn(chunk, Order::Of(item));
+    if (items[guess] == &item) return {chunk, guess};
     return {chunk, std::size_t(std::find(items.begin(), items.end(), &item) - items.begin())};
   }
 
