@@ -1,5 +1,6 @@
 #include "product/publications/KIVPrdPublicationExt.h"
 
+#include <functional>
 #include <unordered_set>
 
 #include "platform/document/KIVIContainer.h"
@@ -64,16 +65,15 @@ void UpdateForNewTarget(const KIVISpecObject_var& publication) {
   publication->SetUpToDate(0);
   publication->Update();
 
-  std::unordered_set<KIVICstChanged_var> told;
-  const auto tellUsers = [&](const KIVBaseUnknown_var& copy) {
-    for (const KIVICstChanged_var user : PrdListPointing(copy)) {
-      if (user && told.insert(user).second) user->OnGeometryChanged(nullptr, nullptr);
+  std::unordered_set<KIVBaseUnknown_var> told;
+  const std::function<void(const KIVBaseUnknown_var&)> tellUsers = [&](const auto& copy) {
+    for (const KIVBaseUnknown_var& object : PrdListPointing(copy)) {
+      if (!told.insert(object).second) continue;
+      if (const KIVICstChanged_var user = object) user->OnGeometryChanged(nullptr, nullptr);
+      if (object->Answers<KIVIPrdPublication>()) PrdForEachInstance(object, tellUsers);
     }
   };
   PrdForEachInstance(publication, tellUsers);
-  for (const KIVBaseUnknown_var& upper : PrdListPublicationsAbove(publication)) {
-    PrdForEachInstance(upper, tellUsers);
-  }
 }
 
 }  // namespace

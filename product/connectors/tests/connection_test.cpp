@@ -18,6 +18,7 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
 #include "product/interfaces/KIVIPrdLinks.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/publications/PrdPublicationFeature.h"
 #include "product/services/KIVPrdPrivateServices.h"
 #include "product/services/PrdConnectorWatch.h"
 #include "product/services/PrdConnectors.h"
@@ -185,6 +186,21 @@ TEST_F(Connection, TellsItsShapeWhatHappensToDirectAndPublishedConnectors) {
     EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
   }
   EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1"));
+}
+
+TEST_F(Connection, HearsThatTheNameBehindItsOwnLeadsElsewhere) {
+  Publish(housingPart, housingBox, "Seat");
+  const KIVIPrdObjectPublisher_var top(pump.Root()), part(housingPart.Root());
+  ASSERT_EQ(top->Publish("Port", PrdFindPublication(housing, "Seat")), 1);
+  const TestAssembly line("Line");
+  const KIVIProduct_var shown = FindBelow(line.Add(line.Root(), pump), "Housing.1");
+  const KIVIConnection_var upper = DisciplineOf(line.Root())->CreateConnection("U", shape, nullptr);
+  upper->AddConnector(On(shown, housingBox), "First");
+  ASSERT_THAT(PathsOf(upper), ElementsAre("Pump.1!Port"));
+  constraint->Take();
+  const KIVIConnector_var other = On(housingPart.Root(), housingBox, "Face.2");
+  application.Do([&] { part->SetPublishedObject("Seat", other); });
+  EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
 }
 
 TEST_F(Connection, MayBeRemovedByTheShapeThatItTells) {
