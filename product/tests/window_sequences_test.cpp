@@ -166,7 +166,7 @@ TEST(WindowSequences, SeveralChoicesOfShapeInOneStepAreUndoneAndRedone) {
   EXPECT_EQ(shop.window->Scene(), after);
 }
 
-TEST(WindowSequences, APartWithoutAShapeTakesTheLookOfItsReferenceWhenThatArrives) {
+TEST(WindowSequences, APartWithoutAShapeHasTheLookOfItsReferenceWhileThatIsLoaded) {
   Shop shop(kCacheAndWindow);
   shop.Switch(shop.plant.Root(), "ProdMode");
   const KIVIProductInSession_var bolt = shop.plant.Find("Pump.1/Bolt.1");
@@ -176,6 +176,8 @@ TEST(WindowSequences, APartWithoutAShapeTakesTheLookOfItsReferenceWhenThatArrive
   Must(KIVIVisProperties_var(shop.bolt.Root())->SetPropertiesAtt(red, KIVVisColor, KIVVisLook));
   shop.Reopen();
   shop.Switch(shop.line.Root(), "ProdMode");
+  ExpectFreshWindow(shop);
+  shop.Switch(shop.line.Root(), "VisuMode");
   ExpectFreshWindow(shop);
 }
 
