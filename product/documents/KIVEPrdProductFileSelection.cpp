@@ -28,6 +28,7 @@
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdComponents.h"
 #include "product/services/PrdErrors.h"
+#include "product/services/PrdQueries.h"
 #include "product/services/PrdRoots.h"
 
 namespace {
@@ -108,7 +109,8 @@ void WarnOfForeignContext(const KIVIProduct_var& root, const KIVDocument* receiv
 /// One call of ExtractProducts, with the refusals met so far.
 class Extraction {
  public:
-  explicit Extraction(KIVIProduct* father) : m_father(father), m_receiving(PrdDocumentOf(father)) {}
+  explicit Extraction(KIVIProduct* father)
+      : m_father(father), m_receiving(PrdReferenceDocumentOf(father)) {}
 
   /// Empty when the file is passed over, and for every file after a refused one: the caller settles
   /// the refusal and extracts again.

@@ -61,7 +61,8 @@ std::vector<std::string> ReportedKeys() {
 }
 
 /// What an insert command does with a choice of files. Answers the key of each step that failed.
-std::vector<std::string> Insert(const TestAssembly& assembly, const Texts& files) {
+std::vector<std::string> Insert(const TestAssembly& assembly, const KIVIProduct_var& father,
+                                const Texts& files) {
   std::vector<std::string> failures;
   const auto note = [&](HRESULT result) {
     if (FAILED(result)) failures.push_back(ErrorKeyOf(result));
@@ -73,12 +74,16 @@ std::vector<std::string> Insert(const TestAssembly& assembly, const Texts& files
   EXPECT_FALSE(paths || extensions);
 
   KIVListValKIVBaseUnknown_var* references = nullptr;
-  note(extractor->ExtractProducts(assembly.Container(), assembly.Root(), references));
+  note(extractor->ExtractProducts(assembly.Container(), father, references));
   for (const KIVIAProduct_var reference : TakeList(references)) {
     KIVIAProduct_var component;
-    note(KIVIAProducts_var(assembly.Root())->AddComponent(reference, component.Out()));
+    note(KIVIAProducts_var(father)->AddComponent(reference, component.Out()));
   }
   return failures;
+}
+
+std::vector<std::string> Insert(const TestAssembly& assembly, const Texts& files) {
+  return Insert(assembly, assembly.Root(), files);
 }
 
 // Legacy sessions
@@ -259,6 +264,15 @@ TEST_F(Insertion, RefusesAPartNumberThatTheWholeAssemblyHasAndLeavesNoTrace) {
   EXPECT_EQ(line.Dump(), "Line\n  Skid.1\n  Bolt.1\n");
   EXPECT_EQ(NameOf(line.Add(line.Root(), "Pump")), "Pump.1");
   EXPECT_EQ(line.Find("Pump.1")->GetPartNumber(), "Pump");
+}
+
+TEST_F(Insertion, BelowAnInstanceTakesAPartNumberNoLongerThanThatIsThere) {
+  const TestAssembly line("Line"), skid("Skid");
+  const KIVIProduct_var shown = line.Add(line.Root(), skid);
+  EXPECT_THAT(Insert(line, shown, {folder.File("Bolt.KIVPart")}), IsEmpty());
+  EXPECT_EQ(line.Dump(), "Line\n  Skid.1\n    Bolt.1\n");
+  line.Remove(shown);
+  line.Add(line.Root(), TestPart("Bolt"));
 }
 
 TEST_F(Insertion, SucceedsOnceAPartNumberConflictIsRepaired) {
