@@ -15,6 +15,7 @@
 #include "product/documents/PrdGraphControl.h"
 #include "product/documents/PrdGraphDisplay.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGraphDecode.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
@@ -254,7 +255,8 @@ class Build {
   std::unordered_set<KIVIProduct_var> m_fitting;
 };
 
-/// The first product that has an identifier stands for it.
+/// The first product that has an identifier stands for it. Inactive ones count: they would be made
+/// a second time.
 void Identify(const KIVIProduct_var& root, KIVIPrdGraphDecode* decoder, Products& products) {
   const auto enter = [&](const KIVIProduct_var& identified, const KIVIProduct_var& product) {
     KIVString id;
@@ -263,7 +265,9 @@ void Identify(const KIVIProduct_var& root, KIVIPrdGraphDecode* decoder, Products
     }
   };
   enter(root, root);
-  for (const KIVIProduct_var product : TakeList(root->GetAllChildren("KIVIProduct"))) {
+  KIVListValKIVBaseUnknown_var* below = nullptr;
+  (void)KIVIPrdGhost_var(root)->ListAllChildren(/*includeInactive=*/1, "KIVIProduct", below);
+  for (const KIVIProduct_var product : TakeList(below)) {
     const KIVIProduct_var reference = product->GetReferenceProduct();
     enter(product, product);
     enter(KIVPrdPrivateServices::PrdGiveFirstInstance(product), product);

@@ -18,6 +18,7 @@
 #include "platform/testing/ScopedEnv.h"
 #include "product/documents/KIVPrdGraph.h"
 #include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGraphDecode.h"
 #include "product/loading/tests/Loading.h"
 #include "product/services/KIVPrdServices.h"
@@ -147,6 +148,19 @@ TEST_F(Graph, MergesKeepingAddingAndReplacing) {
   EXPECT_EQ(line.Dump(), "Line\n  Nut.1\n  Valve.1\n  Motor.1\n  Nut.2\n");
   EXPECT_EQ(line.Find("Valve.1")->GetReferenceProduct(), TheSource().products["Valve"]);
   EXPECT_EQ(line.Find("Motor.1")->GetPartNumber(), "Motor");
+}
+
+TEST_F(Graph, LeavesWhatTheUserHasSwitchedOff) {
+  const KIVIProduct_var pump = line.Add(line.Root(), "Pump");
+  Must(KIVIPrdGhost_var(line.Add(pump, "Seal"))->Deactivate());
+  Must(KIVIPrdGhost_var(line.Add(line.Root(), "Motor"))->Deactivate());
+  const std::string before = line.Dump();
+  KIVPrdReferenceNode* const described = Reference("Pump", true);
+  Instance("Pump.1", described, root);
+  Instance("Seal.1", Reference("Seal", true), described);
+  Instance("Motor.1", Reference("Motor", true), root);
+  (void)Build(KIVPrdGraph::kMerge);
+  EXPECT_EQ(line.Dump(), before);
 }
 
 TEST_F(Graph, ReplacesEveryInstanceOfAReferenceAndUndoesIt) {
