@@ -104,7 +104,11 @@ HRESULT KIVBasicNameServer::Dump(KIVListPtrKIVIAlias& objects) {
       holders.push_back(&holder);
   }
   AppendInOrder(std::move(holders), objects);
-  AppendConflicts(objects);
+  KIVListPtrKIVIAlias conflicts;
+  AppendConflicts(conflicts);
+  for (KIVIAlias* const object : conflicts) {
+    if (!IsLocalProduct(object)) objects.Append(object);
+  }
   return S_OK;
 }
 

@@ -216,6 +216,17 @@ TEST(PartNumbers, AWaitingProductGetsOneOnlyWhenItIsFreeOnAllWays) {
   EXPECT_EQ(server->IsFree("Bolt"), S_OK);
 }
 
+TEST(PartNumbers, TwoOfOneNumberInsideADocumentTakeItNowhereElse) {
+  const TestAssembly plant("Plant"), line("Line");
+  for (int count = 0; count < 2; ++count) {
+    line.Add(line.Root(), KIVIProduct_var(KIVIAsmPiecesFactory_var(line.Container())
+                                              ->CreateReferenceProduct("Valve", 0, nullptr)));
+  }
+  plant.Add(plant.Root(), line);
+  EXPECT_FALSE(IsFreeIn(line, "Valve"));
+  EXPECT_TRUE(IsFreeIn(plant, "Valve"));
+}
+
 TEST(PartNumbers, ARootAnswersToTheOpenDocumentsThatIncludeIt) {
   const TestAssembly line("Line"), pump("Pump"), valve("Valve");
   const KIVIPrdProperties_var local = pump.Add(pump.Root(), "Seal")->GetReferenceProduct();
