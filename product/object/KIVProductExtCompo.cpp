@@ -247,7 +247,8 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& reference,
 KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
                                           const KIVIContainer_var& container,
                                           unsigned char asGiven) {
-  const KIVISpecObject_var father = product ? i_GetReferenceProduct() : nullptr;
+  const bool isThere = product && !product->IsNull() && (asGiven || product->GetReferenceProduct());
+  const KIVISpecObject_var father = isThere ? i_GetReferenceProduct() : nullptr;
   if (!father) return nullptr;
   return AddInstance(product, container, asGiven, PrdListFlexibleInstances(father));
 }

@@ -169,6 +169,12 @@ TEST_F(Components, AVetoedNewProductLeavesNeitherReferenceNorPartNumber) {
   EXPECT_EQ(PrdTestUniquePartNumberInContainer(line.Container(), "Valve"), S_OK);
 }
 
+TEST_F(Components, OneThatIsGoneCannotBeAddedAgain) {
+  const KIVIProduct_var gone = line.Add(line.Root(), "Valve");
+  line.Remove(gone);
+  EXPECT_FALSE(line.Root()->AddProduct(gone, nullptr));
+}
+
 TEST_F(Components, RulesHearOfEachThatComesOrGoes) {
   struct Listener : KIVIInstanceListener {
     HRESULT SpecificEvent(const KIVIInstance_var& target, const KIVBaseUnknown_var& event,
