@@ -1,6 +1,7 @@
 // Switches a structure to a work mode. In both directions the references are collected first, their
 // instances leave the viewers, the documents come or go, and the instances are shown again.
 
+#include <algorithm>
 #include <optional>
 #include <span>
 #include <unordered_set>
@@ -351,6 +352,9 @@ class WorkModeChange {
 
 HRESULT KIVPrdWorkModeServices::ChangeWorkMode(KIVUnicodeString mode,
                                                const KIVIProduct_var& product) {
+  // Documents would keep any other text, and no later change would count it as another mode.
+  constexpr const char* kModes[] = {kPrdVisuMode, kPrdProdMode, kPrdBRepMode, kPrdEditMode};
+  if (std::ranges::find(kModes, mode) == std::end(kModes)) return E_INVALIDARG;
   return WorkModeChange(mode, product && !product->IsNull() ? product : nullptr).Run();
 }
 

@@ -16,8 +16,8 @@ class KIVPrdWorkModeServices {
   /// Switches every reference of the structure: "VisuMode" unloads the design documents, the other
   /// modes load them. Not undoable. A document that cannot be read is passed over; one that has
   /// unsaved changes or is locked stays loaded and is reported. A reference is never lowered to
-  /// another mode than "VisuMode". E_OUTOFMEMORY only under KIVPrdNewWorkModeServices.
-  /// (KIVPrdWorkModeChange.cpp)
+  /// another mode than "VisuMode". E_INVALIDARG for a text that is no mode; E_OUTOFMEMORY only
+  /// under KIVPrdNewWorkModeServices. (KIVPrdWorkModeChange.cpp)
   static HRESULT ChangeWorkMode(KIVUnicodeString mode, const KIVIProduct_var& product);
 
   /// The mode of the product's reference; E_FAIL, and `mode` untouched, when it has none.

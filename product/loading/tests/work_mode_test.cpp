@@ -111,6 +111,14 @@ TEST_F(Loading, AChangeIsFramedByThreeEventsAndToldOnceForEachInstance) {
   EXPECT_THAT(events, ElementsAre("before 0 busy", "after 2 busy", "end 2"));
 }
 
+TEST_F(Loading, ATextThatIsNoModeChangesNothing) {
+  OpenWithCache();
+  for (const char* text : {"", "editmode", "NoMode"}) {
+    EXPECT_EQ(Switch(line.Root(), text), E_INVALIDARG);
+  }
+  EXPECT_THAT(LoadedParts(), IsEmpty());
+}
+
 TEST_F(Loading, AChangeMarksTheComponentsWhoseFilesAreMissing) {
   OpenWithCache();
   const Shown view(line.Root());
