@@ -2,6 +2,7 @@
 
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "product/connectors/PrdConnectorFamily.h"
 #include "product/interfaces/KIVConnectionExtCalls.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -32,23 +33,25 @@ KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publica
 }  // namespace
 
 PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
-  for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(product))) {
+  // Nothing points at one that nobody has asked for.
+  for (const KIVIConnector_var connector :
+       KIVSpecCopies::ListPresent(product, kPrdKeys.ASMPRODUCT_Connectors)) {
     const auto listUsers = [&](KIVISpecAttrKey* through) {
       return TakeList(KIVISpecAttrAccess_var(connector)->ListPointingObjects(nullptr, through));
     };
+    const auto publications = listUsers(kPrdKeys.PUBLISHING_Pointage);
+    const auto families = listUsers(kPrdKeys.CONNECTORSFAMILY_ToConnectors);
+    const auto inputs = listUsers(kPrdKeys.PRDCTXINPUT_CntrPtr);
+    if (publications.IsEmpty() && families.IsEmpty() && inputs.IsEmpty()) continue;
+
     Connector users{PrdConnectorTarget(connector), {}, {}, {}};
-    for (const KIVBaseUnknown_var& publication : listUsers(kPrdKeys.PUBLISHING_Pointage)) {
-      users.publications.emplace_back(publication);
-    }
-    for (const KIVISpecObject_var feature : listUsers(kPrdKeys.CONNECTORSFAMILY_ToConnectors)) {
+    for (const KIVBaseUnknown_var& each : publications) users.publications.emplace_back(each);
+    for (const KIVISpecObject_var feature : families) {
       const PrdConnectorFamily family(feature);
       users.entries.push_back(
           {feature, family.PositionOf(connector), SizeOf(family), family.HasParallelProxies()});
     }
-    for (const KIVBaseUnknown_var& input : listUsers(kPrdKeys.PRDCTXINPUT_CntrPtr)) {
-      users.inputs.emplace_back(input);
-    }
-    if (users.publications.empty() && users.entries.empty() && users.inputs.empty()) continue;
+    for (const KIVBaseUnknown_var& each : inputs) users.inputs.emplace_back(each);
     m_connectors.push_back(std::move(users));
   }
 }

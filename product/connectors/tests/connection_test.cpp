@@ -6,6 +6,7 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/testing/RecordingDataManager.h"
@@ -420,6 +421,15 @@ TEST_F(Connection, DoesNotTakeBackWhatSomethingElseHasReplacedMeanwhile) {
   connection->AddConnector(On(cover, coverBox, "Face.2"), "Both");
   Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
   EXPECT_THAT(Joined(connection), ElementsAre("Cover.1", "Cover.1"));
+}
+
+TEST_F(Connection, ACutMakesNoConnectorsBelowWhatItTakes) {
+  On(coverPart.Root(), coverBox);
+  const TestAssembly line("Line");
+  const KIVIProduct_var whole = line.Add(line.Root(), pump), below = line.Find("Pump.1/Cover.1");
+  Must(KIVSpecClipboard::Cut({whole}));
+  line.Undo();
+  EXPECT_TRUE(KIVSpecCopies::ListExisting(below, kPrdKeys.ASMPRODUCT_Connectors).IsEmpty());
 }
 
 TEST_F(Connection, RenewsItsProxyForANewVersionOfThePart) {
