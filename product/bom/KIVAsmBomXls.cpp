@@ -2,6 +2,7 @@
 // name of the column, so that the sheet can compute with it.
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecServices.h"
@@ -90,7 +91,9 @@ HRESULT KIVAsmBom::PrintSheet(const KIVUnicodeString& path, const KIVISpecObject
 
   const SheetScope scope(m_sheet, factory, PrdDocumentOf(product));
   if (!m_sheet) return Fail(BomNoSheet);
-  if (m_sheet->CheckPath(path) != KIVCke::True) return Fail(BomSheetRefused);
+  if (m_sheet->CheckPath(path) != KIVCke::True || KIVDocumentServices::GetDocumentInSession(path)) {
+    return Fail(BomSheetRefused);
+  }
   const KIVICkeOleSheet_var linked(m_sheet);
   const KIVISpecObject_var file =
       linked ? KIVCreateOleLinkedObject(path, container, "KIVOleSite", "Literals.feat", 0, 1)

@@ -1,8 +1,10 @@
 #include "product/services/PrdTextFile.h"
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/system/KIVFiles.h"
 
 HRESULT PrdWriteLines(const KIVUnicodeString& path, const KIVListValKIVUnicodeString& lines) {
+  if (KIVDocumentServices::GetDocumentInSession(path)) return E_FAIL;
   std::string text;
   for (const KIVUnicodeString& line : lines) text.append(line.ConvertToChar()).append(" \n");
   return KIVWriteFile(KIVToPath(path), text);

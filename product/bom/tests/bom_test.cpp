@@ -194,6 +194,13 @@ TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
   EXPECT_EQ(statusOf(bill.PrintBom(nowhere, bom)), BomSheetRefused);
   bill.InitXls();
   EXPECT_EQ(statusOf(bill.PrintBom(earlier, nullptr)), BomNoFeature);
+  line.Save(folder);
+  const std::string document = folder.Read("Line.KIVProduct");
+  bill.InitTxt();
+  EXPECT_EQ(statusOf(bill.PrintBom(line.Path(), bom)), BomNotWritten);
+  bill.InitXls();
+  EXPECT_EQ(statusOf(bill.PrintBom(line.Path(), bom)), BomSheetRefused);
+  EXPECT_EQ(folder.Read("Line.KIVProduct"), document);
 
   const KIVIAsmListingReport_var report(bom);
   EXPECT_EQ(statusOf(report->PrintListingReport(earlier)), BomReportNoLines);
