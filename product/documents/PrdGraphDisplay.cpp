@@ -63,14 +63,14 @@ void Activate(const KIVIProduct_var& product) {
   }
 }
 
-/// Draws the components of these references anew, wherever they are on view. Each instance is drawn
-/// with all below it, so those that lie below another one come with that.
+/// Draws the components of these references anew, wherever they are on view. Each instance is
+/// connected with all below it, so those that lie below another one come with that.
 template <class Products>
 void ShowAnew(const Products& fathers) {
   std::vector<KIVIProduct_var> instances;
   for (const KIVIProduct_var& father : fathers) {
-    if (!father->IsNull())
-      std::ranges::move(PrdListVisualizableInstances(father), std::back_inserter(instances));
+    if (father->IsNull()) continue;
+    std::ranges::move(PrdListVisualizableInstances(father), std::back_inserter(instances));
   }
   const std::unordered_set<KIVIProduct_var> shown(instances.begin(), instances.end());
   const auto comesWithAnother = [&shown](KIVIProduct_var product) {
@@ -79,9 +79,11 @@ void ShowAnew(const Products& fathers) {
     return !!product;
   };
   for (const KIVIProductInSession_var instance : instances) {
-    if (comesWithAnother(instance)) continue;
-    instance->ConnectAndVisualize(KIVNew<KIVPrdTotalNotification>(instance), /*redraw=*/1,
-                                  /*allInstances=*/0);
+    if (!comesWithAnother(instance)) {
+      instance->ConnectAndVisualize(KIVNew<KIVPrdTotalNotification>(instance), /*redraw=*/1,
+                                    /*allInstances=*/0);
+    }
+    // This alone takes components out of the view that have gone, and reaches one level.
     KIVIModelEvents_var(instance)->Dispatch(KIVModify(instance->GetImpl(), IID_KIVBaseUnknown, 1));
   }
 }

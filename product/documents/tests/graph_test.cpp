@@ -1,6 +1,6 @@
 // A structure that another system describes is built in one pass.
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <map>
 
@@ -227,7 +227,17 @@ TEST_F(Graph, DrawsALevelTogetherWithThoseBelowIt) {
   line.Undo();
   line.Redo();
   EXPECT_FALSE(whole.Lines().empty());
-  EXPECT_TRUE(below.Lines().empty()) << "it would be drawn once for each level above";
+  EXPECT_THAT(below.Lines(), testing::Each("KIVModify"))
+      << "it would be drawn once for each level above";
+
+  const TestPart bolt("Bolt");
+  bolt.AddBox(1, 1, 1);
+  TheSource().products["Bolt"] = bolt.Root();
+  Instance("Bolt.1", Reference("Bolt", false), pump)->AddPathIndex(1);
+  application.Do([&] { Must(Build(KIVPrdGraph::kMerge)); });
+  EXPECT_EQ(window.Shapes(), "1 design, 0 cache");
+  line.Undo();
+  EXPECT_EQ(window.Shapes(), "0 design, 0 cache");
 }
 
 TEST_F(Graph, ShowsOnlyWhatLiesOnAPath) {
