@@ -57,21 +57,21 @@ PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
 }
 
 void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
-  for (const auto& [target, publications, entries, inputs] : m_connectors) {
+  for (const Connector& lost : m_connectors) {
     KIVIConnector_var heir;
-    const auto connect = [&] { return heir || (heir = target.ConnectTo(successor)); };
-    for (const KIVIPrdPublication_var& publication : publications) {
+    const auto connect = [&] { return heir || (heir = lost.target.ConnectTo(successor)); };
+    for (const KIVIPrdPublication_var& publication : lost.publications) {
       const KIVIPrdObjectPublisher_var publisher = PublisherOfLost(publication);
       if (!publisher || !connect()) continue;
       (void)publisher->SetPublishedObject(publication->GetName(), heir);
     }
-    for (const auto& [feature, position, size, hasProxy] : entries) {
+    for (const auto& [feature, position, size, hasProxy] : lost.entries) {
       const PrdConnectorFamily family(feature->IsNull() ? nullptr : feature);
       const bool isWaiting = family && family.IsGap(position) && SizeOf(family) == size;
       if (!isWaiting || !connect()) continue;
       KIVConnectionExtCalls_var(feature->GetFather())->FillGap(feature, position, heir, hasProxy);
     }
-    for (const KIVIPrdContextInput_var& input : inputs) {
+    for (const KIVIPrdContextInput_var& input : lost.inputs) {
       KIVBaseUnknown_var present;
       if (input->IsNull() || SUCCEEDED(input->GetObject(present.Out())) || !connect()) continue;
       (void)input->SetObject(heir);
