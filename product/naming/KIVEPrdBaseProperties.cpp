@@ -17,6 +17,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/naming/PrdNameServers.h"
+#include "product/services/KIVPrdRealPrivateServices.h"
 #include "product/services/KIVPrdServices.h"
 #include "product/services/PrdAttributeLog.h"
 #include "product/services/PrdErrors.h"
@@ -225,6 +226,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   }
   // The name moves first: who watches the parameter must not take this for an edit of its own.
   const KIVUnicodeString before = GetAlias();
+  const bool isNew = !KIVISpecAttrAccess_var(this)->HasValue(kPrdKeys.ASMPRODUCT_InstanceName);
   const KIVICollectionAlias_var names(father);
   (void)names->ModifyAlias(this, before, text, 1);  // a conflict when it is taken
   if (FAILED(Write(this, kPrdKeys.ASMPRODUCT_InstanceName, text))) {
@@ -232,7 +234,8 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
     return E_FAIL;
   }
   Log(product, PdmName);
-  PrdRedrawInstances(this);
+  // The node of a new component goes and comes with it, and needs no record of its own.
+  isNew ? (void)KIVPrdRealPrivateServices::RedrawMyInstances(this) : PrdRedrawInstances(this);
   return S_OK;
 }
 
