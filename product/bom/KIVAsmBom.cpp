@@ -144,7 +144,7 @@ KIVListValKIVAsmBomLine KIVAsmBom::GetBomLine() { return m_listedRows; }
 void KIVAsmBom::ConvertFromGenericToMotif() {
   m_listedRows = m_rows;
   m_text.RemoveAll();
-  for (const KIVAsmBomLine& row : m_rows) m_text.Append(row.ConvertToString());
+  for (const KIVAsmBomLine& row : m_rows) m_text.Append(PrdOnOneLine(row.ConvertToString()));
 }
 
 HRESULT KIVAsmBom::PrintBom(const KIVUnicodeString& path, KIVBaseUnknown* productFeature) {

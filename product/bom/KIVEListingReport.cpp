@@ -68,7 +68,8 @@ class ReportWriter {
 
  private:
   void WriteProductLines(const KIVIProduct_var& product, bool isAssembly, int depth) {
-    m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " + product->GetPartNumber() + "  ");
+    m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " +
+                   PrdOnOneLine(product->GetPartNumber()) + "  ");
     for (const KIVUnicodeString& column : m_columns) {
       const KIVUnicodeString value = PrdOnOneLine(ValueOf(product, isAssembly, column));
       if (!value.IsEmpty()) m_lines.Append(Indent(depth + 1) + column + ": " + value);

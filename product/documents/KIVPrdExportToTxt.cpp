@@ -14,11 +14,13 @@ void AppendTree(const KIVIProduct_var& father, int depth, KIVListValKIVUnicodeSt
   constexpr int kStep = 6;
   const KIVUnicodeString bar = PrdResized("", kStep * depth) + "  |";
   for (const KIVIProduct_var& child : PrdListChildren(father)) {
-    if (!child->Answers<KIVIProductInSession>()) {
+    const KIVIProductInSession_var product(child);
+    if (product) (void)product->LoadInsideVisuMode(1);  // without its part it has no number
+    if (!product) {
       lines.Append(bar + "- Part : " + KIVISpecObject_var(child)->GetName());
     } else if (KIVPrdPrivateServices::PrdGiveFirstInstance(child)) {
-      const KIVUnicodeString name = PrdInstanceNameOf(child);
-      lines.Append({bar, bar + "- Product : " + child->GetPartNumber() + " (" + name + ")"});
+      const KIVUnicodeString names = child->GetPartNumber() + " (" + PrdInstanceNameOf(child) + ")";
+      lines.Append({bar, bar + "- Product : " + PrdOnOneLine(names)});
       AppendTree(child, depth + 1, lines);
     }
   }

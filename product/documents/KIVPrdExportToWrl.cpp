@@ -1,3 +1,4 @@
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/frame/KIVFrmLayout.h"
 #include "platform/frame/KIVFrmWindow.h"
 #include "platform/system/KIVFiles.h"
@@ -37,6 +38,7 @@ class KIVPrdExportToWrl final : public KIVPrdExportBase {
 
     KIVUnicodeString target = path;
     (void)KIVGetRealPath(path, target);
+    if (KIVDocumentServices::GetDocumentInSession(target)) return E_FAIL;
     return KIVWriteVrml(root->GetRep(), viewer, target, 1) == 0 ? S_OK : E_FAIL;
   }
 };

@@ -27,6 +27,7 @@ class KIVIAsmBom : public virtual KIVBaseUnknown {
   /// The rows, independent of any form.
   virtual KIVListValKIVAsmBomLine GetBomLine() = 0;
 
-  /// Writes the file in the form chosen last; KIVAsmBom::GetBomError tells why it was not written.
+  /// Writes the file in the form chosen last. KIVAsmBom::GetBomError tells why it was not written;
+  /// a success leaves an earlier error there.
   virtual void PrintBom(const KIVUnicodeString& path) = 0;
 };

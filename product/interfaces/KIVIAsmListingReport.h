@@ -13,6 +13,6 @@ class KIVIAsmListingReport : public virtual KIVBaseUnknown {
 
   virtual KIVListValKIVUnicodeString GetListingReport() = 0;
 
-  /// E_FAIL when it was not written; KIVAsmBom::GetBomError tells why.
+  /// E_FAIL when it was not written. KIVAsmBom::GetBomError tells why, unless the file refused it.
   virtual HRESULT PrintListingReport(const KIVUnicodeString& path) = 0;
 };

@@ -174,6 +174,10 @@ TEST_F(Bill, LoadsThePartsThatAreOnlyDrawnFromTheCache) {
   const KIVIAsmListingReport_var report = line.Root();
   report->ComputeListingReport(0, nullptr);
   EXPECT_THAT(report->GetListingReport(), testing::Contains("        2 Bolt  ").Times(4));
+
+  ReopenWithCache();
+  Must(KIVDocumentServices::SaveAs(line.Document(), folder.File("export.txt"), "txt"));
+  EXPECT_THAT(folder.Read("export.txt"), testing::HasSubstr("- Product : Bolt ("));
 }
 
 TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
@@ -226,6 +230,7 @@ TEST_F(Bill, APropertyOfSeveralLinesKeepsToItsRow) {
   Must(KIVIPrdProperties_var(seal.Root())->SetRevision("C\r\nfor\ttest"));
   ShowColumns({"Quantity", "Revision"}, {"Revision"});
   ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
+  EXPECT_THAT(testing::PrintToString(bom->GetBom()), testing::HasSubstr("C for test"));
   ASSERT_EQ(bom->ConvertToTxt(), BomConverted);
   EXPECT_THAT(bom->GetBom(), testing::Contains("! 1        ! C for te !"));
 

@@ -500,6 +500,7 @@ TEST_F(Scene, AnExportThatCannotBeWrittenFailsAndChangesNoFile) {
             "ERR_2006");
   const auto manager = KIVInstantiate<KIVIExportTypeManager>("KIVProduct_wrl");
   EXPECT_EQ(manager->ExportData(line.Path(), line.Path()), E_FAIL);
+  EXPECT_EQ(manager->ExportData(line.Document(), line.Path()), E_FAIL);
   EXPECT_EQ(folder.Read("Line.KIVProduct"), document);
 }
 
