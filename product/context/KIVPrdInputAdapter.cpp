@@ -98,7 +98,9 @@ HRESULT KIVPrdInputAdapter::GetPublisher(KIVIPrdObjectPublisher** publisher,
 HRESULT KIVPrdInputAdapter::SetObject(KIVBaseUnknown* object) {
   const KIVIProduct_var context = Context();
   if (!context) return E_FAIL;
-  if (const KIVIConnector_var connector = object) return SetConnector(context, connector);
+  if (const KIVIConnector_var connector = PrdUnwrapped(KIVIConnector_var(object))) {
+    return SetConnector(context, connector);
+  }
   if (const KIVIPrdPublication_var publication = object) {
     KIVIPrdObjectPublisher_var publisher;
     publication->GetPublisher(publisher);

@@ -32,7 +32,8 @@ class KIVEPrdShapeUpdate final : public KIVSpecObjectExt {
       MarkProductShowing(each);
     }
     KIVDocument* const document = PrdDocumentOf(this);
-    if (document->IsAKindOf("KIVPart")) return;  // as a whole, it stands for its product
+    if (!document || document->IsAKindOf("KIVPart"))
+      return;  // as a whole, it stands for its product
     for (const auto& each : KIVSpecListPointingAtWhole(document, shapes)) MarkProductShowing(each);
   }
 };

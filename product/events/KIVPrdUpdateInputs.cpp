@@ -79,6 +79,7 @@ void KIVPrdUpdateInputs::FollowItsRef(bool isReferenceUpToDate) {
   const bool hasMissedUpdate =
       stamp > m_lastSeenStamp && stamp >= KIVISpecObject_var(this)->GetUpdateStamp();
   StrongAddINObject(m_reference, isReferenceUpToDate && !hasMissedUpdate);
+  m_lastSeenStamp = kNeverFollowed;
   m_isFollowing = true;
 }
 

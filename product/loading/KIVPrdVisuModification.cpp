@@ -11,6 +11,14 @@
 
 KIV_DEFINE_CLASS(KIVPrdVisuModification, KIVPrdModification, KIVImplementation)
 
+namespace {
+
+KIVUnicodeString NameOf(KIVIPrdRepresentation* representation) {
+  return representation ? representation->GetName() : KIVUnicodeString();
+}
+
+}  // namespace
+
 KIVPrdVisuModification::KIVPrdVisuModification() = default;
 
 KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, KIVIPrdRepresentation* before,
@@ -18,8 +26,8 @@ KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, KIVIPrdRepr
     : KIVPrdModification(product, nullptr, PrdForThisProduct, 1),
       m_before(before),
       m_after(after),
-      m_nameBefore(before ? before->GetName() : ""),
-      m_nameAfter(after ? after->GetName() : ""),
+      m_nameBefore(NameOf(before)),
+      m_nameAfter(NameOf(after)),
       m_shownBefore(shownBefore),
       m_shownAfter(KIVIPrdActivation_var(product)->GetShapeActivated()) {}
 
@@ -51,6 +59,8 @@ void KIVPrdVisuModification::ReadFields(KIVMarshalArchive& archive) {
   m_product = KIVIProduct_var(PrdReadFeature(archive)).Get();
   m_before = PrdReadFeature(archive);
   m_after = PrdReadFeature(archive);
+  m_nameBefore = NameOf(m_before);
+  m_nameAfter = NameOf(m_after);
   m_shownBefore = m_before ? 1 : -1;
   m_shownAfter = m_after ? 1 : -1;
 }

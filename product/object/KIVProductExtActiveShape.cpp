@@ -158,6 +158,7 @@ void KIVProductExt::ShowFirstRep() {
 }
 
 void KIVProductExt::FollowReplayedReps() {
+  if (TransientModel()) return;  // a scene keeps a choice of its own
   if (m_activeReps.IsEmpty()) {
     const bool showsNothingByChoice = m_shapeStatus == PrdShapeInactive || m_hasHiddenLinks;
     if (!showsNothingByChoice) ShowFirstRep();

@@ -305,6 +305,7 @@ HRESULT KIVProductExt::AddShape(const _SEQUENCE_octet& link, const KIVUnicodeStr
 HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeString& type,
                                 const KIVUnicodeString& path, const KIVUnicodeString& name,
                                 unsigned char force) {
+  if (!shape && path.IsEmpty()) return E_INVALIDARG;
   RecordRepChange();
   bool isNew = false;
   const KIVIPrdRepresentation_var representation = GetAndSetRep(CheckName(name), isNew);

@@ -115,6 +115,7 @@ TEST_F(Representations, WhatCannotBeAddedIsAFailureAndLeavesNothing) {
 
   application.Do([&] { Must(bag->Rename("Fine", "Hull")); });
   application.Do([&] { EXPECT_EQ(bag->AddShape(coarse, "", "", "Hull", 0), E_FAIL); });
+  application.Do([&] { EXPECT_TRUE(FAILED(bag->AddShape(none, "", "", "Empty", 1))); });
   pump.Undo();
   EXPECT_THAT(Names(), ElementsAre("Fine", "Coarse")) << "a refusal is no step of undo";
 
