@@ -9,7 +9,7 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "product/interfaces/KIVIContextualLinkManager.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -22,7 +22,7 @@
 #include "product/interfaces/KIVIPrdGraphDecode.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductFileSelection.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

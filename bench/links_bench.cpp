@@ -15,7 +15,7 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

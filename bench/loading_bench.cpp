@@ -15,8 +15,8 @@
 #include "platform/representation/KIVShapeServices.h"
 #include "product/interfaces/KIVIPrdWorkMode.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdNewWorkModeServices.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/KIVPrdNewWorkModeServices.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -13,9 +13,9 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdRoots.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublisher.h"
-#include "product/services/PrdRoots.h"
 
 namespace {
 

@@ -17,10 +17,10 @@
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisManager.h"
+#include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdServicesUI.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // the root; they are instances of 100 parts.
 
 #include "bench/Machine.h"
-#include "product/events/KIVPrdUpdateListener.h"
+#include "product/update/KIVPrdUpdateListener.h"
 
 namespace {
 

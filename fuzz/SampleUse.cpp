@@ -7,8 +7,8 @@
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVIVirtualLinkUpdate.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

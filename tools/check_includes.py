@@ -11,7 +11,15 @@ PLATFORM = [
     ["system"], ["math"], ["command"], ["feature", "document"], ["techno"], ["knowledge"],
     ["visualization"], ["representation"], ["tree"], ["frame"], ["exchange"],
 ]
-RANK = {library: rank for rank, line in enumerate(PLATFORM) for library in line}
+# The same for the folders of the module.
+PRODUCT = [
+    ["interfaces"], ["model"], ["events"], ["naming"], ["pointing"], ["publications", "paths"],
+    ["links"], ["connectors"], ["context"], ["update"], ["documents"], ["loading"], ["object"],
+    ["clipboard", "tree", "bom"],
+]
+RANK = {(layer, folder): rank
+        for layer, floors in (("platform", PLATFORM), ("product", PRODUCT))
+        for rank, line in enumerate(floors) for folder in line}
 
 # The header of an extension class stays inside its folder, unless others derive from the class.
 SHARED_BASES = {
@@ -41,10 +49,11 @@ def objection(source, header, extensions):
         return None if is_test else "only tests use test support"
     if header.parts[:3] == ("platform", "feature", "store"):
         return "the store is the feature library's own"
+    if layer == its_layer and not is_test and len(source.parts) > 2 and len(header.parts) > 2:
+        if RANK[its_layer, its_folder] > RANK[layer, folder]:
+            return "that folder stands on a higher floor"
     if layer == "platform":
-        return None if is_test or RANK[its_folder] <= RANK[folder] else "that library comes later"
-    if its_layer == "product" and folder == "interfaces" and not is_test:
-        return "an interface includes other interfaces and the platform"
+        return None
     if its_layer == "product" and header.stem in extensions - SHARED_BASES:
         return "ask for an interface instead of the class behind it"
     return None

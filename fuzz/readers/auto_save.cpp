@@ -6,7 +6,7 @@
 #include "fuzz/Sample.h"
 #include "platform/document/KIVOmbAutoSaveManager.h"
 #include "platform/representation/KIVIProductRep.h"
-#include "product/events/KIVPrdAutoSaveRecords.h"
+#include "product/loading/KIVPrdAutoSaveRecords.h"
 #include "product/loading/KIVPrdVisuModification.h"
 #include "product/testing/TestAssembly.h"
 

@@ -6,8 +6,8 @@
 #include "platform/system/KIVKeyFile.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/testing/ScopedEnv.h"
-#include "product/services/KIVPrdSelectionServices.h"
-#include "product/services/PrdLists.h"
+#include "product/model/KIVPrdSelectionServices.h"
+#include "product/model/PrdLists.h"
 
 namespace fs = std::filesystem;
 

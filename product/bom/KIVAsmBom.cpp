@@ -12,9 +12,9 @@
 #include "product/bom/PrdBomValues.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdIterators.h"
-#include "product/services/PrdTextFile.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdIterators.h"
+#include "product/model/PrdTextFile.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include "product/bom/PrdBomValues.h"
 #include "product/bom/PrdPartCounter.h"
 #include "product/interfaces/KIVIAsmBom.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

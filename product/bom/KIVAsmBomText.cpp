@@ -10,7 +10,7 @@
 
 #include "product/bom/KIVAsmBom.h"
 #include "product/bom/PrdBomSettings.h"
-#include "product/services/PrdTextFile.h"
+#include "product/model/PrdTextFile.h"
 
 namespace {
 

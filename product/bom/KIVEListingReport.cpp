@@ -9,9 +9,9 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdSettings.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdTextFile.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdTextFile.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "product/interfaces/KIVIAccessNumbering.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/services/PrdBags.h"
+#include "product/model/PrdBags.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "product/bom/PrdBomValues.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

@@ -27,8 +27,8 @@
 #include "product/interfaces/KIVIMaterialStorage.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdRoots.h"
 
 KIV_DEFINE_CLASS(ImplementationCCP_ASM, ImplementationCCP_SPEC, KIVCodeExtension, "KIVProdCont")
 KIV_TIE(KIVICutAndPastable, ImplementationCCP_ASM)

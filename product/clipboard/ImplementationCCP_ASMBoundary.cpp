@@ -25,13 +25,13 @@
 #include "product/clipboard/PrdCCPSession.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

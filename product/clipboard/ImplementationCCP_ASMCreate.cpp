@@ -25,9 +25,9 @@
 #include "product/clipboard/PrdCCPSession.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // Deletes each object through its owner, which tells whoever depends on it.
 
 #include "product/clipboard/ImplementationCCP_ASM.h"
+#include "product/events/PrdOnView.h"
 
 #include <algorithm>
 
@@ -19,22 +20,22 @@
 #include "product/clipboard/PrdCCPChecks.h"
 #include "product/clipboard/PrdCCPProviders.h"
 #include "product/clipboard/PrdCCPSession.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdConnections.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 #include "product/publications/PrdUpperPublications.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRedraw.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 

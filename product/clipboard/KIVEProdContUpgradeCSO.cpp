@@ -6,8 +6,9 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/visualization/KIVIPathAccess.h"
 #include "platform/visualization/KIVPathElement.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdWalks.h"
 
 /// Turns products into the paths under which they are shown, and drops the other features of a
 /// product container. Paths pass as they are.

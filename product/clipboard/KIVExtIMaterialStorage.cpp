@@ -2,7 +2,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVInit.h"
 #include "product/interfaces/KIVIMaterialStorage.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 class KIVExtIMaterialStorage final : public KIVIMaterialStorage {
   KIV_CLASS(KIVExtIMaterialStorage)

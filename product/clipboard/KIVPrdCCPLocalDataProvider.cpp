@@ -1,4 +1,5 @@
 #include "product/clipboard/KIVPrdCCPLocalDataProvider.h"
+#include "product/model/PrdDocumentProviders.h"
 
 #include <deque>
 #include <unordered_map>
@@ -232,4 +233,10 @@ HRESULT KIVPrdCCPLocalDataProvider::PasteApplicativeData(const KIVFormat* format
   if (!entry) return S_FALSE;
   const KIVPrdCCPRecord record = entry->record;  // A reaction to a change may copy something else.
   return record.Apply(entry->stages[StepSource], KIVIProduct_var(pasted), KIVIProduct_var(target));
+}
+
+KIVBaseUnknown_var PrdCopyDataProvider() {
+  KIV_var<KIVPrdCCPLocalDataProvider> provider;
+  (void)KIVPrdCCPLocalDataProvider::SharedProvider(provider.Out());
+  return provider;
 }

@@ -1,4 +1,5 @@
 #include "product/clipboard/ObjectCCP_ASM.h"
+#include "product/documents/PrdCycles.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
@@ -32,16 +33,16 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdRoots.h"
 #include "product/naming/KIVNameConflictError.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/KIVPrdServices.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdComponents.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdRoots.h"
+#include "product/object/PrdComponents.h"
 
 KIV_DEFINE_CLASS(ObjectCCP_ASM, ObjectCCP_SPEC, KIVCodeExtension, "ASMPRODUCT")
 KIV_TIE(KIVICutAndPastable, ObjectCCP_ASM)

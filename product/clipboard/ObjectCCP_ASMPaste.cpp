@@ -2,6 +2,7 @@
 // documents that they use are linked.
 
 #include "product/clipboard/ObjectCCP_ASM.h"
+#include "product/pointing/PrdPointing.h"
 
 #include <unordered_set>
 #include <vector>
@@ -24,8 +25,8 @@
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPProviders.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/context/PrdContextRepositories.h"
-#include "product/documents/KIVPrdPNCBManager.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -39,22 +40,22 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 #include "product/naming/KIVNameServerModification.h"
+#include "product/naming/KIVPrdPNCBManager.h"
 #include "product/naming/PrdNameServers.h"
+#include "product/object/PrdComponents.h"
 #include "product/publications/PrdPublicationLinks.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/KIVPrdServices.h"
-#include "product/services/PrdComponents.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 

@@ -18,12 +18,12 @@
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -17,10 +17,10 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/clipboard/KIVPrdDocumentStateSaver.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/KIVPrdServices.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdPartNumbers.h"
-#include "product/services/PrdRoots.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdRoots.h"
+#include "product/naming/PrdPartNumbers.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include "product/interfaces/KIVINameServer.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelServices.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 KIVUnicodeString PrdNamePrefix(const KIVUnicodeString& name) {
   const std::size_t dot = name.View().rfind(u'.');

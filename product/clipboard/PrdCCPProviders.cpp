@@ -11,8 +11,8 @@
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

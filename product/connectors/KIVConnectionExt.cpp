@@ -1,4 +1,5 @@
 #include "product/connectors/KIVConnectionExt.h"
+#include "product/pointing/KIVPrdProxyConnector.h"
 
 #include <algorithm>
 
@@ -10,8 +11,9 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVLog.h"
-#include "product/context/KIVPrdProxyServices.h"
-#include "product/documents/KIVEPrdPDMMissingPub.h"
+#include "product/connectors/KIVEPrdPDMMissingPub.h"
+#include "product/connectors/PrdConnectors.h"
+#include "product/events/PrdModificationLog.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
@@ -20,11 +22,10 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdModificationLog.h"
-#include "product/services/PrdQueries.h"
+#include "product/pointing/KIVPrdProxyServices.h"
 
 KIV_DEFINE_CLASS(KIVConnectionExt, KIVBaseUnknown, KIVDataExtension, "CONNECTION")
 KIV_TIE(KIVIConnection, KIVConnectionExt)
@@ -32,6 +33,7 @@ KIV_TIE(KIVIPrsConnectionAdv, KIVConnectionExt)
 KIV_TIE(KIVConnectionExtCalls, KIVConnectionExt)
 KIV_TIE(KIVICstChanged, KIVConnectionExt)
 KIV_TIE(KIVIPublicationImpacts, KIVConnectionExt)
+KIV_TIE(KIVPathKeeperCalls, KIVConnectionExt)
 
 namespace {
 

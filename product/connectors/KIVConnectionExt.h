@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/publications/PrdPathBreaks.h"
 
@@ -26,7 +27,8 @@ class KIVConnectionExt final : public KIVIConnection,
                                public KIVIPrsConnectionAdv,
                                public KIVConnectionExtCalls,
                                public KIVICstChanged,
-                               public KIVIPublicationImpacts {
+                               public KIVIPublicationImpacts,
+                               public KIVPathKeeperCalls {
   KIV_CLASS(KIVConnectionExt)
 
  public:
@@ -44,7 +46,8 @@ class KIVConnectionExt final : public KIVIConnection,
                      const KIVUnicodeString& publicName) override;
   void FillGap(const KIVISpecObject_var& family, int position, const KIVIConnector_var& connector,
                bool withProxy) override;
-  void LeavePublishers() override;
+  void FollowPath() override;
+  void LeavePlaces() override;
 
   // KIVICstChanged: passed on to what the connection serves
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;

@@ -1,13 +1,13 @@
 #include "product/connectors/KIVConnectionExt.h"
 
 #include "platform/feature/KIVIConnector.h"
-#include "product/connectors/KIVPrdCacheServices.h"
-#include "product/connectors/PrdConnectionRelay.h"
-#include "product/context/KIVPrdProxyServices.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdLists.h"
+#include "product/pointing/KIVPrdCacheServices.h"
+#include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdConnectionRelay.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "product/connectors/KIVConnectionExt.h"
+#include "product/pointing/PrdPointing.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -10,25 +11,25 @@
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/system/KIVMsgCatalog.h"
-#include "product/connectors/KIVConnectorEventDispatcher.h"
-#include "product/context/KIVPrdCxModification.h"
-#include "product/context/KIVPrdProxyServices.h"
+#include "product/connectors/KIVPrdCxModification.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
+#include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -295,7 +296,9 @@ void KIVConnectionExt::LeaveTargets() {
   }
 }
 
-void KIVConnectionExt::LeavePublishers() {
+void KIVConnectionExt::FollowPath() { PrdAttachConnectionAgain(this); }
+
+void KIVConnectionExt::LeavePlaces() {
   const KIVNoLoadScope noLoad;
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = 1; position <= family.PathCount(); ++position) {

@@ -5,16 +5,18 @@
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "product/connectors/PrdConnectorFamily.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVPathKeeperCalls.h"
+#include "product/links/PrdLinkServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
 #include "product/paths/PrdLinkRegistration.h"
-#include "product/services/PrdConnectors.h"
 
 namespace {
 
@@ -25,7 +27,9 @@ KIVISpecObject_var ConnectionOf(const KIVISpecObject_var& spec) {
 
 }  // namespace
 
-class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter, public KIVIPublicationImpacts {
+class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
+                                public KIVIPublicationImpacts,
+                                public KIVPathKeeperCalls {
   KIV_CLASS(KIVEPrdCnctFamily)
 
  public:
@@ -54,6 +58,8 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter, public KIVIPubl
     }
     return result;
   }
+
+  void FollowPath() override { PrdFollowLink(GetImpl()); }
 
   void ChangePath(const KIVBaseUnknown_var& object, int level) override {
     const KIVIProduct_var product(object);
@@ -96,6 +102,7 @@ KIV_DEFINE_CLASS(KIVEPrdCnctFamily, KIVPrdVirtualLinkAdapter, KIVCodeExtension, 
 KIV_TIE(KIVIVirtualLink, KIVEPrdCnctFamily)
 KIV_TIE(KIVIPLMVirtualLink, KIVEPrdCnctFamily)
 KIV_TIE(KIVIPublicationImpacts, KIVEPrdCnctFamily)
+KIV_TIE(KIVPathKeeperCalls, KIVEPrdCnctFamily)
 
 /// Setting a value adds a connector to the family. Its targets are read through the connection.
 class KIVEPrdCtorFamilyLink final : public KIVIPrdLink {

@@ -9,15 +9,15 @@
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/system/KIVLog.h"
-#include "product/connectors/PrdConnectionRelay.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/links/KIVPrdManagerAdapter.h"
-#include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/KIVPrdObjectServices.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
+#include "product/pointing/PrdConnectionRelay.h"
 
 namespace {
 

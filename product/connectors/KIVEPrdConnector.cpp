@@ -11,7 +11,7 @@
 #include "platform/system/KIVError.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "platform/techno/KIVTechnoRootExt.h"
-#include "product/connectors/KIVPrdCacheServices.h"
+#include "product/connectors/PrdConnectorWatch.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
@@ -19,11 +19,11 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
+#include "product/pointing/KIVPrdCacheServices.h"
 #include "product/publications/PrdPublicationLinks.h"
-#include "product/services/PrdConnectorWatch.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVEPrdConnector, KIVSpecObjectExt, KIVDataExtension, "CONNECTOR")
 KIV_TIE(KIVISpecObject, KIVEPrdConnector)

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "product/connectors/KIVPrdCacheServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/pointing/KIVPrdCacheServices.h"
 
 KIV_DEFINE_CLASS(KIVEPrdConnectorCache, KIVEPrdConnector, KIVDataExtension, "CONNECTOR")
 KIV_TIE(KIVIConnector, KIVEPrdConnectorCache)

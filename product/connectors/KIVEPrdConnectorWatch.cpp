@@ -11,17 +11,17 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
-#include "product/connectors/KIVPrdCacheServices.h"
-#include "product/connectors/PrdConnectionRelay.h"
+#include "product/connectors/PrdConnectorWatch.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/pointing/KIVPrdCacheServices.h"
+#include "product/pointing/PrdConnectionRelay.h"
 #include "product/publications/PrdPublicationLinks.h"
-#include "product/services/PrdConnectorWatch.h"
-#include "product/services/PrdLists.h"
 
 /// Undo record: the watch goes back, and forth, with the target.
 class KIVPrdWatchModification final : public KIVSpecModification {

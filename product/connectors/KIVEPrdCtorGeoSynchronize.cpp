@@ -5,10 +5,10 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/paths/KIVGeoSynchronizeAdapter.h"
 #include "product/paths/KIVProdUndoConnector.h"
-#include "product/services/PrdLists.h"
 
 /// A connector feature keeps one stamp of its geometry, in "_geosynchrots".
 class KIVEPrdCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {

@@ -1,7 +1,8 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdProxified.h"
 #include "product/links/PrdLinkServices.h"
-#include "product/links/PrdPointingList.h"
+#include "product/pointing/PrdPointing.h"
+#include "product/pointing/PrdPointingList.h"
 
 /// Who points at a connector, each with the depth of its path.
 class KIVEPrdCtorInverseLink final : public KIVIPrdInverseLink {

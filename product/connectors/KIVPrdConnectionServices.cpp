@@ -6,17 +6,17 @@
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/connectors/KIVPrdCtorAndPubCheckServices.h"
 #include "product/connectors/PrdConnectorFamily.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdWalks.h"
+#include "product/publications/KIVPrdCtorAndPubCheckServices.h"
 
 namespace {
 

@@ -9,7 +9,6 @@
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/system/KIVLog.h"
 #include "platform/system/LifeCycleObject.h"
-#include "product/connectors/PrdConnectionRelay.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
@@ -18,10 +17,11 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+#include "product/pointing/PrdConnectionRelay.h"
 
 namespace {
 

@@ -10,12 +10,12 @@
 #include "platform/visualization/KIVISelectShow.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "product/connectors/KIVConnectionExt.h"
-#include "product/context/KIVPrdCxModification.h"
+#include "product/connectors/KIVPrdCxModification.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRecordForUndo.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 /// Writes each new connection to the data-management log.
 class KIVEBuildUptConnection final : public KIVSpecObjectExt {

@@ -5,14 +5,14 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVSpecProxyManager.h"
 #include "platform/feature/KIVSpecServices.h"
-#include "product/context/KIVPrdProxyServices.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
+#include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
 
 PrdPublicPath PrdPublicPath::Resolve(KIVIProduct_var from, KIVUnicodeString path) {
   PrdPublicPath resolved;

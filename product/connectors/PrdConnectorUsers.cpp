@@ -3,6 +3,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "product/connectors/PrdConnectorEdits.h"
 #include "product/connectors/PrdConnectorFamily.h"
 #include "product/interfaces/KIVConnectionExtCalls.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -10,8 +11,7 @@
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/PrdConnectorEdits.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdLists.h"
 
 namespace {
 

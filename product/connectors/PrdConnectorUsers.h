@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "platform/feature/KIVISpecObject.h"
-#include "product/services/PrdConnectors.h"
+#include "product/connectors/PrdConnectors.h"
 
 /// The publications, connections and contextual inputs that point directly at connectors of a
 /// product, and lose them with it. For another product that takes its place.

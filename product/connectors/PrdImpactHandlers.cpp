@@ -5,6 +5,7 @@
 #include "platform/system/KIVIProperty.h"
 #include "product/connectors/PrdImpactConditions.h"
 #include "product/events/KIVPrdSmallRecords.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVEPrdBasePropertiesCalls.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
@@ -13,12 +14,11 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdWalks.h"
 #include "product/publications/PrdPublicationImpacts.h"
-#include "product/services/KIVPrdServices.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdWalks.h"
 
 int KIVEPrdHandleImpactsOnInstance_Condition(KIVBaseUnknown* object) {
   const KIVIProduct_var product(object);
@@ -44,7 +44,7 @@ class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstan
     if (!product->GetFatherProduct()) return S_OK;
     if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) return result;
 
-    (void)KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(product);
+    (void)PrdRedrawVisibleInstances(product);
     PrdRecordForUndo<KIVRedrawModification>(product, product);
     PrdMendPathsThrough(product);
     return S_OK;

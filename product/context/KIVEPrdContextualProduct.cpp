@@ -4,7 +4,7 @@
 #include "product/interfaces/KIVIContextualProduct.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 /// Adds to the editing of single contexts what concerns all ordinary contexts at once.
 class KIVEPrdContextualProduct final : public KIVIContextualProduct {

@@ -9,8 +9,8 @@
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

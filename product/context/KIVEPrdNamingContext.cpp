@@ -2,7 +2,7 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdBags.h"
+#include "product/model/PrdBags.h"
 
 /// Lets a stored link name the main bag of a product, or its default representation.
 class KIVEPrdNamingContext final : public KIVEOsmNamingContext {

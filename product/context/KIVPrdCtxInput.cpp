@@ -8,23 +8,23 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecUpdateTimeStamps.h"
 #include "platform/techno/KIVTechnoRootExt.h"
-#include "product/context/KIVPrdProxyServices.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIPLMVirtualLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/interfaces/KIVIVirtualLink.h"
-#include "product/loading/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
+#include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
 
 namespace {
 
@@ -54,6 +54,7 @@ KIV_TIE(KIVICstChanged, KIVPrdCtxInput)
 KIV_TIE(KIVIPrdContextInput, KIVPrdCtxInput)
 KIV_TIE(KIVIPrsLateDependencies, KIVPrdCtxInput)
 KIV_TIE(KIVIPublicationImpacts, KIVPrdCtxInput)
+KIV_TIE(KIVPathKeeperCalls, KIVPrdCtxInput)
 KIV_TIE(KIVISpecObject, KIVPrdCtxInput)
 KIV_TIE(KIVISpecUpdate, KIVPrdCtxInput)
 KIV_TIE(KIVPrdCtxInputCalls, KIVPrdCtxInput)

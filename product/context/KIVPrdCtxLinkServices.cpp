@@ -6,7 +6,7 @@
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 HRESULT KIVPrdCtxLinkServices::ChangeContext(KIVIProduct_var& instance) {
   const KIVIProduct_var reference = instance ? instance->GetReferenceProduct() : nullptr;

@@ -8,7 +8,6 @@
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "platform/techno/KIVITechnoLinkable.h"
 #include "product/context/KIVPrdInputAdapter.h"
-#include "product/context/KIVPrdProxyServices.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
@@ -18,11 +17,12 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdModelServices.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
+#include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
 
 namespace {
 
@@ -299,4 +299,5 @@ KIV_TIE(KIVIPrdContextInput, KIVPrdInput)
 KIV_TIE(KIVIPrdInput, KIVPrdInput)
 KIV_TIE(KIVIPrsLateDependencies, KIVPrdInput)
 KIV_TIE(KIVIPublicationImpacts, KIVPrdInput)
+KIV_TIE(KIVPathKeeperCalls, KIVPrdInput)
 KIV_TIE(KIVISpecObject, KIVPrdInput)

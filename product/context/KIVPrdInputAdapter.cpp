@@ -1,4 +1,5 @@
 #include "product/context/KIVPrdInputAdapter.h"
+#include "product/pointing/KIVPrdProxyConnector.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
@@ -9,8 +10,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/system/KIVMsgCatalog.h"
-#include "product/connectors/KIVConnectorEventDispatcher.h"
-#include "product/context/KIVPrdProxyServices.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdNotifications.h"
@@ -22,15 +22,16 @@
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
-#include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdObjectServices.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdRoots.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
+#include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
 
 /// Undo record: the input's context or target is not what it has resolved.
 class KIVPrdInputModification final : public KIVPrdSmallRecord {

@@ -1,10 +1,11 @@
 #pragma once
 
-#include "product/events/KIVPrdRelayUserUpdate.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/interfaces/KIVPrdTypes.h"
+#include "product/pointing/KIVPrdRelayUserUpdate.h"
 #include "product/publications/PrdPathBreaks.h"
 
 class KIVIConnectable;
@@ -22,7 +23,8 @@ KIV_DECLARE(KIVPrdInputAdapter)
 class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
                            public KIVIPrdContextInput,
                            public KIVICstChanged,
-                           public KIVIPublicationImpacts {
+                           public KIVIPublicationImpacts,
+                           public KIVPathKeeperCalls {
   KIV_CLASS(KIVPrdInputAdapter)
 
  public:
@@ -78,6 +80,9 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   HRESULT GetObject(KIVBaseUnknown*& object) override;
   HRESULT SetObject(KIVBaseUnknown* object) override;
   HRESULT SetObject(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName) override;
+
+  // KIVPathKeeperCalls
+  void FollowPath() override { std::ignore = ResolveAgain(); }
 
   // KIVIPublicationImpacts
   void WarnOrDelete(KIVBaseUnknown* target) override;

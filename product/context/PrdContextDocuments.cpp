@@ -13,7 +13,7 @@
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "product/context/PrdContextRepositories.h"
+#include "product/events/PrdOnView.h"
 
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVStoredLinks.h"
@@ -7,7 +8,6 @@
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRecordForUndo.h"
 
@@ -35,7 +35,7 @@ KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
 }
 
 void PrdRedrawContextMarks(const KIVIProduct_var& reference) {
-  std::ignore = KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(reference);
+  std::ignore = PrdRedrawVisibleInstances(reference);
   PrdRecordForUndo<KIVRedrawModification>(reference, reference);
 }
 

@@ -12,11 +12,11 @@
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/KIVPrdServices.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

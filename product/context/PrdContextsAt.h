@@ -5,8 +5,8 @@
 
 #include "platform/system/KIVUnicodeString.h"
 #include "product/connectors/PrdConnectorUsers.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVPrdForward.h"
-#include "product/services/PrdConnectors.h"
 
 /// The instances at and below a component in which their references were designed, wherever the
 /// component is shown. They go with it, and the design would lose its neighbours. So would what is

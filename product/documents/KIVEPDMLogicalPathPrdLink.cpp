@@ -7,10 +7,10 @@
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPrsLateDependencies.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelServices.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "product/documents/KIVPrdCommonFileSelection.h"
 #include "product/documents/PrdLegacyImport.h"
 #include "product/events/KIVPrdMultiError.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdErrors.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/PrdErrors.h"
 
 /// The extractor of legacy session files: each becomes a new product with its models below it.
 class KIVEPrdSessionFileSelection final : public KIVPrdCommonFileSelection {

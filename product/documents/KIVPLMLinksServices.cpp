@@ -5,12 +5,12 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "product/context/KIVPrdProxyServices.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPLMVirtualLink.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdLists.h"
+#include "product/pointing/KIVPrdProxyServices.h"
 
 namespace {
 

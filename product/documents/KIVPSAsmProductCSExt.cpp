@@ -3,7 +3,7 @@
 #include "product/interfaces/KIVICSConstraintStatus.h"
 #include "product/interfaces/KIVIPSCoordinateSystem.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/KIVPrdWorkModeServices.h"
 
 /// A product as a coordinate system. Nothing of it is stored: a new session reads kind and name
 /// from the instance names again.

@@ -2,7 +2,7 @@
 
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/documents/KIVPSPlixorServices.h"
+#include "product/model/KIVPSPlixorServices.h"
 
 namespace {
 

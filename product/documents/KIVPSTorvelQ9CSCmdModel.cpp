@@ -14,8 +14,8 @@
 #include "product/interfaces/KIVICSProduct.h"
 #include "product/interfaces/KIVIPSCoordinateSystem.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdRoots.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 #include "platform/system/KIVMetaClass.h"
 #include "platform/system/KIVObject.h"
 #include "product/documents/KIVPrdCommonFileSelection.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
 #include "product/naming/KIVNameConflictError.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdMiscellaneous.h"
+#include "product/naming/PrdPartNumbers.h"
 
 namespace {
 

@@ -16,10 +16,10 @@
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVINameServer.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdSelectionServices.h"
+#include "product/model/PrdLists.h"
 #include "product/naming/PrdNameServers.h"
-#include "product/services/KIVPrdSelectionServices.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdPartNumbers.h"
+#include "product/naming/PrdPartNumbers.h"
 
 KIV_DEFINE_CLASS(KIVPrdCommonFileSelection, KIVBaseUnknown, KIVDataExtension)
 

@@ -9,10 +9,10 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdComponentFather.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -9,18 +9,54 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVEnvironment.h"
+#include "product/documents/KIVProdLinksModif.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVProdLinksModif.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/PrdErrors.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdRoots.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/PrdNameServers.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdPartNumbers.h"
-#include "product/services/PrdRoots.h"
+#include "product/naming/PrdPartNumbers.h"
+
+/// Adds and removes the link from a product's document to that of a shape.
+class KIVShapeLinksModif : public KIVPrdSmallRecord {
+  KIV_CLASS(KIVShapeLinksModif)
+
+ public:
+  KIVShapeLinksModif(KIVDocument* product, KIVDocument* shape, unsigned char added);
+
+  void Redo() override;
+  void Refuse() override;
+
+ private:
+  void SetLinked(bool linked);
+
+  KIVDocument_var m_product;
+  KIVDocument_var m_shape;
+  bool m_wasAdded;
+};
+
+KIV_DEFINE_CLASS(KIVShapeLinksModif, KIVSpecModification, KIVImplementation)
+
+KIVShapeLinksModif::KIVShapeLinksModif(KIVDocument* product, KIVDocument* shape,
+                                       unsigned char added)
+    : m_product(product), m_shape(shape), m_wasAdded(added) {}
+
+void KIVShapeLinksModif::Redo() { SetLinked(m_wasAdded); }
+
+void KIVShapeLinksModif::Refuse() { SetLinked(!m_wasAdded); }
+
+// An undo has nobody to report to, so a failure leaves no error behind.
+void KIVShapeLinksModif::SetLinked(bool linked) {
+  if (!m_product || !m_shape) return;
+  const HRESULT result = linked ? KIVPrdDocServices::AddProductLink(m_product, m_shape, 0)
+                                : KIVPrdDocServices::RemoveProductLink(m_product, m_shape, 0);
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+}
 
 namespace {
 

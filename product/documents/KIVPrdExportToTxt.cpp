@@ -2,11 +2,11 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "product/documents/KIVPrdExportBase.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdTextFile.h"
-#include "product/services/PrdWalks.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdTextFile.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "product/documents/KIVPrdExportBase.h"
 #include "product/documents/PrdDocumentConditions.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 /// Writes what the 3D view of a product document shows as VRML.
 class KIVPrdExportToWrl final : public KIVPrdExportBase {

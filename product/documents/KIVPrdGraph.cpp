@@ -7,7 +7,7 @@
 
 #include "platform/exchange/KIVWBSServices.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/KIVPrdServices.h"
+#include "product/interfaces/KIVPrdServices.h"
 
 namespace {
 

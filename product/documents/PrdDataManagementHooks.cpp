@@ -12,9 +12,9 @@
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdPLMPersistency.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/KIVPrdServices.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdRoots.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdRoots.h"
 
 class KIVEPrdPDMPub final : public KIVIPDMPublication {
   KIV_CLASS(KIVEPrdPDMPub)

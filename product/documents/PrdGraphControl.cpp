@@ -8,8 +8,8 @@
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMObject.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "product/documents/PrdGraphDisplay.h"
+#include "product/events/PrdOnView.h"
 
 #include <algorithm>
 #include <iterator>
@@ -16,16 +17,16 @@
 #include "product/events/KIVPrdModification.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRedraw.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

@@ -16,12 +16,12 @@
 #include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdWalks.h"
 
 PrdInstanceStates::PrdInstanceStates(const std::vector<KIVIProduct_var>& components) {
   KIVListValKIVBaseUnknown_var all;

@@ -23,11 +23,10 @@
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITorvelLOQServices.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdMiscellaneous.h"
-#include "product/services/PrdPartNumbers.h"
-#include "product/services/PrdRoots.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
+#include "product/naming/PrdPartNumbers.h"
 
 namespace {
 

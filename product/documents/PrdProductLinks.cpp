@@ -10,11 +10,11 @@
 #include "product/events/KIVPrdModification.h"
 #include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/PrdRemoval.h"
+#include "product/model/PrdRoots.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/PrdNameServers.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdRemoval.h"
-#include "product/services/PrdRoots.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "product/events/KIVPrdModification.h"
+#include "product/events/PrdOnView.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -8,10 +9,10 @@
 #include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/KIVPrdReplayScope.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/model/KIVPrdReplayScope.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

@@ -10,10 +10,10 @@
 #include "product/events/KIVPrdModification.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/links/KIVPrdObjectServices.h"
+#include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdRecordForUndo.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 
 unsigned char __InteractiveMode = 1;
 

@@ -1,19 +1,15 @@
 #include "product/events/KIVPrdSmallRecords.h"
+#include "product/events/PrdOnView.h"
 
-#include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/tree/KIVRedrawObject.h"
-#include "product/documents/KIVPrdDocServices.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdGhostCBManager.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdRedraw.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 
@@ -46,7 +42,7 @@ void KIVRedrawModification::Refuse() { Redraw(true); }
 
 void KIVRedrawModification::Redraw(bool undone) {
   if (!m_product || std::exchange(m_isUndone, undone) == undone) return;
-  (void)KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(m_product);
+  (void)PrdRedrawVisibleInstances(m_product);
 }
 
 KIV_DEFINE_CLASS(KIVRenamePubModification, KIVSpecModification, KIVImplementation)
@@ -56,24 +52,6 @@ KIVRenamePubModification::KIVRenamePubModification(KIVBaseUnknown* feature) : m_
 void KIVRenamePubModification::Redo() { RedrawWithCopies(m_feature); }
 
 void KIVRenamePubModification::Refuse() { RedrawWithCopies(m_feature); }
-
-KIV_DEFINE_CLASS(KIVShapeLinksModif, KIVSpecModification, KIVImplementation)
-
-KIVShapeLinksModif::KIVShapeLinksModif(KIVDocument* product, KIVDocument* shape,
-                                       unsigned char added)
-    : m_product(product), m_shape(shape), m_wasAdded(added) {}
-
-void KIVShapeLinksModif::Redo() { SetLinked(m_wasAdded); }
-
-void KIVShapeLinksModif::Refuse() { SetLinked(!m_wasAdded); }
-
-// An undo has nobody to report to, so a failure leaves no error behind.
-void KIVShapeLinksModif::SetLinked(bool linked) {
-  if (!m_product || !m_shape) return;
-  const HRESULT result = linked ? KIVPrdDocServices::AddProductLink(m_product, m_shape, 0)
-                                : KIVPrdDocServices::RemoveProductLink(m_product, m_shape, 0);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
-}
 
 KIV_DEFINE_CLASS(KIVSoftRigidModification, KIVSpecModification, KIVImplementation)
 
@@ -90,19 +68,4 @@ void KIVSoftRigidModification::SetSoft(bool soft) {
   m_movable->SetSoft(soft);
   FindWhoFollowsLater(m_movable);
   PrdRedraw(m_movable);
-}
-
-KIV_DEFINE_CLASS(KIVPrdLifeCycleModification, KIVSpecModification, KIVImplementation)
-
-KIVPrdLifeCycleModification::KIVPrdLifeCycleModification() = default;
-
-KIVPrdLifeCycleModification::KIVPrdLifeCycleModification(KIVIProduct* product)
-    : m_product(product) {}
-
-void KIVPrdLifeCycleModification::Redo() {
-  if (m_product) KIVPrdGhostCBManager::RemoveGhostCB(m_product);
-}
-
-void KIVPrdLifeCycleModification::Refuse() {
-  if (m_product) KIVPrdGhostCBManager::AddGhostCB(m_product);
 }

@@ -6,8 +6,6 @@
 #include "platform/feature/KIVSpecModification.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-KIV_DECLARE(KIVDocument)
-
 /// Base of the records that need none of the undo engine's arguments: they override Redo and
 /// Refuse.
 class KIVPrdSmallRecord : public KIVSpecModification {
@@ -47,24 +45,6 @@ class KIVRenamePubModification : public KIVPrdSmallRecord {
   KIVBaseUnknown_var m_feature;
 };
 
-/// Adds and removes the link from a product's document to that of a shape.
-class KIVShapeLinksModif : public KIVPrdSmallRecord {
-  KIV_CLASS(KIVShapeLinksModif)
-
- public:
-  KIVShapeLinksModif(KIVDocument* product, KIVDocument* shape, unsigned char added);
-
-  void Redo() override;
-  void Refuse() override;
-
- private:
-  void SetLinked(bool linked);
-
-  KIVDocument_var m_product;
-  KIVDocument_var m_shape;
-  bool m_wasAdded;
-};
-
 /// Restores whether a product counts as flexible.
 class KIVSoftRigidModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVSoftRigidModification)
@@ -80,19 +60,4 @@ class KIVSoftRigidModification : public KIVPrdSmallRecord {
 
   KIVIBlockMovable_var m_movable;
   bool m_wasMadeRigid;
-};
-
-/// Gives a removed component its activation callback back, and takes it away again.
-class KIVPrdLifeCycleModification : public KIVPrdSmallRecord {
-  KIV_CLASS(KIVPrdLifeCycleModification)
-
- public:
-  KIVPrdLifeCycleModification();
-  explicit KIVPrdLifeCycleModification(KIVIProduct* product);
-
-  void Redo() override;
-  void Refuse() override;
-
- private:
-  KIVIProduct_var m_product;
 };

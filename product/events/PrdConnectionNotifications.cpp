@@ -2,10 +2,10 @@
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdRetargeting.h"
 #include "product/interfaces/KIVIPrdConnection.h"
-#include "product/loading/KIVPrdServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
 
 namespace {

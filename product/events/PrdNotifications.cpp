@@ -3,12 +3,13 @@
 // PrdRepresentationNotifications.cpp.
 
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/system/KIVDownCast.h"
+#include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdRetargeting.h"
-#include "product/loading/KIVPrdServicesUI.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdWalks.h"
 
 // Creation
 

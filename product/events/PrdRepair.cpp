@@ -14,8 +14,8 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

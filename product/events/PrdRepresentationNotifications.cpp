@@ -4,8 +4,8 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdRetargeting.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdVirtualReps.h"
+#include "product/events/PrdVirtualReps.h"
+#include "product/model/PrdBags.h"
 
 namespace {
 

@@ -22,13 +22,13 @@
 #include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

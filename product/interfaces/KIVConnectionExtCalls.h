@@ -18,8 +18,4 @@ class KIVConnectionExtCalls : public virtual KIVBaseUnknown {
   /// Puts a connector where the family has lost one.
   virtual void FillGap(const KIVISpecObject_var& family, int position,
                        const KIVIConnector_var& connector, bool withProxy) = 0;
-
-  /// Before an undo changes where the paths lead: the connection neither stands nor waits where
-  /// they lead now, until they are followed again. Not undoable.
-  virtual void LeavePublishers() = 0;
 };

@@ -30,6 +30,9 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
 
   virtual KIVPrdVersionInfo GetPrdVersion() = 0;
 
+  /// For a component that has just got a bag of its own while its reference is away.
+  virtual void RecordOwnBag() = 0;
+
   /// Puts a representation back among the active ones without any check, as undo does.
   virtual void RestoreActiveRep(KIVIPrdRepresentation* representation) = 0;
 

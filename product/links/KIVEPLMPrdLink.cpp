@@ -5,9 +5,9 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/system/KIVTime.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/links/PrdLinkHelpers.h"
-#include "product/services/KIVPrdServices.h"
-#include "product/services/PrdQueries.h"
+#include "product/model/PrdQueries.h"
 
 namespace {
 
@@ -36,6 +36,7 @@ KIV_TIE(KIVIPrdLink, KIVEPLMPrdLink)
 KIV_TIE(KIVIPrdPointingProperties, KIVEPLMPrdLink)
 KIV_TIE(KIVIPrsLateDependencies, KIVEPLMPrdLink)
 KIV_TIE(KIVIPublicationImpacts, KIVEPLMPrdLink)
+KIV_TIE(KIVPathKeeperCalls, KIVEPLMPrdLink)
 KIV_TIE(KIVISpecObject, KIVEPLMPrdLink)
 KIV_TIE(KIVISpecUpdate, KIVEPLMPrdLink)
 

@@ -1,4 +1,5 @@
 #include "product/links/KIVEPrdLink.h"
+#include "product/pointing/PrdConnectorOwners.h"
 
 #include <memory>
 
@@ -15,15 +16,14 @@
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
-#include "product/links/KIVPrdObjectServices.h"
 #include "product/links/PrdLinkHelpers.h"
+#include "product/model/KIVPrdObjectServices.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
 
 namespace {
 
@@ -91,6 +91,7 @@ KIV_TIE(KIVICstChanged, KIVEPrdLink)
 KIV_TIE(KIVIPrdLink, KIVEPrdLink)
 KIV_TIE(KIVIPrsLateDependencies, KIVEPrdLink)
 KIV_TIE(KIVIPublicationImpacts, KIVEPrdLink)
+KIV_TIE(KIVPathKeeperCalls, KIVEPrdLink)
 KIV_TIE(KIVISpecObject, KIVEPrdLink)
 KIV_TIE(KIVISpecUpdate, KIVEPrdLink)
 

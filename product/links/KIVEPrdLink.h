@@ -3,10 +3,11 @@
 #include <functional>
 
 #include "platform/techno/KIVTechnoRootExt.h"
-#include "product/events/KIVPrdRelayUserUpdate.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVPathKeeperCalls.h"
+#include "product/pointing/KIVPrdRelayUserUpdate.h"
 
 KIV_DECLARE(KIVEPrdLink)
 KIV_DECLARE(KIVILinkableObject)
@@ -20,7 +21,8 @@ KIV_DECLARE(KIVISpecAttrKey)
 class KIVEPrdLink : public KIVPrdRelayUserUpdate,
                     public KIVIPrdLink,
                     public KIVICstChanged,
-                    public KIVIPublicationImpacts {
+                    public KIVIPublicationImpacts,
+                    public KIVPathKeeperCalls {
   KIV_CLASS(KIVEPrdLink)
 
  public:
@@ -68,6 +70,9 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
   void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override;
   void OnInit(KIVIConnector* connector) override;
+
+  // KIVPathKeeperCalls
+  void FollowPath() override;
 
   // KIVIPublicationImpacts
   void WarnOrDelete(KIVBaseUnknown* target) override;

@@ -16,7 +16,6 @@
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
-#include "product/connectors/KIVConnectorEventDispatcher.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdPublication.h"
@@ -26,12 +25,13 @@
 #include "product/links/KIVEPrdLink.h"
 #include "product/links/KIVPrdLinkUndoRedo.h"
 #include "product/links/PrdLinkServices.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdRoots.h"
 #include "product/paths/PrdPathHelpers.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/PrdRoots.h"
 
 namespace {
 
@@ -230,6 +230,8 @@ void KIVEPrdLink::OnVirtualPathResolved(bool reached) {
   WatchUnloads();
   if (!reached || m_waitsAt) ResolveByType();
 }
+
+void KIVEPrdLink::FollowPath() { PrdFollowLink(GetImpl()); }
 
 /// Has the link stand among the inverse links of its target.
 void KIVEPrdLink::ResolveByType() {

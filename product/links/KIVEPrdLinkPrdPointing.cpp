@@ -5,7 +5,7 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPLMPrdLink.h"
 #include "product/links/PrdLinkHelpers.h"
-#include "product/services/PrdQueries.h"
+#include "product/model/PrdQueries.h"
 
 /// Sets and reads the target of a PLM link, whatever its kind.
 class KIVEPrdLinkPrdPointing final : public KIVIPrdPointing {

@@ -9,8 +9,8 @@
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdLinks.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdObjectServices.h"
 
 namespace {
 

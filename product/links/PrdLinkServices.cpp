@@ -1,4 +1,6 @@
 #include "product/links/PrdLinkServices.h"
+#include "platform/document/KIVIContainer.h"
+#include "product/interfaces/KIVIVirtualLink.h"
 
 #include <memory>
 
@@ -15,11 +17,33 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/links/KIVEPrdLink.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 #include "product/publications/PrdUpperPublications.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
 
 namespace {
+
+/// A link registers with its target as it resolves.
+void ResolveOnce(const KIVIPrdLink_var& link) {
+  KIVILinkableObject_var object;
+  KIVIProduct_var product;
+  KIVIConnector_var connector;
+  switch (link->GetLinkType()) {
+    case PRDLinkGeometry:
+    case PRDLinkPublication:
+      (void)link->Resolve(object.Out(), product.Out(), 0);
+      break;
+    case PRDLinkProduct:
+      (void)link->ResolveProduct(product.Out());
+      break;
+    case PRDLinkVirtualConnector:
+      if (const KIVIVirtualLink_var path = link)
+        (void)path->GetVirtualConnector(connector.Out(), 0);
+      break;
+    case PRDLinkNone:
+      break;
+  }
+}
 
 /// Modes of KIVIPrdVConnectors::RetrieveConnector.
 enum Wanted { kExistingVirtual = 1, kNewVirtual = 4, kAny = 5 };
@@ -74,12 +98,6 @@ void KIVPrsConnectServices::InvalidateTimeStampsOfDisconnectedPrdLinks(
   }
 }
 
-void PrdWarnLinksOfRemoval(KIVIPrdInverseLink* target) {
-  for (const KIVEPrdLink_var link : TakeList(target->GetInverseLinks())) {
-    if (link && !link->IsNull() && KIVSpecGetCurrentTransaction(link)) link->WarnOrDelete(target);
-  }
-}
-
 bool IsLinkConnected(KIVIPrdLink_var link) {
   KIVILinkableObject_var object;
   KIVIProduct_var product;
@@ -100,4 +118,19 @@ void InvalidateModifierStamps(KIVIPrdLink_var link) {
   if (!stamps || stamps->IsEmpty()) return;
   for (int& stamp : *stamps) stamp = -1;
   (void)attributes->SetIntegerList(key, stamps.get());
+}
+
+void PrdInitPrdLinksLM(KIVIContainer_var& container) {
+  if (!container) return;
+  for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdLink")) {
+    if (const KIVIPrdLink_var link = member) ResolveOnce(link);
+  }
+}
+
+void PrdFollowLink(const KIVBaseUnknown_var& object) {
+  if (const KIVIPrdLink_var link = object; link && link->GetLinkType() != PRDLinkNone) {
+    ResolveOnce(link);
+  } else if (const KIVIVirtualLink_var path = object) {
+    (void)path->SetState(KIVVirtualLinkResolved);
+  }
 }

@@ -3,6 +3,7 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 class KIVILinkableObject;
+KIV_DECLARE(KIVIContainer)
 
 /// Finds what a link should point at.
 class KIVPrsLinkServices {
@@ -20,10 +21,6 @@ class KIVPrsConnectServices {
   void InvalidateTimeStampsOfDisconnectedPrdLinks(KIVIPrdConnection* connection);
 };
 
-/// For a connector that is being removed or cut off: the product links among those that point at it
-/// look for their place again at the end of the transaction. Does nothing outside of one.
-void PrdWarnLinksOfRemoval(KIVIPrdInverseLink* target);
-
 /// An unload takes inverse links away with their products: the links that stood there go on to wait
 /// at what is left of their path. Loads nothing.
 void PrdResolveLinksAfterUnload();
@@ -33,3 +30,9 @@ bool IsLinkConnected(KIVIPrdLink_var link);
 
 /// Puts the link out of date with every product on its path.
 void InvalidateModifierStamps(KIVIPrdLink_var link);
+
+/// Resolves every product link of a container once, which registers it.
+void PrdInitPrdLinksLM(KIVIContainer_var& container);
+
+/// The link registers with its target, by the kind that it has.
+void PrdFollowLink(const KIVBaseUnknown_var& link);

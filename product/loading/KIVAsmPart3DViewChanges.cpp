@@ -10,13 +10,13 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/KIVAsmPart3DView.h"
 #include "product/loading/PrdVisualChildren.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdObjectFunctors.h"
-#include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/PrdScenes.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdScenes.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

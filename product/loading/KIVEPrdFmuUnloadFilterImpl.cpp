@@ -4,7 +4,7 @@
 #include "platform/system/KIVError.h"
 #include "product/interfaces/KIVIPrdPLMPersistency.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 /// A component can be unloaded when its reference is the root of a document, and no
 /// product-lifecycle host stores that.

@@ -11,19 +11,19 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGhostInSession.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdGhostModification.h"
-#include "product/loading/KIVPrdGhostServices.h"
-#include "product/loading/KIVPrdServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdReadSetting.h"
 #include "product/model/PrdRecordForUndo.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -10,11 +10,11 @@
 #include "platform/representation/KIVIPrdLoadedMode.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdVisuLinks.h"
 #include "product/model/KIVPrdSettings.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

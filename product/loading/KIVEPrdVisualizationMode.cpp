@@ -14,14 +14,14 @@
 #include "platform/system/KIVTime.h"
 #include "product/interfaces/KIVIManageProgressBar.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdVisualizationModeAdapter.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdVisuLinks.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdErrors.h"
 #include "product/model/PrdReadSetting.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdErrors.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "product/interfaces/KIVIPrdWorkMode.h"
 #include "product/interfaces/KIVIProdWorkMode.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/KIVPrdWorkModeServices.h"
 
 class KIVEPrdWorkMode final : public KIVIPrdWorkMode {
   KIV_CLASS(KIVEPrdWorkMode)

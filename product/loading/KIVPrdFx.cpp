@@ -1,7 +1,7 @@
 #include "platform/knowledge/KIVILiteralsRoot.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 /// The parameters of a product document begin at its root product.
 class KIVPrdFx final : public KIVILiteralsRoot {

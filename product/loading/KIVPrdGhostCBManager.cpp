@@ -9,9 +9,9 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGhostInSession.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/PrdDocumentProviders.h"
-#include "product/services/KIVPrdPrivateServices.h"
 
 /// Nearly every component is watched, so the watch costs a component nothing: one subscription
 /// hears the attribute on all features, and it is the few that were taken out that bear a mark.
@@ -102,3 +102,18 @@ KIV_DEFINE_CLASS(KIVPrdGhostParmProvider, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIParmProvider, KIVPrdGhostParmProvider)
 
 KIVBaseUnknown_var PrdNewGhostParmProvider() { return KIVNew<KIVPrdGhostParmProvider>(); }
+
+KIV_DEFINE_CLASS(KIVPrdLifeCycleModification, KIVSpecModification, KIVImplementation)
+
+KIVPrdLifeCycleModification::KIVPrdLifeCycleModification() = default;
+
+KIVPrdLifeCycleModification::KIVPrdLifeCycleModification(KIVIProduct* product)
+    : m_product(product) {}
+
+void KIVPrdLifeCycleModification::Redo() {
+  if (m_product) KIVPrdGhostCBManager::RemoveGhostCB(m_product);
+}
+
+void KIVPrdLifeCycleModification::Refuse() {
+  if (m_product) KIVPrdGhostCBManager::AddGhostCB(m_product);
+}

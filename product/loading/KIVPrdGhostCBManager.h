@@ -1,5 +1,6 @@
 #pragma once
 
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVPrdForward.h"
 
 /// Activates or deactivates a component when its activation parameter is edited.
@@ -8,4 +9,19 @@ class KIVPrdGhostCBManager {
   /// Only components that lie directly under a reference are watched. Takes no memory.
   static void AddGhostCB(KIVIProduct* product);
   static void RemoveGhostCB(KIVIProduct* product);
+};
+
+/// Gives a removed component its activation callback back, and takes it away again.
+class KIVPrdLifeCycleModification : public KIVPrdSmallRecord {
+  KIV_CLASS(KIVPrdLifeCycleModification)
+
+ public:
+  KIVPrdLifeCycleModification();
+  explicit KIVPrdLifeCycleModification(KIVIProduct* product);
+
+  void Redo() override;
+  void Refuse() override;
+
+ private:
+  KIVIProduct_var m_product;
 };

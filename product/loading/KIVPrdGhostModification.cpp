@@ -7,10 +7,10 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGhostInSession.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/PrdWalks.h"
 #include "product/publications/PrdPublicationLinks.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 

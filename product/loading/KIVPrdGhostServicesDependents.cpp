@@ -14,12 +14,12 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdGhostServices.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/interfaces/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdRecordForUndo.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

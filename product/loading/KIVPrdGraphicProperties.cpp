@@ -6,15 +6,15 @@
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/visualization/KIVExtIVisProperties.h"
 #include "platform/visualization/KIVIAsmGraphicProperties.h"
-#include "product/documents/KIVPSPlixorServicesHWD.h"
 #include "product/events/KIVPrdInstantiationScope.h"
+#include "product/events/PrdAttributeLog.h"
 #include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPSPlixorServicesHWD.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/services/PrdAttributeLog.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdScenes.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/events/PrdOnView.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
@@ -8,12 +9,12 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
-#include "product/documents/KIVPrdDocListener.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
+#include "product/loading/KIVPrdDocListener.h"
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 
@@ -77,16 +78,7 @@ HRESULT KIVPrdPrivateServicesUI::AppendNotFoundDocToSessionList(KIVDocument* doc
 }
 
 HRESULT KIVPrdPrivateServicesUI::RedrawPartNodesOfTree(KIVIProduct* product) {
-  const KIVIProductInSession_var shown(product);
-  KIVUnicodeString name;
-  KIVILinkableObject_var shape;
-  if (!shown || !KIVPrdIsAProductFromKIVPart(product) || FAILED(shown->GetActiveShapeName(name)) ||
-      name.IsEmpty() || FAILED(shown->GetActiveShapeRep(shape))) {
-    return E_FAIL;
-  }
-  const KIVIRedrawEvent_var node(shape);
-  if (node) node->Redraw();
-  return node ? S_OK : E_FAIL;
+  return PrdRedrawShapeNode(product);
 }
 
 HRESULT KIVPrdPrivateServicesUI::RedrawRepNodesOfTree(KIVIPrdRepresentation_var representation) {
@@ -97,10 +89,5 @@ HRESULT KIVPrdPrivateServicesUI::RedrawRepNodesOfTree(KIVIPrdRepresentation_var 
 }
 
 HRESULT KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(KIVIProduct* product) {
-  const KIVISpecObject_var feature(product);
-  if (!feature) return E_FAIL;
-  for (const KIVIRedrawEvent_var node : PrdListVisualizableInstances(feature)) {
-    if (node) node->Redraw();
-  }
-  return S_OK;
+  return PrdRedrawVisibleInstances(product);
 }

@@ -9,8 +9,8 @@
 #include "product/interfaces/KIVIPrdTreeVisuModes.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdTypes.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 #include "product/loading/KIVPrdVisuModification.h"
 
 #include "platform/representation/KIVIProductRep.h"
-#include "product/events/KIVPrdAutoSaveRecords.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/services/KIVPrdReplayScope.h"
-#include "product/services/PrdVirtualReps.h"
+#include "product/loading/KIVPrdAutoSaveRecords.h"
+#include "product/model/KIVPrdReplayScope.h"
 
 KIV_DEFINE_CLASS(KIVPrdVisuModification, KIVPrdModification, KIVImplementation)
 

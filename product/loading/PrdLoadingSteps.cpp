@@ -14,21 +14,21 @@
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVEnvironment.h"
-#include "product/documents/KIVPSCmdAvailabilityService.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
-#include "product/loading/KIVPrdServicesUI.h"
+#include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 
 void PrdRunThen(const std::function<void()>& work, const std::function<void()>& end) {
   try {
@@ -135,13 +135,6 @@ void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document) {
     if (user->IsNull() || FAILED(KIVPrdDocServices::IsDocUsedAsProduct(user, document))) continue;
     PrdLinkUnchecked(user, document);
   }
-}
-
-bool PrdIsOnlyVisualized(const KIVIProduct_var& product, KIVISpecObject* feature) {
-  if (!KIVPrdNewVisuMode()) return false;
-  if (IsNotLoadedBecauseOfNewVisuMode(feature)) return true;
-  return KIVPrdDevelFlags::VirtualRep() && KIVIsEnvSetOnce("VisuModeKIVProduct") &&
-         !product->GetReferenceProduct() && !KIVPrdIsABrokenProduct(product);
 }
 
 HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,

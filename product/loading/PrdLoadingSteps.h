@@ -47,10 +47,6 @@ KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document);
 /// Puts them back, after an unload that failed.
 void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document);
 
-/// Whether the product lacks its reference only because the visualization cache stands in for it.
-/// `feature` is the product itself, or the last instance on its chain of references.
-bool PrdIsOnlyVisualized(const KIVIProduct_var& product, KIVISpecObject* feature);
-
 /// Appends the active representations of the main bag. E_FAIL without a bag, else the answer of the
 /// listing.
 HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,

@@ -8,7 +8,7 @@
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdErrors.h"
+#include "product/model/PrdErrors.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "product/loading/PrdModeChangeVisitors.h"
+#include "product/model/PrdPresence.h"
 
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
@@ -17,15 +18,15 @@
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductContext.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/links/KIVPrdObjectServices.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdMemoryControl.h"
+#include "product/model/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdSettings.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVPrdAccForRef, KIVVisitorAdapter, KIVImplementation)
 KIV_DEFINE_CLASS(KIVPrdRecVisitorForRef, KIVVisitorAdapter, KIVImplementation)

@@ -15,14 +15,6 @@ class KIVDocument;
 KIV_DECLARE(KIVIPrdRepresentation)
 KIV_DECLARE(KIVISpecObject)
 
-/// A reference product with its work mode before and after a change.
-struct KIVPrdRefProductForModeChange {
-  KIVIProduct_var product;
-  KIVUnicodeString before;
-  KIVUnicodeString after;
-};
-using KIVHashTabKIVPrdRefProductForModeChange = KIVHashTable<KIVPrdRefProductForModeChange>;
-
 KIV_DECLARE(KIVPrdAccForRef)
 
 /// Collects the references that have to change in order to reach a work mode, and loads the

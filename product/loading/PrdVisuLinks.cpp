@@ -12,9 +12,9 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVILinkToVisu.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
-#include "product/links/KIVPrdObjectServices.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdRoots.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/KIVPrdObjectServices.h"
+#include "product/model/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVELinkToBrepMode, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVILinkToVisu, KIVELinkToBrepMode)

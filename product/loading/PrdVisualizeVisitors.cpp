@@ -5,18 +5,18 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
+#include "product/events/KIVPrdServicesUI.h"
+#include "product/events/PrdRedraw.h"
+#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdViews.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
-#include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/PrdRedraw.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdVirtualReps.h"
+#include "product/model/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVPrdUnvisualizeVisitor, KIVVisitorAdapter, KIVImplementation)
 KIV_DEFINE_CLASS(KIVPrdReVisualizeVisitor, KIVVisitorAdapter, KIVImplementation)

@@ -1,14 +1,14 @@
 // The kinds of windows on a product.
 
 #include "platform/tree/KIVINavigateObject.h"
-#include "product/documents/KIVAsmGraphAnd3DWindow.h"
-#include "product/documents/KIVPSCmdAvailabilityService.h"
-#include "product/documents/KIVPSPlixorServices.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVAsmGraphAnd3DWindow.h"
 #include "product/loading/PrdViews.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/KIVPSCmdAvailabilityService.h"
+#include "product/model/KIVPSPlixorServices.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

@@ -11,9 +11,9 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdBags.h"
 #include "product/model/PrdHandOver.h"
 #include "product/model/PrdStartUpNames.h"
-#include "product/services/PrdBags.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "product/model/PrdContainerReferences.h"
+#include "product/interfaces/KIVIPrdInit.h"
 
 #include <utility>
 
@@ -20,4 +21,10 @@ KIVListValKIVIProduct_var PrdListContainerReferences(const KIVIContainer_var& co
     if (SUCCEEDED(product->IsReference())) references.Append(std::move(product));
   }
   return references;
+}
+
+HRESULT PrdInitContainerForPrdStructure(KIVIContainer* container) {
+  if (!container) return E_UNEXPECTED;
+  const KIVIPrdInit_var init(container);
+  return init ? init->Init() : E_NOINTERFACE;
 }

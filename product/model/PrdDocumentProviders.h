@@ -5,6 +5,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
+KIV_DECLARE(KIVIProviders)
+
 /// A KIVPrdUpdateProvider (events/), which answers KIVIUpdateProvider.
 KIVBaseUnknown_var PrdNewUpdateProvider();
 
@@ -16,3 +18,9 @@ KIVBaseUnknown_var PrdNewGhostParmProvider();
 
 /// A KIVPrd3DClusterProvider (loading/), which answers KIVI3DVisuProvider.
 KIVBaseUnknown_var PrdNew3DClusterProvider();
+
+/// The session's KIVPrdCCPLocalDataProvider (clipboard/), which answers KIVIPrdCCPProvider.
+KIVBaseUnknown_var PrdCopyDataProvider();
+
+/// Registers the providers of the nodes that every product has in the tree (tree/).
+void PrdAddNavigateProviders(const KIVIProviders_var& providers);

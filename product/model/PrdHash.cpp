@@ -7,10 +7,8 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/system/KIVLog.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdVirtualRepAssociation.h"
-#include "product/loading/PrdModeChangeVisitors.h"
 #include "product/model/KIVPrdPartInstanceTSAssociation.h"
-#include "product/services/PrdConnectorWatch.h"
+#include "product/model/KIVPrdVirtualRepAssociation.h"
 
 namespace {
 

@@ -5,14 +5,29 @@
 // comparison answers 0 for "the same". A null element is written to the session's log and gives 0,
 // from KIVPrdRepCompare -1.
 
-#include "product/interfaces/KIVPrdForward.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/system/KIVHashTable.h"
+#include "product/interfaces/KIVIProduct.h"
 
 KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVIPrdRepresentation)
 KIV_DECLARE(KIVPrdVirtualRepAssociation)
 class KIVPrdPartInstanceTSAssociation;
-struct KIVPrdCtorForModeChange;
-struct KIVPrdRefProductForModeChange;
+
+/// A reference product with its work mode before and after a change.
+struct KIVPrdRefProductForModeChange {
+  KIVIProduct_var product;
+  KIVUnicodeString before;
+  KIVUnicodeString after;
+};
+using KIVHashTabKIVPrdRefProductForModeChange = KIVHashTable<KIVPrdRefProductForModeChange>;
+
+/// A connector with the work modes of its product before and after a change.
+struct KIVPrdCtorForModeChange {
+  KIVIConnector_var connector;
+  KIVUnicodeString before;
+  KIVUnicodeString after;
+};
 
 unsigned KIVPrdHashProduct(KIVIProduct*);
 int KIVPrdCompareProduct(KIVIProduct*, KIVIProduct*);

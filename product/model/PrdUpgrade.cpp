@@ -20,10 +20,10 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdRoots.h"
 #include "product/model/PrdStartUpNames.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "product/naming/KIVAliasModification.h"
+#include "product/events/PrdOnView.h"
 
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/model/PrdRoots.h"
 #include "product/naming/KIVHybridNameServer.h"
-#include "product/services/PrdPartNumbers.h"
-#include "product/services/PrdRoots.h"
+#include "product/naming/PrdPartNumbers.h"
 
 KIV_DEFINE_CLASS(KIVAliasModification, KIVSpecModification, KIVImplementation)
 
@@ -44,7 +44,7 @@ void KIVAliasModification::RedrawHolder(const KIVUnicodeString& name) {
   KIVIAlias_var holder;
   if (FAILED(m_server->GetItem(name, holder.Out()))) return;
   if (const KIVIProduct_var product = holder) {
-    (void)KIVPrdPrivateServicesUI::RedrawPartNodesOfTree(product);
-    (void)KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(product);
+    (void)PrdRedrawShapeNode(product);
+    (void)PrdRedrawVisibleInstances(product);
   }
 }

@@ -5,7 +5,7 @@
 
 #include "platform/document/KIVIAlias.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVBasicNameServer, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVINameServer, KIVBasicNameServer)

@@ -10,12 +10,15 @@
 #include "platform/knowledge/KIVITypeDictionary.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/events/PrdModificationLog.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdCachedValues.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/naming/KIVPrdNlsTypeLibrary.h"
@@ -23,9 +26,6 @@
 #include "product/naming/KIVPrdRecursiveVisitor.h"
 #include "product/naming/PrdParmProviders.h"
 #include "product/naming/PrdProviderFunctors.h"
-#include "product/services/PrdModificationLog.h"
-#include "product/services/PrdRedraw.h"
-#include "product/tree/KIVProvidersServices.h"
 
 namespace {
 

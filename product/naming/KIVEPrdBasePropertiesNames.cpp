@@ -6,11 +6,11 @@
 #include "platform/system/KIVDownCast.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/naming/KIVAliasModification.h"
 #include "product/naming/KIVEPrdBaseProperties.h"
 #include "product/naming/PrdNameServers.h"
-#include "product/services/PrdQueries.h"
 
 namespace {
 

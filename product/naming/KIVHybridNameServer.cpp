@@ -8,8 +8,8 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

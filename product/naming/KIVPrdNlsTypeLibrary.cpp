@@ -5,11 +5,11 @@
 
 #include "platform/knowledge/KIVITypeDictionary.h"
 #include "platform/system/KIVMsgCatalog.h"
-#include "product/loading/KIVPrdTypeListener.h"
-#include "product/loading/PrdKnowledgeFunctions.h"
+#include "product/naming/KIVPrdTypeListener.h"
 #include "product/naming/PrdCreator.h"
+#include "product/naming/PrdKnowledgeFunctions.h"
+#include "product/naming/PrdPartNumbers.h"
 #include "product/naming/PrdSourceText.h"
-#include "product/services/PrdPartNumbers.h"
 
 const KIVUnicodeString KIVPrdNlsTypeLibrary::PrdTypeName = "Product";
 const KIVUnicodeString KIVPrdNlsTypeLibrary::PartTypeName = "Part";

@@ -12,8 +12,8 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdErrors.h"
 #include "product/naming/PrdNameServers.h"
-#include "product/services/PrdErrors.h"
 
 namespace {
 

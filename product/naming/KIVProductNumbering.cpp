@@ -15,10 +15,10 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductNumbering.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdTextFile.h"
+#include "product/model/PrdWalks.h"
 #include "product/naming/PrdNumberingLabels.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdTextFile.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 

@@ -3,13 +3,13 @@
 
 #include "platform/knowledge/KIVIAttributeAccess.h"
 #include "platform/knowledge/KIVParmDictionary.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/naming/KIVPrdParmServices.h"
 #include "product/naming/PrdCreator.h"
 #include "product/naming/PrdSourceText.h"
-#include "product/services/PrdRedraw.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "product/naming/PrdNumberingLabels.h"
 
 #include "platform/knowledge/KIVICkeParm.h"
-#include "product/services/PrdTextFile.h"
+#include "product/model/PrdTextFile.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include "platform/representation/KIVPrdRepServices.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdBags.h"
 #include "product/model/PrdDocumentProviders.h"
 #include "product/naming/KIVPrdParmServices.h"
-#include "product/services/PrdBags.h"
 
 KIV_DEFINE_CLASS(KIVPrdMultiRepParmProvider, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIParmProvider, KIVPrdMultiRepParmProvider)

@@ -4,7 +4,7 @@
 
 #include "platform/knowledge/KIVIType.h"
 #include "platform/knowledge/KIVIVisitor.h"
-#include "product/tree/KIVPrdProviderFunctorBase.h"
+#include "product/model/KIVPrdProviderFunctorBase.h"
 
 /// Visits the objects in order until a visit answers anything but S_OK, and answers that.
 HRESULT PrdVisitEach(KIVIVisitor& visitor, const KIVListValKIVBaseUnknown_var& objects);

@@ -7,7 +7,6 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecTransaction.h"
-#include "product/connectors/KIVConnectorEventDispatcher.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
@@ -17,12 +16,13 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVProductLogError.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRemoval.h"
+#include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/publications/PrdPublicationLinks.h"
-#include "product/services/KIVProductLogError.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRemoval.h"
-#include "product/services/PrdRoots.h"
 
 namespace {
 

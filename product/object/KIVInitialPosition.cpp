@@ -15,7 +15,7 @@
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVInitialPositionManagerCalls.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -1,4 +1,6 @@
 #include "product/object/KIVPrdConciliator.h"
+#include "product/events/PrdOnView.h"
+#include "product/pointing/PrdPointing.h"
 
 #include <optional>
 
@@ -16,20 +18,20 @@
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVUuid.h"
 #include "platform/tree/KIVIRedrawEvent.h"
+#include "product/connectors/PrdConnectorEdits.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdAttributeLog.h"
 #include "product/interfaces/KIVIExitConciliator.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 #include "product/object/PrdObjectHelpers.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdAttributeLog.h"
-#include "product/services/PrdConnectorEdits.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIPrdGhost.h"
-#include "product/loading/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/object/KIVPrdConciliator.h"
 #include "product/object/PrdObjectHelpers.h"
 

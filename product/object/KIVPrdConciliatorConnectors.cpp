@@ -6,15 +6,15 @@
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
-#include "product/context/KIVPrdProxyServices.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVICstChanged.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdWalks.h"
 #include "product/object/KIVPrdConciliator.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdWalks.h"
+#include "product/pointing/KIVPrdProxyServices.h"
 
 namespace {
 

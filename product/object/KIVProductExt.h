@@ -223,6 +223,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   int GetShapeActivated() override;
   void RestoreShapeActivation(int state) override;
   void ShowPutOffShapes(unsigned char atOnce) override;
+  void RecordOwnBag() override;
   HRESULT ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) override;
   HRESULT ListActiveRepLinksNames(KIVListValKIVUnicodeString& names) override;
   HRESULT ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes) override;

@@ -6,12 +6,12 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
-#include "product/loading/KIVPrdNewWorkModeServices.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/KIVPrdNewWorkModeServices.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/KIVPrdWorkModeServices.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
-#include "product/services/KIVPrdPrivateServices.h"
 
 namespace {
 

@@ -16,27 +16,30 @@
 #include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVError.h"
-#include "product/documents/KIVPSCmdAvailabilityService.h"
+#include "product/events/KIVPrdModification.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdSmallRecords.h"
+#include "product/events/PrdNotifications.h"
+#include "product/events/PrdRedraw.h"
+#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdReplayScope.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdErrors.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
+#include "product/model/PrdWalks.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/publications/PrdPublicationLinks.h"
-#include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/KIVPrdReplayScope.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdRedraw.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdVirtualReps.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -95,7 +98,36 @@ class ShapesRecord final : public KIVPrdSmallRecord {
   const KIVIProduct_var m_reference;
 };
 
+/// A component got a bag of its own while its reference was away. Once that is loaded, an undo or a
+/// redo exchanges the bag for the reference's, and with it the representation that is shown.
+class OwnBagRecord final : public KIVPrdModification {
+ public:
+  explicit OwnBagRecord(KIVIProduct* component)
+      : KIVPrdModification(component, nullptr, PrdForThisProduct, 1) {}
+
+  void Refuse() override { AddModificationToDocument(PrdUndo); }
+  void Redo() override { AddModificationToDocument(PrdRedo); }
+  void ReplayUndo() override { ShowPresentRepresentations(); }
+  void ReplayRedo() override { ShowPresentRepresentations(); }
+
+ private:
+  void ShowPresentRepresentations() const {
+    const KIVPrdLogLock noUndo;
+    PrdForEachInstance(m_product.Get(), [](const KIVIProductInSession_var& instance) {
+      KIVIPrdRepresentation_var shown;
+      (void)KIVIProductRep_var(instance)->GetActiveRep(shown);
+      if (!shown || !shown->IsNull()) return;
+      instance->ConnectAndVisualize(KIVNew<KIVPrdTotalNotification>(instance), /*redraw=*/1,
+                                    /*allInstances=*/0);
+    });
+  }
+};
+
 }  // namespace
+
+void KIVProductExt::RecordOwnBag() {
+  PrdRecordForUndo<OwnBagRecord>(this, KIVIProduct_var(this).Get());
+}
 
 // The version of the stored data
 

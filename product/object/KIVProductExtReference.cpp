@@ -12,12 +12,12 @@
 #include "platform/feature/KIVSpecStructure.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdProperties.h"
-#include "product/links/KIVPrdObjectServices.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/KIVPrdObjectServices.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
 
 namespace {
 

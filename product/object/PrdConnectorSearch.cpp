@@ -7,8 +7,8 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecCopies.h"
-#include "product/connectors/KIVPrdCacheServices.h"
 #include "product/object/PrdObjectHelpers.h"
+#include "product/pointing/KIVPrdCacheServices.h"
 
 // A target knows who points at it, so most connectors are found from there. That leaves those which
 // work their target out: from a path, or in the code of a derived type.

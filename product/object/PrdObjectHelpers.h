@@ -5,5 +5,5 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdScenes.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdScenes.h"

@@ -5,10 +5,10 @@
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIVirtualLink.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVEPrdVCtorsMngr, KIVPrdStep, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIPrdVCtorsMngr, KIVEPrdVCtorsMngr)

@@ -7,10 +7,10 @@
 #include "platform/frame/KIVDiaNoEngine.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/connectors/KIVPrdCacheServices.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/paths/KIVPrdGeoSynchronizeServices.h"
+#include "product/pointing/KIVPrdCacheServices.h"
 
 KIV_DEFINE_CLASS(KIVGeoSynchronizeAdapter, KIVBaseUnknown, KIVDataExtension)
 

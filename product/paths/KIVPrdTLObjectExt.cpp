@@ -1,14 +1,14 @@
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/visualization/KIVPathElement.h"
-#include "product/connectors/KIVConnectorEventDispatcher.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTechnoLinksObject.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/model/PrdQueries.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
-#include "product/services/PrdQueries.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
 
 namespace {
 

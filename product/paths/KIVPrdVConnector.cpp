@@ -20,12 +20,12 @@
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdLists.h"
 #include "product/paths/KIVEPrdVCtorsMngr.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/publications/PrdPublicationLinks.h"
-#include "product/services/PrdLists.h"
 
 KIV_DEFINE_CLASS(KIVPrdVConnector, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIConnector, KIVPrdVConnector)

@@ -1,14 +1,14 @@
 #include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/pointing/PrdPointing.h"
 
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "product/context/KIVPrdProxyServices.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdVCtorsMngr.h"
 #include "product/interfaces/KIVIVirtualLink.h"
-#include "product/links/PrdLinkServices.h"
 #include "product/paths/KIVPrdVConnector.h"
+#include "product/pointing/KIVPrdProxyServices.h"
 
 namespace {
 

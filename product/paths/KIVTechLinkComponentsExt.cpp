@@ -4,11 +4,11 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdWalks.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/paths/KIVPrdStep.h"
 #include "product/publications/PrdPublicationLinks.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 

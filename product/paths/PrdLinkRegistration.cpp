@@ -9,7 +9,7 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/model/PrdRecordForUndo.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 
 class KIVEPrdLinkRegistration final : public KIVIPrdLinkRegistration {
   KIV_CLASS(KIVEPrdLinkRegistration)

@@ -3,9 +3,9 @@
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdLists.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/PrdLists.h"
 
 PrdInstanceSteps::PrdInstanceSteps(const KIVUnicodeString& path) {
   KIVToken steps(path);

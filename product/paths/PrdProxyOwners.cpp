@@ -4,11 +4,11 @@
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
-#include "product/context/PrdProxyCounting.h"
 #include "product/interfaces/KIVIObjectCacheAccess.h"
-#include "product/links/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdObjectServices.h"
 #include "product/paths/PrdLinkRegistration.h"
+#include "product/pointing/PrdProxyCounting.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdStep.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
 
 class KIVTechLinkPublicationExt final : public KIVPrdStep, public KIVITechnoLinkablePublication {
   KIV_CLASS(KIVTechLinkPublicationExt)

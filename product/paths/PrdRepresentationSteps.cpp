@@ -7,12 +7,12 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/paths/KIVPrdStep.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
 
 namespace {
 

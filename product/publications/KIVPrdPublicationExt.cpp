@@ -1,4 +1,5 @@
 #include "product/publications/KIVPrdPublicationExt.h"
+#include "product/pointing/PrdPointing.h"
 
 #include <functional>
 #include <unordered_set>
@@ -11,19 +12,20 @@
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
-#include "product/context/KIVPrdProxyServices.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdWalks.h"
+#include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationFeature.h"
-#include "product/services/PrdWalks.h"
 
 KIV_DEFINE_CLASS(KIVPrdPublicationExt, KIVBaseUnknown, KIVDataExtension, "PUBLISHING")
 KIV_TIE(KIVIPrdPublication, KIVPrdPublicationExt)
 KIV_TIE(KIVIPrdInverseLink, KIVPrdPublicationExt)
 KIV_TIE(KIVIPublicationImpacts, KIVPrdPublicationExt)
+KIV_TIE(KIVPathKeeperCalls, KIVPrdPublicationExt)
 
 namespace {
 

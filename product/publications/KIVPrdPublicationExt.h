@@ -4,7 +4,8 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
-#include "product/links/PrdPointingList.h"
+#include "product/interfaces/KIVPathKeeperCalls.h"
+#include "product/pointing/PrdPointingList.h"
 #include "product/publications/PrdPathBreaks.h"
 
 KIV_DECLARE(KIVPrdPublicationExt)
@@ -13,7 +14,8 @@ KIV_DECLARE(KIVPrdPublicationExt)
 /// which are known for the session only.
 class KIVPrdPublicationExt final : public KIVIPrdPublication,
                                    public KIVIPrdInverseLink,
-                                   public KIVIPublicationImpacts {
+                                   public KIVIPublicationImpacts,
+                                   public KIVPathKeeperCalls {
   KIV_CLASS(KIVPrdPublicationExt)
 
  public:
@@ -56,6 +58,10 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   /// registers with the connector; follows the parameter.
   void JoinTarget();
   void LeaveTarget();
+
+  // KIVPathKeeperCalls
+  void FollowPath() override { JoinTarget(); }
+  void LeavePlaces() override { LeaveTarget(); }
 
  private:
   class TargetChange;

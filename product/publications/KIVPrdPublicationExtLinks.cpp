@@ -4,20 +4,21 @@
 
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/events/KIVPrdServicesUI.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdServicesUI.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdIterators.h"
+#include "product/model/PrdWalks.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/KIVPrdPublicationUpdate.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/PrdIterators.h"
-#include "product/services/PrdRedraw.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 

@@ -1,9 +1,10 @@
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecServices.h"
-#include "product/context/PrdProxyCounting.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/pointing/PrdPointing.h"
+#include "product/pointing/PrdProxyCounting.h"
 #include "product/publications/PrdPublicationFeature.h"
 
 /// A publication that goes gives up its proxy and warns the objects that point at it.

@@ -1,4 +1,5 @@
 #include "product/publications/KIVPrdPublicationUpdate.h"
+#include "product/pointing/PrdPointing.h"
 
 #include <algorithm>
 #include <iterator>
@@ -16,17 +17,17 @@
 #include "platform/system/KIVSessionState.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "platform/techno/KIVTechnoRootExt.h"
-#include "product/context/PrdProxyCounting.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelServices.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+#include "product/pointing/PrdProxyCounting.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/PrdRedraw.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
 
 KIV_DEFINE_CLASS(KIVPrdPublicationUpdate, KIVPrdRelayUserUpdate, KIVDataExtension, "PUBLISHING")
 KIV_TIE(KIVISpecObject, KIVPrdPublicationUpdate)

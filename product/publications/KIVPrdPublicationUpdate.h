@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "product/events/KIVPrdRelayUserUpdate.h"
+#include "product/pointing/KIVPrdRelayUserUpdate.h"
 
 KIV_DECLARE(KIVPrdPublicationUpdate)
 class KIVNotification;

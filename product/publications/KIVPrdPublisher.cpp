@@ -1,4 +1,6 @@
 #include "product/publications/KIVPrdPublisher.h"
+#include "product/pointing/PrdConnectorOwners.h"
+#include "product/pointing/PrdPointing.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
@@ -12,21 +14,20 @@
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVKweServices.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/context/PrdProxyCounting.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIAsmStartUpsFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
+#include "product/model/PrdWalks.h"
+#include "product/pointing/PrdProxyCounting.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublishNotifications.h"
 #include "product/publications/PrdPublisher.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdRedraw.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
 
 KIV_DEFINE_CLASS(KIVPrdPublisher, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
 KIV_BOA(KIVIPrdObjectPublisher, KIVPrdPublisher)

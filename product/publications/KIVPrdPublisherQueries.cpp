@@ -5,11 +5,11 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdQueries.h"
 #include "product/publications/KIVPrdPublisher.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/publications/PrdUpperPublications.h"
-#include "product/services/PrdQueries.h"
 
 namespace {
 

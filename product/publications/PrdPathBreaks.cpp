@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "product/model/PrdLists.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/PrdLists.h"
 
 PrdPathReach PrdPathReach::Of(KIVIProduct_var from, KIVUnicodeString path) {
   PrdPathReach reach;

@@ -1,4 +1,5 @@
 #include "product/publications/PrdPublicationFeature.h"
+#include "product/pointing/PrdPointing.h"
 
 #include <unordered_set>
 
@@ -6,6 +7,7 @@
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "platform/tree/KIVRedrawObject.h"
 #include "product/events/KIVPrdSmallRecords.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
@@ -13,12 +15,10 @@
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/PrdConnectorEdits.h"
-#include "product/services/PrdRedraw.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
 
 KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const char* name) {
   KIVISpecAttrKey* const key = feature->GetAttrKey(name);
@@ -100,17 +100,6 @@ KIVUnicodeString PrdTechnoPathTo(KIVBaseUnknown* object,
   return SUCCEEDED(result) ? KIVUnicodeString(path.get()) : KIVUnicodeString();
 }
 
-std::vector<KIVBaseUnknown_var> PrdListPointing(const KIVBaseUnknown* holder) {
-  std::vector<KIVBaseUnknown_var> objects;
-  const auto links = KIVIPrdInverseLink_var::Existing(holder);
-  if (const PrdOwnedList all{links ? links->GetInverseLinks() : nullptr}) {
-    for (KIVBaseUnknown_var& object : *all) {
-      if (object && !object->IsNull()) objects.push_back(std::move(object));
-    }
-  }
-  return objects;
-}
-
 std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_var& publication) {
   std::vector<KIVBaseUnknown_var> above;
   std::unordered_set<KIVBaseUnknown_var> seen{publication};  // damaged data has rings
@@ -137,11 +126,6 @@ void PrdWakeWaiting(const KIVISpecObject_var& product) {
   PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) {
     if (instance->HasDataExtension()) (void)_WarnPublicationPointingObjects(instance);
   });
-}
-
-bool PrdIsWaitingAt(const KIVBaseUnknown* object, const KIVBaseUnknown* product) {
-  const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product);
-  return waiting && waiting->IsTempoInverseLink(object);
 }
 
 void PrdRedrawPublication(const KIVISpecObject_var& publication) {

@@ -9,7 +9,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/PrdQueries.h"
+#include "product/model/PrdQueries.h"
 
 using PrdOwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
 
@@ -77,9 +77,6 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication);
 KIVUnicodeString PrdTechnoPathTo(KIVBaseUnknown* object,
                                  const KIVIPrdObjectPublisher_var& publisher, bool isInPart);
 
-/// The inverse links of a product, connector or publication, without the objects that are removed.
-std::vector<KIVBaseUnknown_var> PrdListPointing(const KIVBaseUnknown* holder);
-
 /// The publications that lead through this one or through a copy of it, at whatever remove.
 std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_var& publication);
 
@@ -90,8 +87,6 @@ void PrdLogChange(const KIVBaseUnknown* written, KIVBaseUnknown* publication, KI
 
 /// Lets the objects that wait at the product or at one of its instances look again.
 void PrdWakeWaiting(const KIVISpecObject_var& product);
-
-bool PrdIsWaitingAt(const KIVBaseUnknown* object, const KIVBaseUnknown* product);
 
 /// Redraws the publication, its copies, and the upper publications that lead through them.
 void PrdRedrawPublication(const KIVISpecObject_var& publication);

@@ -1,4 +1,5 @@
 #include "product/publications/PrdPublicationImpacts.h"
+#include "product/pointing/PrdPointing.h"
 
 #include <algorithm>
 #include <map>
@@ -16,11 +17,11 @@
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVIPublicationImpacts2.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdWalks.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "product/publications/PrdPublicationLinks.h"
+#include "product/pointing/PrdPointing.h"
 
 #include <unordered_set>
 
@@ -12,8 +13,8 @@
 #include "platform/feature/KIVISpecUpdate.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/context/KIVPrdInputAdapter.h"
 #include "product/events/KIVPrdSmallRecords.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVConnectionExtCalls.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -23,19 +24,17 @@
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/KIVPrdPublicationUpdate.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdErrors.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRedraw.h"
-#include "product/services/PrdRoots.h"
-#include "product/services/PrdWalks.h"
 
 namespace {
 
@@ -67,38 +66,6 @@ void JoinTargets(const KIVIProduct_var& product, Seen& above, bool recursive) {
       ReportRing(reference);
     }
   }
-}
-
-/// A link registers with its target as it resolves.
-void ResolveOnce(const KIVIPrdLink_var& link) {
-  KIVILinkableObject_var object;
-  KIVIProduct_var product;
-  KIVIConnector_var connector;
-  switch (link->GetLinkType()) {
-    case PRDLinkGeometry:
-    case PRDLinkPublication:
-      (void)link->Resolve(object.Out(), product.Out(), 0);
-      break;
-    case PRDLinkProduct:
-      (void)link->ResolveProduct(product.Out());
-      break;
-    case PRDLinkVirtualConnector:
-      if (const KIVIVirtualLink_var path = link)
-        (void)path->GetVirtualConnector(connector.Out(), 0);
-      break;
-    case PRDLinkNone:
-      break;
-  }
-}
-
-/// Without the objects that are removed.
-std::vector<KIVBaseUnknown_var> ListWaiting(const KIVBaseUnknown* product) {
-  const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product);
-  if (!waiting) return {};
-  const List entries = TakeList(waiting->GetTempoInverseLinks());
-  std::vector objects(entries.begin(), entries.end());
-  std::erase_if(objects, [](const auto& object) { return object->IsNull(); });
-  return objects;
 }
 
 std::vector<KIVBaseUnknown_var> ListVirtualLinks(const KIVIProduct_var& product) {
@@ -135,64 +102,6 @@ std::vector<KIVBaseUnknown_var> ListUsersOfGeometry(const KIVIProduct_var& produ
   return users;
 }
 
-/// Whatever keeps a path registers with its target, or where the path ends, as it follows that.
-void Follow(const KIVBaseUnknown_var& object) {
-  if (object->IsNull()) return;
-  const KIVNoLoadScope noLoad;
-  if (const auto publication = KIVPrdPublicationExt::Of(object)) {
-    publication->JoinTarget();
-  } else if (const KIVIConnection_var connection = object) {
-    PrdAttachConnectionAgain(connection);
-  } else if (const KIVPrdInputAdapter_var input = KIVIPrdContextInput_var(object)) {
-    (void)input->ResolveAgain();
-  } else if (const KIVIPrdLink_var link = object; link && link->GetLinkType() != PRDLinkNone) {
-    ResolveOnce(link);
-  } else if (const KIVIVirtualLink_var path = object) {
-    (void)path->SetState(KIVVirtualLinkResolved);
-  }
-}
-
-/// Undo record: a path has come to lead somewhere else. Where, is known only when the whole step
-/// has been replayed.
-class PathChange final : public KIVPrdSmallRecord {
- public:
-  explicit PathChange(KIVBaseUnknown_var object) : m_object(std::move(object)) {}
-
-  void Redo() override { Replay(); }
-  void Refuse() override { Replay(); }
-
- private:
-  void Replay() {
-    KIVDocument* const document = PrdDocumentOf(m_object);
-    if (!document) return;
-    // Only the paths of these tell where they are registered.
-    for (const KIVBaseUnknown_var& each : ListConcerned()) {
-      if (const auto publication = KIVPrdPublicationExt::Of(each)) {
-        publication->LeaveTarget();
-      } else if (const KIVConnectionExtCalls_var connection = each) {
-        connection->LeavePublishers();
-      }
-    }
-    AddCallback(this, document, KIVDocument::UNDO_REDO, [this, document](auto...) {
-      RemoveCallbacksOn(this, document, KIVDocument::UNDO_REDO);
-      for (const KIVBaseUnknown_var& each : ListConcerned()) Follow(each);
-    });
-  }
-
-  /// A copy of a connection or of a virtual link registers by itself, whenever it is looked at.
-  std::vector<KIVBaseUnknown_var> ListConcerned() const {
-    if (m_object->IsNull()) return {};
-    if (!m_object->Answers<KIVIConnection>() && !m_object->Answers<KIVIVirtualLink>()) {
-      return {m_object};
-    }
-    std::vector<KIVBaseUnknown_var> all;
-    PrdForEachInstance(m_object, [&](const KIVBaseUnknown_var& each) { all.push_back(each); });
-    return all;
-  }
-
-  const KIVBaseUnknown_var m_object;
-};
-
 /// They keep the geometry that they have found, and are made again as paths lead to them.
 void RenewVirtualConnectors(const KIVIProduct_var& product) {
   PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) {
@@ -222,7 +131,7 @@ struct MissedNames {
 void FollowPathsAt(const KIVBaseUnknown* product) {
   if (!KIVIPrdInverseLink_var::Existing(product)) return;
   for (const KIVBaseUnknown_var& object : PrdListPointing(product)) PrdFollowPath(object);
-  for (const KIVBaseUnknown_var& object : ListWaiting(product)) PrdFollowPath(object);
+  for (const KIVBaseUnknown_var& object : PrdListWaiting(product)) PrdFollowPath(object);
 }
 
 /// Depth first; each object once.
@@ -292,26 +201,7 @@ void PrdJoinPublicationsAgain(const KIVIContainer_var& container) {
   }
 }
 
-void PrdInitPrdLinksLM(KIVIContainer_var& container) {
-  if (!container) return;
-  for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdLink")) {
-    if (const KIVIPrdLink_var link = member) ResolveOnce(link);
-  }
-}
-
 // After an edit
-
-void PrdFollowPath(const KIVBaseUnknown_var& object) {
-  if (!object->Answers<KIVIPublicationImpacts>()) return;
-  Follow(object);
-  PrdRecordForUndo<PathChange>(object, object);
-}
-
-void PrdEndWait(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product) {
-  if (!PrdIsWaitingAt(object, product)) return;
-  (void)KIVIPrdTempoInverseLink_var(product)->RemoveTempoInverseLink(object);
-  PrdRecordForUndo<PathChange>(object, object);
-}
 
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove) {
   // The virtual connectors end before the product does.

@@ -20,14 +20,6 @@ void PrdInitPublicationLinksLM(KIVIContainer_var& container);
 /// After a document below was loaded: also the copies that are in use join their targets.
 void PrdJoinPublicationsAgain(const KIVIContainer_var& container);
 
-/// A publication, connection, input or link registers with its target, or stands where its path
-/// ends now; and again after each undo and redo of the current step. Loads nothing.
-void PrdFollowPath(const KIVBaseUnknown_var& object);
-
-/// For a publication or connection that has found the name that it waited for at the product. An
-/// undo parts it from whatever has the name now.
-void PrdEndWait(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product);
-
 /// Runs the removal of the product. Those whose path led to it stand at its father afterwards.
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove);
 
@@ -47,9 +39,6 @@ void PrdNoteMissingComponent(const KIVUnicodeString& instanceName);
 /// breaks off at that father, or at any instance of its reference, follow it as far as it leads
 /// now. Costs nothing unless a path has missed one of their names.
 void PrdResumePathsThrough(const KIVListValKIVBaseUnknown_var& components);
-
-/// Resolves every product link of a container once, which registers it.
-void PrdInitPrdLinksLM(KIVIContainer_var& container);
 
 /// Appends the names and the targets of a product's publications to two parallel lists.
 void PrdGetAllPublicationsPointed(const KIVIProduct_var& product, KIVListValKIVUnicodeString& names,

@@ -9,11 +9,11 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublisher.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
 
 const KIVUnicodeString Separator("!");
 const KIVUnicodeString Retour("..");

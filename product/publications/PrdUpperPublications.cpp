@@ -1,13 +1,14 @@
 #include "product/publications/PrdUpperPublications.h"
+#include "product/pointing/KIVPrdProxyConnector.h"
 
 #include <algorithm>
 
 #include "platform/feature/KIVIConnector.h"
-#include "product/connectors/KIVPrdCtorAndPubCheckServices.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdQueries.h"
+#include "product/publications/KIVPrdCtorAndPubCheckServices.h"
 #include "product/publications/PrdPublicationFeature.h"
-#include "product/services/PrdQueries.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "platform/visualization/KIV3DViewer.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisManager.h"
-#include "product/loading/KIVPrdServicesUI.h"
+#include "product/events/KIVPrdServicesUI.h"
 #include "product/testing/TestAssembly.h"
 
 /// A root on view for a scope, as in a window.

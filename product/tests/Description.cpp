@@ -1,8 +1,8 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "product/interfaces/KIVIPrdActivation.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
 #include "product/tests/Checks.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelServices.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdLists.h"
 #include "product/tests/Steps.h"
 
 namespace {

@@ -12,8 +12,8 @@
 #include "platform/visualization/KIVI3DGeoVisu.h"
 
 #include "product/model/PrdContainerReferences.h"
+#include "product/model/PrdLists.h"
 #include "product/naming/PrdNameServers.h"
-#include "product/services/PrdLists.h"
 #include "product/tests/Checks.h"
 
 namespace {

@@ -6,11 +6,11 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisManager.h"
+#include "product/events/KIVPrdServicesUI.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
-#include "product/loading/KIVPrdServicesUI.h"
-#include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
 #include "product/testing/ShapeDocument.h"
 
 namespace {

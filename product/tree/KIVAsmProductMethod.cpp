@@ -1,4 +1,5 @@
 #include "product/tree/KIVAsmProductMethod.h"
+#include "product/model/PrdSwitches.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/exchange/KIVOtherApplications.h"
@@ -11,19 +12,19 @@
 #include "platform/system/KIVError.h"
 #include "platform/tree/KIVNavigController.h"
 #include "platform/tree/KIVNavigInstance.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIReferenceDocument.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
-#include "product/loading/KIVPrdNewWorkModeServices.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdNewWorkModeServices.h"
 #include "product/model/KIVPrdSettings.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdMiscellaneous.h"
-#include "product/services/PrdRedraw.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
+#include "product/object/PrdMiscellaneous.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdLists.h"
 #include "product/tree/PrdChildrenCollector.h"
 #include "product/tree/PrdNavigateProviders.h"
 #include "product/tree/PrdNodeText.h"

@@ -17,7 +17,7 @@
 #include "platform/visualization/KIVRep.h"
 #include "product/interfaces/KIVIPrdNavigContainer.h"
 #include "product/interfaces/KIVIPrdNavigateInterfaces.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdLists.h"
 #include "product/tree/PrdNodes.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include "platform/tree/KIVINavigateProvider.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
-#include "product/services/PrdLists.h"
-#include "product/tree/KIVProvidersServices.h"
+#include "product/model/KIVProvidersServices.h"
+#include "product/model/PrdLists.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "product/tree/KIVPrdProviderFunctorBase.h"
+#include "product/model/KIVPrdProviderFunctorBase.h"
 
 /// Gathers the children that navigate providers give an object, leaving out the providers that the
 /// user has hidden and the children that a tree cannot show. No document is loaded meanwhile.

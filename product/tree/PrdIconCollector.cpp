@@ -4,7 +4,7 @@
 
 #include "platform/system/KIVList.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
-#include "product/tree/KIVProvidersServices.h"
+#include "product/model/KIVProvidersServices.h"
 
 PrdIconCollector::PrdIconCollector(KIVBaseUnknown* object, const KIVIGraphNode_var& node,
                                    int* hasIcon)

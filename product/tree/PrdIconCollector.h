@@ -2,7 +2,7 @@
 
 #include "platform/tree/KIVIGraphNode.h"
 #include "product/interfaces/KIVPrdForward.h"
-#include "product/tree/KIVPrdProviderFunctorBase.h"
+#include "product/model/KIVPrdProviderFunctorBase.h"
 
 /// Gives a node the icon and the masks that the providers of icons have for its object.
 class PrdIconCollector final : public KIVPrdProviderFunctorBase {

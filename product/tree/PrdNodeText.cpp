@@ -15,13 +15,13 @@
 #include "product/interfaces/KIVIPrdCachedValues.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdSettingsServices.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -9,10 +9,10 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVIProductRefRef.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/services/KIVPrdServices.h"
-#include "product/services/PrdBags.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "platform/tree/KIVRedrawObject.h"
 #include "product/interfaces/KIVIPrdNavigateInterfaces.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 #include "product/tree/PrdChildrenCollector.h"
 #include "product/tree/PrdNodes.h"
 

@@ -25,8 +25,8 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/services/PrdPartNumbers.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
+#include "product/naming/PrdPartNumbers.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

@@ -18,7 +18,7 @@
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

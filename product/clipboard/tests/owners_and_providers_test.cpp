@@ -30,6 +30,7 @@
 #include "platform/testing/TemporaryFolder.h"
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPProviders.h"
+#include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIMaterialStorage.h"
 #include "product/interfaces/KIVIObjectCacheAccess.h"
@@ -41,10 +42,9 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
-#include "product/loading/KIVPrdServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdQueries.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

@@ -15,7 +15,7 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdLists.h"
 #include "product/testing/TestAssembly.h"
 
 /// What a connection serves.

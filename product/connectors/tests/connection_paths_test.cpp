@@ -1,10 +1,10 @@
 #include "platform/exchange/KIVDataManagementHooks.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/connectors/tests/JoinedPump.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdConnectors.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -11,6 +11,8 @@
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
+#include "product/connectors/PrdConnectorWatch.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/connectors/tests/JoinedPump.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
@@ -18,12 +20,10 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
 #include "product/interfaces/KIVIPrdLinks.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRoots.h"
 #include "product/publications/PrdPublicationFeature.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdConnectorWatch.h"
-#include "product/services/PrdConnectors.h"
-#include "product/services/PrdRoots.h"
 #include "product/testing/NotificationLog.h"
 
 using testing::Contains;

@@ -4,9 +4,9 @@
 #include <stdexcept>
 
 #include "platform/testing/ScopedEnv.h"
-#include "product/connectors/KIVConnectorEventDispatcher.h"
-#include "product/connectors/KIVPrdListCxManager.h"
 #include "product/interfaces/KIVICstChanged.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
+#include "product/pointing/KIVPrdListCxManager.h"
 #include "product/testing/TestAssembly.h"
 
 using testing::ElementsAre;

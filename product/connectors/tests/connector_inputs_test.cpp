@@ -1,13 +1,13 @@
 // Connectors and the contextual inputs that point at them.
 
-#include "product/connectors/KIVConnectorEventDispatcher.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/context/tests/DesignedBracket.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIObjectCacheAccess.h"
 #include "product/interfaces/KIVIPrdCtxShape.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/PrdConnectors.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
 
 /// A shape that has nothing to forget.
 class IsolatedShape final : public KIVIPrdCtxShape {

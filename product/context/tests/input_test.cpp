@@ -4,8 +4,6 @@
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/testing/RecordingDataManager.h"
-#include "product/context/KIVPrdProxyServices.h"
-#include "product/context/KIVPrsProxyServices.h"
 #include "product/context/tests/DesignedBracket.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -16,6 +14,8 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/loading/KIVPrdLoadServices.h"
+#include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/KIVPrsProxyServices.h"
 #include "product/publications/PrdPublicationFeature.h"
 
 #include <map>

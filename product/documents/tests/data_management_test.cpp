@@ -32,8 +32,8 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIPrsLateDependencies.h"
-#include "product/services/KIVPrdServices.h"
-#include "product/services/PrdLists.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/model/PrdLists.h"
 #include "product/testing/TestAssembly.h"
 
 /// A data-management side that manages every document in `ids`.

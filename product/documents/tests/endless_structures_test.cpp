@@ -6,7 +6,7 @@
 
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "product/KIVProductStructure.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdLists.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

@@ -20,8 +20,8 @@
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGraphDecode.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/loading/tests/Loading.h"
-#include "product/services/KIVPrdServices.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
 

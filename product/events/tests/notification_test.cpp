@@ -13,12 +13,12 @@
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/events/KIVPrdMultiError.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdTransactionalEventMgt.h"
-#include "product/loading/KIVPrdServicesUI.h"
-#include "product/services/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

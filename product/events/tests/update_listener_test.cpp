@@ -18,9 +18,6 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVTime.h"
-#include "product/events/KIVPrdUpdateListener.h"
-#include "product/events/KIVPrdUpdatePrecedenceGraph.h"
-#include "product/events/KIVPrdUpdateServices.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -29,8 +26,11 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
-#include "product/services/KIVPrdServices.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/testing/TestAssembly.h"
+#include "product/update/KIVPrdUpdateListener.h"
+#include "product/update/KIVPrdUpdatePrecedenceGraph.h"
+#include "product/update/KIVPrdUpdateServices.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

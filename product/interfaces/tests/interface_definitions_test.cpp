@@ -2,9 +2,9 @@
 
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVMetaClass.h"
-#include "product/documents/KIVPrdQOZFNXUserExit.h"
 #include "product/interfaces/KIVICustomName.h"
 #include "product/interfaces/KIVIPrdLink.h"
+#include "product/naming/KIVPrdQOZFNXUserExit.h"
 
 namespace {
 

@@ -25,9 +25,9 @@
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIVirtualLink.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdLists.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

@@ -8,8 +8,8 @@
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
-#include "product/links/KIVPrdObjectServices.h"
-#include "product/links/PrdPointingList.h"
+#include "product/model/KIVPrdObjectServices.h"
+#include "product/pointing/PrdPointingList.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

@@ -10,9 +10,9 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdLinks.h"
-#include "product/links/KIVPrdObjectServices.h"
 #include "product/links/PrdLinkServices.h"
-#include "product/services/PrdLists.h"
+#include "product/model/KIVPrdObjectServices.h"
+#include "product/model/PrdLists.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

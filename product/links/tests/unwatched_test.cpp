@@ -20,7 +20,7 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/loading/KIVPrdLoadServices.h"
-#include "product/services/PrdQueries.h"
+#include "product/model/PrdQueries.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

@@ -18,7 +18,7 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdRoots.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

@@ -10,9 +10,9 @@
 #include "platform/knowledge/KIVIParmProvider.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
-#include "product/loading/KIVPrdGhostServices.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdDocumentProviders.h"
 #include "product/testing/TestAssembly.h"
 

@@ -20,11 +20,11 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
-#include "product/loading/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
-#include "product/loading/KIVPrdWorkModeServices.h"
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdLists.h"
 #include "product/publications/tests/PublishedLine.h"
-#include "product/services/PrdLists.h"
 #include "product/testing/ShapeDocument.h"
 
 /// What a connection serves. It keeps its activation in the attribute "Active" where it has one,

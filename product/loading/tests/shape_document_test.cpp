@@ -16,7 +16,7 @@
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/tests/Loading.h"
-#include "product/services/PrdBags.h"
+#include "product/model/PrdBags.h"
 #include "product/testing/ShapeDocument.h"
 
 namespace {

@@ -6,10 +6,10 @@
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVIEditor.h"
-#include "product/documents/KIVAsmGraphAnd3DWindow.h"
 #include "product/documents/KIVPrdVirtualController.h"
+#include "product/events/KIVPrdServicesUI.h"
+#include "product/loading/KIVAsmGraphAnd3DWindow.h"
 #include "product/loading/KIVPrdProgressBarOnBatchMode.h"
-#include "product/loading/KIVPrdServicesUI.h"
 #include "product/loading/PrdViews.h"
 #include "product/testing/TestAssembly.h"
 

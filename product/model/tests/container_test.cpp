@@ -22,9 +22,9 @@
 #include "product/interfaces/KIVProdContImplCalls.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdPartInstanceTSAssociation.h"
+#include "product/model/PrdBags.h"
 #include "product/model/PrdHash.h"
 #include "product/model/PrdStartUps.h"
-#include "product/services/PrdBags.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

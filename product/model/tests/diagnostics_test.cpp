@@ -12,9 +12,9 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
-#include "product/model/KIVPrdTraceServices.h"
-#include "product/model/PrdDebug.h"
 #include "product/testing/TestAssembly.h"
+#include "product/tree/KIVPrdTraceServices.h"
+#include "product/tree/PrdDebug.h"
 
 namespace {
 

@@ -26,12 +26,12 @@
 #include "product/interfaces/KIVIPrdInit.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/loading/PrdLastLoggedPart.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdLastLoggedPart.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/model/PrdVersionTags.h"
-#include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/PrdLists.h"
 #include "product/testing/TestAssembly.h"
 
 /// While `tags` is set, product containers are saved with these instead of the current one.

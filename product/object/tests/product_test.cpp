@@ -16,7 +16,7 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/model/PrdStartUps.h"
-#include "product/services/PrdPartNumbers.h"
+#include "product/naming/PrdPartNumbers.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

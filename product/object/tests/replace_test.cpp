@@ -19,7 +19,6 @@
 #include "platform/testing/NewProcess.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
-#include "product/events/KIVPrdAutoSaveRecords.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
@@ -27,10 +26,11 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/loading/KIVPrdAutoSaveRecords.h"
+#include "product/loading/PrdLastLoggedPart.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdLastLoggedPart.h"
-#include "product/services/PrdLists.h"
-#include "product/services/PrdRoots.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 #include "product/testing/TestAssembly.h"
 
 /// Makes a document one of the data-management system's.

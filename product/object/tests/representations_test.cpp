@@ -17,10 +17,10 @@
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdVisuModification.h"
-#include "product/services/KIVPrdRealPrivateServices.h"
-#include "product/services/PrdBags.h"
+#include "product/model/PrdBags.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
 

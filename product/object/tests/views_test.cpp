@@ -4,9 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "platform/visualization/KIVIModelEvents.h"
+#include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/loading/KIVPrdServicesUI.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
 

@@ -9,7 +9,6 @@
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/system/LifeCycleObject.h"
-#include "product/context/KIVPrdProxyServices.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIPLMVirtualLink.h"
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
@@ -18,9 +17,10 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVIVirtualLinkUpdate.h"
 #include "product/interfaces/KIVIVirtualLinkUpdateStamps.h"
-#include "product/paths/KIVPrdProxyConnector.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
 #include "product/paths/tests/PathFixture.h"
+#include "product/pointing/KIVPrdProxyConnector.h"
+#include "product/pointing/KIVPrdProxyServices.h"
 
 namespace {
 

@@ -13,12 +13,12 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
+#include "product/model/PrdLists.h"
 #include "product/naming/KIVPrdParmServices.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/publications/tests/PublishedLine.h"
-#include "product/services/KIVPrdPrivateServices.h"
-#include "product/services/PrdLists.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/model/PrdLists.h"
 #include "product/publications/PrdPublicationPaths.h"
-#include "product/services/PrdLists.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

@@ -5,10 +5,10 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/loading/KIVPrdLoadServices.h"
+#include "product/model/PrdLists.h"
 #include "product/publications/PrdPublisher.h"
 #include "product/publications/PrdUpperPublications.h"
 #include "product/publications/tests/PublishedLine.h"
-#include "product/services/PrdLists.h"
 
 namespace {
 

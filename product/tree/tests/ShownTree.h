@@ -7,7 +7,7 @@
 #include "platform/tree/KIVINavigateObject.h"
 #include "product/KIVProductStructure.h"
 #include "product/model/KIVPrdSettings.h"
-#include "product/services/PrdLists.h"
+#include "product/model/PrdLists.h"
 #include "product/testing/TestAssembly.h"
 
 inline std::string TextOf(const KIVINavigateObject_var& object) {

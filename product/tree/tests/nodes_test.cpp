@@ -17,7 +17,7 @@
 #include "platform/testing/NewProcess.h"
 #include "platform/testing/ScopedEnv.h"
 #include "platform/tree/KIVIRedrawEvent.h"
-#include "product/loading/KIVPrdServicesUI.h"
+#include "product/events/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdTreeVisuModesServices.h"
 #include "product/model/KIVPrdSettingsServices.h"
 #include "product/tree/KIVCustoIconProductAdapter.h"

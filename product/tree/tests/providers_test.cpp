@@ -7,10 +7,10 @@
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/tree/KIVINavigateProvider.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
+#include "product/model/KIVPrdProviderFunctorBase.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/KIVProvidersServices.h"
 #include "product/testing/TestAssembly.h"
-#include "product/tree/KIVPrdProviderFunctorBase.h"
-#include "product/tree/KIVProvidersServices.h"
 #include "product/tree/PrdProviders.h"
 
 namespace {

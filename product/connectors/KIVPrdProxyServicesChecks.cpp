@@ -1,0 +1,148 @@
+#include "product/pointing/KIVPrdProxyServices.h"
+
+#include <optional>
+#include <unordered_set>
+#include <vector>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecProxyManager.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductContext.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
+#include "product/publications/PrdPublicationImpacts.h"
+
+namespace {
+
+enum CheckResult { kConsistent = 0, kStale = 1, kNoCheck = 2 };
+
+/// The link that the proxy of this connector should hold: that to its geometry or, for a connector
+/// of a whole component, that to the component's reference.
+std::optional<_SEQUENCE_octet> ExpectedLink(const KIVIConnector_var& connector) {
+  const KIVISpecAttrAccess_var values(connector);
+  if (values && values->HasValue(kPrdKeys.CONNECTOR_ShapeConnector)) {
+    return values->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
+  }
+  const KIVIProduct_var product(connector->GiveAssociatedConnectable());
+  const KIVIProduct_var father = product ? product->GetFatherProduct() : nullptr;
+  const KIVIProduct_var fatherReference = father ? father->GetReferenceProduct() : nullptr;
+  const KIVISpecObject_var instance(fatherReference ? product->FindInstance(fatherReference)
+                                                    : nullptr);
+  _SEQUENCE_octet link;
+  if (!instance || FAILED(instance->GetSequenceReference(link))) return std::nullopt;
+  return link;
+}
+
+/// The families of a connection; a family gives itself.
+std::vector<KIVISpecAttrAccess_var> FamiliesOf(const KIVISpecAttrAccess_var& object) {
+  if (!object) return {};
+  if (object->IsAKindOf("CONNECTORSFAMILY")) return {object};
+  std::vector<KIVISpecAttrAccess_var> families;
+  KIVISpecAttrKey* const key = kPrdKeys.CONNECTION_ToConnectorsFamily;
+  for (int position = 1, size = object->GetListSize(key); position <= size; ++position) {
+    if (KIVISpecAttrAccess_var family = object->GetSpecObject(key, position)) {
+      families.push_back(std::move(family));
+    }
+  }
+  return families;
+}
+
+/// Empty for a family of several connectors.
+KIVIConnector_var OnlyConnectorOf(KIVISpecAttrAccess* family) {
+  KIVISpecAttrKey* const key = kPrdKeys.CONNECTORSFAMILY_ToConnectors;
+  if (family->HasValue(key)) {
+    return family->GetListSize(key) == 1 ? family->GetSpecObject(key, 1) : nullptr;
+  }
+  const KIVIVirtualLink_var link(family);
+  KIVIConnector_var connector;
+  return link && SUCCEEDED(link->GetVirtualConnector(connector.Out(), 0)) ? connector : nullptr;
+}
+
+}  // namespace
+
+int KIVPrdProxyServices::CheckConsistencyOfProxyAndConnector(KIVISpecAttrAccess_var family,
+                                                             KIVListValKIVBaseUnknown_var& stale) {
+  KIVISpecAttrKey* const proxies = kPrdKeys.CONNECTORSFAMILY_ToProxies;
+  KIVISpecAttrKey* const connectors = kPrdKeys.CONNECTORSFAMILY_ToConnectors;
+  if (!family || !family->HasValue(proxies) || !family->HasValue(connectors)) return kNoCheck;
+  const int size = family->GetListSize(proxies);
+  if (size != family->GetListSize(connectors)) return kStale;
+
+  for (int position = 1; position <= size; ++position) {
+    const KIVIProxyObject_var proxy(family->GetObject(proxies, position, IN_SESSION));
+    if (!proxy) return kNoCheck;
+    const KIVIConnector_var connector(family->GetSpecObject(connectors, position));
+    const auto link = connector ? ExpectedLink(connector) : std::nullopt;
+    if (!link) return kNoCheck;
+    if (IsPointingAt(proxy, *link) != S_OK) {
+      stale.Append(proxy);
+      return kStale;
+    }
+  }
+  return kConsistent;
+}
+
+int KIVPrdProxyServices::CheckAndCleanProxy(KIVISpecAttrAccess_var family) {
+  KIVListValKIVBaseUnknown_var stale;
+  const int result = CheckConsistencyOfProxyAndConnector(family, stale);
+  for (const KIVIProxyObject_var proxy : stale) proxy->Deactivate();
+  return result;
+}
+
+void KIVPrdProxyServices::GetImpactedCFForReprox(KIVIProduct*, KIVIProduct* replaced,
+                                                 KIVListValKIVBaseUnknown_var& families) {
+  families.RemoveAll();
+  KIVIProduct_var product(replaced);
+  KIVListValKIVBaseUnknown_var* found = nullptr;
+  CheckImpactsOnReplace(product, found);
+  std::unordered_set<KIVISpecAttrAccess_var> seen;
+  for (const KIVBaseUnknown_var& object : TakeList(found)) {
+    for (const KIVISpecAttrAccess_var& family : FamiliesOf(object)) {
+      if (seen.insert(family).second &&
+          family->GetObject(kPrdKeys.CONNECTORSFAMILY_ToProxies, 1, IN_SESSION)) {
+        families.Append(family);
+      }
+    }
+  }
+}
+
+void KIVPrdProxyServices::ReproxAfterReplace(KIVIProduct* holder, KIVIProduct* newComponent,
+                                             KIVListValKIVBaseUnknown_var& families) {
+  if (!holder || !newComponent || families.Size() == 0) return;
+  if (const KIVIProductContext_var context = newComponent) context->SetWorkMode(WM_DESIGN, 1);
+  for (const KIVISpecAttrAccess_var family : families) {
+    std::ignore = ProxifyOnTheFly_ConnectorsFamily(family, holder);
+  }
+}
+
+HRESULT KIVPrdProxyServices::ProxifyOnTheFly_ConnectorsFamily(KIVISpecAttrAccess* family,
+                                                              KIVIProduct* holder) {
+  if (!family || !holder) return E_FAIL;
+  KIVISpecAttrKey* const key = family->GetAttrKey("_ToProxies");
+  if (!key || family->GetListSize(key) == 1) return S_FALSE;
+  const KIVIConnector_var connector = OnlyConnectorOf(family);
+  if (!connector) return S_FALSE;
+  const HRESULT result =
+      AddProxyToFeature(connector->GiveReferenceObject(), holder, nullptr, family, key, 1);
+  return result == S_OK ? S_OK : S_FALSE;
+}
+
+HRESULT KIVPrdProxyServices::ProxifyOnTheFly_Product(KIVIProduct* product) {
+  if (!product) return E_FAIL;
+  for (const KIVIPrdDiscipline_var discipline : TakeList(product->ListDisciplines())) {
+    KIVListValKIVBaseUnknown_var* found = nullptr;
+    if (discipline) std::ignore = discipline->ListConnections(found, "KIVIConnection");
+    for (const KIVBaseUnknown_var& connection : TakeList(found)) {
+      for (const KIVISpecAttrAccess_var& family : FamiliesOf(connection)) {
+        std::ignore = ProxifyOnTheFly_ConnectorsFamily(family, product);
+      }
+    }
+  }
+  return S_OK;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+// A connector watches its geometry while that is loaded. These functions start and stop the watch,
+// and queue the connector's users to be told.
+
+#include "product/interfaces/KIVPrdForward.h"
+#include "product/model/PrdHash.h"
+
+KIV_DECLARE(KIVIConnector)
+class KIVPrdSetWorkModeNotification;
+class KIVSpecIterator;
+
+/// Those that a connector tells of changes, each once: its connections, then the contextual inputs
+/// that point at it, directly or through publications.
+KIVListValKIVBaseUnknown_var PrdListConnectorUsers(KIVIConnector* connector);
+
+/// `mode` is the occasion: 0 a representation was added or removed, 1 the connector got a new
+/// target, 2 the work mode changed. The notification may be null.
+HRESULT _AddCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
+                            KIVPrdSetWorkModeNotification* notification);
+HRESULT _RemoveCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
+                               KIVPrdSetWorkModeNotification* notification);
+
+/// The same for all connectors of products whose work mode changes. A positive `direction` starts
+/// the watch, any other stops it. The users learn the modes from `modes`, which may be null; unless
+/// `direction` is negative, its records first get their new mode.
+HRESULT _ManageCBModifGeoByProducts(KIVSpecIterator* products, int direction, int dispatchNow,
+                                    KIVHashTabKIVPrdRefProductForModeChange* modes);
+
+/// The product, then its instances. The caller deletes the iterator.
+void _GetProdListOfAllInstances(const KIVIProduct_var& product, KIVSpecIterator*& instances);
+
+/// Tells the queued users of changed geometry now.
+void _DispatchConnectorEvents();

@@ -1,0 +1,59 @@
+#pragma once
+
+// Who owns a connector or a connection, and what stands for it elsewhere in the structure.
+
+#include "platform/system/KIVSequence.h"
+#include "product/interfaces/KIVPrdForward.h"
+#include "product/pointing/PrdConnectorOwners.h"
+
+KIV_DECLARE(KIVIConnection)
+KIV_DECLARE(KIVIConnector)
+KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVILinkableObject)
+KIV_DECLARE(KIVISpecObject)
+
+/// The connector that this one is a copy of; itself when it is none.
+KIVIConnector_var KIVAsmGetReferenceCtor(const KIVIConnector_var& connector);
+
+/// The connector to use for this one from within `product`: S_OK when it fits as it is, S_FALSE
+/// when `right` is another one.
+HRESULT KIVPrdGetRightConnector(const KIVISpecObject_var& connector, const KIVIProduct_var& product,
+                                KIVISpecObject_var& right);
+
+/// The feature, such as a constraint, that the connection serves. E_FAIL when it has none.
+HRESULT FromConnectionToShape(KIVIConnection* connection, KIVISpecObject_var& shape);
+
+/// Sets that feature, for the instances too.
+HRESULT ValuateConnectionShape(const KIVIConnection_var& connection,
+                               const KIVISpecObject_var& shape);
+
+KIVIProduct_var PrdGetProductOfConnection(const KIVIConnection_var& connection);
+KIVIProduct_var PrdGetProductOfNewConnection(const KIVIPrdConnection_var& connection);
+
+/// The connection of the reference product that this one is a copy of.
+KIVIConnection_var PrdGetConnectionReference(const KIVIConnection_var& connection);
+KIVIPrdConnection_var PrdGetConnectionReference2(const KIVIPrdConnection_var& connection);
+
+/// After an open: what InitPrdInverseLinks does for the connections of the root, for those of the
+/// container's other products. From then on they hear of renames and of changed geometry.
+void PrdAttachInnerConnections(const KIVIContainer_var& container, const KIVIProduct_var& root);
+
+/// The same for all connections of the container, after a document that they lead into was loaded.
+void PrdAttachConnectionsAgain(const KIVIContainer_var& container);
+void PrdAttachConnectionAgain(const KIVIConnection_var& connection);
+
+/// Appends the contexts of the inputs that point at the product's connectors.
+void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var& product,
+                                     KIVListValKIVBaseUnknown_var& contexts);
+
+/// Of the connections that the references of `products` own and that point into the structure of
+/// `product`: their shape features, or extensions, that answer `iid`. E_UNEXPECTED for a null
+/// product.
+HRESULT PrdGetAllExtCxIntoPrd(KIVListValKIVBaseUnknown_var*& connections, KIVIProduct* product,
+                              const KIVListValKIVBaseUnknown_var& products, const IID& iid);
+
+/// The stored link to a context of the product, read without loading it.
+_SEQUENCE_octet PrdGetExternalContextName(const KIVIProduct_var& product, int index);
+
+/// Isolates the product from the context at `index`; with 0, from all.
+HRESULT PrdCleanCtxData(const KIVIProduct_var& product, int index);

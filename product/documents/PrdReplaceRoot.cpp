@@ -1,0 +1,63 @@
+#include "product/documents/PrdReplaceRoot.h"
+#include "product/interfaces/KIVIProductInSession.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/interfaces/KIVAsmDocumentCalls.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdRemoval.h"
+#include "product/model/PrdRoots.h"
+
+namespace {
+
+/// Why the old root cannot give way to the new one; 0 when it can.
+int ObjectionToReplacing(const KIVIProduct_var& oldRoot, const KIVISpecObject_var& newRoot) {
+  if (const int children = oldRoot->GetChildrenCount()) return children;
+  const KIVISpecObject_var old(oldRoot);
+  return old->GetNumberOfInstances() > 0 || (old->GetFather() && newRoot->GetFather());
+}
+
+/// Hands the shape of a part's root over to its successor. False when there is none.
+bool MovePartShape(const KIVIProduct_var& from, const KIVIProduct_var& to) {
+  if (!KIVPrdIsAProductFromKIVPart(from) || FAILED(from->IsAssociatedToShape("Any"))) return false;
+  KIVILinkableObject_var shape;
+  (void)from->GetShapeRep(shape, "Default", KIVRep3D, 1, /*load=*/0);
+  if (!shape || to->AddShapeRepresentation(shape, "") != 1) return false;
+  (void)from->RemoveShapeRep("Default");
+  return true;
+}
+
+void RetireRoot(const KIVISpecObject_var& oldRoot, const KIVIProduct_var& newRoot) {
+  const KIVPrdRootReplacement replacement;
+  if (const KIVISpecObject_var owner = oldRoot->GetFather()) {
+    (void)owner->RemoveComponent(oldRoot);
+    if (const KIVIProduct_var father{owner}) father->AddProduct(newRoot, nullptr);
+  }
+  const LifeCycleObject_var life(oldRoot);
+  if (life && !life->IsNull()) life->remove(0);
+}
+
+}  // namespace
+
+int PrdReplaceRoot(KIVDocument* document, const KIVIProduct_var& newRoot) {
+  if (!document || PrdDocumentOf(newRoot) != document) return 1;
+  bool standsForPart = false;
+  if (const KIVIProduct_var oldRoot = PrdGiveDocRootProduct(document)) {
+    if (oldRoot == newRoot) return 0;
+    if (const int objection = ObjectionToReplacing(oldRoot, newRoot)) return objection;
+    standsForPart = MovePartShape(oldRoot, newRoot);
+    RetireRoot(oldRoot, newRoot);
+  }
+
+  const KIVIProperty_var properties(newRoot);
+  properties->define_property("IsRoot", short{1});
+  if (standsForPart) properties->define_property("FromKIVPart", short{1});
+  if (const KIVAsmDocumentCalls_var assembly{document}) assembly->SetRootProduct(newRoot);
+  KIVIProductInSession_var(newRoot)->ConnectAndVisualize(nullptr, /*redraw=*/0, /*allInstances=*/0);
+  return 0;
+}

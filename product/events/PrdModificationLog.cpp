@@ -1,0 +1,82 @@
+#include "product/events/PrdModificationLog.h"
+
+#include <algorithm>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVSession.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/events/PrdRedraw.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/model/KIVPSCmdAvailabilityService.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+
+namespace {
+
+/// Up to this many instances, asking each for a log is cheaper than asking every open document.
+constexpr int kFewInstances = 16;
+
+bool AnyDocumentHasLog() {
+  const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();
+  return std::any_of(documents.begin(), documents.end(),
+                     [](const KIVDocument* document) { return document->Answers<KIVIPDMLog>(); });
+}
+
+void RedrawWhereEdited(const KIVISpecObject_var& feature) {
+  PrdForEachInstance(feature, [](const KIVIProduct_var& product) {
+    if (!product || !KIVPrdRealPrivateServices::GetAssociatedEditor(product)) return;
+    PrdRedraw(product);
+  });
+}
+
+}  // namespace
+
+void KIVPrdLogModifAllInstances(const KIVISpecObject_var& feature, KIVPDMModType type,
+                                const KIVUnicodeString& text) {
+  if (!feature) return;
+  const auto write = [&](KIVBaseUnknown* object) {
+    if (const KIVIPDMLog_var log{PrdDocumentOf(object)}) {
+      (void)log->LogModification(object, type, text);
+    }
+  };
+  const int instances = feature->GetNumberOfInstances();
+  if (instances == 0) {
+    write(feature.GetComponent());
+  } else if (instances <= kFewInstances || AnyDocumentHasLog()) {
+    PrdForEachInstance(feature, write);
+  }
+}
+
+HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var& product, int position) {
+  const KIVIProduct_var first = product ? PrdGiveFirstInstance(product) : nullptr;
+  const KIVIProduct_var father = first ? first->GetFatherProduct() : nullptr;
+  const KIVISpecAttrAccess_var attributes(father);
+  KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
+  if (!attributes || !attributes->HasValue(components)) return E_FAIL;
+
+  const KIVListValKIVBaseUnknown_var oldOrder = PrdAllComponentsOf(father);
+  const HRESULT moved =
+      attributes->InsertSpecObject(components, KIVISpecObject_var(first), position);
+  if (FAILED(moved)) return moved;
+  const KIVISpecObject_var feature(father);
+  (void)feature->SynchronizeAllInstances(nullptr);
+  RedrawWhereEdited(feature);
+
+  if (KIVPSCmdAvailabilityService::IsPlixoredConnected() == 1) {
+    if (const KIVIPDMLog_var log{PrdDocumentOf(father)}) {
+      (void)log->LogModification(father.GetComponent(), PdmOrder, "");
+    }
+  }
+  const KIVListValKIVBaseUnknown_var newOrder = PrdAllComponentsOf(father);
+  PrdRaise<KIVPrdReorderNotification>(PrdForAllInstances, father, &newOrder, &oldOrder);
+  return S_OK;
+}

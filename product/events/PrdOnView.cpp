@@ -1,0 +1,45 @@
+#include "product/events/PrdOnView.h"
+
+#include <memory>
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/events/KIVPrdServicesUI.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/model/PrdRoots.h"
+
+std::vector<KIVIProduct_var> PrdListVisualizableInstances(const KIVISpecObject_var& feature) {
+  KIVSpecIterator* iterator = nullptr;
+  if (feature) (void)KIVPrdServicesUI::GetAllVisualizableInstances(feature, iterator);
+  const std::unique_ptr<KIVSpecIterator> instances(iterator);
+  std::vector<KIVIProduct_var> products;
+  for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) {
+    if (KIVIProduct_var product = next) products.push_back(std::move(product));
+  }
+  return products;
+}
+
+HRESULT PrdRedrawVisibleInstances(KIVIProduct* product) {
+  const KIVISpecObject_var feature(product);
+  if (!feature) return E_FAIL;
+  for (const KIVIRedrawEvent_var node : PrdListVisualizableInstances(feature)) {
+    if (node) node->Redraw();
+  }
+  return S_OK;
+}
+
+HRESULT PrdRedrawShapeNode(KIVIProduct* product) {
+  const KIVIProductInSession_var shown(product);
+  KIVUnicodeString name;
+  KIVILinkableObject_var shape;
+  if (!shown || !KIVPrdIsAProductFromKIVPart(product) || FAILED(shown->GetActiveShapeName(name)) ||
+      name.IsEmpty() || FAILED(shown->GetActiveShapeRep(shape))) {
+    return E_FAIL;
+  }
+  const KIVIRedrawEvent_var node(shape);
+  if (node) node->Redraw();
+  return node ? S_OK : E_FAIL;
+}

@@ -1,0 +1,83 @@
+#include "product/events/PrdVirtualReps.h"
+
+#include <unordered_map>
+
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVVirtualRep.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVModelNotification.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/model/KIVPrdVirtualRepAssociation.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdHash.h"
+
+namespace {
+
+struct VirtualReps {
+  std::unordered_map<const KIVBaseUnknown*, KIVPrdVirtualRepAssociation_var> byProduct;
+};
+
+auto& Table() { return KIVSessionState<VirtualReps>().byProduct; }
+
+void ShowOwnRep(const KIVIProduct_var& product) {
+  if (!PrdActiveRepOf(product)) return;
+  PrdActivateChosenRep(product);
+  if (const KIVIModelEvents_var events = product) {
+    events->Dispatch(KIVModify(product->GetImpl(), IID_KIVBaseUnknown, 1));
+  }
+}
+
+}  // namespace
+
+KIVIPrdRepresentation_var PrdGetVirtualRep(const KIVIProduct_var& product) {
+  const auto found = Table().find(product.GetComponent());
+  return found == Table().end() ? nullptr : found->second->GetVirtualRep();
+}
+
+void PrdSetVirtualRep(const KIVIProduct_var& product,
+                      const KIVIPrdRepresentation_var& representation) {
+  Table().emplace(product->GetImpl(), KIVNew<KIVPrdVirtualRepAssociation>(product, representation));
+}
+
+KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
+                                          const KIVIPrdRepresentation_var& noted,
+                                          const KIVUnicodeString& name) {
+  if (!noted || !(noted->IsNull() || KIVVirtualRep_var(noted))) return noted;
+  KIVIPrdRepresentation_var present;
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
+  if (bag && !bag->GetRep(name, present, /*fallback=*/0)) present = PrdRepFormerlyNamed(name, bag);
+  if (!present) present = PrdDefaultRepOf(product);
+  return present ? present : noted;
+}
+
+KIVIPrdRepresentation_var PrdActivateChosenRep(const KIVIProduct_var& product) {
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
+  if (!bag) return nullptr;
+  const KIVUnicodeString chosen =
+      KIVPrdRealPrivateServices::GetShapeNamePersistActivation(PrdMainBagFeatureOf(product));
+  KIVIPrdRepresentation_var found;
+  const bool isFound = !chosen.IsEmpty() && bag->GetRep(chosen, found, /*fallback=*/0) != 0;
+  (void)bag->SetActiveRep(isFound ? chosen : KIVUnicodeString("Default"));
+  return PrdActiveRepOf(product);
+}
+
+bool PrdForgetVirtualRep(const KIVBaseUnknown* product) {
+  return product && !Table().extract(product->GetImpl()).empty();
+}
+
+KIVHashTabKIVPrdVirtualRepAssociation KIVPrdRealPrivateServices::GetVirtualRepHTab() {
+  KIVHashTabKIVPrdVirtualRepAssociation copy(KIVPrdHashPrdVirtualRep, KIVPrdComparePrdVirtualRep);
+  for (const auto& [product, association] : Table()) copy.Insert(association);
+  return copy;
+}
+
+HRESULT KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(const KIVIProduct_var& product,
+                                                                 unsigned char restore) {
+  if (!Table().contains(product.GetComponent())) return E_FAIL;
+  if (restore) ShowOwnRep(product);
+  PrdForgetVirtualRep(product);
+  return S_OK;
+}

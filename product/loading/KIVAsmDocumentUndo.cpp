@@ -1,0 +1,76 @@
+// What a product document does around an undo or redo: it replays the records that had to wait for
+// the whole result, and tells the views of components that were hidden or shown by it.
+
+#include <optional>
+
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecNotification.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVIVisProperties.h"
+#include "platform/visualization/KIVModelNotification.h"
+#include "product/events/KIVPrdModification.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/loading/KIVAsmDocument.h"
+
+namespace {
+
+const KIVListValKIVBaseUnknown_var& Touched(KIVNotification* notification) {
+  static const KIVListValKIVBaseUnknown_var kNone;
+  auto* const step = dynamic_cast<KIVSpecNotification*>(notification);
+  const KIVListValKIVBaseUnknown_var* const features = step ? step->GivePath() : nullptr;
+  return features ? *features : kNone;
+}
+
+/// Nothing for what is no live component.
+std::optional<KIVShowAttribut> ShowAttribute(const KIVBaseUnknown_var& feature) {
+  constexpr int kShowAndPick = 0;
+  if (!feature || feature->IsNull() || !feature->IsAKindOf("ASMPRODUCT")) return std::nullopt;
+  if (!KIVISpecObject_var(feature)->GetFather()) return std::nullopt;
+  const KIVIVisProperties_var properties(feature);
+  if (!properties || properties->IsGeomTypeDefined(kShowAndPick) == E_FAIL) return std::nullopt;
+  KIVVisPropertiesValues values;
+  (void)properties->GetPropertiesAtt(values, KIVVisShow, kShowAndPick);  // not set: shown
+  return values.GetShowAttr();
+}
+
+}  // namespace
+
+void KIVAsmDocument::WatchUndoRedo() {
+  RemoveCallbacksOn(this, Document());  // a document may be started twice
+  AddCallback(this, Document(), KIVDocument::UNDO_REDO, &KIVAsmDocument::_OnUndoRedo);
+  AddCallback(this, Document(), KIVDocument::BEFORE_UNDO_REDO, &KIVAsmDocument::_OnBeforeUndoRedo);
+}
+
+void KIVAsmDocument::AddUndoRedoModification(KIVPrdModification* record, int listType) {
+  if (record) (listType == 0 ? m_toUndo : m_toRedo).emplace_back(record);
+}
+
+void KIVAsmDocument::ApplyUndoRedo() {
+  const auto toUndo = std::exchange(m_toUndo, {});
+  const auto toRedo = std::exchange(m_toRedo, {});
+  for (auto record = toUndo.rbegin(); record != toUndo.rend(); ++record) (*record)->ReplayUndo();
+  for (const auto& record : toRedo) record->ReplayRedo();
+}
+
+// Only a component that the step touches can change, so the others are not looked at.
+void KIVAsmDocument::_OnBeforeUndoRedo(const char*, void*, KIVNotification* step, void*, int) {
+  m_wasHidden.clear();
+  for (const KIVBaseUnknown_var& feature : Touched(step)) {
+    if (const auto show = ShowAttribute(feature)) m_wasHidden[feature] = *show != KIVShown;
+  }
+}
+
+void KIVAsmDocument::_OnUndoRedo(const char*, void*, KIVNotification* step, void*, int) {
+  const auto wasHidden = std::exchange(m_wasHidden, {});
+  ApplyUndoRedo();
+
+  for (const KIVBaseUnknown_var& feature : Touched(step)) {
+    const auto before = wasHidden.find(feature);
+    if (before == wasHidden.end()) continue;
+    const std::optional<KIVShowAttribut> show = ShowAttribute(feature);
+    if (!show || before->second == (*show != KIVShown)) continue;
+    if (const KIVIModelEvents_var events = feature) {
+      events->Dispatch(KIVModifyShowAttribut(feature, *show, 0, 1));
+    }
+  }
+}

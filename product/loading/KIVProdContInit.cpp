@@ -1,0 +1,38 @@
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVInit.h"
+#include "product/context/PrdContextDocuments.h"
+#include "product/interfaces/KIVIPrdInit.h"
+#include "product/loading/KIVPrdDocListener.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRoots.h"
+#include "product/publications/PrdPublicationLinks.h"
+
+/// What the document library runs on a product container: it makes the attribute keys available.
+/// The start-up proper is KIVIPrdInit, which the product document calls. A part has no application
+/// that would, so here it gets its providers, and its publications take up their targets.
+class KIVProdContInit final : public KIVInit {
+  KIV_CLASS(KIVProdContInit)
+
+ public:
+  void Init(unsigned char isNew) override {
+    KIVDocument* const document = PrdDocumentOf(this);
+    // A new part is started twice: empty, and when the platform has given it its root.
+    if (!isNew || !PrdGiveDocRootProduct(document)) InitStartups();
+    if (!isNew) PrdResolveInputsAfterOpens();
+    KIVPrdGetDocListener(/*create=*/1);  // from now on the session's unloads concern products
+    if (!document || !document->IsAKindOf("KIVPart")) return;
+    (void)KIVIPrdInit_var(this)->Init();  // its shapes are of use without it
+    if (!isNew) PrdInitPublicationLinks(PrdGiveDocRootProduct(document), 0);
+  }
+  KIVBaseUnknown_var GetRootContainer(const char*) override { return nullptr; }
+
+ private:
+  void InitStartups() {
+    KIVPrdModelAccess::StaticExtract(this);
+    KIVPrdModelAccess::AddRef();
+  }
+};
+
+KIV_DEFINE_CLASS(KIVProdContInit, KIVBaseUnknown, KIVCodeExtension, "KIVProdCont")
+KIV_TIE(KIVInit, KIVProdContInit)

@@ -1,0 +1,111 @@
+#include "product/loading/PrdRelinkAfterLoad.h"
+
+#include <unordered_set>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/connectors/PrdConnectors.h"
+#include "product/context/KIVPrdInputAdapter.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/links/PrdLinkServices.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+#include "product/pointing/KIVPrdRelayUserUpdate.h"
+#include "product/publications/PrdPublicationLinks.h"
+
+namespace {
+
+struct Arrivals {
+  std::vector<KIVIProduct_var> references;
+  bool areGathered = false;
+};
+
+/// Each once, in the order of their arrival.
+class Documents {
+ public:
+  void Add(KIVDocument* document) {
+    if (document && m_listed.insert(document).second) m_documents.push_back(document);
+  }
+
+  void AddUsersOf(KIVDocument* document) {
+    if (!document || document->IsNull()) return;
+    for (KIVDocument* const user : document->IsPointedBy()) Add(user);
+  }
+
+  /// These and all above them, the nearest first.
+  const std::vector<KIVDocument_var>& WithAllAbove() {
+    for (std::size_t next = 0; next < m_documents.size(); ++next) AddUsersOf(m_documents[next]);
+    return m_documents;
+  }
+
+ private:
+  std::vector<KIVDocument_var> m_documents;
+  std::unordered_set<KIVDocument*> m_listed;
+};
+
+void Relink(KIVDocument* document) {
+  KIVIContainer_var container = KIVGetApplicativeContainer(document, "KIVProdCont");
+  if (!container) return;
+  PrdJoinPublicationsAgain(container);
+  PrdInitPrdLinksLM(container);
+  PrdAttachConnectionsAgain(container);
+  for (const KIVPrdInputAdapter_var input : container->ListMembersHere("KIVIPrdContextInput")) {
+    if (input) (void)input->ResolveAgain();  // one without a target waits for the next load
+  }
+}
+
+void RenewWatches(KIVDocument* document) {
+  KIVIContainer_var container = KIVGetApplicativeContainer(document, "KIVProdCont");
+  if (!container) return;
+  for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrsLateDependencies")) {
+    PrdForEachInstance(member, [](const KIVBaseUnknown_var& each) {
+      const KIVPrdRelayUserUpdate_var watching = KIVIPrsLateDependencies_var::Existing(each);
+      if (watching) watching->RenewWatch();
+    });
+  }
+}
+
+void RelinkUpwards(Documents& documents) {
+  const KIVNoLoadScope noLoad;
+  for (const KIVDocument_var& document : documents.WithAllAbove()) {
+    if (!document->IsNull()) Relink(document);
+  }
+}
+
+}  // namespace
+
+void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references) {
+  Arrivals& arrivals = KIVSessionState<Arrivals>();
+  arrivals.references.insert(arrivals.references.end(), references.begin(), references.end());
+  if (arrivals.areGathered) return;
+
+  Documents users;
+  for (const KIVIProduct_var& reference : std::exchange(arrivals.references, {})) {
+    users.AddUsersOf(PrdDocumentOf(reference));
+  }
+  RelinkUpwards(users);
+
+  const KIVNoLoadScope noLoad;
+  for (const KIVDocument_var& document : users.WithAllAbove()) {
+    if (!document->IsNull()) RenewWatches(document);
+  }
+}
+
+void PrdRelinkAfterUnload(const KIVListValKIVBaseUnknown_var& instances) {
+  PrdResolveLinksAfterUnload();
+  Documents users;
+  for (const KIVBaseUnknown_var& instance : instances) {
+    if (!instance->IsNull()) users.Add(PrdDocumentOf(instance));
+  }
+  RelinkUpwards(users);
+}
+
+void PrdRelinkOnceAfter(const std::function<void()>& work) {
+  {
+    const KIVScopedValue gather(KIVSessionState<Arrivals>().areGathered, true);
+    work();
+  }
+  PrdRelinkAfterLoad({});
+}

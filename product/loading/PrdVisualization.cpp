@@ -1,0 +1,111 @@
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/frame/KIVIEditor.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVModelNotification.h"
+#include "platform/visualization/KIVRep.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/events/PrdNotifications.h"
+#include "product/events/PrdRedraw.h"
+#include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+
+namespace {
+
+constexpr const char* kActivatedShape = "InSceneActivated";
+
+bool IsActive(const KIVIProduct_var& product) {
+  if (!KIVPrdGhostServices::IsActiveInStructure(product)) return false;
+  const KIVIPrdActivation_var activation(product);
+  return activation && activation->IsActive();
+}
+
+}  // namespace
+
+unsigned char KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(
+    const KIVIProductInSession_var& product) {
+  KIVIProduct_var through;
+  return ConnectAndVisualizeAutorized(product, through);
+}
+
+unsigned char KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(
+    const KIVIProductInSession_var& product, KIVIProduct_var& through) {
+  if (!product || !IsActive(product)) return 0;
+  through = product->GetReferenceProduct();
+  if (through) return 1;
+
+  const KIVISpecObject_var feature(product);
+  if (KIVPrdNewVisuMode() && IsNotLoadedBecauseOfNewVisuMode(feature)) {
+    through = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
+    return 1;
+  }
+  if (FAILED(KIVSpecIsAStartUp(feature))) return 0;
+  through = product;
+  return 1;
+}
+
+HRESULT KIVPrdRealPrivateServices::DisconnectVisu(KIVBaseUnknown* father, KIV3DBagRep* bag,
+                                                  KIVRep* rep, const KIVI3DGeoVisu_var& visu) {
+  if (!bag || !rep || rep->GetNbParents() == 0) return E_FAIL;
+  if (rep->GetNbParents() > 1) {
+    bag->RemoveChild(rep);
+    return S_OK;
+  }
+  const KIVIModelEvents_var events(father);
+  if (!events || !visu) return E_FAIL;
+  events->Dispatch(KIVDelete(visu->GetImpl()));
+  return S_OK;
+}
+
+HRESULT KIVPrdRealPrivateServices::RefreshVisu(const KIVIProductInSession_var& product) {
+  if (!product) return E_FAIL;
+  product->ConnectAndVisualize(KIVNew<KIVPrdTotalNotification>(product), 1, 1);
+  if (const KIVIModelEvents_var events = product) {
+    events->Dispatch(KIVModify(product->GetImpl(), IID_KIVBaseUnknown, 1));
+  }
+  return S_OK;
+}
+
+HRESULT KIVPrdRealPrivateServices::RedrawMyInstances(const KIVISpecObject_var& feature) {
+  if (!feature) return E_FAIL;
+  PrdForEachInstance(feature, [](const KIVIProduct_var& instance) { PrdRedraw(instance); });
+  return S_OK;
+}
+
+void PrdRedrawInstances(const KIVIProduct_var& product) {
+  PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) { PrdRedraw(instance); });
+  PrdRecordForUndo<KIVRedrawModification>(product, product);
+}
+
+KIVFrmEditor* KIVPrdRealPrivateServices::GetAssociatedEditor(const KIVIProduct_var& product) {
+  return KIVAfrGetEditorFromDocument(PrdDocumentOf(product));
+}
+
+KIVUnicodeString KIVPrdRealPrivateServices::GetShapeNamePersistActivation(
+    const KIVISpecAttrAccess_var& product) {
+  const KIVIProperty_var properties(product);
+  return properties ? properties->get_property_value(kActivatedShape).GetText() : "";
+}
+
+HRESULT KIVPrdRealPrivateServices::SetShapeNamePersistActivation(
+    const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
+  const KIVIProperty_var properties(product);
+  if (!properties) return E_FAIL;
+  properties->define_property(kActivatedShape, name);
+  return S_OK;
+}
+
+unsigned char KIVPrdRealPrivateServices::IsActivationStatePersistent(
+    const KIVISpecAttrAccess_var& product) {
+  return PrdHasProperty(product, kActivatedShape);
+}

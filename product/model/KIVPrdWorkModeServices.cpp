@@ -1,0 +1,153 @@
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdPresence.h"
+
+#include <memory>
+#include <unordered_set>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVILoadMode.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdNavigMode.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+
+namespace {
+
+struct ChangeUnderWay {
+  KIVUnicodeString target = kPrdNoMode;
+};
+
+/// One document that is not loaded makes the whole product "VisuMode".
+HRESULT ModeOfRepresentations(KIVUnicodeString& mode, const KIVIProduct_var& product) {
+  const KIVIProductRep_var bag = PrdMainBagOf(product);
+  KIVListValKIVBaseUnknown_var* list = nullptr;
+  if (!bag || FAILED(bag->GetListOfRep(list)) || !list) return E_FAIL;
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> representations(list);
+
+  HRESULT result = E_FAIL;
+  for (const KIVIPrdRepresentation_var representation : *representations) {
+    const KIVIPrsRep_var shapes(representation);
+    for (int shape = 1; shapes && shape <= shapes->GetCount(); ++shape) {
+      const HRESULT state = representation->GetLoadState(shape);
+      if (SUCCEEDED(state)) {
+        mode = kPrdEditMode;
+        result = S_OK;
+      } else if (state == E_FAIL || (state == E_PENDING && KIVPrdDevelFlags::SwitchToDesign())) {
+        mode = kPrdVisuMode;
+        return S_OK;
+      }
+    }
+  }
+  return result;
+}
+
+/// Hands the modes of a structure to a function until it answers false, components before their
+/// father. The mode is a matter of the reference, so each one is asked once.
+template <class Visit>
+class ModeWalk {
+ public:
+  explicit ModeWalk(Visit visit) : m_visit(visit) {}
+
+  /// E_FAIL when no product has a mode.
+  HRESULT From(const KIVIProduct_var& product) {
+    GoesOnAfter(product);
+    return m_result;
+  }
+
+ private:
+  bool GoesOnAfter(KIVIProduct_var product) {
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    if (reference && !m_references.insert(reference).second) return true;
+    for (const KIVIProduct_var& component : PrdListChildren(product)) {
+      if (!GoesOnAfter(component)) return false;
+    }
+    KIVUnicodeString mode;
+    if (FAILED(KIVPrdWorkModeServices::CurrentWorkMode(mode, product))) return true;
+    m_result = S_OK;
+    return m_visit(mode);
+  }
+
+  Visit m_visit;
+  std::unordered_set<KIVIProduct_var> m_references;
+  HRESULT m_result = E_FAIL;
+};
+
+bool IsAllInDesignMode() { return KIVPrdSettings::IsCacheOn() == 0; }
+
+}  // namespace
+
+HRESULT KIVPrdWorkModeServices::CurrentWorkMode(KIVUnicodeString& mode, KIVIProduct_var& product) {
+  if (!product) return E_FAIL;
+  if (const KIVILinkableObject_var reference = product->GetReferenceProduct()) {
+    KIVDocument* const document = reference->GetDocument();
+    if (!document) return E_FAIL;
+    if (const KIVILoadMode_var stored = document) return stored->GetLoadMode(mode);
+  } else if (KIVPrdIsABrokenProduct(product)) {
+    return E_FAIL;
+  } else if (PrdIsOnlyVisualized(product, KIVISpecObject_var(product))) {
+    mode = kPrdVisuMode;  // its representations are away with the reference
+    return S_OK;
+  }
+  return ModeOfRepresentations(mode, product);
+}
+
+HRESULT KIVPrdWorkModeServices::MinimalWorkMode(KIVUnicodeString& mode,
+                                                const KIVIProduct_var& product) {
+  if (!product) return E_FAIL;
+  if (IsAllInDesignMode()) {
+    mode = kPrdEditMode;
+    return S_OK;
+  }
+  const auto lower = [&](const KIVUnicodeString& current) {
+    mode = MinimumWorkMode(mode, current);
+    return mode != kPrdVisuMode;
+  };
+  return ModeWalk(lower).From(product);
+}
+
+KIVUnicodeString KIVPrdWorkModeServices::MinimumWorkMode(KIVUnicodeString first,
+                                                         KIVUnicodeString second) {
+  for (const char* const mode : {kPrdVisuMode, kPrdProdMode, kPrdBRepMode}) {
+    if (first == mode) return first;
+    if (second == mode) break;
+  }
+  return second;
+}
+
+HRESULT KIVPrdWorkModeServices::IsMinimalWorkModeStrictlyGreaterThan(const KIVIProduct_var& product,
+                                                                     const KIVUnicodeString& mode,
+                                                                     unsigned char& flag) {
+  flag = 1;
+  if (!product) return E_FAIL;
+  const auto compare = [&](const KIVUnicodeString& current) {
+    flag = MinimumWorkMode(current, mode) != current;
+    return flag != 0;
+  };
+  if (!IsAllInDesignMode()) return ModeWalk(compare).From(product);
+  compare(kPrdEditMode);
+  return S_OK;
+}
+
+unsigned char KIVPrdWorkModeServices::AreWeChangingMode() { return AreWeChangingMode(nullptr); }
+
+unsigned char KIVPrdWorkModeServices::AreWeChangingMode(KIVUnicodeString* mode) {
+  const KIVUnicodeString& target = KIVSessionState<ChangeUnderWay>().target;
+  if (mode) *mode = target;
+  return target != kPrdNoMode;
+}
+
+void KIVPrdWorkModeServices::ChangingMode(const KIVUnicodeString& mode) {
+  KIVSessionState<ChangeUnderWay>().target = mode;
+}
+
+KIVWBSNavigMode KIVPrdNavigMode::GetWBSNavigModeService() {
+  return KIVWBSServices::GetWBSNavigMode();
+}

@@ -1,0 +1,43 @@
+#include "product/model/PrdReferencesBelow.h"
+
+#include <vector>
+
+#include "platform/feature/KIVSpecCopies.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdWalks.h"
+
+namespace {
+
+bool HasCopiesOfComponents(const KIVISpecObject_var& instance) {
+  for (const KIVISpecObject_var& copy : KIVSpecCopies::ListExisting(instance)) {
+    if (copy->Answers<KIVIProduct>()) return true;
+  }
+  return false;
+}
+
+/// The product that decides which components are active in this one. An instance that has no copy
+/// of any shows just what its reference does, so a walk need not make them.
+KIVIProduct_var ModelOf(KIVIProduct_var product) {
+  while (product && FAILED(product->IsReference()) && !HasCopiesOfComponents(product)) {
+    product = KIVISpecObject_var(product)->GetReference();
+  }
+  return product;
+}
+
+}  // namespace
+
+std::unordered_set<KIVIProduct_var> PrdReferencesBelow(const KIVIProduct_var& top) {
+  std::unordered_set<KIVIProduct_var> references, entered;
+  for (std::vector<KIVIProduct_var> waiting{top}; !waiting.empty();) {
+    const KIVIProduct_var product = ModelOf(waiting.back());
+    waiting.pop_back();
+    if (!product || !entered.insert(product).second) continue;
+    for (const KIVIProduct_var& child : PrdListChildren(product)) {
+      const KIVIProduct_var reference = child->GetReferenceProduct();
+      if (!reference) continue;
+      references.insert(reference);
+      waiting.push_back(child);
+    }
+  }
+  return references;
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+#include "product/model/KIVPrdSessionScope.h"
+
+KIV_DECLARE(KIVIContainer)
+
+/// The root product of a document refuses to be deleted, except while one of these lives.
+class KIVPrdRootReplacement : public KIVPrdSessionScope<KIVPrdRootReplacement> {};
+
+/// Deletes the references of the container that no component shows, if `used` is used in them at
+/// any depth. Such a reference is left when its last component goes while the clipboard holds a
+/// copy.
+void PrdRemoveUnplacedUsers(const KIVIContainer_var& container, const KIVIProduct_var& used);

@@ -1,0 +1,223 @@
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdImportSwitches.h"
+
+#include <algorithm>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocEnvironment.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVIDocRoots.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVSession.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/exchange/KIVDataManagement.h"
+#include "platform/feature/KIVFeatureStore.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/frame/KIVIFileMenuMethods.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/system/KIVObject.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "product/interfaces/KIVIPrdDocRoot.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/model/PrdQueries.h"
+
+namespace {
+
+template <class Roots>
+KIVBaseUnknown_var FirstRootOf(const KIV_var<Roots>& document) {
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(document ? document->GiveDocRoots()
+                                                                     : nullptr);
+  return roots && roots->Size() > 0 ? (*roots)[1] : nullptr;
+}
+
+KIVBaseUnknown_var FirstRoot(KIVDocument* document) {
+  if (const KIVIPrdDocRoot_var own = document) return FirstRootOf(own);
+  return FirstRootOf(KIVIDocRoots_var(document));
+}
+
+/// The reference product that a feature goes back to, or the last instance that can be reached.
+KIVISpecObject_var ReferenceOrFirstInstance(KIVISpecObject_var feature) {
+  while (!PrdIsReference(feature)) {
+    KIVISpecObject_var reference = feature->GetReference();
+    if (!reference) break;
+    feature = std::move(reference);
+  }
+  return feature;
+}
+
+}  // namespace
+
+KIVIProduct_var PrdGiveDocRootProduct(KIVDocument* document) { return FirstRoot(document); }
+
+KIVIProduct_var PrdGiveDocRootProduct(KIVIDocRoots_var& roots) { return FirstRootOf(roots); }
+
+KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVDocument* document) { return FirstRoot(document); }
+
+KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVIDocRoots_var& roots) { return FirstRootOf(roots); }
+
+KIVDocument* PrdDocumentOf(const KIVBaseUnknown* object) {
+  if (KIVDocument* const document = KIVFeatureStore::DocumentOf(object)) return document;
+  const KIVILinkableObject_var linkable(object);
+  return linkable ? linkable->GetDocument() : nullptr;
+}
+
+KIVDocument* KIVPrdServices::GetDocumentFromContainer(KIVIContainer* container) {
+  return PrdDocumentOf(container);
+}
+
+KIVDocument* PrdFindDocument(const KIVUnicodeString& path, int open, unsigned char) {
+  KIVDocument* document = KIVDocumentServices::GetDocumentInSession(path);
+  if (document || !open) return document;
+
+  HRESULT result = E_FAIL;
+  if (kivPrdSkipFileMenuPanels) {
+    result = KIVDocumentServices::Open(path, document);
+  } else if (const KIVIFileMenuMethods_var menu = KIVSession::GetPtrSession()) {
+    result = menu->Open(path, document, 0, nullptr);
+  }
+  return SUCCEEDED(result) ? document : nullptr;
+}
+
+bool PrdHasProperty(const KIVBaseUnknown* object, const char* name) {
+  const KIVIProperty_var properties(object);
+  return properties && properties->is_property_defined(name);
+}
+
+unsigned char KIVPrdIsItARootProduct(const KIVIProduct_var& product) {
+  return PrdHasProperty(product, "IsRoot") && PrdIsReference(product);
+}
+
+unsigned char KIVPrdIsABrokenProduct(const KIVIProduct_var& product) {
+  if (!product) return 1;
+  if (product->GetReferenceProduct()) return 0;
+  const KIVISpecObject_var top = ReferenceOrFirstInstance(product);  // may load the reference
+  return !product->GetReferenceProduct() && !top->CanGetReference();
+}
+
+unsigned char KIVPrdIsAProductFromKIVPart(const KIVIProduct_var& product) {
+  return product && PrdHasProperty(product->GetReferenceProduct(), "FromKIVPart");
+}
+
+unsigned char KIVPrdIsInWritableDoc(const KIVIProduct_var& product) {
+  KIVDocument* const document = product ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
+  return document && !document->ComputeReadOnly();
+}
+
+unsigned char KIVPrdServices::KIVPrdIsItAProxyProduct(const KIVIProduct_var& product) {
+  return product && !product->GetReferenceProduct();
+}
+
+HRESULT KIVPrdGetRefOrFirstInst(KIVISpecObject* feature, KIVISpecObject*& result,
+                                unsigned char& isReference) {
+  result = nullptr;
+  if (!feature) return E_FAIL;
+  KIVISpecObject_var found = ReferenceOrFirstInstance(feature);
+  if (PrdIsReference(found)) {
+    isReference = 1;
+  } else if (found != feature) {
+    isReference = 0;
+  }
+  result = found.Detach();
+  return S_OK;
+}
+
+HRESULT KIVPrdGetDocIdFromRefOrFirstInst(KIVISpecObject* feature, unsigned char isReference,
+                                         KIVIDocId*& id) {
+  id = nullptr;
+  if (!feature) return E_FAIL;
+  if (!isReference) {
+    (void)KIVSpecLinkServices::GetReferenceDocId(feature, id);
+  } else if (const KIVDocument* document = PrdDocumentOf(feature)) {
+    id = document->GetDocId().Detach();
+  }
+  return id ? S_OK : E_FAIL;
+}
+
+HRESULT KIVPrdGetShortRefPathFromDocId(KIVIDocId* id, KIVUnicodeString& path) {
+  if (!id) return E_FAIL;
+  KIVUnicodeString location;
+  if (KIVIDocEnvironment* const environment = id->GetDocEnvironment()) {
+    (void)environment->GetLocation(id, location);
+  }
+  KIVUnicodeString folder;
+  KIVSplitPath(location, folder, path);  // holds when nobody manages file names
+  KIVPrdServices::CheckForSplitPath(location, path, id);
+  return S_OK;
+}
+
+void KIVPrdServices::CheckForSplitPath(const KIVUnicodeString& path, KIVUnicodeString& result,
+                                       KIVIDocId* id) {
+  const auto names = KIVInstantiate<KIVIYBTUniqueFileNameManager>("QVEYBTUniqueFileNameManager");
+  if (!names) return;
+  if (names->IsActive() && names->IsManaged(id)) {
+    result = path;
+  } else {
+    KIVUnicodeString folder;
+    KIVSplitPath(path, folder, result);
+  }
+}
+
+KIVUnicodeString KIVPrdReferencePath(const KIVISpecObject_var& feature) {
+  if (!feature) return "";
+  const KIVISpecObject_var found = ReferenceOrFirstInstance(feature);
+  if (PrdIsReference(found)) {
+    const KIVDocument* const document = PrdDocumentOf(found);
+    return document ? document->StorageName() : "";
+  }
+  _SEQUENCE_octet link;
+  if (FAILED(found->GetSequenceReference(link))) return "";
+  const KIVIDocId_var id = KIVCreateDocIdFromNameB(link);
+  return id ? id->GetIdentifier() : "";
+}
+
+HRESULT GetReferenceDoc(const KIVBaseUnknown_var& product, KIVDocument*& document) {
+  const KIVIProduct_var instance(product);
+  if (!instance || PrdIsReference(instance)) return E_FAIL;
+  KIVDocument* const other = PrdDocumentOf(instance->GetReferenceProduct());
+  if (!other || other == PrdDocumentOf(instance)) return E_FAIL;
+  document = other;
+  return S_OK;
+}
+
+HRESULT KIVPrdFindSubObjectInstance(const KIVISpecObject_var& subObject,
+                                    const KIVIProduct_var& product, KIVISpecObject_var& found) {
+  const KIVIProduct_var owner = subObject ? subObject->GetFather() : nullptr;
+  if (!owner || !product) return E_FAIL;
+  KIVISpecObject_var target = owner->FindInstance(product);
+  if (!target) target = product;
+
+  // The target shows the object itself, what the object was copied from, or a copy of it.
+  KIVISpecObject_var candidate = subObject;
+  while (candidate && candidate->GetFather() != target) candidate = candidate->GetReference();
+  if (!candidate) candidate = KIVSpecCopies::GetCopy(target, subObject);
+  if (!candidate) return E_FAIL;
+  found = candidate;
+  return S_OK;
+}
+
+KIVListValKIVBaseUnknown_var PrdGetAncestors(const KIVIProduct_var& product) {
+  KIVListValKIVBaseUnknown_var ancestors;
+  if (!product) return ancestors;
+  for (KIVIProduct_var up = product->GetFatherProduct(); up; up = up->GetFatherProduct()) {
+    ancestors.Append(up);
+  }
+  std::reverse(ancestors.begin(), ancestors.end());
+  return ancestors;
+}
+
+KIVIProduct_var PrdFindCommonAncestor(const KIVIProduct_var& first, const KIVIProduct_var& second) {
+  return PrdFindCommonAncestor(PrdGetAncestors(first), PrdGetAncestors(second));
+}
+
+KIVIProduct_var PrdFindCommonAncestor(const KIVListValKIVBaseUnknown_var& first,
+                                      const KIVListValKIVBaseUnknown_var& second) {
+  KIVListValKIVBaseUnknown_var common;
+  KIVListValKIVBaseUnknown_var::Intersection(first, second, common);
+  return common.Size() > 0 ? common[1] : nullptr;
+}

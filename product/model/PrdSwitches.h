@@ -1,0 +1,15 @@
+#pragma once
+
+/// A switch that other modules still set, though shapes are always enabled.
+class KIVPrdReconciliateKIVShape {
+ public:
+  static void EnableKIVShape();
+  static void DisableKIVShape();
+
+  /// Always 1.
+  static unsigned char IsKIVShapeEnabled();
+};
+
+/// Whether the module redraws after a change. Starts on.
+unsigned char Get_PrdDoRedraw();
+void Set_PrdDoRedraw(unsigned char on);

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVISpecObject)
+
+/// The active components, for a range-for.
+std::vector<KIVIProduct_var> PrdListChildren(const KIVIProduct_var& product);
+
+/// What GetAllChildren lists, without the copies that nobody has asked for yet: these have no state
+/// that could matter. Makes none.
+KIVListValKIVBaseUnknown_var PrdListPresentBelow(const KIVIProduct_var& product,
+                                                 bool includeInactive = false);
+
+/// Visits the feature, then its instances at every level: KIVPrdServices::GetAllInstances as a
+/// loop.
+void PrdForEachInstance(const KIVISpecObject_var& feature,
+                        const std::function<void(const KIVBaseUnknown_var&)>& visit);
+
+/// Splits at the last "."; without one, both outputs are empty.
+void ExploseFileNameToNameAndType(const KIVUnicodeString& fileName, KIVUnicodeString& name,
+                                  KIVUnicodeString& type);
+
+/// An identifier text: `a` and `b` in hexadecimal, 8 characters of `c`, 18 of `d`, then `e`.
+KIVUnicodeString BuildWUMBuuid(const unsigned char a[8], const unsigned char b[8], const char* c,
+                               const char* d, const char* e);
+
+/// Releases the product, which may be null, and answers 0.
+int ApplyReleaseOnKIVIProduct(KIVIProduct* product);

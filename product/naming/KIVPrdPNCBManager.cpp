@@ -1,0 +1,137 @@
+#include "product/naming/KIVPrdPNCBManager.h"
+#include "product/events/PrdOnView.h"
+
+#include "platform/command/KIVApplication.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/knowledge/KIVCke.h"
+#include "platform/knowledge/KIVCkeValueServices.h"
+#include "platform/knowledge/KIVIParmEvents.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/tree/KIVIRedrawEvent.h"
+#include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdWalks.h"
+#include "product/naming/PrdNameServers.h"
+
+namespace {
+
+struct Watcher {
+  KIVEventSubscriber subscriber;
+  /// The product whose edit is being handled: what that writes is no new edit.
+  KIVBaseUnknown* busyWith = nullptr;
+};
+
+/// Empty for an instance.
+KIVIParmEvents_var PartNumberEvents(KIVIProduct* product) {
+  if (!product || FAILED(product->IsReference())) return nullptr;
+  return KIVCke::GetParm(product, kPrdKeys.ASMPRODUCT_PartNumber, 1);
+}
+
+class Muted {
+ public:
+  explicit Muted(KIVIParmEvents_var events) : m_events(std::move(events)) {
+    m_events->SwitchEvents(0);
+  }
+  ~Muted() { m_events->SwitchEvents(1); }
+
+ private:
+  const KIVIParmEvents_var m_events;
+};
+
+/// Empty when the product holds no name. The feature still bears the number from before an edit,
+/// which spares the server a search.
+KIVUnicodeString RegisteredName(const KIVINameServer_var& server,
+                                const KIVISpecObject_var& product) {
+  KIVUnicodeString name = product->GetName();
+  if (PrdHolderOf(server, name) == product) return name;
+  return SUCCEEDED(server->GetObjectName(KIVIAlias_var(product), name)) ? name : "";
+}
+
+bool IsAcceptable(const KIVIProduct_var& product, const KIVUnicodeString& partNumber) {
+  return SUCCEEDED(KIVIPrdProperties_var(product)->CheckPartNumber(partNumber)) &&
+         SUCCEEDED(KIVPrdServices::CheckForbiddenSymbols(partNumber)) && !partNumber.IsEmpty();
+}
+
+KIVBaseUnknown_var FirstDefaultShape(const KIVIProductRep_var& product) {
+  KIVIPrdRepresentation_var representation;
+  if (!product || FAILED(product->GetDefaultRep(representation)) || !representation) return nullptr;
+  KIVListValKIVBaseUnknown_var* list = nullptr;
+  (void)representation->ListObjects(list, IID_KIVILinkableObject);
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> shapes(list);
+  return shapes && !shapes->IsEmpty() ? (*shapes)[1] : nullptr;
+}
+
+void Announce(const KIVIProduct_var& product) {
+  for (const KIVIRedrawEvent_var node : PrdListVisualizableInstances(product)) {
+    if (node) node->Redraw();
+  }
+  if (const KIVIRedrawEvent_var node = product) node->Refresh();
+  if (const KIVIRedrawEvent_var node = FirstDefaultShape(product)) node->Refresh();
+  if (KIVApplication* const application = KIVApplication::MainApplication()) {
+    const auto notification =
+        KIV_var<KIVNotification>::Adopt(KIVCkeParmServices::GetPartNumberModifNotification());
+    DispatchCallbacks(application, "KIVNotification", notification);
+  }
+}
+
+/// Takes the edit back, or makes it again the way that keeps the name server in line.
+void OnPartNumberEdited(const char*, void*, KIVNotification* notification, void*, int) {
+  const auto* const edit = dynamic_cast<KIVParmNotification*>(notification);
+  if (!edit || !edit->EffectiveChange()) return;
+  const KIVICkeParm_var parameter = edit->GetInterfaceObject();
+  const KIVIProduct_var product = KIVCke::GetFather(parameter);
+  Watcher& watcher = KIVSessionState<Watcher>();
+  if (!product || product == watcher.busyWith) return;
+
+  const KIVISpecObject_var feature(product);
+  const KIVICollectionAlias_var partNumbers = feature->GetFeatContainer();
+  KIVINameServer_var server;
+  unsigned char knowsOnlyTheNew = 0;
+  if (!partNumbers || FAILED(partNumbers->GetNameServer(server.Out(), knowsOnlyTheNew))) return;
+  const KIVUnicodeString before = RegisteredName(server, feature);
+  if (before.IsEmpty()) return;
+
+  const KIVUnicodeString wanted = parameter->Value()->AsString();
+  const KIVScopedValue busy(watcher.busyWith, product.GetComponent());
+  if (!IsAcceptable(product, wanted)) {
+    (void)parameter->Valuate(before);
+    return PrdTellOfRefusedEdit(feature, before, "UniquePartNumber");
+  }
+  {
+    const Muted muted(parameter);
+    if (!knowsOnlyTheNew) {
+      (void)parameter->Valuate(before);
+    } else if (feature->GetName() != wanted) {
+      (void)KIVPrdRealPrivateServices::SetSpecName(feature, wanted);
+    }
+    product->SetPartNumber(wanted);
+  }
+  Announce(product);
+}
+
+}  // namespace
+
+void KIVPrdPNCBManager::AddCB(KIVIProduct* product) {
+  const KIVIParmEvents_var events = PartNumberEvents(product);
+  if (!events) return;
+  // A server that is filled only after an edit cannot tell what the number was before.
+  PrdPartNumberServerOf(product);
+  RemoveCB(product);
+  AddCallback(&KIVSessionState<Watcher>().subscriber, events->GetPublisher(),
+              events->GetValueChangedEvent(), OnPartNumberEdited);
+}
+
+void KIVPrdPNCBManager::RemoveCB(KIVIProduct* product) {
+  const KIVIParmEvents_var events = PartNumberEvents(product);
+  if (!events) return;
+  RemoveCallbacksOn(&KIVSessionState<Watcher>().subscriber, events->GetPublisher(),
+                    events->GetValueChangedEvent());
+}

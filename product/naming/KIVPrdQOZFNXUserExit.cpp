@@ -1,0 +1,3 @@
+#include "product/naming/KIVPrdQOZFNXUserExit.h"
+
+KIV_DEFINE_CLASS(KIVPrdQOZFNXUserExit, KIVBaseUnknown, KIVImplementation)

@@ -1,0 +1,177 @@
+#include "product/object/PrdComponents.h"
+#include "product/documents/PrdReplaceRoot.h"
+
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVInit.h"
+#include "platform/document/KIVSession.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/frame/KIVIFileMenuMethods.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/documents/KIVPrdDocServices.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVAsmDocumentCalls.h"
+#include "product/interfaces/KIVIADocument.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIProductContext.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/loading/KIVPrdGhostCBManager.h"
+#include "product/loading/PrdLastLoggedPart.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdRemoval.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+#include "product/naming/PrdPartNumbers.h"
+
+namespace {
+
+void ReleaseIfFailed(HRESULT result) {
+  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+}
+
+/// Holds a product in the auto-save log of new parts for a scope.
+class LoggedPart {
+ public:
+  explicit LoggedPart(const KIVIProduct_var& product) : m_isLogged(product != nullptr) {
+    if (m_isLogged) PrdLogNewPartForAutoSave(product);
+  }
+  ~LoggedPart() {
+    if (m_isLogged) PrdReleaseLastLoggedPart();
+  }
+
+ private:
+  const bool m_isLogged;
+};
+
+/// Gives a new product document a root of that part number and inserts it. Empty on failure.
+KIVIProduct_var InsertNewRoot(KIVDocument* document, const KIVUnicodeString& partNumber,
+                              const KIVIAProducts_var& father) {
+  const KIVIAsmPiecesFactory_var factory = KIVInit_var(document)->GetRootContainer("KIVIContainer");
+  const KIVIProduct_var root =
+      factory ? factory->CreateReferenceProduct(partNumber, /*uniqueName=*/1, nullptr) : nullptr;
+  if (!root || PrdReplaceRoot(document, root) != 0) return nullptr;
+  ReleaseIfFailed(KIVPrdServices::PutStorageNameFromPartNumber(root, root->GetPartNumber()));
+  document->SetModificationTimer(KIVTime().GetTimeInSeconds() + 1);
+  if (!document->Answers<KIVIADocument>()) return nullptr;
+
+  KIVIAProduct_var component;
+  ReleaseIfFailed(father->AddComponent(KIVIAProduct_var(root), component.Out()));
+  return component;
+}
+
+}  // namespace
+
+KIVListValKIVISpecObject_var PrdListFlexibleInstances(KIVISpecObject* reference) {
+  KIVListValKIVISpecObject_var flexible;
+  if (reference->GetNumberOfInstances() == 0) return flexible;
+  // Positions of its own make an instance a stored one, so the other copies need not be asked.
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllConcreteInstances(reference));
+  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+    const KIVIBlockMovable_var movable(instance);
+    if (movable && movable->IsSoft()) flexible.Append(KIVISpecObject_var(instance));
+  }
+  return flexible;
+}
+
+void PrdMakeSoftBelow(const KIVListValKIVISpecObject_var& flexibleFathers,
+                      KIVISpecObject* component) {
+  for (const KIVISpecObject_var& father : flexibleFathers) {
+    const KIVIBlockMovable_var copy(KIVSpecCopies::GetCopy(father, component));
+    if (copy) copy->MakeSoft(nullptr);
+  }
+}
+
+HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduct_var& instance,
+                                 int makeLink) {
+  if (!father || !instance || FAILED(father->IsReference())) return E_FAIL;
+  KIVDocument* const pointing = PrdDocumentOf(father);
+  KIVDocument* const pointed = PrdDocumentOf(instance->GetReferenceProduct());
+  const auto flexibleFathers = PrdListFlexibleInstances(KIVISpecObject_var(father));
+  const HRESULT result = KIVProductExtCalls_var(father)->PlugInstance(instance);
+  if (makeLink && pointing && pointed) {
+    ReleaseIfFailed(KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1));
+  }
+  KIVPrdGhostCBManager::AddGhostCB(instance);
+  PrdMakeSoftBelow(flexibleFathers, KIVISpecObject_var(instance));
+
+  const auto added = KIVNew<KIVPrdProductAddedNotification>(father, instance);
+  if (__InteractiveMode) {
+    KIVPrdGetRootEventDispatcher()->SetCurrentNotification(added, PrdForAllInstances);
+  }
+  KIVIProductInSession_var(father)->ConnectAndVisualize(added, /*redraw=*/1, /*allInstances=*/1);
+  return result;
+}
+
+KIVIProduct_var PrdAddNewPart(const KIVIProduct_var& father, const KIVIProduct_var& logged,
+                              const KIVUnicodeString* partNumber) {
+  if (!father || KIVPrdIsAProductFromKIVPart(father)) return nullptr;
+  KIVIAProduct_var component;
+  {
+    const LoggedPart log(logged);
+    ReleaseIfFailed(KIVIAProducts_var(father)->AddNewComponent(
+        "Part", partNumber ? *partNumber : KIVUnicodeString(), component.Out()));
+  }
+  const KIVIProductInSession_var part(component);
+  if (!part) return nullptr;
+  ReleaseIfFailed(part->SetActiveShapeRep("Default", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1,
+                                          /*persist=*/0));
+  if (const KIVIProductContext_var context{part}) context->SetWorkMode(WM_DESIGN, 1);
+  return part;
+}
+
+KIVIProduct_var PrdAddNewProduct(const KIVUnicodeString& partNumber,
+                                 const KIVIProduct_var& father) {
+  if (!father || FAILED(KIVPrdServices::CheckForbiddenSymbols(partNumber))) return nullptr;
+  if (partNumber.IsEmpty()) {
+    KIVIAProduct_var numbered;
+    ReleaseIfFailed(KIVIAProducts_var(father)->AddNewComponent("Product", "", numbered.Out()));
+    return numbered;
+  }
+  const KIVIFileMenuMethods_var menu = KIVSession::GetPtrSession();
+  KIVDocument* document = nullptr;
+  if (FAILED(menu->New("Product", document, 0))) return nullptr;
+  KIVIProduct_var component = InsertNewRoot(document, partNumber, father);
+  if (!component) (void)KIVDocumentServices::Remove(document);
+  return component;
+}
+
+HRESULT KIVPrdServices::ProcessVisuAfterAdd(const KIVIProduct_var& father,
+                                            KIVListValKIVBaseUnknown_var& added) {
+  // They may be given as the father's reference holds them. An undo looks for them below that.
+  const KIVIProduct_var first = added.IsEmpty() ? nullptr : KIVIProduct_var(added[1]);
+  const KIVIProduct_var holder = first ? first->GetFatherProduct() : father;
+  const KIVIProductInSession_var shown(holder);
+  if (!father || !shown) return E_FAIL;
+  shown->ConnectAndVisualize(PrdRaise<KIVPrdMultiImportNotif>(PrdForAllInstances, holder, &added),
+                             /*redraw=*/1, /*allInstances=*/1);
+  return S_OK;
+}
+
+HRESULT KIVPrdServices::ProcessVisuAfterActivation(const KIVIProduct_var& product,
+                                                   unsigned char redraw,
+                                                   unsigned char allInstances) {
+  if (!product) return E_INVALIDARG;
+  const KIVIPrdRepresentation_var active = PrdActiveRepOf(product);
+  if (!active) return E_FAIL;
+  KIVIProductInSession_var(product)->ConnectAndVisualize(
+      KIVNew<KIVPrsVisuNotification>(product, active), redraw, allInstances);
+  return S_OK;
+}

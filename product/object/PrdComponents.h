@@ -1,0 +1,38 @@
+#pragma once
+
+// Ways to make components and roots beyond those of KIVIProduct. What starts from the identifier
+// of a document is in PrdComponentsFromDocuments.cpp.
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVIDocId)
+KIV_DECLARE(KIVISpecObject)
+
+/// The instances of a reference whose components have positions of their own. Ask before a
+/// component comes: flexibility is told by the first one, which may be the new one.
+KIVListValKIVISpecObject_var PrdListFlexibleInstances(KIVISpecObject* reference);
+
+/// Gives the copy of a new component below each of those a position of its own too.
+void PrdMakeSoftBelow(const KIVListValKIVISpecObject_var& flexibleFathers,
+                      KIVISpecObject* component);
+
+/// Places an instance that has no father yet, and announces it. With `makeLink`, links the two
+/// documents.
+HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduct_var& instance,
+                                 int makeLink);
+
+/// The root product of the identified document when that is open (S_FALSE), else what the extractor
+/// for its file type makes of it in `container` (S_OK). An unknown type is changed to "*".
+HRESULT ExtractProductFromDocId(KIVIDocId* id, KIVUnicodeString& fileType, KIVIContainer* container,
+                                KIVIProduct* father, KIVIProduct_var& product);
+
+/// A new part document as a component; empty on failure. `partNumber` may be null; `logged`, when
+/// given, is the product to log for auto-save.
+KIVIProduct_var PrdAddNewPart(const KIVIProduct_var& father, const KIVIProduct_var& logged,
+                              const KIVUnicodeString* partNumber);
+
+/// A new product document as a component; empty on failure. Without a part number it gets a free
+/// one.
+KIVIProduct_var PrdAddNewProduct(const KIVUnicodeString& partNumber, const KIVIProduct_var& father);

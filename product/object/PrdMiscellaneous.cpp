@@ -1,0 +1,157 @@
+#include "product/object/PrdMiscellaneous.h"
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIPrdInit.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/loading/KIVPrdGhostCBManager.h"
+#include "product/loading/KIVPrdTreeVisuModesServices.h"
+#include "product/loading/PrdVisuLinks.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+#include "product/naming/PrdPartNumbers.h"
+
+namespace {
+
+/// Lets the next read of a broken component follow its link again, loading if need be.
+void TryAgainLater(const KIVISpecObject_var& component) {
+  if (const KIVISpecAttrAccess_var father = component->GetFather()) {
+    (void)father->UnbindValue(kPrdKeys.ASMPRODUCT_Component, component);
+  }
+  (void)component->SetBindParameter(ANYWHERE);
+}
+
+void AddAgain(const KIVIAProducts_var& components, const KIVIProduct_var& product) {
+  const KIVIAProduct_var reference = product->GetReferenceProduct();
+  if (!reference) return;
+  KIVIAProduct_var added;
+  KIVPrdPrivateServices::ReleaseError(components->AddComponent(reference, added.Out()));
+}
+
+/// A component named after the file, with the file as its shape.
+void AddStandIn(const KIVIProduct_var& father, const KIVIContainer_var& container,
+                const KIVUnicodeString& path) {
+  KIVUnicodeString folder, name, extension;
+  KIVPrdComputePath(path, folder, name, extension);
+  const KIVIProduct_var reference =
+      KIVIAsmPiecesFactory_var(container)->CreateReferenceProduct(name, 1, nullptr);
+  if (!reference) return;
+  reference->AddShapeRepresentation(extension, path, "");
+  father->AddProduct(reference, container);
+}
+
+}  // namespace
+
+void KIVPrdServices::DeclareComponentActivationCBs(const KIVIContainer_var& container) {
+  if (!container) return;
+  container->VisitMembers("KIVIProduct", [](KIVBaseUnknown* member) {
+    KIVPrdGhostCBManager::AddGhostCB(KIVIProduct_var(member));
+    return true;
+  });
+}
+
+void ActionOnEditLinks(KIVNotification*, const KIVIProduct_var& product) {
+  const KIVIProductInSession_var shown(product);
+  if (!shown) return;
+
+  KIVListValKIVBaseUnknown_var broken, withoutReference, referencesMet;
+  PrdCollectBrokenChildren(product, broken, withoutReference, referencesMet);
+  // Also those whose document was not found; one that was left unloaded stays so.
+  for (const KIVBaseUnknown_var& component : withoutReference) {
+    if (KIVPrdIsABrokenProduct(component)) broken.Append(component);
+  }
+  for (int position = broken.Size(); position >= 1; --position) TryAgainLater(broken[position]);
+
+  for (const KIVIProduct_var& child : PrdListChildren(product)) {
+    if (!child->GetReferenceProduct()) continue;
+    shown->ConnectAndVisualize(KIVNew<KIVPrdProductAddedNotification>(product, child), 1, 1);
+    (void)KIVPrdRealPrivateServices::RedrawMyInstances(child);
+  }
+}
+
+HRESULT KIVPrdActiveDefault(const KIVIProduct_var& product) {
+  const KIVIProductInSession_var shown(product);
+  if (!shown) return E_FAIL;
+  shown->ConnectAndVisualize(nullptr, 0, 0);
+  return S_OK;
+}
+
+HRESULT KIVPrdServices::CreateLinkToVisuMode(const char* documentName, KIVILinkToVisu_var& link) {
+  if (!documentName) return E_FAIL;
+  link = KIVNew<KIVELinkToVisuMode>(documentName);
+  return S_OK;
+}
+
+KIVListValKIVBaseUnknown_var* KIVPrdServices::GetCSOList(const char* interfaceName) {
+  KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
+  if (!editor) return nullptr;
+
+  auto objects = std::make_unique<KIVListValKIVBaseUnknown_var>();
+  const KIVCSO& selection = *editor->GetCSO();
+  for (int position = 1; position <= selection.GetSize(); ++position) {
+    const auto* const path = dynamic_cast<KIVPathElement*>(selection[position]);
+    KIVBaseUnknown* const object = path ? path->FindElement(interfaceName) : nullptr;
+    if (object) objects->Append(object);
+  }
+  return objects->Size() > 0 ? objects.release() : nullptr;
+}
+
+KIVUnicodeString KIVPrdServices::GetCSOListNames(KIVListValKIVBaseUnknown_var* selection) {
+  KIVUnicodeString names;
+  for (int position = 1; selection && position <= selection->Size(); ++position) {
+    const KIVIProduct_var product((*selection)[position]);
+    if (!product) continue;
+    names += product->GetPartNumber();
+    if (position < selection->Size()) names += ", ";
+  }
+  return names;
+}
+
+HRESULT PrdRetryOpenSession(KIVListValKIVUnicodeString* paths,
+                            KIVListValKIVBaseUnknown_var* products, KIVIProduct* father) {
+  if (!paths || !products || !father || paths->Size() != products->Size()) return E_FAIL;
+  const KIVIProduct_var reference = father->GetReferenceProduct();
+  const KIVIAProducts_var components(reference);
+  if (!components) return E_FAIL;
+  const KIVIContainer_var container = KIVISpecObject_var(reference)->GetFeatContainer();
+  if (!container) return E_FAIL;
+
+  for (int position = 1; position <= paths->Size(); ++position) {
+    if (const KIVIProduct_var product = (*products)[position]) {
+      AddAgain(components, product);
+    } else {
+      AddStandIn(reference, container, (*paths)[position]);
+    }
+  }
+  return S_OK;
+}
+
+HRESULT KIVPrdServices::ResizeDico(KIVHashDicKIVIProduct*& table) {
+  constexpr int kToleratedPercent = 33, kGrowth = 3000;
+  if (!table) return E_FAIL;
+  const int capacity = table->GetCapacity();
+  const long long excessPercent = (table->Size() - capacity) * 100LL / std::max(capacity, 1);
+  if (excessPercent <= kToleratedPercent) return E_FAIL;
+
+  auto larger = std::make_unique<KIVHashDicKIVIProduct>(capacity + kGrowth);
+  for (int index = 0; index < table->Size(); ++index) {
+    KIVUnicodeString key;
+    KIVIProduct* const product = table->Get(index, key);
+    larger->Insert(key, product);
+  }
+  delete std::exchange(table, larger.release());
+  return S_OK;
+}

@@ -1,0 +1,76 @@
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/pointing/PrdPointingList.h"
+
+/// Who points at a product, and who waits at it for something that is out of reach.
+class KIVEPrdInverseLink final : public KIVIPrdInverseLink, public KIVIPrdTempoInverseLink {
+  KIV_CLASS(KIVEPrdInverseLink)
+
+ public:
+  void AddInverseLink(KIVBaseUnknown* pointing, int depth) override {
+    if (pointing) m_pointing.Append(pointing, depth);
+  }
+
+  int FindInverseLink(KIVBaseUnknown* pointing) override {
+    if (!pointing) return 0;
+    DropNullObjectsAtEnd();
+    return m_pointing.Find(pointing);
+  }
+
+  KIVListValKIVBaseUnknown_var* GetInverseLinks() override { return m_pointing.NewListOfObjects(); }
+
+  HRESULT RemoveAllInverseLinks() override {
+    m_pointing.Clear();
+    m_waiting.Clear();
+    return S_OK;
+  }
+
+  void RemoveInverseLink(KIVBaseUnknown* pointing) override { m_pointing.Remove(pointing); }
+
+  KIVRawCollint* GetInverseLinkDepths() override { return m_pointing.NewListOfNumbers(); }
+
+  int GetInverseLinkDepth(const KIVBaseUnknown_var& pointing) override {
+    const int position = m_pointing.Find(pointing);
+    return position ? m_pointing.NumberAt(position) : 0;
+  }
+
+  HRESULT AddTempoInverseLink(const KIVBaseUnknown_var& object) override {
+    if (object && !m_waiting.Find(object)) m_waiting.Append(object, 0);
+    return S_OK;
+  }
+
+  HRESULT RemoveTempoInverseLink(const KIVBaseUnknown_var& object) override {
+    m_waiting.Remove(object);
+    return S_OK;
+  }
+
+  KIVListValKIVBaseUnknown_var* GetTempoInverseLinks() override {
+    return m_waiting.NewListOfObjects();
+  }
+
+  int IsTempoInverseLink(const KIVBaseUnknown_var& object) override {
+    return m_waiting.Find(object);
+  }
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override {
+    if (to == KIVComponentGone) (void)RemoveAllInverseLinks();
+    return KIVBaseUnknown::ChangeComponentState(from, to, context);
+  }
+
+ private:
+  /// Objects that were removed or unloaded without taking their leave.
+  void DropNullObjectsAtEnd() {
+    while (m_pointing.Size() > 0) {
+      const KIVBaseUnknown_var last = m_pointing.ObjectAt(m_pointing.Size());
+      if (!last->IsNull()) return;
+      m_pointing.Remove(last);
+    }
+  }
+
+  PrdPointingList m_pointing;
+  PrdPointingList m_waiting;
+};
+
+KIV_DEFINE_CLASS(KIVEPrdInverseLink, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
+KIV_TIE(KIVIPrdInverseLink, KIVEPrdInverseLink)
+KIV_TIE(KIVIPrdTempoInverseLink, KIVEPrdInverseLink)

@@ -1,0 +1,143 @@
+#include "product/pointing/KIVPrdProxyServices.h"
+
+#include <vector>
+
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIProxyFactory.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecProxyManager.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/pointing/KIVPrsProxyServices.h"
+#include "product/pointing/PrdProxyCounting.h"
+
+namespace {
+
+/// The name under which the module holds proxies. Stored in documents.
+constexpr char kProxyUser[] = "RERUDOVARIDEZUDU";
+
+/// Proxies that have left their owner's list and whose hold is still to be given back.
+struct ReleasedProxies {
+  std::vector<KIVIProxyObject_var> proxies;
+};
+
+KIVISpecAttrKey* ProxyKey(KIVISpecAttrAccess* owner, bool list) {
+  return owner->GetAttrKey(list ? "_ToProxies" : "_ToProxy");
+}
+
+}  // namespace
+
+HRESULT AddRefAProxy(KIVIProxyObject* proxy) {
+  if (!proxy) return E_FAIL;
+  proxy->AddRefProxy(kProxyUser);
+  return S_OK;
+}
+
+HRESULT ReleaseAProxy(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key,
+                      const int& position) {
+  if (!owner) return E_FAIL;
+  const KIVIProxyObject_var proxy(owner->GetObject(key, position));
+  if (!proxy) return E_FAIL;
+  const bool isGone = proxy->ReleaseProxy(kProxyUser) == -1;
+  if (isGone && key.Get() == ProxyKey(owner, false)) std::ignore = owner->Unset(key);
+  return S_OK;
+}
+
+HRESULT ReleaseAllProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key) {
+  if (!owner) return E_FAIL;
+  HRESULT result = S_OK;
+  for (int position = 1, size = owner->GetListSize(key); position <= size; ++position) {
+    if (FAILED(ReleaseAProxy(owner, key, position))) result = E_FAIL;
+  }
+  return result;
+}
+
+HRESULT KIVPrdProxyServices::CreateProxy(KIVILinkableObject_var pointed, KIVIProduct* product,
+                                         KIVIContainer_var container, KIVILinkableObject** proxy) {
+  if (!proxy || *proxy || !pointed || (!product && !container)) return E_INVALIDARG;
+  // Asked first, so that no container is made for nothing.
+  if (!pointed->Answers<KIVIProxyFactory>()) return E_FAIL;
+  if (!container && FAILED(KIVPrsProxyServices::GetCtorProxyCont(product, 1, container.Out()))) {
+    return E_FAIL;
+  }
+  KIVIProxyObject_var made;
+  if (FAILED(KIVSpecProxyManager::CreateProxyAndRegister(container, pointed, made.Out())) ||
+      !made) {
+    return E_FAIL;
+  }
+  *proxy = KIVILinkableObject_var(made).Detach();
+  return *proxy ? S_OK : E_NOINTERFACE;
+}
+
+HRESULT KIVPrdProxyServices::AddProxyToFeature(KIVILinkableObject_var pointed, KIVIProduct* product,
+                                               KIVIContainer_var container,
+                                               KIVISpecAttrAccess_var owner, KIVISpecAttrKey* key,
+                                               unsigned char list) {
+  if (!pointed || (!product && !container) || !owner) return E_INVALIDARG;
+  if (!key) key = ProxyKey(owner, list);
+  KIVILinkableObject_var proxy;
+  if (!key || FAILED(CreateProxy(pointed, product, container, &proxy.Out()))) return E_FAIL;
+  return StoreProxy(owner, proxy, key, list);
+}
+
+HRESULT KIVPrdProxyServices::StoreProxy(KIVISpecAttrAccess* owner, KIVILinkableObject_var proxy,
+                                        KIVISpecAttrKey* key, unsigned char list) {
+  if (!owner) return E_INVALIDARG;
+  if (!key) key = ProxyKey(owner, list);
+  if (!proxy || !key) return E_FAIL;
+  if (const HRESULT result = owner->SetSpecObject(key, proxy); FAILED(result)) return result;
+  const KIVIProxyObject_var counted(proxy);
+  return counted ? AddRefAProxy(counted) : E_NOINTERFACE;
+}
+
+HRESULT KIVPrdProxyServices::StoreHasProxy(KIVISpecAttrAccess* owner) {
+  return owner ? owner->SetInteger(owner->GetAttrKey("_hasProxies"), 1) : E_INVALIDARG;
+}
+
+HRESULT KIVPrdProxyServices::GetProxyReferenceObject(KIVISpecAttrAccess* owner,
+                                                     KIVIProxyObject*& proxy) {
+  if (!owner) return E_INVALIDARG;
+  const KIVBaseUnknown_var value = owner->GetObject(ProxyKey(owner, false));
+  if (!value) return E_FAIL;
+  proxy = KIVIProxyObject_var(value).Detach();
+  return proxy ? S_OK : E_NOINTERFACE;
+}
+
+HRESULT KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess* owner, unsigned char list) {
+  if (!owner) return E_INVALIDARG;
+  KIVISpecAttrKey* const key = ProxyKey(owner, list);
+  if (!owner->HasValue(key)) return S_OK;
+  if (!list) {
+    const HRESULT result = ReleaseAProxy(owner, key, 0);
+    return SUCCEEDED(result) ? owner->Unset(key) : result;
+  }
+
+  // The list is emptied first: it never shows a proxy that has removed itself.
+  std::vector<KIVIProxyObject_var>& released = KIVSessionState<ReleasedProxies>().proxies;
+  for (int position = 1, size = owner->GetListSize(key); position <= size; ++position) {
+    if (KIVIProxyObject_var proxy = owner->GetObject(key, position)) released.push_back(proxy);
+  }
+  const HRESULT result = owner->RemoveAll(key);
+  if (FAILED(result)) released.clear();
+  ClearProxies();
+  return result;
+}
+
+HRESULT KIVPrdProxyServices::RemoveAProxyInList(KIVISpecAttrAccess* owner, int position) {
+  if (!owner) return E_INVALIDARG;
+  KIVISpecAttrKey* const key = ProxyKey(owner, true);
+  const HRESULT result = ReleaseAProxy(owner, key, position);
+  return SUCCEEDED(result) ? owner->RemoveElement(key, position) : result;
+}
+
+void KIVPrdProxyServices::ClearProxies() {
+  const auto proxies = std::exchange(KIVSessionState<ReleasedProxies>().proxies, {});
+  for (const KIVIProxyObject_var& proxy : proxies) proxy->ReleaseProxy(kProxyUser);
+}
+
+void KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(KIVISpecAttrAccess_var owner) {
+  KIVISpecAttrKey* const key = owner ? ProxyKey(owner, false) : nullptr;
+  if (!key || !owner->HasValue(key)) return;
+  std::ignore = ReleaseAProxy(owner, key, 0);  // fails for a value that is no proxy
+  std::ignore = owner->Unset(key);
+}

@@ -1,0 +1,393 @@
+#include "product/pointing/KIVPrdRelayUserUpdate.h"
+
+#include <memory>
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecUpdate.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIPrdPointingProperties.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIVirtualConnector.h"
+#include "product/interfaces/KIVIVirtualLink.h"
+#include "product/interfaces/KIVIVirtualLinkUpdateStamps.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelServices.h"
+#include "product/model/PrdRecordForUndo.h"
+#include "product/pointing/KIVPrdUndoUpdateCache.h"
+
+namespace {
+
+constexpr int kUnknownStamp = -1;
+constexpr int kUpdateAction = 1;
+constexpr unsigned kLeaveRelayAlone = 64;  // a pointing property
+
+/// Each type of feature has a key of its own for it, and older ones have none.
+const KIVUnicodeString kStampsAttribute = "_ModifiersTS";
+
+struct UpdateTest {
+  bool isOn = true;
+};
+
+KIVISpecAttribute_var PositionOf(const KIVIProduct_var& product) {
+  KIVISpecAttribute_var position;
+  const HRESULT result = KIVPrdModelServices::GetObservablePositionAttr(product, position.Out());
+  return SUCCEEDED(result) ? position : nullptr;
+}
+
+bool StillHasStamp(const KIVISpecAttribute_var& position, int known) {
+  if (known == kUnknownStamp) return true;
+  if (position->GetStamp() != known) return false;
+
+  // No move was ever recorded, which says little about a product with a position of its own.
+  return known != 0 || !KIVPrdDevelFlags::RattrapNullUpdateStamp() ||
+         KIVSpecIsLocalValue(position->GetHolder(), position->GetKey()) != S_OK;
+}
+
+/// What is followed of a relay: the reference of a product, any other object itself.
+KIVBaseUnknown_var InputOf(const KIVBaseUnknown_var& relay) {
+  const KIVIProduct_var product(relay);
+  return product ? KIVBaseUnknown_var(product->GetReferenceProduct()) : relay;
+}
+
+/// An element that is updated after its copy puts the users of the copy out of date again.
+void UpdateFromElementOn(const KIVISpecObject_var& feature, const KIVBaseUnknown_var& domain) {
+  const KIVISpecObject_var element =
+      KIVSpecCopies::IsCopy(feature) ? feature->GetReference() : nullptr;
+  if (element) UpdateFromElementOn(element, domain);
+  feature->Update(domain);
+}
+
+bool IsVirtualConnector(const KIVBaseUnknown_var& relay) {
+  return relay && relay->Answers<KIVIVirtualConnector>();
+}
+
+}  // namespace
+
+/// What the derived class answers.
+struct KIVPrdRelayUserUpdate::Dependencies {
+  std::unique_ptr<KIVListValKIVBaseUnknown_var> modifiers;
+  KIVBaseUnknown_var relay;
+  HRESULT result = S_OK;
+
+  bool IsEmpty() const { return !relay && (!modifiers || modifiers->IsEmpty()); }
+
+  /// An instance can move too.
+  void CountRelayAsModifier() {
+    const KIVIProduct_var product(relay);
+    if (modifiers && product && FAILED(product->IsReference())) modifiers->Append(relay);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdRelayUserUpdate, KIVPrdSpecUpdateAdapter, KIVDataExtension)
+
+// Test and update
+
+unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain) {
+  InitForUpdate();
+  if (!KIVPrdSpecUpdateAdapter::IsUpToDate(domain)) return 0;
+  if (m_isListSynchro || !KIVSessionState<UpdateTest>().isOn) return 1;
+  SetUpToDate(0);
+  return 0;
+}
+
+int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
+  InitForUpdate();
+  UpdateRelay(domain);
+  const int result = KIVPrdSpecUpdateAdapter::Update(domain);
+  m_isListSynchro = true;
+
+  Dependencies dependencies = AskDependencies();
+  KIVRawCollint present = CollectStamps(dependencies);
+  KIVRawCollint stored;
+  const HRESULT read = GetStamps(stored, 1);
+  if (dependencies.result != S_OK) {
+    // The rest keeps the stamps that it had, and is compared with them when it is back.
+    for (int i = 1; i <= stored.Size(); ++i) {
+      if (i > present.Size()) present.Append(stored[i]);
+      if (present[i] == kUnknownStamp) present[i] = stored[i];
+    }
+    m_isPartlyAway = true;
+  }
+  if (SUCCEEDED(read) && !present.IsEmpty() && present != stored) (void)SetStamps(present);
+  return result;
+}
+
+void KIVPrdRelayUserUpdate::SetUpdTest() { KIVSessionState<UpdateTest>().isOn = true; }
+
+void KIVPrdRelayUserUpdate::UnsetUpdTest() { KIVSessionState<UpdateTest>().isOn = false; }
+
+/// Comes before the feature's own update, which an input updated later would put out of date.
+void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
+  if (m_isUpdatingRelay) return;  // the relay's update has led back here
+  const KIVScopedValue updating(m_isUpdatingRelay, true);
+  const KIVBaseUnknown_var relay = AskDependencies().relay;
+  if (IsVirtualConnector(relay) || LeavesRelayAlone()) return;
+  if (const KIVISpecObject_var input = InputOf(relay)) UpdateFromElementOn(input, domain);
+}
+
+/// The stamps to store. The result is S_FALSE when some are out of reach.
+KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
+  KIVRawCollint stamps;
+  dependencies.CountRelayAsModifier();
+  if (dependencies.modifiers) {
+    for (const KIVBaseUnknown_var& modifier : *dependencies.modifiers) {
+      int stamp = kUnknownStamp;
+      const HRESULT found = GetRelayStamp(modifier, stamp);
+      if (SUCCEEDED(found)) stamps.Append(stamp);
+      if (found == S_FALSE && FAILED(KIVIProduct_var(modifier)->IsReference())) {
+        dependencies.result = S_FALSE;
+      }
+    }
+  }
+  if (IsVirtualConnector(dependencies.relay)) return stamps;
+  if (const KIVISpecObject_var input = InputOf(dependencies.relay)) {
+    stamps.Append(input->GetUpdateStamp());
+  } else if (KIVIProduct_var(dependencies.relay)) {
+    dependencies.result = S_FALSE;
+  }
+  return stamps;
+}
+
+bool KIVPrdRelayUserUpdate::LeavesRelayAlone() {
+  const KIVIPrdPointingProperties_var properties(this);
+  unsigned value = 0;
+  return properties && SUCCEEDED(properties->GetPointingProperties(kLeaveRelayAlone, value)) &&
+         (value & kLeaveRelayAlone) != 0;
+}
+
+// Stamps
+
+HRESULT KIVPrdRelayUserUpdate::GetStamps(KIVRawCollint& stamps, int create) {
+  stamps.RemoveAll();
+  const KIVISpecAttrAccess_var attributes(this);
+  KIVISpecAttrKey* const key = attributes->GetAttrKey(kStampsAttribute);
+  if (!key) {
+    return !create || AddAttribute(kStampsAttribute, tk_list, tk_integer, KIVAttrIn) ? S_OK
+                                                                                     : E_FAIL;
+  }
+  const std::unique_ptr<KIVRawCollint> stored(attributes->GetIntegerList(key));
+  if (stored) stamps = std::move(*stored);
+  return S_OK;
+}
+
+HRESULT KIVPrdRelayUserUpdate::SetStamps(const KIVRawCollint& stamps) {
+  const KIVISpecAttrAccess_var attributes(this);
+  KIVISpecAttrKey* const key = attributes->GetAttrKey(kStampsAttribute);
+  return key ? attributes->SetIntegerList(key, &stamps) : S_OK;
+}
+
+HRESULT KIVPrdRelayUserUpdate::GetRelayStamp(KIVBaseUnknown* product, int& stamp) {
+  stamp = kUnknownStamp;
+  const KIVIProduct_var modifier(product);
+  if (!modifier) return E_INVALIDARG;
+  const KIVISpecAttribute_var position = PositionOf(modifier);
+  if (!position) return S_FALSE;
+
+  // Older data has no stamp: writing the position back gives it one.
+  if (position->GetStamp() == 0 && KIVPrdDevelFlags::UpdatePositionTS()) {
+    const KIVIMovable_var movable(modifier);
+    (void)movable->SetPosition(movable->GetPosition(nullptr), nullptr);
+  }
+  stamp = position->GetStamp();
+  return S_OK;
+}
+
+// Watching
+
+void KIVPrdRelayUserUpdate::InitForUpdate() {
+  if (m_isUpdInited && !m_isPartlyAway) return;
+  Dependencies dependencies = AskDependencies();
+  if (SUCCEEDED(dependencies.result)) {
+    ManageUpdate(std::move(dependencies), Watch::Start);
+  } else {
+    m_isListSynchro = true;  // nothing to compare with; the next test asks again
+  }
+}
+
+void KIVPrdRelayUserUpdate::ResetForUpdate() {
+  Dependencies dependencies = AskDependencies();
+  if (SUCCEEDED(dependencies.result)) ManageUpdate(std::move(dependencies), Watch::Stop);
+  m_isUpdInited = false;
+}
+
+void KIVPrdRelayUserUpdate::RenewWatch() {
+  if (!m_isUpdInited) return;
+  ResetForUpdate();
+  InitForUpdate();
+}
+
+void KIVPrdRelayUserUpdate::ReinitOnRigid() {
+  ReinitOnSoft();
+  SetUpToDate(0);
+}
+
+void KIVPrdRelayUserUpdate::ReinitOnSoft() {
+  KIVListValKIVBaseUnknown_var* modifiers = nullptr;
+  Dependencies dependencies;
+  int index = 0;
+  GetModifiers(modifiers, dependencies.relay, index);
+  dependencies.modifiers.reset(modifiers);
+  ManageUpdate(std::move(dependencies), Watch::Restart);
+}
+
+void KIVPrdRelayUserUpdate::ResetUpdateCache(int initialised) { m_isUpdInited = initialised; }
+
+HRESULT KIVPrdRelayUserUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
+                                              KIVBaseUnknown_var& relay, int& index) {
+  GetModifiers(modifiers, relay, index);
+  return S_OK;
+}
+
+HRESULT KIVPrdRelayUserUpdate::BindToRelay(KIVBaseUnknown* product, int knownStamp,
+                                           unsigned char bind, unsigned char& matched,
+                                           unsigned char& bound) {
+  matched = 0;
+  bound = 1;
+  const KIVIProduct_var modifier(product);
+  if (!modifier) return E_INVALIDARG;
+
+  const KIVISpecAttribute_var position = PositionOf(modifier);
+  if (!position) {
+    matched = 1;
+    bound = SUCCEEDED(modifier->IsReference());
+  } else if (bind) {
+    matched = StillHasStamp(position, knownStamp);
+    // A write of the inherited position reaches its own too, and some day it may get another.
+    KIVISpecAttribute_var own;
+    (void)KIVPrdModelServices::GetPositionAttr(modifier, own.Out());
+    const KIVISpecAttribute_var& watched = own ? own : position;
+    (void)KIVSpecAddINAttribute(this, watched->GetHolder(), watched->GetKey());
+  } else {
+    (void)KIVPrdModelServices::RemoveOldObservablePositionAttr(modifier, this);
+  }
+  return S_OK;
+}
+
+KIVPrdRelayUserUpdate::Dependencies KIVPrdRelayUserUpdate::AskDependencies() {
+  KIVListValKIVBaseUnknown_var* modifiers = nullptr;
+  Dependencies dependencies;
+  int index = 0;
+  dependencies.result = GetModifiersHR(modifiers, dependencies.relay, index);
+  dependencies.modifiers.reset(modifiers);
+  return dependencies;
+}
+
+void KIVPrdRelayUserUpdate::ManageUpdate(Dependencies dependencies, Watch watch) {
+  KIVRawCollint known;
+  (void)GetStamps(known, 0);  // fails only to create
+  m_isListSynchro = true;
+  if (known.IsEmpty() && dependencies.IsEmpty()) return MarkWatching(watch != Watch::Stop);
+
+  dependencies.CountRelayAsModifier();
+  bool isComplete = dependencies.modifiers && WatchModifiers(*dependencies.modifiers, known, watch);
+  if (dependencies.relay && watch != Watch::Restart) {
+    isComplete &= WatchRelay(dependencies.relay, known, watch);
+  }
+  if (isComplete) MarkWatching(watch != Watch::Stop);
+}
+
+// This and the next compare with the known stamps on their way, and answer false when something is
+// out of reach.
+bool KIVPrdRelayUserUpdate::WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers,
+                                           const KIVRawCollint& known, Watch watch) {
+  bool allBound = true;
+  for (int i = 1; i <= modifiers.Size(); ++i) {
+    const int stamp = i <= known.Size() ? known[i] : kUnknownStamp;
+    unsigned char matched = 0, bound = 1;
+    HRESULT result = BindToRelay(modifiers[i], stamp, watch == Watch::Start, matched, bound);
+    if (watch == Watch::Restart) result = BindToRelay(modifiers[i], stamp, 1, matched, bound);
+    if (FAILED(result) || !matched) m_isListSynchro = false;
+    if (!bound) allBound = false;
+  }
+  return allBound;
+}
+
+bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay, const KIVRawCollint& known,
+                                       Watch watch) {
+  if (IsVirtualConnector(relay)) {
+    const KIVIVirtualLink_var link(this);
+    KIVPrsVirtualLinkState state = KIVVirtualLinkNoPath;
+    if (link && (FAILED(link->GetState(state)) || state != KIVVirtualLinkResolved)) {
+      m_isListSynchro = false;
+    }
+    return true;
+  }
+
+  if (!relay->Answers<KIVISpecObject>()) return true;
+  const KIVISpecObject_var input = InputOf(relay);
+  if (!input) return false;
+  if (watch == Watch::Stop) {
+    RemoveINObject(input);
+    return true;
+  }
+  if (!input->IsUpToDate() ||
+      (!known.IsEmpty() && known[known.Size()] != input->GetUpdateStamp())) {
+    m_isListSynchro = false;
+  }
+  AddINObject(input);
+  return true;
+}
+
+/// Undo takes the start of a watch back, since it may take away what is watched.
+void KIVPrdRelayUserUpdate::MarkWatching(bool watching) {
+  if (watching && !m_isUpdInited) {
+    const KIVSpecUpkeepScope noUndoStep;  // a question may start it
+    PrdRecordForUndo<KIVPrdUndoUpdateCache>(this, this);
+  }
+  m_isUpdInited = watching;
+  m_isPartlyAway = false;
+}
+
+unsigned char KIVPrdRelayUserUpdate::GetUpdInited() { return m_isUpdInited; }
+
+void KIVPrdRelayUserUpdate::SetUpdInited(unsigned char on) { m_isUpdInited = on; }
+
+unsigned char KIVPrdRelayUserUpdate::GetListSynchro() { return m_isListSynchro; }
+
+void KIVPrdRelayUserUpdate::SetListSynchro(unsigned char on) { m_isListSynchro = on; }
+
+// KIVIPrsLateDependencies
+
+HRESULT KIVPrdRelayUserUpdate::GetDependencies(KIVListValKIVBaseUnknown_var*& modifiers,
+                                               KIVBaseUnknown_var& relay, int action) {
+  if (action != kUpdateAction) return E_FAIL;
+  const Dependencies dependencies = AskDependencies();
+  relay = dependencies.relay;
+  if (dependencies.modifiers) {
+    if (!modifiers) modifiers = new KIVListValKIVBaseUnknown_var;
+    modifiers->Append(*dependencies.modifiers);
+  }
+  return dependencies.result;
+}
+
+HRESULT KIVPrdRelayUserUpdate::GetCurrentDependenciesStamps(KIVListValKIVBaseUnknown_var* modifiers,
+                                                            const KIVBaseUnknown_var& relay,
+                                                            KIVRawCollint& stamps, int action) {
+  if (action != kUpdateAction) return S_OK;
+  for (int i = 1; modifiers && i <= modifiers->Size(); ++i) {
+    const KIVIProduct_var product = (*modifiers)[i];
+    const KIVISpecAttribute_var position = product ? PositionOf(product) : nullptr;
+    if (position) stamps.Append(position->GetStamp());
+  }
+  if (const KIVISpecUpdate_var input = InputOf(relay)) stamps.Append(input->GetUpdateStamp());
+  return S_OK;
+}
+
+HRESULT KIVPrdRelayUserUpdate::GetKnownDependenciesStamps(KIVRawCollint& stamps) {
+  if (const HRESULT result = GetStamps(stamps, 0); FAILED(result)) return result;
+  const KIVIVirtualLinkUpdateStamps_var link(this);
+  int stamp = 0;
+  if (link && SUCCEEDED(link->GetUpdateStamp(stamp)) && stamp != 0) stamps.Append(stamp);
+  return S_OK;
+}
+
+HRESULT KIVPrdRelayUserUpdate::GetDependenciesStatus(KIVPrsLateDependenciesStatus& status) {
+  status = !m_isUpdInited    ? PrsDepNotInitialised
+           : m_isListSynchro ? PrsDepSynchronised
+                             : PrsDepNotSynchronised;
+  return S_OK;
+}

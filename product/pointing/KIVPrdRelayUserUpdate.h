@@ -1,0 +1,104 @@
+#pragma once
+
+#include "product/interfaces/KIVIPrsLateDependencies.h"
+#include "product/interfaces/KIVPrdTypes.h"
+#include "product/pointing/KIVPrdSpecUpdateAdapter.h"
+
+KIV_DECLARE(KIVPrdRelayUserUpdate)
+
+/// Base of the features that go out of date when products move: links, inputs and publications. A
+/// derived class names these products (the modifiers) and the one through which it sees them (the
+/// relay); this class watches them. At each update it stores their stamps in "_ModifiersTS": one
+/// for each modifier, then that of the relay's reference. So a move made while the feature was not
+/// loaded is noticed too. A relay that is an instance also counts as the last modifier.
+///
+/// A derived class ties itself to KIVISpecObject, KIVISpecUpdate and KIVIPrsLateDependencies.
+class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLateDependencies {
+  KIV_CLASS(KIVPrdRelayUserUpdate)
+
+ public:
+  /// Also compares the stored stamps, unless the update test is off.
+  unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
+
+  /// Makes the list, which the caller deletes.
+  virtual void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
+                            int& index) = 0;
+
+  /// GetModifiers with a result, for a derived class whose modifiers may be out of reach.
+  virtual HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
+                                 KIVBaseUnknown_var& relay, int& index);
+
+  /// The stored stamps. With `create`, a missing attribute is added; E_FAIL when that fails.
+  virtual HRESULT GetStamps(KIVRawCollint& stamps, int create);
+  virtual HRESULT SetStamps(const KIVRawCollint& stamps);
+
+  /// Starts or ends the watch on a modifier's position. `matched`: it still has the known stamp (-1
+  /// matches any). `bound` is 0 for an instance whose position is out of reach, which has to be
+  /// tried again. E_INVALIDARG for what is no product.
+  virtual HRESULT BindToRelay(KIVBaseUnknown* product, int knownStamp, unsigned char bind,
+                              unsigned char& matched, unsigned char& bound);
+
+  /// The present stamp of a modifier's position. S_FALSE and -1 when it has none; E_INVALIDARG for
+  /// what is no product.
+  virtual HRESULT GetRelayStamp(KIVBaseUnknown* product, int& stamp);
+
+  /// Also updates the relay's reference, and stores the present stamps.
+  int Update(const KIVBaseUnknown_var& domain = nullptr) override;
+
+  /// Starts watching, unless that is done.
+  void InitForUpdate();
+
+  /// Stops watching.
+  void ResetForUpdate();
+
+  /// If it watches: what it watched may have been unloaded, and be another object now.
+  void RenewWatch();
+
+  /// Watch again after a modifier became rigid, which also puts the feature out of date, or
+  /// flexible.
+  void ReinitOnRigid();
+  void ReinitOnSoft();
+
+  /// Sets whether the feature counts as watching, as undo does.
+  void ResetUpdateCache(int initialised);
+
+  /// Switch the comparison of stamps for the whole session; it starts on.
+  static void SetUpdTest();
+  static void UnsetUpdTest();
+
+  HRESULT GetDependencies(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
+                          int action) override;
+  HRESULT GetCurrentDependenciesStamps(KIVListValKIVBaseUnknown_var* modifiers,
+                                       const KIVBaseUnknown_var& relay, KIVRawCollint& stamps,
+                                       int action) override;
+  HRESULT GetKnownDependenciesStamps(KIVRawCollint& stamps) override;
+  HRESULT GetDependenciesStatus(KIVPrsLateDependenciesStatus& status) override;
+
+ protected:
+  /// Whether the modifiers are watched.
+  unsigned char GetUpdInited();
+  void SetUpdInited(unsigned char on);
+
+  /// Whether their stamps are the stored ones.
+  unsigned char GetListSynchro();
+  void SetListSynchro(unsigned char on);
+
+ private:
+  struct Dependencies;
+  enum class Watch { Start, Stop, Restart };
+
+  Dependencies AskDependencies();
+  void ManageUpdate(Dependencies dependencies, Watch watch);
+  bool WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers, const KIVRawCollint& known,
+                      Watch watch);
+  bool WatchRelay(const KIVBaseUnknown_var& relay, const KIVRawCollint& known, Watch watch);
+  void MarkWatching(bool watching);
+  void UpdateRelay(const KIVBaseUnknown_var& domain);
+  KIVRawCollint CollectStamps(Dependencies& dependencies);
+  bool LeavesRelayAlone();
+
+  bool m_isUpdInited = false;
+  bool m_isListSynchro = false;
+  bool m_isPartlyAway = false;  ///< At the latest update. What is back has to be compared.
+  bool m_isUpdatingRelay = false;
+};

@@ -1,0 +1,21 @@
+#include "product/pointing/KIVPrdSpecUpdateAdapter.h"
+
+#include "product/interfaces/KIVIVirtualLinkUpdate.h"
+
+KIV_DEFINE_CLASS(KIVPrdSpecUpdateAdapter, KIVSpecObjectExt, KIVDataExtension, "CONNECTORSFAMILY")
+KIV_TIE(KIVISpecObject, KIVPrdSpecUpdateAdapter)
+KIV_TIE(KIVISpecUpdate, KIVPrdSpecUpdateAdapter)
+
+int KIVPrdSpecUpdateAdapter::Update(const KIVBaseUnknown_var& domain) {
+  // A link that finds no target does not keep the feature from its own update.
+  if (const KIVIVirtualLinkUpdate_var link{this}) (void)link->UpdateVirtualLink();
+  return KIVSpecObjectExt::Update(domain);
+}
+
+unsigned char KIVPrdSpecUpdateAdapter::IsUpToDate(const KIVBaseUnknown_var& domain) {
+  const KIVIVirtualLinkUpdate_var link(this);
+  const bool isLinkUpToDate = !link || link->IsVirtualLinkUpToDate();
+  return KIVSpecObjectExt::IsUpToDate(domain) && isLinkUpToDate;
+}
+
+int KIVPrdSpecUpdateAdapter::IsInactive() { return !IsActiveUpdate(); }

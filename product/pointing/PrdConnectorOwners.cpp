@@ -1,0 +1,58 @@
+#include "product/pointing/PrdConnectorOwners.h"
+
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/model/PrdRoots.h"
+
+KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector) {
+  return connector ? connector->GiveAssociatedConnectable() : nullptr;
+}
+
+KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,
+                                            const KIVIProduct_var& second) {
+  if (!first || !second) return nullptr;
+  const auto lineOf = [](const KIVIProduct_var& product) {
+    KIVListValKIVBaseUnknown_var ancestors = PrdGetAncestors(product);
+    if (ancestors.IsEmpty()) ancestors.Append(product);
+    return ancestors;
+  };
+  return PrdFindCommonAncestor(lineOf(first), lineOf(second));
+}
+
+PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector)
+    : m_object(connector->GiveReferenceObject()) {
+  (void)KIVPrdPrivateServices::GiveReferenceObjectName(connector, m_link);
+  const KIVIProduct_var owner = m_object ? PrdGetProductOfConnector(connector) : nullptr;
+  const KIVIProduct_var reference = owner ? owner->GetReferenceProduct() : nullptr;
+  m_isOwner = owner && m_object == owner;
+  m_isInRoot =
+      KIVPrdIsItARootProduct(reference) && PrdDocumentOf(reference) == PrdDocumentOf(m_object);
+}
+
+KIVILinkableObject_var PrdConnectorTarget::FindObjectFor(const KIVIProduct_var& product) const {
+  if (m_isOwner) return product;
+  KIVDocument* const shown = m_isInRoot ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
+  if (!shown || m_object->IsNull() || shown == PrdDocumentOf(m_object)) return m_object;
+  KIVISpecObject_var same;
+  (void)KIVSpecLinkServices::GetSameObjectInDocument(KIVISpecObject_var(m_object), shown, 2,
+                                                     same.Out());
+  return same;
+}
+
+KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) const {
+  if (m_object) {
+    const KIVILinkableObject_var object = FindObjectFor(product);
+    return object && !object->IsNull() ? product->AddConnector(object, nullptr) : nullptr;
+  }
+  KIVIConnector_var connector;
+  if (m_link.length() > 0) {
+    (void)KIVPrdServices::CreateConnectorByLink(product, m_link, connector);
+  }
+  return connector;
+}

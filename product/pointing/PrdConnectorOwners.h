@@ -1,0 +1,34 @@
+#pragma once
+
+// Whose a connector is, and where it leads.
+
+#include "platform/system/KIVSequence.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVIConnector)
+KIV_DECLARE(KIVILinkableObject)
+
+/// The owner; empty when there is none.
+KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector);
+
+/// As PrdFindCommonAncestor, but a root counts as its own ancestor.
+KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,
+                                            const KIVIProduct_var& second);
+
+/// Where a connector leads, for one that takes its place on another product.
+class PrdConnectorTarget {
+ public:
+  explicit PrdConnectorTarget(const KIVIConnector_var& connector);
+
+  /// Empty when the target has been removed. On an instance of a duplicated document, the connector
+  /// leads to the duplicate's object.
+  KIVIConnector_var ConnectTo(const KIVIProduct_var& product) const;
+
+ private:
+  KIVILinkableObject_var FindObjectFor(const KIVIProduct_var& product) const;
+
+  KIVILinkableObject_var m_object;  ///< Empty while its document is missing.
+  bool m_isOwner = false;           ///< The connector stands for its own product.
+  bool m_isInRoot = false;          ///< The object lies in the document that is shown there.
+  _SEQUENCE_octet m_link;
+};

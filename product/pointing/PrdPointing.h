@@ -1,0 +1,30 @@
+#pragma once
+
+// Who stands where: the objects whose paths lead to a product, a connector or a publication.
+
+#include <vector>
+
+#include "product/interfaces/KIVPrdForward.h"
+
+/// The inverse links of a product, connector or publication, without the objects that are removed.
+std::vector<KIVBaseUnknown_var> PrdListPointing(const KIVBaseUnknown* holder);
+
+/// Those that wait at the product for the rest of their path.
+std::vector<KIVBaseUnknown_var> PrdListWaiting(const KIVBaseUnknown* product);
+
+bool PrdIsWaitingAt(const KIVBaseUnknown* object, const KIVBaseUnknown* product);
+
+/// Lets the objects that wait at the product for a missing target look for it again.
+HRESULT _WarnPublicationPointingObjects(const KIVIProduct_var& product);
+
+/// A publication, connection, input or link registers with its target, or stands where its path
+/// ends now; and again after each undo and redo of the current step. Loads nothing.
+void PrdFollowPath(const KIVBaseUnknown_var& object);
+
+/// For a publication or connection that has found the name that it waited for at the product. An
+/// undo parts it from whatever has the name now.
+void PrdEndWait(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product);
+
+/// For a connector that is being removed or cut off: the product links among those that point at it
+/// look for their place again at the end of the transaction. Does nothing outside of one.
+void PrdWarnLinksOfRemoval(KIVIPrdInverseLink* target);

@@ -1,0 +1,172 @@
+#include "product/publications/KIVPrsPubImpacts.h"
+
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/frame/KIVApplicationFrame.h"
+#include "platform/system/KIVMsgCatalog.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/publications/PrdPublicationImpacts.h"
+#include "product/publications/PrdPublicationLinks.h"
+
+KIV_DEFINE_CLASS(KIVPrsPubImpacts, KIVFrmDialog, KIVImplementation)
+
+namespace {
+
+constexpr const char* kCatalog = "KIVPrsPubImpacts";
+constexpr unsigned kRenameStyle = 3585;
+constexpr unsigned kImpactsStyle = 3073;
+
+template <class List>
+List* OrEmpty(List* list) {
+  return list ? list : new List;
+}
+
+/// Rows count from 0.
+template <class List>
+List Pick(const List& list, const KIVRawCollint& rows) {
+  List picked;
+  for (const int row : rows) {
+    if (row < list.Size()) picked.Append(list[row + 1]);
+  }
+  return picked;
+}
+
+/// An object lets go of a publication. Undo registers it again, since its path leads there again.
+class LettingGo final : public KIVPrdSmallRecord {
+ public:
+  LettingGo(const KIVBaseUnknown_var& object, const KIVIPrdInverseLink_var& publication)
+      : m_object(object),
+        m_publication(publication),
+        m_depth(publication ? publication->GetInverseLinkDepth(object) : 0) {}
+
+  void Run() {
+    if (const KIVIPublicationImpacts_var user = m_object) user->Reconnect();
+    if (const KIVICstChanged_var user = m_object) user->OnConnectorRemoved(nullptr);
+    Redo();
+  }
+
+  void Redo() override {
+    if (m_publication) m_publication->RemoveInverseLink(m_object);
+  }
+
+  void Refuse() override {
+    if (m_publication) m_publication->AddInverseLink(m_object, m_depth);
+  }
+
+ private:
+  KIVBaseUnknown_var m_object;
+  KIVIPrdInverseLink_var m_publication;
+  int m_depth;
+};
+
+}  // namespace
+
+KIVPrsPubImpacts::KIVPrsPubImpacts(KIVIProduct* product, KIVListValKIVBaseUnknown_var* impacted,
+                                   const KIVUnicodeString& newName, const KIVUnicodeString& oldName,
+                                   KIVListValKIVBaseUnknown_var* publications)
+    : KIVFrmDialog(KIVApplicationFrame::GetMainWindow(), "Warning", kRenameStyle),
+      m_product(product),
+      m_impacted(OrEmpty(impacted)),
+      m_publications(OrEmpty(publications)),
+      m_newName(newName),
+      m_oldName(oldName) {
+  Show();
+}
+
+KIVPrsPubImpacts::KIVPrsPubImpacts(KIVIProduct* product, KIVListValKIVBaseUnknown_var* impacted,
+                                   KIVRawCollint* deltas,
+                                   KIVListValKIVBaseUnknown_var* publications)
+    : KIVFrmDialog(KIVApplicationFrame::GetMainWindow(), "Warning", kImpactsStyle),
+      m_product(product),
+      m_impacted(OrEmpty(impacted)),
+      m_publications(OrEmpty(publications)),
+      m_deltas(OrEmpty(deltas)) {
+  Show();
+}
+
+void KIVPrsPubImpacts::Show() {
+  Build();
+  FillMultiList();
+  SetOKTitle(KIVMsgCatalog::BuildMessage(kCatalog, "BoutonOK.Title", nullptr, 0, GetOKTitle()));
+  SetCancelTitle(
+      KIVMsgCatalog::BuildMessage(kCatalog, "BoutonCalcel.Title", nullptr, 0, GetCancelTitle()));
+  SetVisibility(KIVDlgShow);
+}
+
+// Widgets appear in the order of their making.
+void KIVPrsPubImpacts::Build() {
+  auto* const frame = new KIVDlgFrame(this, "Frame");
+  new KIVDlgLabel(frame, "Texte1");
+  m_list = new KIVDlgMultiList(frame, "MultiList");
+  new KIVDlgLabel(frame, "Texte2");
+  FillMultiListTitles();
+  WatchNotification(this, GetOkNotification(),
+                    &KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaOKNotification);
+  WatchNotification(this, GetCancelNotification(),
+                    &KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaCANCELNotification);
+}
+
+void KIVPrsPubImpacts::FillMultiListTitles() {
+  KIVListValKIVUnicodeString titles{"Type", "Name", "Source"};
+  GetResourceValueFromKey("Title1", titles[1]);
+  GetResourceValueFromKey("Title2", titles[2]);
+  GetResourceValueFromKey("Title3", titles[3]);
+  m_list->SetColumnTitles(titles);
+}
+
+void KIVPrsPubImpacts::FillMultiList() {
+  KIVListValKIVUnicodeString* columns[3] = {};
+  PrdGetObjectInformations(m_impacted.get(), columns[0], columns[1], columns[2]);
+  for (int column = 0; column < 3; ++column) {
+    const std::unique_ptr<KIVListValKIVUnicodeString> texts(OrEmpty(columns[column]));
+    for (const KIVUnicodeString& text : *texts) m_list->SetColumnItem(column, text);
+  }
+  m_list->SelectAll();
+}
+
+void KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaOKNotification(KIVCommand*, KIVNotification*, void*) {
+  KIVRawCollint rows;
+  m_list->GetSelection(rows);
+  Reconnect(rows);
+  ReleaseAllBut(rows);
+  RequestDelayedDestruction();
+}
+
+void KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaCANCELNotification(KIVCommand*, KIVNotification*,
+                                                               void*) {
+  ReleaseAllBut({});
+  RequestDelayedDestruction();
+}
+
+void KIVPrsPubImpacts::Reconnect(const KIVRawCollint& rows) {
+  KIVListValKIVBaseUnknown_var objects = Pick(*m_impacted, rows);
+  KIVListValKIVBaseUnknown_var publications = Pick(*m_publications, rows);
+  if (m_deltas) {
+    KIVRawCollint deltas = Pick(*m_deltas, rows);
+    ReconnectElementsAfterImpacts(m_product, &objects, &deltas, &publications);
+  } else {
+    ReconnectElementsAfterNameChange(m_product, &objects, m_newName, m_oldName, &publications);
+  }
+}
+
+void KIVPrsPubImpacts::ReleaseAllBut(const KIVRawCollint& rows) {
+  std::vector<bool> stays(m_impacted->Size());
+  for (const int row : rows) stays[row] = true;
+
+  // All depths are read first: an object takes its copies along when it lets go.
+  std::vector<KIV_var<LettingGo>> releases;
+  for (int i = 1; i <= m_impacted->Size(); ++i) {
+    const KIVBaseUnknown_var holder = i <= m_publications->Size() ? (*m_publications)[i] : nullptr;
+    if (!stays[i - 1]) releases.push_back(KIVNew<LettingGo>((*m_impacted)[i], holder));
+  }
+  const KIVISpecObject_var changed = m_product ? m_product->GetReferenceProduct() : nullptr;
+  KIVSpecTransaction* const transaction = changed ? KIVSpecGetCurrentTransaction(changed) : nullptr;
+  for (const KIV_var<LettingGo>& release : releases) {
+    release->Run();
+    if (transaction) (void)transaction->Register(release);
+  }
+}

@@ -1,7 +1,0 @@
-#pragma once
-
-#include "product/services/KIVPrdSessionScope.h"
-
-/// Lives while an undo record replays a change in the views. Outside programs ask through
-/// KIVPrdPrivateServices::AreWeInUndoRedoContext.
-class KIVPrdReplayScope : public KIVPrdSessionScope<KIVPrdReplayScope> {};

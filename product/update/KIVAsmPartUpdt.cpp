@@ -1,0 +1,276 @@
+#include <exception>
+#include <memory>
+#include <optional>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecSynchronize.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecObjectExt.h"
+#include "platform/knowledge/KIVKweServices.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/LifeCycleObject.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "product/connectors/KIVPrdConnectionServices.h"
+#include "product/events/KIVPrdInstantiationScope.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/model/KIVPSCmdAvailabilityService.h"
+#include "product/model/KIVPSPlixorServices.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdModelServices.h"
+#include "product/model/KIVPrdVersioningServices.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdReadSetting.h"
+#include "product/model/PrdRoots.h"
+#include "product/update/KIVPrdUpdateInputs.h"
+#include "product/update/KIVPrdUpdateListener.h"
+#include "product/update/KIVPrdUpdatePrereqsServices.h"
+#include "product/update/PrdUpdateProviders.h"
+
+namespace {
+
+/// The setting "UpdDepth": whether an update goes on into references and shapes. It is read by each
+/// update of a reference; instances go by what was read last.
+struct UpdateDepth {
+  int value = 1;
+
+  static bool IsDeep() { return KIVSessionState<UpdateDepth>().value > 0; }
+
+  static void Read() {
+    int& depth = KIVSessionState<UpdateDepth>().value;
+    depth = PrdReadSetting("Assembly", "UpdDepth", depth);
+  }
+};
+
+/// The listener's scope of an update. The outermost update opens and closes it; an error closes it
+/// at any level.
+class UpdateScope {
+ public:
+  explicit UpdateScope(const KIVIProduct_var& product)
+      : m_isOutermost(m_listener->GetUpdateScope(product)) {}
+  ~UpdateScope() {
+    if (m_isOutermost || std::uncaught_exceptions() > m_errors) m_listener->CleanUpdateScope();
+  }
+
+  bool IsOutermost() const { return m_isOutermost; }
+  KIVPrdUpdateListener* Listener() const { return m_listener; }
+
+ private:
+  const KIVPrdUpdateListener_var m_listener =
+      KIVPrdUpdateListener_var::Adopt(KIVPrdGetUpdateListener());
+  const bool m_isOutermost;
+  const int m_errors = std::uncaught_exceptions();
+};
+
+bool IsProductDocument(const KIVDocument* document) {
+  return document && document->IsAKindOf("KIVProduct");
+}
+
+/// Of a document's references, only the root may be placed in another document.
+void CheckPlacement(const KIVIProduct_var& product, const KIVIContainer_var& container) {
+  if (!container) return;
+  const KIVDocument* const from = PrdDocumentOf(product);
+  const KIVDocument* const to = PrdDocumentOf(container);
+  if (from == to || FAILED(product->IsReference()) || KIVPrdIsItARootProduct(product)) return;
+  if (!IsProductDocument(from) || !IsProductDocument(to)) return;
+
+  if (KIVPrdDevelFlags::IsLOQAcceptAddInProductFileEnabled()) {
+    PrdNewError<KIVInputError>("ProductERR_2981")->raise();
+  }
+  KIVInputError("ProductERR_411159", "KIVProductError").raise();
+}
+
+void RefuseShapeOfProductDocument(const KIVISpecObject_var& shape) {
+  if (!IsProductDocument(PrdDocumentOf(shape))) return;
+  const auto error = PrdNewError<KIVInputError>("ProductERR_8590");
+  error->SetInformationOnErrorType(KIVErrorTypeWarning);
+  error->raise();
+}
+
+void AnnounceUpdatedShape(const KIVISpecObject_var& shape) {
+  DispatchCallbacks(KIVPrdGetRootEventDispatcher(),
+                    KIVNew<KIVAsmShapeRepUpdatedNotification>(nullptr, shape));
+}
+
+struct ShapesOutcome {
+  bool areUpToDate = true;
+  std::optional<int> abort;  ///< The update of the reference ends at once, with this result.
+};
+
+// The list is a copy: the update of a shape may change the inputs.
+ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVBaseUnknown_var& domain) {
+  ShapesOutcome outcome;
+  for (const KIVISpecObject_var& shape : shapes) {
+    if (shape->IsUpToDate(domain)) continue;
+    RefuseShapeOfProductDocument(shape);
+
+    int result = 0;
+    try {
+      result = shape->Update(domain);
+    } catch (const KIVThrownError&) {
+      AnnounceUpdatedShape(shape);
+      if (!KIVPrdVersioningServices::IsRecordGE(2)) throw;
+      return {.abort = 0};  // a recorded session goes on, as it did when it was recorded
+    }
+    if (!shape->IsUpToDate()) outcome.areUpToDate = false;
+
+    AnnounceUpdatedShape(shape);
+    if (const KIVIModelEvents_var events{shape}) {
+      events->Dispatch(KIVModify(shape, IID_KIVBaseUnknown));
+    }
+    if (result != 0) return {.abort = result};
+  }
+  return outcome;
+}
+
+/// Another application keeps its annotations in an attribute that it adds to the product.
+void UpdateAnnotationSets(const KIVISpecAttrAccess_var& product) {
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> sets(
+      product->ListValues(product->GetAttrKey("TPSSets"), "KIVISpecObject"));
+  if (!sets) return;
+  for (const KIVISpecObject_var set : *sets) set->Update();
+}
+
+}  // namespace
+
+/// A product as a feature: how it is instantiated, removed, synchronized and updated. Every walk
+/// asks for it, so it holds no data; the inputs of the update are in KIVPrdUpdateInputs.
+class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize {
+  KIV_CLASS(KIVAsmPartUpdt)
+
+ public:
+  KIVISpecObject_var Instanciate(const KIVUnicodeString& name, const KIVIContainer_var& container,
+                                 int) override {
+    const KIVIProduct_var product(this);
+    CheckPlacement(product, container);
+    const KIVISpecObject_var instance = KIVSpecObjectExt::Instanciate(name, container, 1);
+    if (!instance) return nullptr;
+
+    if (!KIVPrdDevelFlags::NewGraphicProperties()) {
+      const KIVPrdInstantiationScope scope;
+      (void)KIVPrdServices::PrdCopyVolatileData(product, KIVIProduct_var(instance), 0, 1);
+    }
+    if (const KIVIPDMLog_var log = PrdDocumentOf(instance)) {
+      (void)log->LogCreation(instance.GetComponent());
+    }
+    return instance;
+  }
+
+  HRESULT RemoveComponent(KIVISpecObject* owned, int mode) override {
+    // Its connectors go first, while the product that they lie on is whole.
+    if (mode == 0 && KIVPrdDevelFlags::ReorderCtorRemoval() && owned &&
+        owned->GetFather() == this) {
+      const KIVISpecAttrAccess_var attributes(owned);
+      KIVISpecAttrKey* const connectors = kPrdKeys.ASMPRODUCT_Connectors;
+      if (attributes->HasValue(connectors)) {
+        if (const HRESULT result = attributes->Unset(connectors); FAILED(result)) return result;
+      }
+    }
+    return KIVSpecObjectExt::RemoveComponent(owned, mode);
+  }
+
+  /// There is one removal of a product, that of KIVAsmPartLifeCycleExt.
+  void remove(int mode) override { LifeCycleObject_var(this)->remove(mode); }
+
+  int Update(const KIVBaseUnknown_var& domain) override {
+    const KIVIProduct_var product(this);
+    const UpdateScope scope(product);
+    const KIVPrdUpdateInputs_var inputs = KIVPrdUpdateInputs::Of(product);
+    return SUCCEEDED(product->IsReference()) ? ReferenceUpdate(scope, *inputs, domain)
+                                             : InstanceUpdate(scope, *inputs, domain);
+  }
+
+  unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
+    KIVPrdUpdateInputs::Of(this);
+    const unsigned char isUpToDate = KIVSpecObjectExt::IsUpToDate(domain);
+    PrdForEachUpdateProvider(this, [&](auto& provider) { provider->IsUpToDate(this, domain); });
+    return isUpToDate;
+  }
+
+  HRESULT OnBeforeSynchronize() override {
+    if (KIVPSCmdAvailabilityService::IsPlixoredConnected() == 1) {
+      KIVPSPlixorServices::SetSynchroStatusForPDM(1);
+    }
+    return S_OK;
+  }
+
+  /// E_FAIL when there is nothing to do: only a flexible instance has connections of its own.
+  HRESULT OnAfterSynchronize() override {
+    HRESULT result = E_FAIL;
+    const KIVIProduct_var product(this);
+    const KIVIBlockMovable_var movable(this);
+    if (FAILED(product->IsReference()) && movable && movable->IsSoft()) {
+      KIVListValKIVBaseUnknown_var disciplines;
+      result = KIVPrdModelServices::ForceInstanciateDiscipline(product, disciplines);
+      KIVPrdConnectionServices::DisciplineConnectionUpgrade(disciplines);
+    }
+    KIVPSPlixorServices::SetSynchroStatusForPDM(0);
+    return result;
+  }
+
+ private:
+  int InstanceUpdate(const UpdateScope& scope, const KIVPrdUpdateInputs& inputs,
+                     const KIVBaseUnknown_var& domain) {
+    if (scope.IsOutermost()) UpdatePrerequisites(domain);
+
+    if (const KIVISpecObject_var reference = inputs.Reference()) {
+      if (!UpdateDepth::IsDeep()) {
+        if (!reference->IsUpToDate()) return 0;  // and stays out of date with it
+      } else if (inputs.IsFollowing() && !reference->IsUpToDate(domain)) {
+        if (const int result = reference->Update(domain)) return result;
+      }
+    }
+    // What moves with its assembly is updated where it is stored, and shows that.
+    if (!inputs.IsFollowing() && KIVSpecCopies::IsCopy(KIVISpecObject_var(this))) {
+      const KIVISpecObject_var element = GetReference();
+      if (const int result = element ? element->Update(domain) : 0) return result;
+    }
+    return KIVSpecObjectExt::Update(domain);
+  }
+
+  int ReferenceUpdate(const UpdateScope& scope, const KIVPrdUpdateInputs& inputs,
+                      const KIVBaseUnknown_var& domain) {
+    const KIVIProduct_var product(this);
+    UpdateDepth::Read();
+
+    // Constraints stand on the components, so these come first. An empty scope leaves them alone.
+    const KIVISpecObject_var geometry = product->GetDiscipline("ASMGEOMETRY", 0);
+    if (scope.IsOutermost()) {
+      if (geometry && !UpdateDepth::IsDeep()) scope.Listener()->CleanUpdateScope();
+      UpdatePrerequisites(domain);
+    }
+    if (const int result = geometry ? geometry->Update(domain) : 0) return result;
+    KIVUpdateKnowledgeSolver::Send(this);
+
+    const ShapesOutcome shapes =
+        UpdateDepth::IsDeep() ? UpdateShapes(inputs.Shapes(), domain) : ShapesOutcome();
+    if (shapes.abort) return *shapes.abort;
+
+    int result = 0;
+    if (shapes.areUpToDate) {
+      result = KIVSpecObjectExt::Update(domain);
+      if (!KIVPrdDevelFlags::DeactivatePSLightUpdate()) {
+        scope.Listener()->UnlockRefForUpdate(product);
+      }
+    }
+    PrdForEachUpdateProvider(this, [&](auto& provider) { provider->Update(this, domain); });
+    UpdateAnnotationSets(this);
+    return result;
+  }
+
+  // A ring of prerequisites is no reason to leave the product itself out of date.
+  void UpdatePrerequisites(const KIVBaseUnknown_var& domain) {
+    (void)KIVPrdUpdatePrereqsServices::KIVPrdUpdatePrereqs(this, domain);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVAsmPartUpdt, KIVSpecObjectExt, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVISpecObject, KIVAsmPartUpdt)
+KIV_TIE(KIVISpecSynchronize, KIVAsmPartUpdt)

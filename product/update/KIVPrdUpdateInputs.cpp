@@ -1,0 +1,199 @@
+#include "product/update/KIVPrdUpdateInputs.h"
+
+#include <algorithm>
+
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/representation/KIVPrdRepServices.h"
+#include "platform/system/KIVDownCast.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdGhostServices.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdBags.h"
+
+namespace {
+
+/// With the cache on, shapes are loaded in edit mode only.
+bool AreShapesLoaded(KIVIProduct_var reference) {
+  if (KIVPrdSettings::IsCacheOn() == 0) return true;
+  KIVUnicodeString mode;
+  return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, reference)) && mode == "EditMode";
+}
+
+/// A product without components is rigid unless it was told otherwise, and most have none. Asking
+/// them would give each an extension.
+bool IsSoft(const KIVIProduct_var& product) {
+  const bool hasComponents =
+      KIVISpecAttrAccess_var(product)->HasValue(kPrdKeys.ASMPRODUCT_Component);
+  const auto movable =
+      hasComponents ? KIVIBlockMovable_var(product) : KIVIBlockMovable_var::Existing(product);
+  return movable && movable->IsSoft();
+}
+
+/// Appends the shapes within reach, and answers how many there should be.
+int ListShapes(const KIVIPrdRepresentation_var& representation,
+               KIVListValKIVBaseUnknown_var& shapes) {
+  if (!representation || FAILED(KIVPrdRepServices::ListShapeAndRoots(representation, shapes))) {
+    return 1;
+  }
+  const KIVIPrsRep_var stored(representation);
+  return stored ? std::max(stored->GetCount(), 1) : 1;
+}
+
+}  // namespace
+
+KIV_DEFINE_CLASS(KIVPrdUpdateInputs, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
+KIV_TIE(KIVAsmPartUpdtCalls, KIVPrdUpdateInputs)
+
+KIVPrdUpdateInputs_var KIVPrdUpdateInputs::Of(const KIVIProduct_var& product) {
+  const KIVPrdUpdateInputs_var inputs =
+      KIVDownCast<KIVPrdUpdateInputs>(KIVAsmPartUpdtCalls_var(product).Get());
+  inputs->ForgetUnloadedInputs();
+  if (!inputs->m_isComplete) inputs->InitiateModelForIsUpToDate();
+  return inputs;
+}
+
+void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
+  ForgetUnloadedInputs();
+  if (follow == m_isFollowing) return;
+  if (follow) {
+    if (FindsReference()) FollowItsRef(m_reference->IsUpToDate());
+  } else {
+    KIVISpecObject_var(this)->RemoveINObject(m_reference);
+    m_lastSeenStamp = m_reference->GetUpdateStamp();
+    m_isFollowing = false;
+  }
+}
+
+void KIVPrdUpdateInputs::FollowItsRef(bool isReferenceUpToDate) {
+  ForgetUnloadedInputs();
+  if (m_isFollowing || !FindsReference()) return;
+  const int stamp = m_reference->GetUpdateStamp();
+  const bool hasMissedUpdate =
+      stamp > m_lastSeenStamp && stamp >= KIVISpecObject_var(this)->GetUpdateStamp();
+  StrongAddINObject(m_reference, isReferenceUpToDate && !hasMissedUpdate);
+  m_lastSeenStamp = kNeverFollowed;
+  m_isFollowing = true;
+}
+
+bool KIVPrdUpdateInputs::FindsReference() {
+  if (!m_reference) m_reference = KIVIProduct_var(this)->GetReferenceProduct();
+  return m_reference != nullptr;
+}
+
+bool KIVPrdUpdateInputs::NeedToFollowItsRef() {
+  const KIVIProduct_var product(this);
+  if (!KIVPrdGhostServices::IsActive(product) || IsSoft(product)) return false;
+
+  const KIVIProduct_var father = product->GetFatherProduct();
+  return father && (SUCCEEDED(father->IsReference()) || IsSoft(father));
+}
+
+void KIVPrdUpdateInputs::ReinitModelForIsUpToDate() {
+  const KIVIProduct_var iProd(this);
+  KIV_ASSERT(NULL_var != iProd);
+  if (!m_isComplete) return;
+
+  const bool wasFollowing = m_isFollowing;
+  InitiateModelForIsUpToDate();
+  if (!wasFollowing || m_isFollowing) return;
+
+  // Of a product and its father only one follows: it may be the father's turn.
+  if (const auto father = KIVAsmPartUpdtCalls_var::Existing(iProd->GetFatherProduct())) {
+    father->ReinitModelForIsUpToDate();
+  }
+}
+
+void KIVPrdUpdateInputs::CleanUp() {
+  SetFollowingItsRef(false);
+  m_reference = nullptr;
+  for (const KIVISpecObject_var& shape : std::exchange(m_shapes, {})) {
+    KIVISpecObject_var(this)->RemoveINObject(shape);
+  }
+  m_isComplete = false;
+}
+
+// What comes back from its file is another object, and has to be registered anew.
+void KIVPrdUpdateInputs::ForgetUnloadedInputs() {
+  if (m_reference && m_reference->IsNull()) {
+    KIVISpecObject_var(this)->RemoveINObject(std::exchange(m_reference, nullptr));
+    m_isFollowing = m_isComplete = false;
+  }
+  if (DropShapesIf([](const KIVISpecObject_var& shape) { return shape->IsNull(); })) {
+    m_isComplete = false;
+  }
+}
+
+/// Whether there was one.
+template <class Condition>
+bool KIVPrdUpdateInputs::DropShapesIf(Condition isStale) {
+  const int before = m_shapes.Size();
+  for (int position = before; position >= 1; --position) {
+    if (!isStale(m_shapes[position])) continue;
+    KIVISpecObject_var(this)->RemoveINObject(m_shapes[position]);
+    m_shapes.RemovePosition(position);
+  }
+  return m_shapes.Size() < before;
+}
+
+HRESULT KIVPrdUpdateInputs::ChangeComponentState(int from, int to, const void* context) {
+  if (to == KIVComponentGone) CleanUp();
+  return KIVAsmPartUpdtCalls::ChangeComponentState(from, to, context);
+}
+
+void KIVPrdUpdateInputs::InitiateModelForIsUpToDate() {
+  m_isComplete = true;  // already now, for an input whose test leads back here
+  const KIVIProduct_var product(this);
+  m_isComplete = SUCCEEDED(product->IsReference()) ? InitiateReferenceForIsUpToDate(product)
+                                                   : InitiateInstanceForIsUpToDate(product);
+}
+
+// This and the next keep the inputs that still count, with what the product has seen of them. They
+// answer false when something is out of reach: the next test tries again.
+bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& instance) {
+  const KIVISpecObject_var reference = instance->GetReferenceProduct();
+  if (reference != m_reference) {
+    SetFollowingItsRef(false);
+    m_reference = reference;
+    m_lastSeenStamp = kNeverFollowed;
+  }
+  SetFollowingItsRef(reference && NeedToFollowItsRef());
+  // What moves with its assembly shows the state of its element, which has to follow then.
+  const KIVISpecObject_var feature(instance);
+  if (!m_isFollowing && KIVSpecCopies::IsCopy(feature)) Of(feature->GetReference());
+  return reference != nullptr;
+}
+
+bool KIVPrdUpdateInputs::InitiateReferenceForIsUpToDate(const KIVIProduct_var& reference) {
+  int expected = 0;
+  KIVListValKIVBaseUnknown_var shapes;
+  if (reference->IsAssociatedToShape(-1)) {
+    if (!AreShapesLoaded(reference)) return false;
+    for (const KIVBaseUnknown_var& each : PrdRepsIn(PrdMainBagOf(reference))) {
+      expected += ListShapes(each, shapes);
+    }
+  }
+  DropShapesIf([&](const KIVISpecObject_var& shape) { return !shapes.Locate(shape); });
+  for (const KIVISpecObject_var shape : shapes) {
+    if (!shape || m_shapes.Locate(shape)) continue;
+    m_shapes.Append(shape);
+    StrongAddINObject(shape, shape->IsUpToDate());
+  }
+  return expected == m_shapes.Size();
+}
+
+void KIVPrdUpdateInputs::StrongAddINObject(const KIVISpecObject_var& input, bool isUpToDate) {
+  const KIVISpecObject_var feature(this);
+  if (!isUpToDate) {
+    feature->ActiveUpdate();
+    feature->SetUpToDate(0);
+  }
+  feature->AddINObject(input);
+}

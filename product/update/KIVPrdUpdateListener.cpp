@@ -1,0 +1,260 @@
+#include "product/update/KIVPrdUpdateListener.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecUpdate.h"
+#include "platform/frame/KIVFrmEditor.h"
+#include "platform/frame/KIVFrmLayout.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdPartInstanceTSAssociation.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdReferencesBelow.h"
+#include "product/model/PrdRoots.h"
+#include "product/pointing/KIVPrdProxyServices.h"
+#include "product/update/KIVPrdLightUpdate.h"
+#include "product/update/KIVPrdUpdateServices.h"
+
+namespace {
+
+using ProductSet = std::unordered_set<KIVIProduct_var>;
+
+struct SessionListener {
+  const KIVPrdUpdateListener_var listener = KIVNew<KIVPrdUpdateListener>();
+};
+
+constexpr const char* kProductEvents[] = {"KIVPrdConnectionAddedNotification",
+                                          "KIVPrdConnectionRemovedNotification",
+                                          "KIVPrdProductAddedNotification",
+                                          "KIVPrdProductRemovedNotification",
+                                          "KIVPrdMultiImportNotif",
+                                          "KIVPrdUpdateNotification"};
+
+/// Appends the references at or above this one that are placed nowhere.
+void PrdCollectRootsToCheck(const KIVIProduct_var& reference, ProductSet& seen,
+                            std::vector<KIVIProduct_var>& roots) {
+  if (reference->IsNull() || !seen.insert(reference).second) return;
+  const KIVISpecObject_var feature(reference);
+  if (feature->GetNumberOfInstances() == 0) return roots.push_back(reference);
+
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(feature));
+  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
+    const KIVIProduct_var father = KIVISpecObject_var(instance)->GetFather();
+    if (father && SUCCEEDED(father->IsReference())) PrdCollectRootsToCheck(father, seen, roots);
+  }
+}
+
+std::vector<KIVIProduct_var> RootsAbove(const std::vector<KIVIProduct_var>& references) {
+  ProductSet seen;
+  std::vector<KIVIProduct_var> roots;
+  for (const KIVIProduct_var& each : references) PrdCollectRootsToCheck(each, seen, roots);
+  return roots;
+}
+
+void ApplyStamp(const KIVPrdPartInstanceTSAssociation& association) {
+  const KIVISpecObject_var instance = association.GetProduct();
+  const time_t seconds = association.GetTimeStamp().GetTimeInSeconds();
+  if (FAILED(KIVSpecSetTimeStamp(instance, seconds))) return;  // it has been removed since
+  if (const KIVISpecObject_var bag = GetBagRepFeature(instance, KIVRep3D, 1, 0, 1)) {
+    (void)KIVSpecSetTimeStamp(bag, seconds);
+  }
+}
+
+}  // namespace
+
+KIV_DEFINE_CLASS(KIVPrdUpdateListener, KIVEventSubscriber, KIVImplementation)
+
+KIVPrdUpdateListener* KIVPrdGetUpdateListener() {
+  return KIVPrdUpdateListener_var(KIVSessionState<SessionListener>().listener).Detach();
+}
+
+KIVPrdUpdateListener::KIVPrdUpdateListener() {
+  KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout();
+  if (!layout) return;
+  AddCallback(this, layout, KIVFrmEditor::UIACTIVEOBJECT_CHANGED,
+              [this](auto...) { OnUIActiveObjectChanged(); });
+  AddCallback(this, layout, KIVFrmEditor::EDITOR_ACTIVATED, [this](auto, void* editor, auto...) {
+    OnEditorActivated(static_cast<KIVFrmEditor*>(editor));
+  });
+  AddCallback(this, layout, KIVFrmEditor::EDITOR_DEACTIVATED, [this](auto, void* editor, auto...) {
+    OnEditorDeactivated(static_cast<KIVFrmEditor*>(editor));
+  });
+}
+
+// Changes of structure
+
+void KIVPrdUpdateListener::PutCBOnProductEvents() {
+  RemoveCBOnProductEvents();
+  KIVPrdRootEventDispatcher* const dispatcher = KIVPrdGetRootEventDispatcher();
+  for (const char* event : kProductEvents) {
+    AddCallback(this, dispatcher, event,
+                [this](auto, auto, KIVNotification* sent, auto...) { OnProductEvent(sent); });
+  }
+  AddCallback(this, dispatcher, "KIVPrdBeginOpenYUFNotification",
+              [this](auto...) { OnSleepEvent(); });
+  AddCallback(this, dispatcher, "KIVPrdEndOpenYUFNotification",
+              [this](auto, auto, KIVNotification* sent, auto...) { OnWakeMeEvent(sent); });
+  AddCallback(this, dispatcher, "KIVPrdEndDispatchNotification",
+              [this](auto...) { OnEndDispatchEvent(); });
+}
+
+void KIVPrdUpdateListener::RemoveCBOnProductEvents() {
+  RemoveCallbacksOn(this, KIVPrdGetRootEventDispatcher());
+}
+
+void KIVPrdUpdateListener::OnProductEvent(KIVNotification* notification) {
+  if (auto* const import = dynamic_cast<KIVPrdMultiImportNotif*>(notification)) {
+    if (const KIVListValKIVBaseUnknown_var* const children = import->GetNewChildren()) {
+      for (const KIVBaseUnknown_var& child : *children) LockReferenceOf(child);
+    }
+  } else if (auto* const added = dynamic_cast<KIVPrdProductAddedNotification*>(notification)) {
+    if (added->IsItAReplaceNotif()) LockReferenceOf(added->GetCreatedObject());
+  } else if (auto* const removed = dynamic_cast<KIVPrdProductRemovedNotification*>(notification)) {
+    if (removed->IsItAReplaceNotif()) return;
+  } else if (dynamic_cast<KIVPrdUpdateNotification*>(notification)) {
+    return KIVPrdProxyServices::ClearProxies();
+  }
+  if (!m_isAwake) return;
+
+  const auto product = KIVIProduct_var::Adopt(GetModifiedProduct(notification));
+  if (const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr) {
+    m_locked.erase(reference);
+    m_changed.push_back(reference);
+  }
+}
+
+void KIVPrdUpdateListener::OnEndDispatchEvent() {
+  const std::vector<KIVIProduct_var> changed = std::exchange(m_changed, {});
+  if (changed.empty()) return;
+
+  // A check reads every component: it is left out when it would change nothing.
+  KIVPrdLightUpdate check(m_locked, false);
+  const std::vector<KIVIProduct_var> rootsWithWork = RootsAbove(check.ListPlacesWithWork());
+  if (rootsWithWork.empty()) return;
+  const std::vector<KIVIProduct_var> roots = RootsAbove(changed);
+  if (std::ranges::find_first_of(roots, rootsWithWork) == roots.end()) return;
+  for (const KIVIProduct_var& root : roots) check.CheckUpdate(root);
+}
+
+bool KIVPrdUpdateListener::CheckUpdate(KIVISpecObject* feature) {
+  return KIVPrdLightUpdate(m_locked, false).CheckUpdate(feature);
+}
+
+void KIVPrdUpdateListener::LockRefForUpdate(KIVIProduct* reference) {
+  if (reference && !KIVPrdLightUpdate::IsItselfUpToDate(reference)) m_locked.insert(reference);
+}
+
+void KIVPrdUpdateListener::UnlockRefForUpdate(KIVIProduct* reference) { m_locked.erase(reference); }
+
+void KIVPrdUpdateListener::LockReferenceOf(const KIVIProduct_var& product) {
+  if (product) LockRefForUpdate(product->GetReferenceProduct());
+}
+
+// The scope of an update
+
+int KIVPrdUpdateListener::GetUpdateScope(const KIVIProduct_var& product) {
+  if (m_isScopeOpen) return 0;
+  m_scope = PrdReferencesBelow(product);
+  m_isScopeOpen = true;
+  return 1;
+}
+
+void KIVPrdUpdateListener::CleanUpdateScope() {
+  m_scope = ProductSet();
+  m_isScopeOpen = false;
+}
+
+bool KIVPrdUpdateListener::MustBeUpdated(const KIVISpecObject_var& feature) {
+  if (!feature) return false;
+  const KIVIProduct_var product(feature);
+  return !product || m_scope.contains(product->GetReferenceProduct());
+}
+
+// An open by the data-management system
+
+void KIVPrdUpdateListener::SendBeginOpenYUFNotif() {
+  m_isOpening = true;
+  const KIVPrdLogLock noRecord;
+  PrdRaise<KIVPrdBeginOpenYUFNotification>(PrdForAllInstances);
+}
+
+void KIVPrdUpdateListener::SendEndOpenYUFNotif(KIVDocument* document) {
+  m_isOpening = false;
+  if (document) {
+    CheckOpenedDocument(document);
+    for (const auto& [instance, stamp] : std::exchange(m_stamps, {})) ApplyStamp(*stamp);
+  }
+  const KIVPrdDispatchOff dispatchOff;
+  DispatchCallbacks(KIVPrdGetRootEventDispatcher(), KIVNew<KIVPrdEndOpenYUFNotification>(document));
+}
+
+void KIVPrdUpdateListener::AddPartInstanceTS(KIVIProduct* instance, const KIVTime& stamp) {
+  if (!instance) return;
+  m_stamps.try_emplace(instance, KIVNew<KIVPrdPartInstanceTSAssociation>(instance, stamp));
+}
+
+// The begin comes through the queue. If the open is over by then, nobody wakes the listener again.
+void KIVPrdUpdateListener::OnSleepEvent() { m_isAwake = !m_isOpening; }
+
+void KIVPrdUpdateListener::OnWakeMeEvent(KIVNotification* notification) {
+  m_isAwake = true;
+  auto* const end = dynamic_cast<KIVPrdEndOpenYUFNotification*>(notification);
+  KIVDocument* document = end ? end->GetOpenedDocument() : nullptr;
+  if (const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor(); editor && !document) {
+    document = editor->GetDocument();
+  }
+  CheckOpenedDocument(document);
+}
+
+void KIVPrdUpdateListener::CheckOpenedDocument(KIVDocument* document) {
+  KIVPrdLightUpdate(m_locked, true).CheckUpdate(PrdGiveDocRootProduct(document));
+}
+
+// The product that the user works in
+
+void KIVPrdUpdateListener::OnEditorActivated(KIVFrmEditor* editor) {
+  if (!editor) return;
+  Watch(editor);
+  if (!m_uiActive) MoveUpdateLinksTo(editor->GetUIActiveObject().GetLeafElement());
+}
+
+void KIVPrdUpdateListener::OnEditorDeactivated(KIVFrmEditor* editor) {
+  const KIVFrmEditor* const current = KIVFrmEditor::GetCurrentEditor();
+  const bool isLeft = !current || current == editor;
+  if (m_editor.Get() == editor) Watch(nullptr);
+  if (isLeft) MoveUpdateLinksTo(nullptr);
+}
+
+void KIVPrdUpdateListener::OnUIActiveObjectChanged() {
+  if (!m_editor) Watch(KIVFrmEditor::GetCurrentEditor());
+}
+
+void KIVPrdUpdateListener::OnUIActiveObjectChangeCompleted() {
+  Watch(KIVFrmEditor::GetCurrentEditor());
+  if (!m_editor) return;
+  if (KIVBaseUnknown* const product = m_editor->GetUIActiveObject().FindElement(IID_KIVIProduct)) {
+    MoveUpdateLinksTo(product);
+  }
+}
+
+void KIVPrdUpdateListener::Watch(KIVFrmEditor* editor) {
+  if (m_editor.Get() == editor) return;
+  if (m_editor) RemoveCallbacksOn(this, m_editor);
+  m_editor = editor;
+  AddCallback(this, editor, KIVFrmEditor::UIACTIVEOBJECT_CHANGECOMPLETED,
+              [this](auto...) { OnUIActiveObjectChangeCompleted(); });
+}
+
+// A product without components has no links to set or remove, which is no fault.
+void KIVPrdUpdateListener::MoveUpdateLinksTo(const KIVIProduct_var& product) {
+  if (product == m_uiActive) return;
+  if (m_uiActive) (void)KIVPrdUpdateServices::RemoveUpdateLinks(m_uiActive);
+  m_uiActive = product;
+  if (product) (void)KIVPrdUpdateServices::InitUpdateLinks(product);
+}

@@ -1,0 +1,139 @@
+#include "product/update/KIVPrdUpdateServices.h"
+
+#include <memory>
+#include <optional>
+#include <unordered_set>
+#include <vector>
+
+#include "platform/document/KIVNoLoadScope.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/knowledge/KIVCkeMarkers.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/system/KIVHashTable.h"
+#include "product/interfaces/KIVAsmPartUpdtCalls.h"
+#include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdWalks.h"
+
+namespace {
+
+using OwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
+
+bool IsSoft(const KIVIBlockMovable_var& product) { return product && product->IsSoft(); }
+
+bool PrdHoldsRuleBase(const KIVISpecAttrAccess_var& reference) {
+  const OwnedList sets(
+      reference->ListValues(kPrdKeys.ASMPRODUCT_AttrForLiterals, "KIVICkeRelationSet"));
+  if (!sets) return false;
+  KIVListValKIVISpecObject_var ruleBases;
+  for (const KIVIParmPublisher_var set : *sets) {
+    if (set) set->GetDirectChildren("KIVIRuleBase", ruleBases);
+  }
+  return !ruleBases.IsEmpty();
+}
+
+/// Collects the instances of a structure that carry update links: the active rigid ones whose
+/// father is a reference or flexible. Each reference is entered once.
+class LinkCollector {
+ public:
+  enum Purpose { kToLink, kToUnlink };
+
+  static std::vector<KIVIProduct_var> Collect(const KIVIProduct_var& product, Purpose purpose) {
+    LinkCollector collector(purpose);
+    collector.RetrievePrdsToLink(product);
+    return std::move(collector.m_instances);
+  }
+
+ private:
+  explicit LinkCollector(Purpose purpose) : m_purpose(purpose) {}
+
+  void RetrievePrdsToLink(const KIVIProduct_var& product) {
+    // Rules must hear of changes also while nobody works in their product.
+    if (m_purpose == kToUnlink && SUCCEEDED(product->IsReference()) && PrdHoldsRuleBase(product)) {
+      return;
+    }
+    const KIVIPrdGhost_var reference = product->GetReferenceProduct();
+    if (!reference) return;
+    if (IsSoft(product)) PrdRetrieveSoftPrdsToLink(product);
+
+    KIVListValKIVBaseUnknown_var* list = nullptr;
+    if (FAILED(reference->ListChildren(1, "KIVIProduct", list)) || !list) return;
+    const OwnedList children(list);
+    for (const KIVIProduct_var child : *children) {
+      if (KIVIPrdGhost_var(child)->IsActive()) {
+        IsSoft(child) ? PrdRetrieveSoftPrdsToLink(child) : m_instances.push_back(child);
+      }
+      const KIVIProduct_var below = child->GetReferenceProduct();
+      if (below && m_entered.insert(below).second) RetrievePrdsToLink(below);
+    }
+  }
+
+  void PrdRetrieveSoftPrdsToLink(const KIVIProduct_var& soft) {
+    const OwnedList descendants(soft->GetAllChildren("KIVIProduct"));
+    if (!descendants) return;
+    for (const KIVIProduct_var each : *descendants) {
+      if (!IsSoft(each) && IsSoft(each->GetFatherProduct())) m_instances.push_back(each);
+    }
+  }
+
+  const Purpose m_purpose;
+  std::vector<KIVIProduct_var> m_instances;
+  std::unordered_set<KIVIProduct_var> m_entered;
+};
+
+/// False for what is no feature.
+bool PrdLinkAllInstances(const KIVISpecObject_var& reference) {
+  if (!reference) return false;
+  std::optional<bool> isUpToDate;  // found for the first that follows
+  PrdForEachInstance(reference, [&](const KIVAsmPartUpdtCalls_var& inputs) {
+    if (!inputs || !inputs->NeedToFollowItsRef()) return;
+    if (!isUpToDate) isUpToDate = reference->IsUpToDate();
+    inputs->FollowItsRef(*isUpToDate);
+  });
+  return true;
+}
+
+}  // namespace
+
+HRESULT KIVPrdUpdateServices::InitUpdateLinks(const KIVIProduct_var& product) {
+  if (!product) return E_POINTER;
+  HRESULT result = E_UNEXPECTED;
+  for (const KIVIProduct_var& instance : LinkCollector::Collect(product, LinkCollector::kToLink)) {
+    const bool hasReference = instance->GetReferenceProduct() != nullptr;
+    KIVAsmPartUpdtCalls_var(instance)->SetFollowingItsRef(hasReference);
+    if (hasReference) result = S_OK;
+  }
+  return result;
+}
+
+HRESULT KIVPrdUpdateServices::RemoveUpdateLinks(const KIVIProduct_var& product) {
+  if (!product) return E_POINTER;
+  const KIVNoLoadScope noLoad;
+  HRESULT result = E_UNEXPECTED;
+  for (const KIVIProduct_var& instance :
+       LinkCollector::Collect(product, LinkCollector::kToUnlink)) {
+    if (!instance->GetReferenceProduct()) continue;
+    if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(instance)) {
+      inputs->SetFollowingItsRef(false);
+    }
+    result = S_OK;
+  }
+  return result;
+}
+
+HRESULT KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(KIVListValKIVISpecObject_var& references) {
+  HRESULT result = E_FAIL;
+  for (const KIVISpecObject_var& reference : references) {
+    if (PrdLinkAllInstances(reference)) result = S_OK;
+  }
+  return result;
+}
+
+HRESULT KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(KIVSysSimpleHashTable& references) {
+  KIVListValKIVISpecObject_var list;
+  for (void* reference : references) list.Append(static_cast<KIVBaseUnknown*>(reference));
+  return ReinitUpdateLinksAfterLoad(list);
+}
