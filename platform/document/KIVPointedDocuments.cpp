@@ -74,6 +74,8 @@ bool KIVPointedDocument::Accepts(KIVDocument& document) const {
   return path == m_name.path || m_name.FindAmong(Places()) == path;
 }
 
+bool KIVAnyLinkWaits() { return !WaitingByFile().empty(); }
+
 void KIVPointedDocument::BindAllTo(KIVDocument& document) {
   const auto namesakes = WaitingByFile().find(KIVDocId::FileOf(document.StorageName()));
   if (namesakes == WaitingByFile().end()) return;

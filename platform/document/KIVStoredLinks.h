@@ -29,3 +29,6 @@ HRESULT KIVCompareName_B(const _SEQUENCE_octet& a, const _SEQUENCE_octet& b, int
 /// is the document or else its first root. E_FAIL and an empty handle are a normal outcome.
 HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
                          const KIVBindParameters& parameters, KIVBaseUnknown_var& object);
+
+/// Whether a document of the session names one that is not open. Costs nothing.
+bool KIVAnyLinkWaits();

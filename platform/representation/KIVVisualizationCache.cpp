@@ -99,7 +99,14 @@ void DeleteOutdated(const fs::path& current) {
   }
 }
 
+/// One that comes and goes within an open has not arrived.
+struct InPassing {
+  InPassing() { KIVStartOpen(); }
+  ~InPassing() { KIVEndOpen(); }
+};
+
 HRESULT Produce(KIVIDocId& id, const KIVUnicodeString& path) {
+  const InPassing open;
   KIVDocument* document = nullptr;
   const HRESULT opened = KIVDocumentServices::Open(&id, document);
   if (FAILED(opened)) return E_FAIL;

@@ -6,6 +6,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIOsmExtendable.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecIterator.h"
@@ -28,7 +29,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIZLCDataObject.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/loading/KIVPrdDocListener.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdReferencesBelow.h"
@@ -94,8 +94,7 @@ bool Contains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
     return false;
   }
   // No way leads up through a document that is not loaded. The way down loads it, where it may.
-  const KIVPrdDocListener* const listener = KIVPrdGetDocListener(0);
-  if (listener && listener->HasWaitingProducts() && PrdReferencesBelow(outer).contains(inner)) {
+  if (KIVAnyLinkWaits() && PrdReferencesBelow(outer).contains(inner)) {
     return true;
   }
   return IsUsedIn(outer, inner);

@@ -21,7 +21,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
@@ -306,7 +305,6 @@ HRESULT KIVPrdGraph::Open(KIVIContainer* container, int mode, KIVIPrdGraphDecode
   if (!KIVPrdSettings::NoDefaultShapesOnOpen()) PrdGraphDisplay::PreProcess();
   const HRESULT shown = display.Visualize(*m_root, mode);
   if (FAILED(shown)) return shown;
-  (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
   if (KIVPrdNewVisuMode()) RestoreBindParameters();
   return references == S_OK && instances == S_OK && shown == S_OK ? S_OK : S_FALSE;
 }

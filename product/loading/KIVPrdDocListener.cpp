@@ -7,6 +7,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -23,6 +24,7 @@
 #include "product/events/PrdRedraw.h"
 #include "product/events/PrdSynchronize.h"
 #include "product/interfaces/KIVIPrdCachedValues.h"
+#include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
@@ -34,8 +36,10 @@
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/publications/PrdPublicationLinks.h"
 
 KIV_DEFINE_CLASS(KIVPrdDocListener, KIVBaseUnknown, KIVImplementation)
 
@@ -175,6 +179,8 @@ KIVPrdDocListener* KIVPrdGetDocListener(unsigned char create) {
 KIVPrdDocListener::KIVPrdDocListener() {
   AddUnloadCB();
   AddCBOnEndOpenYUF();
+  AddCallback(this, KIVSession::GetPtrSession(), KIVSession::END_OPEN,
+              &KIVPrdDocListener::ConnectProductsCB);
 }
 
 void KIVPrdDocListener::AddPrdContainer(KIVBaseUnknown_var container) {
@@ -183,7 +189,6 @@ void KIVPrdDocListener::AddPrdContainer(KIVBaseUnknown_var container) {
 
 void KIVPrdDocListener::RemPrdContainer(KIVBaseUnknown_var container) {
   m_containers.RemoveValue(container);
-  if (IsIdle()) RemoveCBOnEndOpen();
 }
 
 void KIVPrdDocListener::AddPrdRep(KIVBaseUnknown_var representation, PrdRepState state) {
@@ -193,7 +198,6 @@ void KIVPrdDocListener::AddPrdRep(KIVBaseUnknown_var representation, PrdRepState
 
 void KIVPrdDocListener::RemPrdRep(KIVBaseUnknown_var representation) {
   if (m_repStates.erase(representation)) m_reps.RemoveValue(representation);
-  if (IsIdle()) RemoveCBOnEndOpen();
 }
 
 void KIVPrdDocListener::SetProductKOList(KIVListValKIVBaseUnknown_var& products) {
@@ -216,15 +220,9 @@ KIVListValKIVBaseUnknown_var KIVPrdDocListener::TakeThoseWhoseShapeIsBack() {
   return PrdListReferencesShowing(shapes);
 }
 
-void KIVPrdDocListener::AddCBOnEndOpen() {
-  if (IsIdle() || m_endOpenCallback || m_isConnecting) return;
-  m_endOpenCallback = AddCallback(this, KIVSession::GetPtrSession(), KIVSession::END_OPEN,
-                                  &KIVPrdDocListener::ConnectProductsCB);
-}
+void KIVPrdDocListener::AddCBOnEndOpen() { m_isOff = false; }
 
-void KIVPrdDocListener::RemoveCBOnEndOpen() {
-  RemoveCallback(this, nullptr, std::exchange(m_endOpenCallback, 0));
-}
+void KIVPrdDocListener::RemoveCBOnEndOpen() { m_isOff = true; }
 
 void KIVPrdDocListener::AddCBOnStartOpen() {
   if (m_startOpenCallback || m_holdsOpen) return;
@@ -256,26 +254,57 @@ void KIVPrdDocListener::RemoveUnloadCB() {
   RemoveCallbacksOn(this, KIVSession::GetPtrSession(), KIVSession::UNLOAD);
 }
 
+namespace {
+
+/// Whatever keeps a path in the document, in whichever container, registers with its target.
+void FollowPathsIn(KIVDocument* document) {
+  const KIVNoLoadScope noLoad;
+  const auto follow = [](const KIVIContainer_var& container) {
+    if (!container) return;
+    for (const KIVIPrdLink_var link : container->ListMembersHere("KIVIPrdLink")) {
+      if (link && !link->IsAKindOf("CONNECTORSFAMILY")) PrdFollowPath(link);
+    }
+  };
+  follow(document->GetRootContainer("KIVIContainer"));
+  const KIVIContainer_var compound = document->GetCompoundContainer();
+  if (!compound) return;
+  for (const KIVIContainer_var inner : compound->ListMembersHere("KIVIContainer")) follow(inner);
+}
+
+}  // namespace
+
 void KIVPrdDocListener::ConnectProducts() {
   const KIVSpecUpkeepScope noUndoStep;
-  bool lastConnected = false;
+  for (KIVDocument* const document : m_opened) {
+    if (!document->IsNull()) FollowPathsIn(document);
+  }
   KIVListValKIVBaseUnknown_var arrived = TakeThoseWhoseShapeIsBack();
-  // A copy, for connecting opens documents, whose containers may join the list.
-  const KIVListValKIVBaseUnknown_var containers = m_containers;
-  for (int position = m_openedModels ? containers.Size() : 0; position >= 1; --position) {
-    const KIVProdContImplCalls_var container(containers[position]);
-    if (!container) continue;
+  const auto connected = std::exchange(m_connected, {});
+  const KIVListPtrKIVDocument opened = std::exchange(m_opened, {});
+  const std::unordered_set<KIVDocument*> newcomers(opened.begin(), opened.end());
+  bool lastConnected = false;
+  for (KIVDocument* const document : opened) {
+    if (document->IsNull()) continue;
+    const KIVIProduct_var root = PrdGiveDocRootProduct(document);
+    if (!root || connected.contains(root)) continue;
     KIVListValKIVBaseUnknown_var waiting;
-    container->GetProductKOList(waiting);
-    lastConnected = InternalConnectProduct(waiting, PrdDocumentOf(container), arrived);
-    container->SetProductKOList(waiting);
-    if (waiting.IsEmpty()) m_containers.RemoveValue(container);
+    for (KIVDocument* const user : document->IsPointedBy()) {
+      if (newcomers.contains(user)) continue;  // its start-up has done all that
+      for (const KIVBaseUnknown_var& instance :
+           TakeAll(KIVSpecListInstances(KIVISpecObject_var(root)))) {
+        if (PrdDocumentOf(instance) == user) waiting.Append(instance);
+      }
+      if (!waiting.IsEmpty()) lastConnected |= InternalConnectProduct(waiting, user, arrived);
+    }
   }
   Welcome(std::move(arrived));
   FollowShapesOfReps(/*changesModes=*/!lastConnected);
 }
 
 void KIVPrdDocListener::ConnectProductsWithListRef(KIVSysSimpleHashTable* references) {
+  for (int i = 0; references && i < references->Size(); ++i) {
+    m_connected.insert(static_cast<KIVBaseUnknown*>(references->Get(i)));
+  }
   const KIVNoLoadScope noLoad;  // what waits elsewhere is no part of this change
   const KIVListValKIVBaseUnknown_var containers = m_containers;
   for (int position = containers.Size(); position >= 1; --position) {
@@ -303,18 +332,11 @@ void KIVPrdDocListener::StartOpen(const char*, void*, KIVNotification*, void*, i
   RemoveCallback(this, nullptr, std::exchange(m_startOpenCallback, 0));
 }
 
-// Not subscribed meanwhile: the documents that connecting opens end opens of their own.
 void KIVPrdDocListener::ConnectProductsCB(const char*, void*, KIVNotification* end, void*, int) {
-  RemoveCBOnEndOpen();
+  if (m_isOff || m_isConnecting) return;
   ValidateDocs(end);
-  try {
-    const KIVScopedValue connecting(m_isConnecting, true);
-    ConnectProducts();
-  } catch (...) {
-    AddCBOnEndOpen();
-    throw;
-  }
-  AddCBOnEndOpen();
+  const KIVScopedValue connecting(m_isConnecting, true);
+  ConnectProducts();
 }
 
 void KIVPrdDocListener::UnloadCB(const char*, void*, KIVNotification* unload, void*, int) {
@@ -333,6 +355,7 @@ void KIVPrdDocListener::OnEndOpenYUF(const char*, void*, KIVNotification*, void*
 void KIVPrdDocListener::ValidateDocs(KIVNotification* notification) {
   const auto* const end = dynamic_cast<KIVEndOpenNotification*>(notification);
   const KIVListPtrKIVDocument opened = end ? end->GetOpenedDocList() : KIVListPtrKIVDocument();
+  m_opened = opened;
   m_openedModels = std::any_of(opened.begin(), opened.end(), [](const KIVDocument* document) {
     return document && !document->IsAKindOf("cgr");
   });

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
+#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/system/KIVCallbacks.h"
 
@@ -72,8 +74,11 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   std::unordered_map<KIVBaseUnknown_var, PrdRepState> m_repStates;
   std::vector<KIVIDocId_var> m_awaitedShapes;
   int m_startOpenCallback = 0;
-  int m_endOpenCallback = 0;
-  bool m_isConnecting = false;  ///< At the end of an open. It subscribes again afterwards.
+  bool m_isOff = false;
+  bool m_isConnecting = false;
+  KIVListPtrKIVDocument m_opened;  ///< By the last open.
+  std::unordered_set<KIVBaseUnknown_var>
+      m_connected;              ///< By a change of mode, before the end of its open.
   bool m_holdsOpen = false;     ///< From its KIVStartOpen to its KIVEndOpen.
   bool m_openedModels = false;  ///< The last open brought more than visualization files.
 };
