@@ -3,11 +3,13 @@
 #include <unistd.h>
 #include <xlsxwriter.h>
 
+#include <algorithm>
 #include <charconv>
 #include <optional>
 
 #include "platform/knowledge/KIVICkeUnit.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVTextWidth.h"
 #include "platform/system/KIVUuid.h"
 
 namespace fs = std::filesystem;
@@ -23,7 +25,7 @@ fs::path DraftFor(const fs::path& file) {
 /// The number of a cell, when a spreadsheet program would show exactly this text for it.
 std::optional<double> AsNumber(const KIVUnicodeString& text) {
   const std::string_view digits = text.ToUtf8();
-  if (digits.find_first_not_of("-.0123456789") != digits.npos || digits == "-0") return {};
+  if (digits.find_last_not_of("-.0123456789") != digits.npos || digits == "-0") return {};
   double number = 0;
   std::from_chars(digits.data(), digits.data() + digits.size(), number);
   if (KIVCkeNumbersDisplay::DoubleToString(number, nullptr) != text) return {};
@@ -59,7 +61,23 @@ HRESULT KIVCkeWorkbook::Write(int row, int column, const KIVUnicodeString& text)
   const lxw_error error = number
                               ? worksheet_write_number(sheet_, y, x, *number, nullptr)
                               : worksheet_write_string(sheet_, y, x, text.ConvertToChar(), nullptr);
-  return error == LXW_NO_ERROR ? S_OK : E_FAIL;
+  if (error != LXW_NO_ERROR) return E_FAIL;
+
+  const Cell cell{row, column, KIVTextWidth(text)};
+  const bool hasNeighbour = last_.row == row;
+  if (hasNeighbour) Widen(last_);
+  if (hasNeighbour || number) Widen(cell);
+  last_ = cell;
+  return S_OK;
+}
+
+void KIVCkeWorkbook::Widen(const Cell& cell) {
+  constexpr int kNarrowest = 8, kWidest = 100, kMargin = 2;
+  const int needed = std::clamp(cell.width + kMargin, kNarrowest, kWidest);
+  if (needed <= widths_[cell.column]) return;
+  widths_[cell.column] = needed;
+  const auto column = static_cast<lxw_col_t>(cell.column - 1);
+  worksheet_set_column(sheet_, column, column, needed, nullptr);
 }
 
 HRESULT KIVCkeWorkbook::Close() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <map>
 
 #include "platform/system/KIVUnicodeString.h"
 
@@ -17,7 +18,8 @@ class KIVCkeWorkbook {
 
   static bool CanWrite(const std::filesystem::path& file);
 
-  /// Rows and columns count from 1.
+  /// Rows and columns count from 1. Columns grow so that their texts can be read; one that stands
+  /// alone in its row runs on over the empty cells after it.
   HRESULT Write(int row, int column, const KIVUnicodeString& text);
   /// Writes the file; call it once.
   HRESULT Close();
@@ -27,4 +29,11 @@ class KIVCkeWorkbook {
   const std::filesystem::path draft_;  ///< Beside the file, for the time of `Close`.
   lxw_workbook* workbook_ = nullptr;
   lxw_worksheet* sheet_ = nullptr;
+
+  struct Cell {
+    int row = 0, column = 0, width = 0;
+  };
+  void Widen(const Cell& cell);
+  Cell last_;  ///< May turn out to be the only one of its row.
+  std::map<int, int> widths_;
 };

@@ -1,4 +1,7 @@
-"""Prints the cells of a workbook, one a line: place, kind (n number, s text, f formula), value."""
+"""Prints the cells of a workbook, one a line: place, kind (n number, s text, f formula), value.
+
+Columns that were made wider or narrower come first, with the number of letters they have room for.
+"""
 
 import sys
 
@@ -6,7 +9,10 @@ import openpyxl
 
 sys.stdout.reconfigure(encoding="utf-8")
 with open(sys.argv[1], "rb") as file:
-    for row in openpyxl.load_workbook(file).active.iter_rows():
+    sheet = openpyxl.load_workbook(file).active
+    for letter, column in sorted(sheet.column_dimensions.items()):
+        print(letter, "holds", int(column.width))
+    for row in sheet.iter_rows():
         for cell in row:
             if cell.value is not None:
                 print(cell.coordinate, cell.data_type, cell.value)

@@ -24,13 +24,20 @@ KIVAsmBomLine Row(const KIVUnicodeString& type, const KIVListValKIVUnicodeString
   return row;
 }
 
-/// "12.5mm" three times is "37.5mm". Nothing for a text that does not begin with a number.
+/// "mm", "m2", "pieces"; neither "x40mm" nor ",5mm".
+bool IsUnit(std::string_view text) {
+  if (text.starts_with(' ')) text.remove_prefix(1);
+  if (text.ends_with("m2") || text.ends_with("m3")) text.remove_suffix(1);
+  return text.find_first_of(" .,:;/*+-'0123456789") == text.npos;
+}
+
+/// "12.5mm" three times is "37.5mm". Nothing for a text that is not a number with a unit.
 std::optional<KIVUnicodeString> Multiplied(const KIVUnicodeString& measure, int times) {
-  const std::string_view text = measure.ConvertToChar();
+  const std::string_view text = measure.ToUtf8();
+  const char* const end = text.data() + text.size();
   double value = 0;
-  const auto read =
-      std::from_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed);
-  if (read.ec != std::errc() || !std::isfinite(value)) return {};
+  const auto read = std::from_chars(text.data(), end, value, std::chars_format::fixed);
+  if (read.ec != std::errc() || !std::isfinite(value) || !IsUnit({read.ptr, end})) return {};
   KIVUnicodeString product;
   product.BuildFromNum(value * times, "%.15g");
   return product + read.ptr;
@@ -95,10 +102,11 @@ void KIVAsmBom::GenerateFrameHeader(const KIVUnicodeString& title) {
   m_rows.Append(Row(BomFrameHeaderTag, {PrdBomTexts::Get().title + title}));
 }
 
-void KIVAsmBom::AddOneLineInFrame(KIVIProduct_var product, int kind, int quantity) {
+void KIVAsmBom::AddOneLineInFrame(KIVIProduct_var product, int kind, int quantity,
+                                  const KIVUnicodeString& name) {
   if (!product) return;
   AddRow(kind == 1 ? BomFrameLineWithHrefTag : BomFrameLineTag, product, GetProperties(), quantity,
-         nullptr);
+         nullptr, name.IsEmpty() ? PrdBillNameOf(product) : name);
 }
 
 void KIVAsmBom::AppendBom(const KIVListValKIVAsmBomLine& lines) {
@@ -131,7 +139,8 @@ void KIVAsmBom::GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRa
     if (!product) continue;
     const bool hasFirst = part <= m_firstInstances.Size();
     AddRow(PrdListChildren(product).empty() ? BomRecapLineTag : BomFrameLineWithHrefTag, product,
-           columns, counts[part], hasFirst ? m_firstInstances[part] : nullptr);
+           columns, counts[part], hasFirst ? m_firstInstances[part] : nullptr,
+           PrdBillNameOf(product));
   }
 }
 
@@ -160,7 +169,7 @@ HRESULT KIVAsmBom::PrintBom(const KIVUnicodeString& path, KIVBaseUnknown* produc
 
 void KIVAsmBom::AddRow(const KIVUnicodeString& type, const KIVIProduct_var& product,
                        const KIVListValKIVUnicodeString& columns, int quantity,
-                       const KIVBaseUnknown_var& first) {
+                       const KIVBaseUnknown_var& first, const KIVUnicodeString& name) {
   const PrdBomTexts& texts = PrdBomTexts::Get();
   KIVAsmBomLine row(type, product);
   for (const KIVUnicodeString& column : columns) {
@@ -169,7 +178,8 @@ void KIVAsmBom::AddRow(const KIVUnicodeString& type, const KIVIProduct_var& prod
     } else if (column == texts.number) {
       row.AddOneElement(NumberOf(product, first));
     } else {
-      const KIVUnicodeString text = PropertyText(product, column);
+      const KIVUnicodeString text =
+          column == texts.partNumber ? name : PropertyText(product, column);
       row.AddOneElement(text.IsEmpty() ? texts.blank : text);
     }
   }

@@ -27,8 +27,9 @@ class KIVAsmBom {
   void GenerateFrameHeader(const KIVUnicodeString& title);
 
   /// `kind`: 1 a sub-assembly, 0 a product without children, -1 one whose children are all
-  /// excluded.
-  void AddOneLineInFrame(KIVIProduct_var product, int kind, int quantity);
+  /// excluded. `name` takes the place of its part number.
+  void AddOneLineInFrame(KIVIProduct_var product, int kind, int quantity,
+                         const KIVUnicodeString& name = "");
 
   /// Appends the rows of a sub-assembly's bill, without its end row.
   void AppendBom(const KIVListValKIVAsmBomLine& lines);
@@ -113,13 +114,16 @@ class KIVAsmBom {
   /// `first` is the occurrence that is asked first for the row's number; it may be empty.
   void AddRow(const KIVUnicodeString& type, const KIVIProduct_var& product,
               const KIVListValKIVUnicodeString& columns, int quantity,
-              const KIVBaseUnknown_var& first);
+              const KIVBaseUnknown_var& first, const KIVUnicodeString& name);
   KIVUnicodeString NumberOf(const KIVIProduct_var& product, const KIVBaseUnknown_var& first) const;
 
   /// As the leading rows name them; none in a bill without those.
   KIVListValKIVUnicodeString FrameColumnNames() const;
   KIVListValKIVUnicodeString RecapColumnNames() const;
 
+  /// Part numbers are shown whole, so that no two of them look the same; other columns keep their
+  /// width.
+  KIVRawCollint WidthsInText(const KIVListValKIVUnicodeString& columns, KIVRawCollint widths) const;
   static Layout LayOutText(const KIVListValKIVUnicodeString& names, const KIVRawCollint& lengths);
   void GenerateRecapHeaderTxt(const KIVAsmBomLine& row);
   HRESULT PrintSheet(const KIVUnicodeString& path, const KIVISpecObject_var& product);

@@ -2,81 +2,59 @@
 #include <unordered_set>
 
 #include "product/bom/KIVAsmBom.h"
+#include "product/bom/PrdBillContents.h"
 #include "product/bom/PrdBomSettings.h"
 #include "product/bom/PrdBomValues.h"
-#include "product/bom/PrdPartCounter.h"
 #include "product/interfaces/KIVIAsmBom.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdQueries.h"
-#include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 
 namespace {
 
 enum ComponentKind { kAllExcluded = -1, kPart = 0, kAssembly = 1 };
 
-/// One whose flag cannot be read is listed, though the recapitulation does not count it.
-bool IsListed(const KIVIProduct_var& component) { return PrdBomFlagOf(component).value_or(true); }
-
-ComponentKind KindOf(const KIVIProduct_var& component) {
-  const std::vector<KIVIProduct_var> below = PrdListChildren(component);
-  if (below.empty()) return kPart;
-  return std::any_of(below.begin(), below.end(), IsListed) ? kAssembly : kAllExcluded;
+ComponentKind KindOf(const PrdBillContent& content) {
+  if (!content.rows.empty()) return kAssembly;
+  return content.hasComponents ? kAllExcluded : kPart;
 }
 
-/// The instances of one reference in a frame; the first stands for all.
-struct Entry {
-  KIVIProduct_var first, reference;
-  int quantity = 0;
-  ComponentKind kind = kPart;
-};
-
-std::vector<Entry> EntriesOf(const KIVIProduct_var& assembly) {
-  std::vector<Entry> entries;
-  std::unordered_map<KIVIProduct_var, std::size_t> placeOf;
-  for (const KIVIProduct_var& component : PrdListChildren(assembly)) {
-    if (!IsListed(component)) continue;
-    const KIVIProduct_var reference = component->GetReferenceProduct();
-    const std::size_t place =
-        reference ? placeOf.try_emplace(reference, entries.size()).first->second : entries.size();
-    if (place == entries.size()) entries.push_back({component, reference, 0, KindOf(component)});
-    ++entries[place].quantity;
-  }
-  return entries;
-}
-
-/// Writes the frame of an assembly, then those of its sub-assemblies: one for each reference.
+/// Writes the frame of an assembly, then those of its sub-assemblies: one for each content.
 class FrameWriter {
  public:
   explicit FrameWriter(KIVAsmBom& bom) : m_bom(bom) {}
 
-  void Write(const KIVIProduct_var& assembly) {
-    const KIVIProduct_var reference = assembly->GetReferenceProduct();
-    if (reference && !m_framed.insert(reference).second) return;
-    PrdLoadStructureOf(assembly);
-
-    m_bom.GenerateFrameHeader(assembly->GetPartNumber());
-    const std::vector<Entry> entries = EntriesOf(assembly);
-    for (const Entry& entry : entries) {
-      if (entry.reference &&
-          AreModelDocumentsRetrievable(entry.reference, PrdDocumentOf(entry.reference))) {
-        m_bom.AddOneLineInFrame(entry.first, entry.kind, entry.quantity);
-      }
+  void Write(const PrdBillContent& content, const KIVIProduct_var& assembly) {
+    if (!m_framed.insert(&content).second) return;
+    m_bom.GenerateFrameHeader(NameOf(content, assembly));
+    std::vector<KIVIProduct_var> components;
+    for (const auto& [what, first, count] : content.rows) {
+      components.push_back(PrdBillContents::Shown(assembly, first));
+      m_bom.AddOneLineInFrame(components.back(), KindOf(*what), count,
+                              NameOf(*what, components.back()));
     }
-    for (const Entry& entry : entries) {
-      if (entry.kind != kAssembly) continue;
-      entry.reference ? Write(entry.first) : ReportLeftOut(entry.first);
+    for (std::size_t row = 0; row < components.size(); ++row) {
+      const PrdBillContent& below = *content.rows[row].what;
+      if (KindOf(below) == kAssembly) Write(below, components[row]);
     }
   }
 
  private:
-  static void ReportLeftOut(const KIVIProduct_var& assembly) {
-    const KIVUnicodeString name = PrdInstanceNameOf(assembly);
-    PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_933", {name});
+  /// When a component is left out in some assemblies of one part number, the first such assembly
+  /// tells the others apart.
+  const KIVUnicodeString& NameOf(const PrdBillContent& content, const KIVIProduct_var& product) {
+    KIVUnicodeString& name = m_names[&content];
+    if (name.IsEmpty()) {
+      name = PrdBillNameOf(product);
+      if (!m_named.insert(content.reference).second)
+        name += " (" + PrdInstanceNameOf(product) + ")";
+    }
+    return name;
   }
 
   KIVAsmBom& m_bom;
-  std::unordered_set<KIVIProduct_var> m_framed;
+  std::unordered_set<const PrdBillContent*> m_framed;
+  std::unordered_set<KIVIProduct_var> m_named;
+  std::unordered_map<const PrdBillContent*, KIVUnicodeString> m_names;
 };
 
 KIVListValKIVBaseUnknown_var LeavesWithoutNumber(const KIVListValKIVBaseUnknown_var& selection) {
@@ -95,16 +73,13 @@ KIVListValKIVBaseUnknown_var LeavesWithoutNumber(const KIVListValKIVBaseUnknown_
   return leaves;
 }
 
-void GenerateAssemblyRecap(KIVAsmBom& bom, const KIVListValKIVBaseUnknown_var& selection) {
-  PrdPartCounter counter;
-  for (const KIVBaseUnknown_var& product : selection) counter.Add(product);
-
+void GenerateAssemblyRecap(KIVAsmBom& bom, const std::vector<PrdBillContent::Part>& parts) {
   KIVListValKIVISpecObject_var firsts, references;
   KIVRawCollint counts;
-  for (const PrdPartCounter::Part& part : counter.Parts()) {
-    firsts.Append(part.first);
-    references.Append(part.reference);
-    counts.Append(static_cast<int>(std::min<long long>(part.count, INT_MAX)));
+  for (const auto& [reference, first, count] : parts) {
+    firsts.Append(first);
+    references.Append(reference);
+    counts.Append(static_cast<int>(std::min<long long>(count, INT_MAX)));
   }
   bom.GenerateInstanceList(firsts);
   bom.GenerateRecapitulation(references, counts);
@@ -150,13 +125,14 @@ class KIVAsmBomExt final : public KIVIAsmBom {
     m_bom->SetNoNumber(withoutNumber);
     m_bom->InitMotif();
 
+    PrdBillContents contents;
     FrameWriter frames(*m_bom);
     for (const KIVIProduct_var product : products) {
       if (!product) return BomNotAProduct;
       PrdLoadStructureOf(product);
-      frames.Write(product);
+      frames.Write(contents.Of(product), product);
     }
-    GenerateAssemblyRecap(*m_bom, products);
+    GenerateAssemblyRecap(*m_bom, contents.PartsOf(products));
     m_bom->EndBom();
     m_bom->ConvertFromGenericToMotif();
     return BomComputed;

@@ -8,6 +8,7 @@
 //     +--------+------------------+
 //     ! 2      ! Bolt             !
 
+#include "platform/system/KIVTextWidth.h"
 #include "product/bom/KIVAsmBom.h"
 #include "product/bom/PrdBomSettings.h"
 #include "product/model/PrdTextFile.h"
@@ -31,12 +32,39 @@ KIVUnicodeString DataLine(const KIVAsmBomLine& row, const KIVRawCollint& widths)
   return line;
 }
 
+/// In as many lines as it needs.
+void AppendTitle(KIVListValKIVUnicodeString& text, const KIVUnicodeString& title, int width) {
+  const PrdBomTexts& t = PrdBomTexts::Get();
+  const int room = width - 4;
+  KIVUnicodeString rest = PrdOnOneLine(title);
+  int taken = 0;
+  do {
+    text.Append(t.border + t.blank + Filled(rest, room, t.blank) + t.blank + t.border);
+    taken = KIVUnitsWithin(rest, room);
+    rest.Erase(0, taken);
+  } while (taken > 0 && !rest.IsEmpty());
+}
+
 /// Empty lines that only the spacious layout has.
 void AppendSpace(KIVListValKIVUnicodeString& text, int lines) {
   for (; lines > 0 && !PrdBomTexts::Get().isCompact; --lines) text.Append("");
 }
 
 }  // namespace
+
+KIVRawCollint KIVAsmBom::WidthsInText(const KIVListValKIVUnicodeString& columns,
+                                      KIVRawCollint widths) const {
+  const KIVUnicodeString& partNumber = PrdBomTexts::Get().partNumber;
+  const int shown = columns.Locate(partNumber);
+  if (!shown) return widths;
+  int filled = GetProperties().Locate(partNumber);
+  for (const KIVAsmBomLine& row : m_rows) {
+    if (row.GetLineType() == BomRecapHeaderTag) filled = GetPropertiesRecap().Locate(partNumber);
+    if (!row.IsData() || !filled) continue;
+    widths[shown] = std::max(widths[shown], KIVTextWidth(PrdOnOneLine(row.GetElement(filled))));
+  }
+  return widths;
+}
 
 KIVAsmBom::Layout KIVAsmBom::LayOutText(const KIVListValKIVUnicodeString& names,
                                         const KIVRawCollint& lengths) {
@@ -63,9 +91,10 @@ void KIVAsmBom::InitTxt() {
   }
 
   constexpr int kNarrowestFrame = 12;
-  m_frame = LayOutText(FrameColumnNames(), GetPropertiesLength());
-  m_frame.width = std::max({m_frame.width, t.title.GetLengthInChar() + 3, kNarrowestFrame});
-  m_recap = LayOutText(RecapColumnNames(), GetPropertiesRecapLength());
+  m_frame = LayOutText(FrameColumnNames(), WidthsInText(GetProperties(), GetPropertiesLength()));
+  m_frame.width = std::max({m_frame.width, KIVTextWidth(t.title) + 3, kNarrowestFrame});
+  m_recap = LayOutText(RecapColumnNames(),
+                       WidthsInText(GetPropertiesRecap(), GetPropertiesRecapLength()));
   for (Layout* const layout : {&m_frame, &m_recap}) {
     layout->border = Filled(t.border, layout->width, t.border);
   }
@@ -98,15 +127,8 @@ void KIVAsmBom::ConvertFromGenericToTxt() {
 }
 
 void KIVAsmBom::GenerateFrameHeaderTxt(const KIVUnicodeString& title) {
-  const PrdBomTexts& t = PrdBomTexts::Get();
-  const int room = std::max(m_frame.width - 4, 1);
   m_text.Append({"", m_frame.border});
-  int written = 0;
-  do {
-    const KIVUnicodeString piece = Filled(title.SubString(written, room), room, t.blank);
-    m_text.Append(t.border + t.blank + piece + t.blank + t.border);
-    written += room;
-  } while (written < title.GetLengthInChar());
+  AppendTitle(m_text, title, m_frame.width);
   m_text.Append(m_frame.border);
   AppendSpace(m_text, 1);
   m_text.Append({m_frame.rule, m_frame.columnTitles});
@@ -118,11 +140,9 @@ void KIVAsmBom::GenerateFrameEndTxt() {
 }
 
 void KIVAsmBom::GenerateRecapHeaderTxt(const KIVAsmBomLine& row) {
-  const PrdBomTexts& t = PrdBomTexts::Get();
   m_text.Append({"", m_recap.border});
   for (int element = 1; element <= row.Size(); ++element) {
-    const KIVUnicodeString start = t.border + t.blank + row.GetElement(element);
-    m_text.Append(Filled(start, m_recap.width - 1, t.blank) + t.border);
+    AppendTitle(m_text, row.GetElement(element), m_recap.width);
   }
   m_text.Append(m_recap.border);
   AppendSpace(m_text, 1);

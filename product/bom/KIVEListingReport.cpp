@@ -8,7 +8,6 @@
 #include "product/interfaces/KIVIAsmListingReport.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdTextFile.h"
 #include "product/model/PrdWalks.h"
@@ -17,14 +16,8 @@ namespace {
 
 KIVUnicodeString Indent(int depth) { return PrdResized("", 4 * depth); }
 
-/// Empty unless the user wants model files named and the reference shows one.
-KIVUnicodeString ShownModelFile(const KIVIProduct_var& product) {
-  if (!KIVPrdSettings::ModelInBOM()) return "";
-  return PrdModelFileOf(product->GetReferenceProduct()).value_or("");
-}
-
 KIVUnicodeString PathOfReference(const KIVIProduct_var& product) {
-  const KIVUnicodeString model = ShownModelFile(product);
+  const KIVUnicodeString model = PrdShownModelFile(product);
   const KIVDocument* const document = PrdDocumentOf(product->GetReferenceProduct());
   return model.IsEmpty() && document ? document->StorageName() : model;
 }
@@ -60,7 +53,7 @@ class ReportWriter {
       if (KIVPrdIsABrokenProduct(component) ||
           !AreModelDocumentsRetrievable(component, PrdDocumentOf(product))) {
         WriteUnretrievedLines(component, depth + 1);
-      } else if (const auto counts = PrdBomFlagOf(component); counts && (*counts || m_listAll)) {
+      } else if (m_listAll || PrdIsInBill(component)) {
         Write(component, depth + 1);
       }
     }
@@ -78,9 +71,7 @@ class ReportWriter {
   }
 
   void WriteUnretrievedLines(const KIVIProduct_var& component, int depth) {
-    KIVUnicodeString path = ShownModelFile(component);
-    if (path.IsEmpty()) path = KIVPrdReferencePath(component);
-    m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " + m_unretrieved + path);
+    m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " + PrdNotFoundText(component));
     m_lines.Append(Indent(depth + 1));
   }
 
@@ -109,7 +100,6 @@ class ReportWriter {
   const KIVUnicodeString m_type = PrdBomMessage("TypeName", "Type");
   const KIVUnicodeString m_assembly = PrdBomMessage("TypeAssy", "Assembly");
   const KIVUnicodeString m_part = PrdBomMessage("TypePart", "Part");
-  const KIVUnicodeString m_unretrieved = PrdBomMessage("Unretrieved", "Not found: ");
   const KIVUnicodeString m_source = PrdPropertyName("_Source", "Source");
   const KIVUnicodeString m_instanceName = PrdPropertyName("_Name", "Instance name");
   const KIVUnicodeString m_number = PrdPropertyName("_Number", "Number");

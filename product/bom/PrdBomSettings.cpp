@@ -75,6 +75,7 @@ PrdBomTexts::PrdBomTexts() {
       {recap, PrdBomMessage, "RecapName", "Recapitulation of: ", ""},
       {differentParts, PrdBomMessage, "DifferentParts", "Different Parts: ", "Different Parts: "},
       {totalParts, PrdBomMessage, "TotalParts", "Total Parts: ", "Total Parts: "},
+      {notFound, PrdBomMessage, "Unretrieved", "Not found: ", "Not found: "},
       {quantity, PrdBomMessage, "QtyName", "Quantity", "Qty"},
       {type, PrdBomMessage, "TypeName", "Type", "Type"},
       {partNumber, PrdPropertyName, "_PartNumber", "Part number", "Part Number"},

@@ -14,7 +14,7 @@ struct PrdBomTexts {
   // What frames are drawn with
   KIVUnicodeString blank, vertical, horizontal, crossing, border;
   // What stands before a value
-  KIVUnicodeString generated, searchOrder, none, title, recap, differentParts, totalParts;
+  KIVUnicodeString generated, searchOrder, none, title, recap, differentParts, totalParts, notFound;
   // Names of columns
   KIVUnicodeString quantity, type, partNumber, nomenclature, revision, source, description,
       definition, number;

@@ -2,16 +2,20 @@
 
 #include "platform/document/KIVDocLocatorManager.h"
 #include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVISpecObject.h"
 #include "platform/knowledge/KIVIAttributesDescription.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
+#include "product/bom/PrdBomSettings.h"
 #include "product/interfaces/KIVIAccessNumbering.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 
@@ -25,11 +29,22 @@ std::optional<KIVUnicodeString> ModelFileOf(const KIVIPrsRep_var& representation
 
 }  // namespace
 
-std::optional<bool> PrdBomFlagOf(const KIVIProduct_var& component) {
+bool PrdIsInBill(const KIVIProduct_var& component) {
   const KIVIPrdProperties_var properties(component);
   unsigned char flag = 0;
-  if (!properties || FAILED(properties->GetActivateBOM(flag))) return {};
-  return flag == 1;
+  return !properties || FAILED(properties->GetActivateBOM(flag)) || flag == 1;
+}
+
+KIVUnicodeString PrdBillNameOf(const KIVIProduct_var& product) {
+  const KIVIProduct_var reference = product->GetReferenceProduct();
+  const bool isFound =
+      reference && AreModelDocumentsRetrievable(reference, PrdDocumentOf(reference));
+  return isFound ? product->GetPartNumber() : PrdNotFoundText(product);
+}
+
+KIVUnicodeString PrdNotFoundText(const KIVIProduct_var& product) {
+  const KIVUnicodeString model = PrdShownModelFile(product);
+  return PrdBomTexts::Get().notFound + (model.IsEmpty() ? KIVPrdReferencePath(product) : model);
 }
 
 std::optional<KIVUnicodeString> PrdNumberOf(const KIVBaseUnknown_var& product) {
@@ -57,8 +72,9 @@ std::optional<KIVUnicodeString> PrdAttributeOf(const KIVIProduct_var& product,
   return {};
 }
 
-std::optional<KIVUnicodeString> PrdModelFileOf(const KIVIProduct_var& product) {
-  return ModelFileOf(PrdDefaultRepOf(product));
+KIVUnicodeString PrdShownModelFile(const KIVIProduct_var& product) {
+  if (!KIVPrdSettings::ModelInBOM()) return "";
+  return ModelFileOf(PrdDefaultRepOf(product->GetReferenceProduct())).value_or("");
 }
 
 bool AreModelDocumentsRetrievable(const KIVIProduct_var& product, const KIVDocument* from) {

@@ -9,8 +9,15 @@
 KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVIPrsRep)
 
-/// Whether the component counts in the bill; nothing when that cannot be read.
-std::optional<bool> PrdBomFlagOf(const KIVIProduct_var& component);
+/// Whether the component counts in the bill.
+bool PrdIsInBill(const KIVIProduct_var& component);
+
+/// What a bill calls the product: its part number, or PrdNotFoundText for want of a file.
+KIVUnicodeString PrdBillNameOf(const KIVIProduct_var& product);
+
+/// "Not found: " and the path of the product's file, or of the model file when the user wants
+/// those.
+KIVUnicodeString PrdNotFoundText(const KIVIProduct_var& product);
 
 /// The label that the numbering gave it.
 std::optional<KIVUnicodeString> PrdNumberOf(const KIVBaseUnknown_var& product);
@@ -21,8 +28,9 @@ std::optional<KIVUnicodeString> PrdAttributeOf(const KIVIProduct_var& product,
                                                const KIVUnicodeString& displayName,
                                                bool definitionOfReference);
 
-/// The first file of its default representation, when that is a legacy model.
-std::optional<KIVUnicodeString> PrdModelFileOf(const KIVIProduct_var& product);
+/// The first file that the reference's default representation shows, when that is a legacy model
+/// and the user wants those named; else empty.
+KIVUnicodeString PrdShownModelFile(const KIVIProduct_var& product);
 
 /// False when a file of such a representation cannot be found from that document, which may be
 /// null.

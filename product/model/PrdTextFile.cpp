@@ -2,6 +2,7 @@
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVTextWidth.h"
 
 HRESULT PrdWriteLines(const KIVUnicodeString& path, const KIVListValKIVUnicodeString& lines) {
   if (KIVDocumentServices::GetDocumentInSession(path)) return E_FAIL;
@@ -13,7 +14,9 @@ HRESULT PrdWriteLines(const KIVUnicodeString& path, const KIVListValKIVUnicodeSt
 KIVUnicodeString PrdDecimal(long long number) { return std::to_string(number).c_str(); }
 
 KIVUnicodeString PrdResized(KIVUnicodeString text, int width, KIVWChar fill) {
-  text.ReSize(std::max(width, 0), fill);
+  const int units = KIVUnitsWithin(text, width);
+  text.ReSize(units);
+  text.ReSize(units + std::max(width - KIVTextWidth(text), 0), fill);
   return text;
 }
 

@@ -9,7 +9,7 @@ HRESULT PrdWriteLines(const KIVUnicodeString& path, const KIVListValKIVUnicodeSt
 /// In decimal.
 KIVUnicodeString PrdDecimal(long long number);
 
-/// The text cut to that many characters, or filled up to them.
+/// The text cut to that width in a line of fixed letters, or filled up to it.
 KIVUnicodeString PrdResized(KIVUnicodeString text, int width, KIVWChar fill = ' ');
 
 /// With a blank for each line break and tab, as a line of a table or list needs it.

@@ -274,6 +274,54 @@ TEST_F(Bill, MaterialByTheMetreIsMultiplied) {
   ShowColumns({}, {"Quantity", "Length"});
   KIVAsmBom::SetQuantityFormat({"Unknown", "Length"});
   EXPECT_THAT(DataRows(bom), testing::IsSupersetOf({"62.5mm|12.5mm", "2| "}));
+
+  KIVAsmBom::SetQuantityFormat({"Revision"});
+  const std::pair<const char*, const char*> cases[] = {
+      {"0.5 m2", "2.5 m2"}, {"2 pieces", "10 pieces"}, {"3", "15"},
+      {"12,5mm", "5"},      {"8x40mm", "5"},           {"1 000 mm", "5"}};
+  for (const auto& [each, all] : cases) {
+    Must(KIVIPrdProperties_var(bolt.Root())->SetRevision(each));
+    EXPECT_THAT(DataRows(bom), testing::Contains(all + std::string("|12.5mm"))) << each;
+  }
+}
+
+TEST_F(Bill, APartWhoseFileIsMissingIsCountedAndMarked) {
+  line.Save(folder);
+  CloseAllDocuments();
+  std::filesystem::remove(KIVToPath(bolt.Path()));
+  const KIVIProduct_var again = TestAssembly::Open(line.Path()).Root();
+  ShowColumns({"Quantity", "Part Number"}, {"Quantity", "Part Number"});
+  const std::string bolts = "|Not found: " + std::string(bolt.Path().ConvertToChar());
+  const std::string seals = std::string("|") + seal.Root()->GetPartNumber().ConvertToChar();
+  EXPECT_THAT(DataRows(again), ElementsAre("2|Pump", "1" + bolts, "2" + bolts, "1" + seals,
+                                           "5" + bolts, "2" + seals));
+}
+
+/// Whichever of two equal assemblies comes first.
+TEST_F(Bill, APartThatIsLeftOutInOnePlaceIsMissingInThatFrameAlone) {
+  ShowColumns({"Quantity", "Part Number"}, {"Part Number", "Quantity"});
+  const std::string seals = std::string("|") + seal.Root()->GetPartNumber().ConvertToChar();
+  SetCounted(line.Find("Pump.2/Bolt.2"), false);
+  EXPECT_THAT(DataRows(bom),
+              ElementsAre("1|Pump", "1|Bolt", "1|Pump (Pump.2)", "2|Bolt", "1" + seals, "1|Bolt",
+                          "1" + seals, "Bolt|4", seals.substr(1) + "|2"));
+  SetCounted(line.Find("Pump.1/Bolt.1"), false);  // other bolts, but the same bill
+  EXPECT_THAT(DataRows(bom), ElementsAre("2|Pump", "1|Bolt", "1" + seals, "1|Bolt",
+                                         seals.substr(1) + "|2", "Bolt|3"));
+}
+
+TEST_F(Bill, TheFrameStaysStraightAroundWideLettersAndAccents) {
+  seal.Root()->SetPartNumber("水用シール é");
+  Must(KIVIPrdProperties_var(bolt.Root())->SetRevision("第一版第一"));
+  ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
+  ASSERT_EQ(bom->ConvertToTxt(), BomConverted);
+  EXPECT_THAT(
+      bom->GetBom(),
+      testing::IsSupersetOf<KIVUnicodeString>(
+          {"! 1        ! \u6c34\u7528\u30b7\u30fc\u30eb e\u0301                   ! Part     "
+           "!                          !          !",
+           "! 2        ! Bolt                           ! Part     !                          "
+           "! \u7b2c\u4e00\u7248\u7b2c !"}));
 }
 
 TEST_F(Bill, ShowsTheNumbersOfTheAssemblyInEveryFrameWhateverCameBefore) {
