@@ -11,6 +11,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdTextFile.h"
 #include "product/model/PrdWalks.h"
+#include "product/naming/PrdProperties.h"
 
 namespace {
 
@@ -82,7 +83,7 @@ class ReportWriter {
     if (column == m_source) {
       KivProductSource source = KivProductSourceUnknown;
       (void)KIVIPrdProperties_var(product)->GetSource(source);  // not set: unknown
-      return PrdSourceName(source);
+      return PrdSourceText(source);
     }
     if (column == m_instanceName) {
       KIVUnicodeString name;

@@ -3,6 +3,7 @@
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/bom/KIVAsmBom.h"
+#include "product/naming/PrdProperties.h"
 
 namespace {
 
@@ -18,11 +19,6 @@ struct Choices {
 };
 
 Choices& Chosen() { return KIVSessionState<Choices>(); }
-
-KIVUnicodeString Message(const char* catalog, const KIVString& key, const char* fallback) {
-  const KIVUnicodeString text = KIVMsgCatalog::BuildMessage(catalog, key.c_str());
-  return text.IsEmpty() ? fallback : text;
-}
 
 bool ReadResource(const char* name, KIVUnicodeString& value) {
   return KIVRscCatalog::GetResource(kCatalog, (kPrefix + name).c_str(), value);
@@ -42,17 +38,8 @@ KIVRawCollint WidthsOf(const KIVListValKIVUnicodeString& columns) {
 }  // namespace
 
 KIVUnicodeString PrdBomMessage(const char* name, const char* fallback) {
-  return Message(kCatalog, kPrefix + name, fallback);
-}
-
-KIVUnicodeString PrdPropertyName(const char* attribute, const char* fallback) {
-  return Message("KIVEditorProduct", KIVString("KIVEditorProduct.") + attribute, fallback);
-}
-
-KIVUnicodeString PrdSourceName(int source) {
-  constexpr const char* kNames[] = {"Unknown", "Made", "Bought"};
-  return Message("KIVEditorProduct", KIVString("FrameProduct.sourceCombo.") + kNames[source],
-                 kNames[source]);
+  const KIVUnicodeString text = KIVMsgCatalog::BuildMessage(kCatalog, (kPrefix + name).c_str());
+  return text.IsEmpty() ? fallback : text;
 }
 
 const PrdBomTexts& PrdBomTexts::Get() { return KIVSessionState<PrdBomTexts>(); }
@@ -90,7 +77,7 @@ PrdBomTexts::PrdBomTexts() {
   for (const auto& row : texts)
     row.text = builtInOnly ? row.builtIn : row.read(row.key, row.fallback);
   for (int value = 0; !builtInOnly && value < std::ssize(sources); ++value) {
-    sources[value] = PrdSourceName(value);
+    sources[value] = PrdSourceText(static_cast<KivProductSource>(value));
   }
   isCompact = FAILED(KIVRscCatalog::LoadRscCatalog(kCatalog)) || IsResourceOn("Compact");
   ReadWidths(builtInOnly);

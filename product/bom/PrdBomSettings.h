@@ -29,9 +29,5 @@ struct PrdBomTexts {
   int m_otherWidth = 25;
 };
 
-/// A message of the catalog "KIVAsmBom", and the name of a property, or `fallback`.
+/// A message of the catalog "KIVAsmBom", or `fallback`.
 KIVUnicodeString PrdBomMessage(const char* name, const char* fallback);
-KIVUnicodeString PrdPropertyName(const char* attribute, const char* fallback);
-
-/// What the user reads for a KivProductSource.
-KIVUnicodeString PrdSourceName(int source);

@@ -13,52 +13,40 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/naming/KIVEPrdBaseProperties.h"
-#include "product/naming/KIVPrdNlsTypeLibrary.h"
 #include "product/naming/KIVPrdParmServices.h"
-#include "product/naming/PrdSourceText.h"
+#include "product/naming/PrdProperties.h"
 
 namespace {
 
-struct TextProperty {
-  KIVUnicodeString displayName;
-  const KIVISpecAttrKey_var& key;
-  HRESULT (KIVIPrdProperties::*get)(KIVUnicodeString&);
-};
-
-/// The properties that every product has.
+/// The properties that every product has, by the names that the user sees.
 struct StandardProperties {
-  static KIVUnicodeString Shown(const char* name) {
-    return KIVPrdNlsTypeLibrary::GiveNlsName(name);
+  StandardProperties() {
+    for (const PrdTextProperty& property : PrdTextProperties()) {
+      if (property.parameter) texts.emplace(PrdPropertyName(property.attribute), &property);
+    }
   }
 
-  const TextProperty texts[5] = {
-      {Shown("PartNumber"), kPrdKeys.ASMPRODUCT_PartNumber, &KIVIPrdProperties::GetPartNumber},
-      {Shown("Nomenclature"), kPrdKeys.ASMPRODUCT_Nomenclature,
-       &KIVIPrdProperties::GetNomenclature},
-      {Shown("Revision"), kPrdKeys.ASMPRODUCT_Revision, &KIVIPrdProperties::GetRevision},
-      {Shown("DescriptionRef"), kPrdKeys.ASMPRODUCT_DescriptionRef,
-       &KIVIPrdProperties::GetDescriptionRef},
-      {Shown("Definition"), kPrdKeys.ASMPRODUCT_Definition, &KIVIPrdProperties::GetDefinition}};
-  const KIVUnicodeString sourceName = Shown("Source");
+  std::unordered_map<KIVUnicodeString, const PrdTextProperty*> texts;
+  const KIVUnicodeString sourceName = PrdPropertyName("_Source");
 };
 
 /// The parameter of the reference's attribute or, while that is out of reach, a copy of the text.
-KIVICkeParm_var GetParamOrString(KIVIPrdProperties& product, const TextProperty& property) {
+KIVICkeParm_var GetParamOrString(KIVIPrdProperties& product, const KIVUnicodeString& name,
+                                 const PrdTextProperty& property) {
   const KIVISpecAttrAccess_var reference = KIVIProduct_var(&product)->GetReferenceProduct();
-  if (const KIVICkeParm_var bound = KIVCke::GetParm(reference, property.key)) return bound;
+  if (const KIVICkeParm_var bound = KIVCke::GetParm(reference, property.KeyOf(reference)))
+    return bound;
   KIVUnicodeString text;
-  (void)(product.*property.get)(text);  // stays empty when there is none
-  return KIVParmDictionary::GetVolatileFactory()->CreateString(property.displayName, text);
+  (void)property.Read(&product, text);  // stays empty when there is none
+  return KIVParmDictionary::GetVolatileFactory()->CreateString(name, text);
 }
 
 KIVICkeParm_var FindStandardProperty(KIVIPrdProperties& product, const KIVUnicodeString& name) {
   const StandardProperties& standard = KIVSessionState<StandardProperties>();
-  for (const TextProperty& property : standard.texts) {
-    if (name == property.displayName) return GetParamOrString(product, property);
-  }
+  const auto text = standard.texts.find(name);
+  if (text != standard.texts.end()) return GetParamOrString(product, name, *text->second);
   if (name != standard.sourceName) return nullptr;
   KivProductSource source = KivProductSourceUnknown;
   (void)product.GetSource(source);

@@ -9,7 +9,7 @@
 #include "product/naming/PrdCreator.h"
 #include "product/naming/PrdKnowledgeFunctions.h"
 #include "product/naming/PrdPartNumbers.h"
-#include "product/naming/PrdSourceText.h"
+#include "product/naming/PrdProperties.h"
 
 const KIVUnicodeString KIVPrdNlsTypeLibrary::PrdTypeName = "Product";
 const KIVUnicodeString KIVPrdNlsTypeLibrary::PartTypeName = "Part";
@@ -61,8 +61,7 @@ void DeclareEvent(const char* name, Arguments arguments) {
 KIVICkeType_var DeclareSourceType() {
   const KIVICkeType_var type =
       DeclareType(Library::PrdBasicPackageName, Library::SrcBasicTypeName,
-                  Message(kEditorCatalog, "KIVEditorProduct._Source", "Source"),
-                  KIVParmDictionary::GetType("Enumere"));
+                  PrdPropertyName("_Source", "Source"), KIVParmDictionary::GetType("Enumere"));
   if (const KIVIEnumereType_var enumeration{type}) {
     enumeration->SetValues({PrdSourceText(KivProductSourceUnknown),
                             PrdSourceText(KivProductSourceMade),
@@ -93,23 +92,11 @@ KIVICkeType_var DeclareProductTypes(const KIVICkeType_var& sourceType) {
 
 }  // namespace
 
-KIVUnicodeString PrdSourceText(KivProductSource source) {
-  switch (source) {
-    case KivProductSourceUnknown:
-      return Message(kEditorCatalog, "FrameProduct.sourceCombo.Unknown", "Unknown");
-    case KivProductSourceMade:
-      return Message(kEditorCatalog, "FrameProduct.sourceCombo.Made", "Made");
-    case KivProductSourceBought:
-      return Message(kEditorCatalog, "FrameProduct.sourceCombo.Bought", "Bought");
-  }
-  return {};
-}
-
 KIV_DEFINE_CLASS(KIVPrdNlsTypeLibrary, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIAddTypeLibrary, KIVPrdNlsTypeLibrary)
 
 KIVUnicodeString KIVPrdNlsTypeLibrary::GiveNlsName(const KIVUnicodeString& name) {
-  return Message(kEditorCatalog, ("KIVEditorProduct._" + name).ConvertToChar(), "");
+  return PrdPropertyName(("_" + name).ConvertToChar());
 }
 
 KIVListValKIVAttributeInfos* KIVPrdNlsTypeLibrary::GiveProductStaticAttributes(
@@ -122,9 +109,8 @@ KIVListValKIVAttributeInfos* KIVPrdNlsTypeLibrary::GiveProductStaticAttributes(
   const KIVICkeType_var text = KIVParmDictionary::GetType(KIVParmDictionary::StringType);
   const KIVICkeType_var real = KIVParmDictionary::GetType(KIVParmDictionary::RealType);
 
-  for (const char* name : {"PartNumber", "Revision", "Definition", "Nomenclature", "DescriptionRef",
-                           "DescriptionInst"}) {
-    add(text, name, GiveNlsName(name), "KIVPrdStepAttrAccess");
+  for (const PrdTextProperty& property : PrdTextProperties()) {
+    add(text, property.Name(), PrdPropertyName(property.attribute), "KIVPrdStepAttrAccess");
   }
   add(sourceType, "Source", GiveNlsName("Source"), "KIVPrdAttrSrcAccess");
 

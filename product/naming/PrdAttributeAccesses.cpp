@@ -9,19 +9,9 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/naming/KIVPrdParmServices.h"
 #include "product/naming/PrdCreator.h"
-#include "product/naming/PrdSourceText.h"
+#include "product/naming/PrdProperties.h"
 
 namespace {
-
-constexpr struct {
-  const char* name;
-  HRESULT (KIVIPrdProperties::*get)(KIVUnicodeString&);
-} kTextProperties[] = {{"PartNumber", &KIVIPrdProperties::GetPartNumber},
-                       {"Nomenclature", &KIVIPrdProperties::GetNomenclature},
-                       {"Revision", &KIVIPrdProperties::GetRevision},
-                       {"DescriptionRef", &KIVIPrdProperties::GetDescriptionRef},
-                       {"DescriptionInst", &KIVIPrdProperties::GetDescriptionInst},
-                       {"Definition", &KIVIPrdProperties::GetDefinition}};
 
 KIVIValue_var NewText(const KIVUnicodeString& name, const KIVUnicodeString& text) {
   return KIVParmDictionary::GetVolatileFactory()->CreateString(name, text);
@@ -52,9 +42,7 @@ class KIVPrdStepAttrAccess final : public KIVIAttributeAccess {
       return bound;
     }
     KIVUnicodeString text;
-    for (const auto& property : kTextProperties) {
-      if (name == property.name) (void)(product.Get()->*property.get)(text);  // else it stays empty
-    }
+    if (const auto* const property = PrdFindTextProperty(name)) (void)property->Read(product, text);
     return NewText(name, text);
   }
 

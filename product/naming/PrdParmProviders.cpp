@@ -1,5 +1,7 @@
 #include "product/naming/PrdParmProviders.h"
 
+#include <map>
+
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
@@ -11,6 +13,7 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdDocumentProviders.h"
 #include "product/naming/KIVPrdParmServices.h"
+#include "product/naming/PrdProperties.h"
 
 KIV_DEFINE_CLASS(KIVPrdMultiRepParmProvider, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIParmProvider, KIVPrdMultiRepParmProvider)
@@ -43,9 +46,11 @@ HRESULT KIVPrdStepAttrProvider::GetDirectChildren(const char*, KIVListValKIVBase
     list->Append(partNumber);
   }
   const KIVISpecAttrAccess_var values(product);
-  for (const KIVISpecAttrKey_var& key :
-       {kPrdKeys.ASMPRODUCT_Nomenclature, kPrdKeys.ASMPRODUCT_Revision,
-        kPrdKeys.ASMPRODUCT_DescriptionRef, kPrdKeys.ASMPRODUCT_Definition}) {
+  std::map<int, KIVISpecAttrKey_var> inOrder;
+  for (const PrdTextProperty& property : PrdTextProperties()) {
+    if (property.parameter > 1) inOrder.emplace(property.parameter, property.KeyOf(values));
+  }
+  for (const auto& [place, key] : inOrder) {
     if (const KIVICkeParm_var literal = KIVCke::GetParm(values, key)) list->Append(literal);
   }
 

@@ -22,6 +22,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdProperties.h"
 
 namespace {
 
@@ -96,24 +97,13 @@ KIVUnicodeString GetDisplayForShapeAttibutes(const KIVIProduct_var& product,
 
 std::optional<KIVUnicodeString> ReadLocalProperty(const KIVIPrdProperties_var& product,
                                                   const KIVUnicodeString& name) {
-  static constexpr struct {
-    const char* name;
-    HRESULT (KIVIPrdProperties::*read)(KIVUnicodeString&);
-  } kProperties[] = {
-      {"PartNumber", &KIVIPrdProperties::GetPartNumber},
-      {"Nomenclature", &KIVIPrdProperties::GetNomenclature},
-      {"Revision", &KIVIPrdProperties::GetRevision},
-      {"Definition", &KIVIPrdProperties::GetDefinition},
-      {"DescriptionRef", &KIVIPrdProperties::GetDescriptionRef},
-      {"Name", &KIVIPrdProperties::GetInstanceName},
-      {"DescriptionInst", &KIVIPrdProperties::GetDescriptionInst},
-  };
   if (!product || !KIVIsEnvSetOnce("PS_Node_Customization_Local")) return {};
-  for (const auto& property : kProperties) {
-    KIVUnicodeString text;
-    if (name == property.name && SUCCEEDED((product.Get()->*property.read)(text))) return text;
-  }
-  return {};
+  const PrdTextProperty* const property = PrdFindTextProperty(name);
+  KIVUnicodeString text;
+  HRESULT result = E_FAIL;
+  if (name == "Name") result = product->GetInstanceName(text);
+  if (property) result = property->Read(product, text);
+  return SUCCEEDED(result) ? std::optional(text) : std::nullopt;
 }
 
 /// Empty when the product has no such property.
