@@ -1,10 +1,13 @@
 #include "platform/document/KIVDocumentErrors.h"
 
+#include <algorithm>
+#include <filesystem>
 #include <unordered_set>
 
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
 #include "platform/system/KIVError.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/system/KIVLog.h"
 #include "platform/system/KIVSessionState.h"
 
@@ -41,8 +44,15 @@ HRESULT Listed(HRESULT result) {
   return KIVError::KIVSetLastError(error, nullptr, result);
 }
 
-void ReportMissing(const KIVUnicodeString& path) {
-  if (IsFirstReport(path)) List(MakeError(kMissing, path));
+void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places) {
+  if (!IsFirstReport(path)) return;
+  // What lies at one of the places is another document, or the link would have taken it.
+  const auto other = std::ranges::find_if(places, [](const KIVUnicodeString& place) {
+    std::error_code isNone;
+    return std::filesystem::exists(KIVToPath(place), isNone);
+  });
+  if (other != places.end()) return List(MakeError(kStranger, *other));
+  List(MakeError(kMissing, places.empty() ? path : places.front()));
 }
 
 void ReportNotOpened(const KIVUnicodeString& path, HRESULT result) {

@@ -3,6 +3,7 @@
 // Internal to the document library.
 
 #include <functional>
+#include <vector>
 
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVUnicodeString.h"
@@ -11,6 +12,7 @@ namespace kiv_document {
 
 // Keys of the catalog "KIVFMSaveLoadError".
 inline constexpr const char* kMissing = "ERR_2001";
+inline constexpr const char* kStranger = "ERR_2009";
 inline constexpr const char* kUnreadable = "ERR_2002";
 inline constexpr const char* kNoDocument = "ERR_2003";
 inline constexpr const char* kDamaged = "ERR_2005";
@@ -23,7 +25,8 @@ HRESULT Fail(const char* key, const KIVUnicodeString& path);
 HRESULT Listed(HRESULT result);
 
 /// Lists that a link leads nowhere, once for each path until a document of that path arrives.
-void ReportMissing(const KIVUnicodeString& path);
+/// `places` is where it was looked for, best first; the first one is told.
+void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places = {});
 /// Takes the last error of a failed open and lists it, under the same rule.
 void ReportNotOpened(const KIVUnicodeString& path, HRESULT result);
 void ForgetReports(const KIVUnicodeString& path);

@@ -143,7 +143,7 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
   if (isFound && !m_target) {
     KIVOpenForLink(KIVUnicodeString(m_name.path), KIVString(m_name.type), &ahead);
   }
-  if (!isFound) kiv_document::ReportMissing(m_name.path);
+  if (!isFound) kiv_document::ReportMissing(m_name.path, Places());
   m_isGivenUp = !m_target;
   return m_target;
 }

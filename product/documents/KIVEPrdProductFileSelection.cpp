@@ -74,7 +74,8 @@ void LoadForDesignIfWanted(const KIVIProduct_var& root) {
 
 /// A document that one of its links misses can be inserted all the same.
 bool IsMissingDocument(const KIVError_var& error) {
-  return error && error->GetMsgCatalog() == "KIVFMSaveLoadError" && error->GetMsgId() == "ERR_2001";
+  if (!error || error->GetMsgCatalog() != "KIVFMSaveLoadError") return false;
+  return error->GetMsgId() == "ERR_2001" || error->GetMsgId() == "ERR_2009";
 }
 
 /// Whether the user is editing something outside the document.

@@ -6,11 +6,13 @@
 #include "platform/document/KIVIExternalLinks.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIPointedSymbols.h"
+#include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVSession.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/document/tests/DocumentTest.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/system/LifeCycleObject.h"
@@ -84,6 +86,8 @@ TEST_F(Links, AMissingDocumentIsReportedOnceAndItsLinkSurvivesASave) {
     const KIVISpecObject_var instance = PartOf(RootOf(line));
     const KIVBindFlavorScope insisting(instance, ANYWHERE);
     EXPECT_FALSE(instance->GetReference() || instance->CanGetReference());
+    const KIVISaveLoadError_var errors(KIVSession::GetPtrSession());
+    EXPECT_EQ(errors->GetError(1)->GetNLSRequestParams()[1], PathOf("second/Pump"));
     EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2001"));
     SetText(instance, "changed meanwhile");
     ASSERT_EQ(Services::Save(line), S_OK);
@@ -187,7 +191,7 @@ TEST_F(Links, PassOverAnotherDocumentOfTheSameName) {
   const KIVISpecObject_var instance = PartOf(RootOf(Open("Pump")));
   EXPECT_FALSE(instance->GetReference());
   EXPECT_THAT(stranger->IsPointedBy(), IsEmpty());
-  EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2001"));
+  EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2009"));
 
   SearchIn(folder.File("library"));
   EXPECT_EQ(KIVSpecUpdateStartUpFromReference(instance, nullptr), S_OK);
