@@ -104,11 +104,13 @@ struct ShapesOutcome {
   std::optional<int> abort;  ///< The update of the reference ends at once, with this result.
 };
 
-// The list is a copy: the update of a shape may change the inputs.
+// The list is a copy: the update of a shape may change the inputs. One that is too deep stays out
+// of date, and its reference with it.
 ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVBaseUnknown_var& domain) {
   ShapesOutcome outcome;
   for (const KIVISpecObject_var& shape : shapes) {
     if (shape->IsUpToDate(domain)) continue;
+    if (!UpdateDepth::IsDeep()) return {false, std::nullopt};
     RefuseShapeOfProductDocument(shape);
 
     int result = 0;
@@ -249,8 +251,7 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
     if (const int result = geometry ? geometry->Update(domain) : 0) return result;
     KIVUpdateKnowledgeSolver::Send(this);
 
-    const ShapesOutcome shapes =
-        UpdateDepth::IsDeep() ? UpdateShapes(inputs.Shapes(), domain) : ShapesOutcome();
+    const ShapesOutcome shapes = UpdateShapes(inputs.Shapes(), domain);
     if (shapes.abort) return *shapes.abort;
 
     int result = 0;

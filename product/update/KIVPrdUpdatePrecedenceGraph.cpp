@@ -27,7 +27,7 @@ KIVPrdUpdatePrecedenceGraph::KIVPrdUpdatePrecedenceGraph(KIVPrdUpdateAncestry an
 }
 
 // A node joins the queue when the last of its ancestors has left it, which puts the queue in the
-// order of the levels. The nodes of a cycle never join.
+// order of the levels. The nodes of a ring, and those that depend on them, never join.
 int KIVPrdUpdatePrecedenceGraph::SortByLevel(KIVListValKIVBaseUnknown_var& objects) const {
   objects.RemoveAll();
   if (m_nodes.size() < 2) return 0;
@@ -42,8 +42,6 @@ int KIVPrdUpdatePrecedenceGraph::SortByLevel(KIVListValKIVBaseUnknown_var& objec
       if (--waitingFor[dependent] == 0) queue.push_back(dependent);
     }
   }
-  if (queue.size() < m_nodes.size()) return 1;
-
   for (const int node : queue) objects.Append(m_nodes[node].object);
-  return 0;
+  return queue.size() < m_nodes.size();
 }

@@ -16,7 +16,8 @@ class KIVPrdUpdatePrecedenceGraph {
   KIVPrdUpdatePrecedenceGraph(KIVPrdUpdateAncestry ancestry, KIVBaseUnknown* root);
 
   /// Lists the objects by level: first those that depend on nothing, then those that depend only on
-  /// these, and so on to the root. None when the root stands alone. 0, or 1 and none for a cycle.
+  /// these, and so on to the root. None when the root stands alone. 1 when some depend on
+  /// themselves: these are left out, with all that depends on them. Else 0.
   int SortByLevel(KIVListValKIVBaseUnknown_var& objects) const;
 
  private:

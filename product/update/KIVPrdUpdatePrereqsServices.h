@@ -8,8 +8,8 @@ KIV_DECLARE(KIVISpecObject)
 class KIVPrdUpdatePrereqsServices {
  public:
   /// Updates all that the product depends on, in order, and then the components below it that have
-  /// gone out of date with their references, but not the product itself. With a cycle nothing is
-  /// updated.
+  /// gone out of date with their references, but not the product itself. Products that depend on
+  /// each other are left out.
   static HRESULT KIVPrdUpdatePrereqs(const KIVIProduct_var& product,
                                      const KIVBaseUnknown_var& domain);
 

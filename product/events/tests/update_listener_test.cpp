@@ -131,7 +131,7 @@ TEST_F(Updating, LeavesOutWhatIsSwitchedOffInEveryOccurrence) {
   EXPECT_TRUE(IsUpToDate(bolt.Root()));
 }
 
-TEST_F(Updating, TheGraphOrdersByLevelAndRefusesARing) {
+TEST_F(Updating, TheGraphOrdersByLevelAndLeavesOutARing) {
   using Edges = std::multimap<KIVBaseUnknown_var, KIVBaseUnknown_var>;
   Edges& edges = KIVSessionState<Edges>();
   const auto ancestry = [](const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_var& list) {
@@ -147,12 +147,13 @@ TEST_F(Updating, TheGraphOrdersByLevelAndRefusesARing) {
   EXPECT_EQ(KIVPrdUpdatePrecedenceGraph(ancestry, a).SortByLevel(order), 0);
   EXPECT_TRUE(order == (KIVListValKIVBaseUnknown_var{c, b, a}));
 
-  edges.insert({c, b});
+  const KIVBaseUnknown_var alone = line.Find("Frame.1")->GetReferenceProduct();
+  edges.insert({{c, b}, {a, alone}});
   EXPECT_EQ(KIVPrdUpdatePrecedenceGraph(ancestry, a).SortByLevel(order), 1);
-  EXPECT_TRUE(order.IsEmpty());
+  EXPECT_TRUE(order == KIVListValKIVBaseUnknown_var{alone});
 }
 
-TEST_F(Updating, WhatAPartWasDesignedOnComesFirstAndARingLeavesAllPrerequisitesAlone) {
+TEST_F(Updating, WhatAPartWasDesignedOnComesFirstAndARingStopsNoOthers) {
   const TestPart nut("Nut");
   const KIVISpecObject_var nutShape = nut.AddBox(2, 2, 1);
   TestAssembly::Add(pump.Root(), nut);
@@ -173,8 +174,9 @@ TEST_F(Updating, WhatAPartWasDesignedOnComesFirstAndARingLeavesAllPrerequisitesA
   EXPECT_THAT(TakeBuilt(), ElementsAre("Nut", "Bolt", "Pump"));
 
   design("Nut.1", "Bolt.1", shape);
+  Mark(TestAssembly::Add(pump.Root(), "Plate")->GetReferenceProduct());
   EXPECT_EQ(Update(pump.Root()), 0);
-  EXPECT_THAT(TakeBuilt(), ElementsAre("Pump"));
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Plate", "Pump"));
 }
 
 TEST_F(Updating, APublicationThatNeededItPutsOutOfDateWhatPointsAtItOrAtACopy) {

@@ -338,6 +338,8 @@ TEST(ProductUpdate, LeavesTheReferenceAloneAtDepthZero) {
 
   EXPECT_EQ(Update(f.pump.Find("Bolt.1")), 0);
   EXPECT_FALSE(IsUpToDate(f.shape) || IsUpToDate(f.pump.Find("Bolt.1")));
+  Update(f.line.Root());
+  EXPECT_FALSE(IsUpToDate(f.bolt.Root())) << "no later update would reach the shape";
 }
 
 TEST(ProductUpdate, AnInstanceFollowsItsReferenceWhenItIsActiveRigidAndFreeToMove) {
