@@ -1,5 +1,4 @@
 #include "product/clipboard/ObjectCCP_ASM.h"
-#include "product/documents/PrdCycles.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
@@ -29,7 +28,7 @@
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPProviders.h"
 #include "product/clipboard/PrdCCPSession.h"
-#include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdInsertionRules.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -41,7 +40,6 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
-#include "product/naming/KIVNameConflictError.h"
 #include "product/object/PrdComponents.h"
 
 KIV_DEFINE_CLASS(ObjectCCP_ASM, ObjectCCP_SPEC, KIVCodeExtension, "ASMPRODUCT")
@@ -80,68 +78,6 @@ int Associate(const KIVISpecObject_var& source, const KIVISpecObject_var& copy,
   return KIVSpecMapComponents(source, copy, associations, mapped);
 }
 
-// Whether a copy may stay below the target. Each answers the error to throw, or nothing.
-
-KIVError_var CannotInsert(const KIVIProduct_var& reference) {
-  return PrdNewError("ProductERR_803", {}, {reference->GetPartNumber()});
-}
-
-KIVError_var NameConflict(const KIVUnicodeString& name) {
-  const auto error = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, name);
-  error->SetNLSRequestParams(1, &name);
-  error->SetNLSDiagnosticParams(1, &name);
-  return error;
-}
-
-KIVError_var OwnErrorOf(HRESULT code, const KIVIProduct_var& reference) {
-  if (SUCCEEDED(code)) return nullptr;
-  const KIVError_var error = KIVError::KIVGetLastError(code);
-  return error ? error : CannotInsert(reference);
-}
-
-KIVError_var ObjectionToLink(const KIVIProduct_var& target, const KIVIProduct_var& father,
-                             const KIVIProduct_var& reference) {
-  if (const HRESULT code = KIVPrdDocServices::IsInsertPossible(father, reference, 0);
-      FAILED(code)) {
-    const KIVError_var error = KIVError::KIVGetLastError(code);
-    if (KIVNameConflictError_var(error)) return NameConflict(reference->GetPartNumber());
-    if (!KIV_var<KIVInputError>(error)) return CannotInsert(reference);
-    return PrdNewError(error->GetMsgId() == "ProductERR_35" ? "ProductERR_35" : "ProductERR_60");
-  }
-  if (auto error = OwnErrorOf(KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0),
-                              reference)) {
-    return error;
-  }
-
-  KIVDocument* const inserted = PrdDocumentOf(reference);
-  if (PrdDocumentOf(father) != inserted && !KIVPrdIsItARootProduct(reference)) {
-    return PrdNewError("ProductERR_801");
-  }
-  // The document that shows the target gets the component as well.
-  KIVDocument* const showing = PrdDocumentOf(target);
-  if (showing == PrdDocumentOf(father)) return nullptr;
-  if (const HRESULT code = KIVPrdDocServices::IsInsertPossible(showing, inserted, 0, nullptr);
-      FAILED(code)) {
-    const KIVNameConflictError_var conflict = KIVError::KIVGetLastError(code);
-    return NameConflict(conflict ? conflict->GetConflictualName() : "");
-  }
-  return OwnErrorOf(KIVPrdDocServices::IsInsertPossibleForSafeSave(showing, inserted, 0),
-                    reference);
-}
-
-KIVError_var ObjectionToNewReference(const KIVIProduct_var& father,
-                                     const KIVIProduct_var& reference) {
-  const HRESULT code = KIVPrdDocServices::IsInsertPossible(father, reference, 0);
-  if (FAILED(code) && KIV_var<KIVInputError>(KIVError::KIVGetLastError(code))) {
-    return PrdNewError("ProductERR_60");
-  }
-  if (auto error = OwnErrorOf(KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0),
-                              reference)) {
-    return error;
-  }
-  return PrdTestCycle(father, reference, /*partNumbers=*/1) ? CannotInsert(reference) : nullptr;
-}
-
 void CheckTarget(const KIVIProduct_var& copy, const KIVBaseUnknown_Associations& associations,
                  const KIVFormat* format, const PrdObjects& targets) {
   if (targets.Size() > 1) PrdNewError("ProductERR_1003")->raise();
@@ -155,12 +91,12 @@ void CheckTarget(const KIVIProduct_var& copy, const KIVBaseUnknown_Associations&
   if (!father) {
     error = PrdNewError("ProductERR_802", {}, {target->GetPartNumber()});
   } else if (!reference) {
-    error = CannotInsert(copy);
+    error = PrdNewError("ProductERR_803", {}, {copy->GetPartNumber()});
   } else if (!IsBreakLink(format) ||
              (KIVPrdIsItARootProduct(reference) && !PrdDuplicatesDocuments(format))) {
-    error = ObjectionToLink(target, father, reference);
+    error = PrdObjectionToLink(target, reference);
   } else if (!KIVSpecWithoutCCPBreakLink()) {
-    error = ObjectionToNewReference(father, reference);
+    error = PrdObjectionToNewReference(target, reference);
   }
   if (!error) return;
   RemoveListedProducts(associations.GetIsAssociatedTo());

@@ -27,6 +27,7 @@
 #include "product/clipboard/PrdCCPProviders.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/context/PrdContextRepositories.h"
+#include "product/documents/PrdInsertionRules.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -113,7 +114,7 @@ class Placement {
         (void)m_records->PasteApplicativeData(m_format, recorded, m_target);
       });
       pasted.Append(product);
-      Announce(product);
+      PrdAnnounceOne(m_father, KIVNew<KIVPrdProductAddedNotification>(m_father, product));
       if (insert) KIVPrdPrivateServices::SendKnowledgeEvent(m_father, product, insert);
       if (inserted) {
         KIVPrdPrivateServices::SendKnowledgeEvent(product->GetReferenceProduct(), product,
@@ -186,7 +187,7 @@ class Placement {
     ForEachBelow(product, [&](const KIVIProduct_var& child, const KIVIProduct_var& recorded) {
       (void)PasteApplicativeDataOnProviders(m_format, recorded, child->GetFatherProduct());
     });
-    Announce(product);
+    PrdAnnounceOne(m_father, KIVNew<KIVPrdProductAddedNotification>(m_father, product));
   }
 
   /// A duplicated document was designed where its original stands, and now stands elsewhere.
@@ -251,15 +252,6 @@ class Placement {
     }
   }
 
-  void Announce(const KIVIProduct_var& product) {
-    const auto added = KIVNew<KIVPrdProductAddedNotification>(m_father, product);
-    if (__InteractiveMode) {
-      KIVPrdGetRootEventDispatcher()->SetCurrentNotification(added, PrdForAllInstances);
-    }
-    KIVIProductInSession_var(m_father)->ConnectAndVisualize(added, /*redraw=*/1,
-                                                            /*allInstances=*/1);
-  }
-
   const KIVIProduct_var m_target, m_father;
   const KIVFormat* const m_format;
   KIV_var<KIVPrdCCPLocalDataProvider> m_records;
@@ -280,8 +272,7 @@ PrdObjects ObjectCCP_ASM::Paste(PrdObjects& objects, PrdObjects* targets, const 
     PasteBreakdowns(objects, target);
     return {};
   }
-  // A part is a leaf of the structure.
-  if (!target->GetReferenceProduct() || KIVPrdIsAProductFromKIVPart(target)) return {};
+  if (!PrdTakesComponents(target)) return {};
   if (!IsBreakLink(format)) return Placement(target, format).PasteLinked(objects);
   if (!KIVSpecWithoutCCPBreakLink()) Placement(target, format).PasteBreakLink(objects);
   return {};

@@ -1,5 +1,4 @@
 #include "product/clipboard/PrdCopy.h"
-#include "product/documents/PrdCycles.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
@@ -10,6 +9,8 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "product/clipboard/KIVPrdCopyServices.h"
 #include "product/documents/KIVProdLinksModif.h"
+#include "product/documents/PrdCycles.h"
+#include "product/documents/PrdInsertionRules.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -70,15 +71,16 @@ HRESULT PrdCopySourceAndPlugToTarget(const KIVIProduct_var& source, const KIVIPr
 
 HRESULT PrdCopySourceAndPlugToTarget2(const KIVIProduct_var& source, const KIVIProduct_var& target,
                                       KIVIProduct_var& copy, const KIVIProduct_var& instantiateAs) {
-  const KIVISpecObject_var original(source), place(target), model(instantiateAs);
-  if (!original || !place) return E_FAIL;
+  const KIVISpecObject_var place(target);
+  const KIVISpecObject_var original = source ? source->GetReferenceProduct() : nullptr;
+  if (!original || !place || !PrdTakesComponents(target)) return E_FAIL;
   const KIVIContainer_var container = place->GetFeatContainer();
   const KIVISpecObject_var father = target->GetReferenceProduct();
-  if (!father || father->GetFeatContainer() != container) return E_FAIL;
+  if (father->GetFeatContainer() != container) return E_FAIL;
   if (PrdTestCycle(target, source, /*partNumbers=*/0)) return E_FAIL;
 
-  const KIVIProduct_var made =
-      model ? InstanciateAs(original, model, "", container) : original->Instanciate("", container);
+  const KIVISpecObject_var model(instantiateAs ? instantiateAs : source);
+  const KIVIProduct_var made = InstanciateAs(original, model, "", container);
   if (!made) return E_FAIL;
   copy = made;
   const HRESULT plugged = AddComponentFromInstance(father, made, /*makeLink=*/0);

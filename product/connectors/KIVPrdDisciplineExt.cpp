@@ -146,9 +146,8 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
     }
     const KIVIPDMLog_var log(PrdDocumentOf(connection));
 
-    const auto removed = PrdRaise<KIVPrdConnectionRemovedNotification>(
-        PrdForAllInstances, product, KIVIPrdConnection_var(connection), count, false);
-    product->ConnectAndVisualize(removed, true, true);
+    PrdAnnounce(product, KIVNew<KIVPrdConnectionRemovedNotification>(
+                             product, KIVIPrdConnection_var(connection), count, false));
 
     KIVListValKIVBaseUnknown_var doomed = PrdListExtensions(connection, IID_LifeCycleObject);
     doomed.Append(connection);

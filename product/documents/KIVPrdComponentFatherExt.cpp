@@ -32,12 +32,6 @@ bool Accepts(KIVIProduct* father, KIVIProduct* component, KIVPrdComponentAdditio
          info.InsertIfInformationTypeError();
 }
 
-HRESULT Announce(const KIVIProductInSession_var& father, KIVNotification* notification) {
-  father->ConnectAndVisualize(notification, /*redraw=*/1, /*allInstances=*/1);
-  KIVPrdGetRootEventDispatcher()->SetCurrentNotification(notification, PrdForAllInstances);
-  return S_OK;
-}
-
 }  // namespace
 
 class KIVPrdComponentFatherExt final : public KIVIPrdComponentFather {
@@ -82,8 +76,9 @@ class KIVPrdComponentFatherExt final : public KIVIPrdComponentFather {
   HRESULT NotifyComponentsAdded(const KIVListValKIVBaseUnknown_var& newInstances) override {
     if (newInstances.IsEmpty()) return E_INVALIDARG;
     const KIVIProduct_var father = Father();
-    return father ? Announce(father, KIVNew<KIVPrdMultiImportNotif>(father, &newInstances))
-                  : E_FAIL;
+    if (!father) return E_FAIL;
+    PrdAnnounce(father, KIVNew<KIVPrdMultiImportNotif>(father, &newInstances));
+    return S_OK;
   }
 
   HRESULT AddComponent(const KIVIProduct_var& component, KIVIProduct_var& newInstance,
@@ -104,7 +99,8 @@ class KIVPrdComponentFatherExt final : public KIVIPrdComponentFather {
     if (!newInstance) return E_INVALIDARG;
     const KIVIProduct_var father = Father();
     if (!father) return E_FAIL;
-    return Announce(father, KIVNew<KIVPrdProductAddedNotification>(father, newInstance));
+    PrdAnnounce(father, KIVNew<KIVPrdProductAddedNotification>(father, newInstance));
+    return S_OK;
   }
 
  private:

@@ -41,7 +41,7 @@ class KIVPrdDocServices {
   /// Whether "PS_DisableMultiEditorUndo" is set; read once.
   static unsigned char IsDisableMultiEditorUndoActive();
 
-  // Checks (KIVPrdDocServicesChecks.cpp). A refusal is a failure, mostly with a pending error.
+  // Checks (PrdInsertionRules.cpp). A refusal is a failure, mostly with a pending error.
 
   /// `sameDocument` is 1 when a component is being loaded, 0 when the user adds or pastes one.
   static HRESULT IsInsertPossible(KIVIProduct* father, KIVIProduct* product,

@@ -15,11 +15,13 @@
 #include "product/documents/PrdCycles.h"
 #include "product/documents/PrdGraphControl.h"
 #include "product/documents/PrdGraphDisplay.h"
+#include "product/documents/PrdInsertionRules.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGraphDecode.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdErrors.h"
@@ -35,25 +37,25 @@ KIVIProduct_var RootProductOf(KIVIContainer* container) {
   return PrdGiveDocRootProduct(PrdDocumentOf(container));
 }
 
-/// Moves a reference's part number out of the way of its successor, and gives it back unless that
-/// has taken its place.
-class PartNumberAside {
+/// The part numbers of references that are being replaced: out of the way of their successors,
+/// until all are placed. One that stays in use has its own again.
+class PartNumbersAside {
  public:
-  explicit PartNumberAside(const KIVIProduct_var& product)
-      : m_reference(product->GetReferenceProduct()), m_partNumber(product->GetPartNumber()) {
-    m_reference->SetPartNumber(m_partNumber + "wrridkjeflafrhnpo1241");
-  }
-  ~PartNumberAside() {
-    if (m_reference && !m_reference->IsNull()) m_reference->SetPartNumber(m_partNumber);
+  void Add(const KIVIProduct_var& reference) {
+    const KIVUnicodeString number = reference->GetPartNumber();
+    if (!m_numbers.try_emplace(reference, number).second) return;
+    reference->SetPartNumber(number + "wrridkjeflafrhnpo1241");
   }
 
-  void YieldTo(const KIVIProduct_var& successor) {
-    if (successor != m_reference) m_reference = nullptr;
+  void GiveBack() {
+    for (const auto& [reference, number] : m_numbers) {
+      if (!reference->IsNull()) KIVIProduct_var(reference)->SetPartNumber(number);
+    }
+    m_numbers.clear();
   }
 
  private:
-  KIVIProduct_var m_reference;
-  const KIVUnicodeString m_partNumber;
+  std::unordered_map<KIVIProduct_var, KIVUnicodeString> m_numbers;
 };
 
 /// One run of KIVPrdGraph::Open, up to the display.
@@ -83,6 +85,17 @@ class Build {
   }
 
   HRESULT CreateAllInstances(const References& order) {
+    const HRESULT result = Fill(order);
+    m_aside.GiveBack();
+    // Nobody would see them, but their part numbers would be taken.
+    for (; !m_made.empty(); m_made.pop_back()) {
+      KIVPrdRealPrivateServices::DeleteLocalRef(m_made.back(), /*force=*/0);
+    }
+    return result;
+  }
+
+ private:
+  HRESULT Fill(const References& order) {
     HRESULT result = S_OK;
     for (KIVPrdReferenceNode* const father : order) {
       if (father->GetChildren().IsEmpty()) continue;
@@ -105,7 +118,6 @@ class Build {
     return result;
   }
 
- private:
   /// What the document had for the node before a merge; else empty.
   KIVIProduct_var Existing(const KIVPrdNode& node) const {
     const auto found = m_merges ? m_existing.find(node.GetId()) : m_existing.end();
@@ -145,7 +157,9 @@ class Build {
     if (!factory || FAILED(m_decoder->GetFactoryObject(m_container, prototype.Out()))) return false;
     const KIVIProduct_var product = factory->CreateReferenceProduct(node.GetId(), /*uniqueName=*/0,
                                                                     KIVISpecObject_var(prototype));
-    return product && Found(node, product);
+    if (!product) return false;
+    m_made.push_back(product);
+    return Found(node, product);
   }
 
   bool CreateInstance(KIVPrdInstanceNode& node) {
@@ -157,7 +171,7 @@ class Build {
     }
     const KIVIProduct_var& father = node.GetFatherNode()->Product();
     if (!father) return false;
-    if (KIVPrdIsAProductFromKIVPart(father)) return true;
+    if (!PrdTakesComponents(father)) return true;
 
     const KIVIProduct_var instance = existing              ? Exchange(node, existing)
                                      : reference.LoadRef() ? AddLoaded(node)
@@ -204,16 +218,12 @@ class Build {
   KIVIProduct_var Exchange(KIVPrdInstanceNode& node, const KIVIProduct_var& existing) {
     KIVPrdReferenceNode& reference = *node.GetReferenceNode();
     const KIVIProduct_var& father = node.GetFatherNode()->Product();
-    const KIVIProduct_var outgoing = reference.LoadRef() ? reference.Product() : existing;
-    if (!outgoing || !outgoing->GetReferenceProduct()) return nullptr;
-
-    PartNumberAside aside(outgoing);
+    m_aside.Add(existing->GetReferenceProduct());
     KIVIProduct_var instance;
     if (!Load(reference) || !Fits(father, reference.Product()) ||
         !father->ReplaceProduct(existing->FindInstance(father), reference.Product(), instance)) {
       return nullptr;
     }
-    aside.YieldTo(reference.Product());
     m_display.NoteExchanged(father);
     m_existing[node.GetId()] = instance;
     m_existing[reference.GetId()] = reference.Product();
@@ -250,6 +260,8 @@ class Build {
   Products& m_existing;
   PrdGraphDisplay& m_display;
   KIVPrdReferenceNode* m_root = nullptr;
+  PartNumbersAside m_aside;
+  std::vector<KIVIProduct_var> m_made;  ///< References, those below before those above.
   /// The references known to make no ring below the father that is being filled.
   std::unordered_set<KIVIProduct_var> m_fitting;
 };

@@ -1,5 +1,5 @@
-// A shape may be a whole structure, in documents of its own. Showing it must not bring a product
-// into itself.
+// A structure must never contain itself: neither by an insertion, nor by a shape that is a whole
+// structure in documents of its own.
 
 #include <memory>
 #include <unordered_set>
@@ -9,6 +9,8 @@
 #include "platform/document/KIVIDocRoots.h"
 #include "platform/document/KIVIExternalLink.h"
 #include "platform/document/KIVIExternalLinks.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
@@ -16,9 +18,33 @@
 #include "product/documents/PrdCycles.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdReferencesBelow.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdPartNumbers.h"
+
+namespace {
+
+/// Whether one of the references that use this one, at any depth and active or not, is the one
+/// looked for. Climbs, meeting each reference once: what a father is used in is mostly little.
+template <class Test>
+bool IsUsedIn(const KIVIProduct_var& reference, Test isLookedFor) {
+  std::unordered_set<KIVBaseUnknown*> seen;
+  for (std::vector<KIVISpecObject_var> open{KIVISpecObject_var(reference)}; !open.empty();) {
+    const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(open.back()));
+    open.pop_back();
+    for (KIVBaseUnknown_var instance; instances && SUCCEEDED(instances->Next(instance));) {
+      KIVISpecObject_var user = KIVISpecObject_var(instance)->GetRootFather();
+      if (!user || !seen.insert(user.GetComponent()).second) continue;
+      if (isLookedFor(KIVIProduct_var(user))) return true;
+      open.push_back(std::move(user));
+    }
+  }
+  return false;
+}
+
+}  // namespace
 
 // Each reference is searched once, however often it is used, and no instance is expanded.
 unsigned char KIVPrdRealPrivateServices::CyclicityBetweenProducts(
@@ -57,32 +83,26 @@ unsigned char KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(
   return 0;
 }
 
-// Climbs from reference to reference: the copies between them may not have been made.
+bool PrdContains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
+  if (!outer || !inner) return false;
+  if (outer == inner) return true;
+  if (!KIVISpecAttrAccess_var(outer)->HasValue(kPrdKeys.ASMPRODUCT_Component)) return false;
+  // No way leads up through a document that is not loaded. The way down loads it, where it may.
+  if (KIVAnyLinkWaits() && PrdReferencesBelow(outer).contains(inner)) return true;
+  return IsUsedIn(inner, [&](const KIVIProduct_var& user) { return user == outer; });
+}
+
 unsigned char PrdTestCycle(const KIVIProduct_var& target, const KIVIProduct_var& inserted,
                            unsigned char partNumbers) {
   if (!target || !inserted) return 0;
-  const KIVIProduct_var reference = inserted->GetReferenceProduct();
-  const bool comparesNames = partNumbers && PrdPartNumberCheck();
-  const auto isInserted = [&](const KIVIProduct_var& product) {
-    return (reference && product->GetReferenceProduct() == reference) ||
-           (comparesNames && product->GetPartNumber() == inserted->GetPartNumber());
+  const KIVIProduct_var design = target->GetReferenceProduct();
+  if (PrdContains(inserted->GetReferenceProduct(), design)) return 1;
+  if (!partNumbers || !PrdPartNumberCheck()) return 0;
+  const KIVUnicodeString name = inserted->GetPartNumber();
+  const auto isNamesake = [&](const KIVIProduct_var& user) {
+    return user->GetPartNumber() == name;
   };
-  if (isInserted(target)) return 1;
-
-  std::unordered_set<KIVBaseUnknown*> seen;
-  for (std::vector<KIVISpecObject_var> open{KIVISpecObject_var(target->GetReferenceProduct())};
-       !open.empty();) {
-    const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(open.back()));
-    open.pop_back();
-    for (KIVBaseUnknown_var instance; instances && SUCCEEDED(instances->Next(instance));) {
-      KIVIProduct_var user = KIVISpecObject_var(instance)->GetFather();
-      for (; user && seen.insert(user.GetComponent()).second; user = user->GetFatherProduct()) {
-        if (isInserted(user)) return 1;
-        open.emplace_back(user);
-      }
-    }
-  }
-  return 0;
+  return isNamesake(target) || (design && IsUsedIn(design, isNamesake));
 }
 
 int PrdCycleRefence(KIVIProduct* product, int) {

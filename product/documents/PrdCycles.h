@@ -2,6 +2,10 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
+/// Whether a reference is the other one or uses it, at any depth, also through documents that are
+/// not loaded. False for an empty handle.
+bool PrdContains(const KIVIProduct_var& outer, const KIVIProduct_var& inner);
+
 /// 1 when inserting one product below the other would make a structure contain itself. With
 /// `partNumbers`, equal part numbers count as the same product.
 unsigned char PrdTestCycle(const KIVIProduct_var& target, const KIVIProduct_var& inserted,

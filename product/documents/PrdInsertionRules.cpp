@@ -1,15 +1,13 @@
-// The checks before an insertion or a replacement. What cannot be found out is no objection.
+// The rules of insertion and replacement. What cannot be found out is no objection.
+
+#include "product/documents/PrdInsertionRules.h"
 
 #include <memory>
-#include <unordered_set>
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
-#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIOsmExtendable.h"
-#include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/feature/KIVSpecIterator.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVICkeSignature.h"
@@ -20,6 +18,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVI3DDBackground.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdCycles.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVINameServer.h"
 #include "product/interfaces/KIVIPDMId.h"
@@ -29,9 +28,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIZLCDataObject.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdErrors.h"
-#include "product/model/PrdReferencesBelow.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/KIVHybridNameServer.h"
@@ -70,36 +67,6 @@ bool RulesAllow(KIVIProduct* father, KIVIProduct* product, bool& isAsking) {
   return verdict->Value()->AsInteger() != 0;
 }
 
-/// Whether `inner` is used in the reference `outer`, at any depth, active or not. Climbs from
-/// `inner`, meeting each reference once: what a father is used in is mostly little.
-bool IsUsedIn(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
-  std::unordered_set<KIVBaseUnknown*> seen;
-  for (std::vector<KIVISpecObject_var> open{KIVISpecObject_var(inner)}; !open.empty();) {
-    const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(open.back()));
-    open.pop_back();
-    for (KIVBaseUnknown_var instance; instances && SUCCEEDED(instances->Next(instance));) {
-      KIVISpecObject_var user = KIVISpecObject_var(instance)->GetRootFather();
-      if (user == outer) return true;
-      if (seen.insert(user.GetComponent()).second) open.push_back(std::move(user));
-    }
-  }
-  return false;
-}
-
-/// The same, or whether they are one; also through documents that are not loaded.
-bool Contains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
-  if (!outer || !inner) return false;
-  if (outer == inner) return true;
-  if (!KIVISpecAttrAccess_var(outer)->HasValue(kPrdKeys.ASMPRODUCT_Component)) {
-    return false;
-  }
-  // No way leads up through a document that is not loaded. The way down loads it, where it may.
-  if (KIVAnyLinkWaits() && PrdReferencesBelow(outer).contains(inner)) {
-    return true;
-  }
-  return IsUsedIn(outer, inner);
-}
-
 /// A collection holds each reference once. `kindOf` tells whether the father is one.
 bool IsInCollection(const KIVIProduct_var& reference, KIVIProduct* father, KIVIProduct* kindOf) {
   const bool isCollection = std::string_view(father->GetImpl()->IsA()) == "KIV3DDCOL" ||
@@ -112,11 +79,11 @@ bool IsInCollection(const KIVIProduct_var& reference, KIVIProduct* father, KIVIP
 
 HRESULT CheckStructure(KIVIProduct* father, KIVIProduct* product, KIVIProduct* kindOf,
                        bool& isAskingRules) {
-  if (!RulesAllow(father, product, isAskingRules)) {
+  if (KIVPrdIsAProductFromKIVPart(father) || !RulesAllow(father, product, isAskingRules)) {
     return Refuse(PrdNewError<KIVInputError>("ProductERR_60"));
   }
   const KIVIProduct_var reference = product->GetReferenceProduct();
-  if (Contains(reference, father->GetReferenceProduct())) {
+  if (PrdContains(reference, father->GetReferenceProduct())) {
     return Refuse(PrdNewError<KIVInputError>("ProductERR_35"));
   }
   if (!IsInCollection(reference, father, kindOf)) return S_OK;
@@ -150,7 +117,7 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
       conflicts = conflict;
     }
   }
-  return conflicts && !IsUsedIn(father, root) ? Refuse(conflicts) : S_OK;
+  return conflicts && !PrdContains(father, root) ? Refuse(conflicts) : S_OK;
 }
 
 HRESULT CheckDocuments(KIVDocument* receiving, KIVDocument* inserted, bool isLoading,
@@ -174,7 +141,32 @@ HRESULT RefuseForSafeSave(const char* key) {
   return RefuseWithWarning(KIVNew<KIVPrdMultiError>(key, kPrdErrorCatalog));
 }
 
+// What a paste tells the user
+
+KIVError_var CannotInsert(const KIVIProduct_var& reference) {
+  return PrdNewError("ProductERR_803", {}, {reference->GetPartNumber()});
+}
+
+KIVError_var NameConflict(const KIVUnicodeString& name) {
+  const auto error = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, name);
+  error->SetNLSRequestParams(1, &name);
+  error->SetNLSDiagnosticParams(1, &name);
+  return error;
+}
+
+KIVError_var OwnErrorOf(HRESULT code, const KIVIProduct_var& reference) {
+  if (SUCCEEDED(code)) return nullptr;
+  const KIVError_var error = KIVError::KIVGetLastError(code);
+  return error ? error : CannotInsert(reference);
+}
+
 }  // namespace
+
+bool PrdTakesComponents(const KIVIProduct_var& father) {
+  const KIVIProduct_var reference =
+      father && !father->IsNull() ? father->GetReferenceProduct() : nullptr;
+  return reference && !KIVPrdIsAProductFromKIVPart(reference);
+}
 
 HRESULT KIVPrdDocServices::IsInsertPossible(KIVIProduct* father, KIVIProduct* product,
                                             unsigned char sameDocument) {
@@ -255,4 +247,48 @@ HRESULT KIVPrdDocServices::IsReplacePossibleForSafeSave(KIVIProduct* product) {
 HRESULT KIVPrdDocServices::IsInsertAvailableInContext(KIVIProduct* product) {
   KIVPrdSafeSaveDiagnostic diagnostic = PrdSafeSaveOk;
   return KIVPrdPrivateServices::IsInsertAvailable(product, diagnostic);
+}
+
+KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct_var& reference) {
+  const KIVIProduct_var father = target->GetReferenceProduct();
+  if (const HRESULT code = KIVPrdDocServices::IsInsertPossible(father, reference, 0);
+      FAILED(code)) {
+    const KIVError_var error = KIVError::KIVGetLastError(code);
+    if (KIVNameConflictError_var(error)) return NameConflict(reference->GetPartNumber());
+    if (!KIV_var<KIVInputError>(error)) return CannotInsert(reference);
+    return PrdNewError(error->GetMsgId() == "ProductERR_35" ? "ProductERR_35" : "ProductERR_60");
+  }
+  if (auto error = OwnErrorOf(KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0),
+                              reference)) {
+    return error;
+  }
+
+  KIVDocument* const inserted = PrdDocumentOf(reference);
+  if (PrdDocumentOf(father) != inserted && !KIVPrdIsItARootProduct(reference)) {
+    return PrdNewError("ProductERR_801");
+  }
+  // The document that shows the target gets the component as well.
+  KIVDocument* const showing = PrdDocumentOf(target);
+  if (showing == PrdDocumentOf(father)) return nullptr;
+  if (const HRESULT code = KIVPrdDocServices::IsInsertPossible(showing, inserted, 0, nullptr);
+      FAILED(code)) {
+    const KIVNameConflictError_var conflict = KIVError::KIVGetLastError(code);
+    return NameConflict(conflict ? conflict->GetConflictualName() : "");
+  }
+  return OwnErrorOf(KIVPrdDocServices::IsInsertPossibleForSafeSave(showing, inserted, 0),
+                    reference);
+}
+
+KIVError_var PrdObjectionToNewReference(const KIVIProduct_var& target,
+                                        const KIVIProduct_var& reference) {
+  const KIVIProduct_var father = target->GetReferenceProduct();
+  const HRESULT code = KIVPrdDocServices::IsInsertPossible(father, reference, 0);
+  if (FAILED(code) && KIV_var<KIVInputError>(KIVError::KIVGetLastError(code))) {
+    return PrdNewError("ProductERR_60");
+  }
+  if (auto error = OwnErrorOf(KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0),
+                              reference)) {
+    return error;
+  }
+  return PrdTestCycle(father, reference, /*partNumbers=*/1) ? CannotInsert(reference) : nullptr;
 }

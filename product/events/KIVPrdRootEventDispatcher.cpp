@@ -10,6 +10,7 @@
 #include "product/events/KIVPrdModification.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
@@ -112,6 +113,17 @@ KIV_DEFINE_CLASS(KIVPrdRootEventDispatcher, KIVCommand, KIVImplementation)
 
 KIVPrdRootEventDispatcher* KIVPrdGetRootEventDispatcher() {
   return KIVSessionState<SessionDispatcher>().dispatcher;
+}
+
+void PrdAnnounce(const KIVIProductInSession_var& product, KIVNotification* change,
+                 PrdRecordMode mode) {
+  KIVPrdGetRootEventDispatcher()->SetCurrentNotification(change, mode);
+  product->ConnectAndVisualize(change, /*redraw=*/1, mode == PrdForAllInstances);
+}
+
+void PrdAnnounceOne(const KIVIProductInSession_var& product, KIVNotification* change) {
+  if (__InteractiveMode) return PrdAnnounce(product, change);
+  product->ConnectAndVisualize(change, /*redraw=*/1, /*allInstances=*/1);
 }
 
 void KIVPrdDispatchCurrentEvent(KIVCommand*, int, void*) {

@@ -6,6 +6,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/events/KIVPrdNotificationList.h"
 
+KIV_DECLARE(KIVIProductInSession)
 KIV_DECLARE(KIVPrdRootEventDispatcher)
 
 /// Where the undo record of a notification goes, and whom its replay reaches.
@@ -85,11 +86,16 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
 /// The session's dispatcher, made at first use; borrowed and never null.
 KIVPrdRootEventDispatcher* KIVPrdGetRootEventDispatcher();
 
-/// Makes a notification and queues it. The result is for ConnectAndVisualize, which tells the
-/// views:
-///
-///     const auto added =
-///         PrdRaise<KIVPrdProductAddedNotification>(PrdForAllInstances, father, child);
+/// The way to tell of a change that the views show: queues the notification for the subscribers and
+/// hands it to the views, those of every instance of the product or of this one alone.
+void PrdAnnounce(const KIVIProductInSession_var& product, KIVNotification* change,
+                 PrdRecordMode mode = PrdForAllInstances);
+
+/// The same for one component of several. While __InteractiveMode is 0 the caller tells the
+/// subscribers of all of them together, and this tells the views alone.
+void PrdAnnounceOne(const KIVIProductInSession_var& product, KIVNotification* change);
+
+/// Makes a notification and queues it. The way to tell of what only subscribers hear.
 template <class Notification, class... Arguments>
 KIV_var<Notification> PrdRaise(int mode, Arguments&&... arguments) {
   auto notification = KIVNew<Notification>(std::forward<Arguments>(arguments)...);
@@ -111,6 +117,7 @@ class [[nodiscard]] KIVPrdDispatchOff {
   KIVScopedValue<bool> m_off{KIVPrdGetRootEventDispatcher()->m_isDispatchOn, false};
 };
 
-/// While 0, products are changed without notifications and without telling the views. Back to 1
-/// after every delivery of the queue.
+/// While 0, subscribers do not hear of single components that are added, pasted, replaced or
+/// deleted, and representations are activated without showing it: the caller does both for all of
+/// them at the end. Back to 1 after every delivery of the queue.
 extern unsigned char __InteractiveMode;

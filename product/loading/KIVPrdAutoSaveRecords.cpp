@@ -114,7 +114,7 @@ KIVPrdModStartup::KIVPrdModStartup() : KIVPrdAutoSaveRecord(nullptr) {}
 
 KIVPrdModStartup::KIVPrdModStartup(KIVIProduct* product) : KIVPrdAutoSaveRecord(product) {}
 
-void KIVPrdModStartup::RunAgain() { PrdLogNewPartForAutoSave(m_product); }
+void KIVPrdModStartup::RunAgain() { const PrdLoggedPart logged(m_product); }
 
 KIV_DEFINE_CLASS(KIVPrdModUnload, KIVSpecModification, KIVImplementation)
 

@@ -16,9 +16,7 @@ HRESULT KIVPrdProgressBarOnBatchMode::Finish() {
     const KIVIProduct_var father = product ? product->GetFatherProduct() : nullptr;
     const KIVIProductInSession_var reference = father ? father->GetReferenceProduct() : nullptr;
     if (!reference) continue;
-    const auto added = KIVNew<KIVPrdProductAddedNotification>(reference, product);
-    reference->ConnectAndVisualize(added, 1, 1);
-    KIVPrdGetRootEventDispatcher()->SetCurrentNotification(added, PrdForAllInstances);
+    PrdAnnounce(reference, KIVNew<KIVPrdProductAddedNotification>(reference, product));
   }
   return S_OK;
 }

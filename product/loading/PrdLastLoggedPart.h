@@ -1,7 +1,7 @@
 #pragma once
 
 // The part last written to the auto-save log. While one is held, new reference products are made
-// from it: release it from a scope object, since the calls in between may throw.
+// from it, so hold it by a PrdLoggedPart.
 
 #include "platform/system/KIVBaseUnknown.h"
 
@@ -12,3 +12,12 @@ void PrdLogNewPartForAutoSave(KIVBaseUnknown* object);
 KIVBaseUnknown* PrdGetLastLoggedPart();
 
 void PrdReleaseLastLoggedPart();
+
+/// Logs a new part, which may be empty, and holds it for a scope.
+class PrdLoggedPart {
+ public:
+  explicit PrdLoggedPart(KIVBaseUnknown* part) { PrdLogNewPartForAutoSave(part); }
+  ~PrdLoggedPart() { PrdReleaseLastLoggedPart(); }
+  PrdLoggedPart(const PrdLoggedPart&) = delete;
+  PrdLoggedPart& operator=(const PrdLoggedPart&) = delete;
+};

@@ -151,7 +151,6 @@ HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
 }
 
 void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotification* notification) {
-  father->ConnectAndVisualize(notification, /*redraw=*/1, /*allInstances=*/0);
   const KIVPrdLogLock noUndo;
-  KIVPrdGetRootEventDispatcher()->SetCurrentNotification(notification, PrdForAllInstances);
+  PrdAnnounce(father, notification, PrdForThisProduct);
 }

@@ -10,6 +10,7 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVVariant.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdInsertionRules.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
@@ -48,14 +49,6 @@ HRESULT HandOut(const KIVIProduct_var& product, KIVIAProduct*& out) {
   return out ? S_OK : PrdFailure();
 }
 
-/// Queues the notification for the listeners, and shows it in the views now.
-void Announce(const KIVIProductInSession_var& father, KIVNotification* notification) {
-  if (__InteractiveMode) {
-    KIVPrdGetRootEventDispatcher()->SetCurrentNotification(notification, PrdForAllInstances);
-  }
-  father->ConnectAndVisualize(notification, /*redraw=*/1, /*allInstances=*/1);
-}
-
 KIVIProduct_var ReferenceOf(const KIVIProduct_var& product) {
   return product && !product->IsNull() ? product->GetReferenceProduct() : nullptr;
 }
@@ -85,14 +78,8 @@ KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVVariant& i
 
 // Insertion
 
-/// A part is a leaf of the structure, and a reference that is not loaded cannot be changed.
-bool TakesComponents(const KIVIProduct_var& father) {
-  const KIVIProduct_var reference = ReferenceOf(father);
-  return reference && !KIVPrdIsAProductFromKIVPart(reference);
-}
-
 HRESULT CheckInsertion(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
-  if (!reference || !TakesComponents(father)) return PrdFailure();
+  if (!reference || !PrdTakesComponents(father)) return PrdFailure();
   const HRESULT result = KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0);
   if (FAILED(result)) return result;
   return KIVPrdDocServices::IsInsertPossible(father, reference, /*sameDocument=*/0);
@@ -122,7 +109,7 @@ void SetNumberAndFileName(const KIVIProduct_var& root, const KIVUnicodeString& p
 
 HRESULT AnnounceAddition(const KIVIProduct_var& father, const KIVIProduct_var& added,
                          KIVIAProduct*& out) {
-  if (added) Announce(father, KIVNew<KIVPrdProductAddedNotification>(father, added));
+  if (added) PrdAnnounceOne(father, KIVNew<KIVPrdProductAddedNotification>(father, added));
   return HandOut(added, out);
 }
 
@@ -147,7 +134,7 @@ HRESULT Insert(const KIVIProduct_var& father, const KIVIProduct_var& reference,
 /// shapes alone, a new local one that shows them. After a failure the file is as open as before.
 template <class Use>
 HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var& father, Use use) {
-  if (!TakesComponents(father)) return PrdFailure();
+  if (!PrdTakesComponents(father)) return PrdFailure();
   KIVDocument* document = nullptr;
   const HRESULT opened = KIVDocumentServices::Open(path, document);
   if (FAILED(opened)) return opened;
@@ -264,7 +251,7 @@ HRESULT ReplaceOne(const KIVIProduct_var& old, const KIVIProduct_var& reference,
   const KIVIProduct_var father = old->GetFatherProduct();
   const auto announce = [&](const auto& notification) {
     notification->UseNotifForReplace();
-    Announce(father, notification);
+    PrdAnnounceOne(father, notification);
   };
   announce(KIVNew<KIVPrdProductRemovedNotification>(father, old));
 
@@ -315,7 +302,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
                           KIVIAProduct*& component) override {
     component = nullptr;
     const KIVIProduct_var father(this);
-    if (!TakesComponents(father) || !IsWellFormed(partNumber)) return PrdFailure();
+    if (!PrdTakesComponents(father) || !IsWellFormed(partNumber)) return PrdFailure();
     KIVDocument* document = nullptr;
     HRESULT result = KIVDocumentServices::New(documentType.ConvertToChar(), document);
     if (FAILED(result)) return result;
@@ -333,7 +320,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
   HRESULT AddNewProduct(const KIVUnicodeString& partNumber, KIVIAProduct*& component) override {
     component = nullptr;
     const KIVIProduct_var father(this);
-    if (!TakesComponents(father) || !IsWellFormed(partNumber)) return PrdFailure();
+    if (!PrdTakesComponents(father) || !IsWellFormed(partNumber)) return PrdFailure();
     return AnnounceAddition(father, father->AddProduct(partNumber, nullptr), component);
   }
 
@@ -360,7 +347,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     const KIVIProduct_var father = component ? component->GetFatherProduct() : nullptr;
     if (!ReferenceOf(father)) return PrdFailure();
     // Announced first: its undo record then replays while the component is there, in both ways.
-    Announce(father, KIVNew<KIVPrdProductRemovedNotification>(father, component));
+    PrdAnnounceOne(father, KIVNew<KIVPrdProductRemovedNotification>(father, component));
     father->RemoveProduct(component);
     return component->IsNull() ? S_OK : PrdFailure();
   }

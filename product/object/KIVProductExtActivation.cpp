@@ -241,14 +241,11 @@ HRESULT KIVProductExt::DeactivateAllLinks() {
 }
 
 void KIVProductExt::VisualizeRepLink(const KIVIPrdRepresentation_var& representation) {
-  const auto shown = PrdRaise<KIVPrsVisuNotification>(PrdForThisProduct, this, representation);
-  ConnectAndVisualize(shown, /*redraw=*/1, /*allInstances=*/0);
+  PrdAnnounce(this, KIVNew<KIVPrsVisuNotification>(this, representation), PrdForThisProduct);
   RestartConnectorWatches();
 }
 
 void KIVProductExt::UnvisualizeRepLink(const KIVIPrdRepresentation_var& representation) {
-  const auto hidden = KIVNew<KIVPrsUnVisuNotification>(this, representation);
-  ConnectAndVisualize(hidden, /*redraw=*/1, /*allInstances=*/0);
-  KIVPrdGetRootEventDispatcher()->SetCurrentNotification(hidden, PrdForThisProduct);
+  PrdAnnounce(this, KIVNew<KIVPrsUnVisuNotification>(this, representation), PrdForThisProduct);
   StopConnectorWatches();
 }

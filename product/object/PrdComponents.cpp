@@ -20,6 +20,7 @@
 #include "platform/system/KIVIProperty.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdInsertionRules.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVAsmDocumentCalls.h"
@@ -46,20 +47,6 @@ namespace {
 void ReleaseIfFailed(HRESULT result) {
   if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
 }
-
-/// Holds a product in the auto-save log of new parts for a scope.
-class LoggedPart {
- public:
-  explicit LoggedPart(const KIVIProduct_var& product) : m_isLogged(product != nullptr) {
-    if (m_isLogged) PrdLogNewPartForAutoSave(product);
-  }
-  ~LoggedPart() {
-    if (m_isLogged) PrdReleaseLastLoggedPart();
-  }
-
- private:
-  const bool m_isLogged;
-};
 
 /// Gives a new product document a root of that part number and inserts it. Empty on failure.
 KIVIProduct_var InsertNewRoot(KIVDocument* document, const KIVUnicodeString& partNumber,
@@ -112,20 +99,16 @@ HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduc
   KIVPrdGhostCBManager::AddGhostCB(instance);
   PrdMakeSoftBelow(flexibleFathers, KIVISpecObject_var(instance));
 
-  const auto added = KIVNew<KIVPrdProductAddedNotification>(father, instance);
-  if (__InteractiveMode) {
-    KIVPrdGetRootEventDispatcher()->SetCurrentNotification(added, PrdForAllInstances);
-  }
-  KIVIProductInSession_var(father)->ConnectAndVisualize(added, /*redraw=*/1, /*allInstances=*/1);
+  PrdAnnounceOne(father, KIVNew<KIVPrdProductAddedNotification>(father, instance));
   return result;
 }
 
 KIVIProduct_var PrdAddNewPart(const KIVIProduct_var& father, const KIVIProduct_var& logged,
                               const KIVUnicodeString* partNumber) {
-  if (!father || KIVPrdIsAProductFromKIVPart(father)) return nullptr;
+  if (!PrdTakesComponents(father)) return nullptr;
   KIVIAProduct_var component;
   {
-    const LoggedPart log(logged);
+    const PrdLoggedPart log(logged);
     ReleaseIfFailed(KIVIAProducts_var(father)->AddNewComponent(
         "Part", partNumber ? *partNumber : KIVUnicodeString(), component.Out()));
   }
@@ -160,8 +143,7 @@ HRESULT KIVPrdServices::ProcessVisuAfterAdd(const KIVIProduct_var& father,
   const KIVIProduct_var holder = first ? first->GetFatherProduct() : father;
   const KIVIProductInSession_var shown(holder);
   if (!father || !shown) return E_FAIL;
-  shown->ConnectAndVisualize(PrdRaise<KIVPrdMultiImportNotif>(PrdForAllInstances, holder, &added),
-                             /*redraw=*/1, /*allInstances=*/1);
+  PrdAnnounce(shown, KIVNew<KIVPrdMultiImportNotif>(holder, &added));
   return S_OK;
 }
 

@@ -17,6 +17,7 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/documents/PrdInsertionRules.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVINameServer.h"
@@ -191,7 +192,8 @@ HRESULT KIVPrdServices::CreateLocalRefLinkedToDocId(KIVIDocId* id, KIVIProduct* 
 HRESULT KIVPrdServices::AddComponentFromDocId(KIVIDocId* id, KIVIProduct* father, int count,
                                               KIVListValKIVBaseUnknown_var*& components) {
   KIVIProduct_var reference;
-  if (count < 1 || FAILED(CreateLocalRefLinkedToDocId(id, father, reference.Out()))) return E_FAIL;
+  if (count < 1 || !PrdTakesComponents(father)) return E_FAIL;
+  if (FAILED(CreateLocalRefLinkedToDocId(id, father, reference.Out()))) return E_FAIL;
   const KIVIProduct_var home = father->GetReferenceProduct();
   if (!components) components = new KIVListValKIVBaseUnknown_var(count);
   const int before = components->Size();

@@ -7,6 +7,7 @@
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/visualization/KIVPathElement.h"
+#include "product/documents/PrdInsertionRules.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -122,7 +123,8 @@ KIVUnicodeString KIVPrdServices::GetCSOListNames(KIVListValKIVBaseUnknown_var* s
 
 HRESULT PrdRetryOpenSession(KIVListValKIVUnicodeString* paths,
                             KIVListValKIVBaseUnknown_var* products, KIVIProduct* father) {
-  if (!paths || !products || !father || paths->Size() != products->Size()) return E_FAIL;
+  if (!paths || !products || paths->Size() != products->Size()) return E_FAIL;
+  if (!PrdTakesComponents(father)) return E_FAIL;
   const KIVIProduct_var reference = father->GetReferenceProduct();
   const KIVIAProducts_var components(reference);
   if (!components) return E_FAIL;

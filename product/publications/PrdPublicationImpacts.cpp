@@ -141,6 +141,7 @@ void PubCheckImpactsRecursif(KIVIProduct_var& product, unsigned char allInstance
                              List*& objects, KIVRawCollint*& deltas, List*& holders,
                              unsigned char replace) {
   if (!product) return;
+  if (KIVSpecCopies::LiesInItsReference(KIVISpecObject_var(product))) return;  // a ring has no end
   const bool all = replace || (allInstances && KIVPrdDevelFlags::ProtoRefRef());
   for (KIVIProduct_var child : ListElements(product, kPrdKeys.ASMPRODUCT_Component, all)) {
     PrdAnalyseInstancePubImpacts(child, allInstances, level + 1, objects, deltas, holders, replace);

@@ -141,6 +141,19 @@ TEST_F(Ring, EndsAtTheComponentThatClosesItForEveryWalk) {
   EXPECT_EQ(line.Dump(), whole);
 }
 
+TEST_F(Ring, ItsComponentsCanBeRenamedAndReplaced) {
+  application.Do([&] { Must(KIVIAProduct_var(line.Find("Pump.1"))->SetName("Skid")); });
+  EXPECT_EQ(line.Dump(), "Line\n  Skid (Pump)\n    Bolt.1\n    Line.1\n  Bolt.1\n");
+  const TestAssembly valve("Valve");
+  application.Do([&] {
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(KIVIAProduct_var(line.Find("Skid")), KIVIAProduct_var(valve.Root()),
+                              /*allInstances=*/0, successor.Out()));
+  });
+  EXPECT_EQ(line.Dump(), "Line\n  Skid (Valve)\n  Bolt.1\n");
+}
+
 TEST_F(Ring, IsCopiedAndCanBeBrokenUp) {
   for (const char* format : {"KIVProdCont", "KIVSpecBreakLink"}) {
     const TestAssembly plant(format);

@@ -9,6 +9,7 @@
 #include "platform/document/KIVIDocDescriptor.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVCacheSetting.h"
@@ -124,6 +125,24 @@ TEST_F(Graph, RefusesARingOfAnyLength) {
   EXPECT_EQ(line.Dump(), "Line\n  A.1\n");
 }
 
+TEST_F(Graph, MakesNoRingThroughADocumentThatIsNotLoaded) {
+  const TestAssembly plant("Plant"), skid("Skid");
+  plant.Add(plant.Root(), skid);
+  skid.Add(skid.Root(), line);
+  plant.Save(folder);
+  CloseAllDocuments();
+  {
+    const KIVNoLoadScope noLoad;
+    TestAssembly::Open(folder.File("Plant.KIVProduct"));
+    TestAssembly::Open(folder.File("Line.KIVProduct"));
+  }
+  ASSERT_EQ(skid.Document(), nullptr);
+  TheSource().products["Plant"] = plant.Root();
+  Instance("Plant.1", Reference("Plant", false), root);
+  EXPECT_EQ(Build(KIVPrdGraph::kBuildAndRefresh), S_FALSE);
+  EXPECT_EQ(ChildrenOf(line.Root()).size(), 0u);
+}
+
 TEST_F(Graph, ReportsPartNumbersThatClash) {
   TheSource().products["Other"] = TestPart("Pump").Root();
   Instance("Pump.1", Reference("Pump", true), root);
@@ -168,12 +187,15 @@ TEST_F(Graph, ReplacesEveryInstanceOfAReferenceAndUndoesIt) {
   Place(line.Add(line.Root(), valve), 2, 0, 0);
   const KIVIProduct_var old = valve->GetReferenceProduct();
   const std::string before = line.Dump();
-  const KIVIProduct_var loaded = TheSource().products["Valve"] = TestAssembly("Valve").Root();
+  const TestAssembly file("Valve");
+  file.Save(folder);
+  const KIVIProduct_var loaded = TheSource().products["Valve"] = file.Root();
   Instance("Valve.1", Reference("Valve", false), root);
   Instance("Valve.2", Reference("Valve", false), root);
   application.Do([&] { EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK); });
   EXPECT_EQ(line.Dump(), before);
   EXPECT_EQ(line.Find("Valve.2")->GetReferenceProduct(), loaded);
+  EXPECT_FALSE(file.Document()->GetDirty()) << "it may be read-only";
   line.Undo();
   EXPECT_EQ(line.Dump(), before);
   EXPECT_EQ(line.Find("Valve.2")->GetReferenceProduct(), old);
@@ -263,6 +285,7 @@ TEST_F(Graph, DoesNotMergeIntoAnotherDocument) {
   Instance("Seal.1", Reference("Seal", true), Reference("Pump", false));
   EXPECT_EQ(Build(KIVPrdGraph::kMerge), KIVPrdGraph::kFatherUnderControl);
   EXPECT_EQ(pump.Dump(), "Pump\n");
+  line.Add(line.Root(), TestAssembly("Seal"));  // its part number is free
 }
 
 class AssemblyFile : public KIVIDocDescriptor {

@@ -217,6 +217,8 @@ TEST(NewComponents, ComeFromNewDocumentsIdentifiersAndCopies) {
   KIVListValKIVBaseUnknown_var listed{KIVBaseUnknown_var(pump)}, *components = &listed;
   EXPECT_EQ(KIVPrdServices::AddComponentFromDocId(fence, line.Root(), 2, components), S_OK);
   KIVIProduct_var copy;
+  EXPECT_EQ(KIVPrdServices::AddComponentFromDocId(fence, part, 1, components), E_FAIL);
+  EXPECT_EQ(PrdCopySourceAndPlugToTarget(pump, part->GetReferenceProduct(), copy), E_FAIL);
   EXPECT_EQ(PrdCopySourceAndPlugToTarget(part->GetReferenceProduct(), pump, copy), E_FAIL);
   Must(PrdCopySourceAndPlugToTarget(part->GetReferenceProduct(), line.Root(), copy));
 
@@ -240,6 +242,17 @@ TEST(NewComponents, AreNeverCopiedIntoThemselves) {
   EXPECT_EQ(PrdCopySourceAndPlugToTarget(line.Root(), line.Root(), copy), E_FAIL);
   EXPECT_EQ(PrdCopySourceAndPlugToTarget(line.Root(), pump.Root(), copy), E_FAIL);
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n");
+}
+
+TEST(NewComponents, ACopyStandsWhereItsOriginalStoodAndOutlivesIt) {
+  const TestAssembly line("Line"), pump("Pump");
+  const KIVIProduct_var original = Place(line.Add(line.Root(), pump), 1, 0, 0);
+  KIVIProduct_var copy;
+  Must(PrdCopySourceAndPlugToTarget(original, line.Root(), copy));
+  Place(original, 7, 0, 0);
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1 at 7 0 0\n  Pump.2 at 1 0 0\n");
+  line.Remove(original);
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.2 at 1 0 0\n");
 }
 
 TEST(NewComponents, ACopyIsFlexibleBelowFlexibleFathers) {

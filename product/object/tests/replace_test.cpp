@@ -337,8 +337,7 @@ TEST_F(Replacing, TheRecordsOfANewPartAndOfAnUnloadAreRedoneToo) {
   line.Save(folder);
   line.Reopen(folder);
   redo(KIVNew<KIVPrdModStartup>(line.Root().Get()));
-  EXPECT_EQ(KIVBaseUnknown_var::Adopt(PrdGetLastLoggedPart()), line.Root());
-  PrdReleaseLastLoggedPart();
+  EXPECT_EQ(PrdGetLastLoggedPart(), nullptr);  // or each new product would be made from it
 
   redo(KIVNew<KIVPrdModUnload>(line.Find("Pump.1")));
   EXPECT_EQ(pump.Document(), nullptr);

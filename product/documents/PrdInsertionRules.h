@@ -1,0 +1,20 @@
+#pragma once
+
+// What may be placed below what. Each way to a new component asks here or KIVPrdDocServices:
+// commands, files, copies, graphs and the clipboard.
+
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVError)
+
+/// A part is a leaf of the structure, and a reference that is not loaded cannot be changed.
+bool PrdTakesComponents(const KIVIProduct_var& father);
+
+// Why a paste may not stay below the target, as the error to show; empty when it may.
+
+/// An instance of a reference that stays shared. `target` may show a father of another document.
+KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct_var& reference);
+
+/// An instance of a reference that the paste has made.
+KIVError_var PrdObjectionToNewReference(const KIVIProduct_var& target,
+                                        const KIVIProduct_var& reference);
