@@ -9,18 +9,21 @@
 #include "platform/document/KIVIDocRoots.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVFeatureStore.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/feature/KIVSpecModification.h"
-#include "platform/feature/KIVSpecTransaction.h"
+#include "platform/feature/KIVSpecNotification.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/representation/KIVRepresentationView.h"
+#include "platform/representation/KIVShapeFollower.h"
 #include "platform/representation/KIVShapeLinks.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVDownCast.h"
 #include "platform/visualization/KIVExtIModelEvents.h"
+#include "platform/visualization/KIVModelNotification.h"
 
 /// Counts the showings of a representation; its shapes are connected below it while there is one.
 class KIVERepresentationEvents final : public KIVExtIModelEvents {
@@ -56,9 +59,10 @@ KIV_TIE(KIVIModelFather, KIVERepresentationEvents)
 
 namespace {
 
-void DrawAgain(const KIVBaseUnknown* representation) {
-  const auto view = KIVI3DGeoVisu_var::Existing(representation);
-  if (auto* const own = dynamic_cast<KIVRepresentationView*>(view.Get())) own->Rebuild();
+// Nothing for an object that is not shown.
+void DrawAgain(const KIVBaseUnknown* object) {
+  const auto view = KIVI3DGeoVisu_var::Existing(object);
+  if (view) view->ModifyRep(KIVModify(view, IID_KIVBaseUnknown));
 }
 
 void ShowPresentShapes(const KIVBaseUnknown* representation) {
@@ -68,41 +72,75 @@ void ShowPresentShapes(const KIVBaseUnknown* representation) {
   DrawAgain(representation);
 }
 
-// Shows the present shapes of a stored representation and of the copies that instances have of it.
-class ShapesChanged final : public KIVSpecModification {
- public:
-  explicit ShapesChanged(const KIVISpecObject_var& representation)
-      : representation_(representation) {}
+// The same for a stored representation and the copies that instances have of it.
+void ShowEverywhere(const KIVISpecObject_var& stored) {
+  ShowPresentShapes(stored);
+  const std::unique_ptr<KIVSpecIterator> copies(KIVSpecListAllInstances(stored));
+  for (KIVBaseUnknown_var copy; SUCCEEDED(copies->Next(copy));) ShowPresentShapes(copy);
+}
 
-  void Show() const {
-    if (representation_->IsNull()) return;
-    ShowPresentShapes(representation_);
-    const std::unique_ptr<KIVSpecIterator> copies(KIVSpecListAllInstances(representation_));
-    for (KIVBaseUnknown_var copy; SUCCEEDED(copies->Next(copy));) ShowPresentShapes(copy);
-  }
-
-  void mRedo(int, KIVSetSpec&) override { Show(); }
-  void mRefuse(KIVSetSpec&) override { Show(); }
-
- private:
-  const KIVISpecObject_var representation_;
-};
-
-// The record stands on both sides of the write, so that undo and redo each meet it afterwards.
 template <class Write>
 HRESULT ChangeShapes(const KIVShapeLinks& links, const Write& write) {
   const KIVISpecObject_var representation(links.attributes);
   if (!representation) return E_FAIL;
-  KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(representation);
-  const auto change = KIVNew<ShapesChanged>(representation);
-  HRESULT result = transaction ? transaction->Register(change) : S_OK;
-  if (SUCCEEDED(result)) result = write(*links.attributes);
-  if (FAILED(result)) return result;
-  change->Show();
-  return transaction ? transaction->Register(change) : S_OK;
+  KIVShapeFollower_var(KIVFeatureStore::DocumentOf(representation))->FollowUndo();
+  const HRESULT result = write(*links.attributes);
+  if (SUCCEEDED(result)) ShowEverywhere(representation);
+  return result;
 }
 
 }  // namespace
+
+class KIVEShapeFollower final : public KIVShapeFollower {
+  KIV_CLASS(KIVEShapeFollower)
+
+ public:
+  void FollowUndo() override {
+    if (std::exchange(isFollowing_, true)) return;
+    AddCallback(this, GetImpl(), KIVDocument::BEFORE_UNDO_REDO, &KIVEShapeFollower::BeforeUndo);
+    AddCallback(this, GetImpl(), KIVDocument::UNDO_REDO, &KIVEShapeFollower::AfterUndo);
+  }
+
+ private:
+  void BeforeUndo(const char*, void*, KIVNotification* notification, void*, int) {
+    removed_.RemoveAll();
+    for (const auto& feature : *KIVSpecNotification_var(notification)->GivePath()) {
+      if (feature->IsNull() && feature->IsAKindOf("SHAPE")) removed_.Append(feature);
+    }
+  }
+
+  // Only what the step touched is drawn again: a shape may have any number of triangles.
+  void AfterUndo(const char*, void*, KIVNotification* notification, void*, int) {
+    const KIVListValKIVBaseUnknown_var& touched =
+        *KIVSpecNotification_var(notification)->GivePath();
+    KIVListValKIVBaseUnknown_var representations;
+    // Elements stand behind their shape, which takes them as they are then.
+    for (int i = touched.Size(); i >= 1; --i) {
+      if (touched[i]->IsNull()) continue;
+      if (touched[i]->IsAKindOf("PRDREP")) representations.Append(touched[i]);
+      if (touched[i]->IsAKindOf("SHAPEELEMENT") || touched[i]->IsAKindOf("SHAPE")) {
+        DrawAgain(touched[i]);
+      }
+    }
+    // What was drawn while a shape was away lacks it.
+    const auto whole = KIVI3DGeoVisu_var::Existing(GetImpl());
+    for (const KIVISpecAttrAccess_var shape : std::exchange(removed_, {})) {
+      if (shape->IsNull()) continue;
+      if (whole) whole->ModifyRep(KIVCreate(shape, GetImpl()));
+      const std::unique_ptr<KIVListValKIVBaseUnknown_var> users(
+          shape->ListPointingObjects("KIVIPrsRep"));
+      if (users) representations.Append(*users);
+    }
+    representations.RemoveDuplicates();
+    for (const KIVISpecObject_var representation : representations) ShowEverywhere(representation);
+  }
+
+  bool isFollowing_ = false;
+  KIVListValKIVBaseUnknown_var removed_;  ///< The shapes that the undo under way may bring back.
+};
+
+KIV_DEFINE_CLASS(KIVEShapeFollower, KIVBaseUnknown, KIVDataExtension, "KIVDocument")
+KIV_TIE(KIVShapeFollower, KIVEShapeFollower)
 
 class KIVERepresentation final : public KIVIPrdRepresentation, public KIVIPrsRep {
   KIV_CLASS(KIVERepresentation)

@@ -14,7 +14,6 @@ class KIVRepresentationView final : public KIVExtIVisu {
   int ModifyRep(const KIVNotification& notification) override;
 
   void SetMode(repMode mode);
-  using KIVExtIVisu::Rebuild;
 
  private:
   KIVBaseUnknown_var FindDrawn(const KIVShapeLinks& links, int shape);

@@ -10,7 +10,10 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVPrsSceneRootEventDispatcher.h"
 #include "platform/representation/KIVTransientModelServices.h"
+#include "platform/system/KIVLog.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVModelNotification.h"
 
 /// A scene is its own manager.
 class KIVScene final : public KIVITransientModel, public KIVITransientModelManager {
@@ -25,6 +28,14 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
   ~KIVScene() override {
     std::erase(Open(), this);
     --KIVTransientModelServices::openScenes_;
+    try {
+      for (const auto& [product, values] : values_) {
+        DrawAgain(product);
+        if (!values.visible) DrawAgain(KIVISpecObject_var(product)->GetFather());
+      }
+    } catch (const std::exception& error) {
+      KIVSysLogAbend((KIVString("The end of a scene: ") + error.what()).c_str());
+    }
   }
 
   /// The latest scene whose root passes the test, or null.
@@ -129,6 +140,11 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
     int stamp = 0;
     bool visible = true;
   };
+
+  static void DrawAgain(const KIVISpecObject_var& product) {
+    const auto view = KIVI3DGeoVisu_var::Existing(product);
+    if (view && !product->IsNull()) view->ModifyRep(KIVModify(product, IID_KIVBaseUnknown));
+  }
 
   // A scene belongs to those who hold it, not to the session.
   static std::vector<KIVScene*>& Open() {

@@ -3,9 +3,9 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/representation/KIVGeometry.h"
+#include "platform/representation/KIVShapeFollower.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVVisualizationFile.h"
-#include "platform/system/KIVCallbacks.h"
 #include "platform/visualization/KIVExtIVisu.h"
 
 namespace {
@@ -27,44 +27,23 @@ class KIVEShapeElementView final : public KIVExtIVisu {
     const std::vector<double> corners = KIVGeometry_var(this)->GetTriangles();
     return new KIV3DMeshRep({corners.begin(), corners.end()});
   }
-
-  HRESULT ChangeComponentState(int from, int to, const void* context) override {
-    if (to != KIVComponentLive) UnreferenceRep();
-    return KIVExtIVisu::ChangeComponentState(from, to, context);
-  }
 };
 
 KIV_DEFINE_CLASS(KIVEShapeElementView, KIVExtIVisu, KIVDataExtension, "SHAPEELEMENT")
 KIV_TIE(KIVI3DGeoVisu, KIVEShapeElementView)
 
-/// A removed shape stays in the bags that show it, without elements: so undo can fill it again.
 class KIVEShapeView final : public KIVExtIVisu {
   KIV_CLASS(KIVEShapeView)
 
  public:
   KIVRep* BuildRep() override {
-    KIVDocument* const document = KIVILinkableObject_var(this)->GetDocument();
-    if (!subscription_) {
-      subscription_ = AddCallback(this, document, KIVDocument::UNDO_REDO, &KIVEShapeView::OnUndo);
-    }
+    KIVShapeFollower_var(KIVILinkableObject_var(this)->GetDocument())->FollowUndo();
     return KIVExtIVisu::BuildRep();
   }
 
   KIVListPtrKIVBaseUnknown* GetChildrenList() override {
     return Borrow(KIVShapeServices::ListElements(GetImpl()));
   }
-
- private:
-  // Undo changes triangles without a notification.
-  void OnUndo(const char*, void*, KIVNotification*, void*, int) {
-    if (!GiveRep()) return;
-    for (const KIVI3DGeoVisu_var element : KIVShapeServices::ListElements(GetImpl())) {
-      element->UnreferenceRep();
-    }
-    Rebuild();
-  }
-
-  int subscription_ = 0;
 };
 
 KIV_DEFINE_CLASS(KIVEShapeView, KIVExtIVisu, KIVDataExtension, "SHAPE")

@@ -149,7 +149,7 @@ void KIVExtIVisu::SetShowGraphicAttribute(KIVRep* rep, const KIVVisPropertiesVal
 }
 
 HRESULT KIVExtIVisu::ChangeComponentState(int from, int to, const void* context) {
-  if (to == KIVComponentGone) UnreferenceRep();
+  if (to != KIVComponentLive) UnreferenceRep();
   return KIVBaseUnknown::ChangeComponentState(from, to, context);
 }
 

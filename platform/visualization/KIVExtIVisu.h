@@ -41,7 +41,7 @@ class KIVExtIVisu : public KIVI3DGeoVisu {
                                       const KIVVisPropertiesValues& values);
   virtual void SetShowGraphicAttribute(KIVRep* rep, const KIVVisPropertiesValues& values);
 
-  /// An object that is gone for good leaves the scene.
+  /// A removed object leaves the scene, and is drawn afresh when an undo brings it back.
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
   /// The view of an object; null when it has none. It lives as long as the object.

@@ -208,6 +208,36 @@ TEST_F(Representation, InstancesShareTheDrawnShapeAndFollowItsChanges) {
   EXPECT_DOUBLE_EQ(Volume(*Draw(copy)), 12);
 }
 
+TEST_F(Representation, ShowsAShapeThatAnUndoBringsBackThoughItWasDrawnAnewMeanwhile) {
+  const auto drawn = [&] { return std::string(Draw(fine)->Print().ToUtf8()); };
+  const std::string before = drawn();
+  const double size[] = {2, 2, 2};
+  KIVISpecObject_var other;
+  const std::function<void()> steps[] = {
+      [&] { crate->remove(0); },
+      [&] {
+        ASSERT_EQ(KIVShapeServices::MakeBox(ContainerOf(holder), "Other", size, other), S_OK);
+        ASSERT_EQ(Stored()->AddShape(other, "", ""), S_OK);
+      }};
+  for (const auto& step : steps) ASSERT_EQ(application.Transaction(step), S_OK);
+  EXPECT_DOUBLE_EQ(Volume(*Draw(fine)), 8);
+  ASSERT_EQ(holder->Undo(), S_OK);
+  ASSERT_EQ(document->Undo(), S_OK);
+  EXPECT_EQ(drawn(), before);
+}
+
+TEST_F(Representation, AnUndoDrawsOnlyWhatItTouches) {
+  const KIVISpecObject_var face = KIVShapeServices::FindElement(crate, "Face.1");
+  Draw(fine);
+  const KIVRep_var triangles = Draw(face);
+  ASSERT_EQ(application.Transaction([&] { ASSERT_EQ(crate->SetName("Box"), S_OK); }), S_OK);
+  ASSERT_EQ(document->Undo(), S_OK);
+  EXPECT_EQ(Draw(face), triangles.Get());
+  Resize(2, 2, 3);
+  ASSERT_EQ(document->Undo(), S_OK);
+  EXPECT_DOUBLE_EQ(Volume(*Draw(fine)), 6);
+}
+
 TEST_F(Representation, TakesAFileWithoutLoadingIt) {
   ReopenHolderAlone();
   const KIVIPrsRep_var byPath = Make("PRDREP");
