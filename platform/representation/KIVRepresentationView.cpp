@@ -73,7 +73,10 @@ void KIVRepresentationView::SetMode(repMode mode) {
 KIVBaseUnknown_var KIVRepresentationView::FindDrawn(const KIVShapeLinks& links, int shape) {
   const KIVIDocId_var id = links.GetDocId(shape);
   KIVBaseUnknown_var drawn;
-  if (mode_ == RM_VISUALIZATION) drawn = KIVVisualizationFile::Open(id);
+  if (mode_ == RM_VISUALIZATION &&
+      KIVVisualizationFile::Holds(KIVDocumentServices::GetDocumentInSession(id), this)) {
+    drawn = KIVVisualizationFile::Open(id);
+  }
   if (mode_ == RM_DEFAULT) drawn = DrawnByWorkMode(links, shape, id);
   if (!drawn) drawn = links.GetShape(shape);
   return drawn ? drawn : KIVBaseUnknown_var(KIVVisualizationFile::Open(id));

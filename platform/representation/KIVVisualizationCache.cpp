@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cstring>
 #include <ctime>
+#include <memory>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
 
+#include "platform/document/KIVDocEnvManager.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocEnvironment.h"
@@ -29,15 +31,25 @@ namespace {
 // What follows the name of the document's file; "0" stands for a digit.
 constexpr std::string_view NameEnd = ".0000-00-00-00-00-00.cgr";
 
+using Head = KIVVisualizationFile::Head;
+
 // A time stamp lies inside its document's file. It is read again only when that file has changed.
 struct KnownStamps {
   struct Entry {
     fs::file_time_type written;
     KIVTime stamp{0};
-    bool hasFile = false;  // A visualization file was found or made for this state.
+    // Of the visualization file that was found or made for this state.
+    std::unique_ptr<const Head> head;
+    fs::file_time_type made;
   };
   std::unordered_map<KIVUnicodeString, Entry> ofDocument;
 };
+
+KnownStamps::Entry& KnownOf(const KIVUnicodeString& document, fs::file_time_type written) {
+  KnownStamps::Entry& known = KIVSessionState<KnownStamps>().ofDocument[document];
+  if (known.written != written) known = {written, 0, nullptr, {}};
+  return known;
+}
 
 // Nothing for what is no file.
 std::optional<fs::file_time_type> WhenWritten(const KIVUnicodeString& path) {
@@ -49,12 +61,9 @@ std::optional<fs::file_time_type> WhenWritten(const KIVUnicodeString& path) {
 }
 
 KIVTime StampOf(KIVIDocId& id, fs::file_time_type written) {
-  KnownStamps::Entry& known = KIVSessionState<KnownStamps>().ofDocument[id.GetIdentifier()];
-  if (known.written != written || !known.stamp.GetStatus()) {
-    known = {written};
-    if (FAILED(id.GetDocEnvironment()->GetRecord(&id, known.stamp))) known.stamp = 0;
-  }
-  return known.stamp;
+  KIVTime& stamp = KnownOf(id.GetIdentifier(), written).stamp;
+  if (!stamp.GetStatus() && FAILED(id.GetDocEnvironment()->GetRecord(&id, stamp))) stamp = 0;
+  return stamp;
 }
 
 KIVUnicodeString FileName(const KIVUnicodeString& document, const KIVTime& stamp) {
@@ -105,17 +114,17 @@ struct InPassing {
   ~InPassing() { KIVEndOpen(); }
 };
 
-HRESULT Produce(KIVIDocId& id, const KIVUnicodeString& path) {
+HRESULT Produce(KIVIDocId& id, const KIVTime& stored, const KIVUnicodeString& path) {
   const InPassing open;
   KIVDocument* document = nullptr;
   const HRESULT opened = KIVDocumentServices::Open(&id, document);
   if (FAILED(opened)) return E_FAIL;
-  // The file stands for the stored document, which unsaved changes hide.
-  if (opened == S_FALSE && document->GetDirty()) return E_FAIL;
+  // The file stands for the stored document.
+  if (opened == S_FALSE && !KIVVisualizationFile::IsAsStored(*document, stored)) return E_FAIL;
   const HRESULT written = KIVVisualizationFile::Write(*document, path);
   // Whoever has locked the document meanwhile keeps it.
   if (opened == S_OK) (void)KIVIUnload_var(document)->Unload();
-  if (FAILED(written)) return KIVCacheRefused;
+  if (written != S_OK) return written;
 
   DeleteOutdated(KIVToPath(path));
   if (const auto view =
@@ -125,23 +134,48 @@ HRESULT Produce(KIVIDocId& id, const KIVUnicodeString& path) {
   return S_OK;
 }
 
-HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeString& path) {
+/// Whether the other documents that went into the visualization file are as they were then.
+bool HasItsSources(const KnownStamps::Entry& known) {
+  return known.head && std::ranges::all_of(known.head->sources, [&](const auto& source) {
+           return WhenWritten(source.path) <= known.made &&
+                  KIVVisualizationFile::StoredTimeOf(source.path) == source.stamp;
+         });
+}
+
+/// Null unless the visualization file at that path is up to date.
+const Head* FindHead(const KIVUnicodeString& document, fs::file_time_type written,
+                     const KIVUnicodeString& path) {
+  // Two states of a document may share a stamp, which counts seconds.
+  const auto made = WhenWritten(path);
+  if (!made || *made < written) return nullptr;
+  KnownStamps::Entry& known = KnownOf(document, written);
+  if (!known.head || known.made != *made) {
+    std::optional<Head> head = KIVVisualizationFile::ReadHead(path);
+    known.head = head ? std::make_unique<const Head>(std::move(*head)) : nullptr;
+    known.made = *made;
+  }
+  return HasItsSources(known) ? known.head.get() : nullptr;
+}
+
+HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeString& path,
+             const Head** head = nullptr) {
   if (!id) return E_INVALIDARG;
   if (id->GetType() != "KIVPart" && id->GetType() != "KIVShape") return E_NOINTERFACE;
-  const auto written = WhenWritten(id->GetIdentifier());
+  const KIVUnicodeString document = id->GetIdentifier();
+  const auto written = WhenWritten(document);
   if (!written) return E_FAIL;
   const KIVTime stamp =
       knownStamp && knownStamp->GetStatus() ? *knownStamp : StampOf(*id, *written);
   if (!stamp.GetStatus()) return E_FAIL;
-  path = FileName(id->GetIdentifier(), stamp);
-  // Two states of a document may share a stamp, which counts seconds.
-  if (WhenWritten(path) < written) {
-    if (!produce) return E_FAIL;
-    if (const HRESULT result = Produce(*id, path); result != S_OK) return result;
+  path = FileName(document, stamp);
+  const Head* found = FindHead(document, *written, path);
+  if (!found && produce) {
+    const HRESULT result = Produce(*id, StampOf(*id, *written), path);
+    if (result != S_OK) return result;
+    found = FindHead(document, *written, path);
   }
-  KnownStamps::Entry& known = KIVSessionState<KnownStamps>().ofDocument[id->GetIdentifier()];
-  known.hasFile = known.written == *written;
-  return S_OK;
+  if (head) *head = found;
+  return found ? S_OK : E_FAIL;
 }
 
 }  // namespace
@@ -163,14 +197,30 @@ HRESULT KIVPrdRepServices::SeekInCacheDirectDocInfoAccess(
   return SeekInCache(document, kind, path, produce, idText, &stamp);
 }
 
+KIVTime KIVVisualizationFile::StoredTimeOf(const KIVUnicodeString& document) {
+  const auto written = WhenWritten(document);
+  KIVIDocId_var id;
+  if (!written || FAILED(KIVDocEnvManager::GetEnvironment("File")->GetDocId(document, "", id))) {
+    return 0;
+  }
+  return StampOf(*id, *written);
+}
+
+const Head* KIVVisualizationFile::GetHead(KIVIDocId* document) {
+  const Head* head = nullptr;
+  KIVUnicodeString path;
+  return Seek(document, false, nullptr, path, &head) == S_OK ? head : nullptr;
+}
+
 KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {
   // Nobody can have opened a file that was never found: that answer needs no disk.
   const auto& known = KIVSessionState<KnownStamps>().ofDocument;
   const auto entry = document ? known.find(document->GetIdentifier()) : known.end();
-  if (entry == known.end() || !entry->second.hasFile) return nullptr;
+  if (entry == known.end() || !entry->second.head) return nullptr;
   KIVDocument* const file =
       KIVDocumentServices::GetDocumentInSession(FileName(entry->first, entry->second.stamp));
-  return file && WhenWritten(entry->first) == entry->second.written ? file : nullptr;
+  if (!file || WhenWritten(entry->first) != entry->second.written) return nullptr;
+  return HasItsSources(entry->second) ? file : nullptr;
 }
 
 KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document) {

@@ -1,76 +1,238 @@
 #include "platform/representation/KIVVisualizationFile.h"
 
 #include <bit>
+#include <charconv>
 #include <cstdint>
+#include <fstream>
 #include <memory>
 #include <string>
 
+#include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocRoots.h"
+#include "platform/feature/KIVFeatureStore.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/representation/KIVGeometry.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVPrdRepServices.h"
 #include "platform/representation/KIVShapeLinks.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVRep.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::string_view Signature = "KIVcgr1\n";
+using Head = KIVVisualizationFile::Head;
+using Source = KIVVisualizationFile::Source;
+
+constexpr std::string_view Signature = "KIVcgr2\n", SignatureWithoutHead = "KIVcgr1\n";
 constexpr std::size_t WordSize = 4;
 
 void AppendWord(std::string& bytes, std::uint32_t word) {
   for (int shift = 0; shift < 32; shift += 8) bytes += static_cast<char>(word >> shift);
 }
 
+/// 0 when there are too few bytes.
 std::uint32_t TakeWord(std::string_view& bytes) {
+  if (bytes.size() < WordSize) return 0;
   std::uint32_t word = 0;
   for (int i = WordSize; i-- > 0;) word = word << 8 | static_cast<unsigned char>(bytes[i]);
   bytes.remove_prefix(WordSize);
   return word;
 }
 
-KIVListValKIVBaseUnknown_var ListDrawnElements(KIVDocument& document) {
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(
-      KIVIDocRoots_var(&document)->GiveDocRoots());
-  const KIVIProductRep_var product = roots && !roots->IsEmpty() ? (*roots)[1] : nullptr;
+template <class Number>
+Number TakeNumber(std::string_view& text) {
+  Number number = 0;
+  const char* const end = std::from_chars(text.data(), text.data() + text.size(), number).ptr;
+  text.remove_prefix(std::min<std::size_t>(end - text.data() + 1, text.size()));
+  return number;
+}
+
+// The head. A source lies at a path from the folder of the file, so that both can be moved.
+
+constexpr std::string_view From = "From", PartNumber = "PartNumber", Look = "Look";
+
+std::string EncodeHead(const Head& head, const fs::path& folder) {
+  std::string bytes;
+  const auto put = [&](std::string_view name, std::string_view value) {
+    ((bytes += name) += '\0') += value;
+    bytes += '\0';
+  };
+  for (const Source& source : head.sources) {
+    const fs::path path = KIVToPath(source.path), near = path.lexically_relative(folder);
+    put(From, std::to_string(source.stamp.GetTimeInSeconds()) + ' ' +
+                  (near.empty() ? path : near).string());
+  }
+  if (!head.partNumber.IsEmpty()) put(PartNumber, head.partNumber.ToUtf8());
+  std::string look;
+  for (int type = 0; type < KIVVisAll; ++type) {
+    if (unsigned value = 0; SUCCEEDED(head.look.GetValue(KIVVisPropertyType{type}, value))) {
+      look += std::to_string(type) + ' ' + std::to_string(value) + ' ';
+    }
+  }
+  if (!look.empty()) put(Look, look);
+  return bytes;
+}
+
+Head DecodeHead(std::string_view bytes, const fs::path& folder) {
+  const auto take = [&] {
+    const std::string_view text = bytes.substr(0, bytes.find('\0'));
+    bytes.remove_prefix(std::min(text.size() + 1, bytes.size()));
+    return text;
+  };
+  Head head;
+  while (!bytes.empty()) {
+    const std::string_view name = take();
+    std::string_view value = take();
+    if (name == From) {
+      const KIVTime stamp(TakeNumber<long long>(value));
+      head.sources.push_back({KIVFromPath((folder / value).lexically_normal()), stamp});
+    } else if (name == PartNumber) {
+      head.partNumber = KIVUnicodeString(value);
+    } else if (name == Look) {
+      while (!value.empty()) {
+        const KIVVisPropertyType type{TakeNumber<int>(value)};
+        head.look.SetValue(type, TakeNumber<unsigned>(value));
+      }
+    }
+  }
+  return head;
+}
+
+/// Takes the head out of the bytes of a file; nothing when they are none.
+std::optional<std::string_view> TakeHead(std::string_view& bytes) {
+  const bool hasHead = bytes.starts_with(Signature);
+  if (!hasHead && !bytes.starts_with(SignatureWithoutHead)) return std::nullopt;
+  bytes.remove_prefix(Signature.size());
+  const std::size_t length = hasHead ? TakeWord(bytes) : 0;
+  if (bytes.size() < length) return std::nullopt;
+  const std::string_view head = bytes.substr(0, length);
+  bytes.remove_prefix(length);
+  return head;
+}
+
+// What is shown
+
+KIVBaseUnknown_var RootOf(const KIVDocument* document) {
+  const KIVIDocRoots_var holder(document);
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(holder ? holder->GiveDocRoots()
+                                                                   : nullptr);
+  return roots && !roots->IsEmpty() ? (*roots)[1] : nullptr;
+}
+
+/// Empty for a document that is no part.
+KIVIPrdRepresentation_var ShownRepresentationOf(const KIVDocument* document) {
+  const KIVIProductRep_var part = RootOf(document);
   KIVIPrdRepresentation_var shown;
-  if (!product || FAILED(product->GetDefaultRep(shown))) {
-    return KIVShapeServices::ListElements(&document);
+  return part && SUCCEEDED(part->GetDefaultRep(shown)) ? shown : nullptr;
+}
+
+void AppendTriangles(KIVBaseUnknown* shapeOrDocument, std::vector<float>& triangles) {
+  if (const KIVDocument_var file(shapeOrDocument); file && file->IsAKindOf("cgr")) {
+    const auto read = KIVVisualizationFile::Read(file->StorageName());
+    if (read) triangles.insert(triangles.end(), read->begin(), read->end());
+    return;
   }
-  KIVListValKIVBaseUnknown_var elements;
-  const KIVShapeLinks links(shown);
-  for (int shape = 1; shape <= links.GetCount(); ++shape) {
-    elements.Append(KIVShapeServices::ListElements(links.GetShape(shape)));
+  for (const KIVGeometry_var element : KIVShapeServices::ListElements(shapeOrDocument)) {
+    const std::vector<double> corners = element->GetTriangles();
+    const std::size_t rest = corners.size() % KIV3DMeshRep::NumbersPerTriangle;
+    triangles.insert(triangles.end(), corners.begin(), corners.end() - rest);
   }
-  return elements;
 }
 
 }  // namespace
 
+bool KIVVisualizationFile::IsAsStored(const KIVDocument& document, const KIVTime& stored) {
+  KIVTime held(0);
+  return !document.SaveOperationAllowed() ||
+         (!document.GetDirty() && SUCCEEDED(document.GetTimeStamp(held)) && held == stored);
+}
+
 HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeString& path) {
-  std::string numbers;
-  for (const KIVGeometry_var element : ListDrawnElements(document)) {
-    std::vector<double> corners = element->GetTriangles();
-    corners.resize(corners.size() - corners.size() % KIV3DMeshRep::NumbersPerTriangle);
-    for (const double number : corners) {
-      AppendWord(numbers, std::bit_cast<std::uint32_t>(static_cast<float>(number)));
+  Head head;
+  std::vector<float> triangles;
+  const KIVBaseUnknown_var root = RootOf(&document);
+  const KIVIPrdRepresentation_var shown = ShownRepresentationOf(&document);
+  if (!shown) AppendTriangles(&document, triangles);
+  const KIVShapeLinks links(shown);
+  for (int i = 1; shown && i <= links.GetCount(); ++i) {
+    const KIVIDocId_var id = links.GetDocId(i);
+    if (!id) continue;
+    KIVDocument* source = nullptr;
+    // Whatever the cache says: nothing else will draw it.
+    const HRESULT opened = KIVDocumentServices::Open(id, source);
+    AppendTriangles(links.attributes->GetObject(links.key, i, IN_SESSION), triangles);
+    if (source == &document) continue;
+    head.sources.push_back({id->GetIdentifier(), StoredTimeOf(id->GetIdentifier())});
+    if (opened == S_FALSE && !IsAsStored(*source, head.sources.back().stamp)) return E_FAIL;
+    if (opened == S_OK) (void)KIVDocumentServices::Remove(source);  // it goes with this one
+  }
+
+  if (const KIVISpecAttrAccess_var attributes = root) {
+    KIVISpecAttrKey* const partNumber = attributes->GetAttrKey("_PartNumber");
+    if (partNumber) head.partNumber = attributes->GetString(partNumber);
+  }
+  if (const KIVIVisProperties_var look = shown ? root : nullptr) {
+    for (const int group : {KIVVisGlobal, KIVVisLook}) {
+      (void)look->GetPropertiesAtt(head.look, KIVVisAll, group);
     }
   }
-  std::string head(Signature);
-  AppendWord(head, numbers.size() / (WordSize * KIV3DMeshRep::NumbersPerTriangle));
-  return KIVWriteFile(KIVToPath(path), head + numbers);
+  const std::string values = EncodeHead(head, KIVToPath(path).parent_path());
+  std::string bytes(Signature);
+  AppendWord(bytes, values.size());
+  bytes += values;
+  AppendWord(bytes, triangles.size() / KIV3DMeshRep::NumbersPerTriangle);
+  bytes.reserve(bytes.size() + WordSize * triangles.size());
+  for (const float number : triangles) AppendWord(bytes, std::bit_cast<std::uint32_t>(number));
+  return SUCCEEDED(KIVWriteFile(KIVToPath(path), bytes)) ? S_OK : KIVCacheRefused;
 }
 
 std::optional<std::vector<float>> KIVVisualizationFile::Read(const KIVUnicodeString& path) {
   const std::optional<std::string> file = KIVReadFile(KIVToPath(path));
-  if (!file || !file->starts_with(Signature) || file->size() < Signature.size() + WordSize) {
-    return std::nullopt;
-  }
-  std::string_view bytes = std::string_view(*file).substr(Signature.size());
+  std::string_view bytes = file ? *file : std::string_view();
+  if (!TakeHead(bytes) || bytes.size() < WordSize) return std::nullopt;
   const std::uint64_t count = std::uint64_t{TakeWord(bytes)} * KIV3DMeshRep::NumbersPerTriangle;
   if (bytes.size() != count * WordSize) return std::nullopt;
   std::vector<float> corners(count);
   for (float& number : corners) number = std::bit_cast<float>(TakeWord(bytes));
   return corners;
+}
+
+std::optional<Head> KIVVisualizationFile::ReadHead(const KIVUnicodeString& path) {
+  // Mostly all of it; the triangles behind it may take gigabytes.
+  std::string bytes(4096, '\0');
+  std::ifstream file(KIVToPath(path), std::ios::binary);
+  bytes.resize(file.read(bytes.data(), bytes.size()).gcount());
+  std::string_view start = bytes;
+  if (start.starts_with(Signature)) {
+    start.remove_prefix(Signature.size());
+    const std::size_t length = Signature.size() + WordSize + TakeWord(start);
+    std::error_code error;
+    if (length > bytes.size() && length <= fs::file_size(KIVToPath(path), error) && !error) {
+      const std::size_t read = bytes.size();
+      bytes.resize(length);
+      file.clear();
+      file.read(bytes.data() + read, length - read);
+    }
+  }
+  start = bytes;
+  const std::optional<std::string_view> head = TakeHead(start);
+  if (!head) return std::nullopt;
+  return DecodeHead(*head, KIVToPath(path).parent_path());
+}
+
+bool KIVVisualizationFile::Holds(const KIVDocument* document,
+                                 const KIVBaseUnknown* representation) {
+  const KIVISpecObject_var shown = ShownRepresentationOf(document);
+  if (!shown || KIVSpecObjServices::IsMadeFrom(representation, shown)) return true;
+  for (KIVISpecObject_var each(representation); each; each = each->GetReference()) {
+    if (KIVFeatureStore::DocumentOf(each) == document) return false;
+  }
+  return true;
 }

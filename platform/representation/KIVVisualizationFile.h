@@ -3,24 +3,58 @@
 #include <optional>
 #include <vector>
 
-#include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVTime.h"
+#include "platform/system/KIVUnicodeString.h"
+#include "platform/visualization/KIVVisPropertiesValues.h"
 
 class KIVDocument;
 class KIVIDocId;
 
-/// The triangles of a document in a file of their own: the eight bytes "KIVcgr1\n", the number of
-/// triangles, then nine single-precision numbers for each; four bytes a number, little-endian.
+/// What is shown of a part or a document of shapes while it is not loaded, in a file beside it. A
+/// part's file holds its default representation, any other one all shapes.
 /// KIVPrdRepServices::SeekInCache finds and makes these files.
+///
+/// Such a file begins with the eight bytes "KIVcgr2\n". The length of the head follows, the head,
+/// the number of triangles, and nine single-precision numbers for each; four bytes a number,
+/// little-endian. The head is a row of names and values, texts that each end with a zero; a reader
+/// skips names that it does not know. A file that begins with "KIVcgr1\n" has no head.
 class KIVVisualizationFile {
  public:
-  /// The triangles of a part's default representation, or of all shapes of any other document. A
-  /// failure leaves the path as it was.
-  static HRESULT Write(KIVDocument& document, const KIVUnicodeString& path);
-  /// Nothing for a file that is missing or damaged.
-  static std::optional<std::vector<float>> Read(const KIVUnicodeString& path);
+  /// Another document whose shapes the file holds, in the state of that time; 0: it had no file.
+  struct Source {
+    KIVUnicodeString path;
+    KIVTime stamp;
+  };
+  struct Head {
+    std::vector<Source> sources;
+    KIVUnicodeString partNumber;
+    KIVVisPropertiesValues look;  ///< What the root sets itself.
+  };
 
-  /// The open visualization file of a document; null when none that is up to date is open.
+  /// E_FAIL while the session holds another state of one of the sources than their files do.
+  /// KIVCacheRefused: the file cannot be written, and the path is as it was.
+  static HRESULT Write(KIVDocument& document, const KIVUnicodeString& path);
+  /// The triangles; nothing for a file that is missing or damaged.
+  static std::optional<std::vector<float>> Read(const KIVUnicodeString& path);
+  static std::optional<Head> ReadHead(const KIVUnicodeString& path);
+
+  /// Whether the file of an open document shows what this representation does: of the
+  /// representations that a part has, only the default one is there.
+  static bool Holds(const KIVDocument* document, const KIVBaseUnknown* representation);
+
+  // These answer null when there is no file that is up to date: made from the stored states of the
+  // document and of all sources.
+
+  /// The file as an open document, if it is one.
   static KIVDocument* GetInSession(KIVIDocId* document);
   /// The same, but opens an existing one.
   static KIVDocument* Open(KIVIDocId* document);
+  /// Valid until the next call of one of these three for the same document.
+  static const Head* GetHead(KIVIDocId* document);
+
+  /// Whether an open document is in the state of that time. One with unsaved changes is not; nor is
+  /// one that somebody else has saved since it was read.
+  static bool IsAsStored(const KIVDocument& document, const KIVTime& stored);
+  /// The time of the state that a document's file holds; 0 without a file.
+  static KIVTime StoredTimeOf(const KIVUnicodeString& document);
 };

@@ -7,6 +7,8 @@
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVTime.h"
 
+using namespace std::string_literals;
+
 namespace {
 
 class Cache : public WithCrate {
@@ -76,6 +78,22 @@ TEST_F(Cache, AFileOlderThanItsDocumentIsStaleWhateverItsName) {
   EXPECT_EQ(KIVVisualizationFile::Open(id), nullptr) << "although it is open";
 }
 
+TEST_F(Cache, NoSessionStoresAnOlderStateAsWhatSomebodyElseHasSaved) {
+  const std::string small = folder.Read("Crate.KIVShape");
+  now += 65;
+  Reopen();
+  Resize(2, 2, 3);
+  SaveAndClose();
+  const std::string big = folder.Read("Crate.KIVShape");
+  folder.Write("Crate.KIVShape", small);
+  Reopen();
+  folder.Write("Crate.KIVShape", big);
+  EXPECT_EQ(Seek(1), E_FAIL);
+  ASSERT_EQ(KIVDocumentServices::Remove(document), S_OK);
+  ASSERT_EQ(Seek(1), S_OK);
+  EXPECT_DOUBLE_EQ(Volume(*Draw(KIVVisualizationFile::Open(id))), 12);
+}
+
 TEST_F(Cache, TellsWhyThereIsNoFile) {
   Reopen();
   Resize(2, 2, 3);
@@ -97,9 +115,11 @@ TEST_F(Cache, ADamagedFileGivesNoTriangles) {
   ASSERT_TRUE(KIVVisualizationFile::Read(found));
   for (const std::string& bytes :
        {std::string(), whole.substr(0, 10), whole.substr(0, 100), whole + "x",
-        "x" + whole.substr(1), whole.substr(0, 8) + "\xFF\xFF\xFF\xFF"}) {
+        "x" + whole.substr(1), whole.substr(0, 8) + "\xFF\xFF\xFF\xFF",
+        "KIVcgr1\n\xFF\xFF\xFF\xFF"s}) {
     EXPECT_FALSE(KIVVisualizationFile::Read(folder.Write(First, bytes))) << bytes.size();
   }
+  EXPECT_TRUE(KIVVisualizationFile::Read(folder.Write(First, "KIVcgr1\n\0\0\0\0"s)));
 }
 
 }  // namespace

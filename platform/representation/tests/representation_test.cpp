@@ -14,6 +14,7 @@
 #include "platform/representation/KIVPrsRepModify.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/representation/KIVVirtualRep.h"
+#include "platform/representation/KIVVisualizationFile.h"
 #include "platform/representation/tests/Shapes.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
@@ -151,6 +152,47 @@ TEST_F(Representation, WithTheCacheOnDrawsTheFileUntilTheShapeIsLoaded) {
   EXPECT_THAT(Draw(fine)->Print().ConvertToChar(), StartsWith("PRDREP\n  Crate\n"));
   ASSERT_EQ(fine->SwapShape(RM_VISUALIZATION), S_OK);
   EXPECT_EQ(Draw(fine)->Print(), "PRDREP\n  cgr triangles(12)\n");
+}
+
+// The holder stands for a part: it has a bag, whose default shows the crate of another document.
+TEST_F(Representation, TheFileOfAPartFollowsTheOtherDocumentsThatItShows) {
+  const KIVIDocId_var part = holder->GetDocId();
+  const auto volume = [&](int produce) {
+    char* file = nullptr;
+    const HRESULT result = KIVPrdRepServices::SeekInCache(part, "cgr", file, produce, "", nullptr);
+    const std::unique_ptr<char[]> owner(file);
+    return result == S_OK ? Volume(*Draw(KIVVisualizationFile::Open(part))) : 0;
+  };
+  ReopenHolderAlone();
+  ASSERT_EQ(KIVDocumentServices::Remove(holder), S_OK);
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  EXPECT_EQ(volume(/*produce=*/1), 6);
+  EXPECT_EQ(KIVDocumentServices::GetDocumentInSession(path), nullptr);
+  const auto* const head = KIVVisualizationFile::GetHead(part);
+  ASSERT_TRUE(head && head->sources.size() == 1);
+  EXPECT_EQ(head->sources[0].path, path);
+
+  Reopen();
+  Resize(2, 2, 3);
+  EXPECT_EQ(volume(0), 6) << "the stored document is unchanged";
+  SaveAndClose();
+  EXPECT_EQ(volume(0), 0);
+  EXPECT_EQ(volume(1), 12);
+}
+
+TEST_F(Representation, IsNotDrawnFromAFileThatHoldsAnother) {
+  const double size[] = {2, 2, 2};
+  KIVISpecObject_var box;
+  ASSERT_EQ(KIVShapeServices::MakeBox(ContainerOf(holder), "Box", size, box), S_OK);
+  const KIVIPrdRepresentation_var coarse = AddRepresentation("Coarse");
+  ASSERT_EQ(KIVIPrsRep_var(coarse)->AddShape(box, "", ""), S_OK);
+  ASSERT_EQ(KIVDocumentServices::Save(document), S_OK);
+  ASSERT_EQ(KIVDocumentServices::Save(holder), S_OK);
+  char* file = nullptr;
+  ASSERT_EQ(KIVPrdRepServices::SeekInCache(holder->GetDocId(), "cgr", file, 1, "", nullptr), S_OK);
+  delete[] file;
+  ASSERT_EQ(coarse->SwapShape(RM_VISUALIZATION), S_OK);
+  EXPECT_EQ(Volume(*Draw(coarse)), 8);
 }
 
 TEST_F(Representation, DrawsWhatTheWorkModeOfALoadedDocumentSays) {
