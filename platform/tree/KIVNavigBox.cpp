@@ -49,10 +49,14 @@ KIVNavigNode_var ShownNode(KIVNavigTree& tree, const KIVPathElement& path) {
 }
 
 bool CanExpand(KIVNavigNode& node) {
-  KIVINavigNodeCtrl::ExpansionMode mode = KIVINavigNodeCtrl::ByChildren;
-  const HRESULT result = KIVINavigNodeCtrl_var(&node)->GetExpansionMode(mode);
-  return (SUCCEEDED(result) && mode == KIVINavigNodeCtrl::Always) ||
-         KIVNodeChildrenOf(node.GetObject());
+  bool canExpand = false;
+  KIVAskForNode([&] {
+    KIVINavigNodeCtrl::ExpansionMode mode = KIVINavigNodeCtrl::ByChildren;
+    const HRESULT result = KIVINavigNodeCtrl_var(&node)->GetExpansionMode(mode);
+    canExpand = (SUCCEEDED(result) && mode == KIVINavigNodeCtrl::Always) ||
+                KIVNodeChildrenOf(node.GetObject());
+  });
+  return canExpand;
 }
 
 void PrintNodes(Nodes nodes, int depth, std::string& out) {

@@ -4,8 +4,10 @@
 #include <unordered_map>
 
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/system/KIVLog.h"
 #include "platform/system/KIVMetaClass.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/tree/KIVINavigModify.h"
 #include "platform/tree/KIVINavigateObject.h"
 
 KIV_DEFINE_CLASS(KIVNavigNode, KIVBaseUnknown, KIVImplementation)
@@ -49,26 +51,43 @@ KIVNavigNode::KIVNavigNode(KIVNavigTree& tree, KIVNavigNode* father, KIVBaseUnkn
 }
 
 void KIVNavigNode::Reset() {
-  icon_ = "";
-  masks_.clear();
+  look_.icon = "";
+  look_.masks.clear();
 }
 
 void KIVNavigNode::AddMask(const KIVUnicodeString& name, int place1, int place2, int value) {
-  if (value) masks_.push_back({name, place1, place2});
+  if (value) look_.masks.push_back({name, place1, place2});
+}
+
+void KIVNavigNode::DrawLook() {
+  Look before = look_;
+  if (!KIVAskForNode([&] { KIVINavigModify_var(this)->UpdateElem(&instance); })) {
+    look_ = std::move(before);
+  }
 }
 
 void KIVNavigNode::Describe(std::string& line) const {
   line += text.ToUtf8();
-  if (!icon_.IsEmpty() || !masks_.empty()) {
-    line.append(" [").append(icon_.ToUtf8());
-    for (const Mask& mask : masks_) {
+  if (!look_.icon.IsEmpty() || !look_.masks.empty()) {
+    line.append(" [").append(look_.icon.ToUtf8());
+    for (const Mask& mask : look_.masks) {
       line.append(" ").append(mask.name.ToUtf8());
       line += '(' + std::to_string(mask.place1) + ',' + std::to_string(mask.place2) + ')';
     }
     line += ']';
   }
-  if (uiActive_) line += " active(" + std::to_string(displayCode_) + ')';
+  if (look_.uiActive) line += " active(" + std::to_string(look_.displayCode) + ')';
   if (selected) line += " selected";
+}
+
+bool KIVAskForNode(const std::function<void()>& ask) {
+  try {
+    ask();
+    return true;
+  } catch (const std::exception& error) {
+    KIVSysLogAbend((KIVString("A node of the tree failed: ") + error.what()).c_str());
+    return false;
+  }
 }
 
 KIVUnicodeString KIVNodeTextOf(KIVBaseUnknown* object) {

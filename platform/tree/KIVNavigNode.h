@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -29,13 +30,15 @@ class KIVNavigNode final : public KIVIGraphNode {
   KIVNavigNode(KIVNavigTree& tree, KIVNavigNode* father, KIVBaseUnknown* object);
 
   void Reset() override;
-  void SetIcon(const KIVUnicodeString& name) override { icon_ = name; }
+  void SetIcon(const KIVUnicodeString& name) override { look_.icon = name; }
   void AddMask(const KIVUnicodeString& name, int place1, int place2, int value) override;
-  void SetUIActiveMark(int marked) override { uiActive_ = marked != 0; }
-  int GetUIActiveMark() override { return uiActive_; }
-  void SetDisplayCode(int code) override { displayCode_ = code; }
+  void SetUIActiveMark(int marked) override { look_.uiActive = marked != 0; }
+  int GetUIActiveMark() override { return look_.uiActive; }
+  void SetDisplayCode(int code) override { look_.displayCode = code; }
 
   KIVBaseUnknown* GetObject() const { return instance.GetReference(); }
+  /// Asks the node class; the look stays as it was when that fails.
+  void DrawLook();
   /// Text, look and marks, without a line end.
   void Describe(std::string& line) const;
 
@@ -56,11 +59,19 @@ class KIVNavigNode final : public KIVIGraphNode {
     int place1, place2;
   };
 
-  bool uiActive_ = false;
-  int displayCode_ = 0;
-  KIVUnicodeString icon_;
-  std::vector<Mask> masks_;
+  struct Look {
+    bool uiActive = false;
+    int displayCode = 0;
+    KIVUnicodeString icon;
+    std::vector<Mask> masks;
+  };
+
+  Look look_;
 };
+
+/// Calls what others have written for a node. False when that raises an error, which is logged: a
+/// tree is drawn at the end of a command, and neither that nor the other nodes must suffer.
+bool KIVAskForNode(const std::function<void()>& ask);
 
 /// The text of the object's node; empty when it gives none.
 KIVUnicodeString KIVNodeTextOf(KIVBaseUnknown* object);

@@ -4,7 +4,6 @@
 
 #include "platform/command/KIVApplication.h"
 #include "platform/system/KIVSessionState.h"
-#include "platform/tree/KIVINavigModify.h"
 #include "platform/tree/KIVINavigateObject.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
@@ -99,8 +98,16 @@ void KIVNavigTree::RemoveAllRoots() {
     RemoveCallback(this, nullptr, root.subscription);
   }
   rootsShown_ = 0;
+  refused_.clear();
   Drop(std::exchange(rootNodes_, {}));
   marked_.clear();
+}
+
+std::vector<KIVNavigNode_var> KIVNavigTree::GetRootNodes() const {
+  std::vector<KIVNavigNode_var> present;
+  std::ranges::copy_if(rootNodes_, std::back_inserter(present),
+                       [](const auto& node) { return !node->GetObject()->IsNull(); });
+  return present;
 }
 
 KIVNavigContainer& KIVNavigTree::ContainerOf(const KIVNavigNode& node) {
@@ -159,15 +166,15 @@ void KIVNavigTree::Draw(KIVNavigNode& node) {
   const unsigned marks = std::exchange(node.marked, 0);
   node.drawn |= marks;
 
-  if (marks & KIVNodeText) node.text = KIVNodeTextOf(node.GetObject());
-  if (marks & KIVNodeLook) KIVINavigModify_var(&node)->UpdateElem(&node.instance);
+  if (marks & KIVNodeText) KIVAskForNode([&] { node.text = KIVNodeTextOf(node.GetObject()); });
+  if (marks & KIVNodeLook) node.DrawLook();
   if (!node.tree) return;
   // After the look: a node class may set the depth of its container.
   if ((marks & KIVNodeNew) && ContainerOf(node).GetController()->GetDepth() != 0 &&
       !ShowsAFatherAgain(node)) {
     Expand(node);
   }
-  if ((marks & KIVNodeChildren) && node.container) ListChildren(node);
+  if ((marks & KIVNodeChildren) && node.container) KIVAskForNode([&] { ListChildren(node); });
   if (marks & KIVNodeBelow) {
     for (const KIVNavigNode_var& child : node.children) Mark(*child, KIVNodeItself | KIVNodeBelow);
   }
@@ -210,7 +217,10 @@ void KIVNavigTree::ListChildren(KIVNavigNode& node) {
 
 KIVNavigNode_var KIVNavigTree::MakeNode(KIVNavigNode* father, KIVBaseUnknown* object) {
   if (!object || !object->Answers<KIVINavigateObject>()) return nullptr;
-  if (container_.GetController()->GetNoDuplicate() && nodesOf_.contains(object)) return nullptr;
+  if (container_.GetController()->GetNoDuplicate() && nodesOf_.contains(object)) {
+    if (father) refused_[object] = father;
+    return nullptr;
+  }
   KIVNavigNode_var node = KIVNew<KIVNavigNode>(*this, father, object);
   nodesOf_.emplace(object, node);
   Mark(*node, KIVNodeItself | KIVNodeNew);
@@ -238,5 +248,9 @@ void KIVNavigTree::Drop(std::vector<KIVNavigNode_var> nodes) {
     Unindex(*node);
     node->tree = nullptr;
     node->father = nullptr;
+    const auto refused = refused_.extract(node->GetObject());
+    if (!refused || !refused.mapped()->tree) continue;
+    refused.mapped()->drawn &= ~KIVNodeChildren;
+    Mark(*refused.mapped(), KIVNodeChildren);
   }
 }

@@ -23,7 +23,8 @@ class KIVNavigTree final : public KIVCommand {
 
   void AddRoot(KIVBaseUnknown* object);
   void RemoveAllRoots();
-  const std::vector<KIVNavigNode_var>& GetRootNodes() const { return rootNodes_; }
+  /// Without those whose object is removed; an undo may bring it back.
+  std::vector<KIVNavigNode_var> GetRootNodes() const;
   bool HasNodes() const { return !nodesOf_.empty(); }
   KIVNavigContainer& GetContainer() { return container_; }
   KIVNavigContainer& ContainerOf(const KIVNavigNode& node);
@@ -54,6 +55,8 @@ class KIVNavigTree final : public KIVCommand {
   std::size_t rootsShown_ = 0;
   std::vector<KIVNavigNode_var> rootNodes_;
   std::unordered_multimap<const KIVBaseUnknown*, KIVNavigNode*> nodesOf_;
+  /// Objects that had a node already, each with the latest father that would have shown it too.
+  std::unordered_map<const KIVBaseUnknown*, KIVNavigNode_var> refused_;
   std::deque<KIVNavigNode_var> marked_;
   unsigned pass_ = 0;
   bool drawing_ = false;

@@ -11,7 +11,7 @@
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
-#include "product/model/PrdLists.h"
+#include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
@@ -19,9 +19,7 @@ namespace {
 template <class Provider>
 std::vector<KIV_var<Provider>> ProvidersOf(KIVDocument* document, const IID& iid) {
   std::vector<KIV_var<Provider>> providers;
-  KIVListPtrKIVBaseUnknown* listed = nullptr;
-  if (const KIVIProviders_var registry{document}) (void)registry->ListProviders(iid, listed);
-  for (KIVBaseUnknown* const object : TakeList(listed)) {
+  for (KIVBaseUnknown* const object : PrdProvidersOf(KIVIProviders_var(document), iid)) {
     if (KIV_var<Provider> provider{object}) providers.push_back(std::move(provider));
   }
   return providers;

@@ -6,15 +6,14 @@
 #include "platform/feature/KIVIProviders.h"
 #include "platform/system/KIVLog.h"
 #include "product/model/KIVPrdProviderFunctorBase.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
 
 HRESULT Visit(KIVIProviders* registry, KIVPrdProviderFunctorBase& functor, bool backwards) {
   if (!registry) return E_POINTER;
-  KIVListPtrKIVBaseUnknown providers;
-  KIVListPtrKIVBaseUnknown* list = &providers;
-  if (FAILED(registry->ListProviders(functor.GetIID(), list))) return S_OK;
+  auto providers = PrdProvidersOf(registry, functor.GetIID());
   if (backwards) std::reverse(providers.begin(), providers.end());
 
   HRESULT result = S_OK;
@@ -40,6 +39,13 @@ HRESULT KIVProvidersServices::GetProvidersFromFeature(KIVBaseUnknown* object,
                                                       KIVIProviders*& registry) {
   registry = KIVIProviders_var(PrdDocumentOf(object)).Detach();
   return registry ? S_OK : E_FAIL;
+}
+
+std::vector<KIVPin<KIVBaseUnknown>> PrdProvidersOf(KIVIProviders* registry, const IID& iid) {
+  KIVListPtrKIVBaseUnknown* list = nullptr;
+  if (registry) (void)registry->ListProviders(iid, list);
+  const auto listed = TakeList(list);
+  return {listed.begin(), listed.end()};
 }
 
 void PrdAskProvider(const std::function<void()>& ask) {

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVPin.h"
 
 class KIVIProviders;
 class KIVPrdProviderFunctorBase;
@@ -20,6 +22,10 @@ class KIVProvidersServices {
   /// The registry of the object's document, with a reference; E_FAIL when it has no document.
   static HRESULT GetProvidersFromFeature(KIVBaseUnknown* object, KIVIProviders*& registry);
 };
+
+/// The providers of an interface, in the order of the registry, which may be null. Each is held:
+/// one that is asked may withdraw the others.
+std::vector<KIVPin<KIVBaseUnknown>> PrdProvidersOf(KIVIProviders* registry, const IID& iid);
 
 /// Asks a provider for its part of a node or a 3D view. One that raises an error is logged and adds
 /// nothing more: both are drawn at the end of a command, which must not fail for it.

@@ -21,6 +21,7 @@
 #include "product/model/KIVPrdNewWorkModeServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
@@ -153,11 +154,10 @@ HRESULT KIVAsmProductMethod::ModifyShortHelp(KIVUnicodeString& text) {
 
 HRESULT KIVAsmProductMethod::GetShortHelpFromPDM(KIVUnicodeString& text) {
   const KIVIProduct_var product = Product();
-  const KIVIProviders_var registry = PrdDocumentOf(product);
-  KIVListPtrKIVBaseUnknown* list = nullptr;
-  if (registry) (void)registry->ListProviders(IID_KIVIPrdNodeShortHelpProvider, list);
-  const auto providers = TakeList(list);
-  const KIVIPrdNodeShortHelpProvider_var provider = providers.Size() == 1 ? providers[1] : nullptr;
+  const auto providers =
+      PrdProvidersOf(KIVIProviders_var(PrdDocumentOf(product)), IID_KIVIPrdNodeShortHelpProvider);
+  const KIVIPrdNodeShortHelpProvider_var provider =
+      providers.size() == 1 ? providers[0].Get() : nullptr;
   if (!provider) return E_FAIL;
   (void)provider->GetShortHelp(product.GetComponent(), text);
   return S_OK;

@@ -35,6 +35,7 @@
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelServices.h"
+#include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/tree/KIVPrdTraceServices.h"
@@ -203,9 +204,7 @@ HRESULT PrdDebugShowProviders(KIVBaseUnknown* object, int* count, ProviderInfo**
 
   std::vector<ProviderInfo> found;
   for (const auto& [iid, name] : kInterfaces) {
-    KIVListPtrKIVBaseUnknown* registered = nullptr;
-    (void)registry->ListProviders(iid, registered);
-    for (KIVBaseUnknown* provider : TakeList(registered)) {
+    for (KIVBaseUnknown* const provider : PrdProvidersOf(registry, iid)) {
       found.push_back({name, ClassOf(provider)});
     }
   }

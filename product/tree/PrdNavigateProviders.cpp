@@ -13,6 +13,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdReadSetting.h"
@@ -206,11 +207,9 @@ void KIVNavigServices::ManageNavigateProviders(KIVDocument* document, int mode) 
     (void)registry->AddProvider(IID_KIVINavigateProvider, KIVNew<KIVProductsNodeProvider>());
     return;
   }
-  KIVListPtrKIVBaseUnknown* providers = nullptr;
-  (void)registry->ListProviders(IID_KIVINavigateProvider, providers);
-  for (KIVBaseUnknown* const provider : TakeList(providers)) {
+  for (KIVBaseUnknown* const provider : PrdProvidersOf(registry, IID_KIVINavigateProvider)) {
     if (provider->GetImpl()->IsAKindOf("KIVProductsNodeProvider")) {
-      (void)registry->RemoveProvider(IID_KIVINavigateProvider, KIVBaseUnknown_var(provider));
+      (void)registry->RemoveProvider(IID_KIVINavigateProvider, provider);
     }
   }
 }

@@ -1,6 +1,8 @@
 // The node "Products".
 
-#include "product/model/KIVPrdModelAccess.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/tree/PrdGroups.h"
 #include "product/tree/PrdNodes.h"
 
@@ -13,8 +15,7 @@ KIVListValKIVUnicodeString* PrdProductsContainer::GetIdentificators() {
 }
 
 KIVListValKIVBaseUnknown_var* PrdProductsContainer::GetChildren() {
-  if (!m_product) return nullptr;
-  return m_product->ListValues(kPrdKeys.ASMPRODUCT_Component, "KIVIProduct");
+  return NewListOrNull(PrdAllComponentsOf(m_product, "KIVIProduct"));
 }
 
 class PrdProductsContainerNode final : public KIVNodeExtension {

@@ -7,6 +7,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVOsmSUHandler.h"
@@ -193,6 +194,53 @@ TEST_F(Tree, ShowsAnObjectOnceWhenAskedTo) {
   EXPECT_EQ(Shown(), "- pantry\n  + cupboard\n- top\n  . honey [I_Jar]\n");
   box.RemoveAllRoots();
   EXPECT_EQ(Shown(), "");
+}
+
+TEST_F(Tree, AnObjectShownOnceFollowsItsMove) {
+  box.GetController()->SetNoDuplicate();
+  box.GetController()->SetDepth(2);
+  EXPECT_THAT(Shown(), HasSubstr("- top\n    . honey"));
+  const KIVISpecObject_var floor = Make("Shelf", "floor", pantry);
+  Put(honey, floor);
+  const KIVIRedrawEvent_var before(top), after(floor);
+  KIVIRedrawEvent_var(pantry)->Redraw();
+  EXPECT_THAT(Shown(), Not(HasSubstr("- floor"))) << "it would be shown twice";
+  const KIVISpecAttrAccess_var left(top);
+  ASSERT_EQ(left->RemoveAll(left->GetAttrKey("Holds")), S_OK);
+  before->Redraw();
+  EXPECT_THAT(Shown(), HasSubstr("- floor\n    . honey"));
+}
+
+TEST_F(Tree, LeavesOutARootThatIsRemovedUntilItIsBack) {
+  box.AddRoot(top);
+  const std::string before = Shown();
+  ASSERT_EQ(application.Transaction([&] {
+    top->remove(0);
+    KIVIRedrawEvent_var(pantry)->Redraw();
+  }),
+            S_OK);
+  EXPECT_EQ(Shown(), "- pantry\n  + cupboard\n");
+  ASSERT_EQ(KIVILinkableObject_var(pantry)->GetDocument()->Undo(), S_OK);
+  KIVIRedrawEvent_var(pantry)->Redraw();
+  EXPECT_EQ(Shown(), before);
+}
+
+TEST_F(Tree, ANodeThatFailsStaysAsItWasAndCostsNobodyItsCommand) {
+  KIVUnicodeString icon = "I_Oak";
+  TheHooks().onDraw = [&](KIVNodeExtension& extension, KIVISpecObject& shelf) {
+    const KIVIGraphNode_var node(&extension);
+    node->Reset();
+    if (top == &shelf && icon == "I_Ash") throw std::runtime_error("no such wood");
+    node->SetIcon(icon);
+  };
+  box.Update();
+  icon = "I_Ash";
+  ASSERT_EQ(application.Transaction([&] {
+    Make("Jar", "jam", pantry);
+    KIVIRedrawEvent_var(pantry)->Refresh();
+  }),
+            S_OK);
+  EXPECT_EQ(Shown(), "- pantry [I_Ash]\n  + top [I_Oak]\n  + cupboard [I_Ash]\n  . jam [I_Jar]\n");
 }
 
 TEST_F(Tree, NodeClassesSetLookHelpAndDepthAlsoForSubTypes) {

@@ -307,6 +307,22 @@ TEST_F(Children, ExpandWithoutLimitOnlyWhenTheUserAsksForIt) {
   EXPECT_TRUE(expanded());
 }
 
+TEST_F(Children, EndInAStructureThatAnOlderFileMadeContainItself) {
+  line.Save(folder);
+  const std::string older = folder.Read("Line.KIVProduct");
+  TestAssembly::Remove(line.Find("Pump.1"));
+  pump.Add(pump.Root(), line);
+  pump.Save(folder);
+  CloseAllDocuments();
+  folder.Write("Line.KIVProduct", older);
+  TestAssembly::Open(line.Path());
+  SetAutomaticExpand(true);
+  for (const int groups : {1, 0}) {
+    Store(kOptions, "TreeProductsNode", groups);
+    EXPECT_THAT(TreeOf(line.Root(), 2), HasSubstr("Line (Line.1)"));
+  }
+}
+
 TEST_F(Children, AreListedWithoutLoadingADocument) {
   KIVDocument* shapes = nullptr;
   Must(KIVDocumentServices::New("KIVShape", shapes, "Skin.KIVShape"));

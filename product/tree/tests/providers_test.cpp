@@ -86,6 +86,32 @@ TEST(Providers, AreAllVisitedWhateverOneAnswers) {
   EXPECT_EQ(KIVProvidersServices::ForEachProvider(nullptr, recorder), E_POINTER);
 }
 
+/// Ends the registration of the next provider.
+struct Withdrawer final : KIVPrdProviderFunctorBase {
+  using KIVPrdProviderFunctorBase::KIVPrdProviderFunctorBase;
+
+  HRESULT operator()(KIVBaseUnknown* provider) override {
+    holders.push_back(provider->GetReferenceCount());
+    if (next) Must(registry->RemoveProvider(GetIID(), std::exchange(next, nullptr)));
+    return S_OK;
+  }
+
+  KIVIProviders_var registry;
+  KIVBaseUnknown* next = nullptr;
+  std::vector<unsigned long> holders;
+};
+
+TEST(Providers, StayAliveDuringAVisitThatWithdrawsThem) {
+  const TestAssembly line("Line");
+  Register(line, "A");
+  Withdrawer withdraw(IID_KIVICtxMenuProvider);
+  withdraw.registry = line.Document();
+  withdraw.next = Register(line, "B");
+  (void)KIVProvidersServices::ForEachProvider(withdraw.registry, withdraw);
+  EXPECT_THAT(withdraw.holders, ElementsAre(2u, 1u)) << "the visit holds each of them";
+  EXPECT_THAT(Listed(line), ElementsAre("A"));
+}
+
 TEST(Providers, OfTheTreeFollowTheUsersOrderInEveryDocument) {
   const TestAssembly line("Line"), pump("Pump");
   Register(line, "Stranger", IID_KIVINavigateProvider);
