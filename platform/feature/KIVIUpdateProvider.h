@@ -11,6 +11,8 @@ class KIVIUpdateProvider : public virtual KIVBaseUnknown {
  public:
   /// 0 when done.
   virtual int Update(const KIVISpecObject_var& worker, const KIVBaseUnknown_var& domain) = 0;
+  /// For work that the question itself needs. The answer changes nothing: a provider that has a
+  /// reason to update `worker` marks it with `SetUpToDate(0)` when the reason arises.
   virtual unsigned char IsUpToDate(const KIVISpecObject_var& worker,
                                    const KIVBaseUnknown_var& domain) = 0;
   virtual void Reserved2(const KIVISpecObject_var& worker) = 0;

@@ -67,6 +67,9 @@ struct Step {
   /// The history was emptied while it was open. It can still be taken back, but is not kept.
   bool isForgotten = false;
   std::size_t upkeepCount = 0;  ///< Its entries that are records of a KIVSpecUpkeepScope.
+  /// Through which document it was undone, while nothing was done there since. With the step the
+  /// link may have gone that let this document undo it.
+  KIVDocument_var undoneThrough;
 };
 
 using Stack = std::vector<std::unique_ptr<Step>>;
@@ -148,8 +151,10 @@ Stack::iterator NextStep(Stack& stack, Store& store) {
 
   StoreSet joined;
   joined.AddWithJoined(store);
-  const auto latest = std::find_if(stack.rbegin(), stack.rend(),
-                                   [&](const auto& step) { return joined.Meets(*step); });
+  const KIVDocument* const document = store.owner.GetDocument();
+  const auto latest = std::find_if(stack.rbegin(), stack.rend(), [&](const auto& step) {
+    return joined.Meets(*step) || step->undoneThrough.Get() == document;
+  });
   if (latest == stack.rend()) return stack.end();
   auto next = latest.base() - 1;
   StoreSet inTheWay;
@@ -236,6 +241,7 @@ HRESULT MoveStep(Store& store, Stack& from, Stack& to, Mode mode) {
   std::unique_ptr<Step> step = std::move(*next);
   from.erase(next);
   bool isSound = Replay(*step, mode);
+  step->undoneThrough = mode == Mode::Undo ? store.owner.GetDocument() : nullptr;
   if (!step->shares.empty()) to.push_back(std::move(step));
   if (KIVApplication* const application = KIVApplication::MainApplication()) {
     isSound &= Attempt("The end of an undo or redo", [&] { application->EndTransaction(); });
@@ -260,6 +266,26 @@ void RestoreDirtiness(const Step& step) {
   }
 }
 
+/// Whether nothing is left of the step but upkeep: whatever else it made it has removed again.
+bool LeavesNothing(const Step& step, std::uint64_t serialBefore) {
+  if (step.upkeepCount == step.entries.size()) return true;
+  std::vector<Feature*> touched;
+  std::size_t gone = 0;
+  for (const Item& item : step.entries) {
+    if (!item.GetEntry()) continue;
+    touched.clear();
+    item.ListTouched(touched);
+    const bool isGone =
+        !touched.empty() &&
+        std::all_of(touched.begin(), touched.end(), [&](const Feature* feature) {
+          return feature->goesWithItsStep && feature->serial > serialBefore && feature->isRemoved;
+        });
+    if (!isGone) return false;
+    ++gone;
+  }
+  return gone + step.upkeepCount == step.entries.size();
+}
+
 void Begin(KIVCommand*, int, void*) { ++History::Get().openTransactions; }
 
 void TakeBack(KIVCommand*, int, void*) {
@@ -274,11 +300,12 @@ void TakeBack(KIVCommand*, int, void*) {
 void Close(KIVCommand*, int, void*) {
   History& history = History::Get();
   if (--history.openTransactions > 0) return;
+  const std::uint64_t serialBefore = history.serialBeforeOpen;
   std::unique_ptr<Step> step = TakeOpenStep();
   if (!step || step->shares.empty()) return;
   Stack dropped;
-  if (step->upkeepCount == step->entries.size()) {
-    if (step->entries.empty()) RestoreDirtiness(*step);
+  if (LeavesNothing(*step, serialBefore)) {
+    if (step->upkeepCount == 0) RestoreDirtiness(*step);
     dropped.push_back(std::move(step));
     return EndSteps(std::move(dropped));
   }
@@ -286,6 +313,10 @@ void Close(KIVCommand*, int, void*) {
     StoreSet stores;
     for (const Step::Share& share : step->shares) stores.AddWithJoined(*share.store);
     TakeSteps(history.undone, stores, dropped);
+    for (const std::unique_ptr<Step>& undone : history.undone) {
+      const Store* const through = StoreOf(undone->undoneThrough);
+      if (!through || stores.Has(*through)) undone->undoneThrough = nullptr;
+    }
   }
   if (step->isForgotten) {
     StoreSet stores;

@@ -163,6 +163,37 @@ TEST_F(Histories, AreSeparateUntilJoined) {
   Do([&] { EXPECT_EQ(lineDocument->Undo(), E_FAIL); });
 }
 
+TEST_F(Histories, AStepCanBeRedoneWhereItWasUndoneThoughItTookTheLinkAlong) {
+  lineDocument->AddDocForUndo(boltDocument);
+  const auto undoInLine = [&] {
+    Do([&] { EXPECT_OK(bolt.SetText("text", "bolt")); });
+    ASSERT_OK(lineDocument->Undo());
+    lineDocument->RemoveDocForUndo(boltDocument);
+  };
+  undoInLine();
+  EXPECT_OK(lineDocument->Redo());
+  EXPECT_EQ(bolt.Text("text"), "bolt");
+  ASSERT_OK(boltDocument->Undo());
+
+  lineDocument->AddDocForUndo(boltDocument);
+  undoInLine();
+  Do([&] { EXPECT_OK(line.SetText("text", "a new command there")); });
+  EXPECT_EQ(lineDocument->Redo(), S_FALSE);
+  EXPECT_OK(boltDocument->Redo());
+}
+
+TEST_F(Histories, ACommandThatRemovesAllThatItMadeIsNoStep) {
+  Do([&] { EXPECT_OK(line.SetText("text", "first")); });
+  ASSERT_OK(lineDocument->Undo());
+  Do([&] {
+    Node passing = StartUp("Port")->Instanciate("passing", ContainerOf(lineDocument));
+    EXPECT_OK(passing.SetText("text", "short-lived"));
+    passing->remove(0);
+  });
+  EXPECT_OK(lineDocument->Redo());
+  EXPECT_EQ(line.Text("text"), "first");
+}
+
 TEST_F(Histories, ALaterStepThatIsInTheWayGoesFirst) {
   Do([&] {
     EXPECT_OK(line.SetText("text", "both"));
