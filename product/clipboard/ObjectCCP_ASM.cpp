@@ -173,9 +173,7 @@ int ObjectCCP_ASM::Create(KIVBaseUnknown_Associations& associations, const KIVFo
   if (!IsBreakLink(format)) return CreateLinked(associations);
   if (KIVSpecWithoutCCPBreakLink()) return 0;
 
-  const int result = CreateAsNew(associations, format);
-  if (const KIVISpecObject_var copy = associations.IsAssociatedTo(this)) LogCreationOfCopy(copy);
-  return result;
+  return CreateAsNew(associations, format);
 }
 
 int ObjectCCP_ASM::CreateLinked(KIVBaseUnknown_Associations& associations) {
@@ -187,7 +185,7 @@ int ObjectCCP_ASM::CreateLinked(KIVBaseUnknown_Associations& associations) {
 
   const KIVISpecObject_var reference = KIVIProduct_var(this)->GetReferenceProduct();
   if (!reference) return 0;
-  return Associate(source, InstanciateAs(reference, source, "", vTargetCont), associations);
+  return Associate(source, LoggedInstance(reference, source, vTargetCont), associations);
 }
 
 int ObjectCCP_ASM::CreateAsNew(KIVBaseUnknown_Associations& associations, const KIVFormat* format) {
@@ -206,7 +204,9 @@ int ObjectCCP_ASM::CreateAsNew(KIVBaseUnknown_Associations& associations, const 
   if (KIVSpecCopies::IsCopy(source) && !associations.IsAssociatedTo(source->GetFather())) {
     return CreateLinked(associations) != 0;
   }
-  return ObjectCCP_SPEC::Create(associations, format);
+  const int result = ObjectCCP_SPEC::Create(associations, format);
+  if (const KIVISpecObject_var copy = associations.IsAssociatedTo(this)) LogCreationOfCopy(copy);
+  return result;
 }
 
 int ObjectCCP_ASM::Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
@@ -229,7 +229,7 @@ int ObjectCCP_ASM::Update(KIVBaseUnknown_Associations& associations, const KIVFo
 int ObjectCCP_ASM::BoundaryRemove(PrdObjects& boundary, const PrdObjects* selection,
                                   const KIVFormat* format) const {
   bool mayRemove = true;
-  if (KIVPrdDevelFlags::Background()) (void)AskDeleteProviders(this, mayRemove);
+  (void)AskDeleteProviders(this, mayRemove);
   // The base takes a product whose reference is missing like any other.
   return mayRemove ? ObjectCCP_SPEC::BoundaryRemove(boundary, selection, format) : 0;
 }

@@ -53,7 +53,6 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/KIVNameServerModification.h"
-#include "product/naming/KIVPrdPNCBManager.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/object/PrdComponents.h"
 #include "product/publications/PrdPublicationLinks.h"
@@ -71,16 +70,21 @@ void ForgetInstanceDescriptions(const PrdObjects& objects) {
   }
 }
 
-void PasteBreakdowns(const PrdObjects& objects, const KIVIProduct_var& target) {
+/// Those that the target took.
+PrdObjects PasteBreakdowns(const PrdObjects& objects, const KIVIProduct_var& target) {
+  PrdObjects taken;
   const KIVIPCOManager_var manager(target);
-  if (!manager || !KIVPrdIsItARootProduct(target)) return;
+  if (!manager || !KIVPrdIsItARootProduct(target)) return taken;
   for (const KIVIPCORoot_var root : objects) {
     const KIVISpecObject_var feature(root);
     if (!feature || feature->GetFather()) continue;
     KIVUnicodeString name;
     (void)root->GetName(name);
-    if (SUCCEEDED(manager->AddPCO(name, root))) KIVIRedrawEvent_var(manager)->Redraw();
+    if (FAILED(manager->AddPCO(name, root))) continue;
+    taken.Append(KIVBaseUnknown_var(root));
+    KIVIRedrawEvent_var(manager)->Redraw();
   }
+  return taken;
 }
 
 /// These identify the source in a database, and must not be found twice.
@@ -222,7 +226,6 @@ class Placement {
       if (!reference || KIVPrdIsItARootProduct(reference)) continue;
       if (!m_named.emplace(reference).second) continue;
       (void)KIVPrdServices::ComputePartNumberForCCP(reference);
-      KIVPrdPNCBManager::AddCB(reference);
       PrdRecordForUndo<KIVNameServerModification>(reference, PrdPartNumbersOf(reference),
                                                   KIVIAlias_var(reference));
       for (const KIVIProduct_var component : TakeList(KIVISpecAttrAccess_var(reference)->ListValues(
@@ -268,10 +271,9 @@ PrdObjects ObjectCCP_ASM::Paste(PrdObjects& objects, PrdObjects* targets, const 
   if (!format || !IsPasteAllowedOn(targets)) return {};
 
   const KIVIProduct_var target(this);
-  if (format->IsNamed(kPrdBreakdownFormat)) {
-    PasteBreakdowns(objects, target);
-    return {};
-  }
+  if (format->IsNamed(kPrdBreakdownFormat)) return PasteBreakdowns(objects, target);
+  // Materials stay in their container.
+  if (format->IsNamed(kPrdMaterialFormat)) return ObjectCCP_SPEC::Paste(objects, targets, format);
   if (!PrdTakesComponents(target)) return {};
   if (!IsBreakLink(format)) return Placement(target, format).PasteLinked(objects);
   if (!KIVSpecWithoutCCPBreakLink()) Placement(target, format).PasteBreakLink(objects);

@@ -234,6 +234,14 @@ void LogCreationOfCopy(const KIVISpecObject_var& copy) {
   if (const KIVIPDMLog1_var log{PrdDocumentOf(copy)}) log->LogCreation(copy->GetImpl(), 1);
 }
 
+KIVISpecObject_var LoggedInstance(const KIVISpecObject_var& reference,
+                                  const KIVISpecObject_var& model,
+                                  const KIVIContainer_var& container) {
+  const KIVISpecObject_var instance = InstanciateAs(reference, model, "", container);
+  if (instance && model != reference) LogCreationOfCopy(instance);  // a plain one logs itself
+  return instance;
+}
+
 void AddProductLinkAtPaste(const KIVIContainer_var& container, const KIVIProduct_var& root) {
   KIVDocument* const pointing = PrdDocumentOf(container);
   KIVDocument* const pointed = PrdDocumentOf(root);

@@ -41,6 +41,12 @@ KIVISpecObject_var FindCounterpartInCopiedDocument(const KIVISpecObject_var& fea
                                                    const KIVISpecObject_var& copiedRoot);
 /// Tells data management, where there is any.
 void LogCreationOfCopy(const KIVISpecObject_var& copy);
+
+/// An instance of the reference with what `model` has of its own, entered in the data-management
+/// log.
+KIVISpecObject_var LoggedInstance(const KIVISpecObject_var& reference,
+                                  const KIVISpecObject_var& model,
+                                  const KIVIContainer_var& container);
 /// Lets the container's document use the root product of another one. Call it before the first
 /// instance is made: undo then finds that gone when it takes the link back.
 void AddProductLinkAtPaste(const KIVIContainer_var& container, const KIVIProduct_var& root);

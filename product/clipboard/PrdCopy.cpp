@@ -2,12 +2,12 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
-#include "platform/document/clipboard/KIVSpecCopyServices.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "product/clipboard/KIVPrdCopyServices.h"
+#include "product/clipboard/PrdCCPFeatures.h"
 #include "product/documents/KIVProdLinksModif.h"
 #include "product/documents/PrdCycles.h"
 #include "product/documents/PrdInsertionRules.h"
@@ -80,7 +80,7 @@ HRESULT PrdCopySourceAndPlugToTarget2(const KIVIProduct_var& source, const KIVIP
   if (PrdTestCycle(target, source, /*partNumbers=*/0)) return E_FAIL;
 
   const KIVISpecObject_var model(instantiateAs ? instantiateAs : source);
-  const KIVIProduct_var made = InstanciateAs(original, model, "", container);
+  const KIVIProduct_var made = LoggedInstance(original, model, container);
   if (!made) return E_FAIL;
   copy = made;
   const HRESULT plugged = AddComponentFromInstance(father, made, /*makeLink=*/0);

@@ -27,7 +27,8 @@ class KIVINameServer : public virtual KIVBaseUnknown {
   /// it. E_FAIL when there are none.
   virtual HRESULT GetConflict(KIVListPtrKIVIAlias*& objects) = 0;
 
-  /// The name under which the object is entered; E_FAIL when it is not.
+  /// The name that the object holds or, while another one has it, waits for; E_FAIL when there is
+  /// none.
   virtual HRESULT GetObjectName(KIVIAlias* object, KIVUnicodeString& name) = 0;
 
   /// Tells a part-number server on whose behalf the next IsFree asks: a local reference need not be

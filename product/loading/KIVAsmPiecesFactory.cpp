@@ -26,7 +26,7 @@
 #include "product/naming/KIVAliasModification.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVNameServerModification.h"
-#include "product/naming/KIVPrdPNCBManager.h"
+#include "product/naming/PrdEditedNames.h"
 #include "product/naming/PrdPartNumbers.h"
 
 namespace {
@@ -76,7 +76,7 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
     MakeReference(feature, name);
     if (const KIVIProduct_var product = feature) {
       GetBagOfReps(product, KIVRep3D, 1, 1);
-      KIVPrdPNCBManager::AddCB(product);
+      PrdWatchEditedNames(product);
     }
     return feature;
   }
@@ -180,7 +180,6 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
         // What was never asked to be a product is not watched.
         if (const auto product = KIVIProduct_var::Existing(member)) {
           KIVPrdGhostCBManager::RemoveGhostCB(product);
-          KIVPrdPNCBManager::RemoveCB(product);
         }
       }
     }

@@ -30,7 +30,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdStartUps.h"
 #include "product/model/PrdVersionTags.h"
-#include "product/naming/KIVPrdPNCBManager.h"
+#include "product/naming/PrdEditedNames.h"
 
 KIV_DEFINE_CLASS(KIVProdContImpl, KIVBaseUnknown, KIVDataExtension, "KIVProdCont")
 KIV_TIE(KIVIPrdInit, KIVProdContImpl)
@@ -122,8 +122,8 @@ HRESULT KIVProdContImpl::Init() {
   RestoreLiterals(container);
   RegisterProviders(document);
   if (const KIVIProduct_var root = PrdGiveDocRootProduct(document)) RegisterInDocListener(root);
-  for (const KIVIProduct_var& reference : PrdListContainerReferences(container)) {
-    KIVPrdPNCBManager::AddCB(reference);
+  if (const auto references = PrdListContainerReferences(container); !references.IsEmpty()) {
+    PrdWatchEditedNames(references[1]);
   }
   return S_OK;
 }

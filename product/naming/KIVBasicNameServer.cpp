@@ -122,16 +122,24 @@ HRESULT KIVBasicNameServer::GetConflict(KIVListPtrKIVIAlias*& objects) {
 
 HRESULT KIVBasicNameServer::GetObjectName(KIVIAlias* object, KIVUnicodeString& name) {
   if (!object) return E_FAIL;
+  const auto isItsOwn = [&](const Claim& claim) { return claim.IsOf(object); };
   const KIVUnicodeString alias = object->GetAlias();
-  if (const Claim* const held = FindHeld(alias); held && held->IsOf(object)) {
+  if (const Claim* const claim = FindClaim(alias, object); claim && isItsOwn(*claim)) {
     name = alias;
     return S_OK;
   }
   // It may have been renamed behind our back.
-  const auto found = std::find_if(m_holders.begin(), m_holders.end(),
-                                  [&](const Holder& each) { return each.claim.IsOf(object); });
-  if (found == m_holders.end()) return E_FAIL;
-  name = found->name;
+  const auto held = std::find_if(m_holders.begin(), m_holders.end(),
+                                 [&](const Holder& each) { return isItsOwn(each.claim); });
+  if (held != m_holders.end()) {
+    name = held->name;
+    return S_OK;
+  }
+  const auto awaited = std::find_if(m_conflicts.begin(), m_conflicts.end(), [&](const auto& each) {
+    return std::any_of(each.second.begin(), each.second.end(), isItsOwn);
+  });
+  if (awaited == m_conflicts.end()) return E_FAIL;
+  name = awaited->first;
   return S_OK;
 }
 

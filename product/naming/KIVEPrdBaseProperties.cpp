@@ -123,7 +123,7 @@ HRESULT KIVEPrdBaseProperties::GetPartNumber(KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::SetPartNumber(const KIVUnicodeString& text) {
-  if (KIVPrdDevelFlags::Background() && !ProvidersAllowNewPartNumber(GetImpl())) return E_FAIL;
+  if (!ProvidersAllowNewPartNumber(GetImpl())) return E_FAIL;
   if (KIVUnicodeString now; SUCCEEDED(GetPartNumber(now)) && now == text) return S_OK;
   const HRESULT result = KIVPrdServicesOptimized::SetPartNumberOnOpen(this, text, 0, 1);
   return result == E_INVALIDARG ? E_FAIL : result;

@@ -5,10 +5,8 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVCkeValueServices.h"
-#include "platform/knowledge/KIVIParmEvents.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVParmDictionary.h"
-#include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -26,39 +24,6 @@ HRESULT GetLiteralOfReference(KIVIProduct* product, const KIVISpecAttrKey_var& k
   if (!literal) return E_FAIL;
   literal->SetAccessMode(kPropertyOfReference);
   return S_OK;
-}
-
-struct NameWatch {
-  KIVEventSubscriber_var subscriber;
-};
-
-/// Takes the edit back, and renames the component with all that follows from it. The name server
-/// still has the name from before, as it has for no other change.
-void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, void*, int) {
-  const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
-  const KIVICkeParm_var parameter = edit.GetInterfaceObject();
-  const KIVIProduct_var component = KIVCke::GetFather(parameter);
-  const KIVINameServer_var server =
-      PrdNameServerOf(component ? component->GetFatherProduct() : nullptr);
-  const KIVIAlias_var alias(component);
-  KIVUnicodeString before;
-  if (!server || FAILED(server->GetObjectName(alias, before))) return;
-  const KIVUnicodeString wanted = parameter->AsString();
-  if (before == wanted) return;
-  (void)parameter->Valuate(before);
-  const KIVIPrdHandleImpactsOnInstance_var renamed(component);
-  if (FAILED(renamed->RenameInstance(wanted))) {
-    PrdTellOfRefusedEdit(component, before, "InstanceNameRefused");
-  }
-}
-
-/// One subscription hears the names of all components.
-void WatchInstanceNames(const KIVICkeParm_var& sample) {
-  KIVEventSubscriber_var& subscriber = KIVSessionState<NameWatch>().subscriber;
-  if (subscriber) return;
-  subscriber = KIVNew<KIVEventSubscriber>();
-  AddCallback(subscriber, kPrdKeys.ASMPRODUCT_InstanceName,
-              KIVIParmEvents_var(sample)->GetValueChangedEvent(), OnInstanceNameEdited);
 }
 
 }  // namespace
@@ -100,7 +65,6 @@ HRESULT KIVPrdParmServices::GetInstanceNameAsLiteral(KIVIProduct* product,
   if (!literal) return E_FAIL;
   // A server that is filled only after an edit cannot tell what the name was before.
   (void)PrdNameServerOf(stored->GetFatherProduct());
-  WatchInstanceNames(literal);
 
   if (literal->AsString().IsEmpty()) {
     literal = KIVParmDictionary::GetVolatileFactory()->CreateString(

@@ -211,14 +211,19 @@ HRESULT KIVPrdServices::CreatePartInstanceByLink(const KIVIProduct_var& father,
                                                  KIVIProduct_var& instance) {
   instance = nullptr;
   const KIVIDocId_var id = KIVPrdNewVisuMode() ? KIVCreateDocIdFromNameB(link) : nullptr;
-  if (!id || id->GetType() != "KIVPart" || !father || FAILED(father->IsReference())) return E_FAIL;
+  if (!id || id->GetType() != "KIVPart") return E_FAIL;
+  if (!PrdTakesComponents(father) || FAILED(father->IsReference())) return E_FAIL;
   KIVUnicodeString name = instanceName;
   if (const HRESULT result = MakeInstanceNameFree(father, name); FAILED(result)) return result;
 
   KIVBaseUnknown_var loaded;
   (void)KIVBindInterface(link, "KIVIProduct", IN_SESSION, loaded);
-  instance = loaded ? father->AddProduct(KIVIProduct_var(loaded), nullptr)
-                    : AddUnloadedPart(father, link, name);
+  if (!loaded) {
+    instance = AddUnloadedPart(father, link, name);
+  } else if (instance = father->AddProduct(KIVIProduct_var(loaded), nullptr);
+             instance && !name.IsEmpty()) {
+    (void)instance->SetPrdInstanceName(name);
+  }
   return instance ? S_OK : E_FAIL;
 }
 

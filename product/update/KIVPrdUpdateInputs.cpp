@@ -112,8 +112,12 @@ void KIVPrdUpdateInputs::ReinitModelForIsUpToDate() {
 }
 
 void KIVPrdUpdateInputs::CleanUp() {
-  SetFollowingItsRef(false);
+  DropInputs();
   m_reference = nullptr;
+}
+
+void KIVPrdUpdateInputs::DropInputs() {
+  SetFollowingItsRef(false);
   for (const KIVISpecObject_var& shape : std::exchange(m_shapes, {})) {
     KIVISpecObject_var(this)->RemoveINObject(shape);
   }
@@ -144,7 +148,11 @@ bool KIVPrdUpdateInputs::DropShapesIf(Condition isStale) {
 }
 
 HRESULT KIVPrdUpdateInputs::ChangeComponentState(int from, int to, const void* context) {
-  if (to == KIVComponentGone) CleanUp();
+  if (to == KIVComponentGone) {
+    CleanUp();
+  } else if (to != KIVComponentLive) {
+    DropInputs();  // what happens to them meanwhile is seen when it comes back
+  }
   return KIVAsmPartUpdtCalls::ChangeComponentState(from, to, context);
 }
 

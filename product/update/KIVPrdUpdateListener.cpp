@@ -225,10 +225,10 @@ void KIVPrdUpdateListener::OnEditorActivated(KIVFrmEditor* editor) {
 }
 
 void KIVPrdUpdateListener::OnEditorDeactivated(KIVFrmEditor* editor) {
-  const KIVFrmEditor* const current = KIVFrmEditor::GetCurrentEditor();
-  const bool isLeft = !current || current == editor;
+  // The next one may be current already.
+  if (m_editor.Get() != editor && KIVFrmEditor::GetCurrentEditor()) return;
   if (m_editor.Get() == editor) Watch(nullptr);
-  if (isLeft) MoveUpdateLinksTo(nullptr);
+  MoveUpdateLinksTo(nullptr);
 }
 
 void KIVPrdUpdateListener::OnUIActiveObjectChanged() {

@@ -12,6 +12,7 @@
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVIProperty.h"
+#include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
 #include "platform/testing/TemporaryFolder.h"
 #include "platform/visualization/KIVIVisProperties.h"
@@ -326,6 +327,24 @@ TEST_F(Clipboard, ComponentsAreDeletedFromTheReferencesOfTheirFathers) {
   EXPECT_EQ(line.Container()->ListMembersHere("KIVIProduct").Size(), 2);
   EXPECT_TRUE(FAILED(TryPaste(line.Root()))) << "the reference has gone";
   ExpectOneLastingStep(line, before);
+}
+
+TEST_F(Clipboard, DataManagementHearsOnceOfWhatIsPasted) {
+  for (const char* const format : {"KIVProdCont", "KIVSpecBreakLink"}) {
+    Must(KIVSpecClipboard::Copy({line.Find("Pump.1")}));
+    RecordingDataManager manager;
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Paste(line.Root(), format, pasted));
+    const KIVBaseUnknown_var component = ChildrenOf(line.Root()).back();
+    const auto entries = manager.Take();
+    EXPECT_EQ(std::ranges::count_if(entries,
+                                    [&](const auto& entry) {
+                                      return entry.operation == "creation" &&
+                                             entry.object == component;
+                                    }),
+              1)
+        << format;
+  }
 }
 
 TEST_F(Clipboard, ACopyThatOutlivesItsSourceClosesNoRingOfDocuments) {

@@ -45,6 +45,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
+#include "product/model/PrdStartUps.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -291,7 +292,6 @@ TEST_F(Hinge, AProviderCanKeepAComponentFromBeingDeleted) {
 }
 
 TEST(DeleteProvider, KeepsItsComponentAndLetsTheOthersGo) {
-  const ScopedEnv asked("PRD_BACKGROUND", "1");
   const TestAssembly line("Line");
   const KIVIProduct_var kept = line.Add(line.Root(), "Kept"), gone = line.Add(line.Root(), "Gone");
   const auto veto = KIVNew<Veto>();
@@ -499,6 +499,13 @@ TEST_F(Hinge, ADocumentHasOneMaterialContainer) {
   const KIVIContainer_var made = KIVIMaterialStorage_var(line.Container())->GetMaterialContainer();
   ASSERT_TRUE(made);
   EXPECT_EQ(KIVIMaterialStorage_var(made)->GetMaterialContainer(), made);
+}
+
+TEST_F(Hinge, AProductKeepsTheMaterialsThatAreGivenToIt) {
+  PrdObjects materials{KIVBaseUnknown_var(RetrieveStartUp("ASMVIEW")->Instanciate(
+      "Steel", KIVIMaterialStorage_var(line.Container())->GetMaterialContainer()))};
+  const KIVFormat* const format = KIVFormat::GetRegisteredFormat("AsMaterialLink");
+  EXPECT_TRUE(KIVICutAndPastable_var(hinge)->Paste(materials, nullptr, format) == materials);
 }
 
 }  // namespace

@@ -343,6 +343,12 @@ TEST_F(Graph, PlacesAPartWithoutLoadingIt) {
                                                 third));
   EXPECT_EQ(NameOf(third), "Bolt.3");
 
+  const TestAssembly other("Other");
+  TestAssembly::Open(folder.File("Bolt.KIVPart"));
+  Must(KIVPrdServices::CreatePartInstanceByLink(other.Root(), TheSource().links["Bolt"], "Left",
+                                                third));
+  EXPECT_EQ(other.Dump(), "Other\n  Left (Bolt)\n") << "the part is open";
+
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(0);
   line.Reopen(folder);
   EXPECT_EQ(line.Dump(), "Line\n  Bolt.1\n  Bolt.2 at 3 0 0\n  Bolt.3\n");

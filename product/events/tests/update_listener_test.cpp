@@ -268,6 +268,14 @@ TEST_F(Updating, LinksFollowTheProductThatTheUserWorksIn) {
   EXPECT_FALSE(IsUpToDate(line.Find("Pump.1"))) << "the pump was updated meanwhile";
   EXPECT_TRUE(IsUpToDate(line.Find("Frame.1")));
 
+  const TestAssembly fan("Fan");
+  TestAssembly::Add(fan.Root(), "Blade");
+  KIVFrmEditor* const other = KIVIEditor_var(fan.Document())->GetEditor();
+  other->Activate();
+  other->SetUIActiveObject(KIVPathElement(fan.Root()));
+  editor->Activate();
+  EXPECT_TRUE(Follows(line.Find("Frame.1")) && !Follows(fan.Find("Blade.1")));
+
   editor->Close();
   EXPECT_FALSE(Follows(pump.Find("Bolt.1")));
 }

@@ -372,6 +372,21 @@ TEST(ProductUpdate, AnInstanceFollowsAgainAfterTheUndoOfItsRemoval) {
   EXPECT_FALSE(IsUpToDate(instance));
 }
 
+TEST(ProductUpdate, AComponentThatARedoBringsBackKnowsWhatItsPartWentThrough) {
+  Line f;
+  KIVIProduct_var instance;
+  f.application.Do([&] { instance = TestAssembly::Add(f.pump.Root(), f.bolt); });
+  Update(instance);
+  for (const bool isUpdatedMeanwhile : {false, true}) {
+    f.pump.Undo();
+    f.shape->SetUpToDate(0);
+    if (isUpdatedMeanwhile) Update(f.bolt.Root());
+    f.pump.Redo();
+    EXPECT_FALSE(IsUpToDate(instance)) << isUpdatedMeanwhile;
+    Update(instance);
+  }
+}
+
 TEST(ProductInstantiation, PlacesOnlyRootsInOtherDocuments) {
   const Line f;
   const KIVISpecObject_var seal = TestAssembly::Add(f.pump.Root(), "Seal")->GetReferenceProduct();

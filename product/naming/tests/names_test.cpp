@@ -381,6 +381,20 @@ TEST(PartNumbers, AnEditOfTheParameterRenamesOrIsTakenBack) {
   EXPECT_TRUE(!IsFreeIn(line, "Valve") && IsFreeIn(line, "Tap"));
 }
 
+TEST(PartNumbers, AnEditIsCheckedAndRegisteredWhileTheProductWaitsForItsNumber) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), "Pump");
+  const KIVIProduct_var second =
+      KIVIAsmPiecesFactory_var(line.Container())->CreateReferenceProduct("Pump", 0, nullptr);
+  const auto parameter = KIVCke::GetParm(second, kPrdKeys.ASMPRODUCT_PartNumber);
+  for (const char* refused : {"Line", "a:b"}) {
+    (void)parameter->Valuate(refused);
+    EXPECT_EQ(second->GetPartNumber(), "Pump") << refused;
+  }
+  Must(parameter->Valuate("Motor"));
+  EXPECT_FALSE(IsFreeIn(line, "Motor"));
+}
+
 TEST(PartNumbers, TheParameterIsWatchedAfterAnOpenAndAfterTheUndoOfARemoval) {
   const TemporaryFolder folder;
   TestApplication application;

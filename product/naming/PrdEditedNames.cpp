@@ -1,5 +1,4 @@
-#include "product/naming/KIVPrdPNCBManager.h"
-#include "product/events/PrdOnView.h"
+#include "product/naming/PrdEditedNames.h"
 
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVIContainer.h"
@@ -12,28 +11,24 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
+#include "product/events/PrdOnView.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdErrors.h"
-#include "product/model/PrdWalks.h"
+#include "product/model/PrdQueries.h"
 #include "product/naming/PrdNameServers.h"
 
 namespace {
 
 struct Watcher {
-  KIVEventSubscriber subscriber;
+  KIVEventSubscriber_var subscriber;
   /// The product whose edit is being handled: what that writes is no new edit.
   KIVBaseUnknown* busyWith = nullptr;
 };
-
-/// Empty for an instance.
-KIVIParmEvents_var PartNumberEvents(KIVIProduct* product) {
-  if (!product || FAILED(product->IsReference())) return nullptr;
-  return KIVCke::GetParm(product, kPrdKeys.ASMPRODUCT_PartNumber, 1);
-}
 
 class Muted {
  public:
@@ -46,8 +41,8 @@ class Muted {
   const KIVIParmEvents_var m_events;
 };
 
-/// Empty when the product holds no name. The feature still bears the number from before an edit,
-/// which spares the server a search.
+/// Empty when the product has none. The feature still bears the number from before an edit, which
+/// spares the server a search.
 KIVUnicodeString RegisteredName(const KIVINameServer_var& server,
                                 const KIVISpecObject_var& product) {
   KIVUnicodeString name = product->GetName();
@@ -69,7 +64,7 @@ KIVBaseUnknown_var FirstDefaultShape(const KIVIProductRep_var& product) {
   return shapes && !shapes->IsEmpty() ? (*shapes)[1] : nullptr;
 }
 
-void Announce(const KIVIProduct_var& product) {
+void TellOfNewPartNumber(const KIVIProduct_var& product) {
   for (const KIVIRedrawEvent_var node : PrdListVisualizableInstances(product)) {
     if (node) node->Redraw();
   }
@@ -82,14 +77,13 @@ void Announce(const KIVIProduct_var& product) {
   }
 }
 
-/// Takes the edit back, or makes it again the way that keeps the name server in line.
 void OnPartNumberEdited(const char*, void*, KIVNotification* notification, void*, int) {
-  const auto* const edit = dynamic_cast<KIVParmNotification*>(notification);
-  if (!edit || !edit->EffectiveChange()) return;
-  const KIVICkeParm_var parameter = edit->GetInterfaceObject();
+  const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
+  if (!edit.EffectiveChange()) return;
+  const KIVICkeParm_var parameter = edit.GetInterfaceObject();
   const KIVIProduct_var product = KIVCke::GetFather(parameter);
   Watcher& watcher = KIVSessionState<Watcher>();
-  if (!product || product == watcher.busyWith) return;
+  if (!PrdIsReference(product) || product == watcher.busyWith) return;
 
   const KIVISpecObject_var feature(product);
   const KIVICollectionAlias_var partNumbers = feature->GetFeatContainer();
@@ -114,24 +108,42 @@ void OnPartNumberEdited(const char*, void*, KIVNotification* notification, void*
     }
     product->SetPartNumber(wanted);
   }
-  Announce(product);
+  TellOfNewPartNumber(product);
+}
+
+/// The name server still has the name from before, as it has for no other change.
+void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, void*, int) {
+  const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
+  const KIVICkeParm_var parameter = edit.GetInterfaceObject();
+  const KIVIProduct_var component = KIVCke::GetFather(parameter);
+  const KIVINameServer_var server =
+      PrdNameServerOf(component ? component->GetFatherProduct() : nullptr);
+  const KIVIAlias_var alias(component);
+  KIVUnicodeString before;
+  if (!server || FAILED(server->GetObjectName(alias, before))) return;
+  const KIVUnicodeString wanted = parameter->AsString();
+  if (before == wanted) return;
+  (void)parameter->Valuate(before);
+  const KIVIPrdHandleImpactsOnInstance_var renamed(component);
+  if (FAILED(renamed->RenameInstance(wanted))) {
+    PrdTellOfRefusedEdit(component, before, "InstanceNameRefused");
+  }
 }
 
 }  // namespace
 
-void KIVPrdPNCBManager::AddCB(KIVIProduct* product) {
-  const KIVIParmEvents_var events = PartNumberEvents(product);
-  if (!events) return;
+void PrdWatchEditedNames(const KIVIProduct_var& product) {
+  if (!product) return;
   // A server that is filled only after an edit cannot tell what the number was before.
-  PrdPartNumberServerOf(product);
-  RemoveCB(product);
-  AddCallback(&KIVSessionState<Watcher>().subscriber, events->GetPublisher(),
-              events->GetValueChangedEvent(), OnPartNumberEdited);
-}
-
-void KIVPrdPNCBManager::RemoveCB(KIVIProduct* product) {
-  const KIVIParmEvents_var events = PartNumberEvents(product);
-  if (!events) return;
-  RemoveCallbacksOn(&KIVSessionState<Watcher>().subscriber, events->GetPublisher(),
-                    events->GetValueChangedEvent());
+  (void)PrdPartNumberServerOf(product);
+  KIVEventSubscriber_var& subscriber = KIVSessionState<Watcher>().subscriber;
+  if (subscriber) return;
+  subscriber = KIVNew<KIVEventSubscriber>();
+  // One subscription to an attribute hears all features.
+  const auto watch = [&](KIVISpecAttrKey* attribute, auto reaction) {
+    const KIVIParmEvents_var sample = KIVCke::GetParm(product, attribute);
+    AddCallback(subscriber, attribute, sample->GetValueChangedEvent(), reaction);
+  };
+  watch(kPrdKeys.ASMPRODUCT_PartNumber, OnPartNumberEdited);
+  watch(kPrdKeys.ASMPRODUCT_InstanceName, OnInstanceNameEdited);
 }

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "product/interfaces/KIVPrdForward.h"
+
+/// A part number or an instance name can also be edited as a parameter, which passes by the name
+/// servers and the paths. From the first call on, the session takes each such edit back and renames
+/// the product instead, or tells the user why not. Done for every container that has a product.
+void PrdWatchEditedNames(const KIVIProduct_var& product);
