@@ -3,6 +3,7 @@
 // Cloning features with their data, in two rounds: make all clones, then aim their pointers.
 
 #include <functional>
+#include <memory>
 
 #include "platform/feature/KIVISpecObject.h"
 
@@ -30,3 +31,38 @@ void KIVSpecReaim(KIVISpecObject* feature,
 /// old.
 HRESULT KIVSpecRebase(KIVISpecObject* instance, KIVISpecObject* reference,
                       const std::function<KIVISpecObject_var(KIVISpecObject* element)>& replace);
+
+/// What the source owns, at every level, hands its identities to the corresponding elements of a
+/// clone in another document. Who finds the clone in the place of the source finds them again.
+void KIVSpecTakeIdentities(KIVISpecObject* clone, KIVISpecObject* source);
+
+/// One feature takes the place of another, and everything that was said about that place, in the
+/// father's own document and in those that show a copy of it, holds for the new one. Undoable.
+///
+///     const KIVSpecSuccession succession(valve, newReference, {});
+///     // take the old one out of its father's list
+///     succession.TakeIdentity();
+///     // put succession.Successor() in
+///     succession.TakePlaces();
+class KIVSpecSuccession {
+ public:
+  /// Makes the successor, a feature without father, from the reference, with all that the
+  /// predecessor has of its own: values, elements, extensions, and what lies in its copies, as far
+  /// as the reference shows an element of the same origin or name. The attributes in `left` stay
+  /// behind. So does each copy of the predecessor get its successor.
+  KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject* reference,
+                    const KIVListValKIVISpecAttrKey_var& left);
+  ~KIVSpecSuccession();
+
+  /// Empty when one of the arguments was no live feature.
+  KIVISpecObject_var Successor() const;
+  /// Documents that are closed just now name the predecessor by its identity, and find the
+  /// successor by it at their next open.
+  void TakeIdentity() const;
+  /// The successors of the copies stand where the copies did.
+  void TakePlaces() const;
+
+ private:
+  struct State;
+  const std::unique_ptr<State> m_state;
+};

@@ -17,6 +17,7 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
@@ -24,7 +25,6 @@
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/documents/PrdInstanceStates.h"
 #include "product/documents/PrdReplaceRoot.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
@@ -150,6 +150,22 @@ void PasteUnlinked(const KIVISpecObject_var& product, const KIVISpecObject_var& 
   }
 }
 
+/// What other documents hold at components below the reference finds them in the copy.
+void TakeIdentities(const KIVIProduct_var& copy, const KIVIProduct_var& reference) {
+  std::vector<std::pair<KIVIProduct_var, KIVIProduct_var>> open{{copy, reference}};
+  std::unordered_set<KIVIProduct_var> seen{copy};
+  for (std::size_t next = 0; next < open.size(); ++next) {
+    const auto [clone, source] = open[next];
+    KIVSpecTakeIdentities(KIVISpecObject_var(clone), KIVISpecObject_var(source));
+    const auto clones = PrdAllComponentsOf(clone), sources = PrdAllComponentsOf(source);
+    for (int i = 1; i <= std::min(clones.Size(), sources.Size()); ++i) {
+      const KIVIProduct_var below = InternalReferenceOf(clones[i]);
+      if (below && seen.insert(below).second)
+        open.emplace_back(below, InternalReferenceOf(sources[i]));
+    }
+  }
+}
+
 /// Makes a copy of the component's reference the root of the new document. Empty on failure.
 KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* document) {
   const KIVIProduct_var firstRoot = PrdGiveDocRootProduct(document);
@@ -162,6 +178,7 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
   (void)holder->RemoveElement(components, 1);
   if (PrdReplaceRoot(document, copy) != 0) return nullptr;
   (void)KIVIPrdProperties_var(copy)->SetPartNumber(component->GetPartNumber());
+  TakeIdentities(copy, component->GetReferenceProduct());
   return copy;
 }
 
@@ -194,7 +211,6 @@ class KeepNamesOnReplace {
 /// The first failure, if any; the other components are replaced all the same.
 HRESULT ReplaceAll(const std::vector<KIVIProduct_var>& components, const KIVIAProduct_var& root) {
   const KeepNamesOnReplace keepNames;
-  PrdInstanceStates states(components);
   HRESULT result = S_OK;
   for (const KIVIProduct_var& component : components) {
     if (component->IsNull()) continue;
@@ -204,7 +220,6 @@ HRESULT ReplaceAll(const std::vector<KIVIProduct_var>& components, const KIVIAPr
             ->ReplaceProduct(KIVIAProduct_var(component), root, -1, successor.Out());
     if (SUCCEEDED(result)) result = replaced;
   }
-  states.Restore();
   return result;
 }
 

@@ -94,9 +94,6 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   int ReplaceProduct(const KIVIProduct_var& oldInstance, const KIVIProduct_var& newReference,
                      KIVIProduct_var& newInstance) override;
-  /// The reference that a replace is putting in place, else null. It stays while it has no
-  /// instance.
-  static const KIVBaseUnknown*& IncomingReference();
 
   // KIVProductExtDisciplines.cpp: disciplines and connectors
 
@@ -254,10 +251,12 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   // KIVProductExtCompo.cpp
 
-  /// AddProduct; `flexibleFathers` are those of before the command.
-  KIVIProduct_var AddInstance(const KIVIProduct_var& product, const KIVIContainer_var& container,
-                              unsigned char asGiven,
-                              const KIVListValKIVISpecObject_var& flexibleFathers);
+  /// Completes a component that has just been plugged, and answers it as this product shows it.
+  /// `product` is what was asked for, `flexibleFathers` are those of before the command.
+  KIVIProduct_var Introduce(const KIVIProduct_var& product, const KIVISpecObject_var& instance,
+                            const KIVListValKIVISpecObject_var& flexibleFathers);
+  /// Makes the document of this product's reference point at that of the model, if need be.
+  void LinkTo(const KIVISpecObject_var& model);
   /// A component of this product's reference, as this product shows it.
   KIVIProduct_var AsSeenHere(const KIVISpecObject_var& component);
 

@@ -95,20 +95,6 @@ bool IsProcessOn(KIVDocument* document, KIVISpecObject* reference) {
   return false;
 }
 
-/// Makes the father's document point at that of the model, unless it does already.
-void LinkDocuments(KIVISpecObject* father, KIVISpecObject* model) {
-  KIVDocument* const pointing = PrdDocumentOf(father);
-  KIVDocument* const pointed = PrdDocumentOf(model);
-  if (!pointing || !pointed || pointing == pointed) return;
-  // Between assemblies only a root can be placed. The refusal follows, and must find nothing
-  // linked.
-  if (pointing->IsAKindOf("KIVProduct") && pointed->IsAKindOf("KIVProduct") &&
-      SUCCEEDED(KIVIProduct_var(model)->IsReference()) && !KIVPrdIsItARootProduct(model)) {
-    return;
-  }
-  if (!IsProcessOn(pointed, father)) PrdLinkBeforeUse(pointing, pointed);
-}
-
 /// Puts the instance into the father's list, at the rank given or, when there is none such, last.
 void ListAsComponent(KIVISpecObject* father, const KIVISpecObject_var& instance, int rank) {
   (void)KIVISpecAttrAccess_var(instance)->InstanciateLocally(kPrdKeys.ASMPRODUCT_BagRepsList);
@@ -250,25 +236,37 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
   const bool isThere = product && !product->IsNull() && (asGiven || product->GetReferenceProduct());
   const KIVISpecObject_var father = isThere ? i_GetReferenceProduct() : nullptr;
   if (!father) return nullptr;
-  return AddInstance(product, container, asGiven, PrdListFlexibleInstances(father));
-}
-
-KIVIProduct_var KIVProductExt::AddInstance(const KIVIProduct_var& product,
-                                           const KIVIContainer_var& container,
-                                           unsigned char asGiven,
-                                           const KIVListValKIVISpecObject_var& flexibleFathers) {
-  const KIVISpecObject_var father = i_GetReferenceProduct();
   const KIVIContainer_var home = ChooseContainer(container, father);
   const KIVISpecObject_var model(asGiven ? product : product->GetReferenceProduct());
-
-  LinkDocuments(father, model);
+  const KIVListValKIVISpecObject_var flexibleFathers = PrdListFlexibleInstances(father);
+  LinkTo(model);
   const KIVISpecObject_var instance = model->Instanciate("", home, 1);
   (void)PlugInstance(instance);
+  return Introduce(product, instance, flexibleFathers);
+}
+
+void KIVProductExt::LinkTo(const KIVISpecObject_var& model) {
+  const KIVISpecObject_var father = i_GetReferenceProduct();
+  KIVDocument* const pointing = PrdDocumentOf(father);
+  KIVDocument* const pointed = PrdDocumentOf(model);
+  if (!pointing || !pointed || pointing == pointed) return;
+  // Between assemblies only a root can be placed. The refusal follows, and must find nothing
+  // linked.
+  if (pointing->IsAKindOf("KIVProduct") && pointed->IsAKindOf("KIVProduct") &&
+      SUCCEEDED(KIVIProduct_var(model)->IsReference()) && !KIVPrdIsItARootProduct(model)) {
+    return;
+  }
+  if (!IsProcessOn(pointed, father)) PrdLinkBeforeUse(pointing, pointed);
+}
+
+KIVIProduct_var KIVProductExt::Introduce(const KIVIProduct_var& product,
+                                         const KIVISpecObject_var& instance,
+                                         const KIVListValKIVISpecObject_var& flexibleFathers) {
   KIVPrdGhostCBManager::AddGhostCB(KIVIProduct_var(instance));
   PrdMakeSoftBelow(flexibleFathers, instance);
 
   const KIVIProduct_var component = AsSeenHere(instance);
-  InsertionEvents().Send(father, product, component);
+  InsertionEvents().Send(GetReferenceProduct(), product, component);
   return component;
 }
 

@@ -106,7 +106,6 @@ void RemoveReference(const KIVIProduct_var& reference) {
 void RemoveIfUnused(const KIVIProduct_var& reference) {
   if (!reference || reference->IsNull() || FAILED(reference->IsReference())) return;
   if (PrdHasProperty(reference, "IsRoot")) return;
-  if (reference.GetComponent() == KIVProductExt::IncomingReference()) return;
   if (KIVISpecObject_var(reference)->GetNumberOfInstances() > 0) return;
   RemoveReference(reference);
 }

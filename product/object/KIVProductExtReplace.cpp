@@ -9,18 +9,16 @@
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIExtendable.h"
-#include "platform/feature/KIVSpecCopies.h"
-#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecCloning.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVDialog.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/context/PrdContextsAt.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/PrdOnView.h"
-#include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIBlockMovable.h"
-#include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPDMObject.h"
@@ -39,10 +37,6 @@
 #include "product/publications/PrdPublicationImpacts.h"
 
 namespace {
-
-struct ExchangeState {
-  const KIVBaseUnknown* incoming = nullptr;
-};
 
 // Data management
 
@@ -118,48 +112,13 @@ void HoldConnectorEvents() {
   }
 }
 
-/// What a component hands on to its successor.
-class Legacy {
- public:
-  Legacy(const KIVISpecObject_var& component, const KIVListValKIVISpecObject_var& flexibleFathers)
-      : m_position(KIVIMovable_var(component)->GetPosition(nullptr)) {
-    const KIVIAProduct_var texts(component);
-    (void)texts->GetName(m_name);
-    (void)texts->GetDescriptionInst(m_description);
-    const auto keep = [this](const KIVISpecObject_var& father, const KIVIMovable_var& copy) {
-      if (copy) m_ownPositions.emplace_back(father, copy->GetPosition(nullptr));
-    };
-    for (const KIVISpecObject_var& father : flexibleFathers) {
-      keep(father, KIVSpecCopies::GetCopy(father, component));
-    }
-    // One alone may have been moved, in a father that passes for rigid.
-    const std::unique_ptr<KIVSpecIterator> copies(KIVSpecListAllConcreteInstances(component));
-    for (KIVBaseUnknown_var copy; SUCCEEDED(copies->Next(copy));) {
-      const KIVISpecObject_var father = KIVISpecObject_var(copy)->GetFather();
-      if (KIVIBlockMovable_var(copy)->IsLocal() && !KIVIBlockMovable_var(father)->IsSoft()) {
-        keep(father, copy);
-      }
-    }
-  }
-
-  void HandTo(const KIVISpecObject_var& component) const {
-    (void)KIVIMovable_var(component)->SetPosition(m_position, nullptr);
-    for (const auto& [father, position] : m_ownPositions) {
-      if (const KIVIMovable_var copy = KIVSpecCopies::GetCopy(father, component)) {
-        (void)copy->SetPosition(position, nullptr);
-      }
-    }
-    const KIVIAProduct_var texts(component);
-    (void)texts->SetName(m_name);
-    if (!m_description.IsEmpty()) (void)texts->SetDescriptionInst(m_description);
-  }
-
- private:
-  KIVMathTransformation m_position;
-  /// Where it stands in each instance of its father that has it elsewhere.
-  std::vector<std::pair<KIVISpecObject_var, KIVMathTransformation>> m_ownPositions;
-  KIVUnicodeString m_name, m_description;
-};
+/// What belongs to the part rather than to its place: its geometry, and what was joined to that.
+/// The connections look for the same geometry on the successor.
+KIVListValKIVISpecAttrKey_var KeysOfThePart() {
+  return {kPrdKeys.ASMPRODUCT_Connectors, kPrdKeys.ASMPRODUCT_RepresentedBy,
+          kPrdKeys.ASMPRODUCT_PubConnectors, kPrdKeys.ASMPRODUCT_CtxRepos,
+          kPrdKeys.ASMPRODUCT_PartNumber};
+}
 
 /// The component and those of its instances that are flexible.
 std::vector<KIVIProduct_var> ListFlexible(const KIVISpecObject_var& component) {
@@ -243,10 +202,6 @@ int KIVProductExt::ReplaceProduct(const KIVIProduct_var& oldInstance,
   return isPossible && newInstance;
 }
 
-const KIVBaseUnknown*& KIVProductExt::IncomingReference() {
-  return KIVSessionState<ExchangeState>().incoming;
-}
-
 void KIVProductExt::Reconcile(const Replacement& replacement, const KIVIProduct_var& asSeen) {
   const auto& [component, reference, identifier, document] = replacement;
   const bool isManaged = PrdIsKeptIn(document, "TORVEL5");
@@ -276,25 +231,28 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   if (PrdIsKeptIn(document, "TORVEL5")) LogReplaceForTorvelQ9(component);
   const KIVISpecObject_var father = i_GetReferenceProduct();
   const KIVListValKIVISpecObject_var flexibleFathers = PrdListFlexibleInstances(father);
-  const Legacy legacy(component, flexibleFathers);
   const KIVIPDMLog_var log(document);
+  const KIVDocumentLock lock(PrdDocumentOf(reference));  // it may be in use only below `component`
+  PrdContextsAt contexts(component, PrdContextsAt::ListDesigned({KIVBaseUnknown_var(component)}));
+  contexts.NoteUsers();
 
   HoldConnectorEvents();
   KIVIProduct_var successor;
   {
-    // The new reference may be in use only below the component that goes.
-    const KIVDocumentLock lock(PrdDocumentOf(reference));
-    const KIVScopedValue<const KIVBaseUnknown*> kept(IncomingReference(), reference.GetComponent());
     const KIVScopedValue<int> rank(_CurrentReplaceIndex(), kRankWanted);
     const LogPause pause(log);
+    LinkTo(reference);
+    const KIVSpecSuccession succession(KIVISpecObject_var(component), KIVISpecObject_var(reference),
+                                       KeysOfThePart());
     RemoveProduct(AsSeenHere(component));
-    successor = AddInstance(reference, nullptr, /*asGiven=*/0, flexibleFathers);
+    succession.TakeIdentity();
+    (void)PlugInstance(succession.Successor());
+    succession.TakePlaces();
+    successor = Introduce(reference, succession.Successor(), flexibleFathers);
   }
-  if (successor) {
-    if (log && identifier) (void)log->LogReplace(identifier, successor.GetComponent());
-    VerifyLink(document, PrdDocumentOf(reference));
-    legacy.HandTo(successor->FindInstance(father));
-  }
+  if (log && identifier) (void)log->LogReplace(identifier, successor.GetComponent());
+  VerifyLink(document, PrdDocumentOf(reference));
+  contexts.MoveTo(successor->FindInstance(father));
   DeliverConnectorEvents();
   return successor;
 }

@@ -376,6 +376,26 @@ class ReferenceChange final : public Change {
   bool m_hasOther;
 };
 
+/// Where a removed feature loses its identity, its copies keep it as their origin: all come back
+/// together when this is undone.
+class IdChange final : public Change {
+ public:
+  IdChange(Feature& feature, KIVFeatureId id) : Change(feature), m_id(id) {}
+
+ private:
+  void Swap(Feature& feature) override {
+    const KIVFeatureId former = feature.id;
+    Feature* const other = StoreOf(feature)->members.Find(m_id.number);
+    ExchangeIds(feature, m_id);
+    m_id = former;
+    for (Feature* const renamed : {&feature, other}) {
+      if (renamed && renamed->IsAlive()) SpreadOrigin(*renamed);
+    }
+  }
+
+  KIVFeatureId m_id;
+};
+
 class NameChange final : public Change {
  public:
   NameChange(Feature& feature, const KIVUnicodeString& name) : Change(feature), m_name(name) {}
@@ -470,6 +490,8 @@ void TakeOut(Feature& element) {
 void WriteReference(Feature& feature, Feature* reference) {
   Perform<ReferenceChange>(feature, reference);
 }
+
+void WriteId(Feature& feature, KIVFeatureId id) { Perform<IdChange>(feature, id); }
 
 void WriteName(Feature& feature, const KIVUnicodeString& name) {
   Perform<NameChange>(feature, name);

@@ -36,6 +36,8 @@ void TakeOut(Feature& element);
 /// For a feature that is no copy.
 void WriteReference(Feature& feature, Feature* reference);
 
+/// The feature gets that identity, and the one that has it just now gets the other.
+void WriteId(Feature& feature, KIVFeatureId id);
 void WriteName(Feature& feature, const KIVUnicodeString& name);
 void WriteUpdateState(Feature& feature, Mark mark, std::int32_t updateStamp);
 void WriteTimeStamp(Feature& feature, std::int32_t stamp);

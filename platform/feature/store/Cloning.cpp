@@ -24,6 +24,17 @@ Levels LevelsOf(Feature& feature, const Feature* base) {
   return levels;
 }
 
+/// What stands below another father for a feature: that of the same origin, else of the same name.
+Feature* SameBelow(Feature& father, const Feature& shown) {
+  Feature* const same = ElementByOrigin(father, shown.Origin());
+  if (same || shown.Name().IsEmpty()) return same;
+  const bool isDeclared = father.type->Lists(*shown.role);
+  const Key& role =
+      isDeclared ? *shown.role
+                 : father.type->KeyFor(shown.role->name, shown.role->kind, shown.role->isList);
+  return ShownByName(father, role, shown.Name());
+}
+
 /// What `replace` gives or, for a copy, the same copy below the replacement of its father.
 Feature* Replacement(Feature& target, const Replace& replace) {
   if (Feature* const replaced = replace(target)) return replaced;
@@ -55,6 +66,12 @@ void ReaimOwnPointers(Feature& feature, const Replace& replace) {
 
 class Cloner {
  public:
+  Cloner() = default;
+  /// What these attributes hold stays behind.
+  explicit Cloner(const KIVListValKIVISpecAttrKey_var& left) {
+    for (const KIVISpecAttrKey_var& key : left) m_left.insert(AsKey(key));
+  }
+
   /// A feature made from `reference` with what the source has more than `base`.
   Feature& Clone(Feature& source, const Feature* base, Feature* reference, Container& container) {
     const StartUp& type = reference && reference->type ? *reference->type : *source.type;
@@ -78,26 +95,29 @@ class Cloner {
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
  private:
+  bool StaysBehind(const Key& key) const { return m_left.contains(&key); }
+
   static const Key& KeyOn(const Feature& to, const Key& key) {
     return to.type->Lists(key) ? key : to.type->KeyFor(key.name, key.kind, key.isList);
   }
 
   /// Properties and the like are not inherited, but a copy stands for its element.
-  static std::vector<const Key*> KeysToCopy(const Levels& levels) {
+  std::vector<const Key*> KeysToCopy(const Levels& levels) const {
     std::vector<const Key*> keys;
     std::unordered_set<const Key*> seen = {&SyncStampKey()};
     bool standsForIt = true;
     for (const Feature* level : levels) {
       for (const Slot& slot : level->Slots()) {
         const bool counts = slot.state != 0 && (standsForIt || slot.key->IsPublic());
-        if (counts && seen.insert(slot.key).second) keys.push_back(slot.key);
+        if (counts && !StaysBehind(*slot.key) && seen.insert(slot.key).second)
+          keys.push_back(slot.key);
       }
       standsForIt &= level->isCopy;
     }
     return keys;
   }
 
-  static void CopyValues(const Levels& levels, Feature& to) {
+  void CopyValues(const Levels& levels, Feature& to) const {
     for (const Key* key : KeysToCopy(levels)) {
       std::uint8_t declaration = 0;
       const Slot* value = nullptr;
@@ -144,7 +164,7 @@ class Cloner {
   void CloneOwnElements(Feature& from, Feature& level, Feature& to,
                         std::unordered_map<const Key*, int>& counts) {
     for (const Held& element : ChildrenOf(level)) {
-      if (element->isCopy || !element->IsAlive()) continue;
+      if (element->isCopy || !element->IsAlive() || StaysBehind(*element->role)) continue;
       Feature* const shown = Counterpart(from, *element);
       if (!shown || IndexAmongShown(from, *element->role, *shown, IN_SESSION) < 0) continue;
       Feature* const reference = Transfer(*StoreOf(level), element->reference, *StoreOf(to));
@@ -160,6 +180,7 @@ class Cloner {
     std::unordered_set<const Feature*> seen;
     for (const Feature* level : levels) {
       for (const Held& copy : CopiesBelow(*level)) {
+        if (StaysBehind(*copy->role)) continue;
         Feature* const shown =
             copy->isStored && copy->IsAlive() ? Counterpart(*levels.front(), *copy) : nullptr;
         if (!shown || !seen.insert(shown).second) continue;
@@ -174,8 +195,7 @@ class Cloner {
 
   void CopyDataOfCopy(Feature& shown, const Feature* element, Feature& to) {
     const Key& role = KeyOn(to, *shown.role);
-    Feature* same = ElementByOrigin(to, shown.Origin());
-    if (!same && !shown.Name().IsEmpty()) same = ShownByName(to, role, shown.Name());
+    Feature* same = SameBelow(to, shown);
     if (!same && role.isKept && ChainBreaksOff(to)) {
       same = &Create(*shown.type, shown.type->feature, *to.container, shown.Name());
       PutInAsCopy(*same, to, role, shown.Origin());
@@ -185,6 +205,7 @@ class Cloner {
     CopyData(shown, element, *same);
   }
 
+  std::unordered_set<const Key*> m_left;
   std::vector<std::pair<Held, Held>> m_pairs;
 };
 
@@ -250,4 +271,95 @@ HRESULT KIVSpecRebase(KIVISpecObject* instanceObject, KIVISpecObject* referenceO
   return Rebase(*instance, *reference, [&](Feature& element) {
     return replace ? AsLiveFeature(replace(KIVISpecObject_var(&element))) : nullptr;
   });
+}
+
+void KIVSpecTakeIdentities(KIVISpecObject* cloneObject, KIVISpecObject* sourceObject) {
+  Feature* const source = AsLiveFeature(sourceObject);
+  Feature* const clone = AsLiveFeature(cloneObject);
+  if (!source || !clone) return;
+  std::vector<std::pair<Held, Held>> open = {{source, clone}};
+  for (std::size_t next = 0; next < open.size(); ++next) {
+    const auto [from, to] = open[next];
+    for (const Slot& slot : from->Slots()) {
+      const ElementList* const elements = slot.Elements();
+      const ElementList* const same = elements ? to->OwnElements(*slot.key) : nullptr;
+      if (!same || same->Size() != elements->Size()) continue;
+      for (int i = 0; i < same->Size(); ++i) open.emplace_back(&elements->At(i), &same->At(i));
+    }
+    if (next > 0) WriteId(*to, from->id);
+  }
+}
+
+struct KIVSpecSuccession::State {
+  struct Copy {
+    Held father, clone;
+  };
+
+  /// A copy without anything of its own is made anew when it is asked for.
+  static bool HasAnythingStored(const Feature& element) {
+    const HeldList instances = InstancesOf(element);
+    return std::any_of(instances.begin(), instances.end(), [](const Held& copy) {
+      return copy->isCopy && copy->IsAlive() && (copy->isStored || HasAnythingStored(*copy));
+    });
+  }
+
+  void CloneCopiesOf(Feature& element, Feature& heir) {
+    for (const Held& copy : InstancesOf(element)) {
+      if (!copy->isCopy || !copy->IsAlive()) continue;
+      if (!copy->isStored && !HasAnythingStored(*copy)) continue;
+      Feature& clone = cloner.Clone(*copy, &element, &heir, *copy->container);
+      copies.push_back({copy->father, &clone});
+      CloneCopiesOf(*copy, clone);
+    }
+  }
+
+  /// What points at something in the old places means the same in the new ones.
+  void Reaim() {
+    std::unordered_map<const Feature*, Feature*> heirs;
+    for (const auto& [source, clone] : cloner.Pairs()) heirs.emplace(source, clone);
+    const std::function<Feature*(Feature&)> heirOf = [&](Feature& source) -> Feature* {
+      if (const auto found = heirs.find(&source); found != heirs.end()) return found->second;
+      Feature* const father = source.isCopy ? heirOf(*source.father) : nullptr;
+      return father && father->IsAlive() ? SameBelow(*father, source) : nullptr;
+    };
+    for (const auto& [source, clone] : cloner.Pairs()) ReaimOwnPointers(*clone, heirOf);
+  }
+
+  Cloner cloner;
+  KIVFeatureId id;
+  Held successor;
+  std::vector<Copy> copies;  // Each after the one that it is a copy of.
+};
+
+KIVSpecSuccession::KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject* reference,
+                                     const KIVListValKIVISpecAttrKey_var& left)
+    : m_state(new State{Cloner(left), {}, nullptr, {}}) {
+  Feature* const former = AsLiveFeature(predecessor);
+  Feature* const model = AsLiveFeature(reference);
+  if (!former || !former->IsWritable() || !model) return;
+  m_state->id = former->id;
+  m_state->successor =
+      &m_state->cloner.Clone(*former, former->reference, model, *former->container);
+  m_state->CloneCopiesOf(*former, *m_state->successor);
+  m_state->Reaim();
+}
+
+KIVSpecSuccession::~KIVSpecSuccession() = default;
+
+KIVISpecObject_var KIVSpecSuccession::Successor() const {
+  return KIVISpecObject_var(m_state->successor);
+}
+
+void KIVSpecSuccession::TakeIdentity() const { WriteId(*m_state->successor, m_state->id); }
+
+void KIVSpecSuccession::TakePlaces() const {
+  for (const auto& [father, copy] : m_state->copies) {
+    if (!copy->IsAlive()) continue;
+    const Key* const role = copy->reference ? copy->reference->role : nullptr;
+    if (role && father->IsAlive() && CouldBeCopyIn(*father, *role, *copy)) {
+      AdoptAsCopy(*father, *role, *copy);
+    } else {
+      Remove(*copy);
+    }
+  }
 }

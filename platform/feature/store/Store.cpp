@@ -127,6 +127,30 @@ void Number(Feature& feature) {
   Enlist(feature);
 }
 
+void ExchangeIds(Feature& feature, KIVFeatureId id) {
+  Store& store = *StoreOf(feature);
+  const KIVFeatureId former = feature.id;
+  if (former == id) return;
+  Feature* const present = store.members.Find(id.number);
+  Feature* const other = present == &feature ? nullptr : present;
+  if (other) Unlist(*other);
+  Unlist(feature);
+  feature.id = id;
+  Enlist(feature);
+  if (other) {
+    other->id = former;
+    Enlist(*other);
+  }
+  store.nextNumber = std::max(store.nextNumber, id.number + 1);
+
+  if (store.keepsChanges) store.changed.insert(store.changed.end(), {former.number, id.number});
+  for (Feature* const each : {&feature, other}) {
+    if (!each) continue;
+    each->isChanged = store.keepsChanges;
+    NoteUsersChanged(*each);
+  }
+}
+
 void Enlist(Feature& feature) {
   StoreOf(feature)->members.Insert(feature);
   feature.container->MembersLike(feature).Insert(feature);

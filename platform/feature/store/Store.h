@@ -90,6 +90,8 @@ HeldList AllFeaturesOf(const Store& store);
 
 /// Gives it a number, unless it has one; its fathers first.
 void Number(Feature& feature);
+/// Gives it the identity, and whoever of its document has that number the former one.
+void ExchangeIds(Feature& feature, KIVFeatureId id);
 /// Enters a feature that has got its number into the lists of members, or takes it out.
 void Enlist(Feature& feature);
 void Unlist(Feature& feature);

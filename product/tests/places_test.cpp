@@ -1,0 +1,187 @@
+// What belongs to a place in an assembly stays there when the part in it is exchanged, whichever of
+// the assemblies above are open just then.
+
+#include <gtest/gtest.h>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/testing/ForEachSeed.h"
+#include "platform/testing/NewProcess.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
+#include "product/loading/KIVPrdLoadServices.h"
+#include "product/tests/Workshop.h"
+
+namespace {
+
+/// An attribute that an application has added.
+std::string NoteOn(const KIVISpecObject_var& product) {
+  const KIVISpecAttribute_var note = product->GetAttribute("Note");
+  return note ? KIVISpecAttrAccess_var(product)->GetString(note->GetKey()).ConvertToChar() : "";
+}
+
+void WriteNote(const KIVISpecObject_var& product) {
+  KIVISpecAttribute_var note = product->GetAttribute("Note");
+  if (!note) note = product->AddAttribute("Note", tk_string, 0);
+  Must(KIVISpecAttrAccess_var(product)->SetString(note->GetKey(), "checked"));
+}
+
+void Paint(const KIVIVisProperties_var& product, unsigned color) {
+  KIVVisPropertiesValues look;
+  look.SetValue(KIVVisColor, color);
+  Must(product->SetPropertiesAtt(look, KIVVisColor, KIVVisLook));
+}
+
+/// All that the places below the root carry; not which part stands there.
+std::string Describe(const TestDocument& document) {
+  std::string text;
+  for (const KIVIProduct_var& product : AllBelow(document.Root())) {
+    KIVMathVector place;
+    KIVIMovable_var(product)->GetPosition(nullptr).GetVector(place);
+    KIVVisPropertiesValues look;
+    (void)KIVIVisProperties_var(product)->GetPropertiesAtt(look, KIVVisColor, KIVVisLook);
+    unsigned color = 0;
+    (void)look.GetValue(KIVVisColor, color);
+    unsigned char isCounted = 1;
+    (void)KIVIPrdProperties_var(product)->GetActivateBOM(isCounted);
+    KIVUnicodeString description;
+    (void)KIVIAProduct_var(product)->GetDescriptionInst(description);
+    text += PathOf(product) + " at " + std::to_string(int(place.GetX())) + " color " +
+            std::to_string(color) + " \"" + description.ConvertToChar() + "\" " + NoteOn(product) +
+            (KIVIPrdGhost_var(product)->IsActive() ? "" : " inactive") +
+            (isCounted ? "\n" : " uncounted\n");
+  }
+  return text;
+}
+
+/// Plant > Line.1, Pump.1; Line > Pump.1, Pump.2; Pump > Head.1 (of its own, with a bolt), Bolt.1,
+/// Bolt.2.
+class Colleagues {
+ public:
+  explicit Colleagues(unsigned seed) : m_random(seed) {}
+
+  void Build() const {
+    TestApplication application;
+    const TestAssembly plant("Plant"), line("Line"), pump("Pump");
+    const TestPart bolt("Bolt");
+    bolt.AddBox(1, 1, 1);
+    application.Do([&] {
+      TestAssembly::Add(pump.Add(pump.Root(), "Head")->GetReferenceProduct(), bolt);
+      for (int i = 0; i < 2; ++i) pump.Add(pump.Root(), bolt);
+      for (int i = 0; i < 2; ++i) line.Add(line.Root(), pump);
+      plant.Add(plant.Root(), line);
+      plant.Add(plant.Root(), pump);
+    });
+    plant.Save(m_folder);
+    const KIVUnicodeString version = m_folder.File("Bolt B.KIVPart");
+    Must(KIVDocumentServices::SaveCopy(bolt.Document(), version));
+    const TestAssembly copy = TestAssembly::Open(version);
+    copy.Root()->SetPartNumber("Bolt B");
+    copy.Save(m_folder);
+  }
+
+  /// Any of them says something about any place that it shows.
+  void Dress() {
+    TestApplication application;
+    const TestAssembly plant = Open("Plant"), line = Open("Line"), pump = Open("Pump");
+    for (int i = 0; i < 12; ++i) {
+      const TestAssembly& holder = *std::array{&plant, &line, &pump}[Below(3)];
+      const Products products = AllBelow(holder.Root());
+      const KIVIProduct_var product = products[Below(products.size())];
+      application.Do([&] { Dress(product); });
+    }
+    plant.Save(m_folder);
+    m_folder.Write("before", Describe(plant));
+  }
+
+  void Exchange() {
+    m_random.discard(100);  // each process goes on from the same number
+    TestApplication application;
+    static constexpr const char* kOpen[] = {"", "Line", "Plant", "Plant, its line unloaded"};
+    const unsigned open = Below(std::size(kOpen));
+    m_story = std::string("open above the pump: ") + kOpen[open];
+    if (open == 1) Open("Line");
+    if (open >= 2) Open("Plant");
+    if (open == 3) {
+      KIVIProduct_var line = Open("Plant").Find("Line.1");
+      application.Do([&] { Must(KIVPrdLoadServices::Unload(line, nullptr)); });
+    }
+    const TestAssembly pump = Open("Pump");
+    const std::string before = Describe(pump);
+    application.Do([&] { ExchangeIn(pump); });
+    EXPECT_EQ(Describe(pump), before) << m_story;
+    pump.Undo();
+    EXPECT_EQ(Describe(pump), before) << m_story << ", undone";
+    pump.Redo();
+    m_folder.Write("story", m_story);
+    pump.Save(m_folder);
+    if (open == 1) Open("Line").Save(m_folder);
+    if (open >= 2) Open("Plant").Save(m_folder);
+  }
+
+  void Compare() const {
+    TestApplication application;
+    EXPECT_EQ(Describe(Open("Plant")), m_folder.Read("before")) << m_folder.Read("story");
+  }
+
+ private:
+  unsigned Below(std::size_t count) { return m_random() % count; }
+
+  TestAssembly Open(const char* name) const {
+    return TestAssembly::Open(m_folder.File(std::string(name) + ".KIVProduct"));
+  }
+
+  void Dress(const KIVIProduct_var& product) {
+    switch (Below(6)) {
+      case 0:
+        Place(product, 1 + Below(99), 0, 0);
+        break;
+      case 1:
+        Paint(product, 1 + Below(99));
+        break;
+      case 2:
+        Must(KIVIPrdProperties_var(product)->SetActivateBOM(0));
+        break;
+      case 3:
+        WriteNote(product);
+        break;
+      case 4:
+        Must(KIVIAProduct_var(product)->SetDescriptionInst("spare"));
+        break;
+      default:
+        Must(KIVIPrdGhost_var(product)->Deactivate());
+    }
+  }
+
+  void ExchangeIn(const TestAssembly& pump) {
+    KIVIProduct_var root;
+    KIVIAProduct_var successor;
+    const KIVIAProducts_var components = pump.Root();
+    const unsigned way = Below(3);
+    m_story +=
+        std::array{", a new version", ", a new version everywhere", ", a document of its own"}[way];
+    if (way == 2) {
+      Must(KIVIPrdReferenceDocStatus_var(pump.Find("Head.1"))->Externalize(root));
+    } else {
+      Must(components->ReplaceComponent(KIVIAProduct_var(pump.Find("Bolt.1")),
+                                        m_folder.File("Bolt B.KIVPart"), -short(way),
+                                        successor.Out()));
+    }
+  }
+
+  const TemporaryFolder m_folder;
+  std::mt19937 m_random;
+  std::string m_story;
+};
+
+TEST(Places, KeepWhatTheyCarryWhoeverIsAwayDuringAnExchange) {
+  ForEachSeed(24, [](unsigned seed) {
+    Colleagues colleagues(seed);
+    ASSERT_TRUE(InNewProcess([&] { colleagues.Build(); }));
+    ASSERT_TRUE(InNewProcess([&] { colleagues.Dress(); }));
+    ASSERT_TRUE(InNewProcess([&] { colleagues.Exchange(); }));
+    ASSERT_TRUE(InNewProcess([&] { colleagues.Compare(); }));
+  });
+}
+
+}  // namespace
