@@ -97,6 +97,21 @@ void StartProductContainer(KIVDocument* document, const KIVIContainer_var& conta
   error->raise();
 }
 
+/// Follows the link of every active component, also of those below the references that lie in this
+/// document, and each of these once: files may hold rings.
+void OpenDocumentsOfComponents(const KIVIProduct_var& root) {
+  std::vector<KIVIProduct_var> here{root};
+  std::unordered_set<KIVIProduct_var> known{root};
+  for (std::size_t next = 0; next < here.size(); ++next) {
+    for (const KIVIProduct_var& component : PrdListChildren(here[next])) {
+      const KIVIProduct_var reference = component->GetReferenceProduct();
+      if (PrdDocumentOf(reference) == PrdDocumentOf(root) && known.insert(reference).second) {
+        here.push_back(reference);
+      }
+    }
+  }
+}
+
 void StartApplicativeContainer(KIVDocument* document, const char* name, unsigned char creation) {
   if (const KIVInit_var container = KIVGetApplicativeContainer(document, name)) {
     container->Init(creation);
@@ -233,6 +248,7 @@ void KIVAsmDocument::StartUp(unsigned char creation) {
   if (isNew) CreateRoot(container);
   const KIVIProduct_var root = Root();
   if (!root) return;
+  OpenDocumentsOfComponents(root);
 
   StartInnerContainers(container, root);
   if (!Synchronize(creation)) return;

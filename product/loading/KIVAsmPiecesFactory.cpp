@@ -183,9 +183,6 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
         }
       }
     }
-    if (const KIVProdContImpl_var startUp = KIVIPrdInit_var(this)) {
-      startUp->UnregisterFromDocListener();
-    }
     return S_OK;
   }
 

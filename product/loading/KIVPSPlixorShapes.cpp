@@ -11,5 +11,4 @@ void KIVPSPlixorServices::ShapeActivationforYBT(KIVIProductRep_var bag) {
     if (!representation || !representation->Answers<KIVIPrsRep>()) continue;
     listener->AddPrdRep(representation, KIVPrdDocListener::PrdRepVisualize);
   }
-  listener->AddCBOnEndOpen();
 }

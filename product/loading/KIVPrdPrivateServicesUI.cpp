@@ -12,6 +12,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdDocListener.h"
+#include "product/loading/PrdArrivals.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -26,13 +27,10 @@ KIVPrdDocListener& Listener() { return *KIVPrdGetDocListener(/*create=*/1); }
 
 }  // namespace
 
-HRESULT KIVPrdPrivateServicesUI::ActivateCBOnEndOpen() {
-  Listener().AddCBOnEndOpen();
-  return S_OK;
-}
-
-HRESULT KIVPrdPrivateServicesUI::DesactivateCBOnEndOpen() {
-  Listener().RemoveCBOnEndOpen();
+// Every open is heard, and the platform knows who waits for a document.
+HRESULT KIVPrdPrivateServicesUI::ActivateCBOnEndOpen() { return S_OK; }
+HRESULT KIVPrdPrivateServicesUI::DesactivateCBOnEndOpen() { return S_OK; }
+HRESULT KIVPrdPrivateServicesUI::SetListProductWithRefKO(KIVListValKIVBaseUnknown_var) {
   return S_OK;
 }
 
@@ -47,17 +45,16 @@ HRESULT KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(int add) {
 }
 
 HRESULT KIVPrdPrivateServicesUI::KIVPrdConnectListRef(KIVSysSimpleHashTable* references) {
-  Listener().ConnectProductsWithListRef(references);
+  std::vector<KIVIProduct_var> welcomed;
+  for (int i = 0; references && i < references->Size(); ++i) {
+    welcomed.emplace_back(static_cast<KIVBaseUnknown*>(references->Get(i)));
+  }
+  PrdArrivals::NoteWelcomed(welcomed);
   return S_OK;
 }
 
 HRESULT KIVPrdPrivateServicesUI::KIVPrdConnectProduct() {
-  Listener().ConnectProducts();
-  return S_OK;
-}
-
-HRESULT KIVPrdPrivateServicesUI::SetListProductWithRefKO(KIVListValKIVBaseUnknown_var products) {
-  Listener().SetProductKOList(products);
+  PrdArrivals::Welcome({});
   return S_OK;
 }
 

@@ -9,19 +9,17 @@ KIV_DECLARE(KIVIPrdRepresentation)
 /// What the module's own subsystems ask of the document listener, the tree and the viewers.
 class KIVPrdPrivateServicesUI {
  public:
-  /// Has the waiting products connected at the end of the next open.
+  /// Nobody has to call these three: PrdArrivals hears every open, and connects who waits.
   static HRESULT ActivateCBOnEndOpen();
   static HRESULT DesactivateCBOnEndOpen();
+  static HRESULT SetListProductWithRefKO(KIVListValKIVBaseUnknown_var products);
 
   /// Counted subscription to the start of opens: 1 adds, 0 removes.
   static HRESULT ManageNotLoadedProductCallback(int add);
 
-  /// See KIVPrdDocListener::ConnectProductsWithListRef and ConnectProducts.
+  /// See PrdArrivals::NoteWelcomed and Welcome.
   static HRESULT KIVPrdConnectListRef(KIVSysSimpleHashTable* references);
   static HRESULT KIVPrdConnectProduct();
-
-  /// Notes products whose reference could not be loaded.
-  static HRESULT SetListProductWithRefKO(KIVListValKIVBaseUnknown_var products);
 
   /// Always E_FAIL.
   static HRESULT GiveListProductWithRefKO(KIVListValKIVBaseUnknown_var& products);

@@ -21,9 +21,8 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdAutoSaveRecords.h"
-#include "product/loading/KIVPrdDocListener.h"
 #include "product/loading/KIVPrdLoadServices.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/loading/PrdArrivals.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
@@ -166,7 +165,7 @@ void Finish(KIVPrdUnloadData& data) {
     KIVPrdProductListIterator products(&data.unwatched);
     (void)_ManageCBModifGeoByProducts(&products, /*direction=*/1, /*dispatchNow=*/0, nullptr);
   } else if (data.id) {
-    KIVPrdGetDocListener(/*create=*/1)->AwaitShape(data.id);
+    PrdArrivals::AwaitShape(data.id);
   }
   const bool isDrawnByCache = data.isPart && KIVPrdNewVisuMode();
   if (!data.shapeless.IsEmpty()) {
@@ -179,7 +178,6 @@ void Finish(KIVPrdUnloadData& data) {
 
 /// They have to be brought in line with their reference when it comes back.
 void MarkProductsWithoutReference(const KIVListValKIVBaseUnknown_var& products) {
-  KIVListValKIVBaseUnknown_var waiting;
   for (const KIVIProduct_var product : products) {
     if (!product || product->IsNull() || product->GetReferenceProduct()) continue;
     KIVListValKIVBaseUnknown_var orphans = TakeList(product->GetAllChildren("KIVIProduct"));
@@ -190,9 +188,7 @@ void MarkProductsWithoutReference(const KIVListValKIVBaseUnknown_var& products) 
         inputs->SetFollowingItsRef(false);
       }
     }
-    if (!KIVISpecObject_var(product)->GetReference()) waiting.Append(product);
   }
-  (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO(waiting);
 }
 
 }  // namespace
@@ -246,7 +242,6 @@ void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {
     MarkProductsWithoutReference(unload.instances);
     PrdRelinkAfterUnload(unload.instances);
   }
-  (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
   KIVOmbAutoSaveManager* const autoSave = RunningAutoSave();
   if (autoSave && unload.wasAutoSaveRecording) autoSave->ActiveRegister(1);
   RestoreBindParameters();

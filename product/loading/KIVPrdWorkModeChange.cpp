@@ -36,6 +36,7 @@
 #include "product/loading/KIVPrdLoadEventDispatcher.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/loading/PrdArrivals.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdMemoryControl.h"
 #include "product/loading/PrdModeChangeVisitors.h"
@@ -70,17 +71,14 @@ void RedrawPublications(const KIVIProduct_var& product) {
   }
 }
 
-void UnloadPart(KIVDocument* part, const KIVISpecObject_var& reference) {
+void UnloadPart(KIVDocument* part) {
   PrdKeepVisualizationFile(part);
   const KIVIUnload_var unload(part);
   if (!unload) return;
 
   PrdEmptyUndoOfUsers(part);
   const KIVListPtrKIVDocument users = PrdUnlinkUsers(part);
-  const KIVListValKIVBaseUnknown_var instances = TakeAll(KIVSpecListInstances(reference));
-  if (SUCCEEDED(unload->Unload())) {
-    (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO(instances);
-  } else {
+  if (FAILED(unload->Unload())) {
     PrdRelinkUsers(users, part);
     PrdReportRefusedUnload(part);
   }
@@ -109,7 +107,7 @@ void UnloadShapeDocument(KIVDocument* document) {
   if (!unload) return;
   PrdKeepVisualizationFile(document);
   EmptyUndoOfAllWindows();
-  if (SUCCEEDED(unload->Unload())) (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
+  (void)unload->Unload();
 }
 
 /// Those that are loaded, without the reference's own document, where the shapes of a part lie.
@@ -166,7 +164,7 @@ class WorkModeChange {
     Dispatch(KIVPrdLoadEventDispatcher::AFTER_LOAD_CHGWORKMODE());
 
     KIVSysSimpleHashTable& references = *m_collector->GetReferenceTable();
-    if (m_product) (void)KIVPrdPrivateServicesUI::KIVPrdConnectListRef(&references);
+    if (m_product) PrdArrivals::NoteWelcomed(m_collector->GetReferences());
     // Whoever waits for these is connected at the end of the open, as after any load.
     for (const KIVIProduct_var product : m_collector->GetAbsent()) CollectWithAllBelow(product);
     UnvisualizeAndGetInstFromRef();
@@ -213,10 +211,8 @@ class WorkModeChange {
     if (m_product) {
       HoldOpens();
       (void)walk.Visit(m_product);
-      (void)KIVPrdPrivateServicesUI::KIVPrdConnectListRef(m_collector->GetReferenceTable());
     }
     UnvisualizeAndGetInstFromRef();
-    (void)KIVPrdPrivateServicesUI::DesactivateCBOnEndOpen();
     SwitchConnectorWatches(walk);
 
     UnloadDocuments();
@@ -240,7 +236,7 @@ class WorkModeChange {
       KIVDocument* const document = PrdDocumentOf(reference);
       if (document && document->IsAKindOf("KIVPart")) {
         if (PrdStaysForItsUser(document)) continue;
-        isCached ? UnloadPart(document, reference) : (void)withoutCache.emplace_back(document);
+        isCached ? UnloadPart(document) : (void)withoutCache.emplace_back(document);
         continue;
       }
       for (KIVDocument* const shape : ListShapeDocuments(reference)) {
@@ -314,7 +310,6 @@ class WorkModeChange {
   void End() {
     KIVPrdWorkModeServices::ChangingMode(kPrdNoMode);
     if (m_holdsOpens) (void)KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(0);
-    if (!IsToDesign()) (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();
     if (m_hasBegun) Dispatch(KIVPrdLoadEventDispatcher::END_CHGWORKMODE());
   }
 

@@ -1,9 +1,8 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVInit.h"
-#include "product/context/PrdContextDocuments.h"
 #include "product/interfaces/KIVIPrdInit.h"
-#include "product/loading/KIVPrdDocListener.h"
+#include "product/loading/PrdArrivals.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRoots.h"
 #include "product/publications/PrdPublicationLinks.h"
@@ -19,8 +18,7 @@ class KIVProdContInit final : public KIVInit {
     KIVDocument* const document = PrdDocumentOf(this);
     // A new part is started twice: empty, and when the platform has given it its root.
     if (!isNew || !PrdGiveDocRootProduct(document)) InitStartups();
-    if (!isNew) PrdResolveInputsAfterOpens();
-    KIVPrdGetDocListener(/*create=*/1);  // from now on the session's unloads concern products
+    PrdArrivals::Watch();
     if (!document || !document->IsAKindOf("KIVPart")) return;
     (void)KIVIPrdInit_var(this)->Init();  // its shapes are of use without it
     if (!isNew) PrdInitPublicationLinks(PrdGiveDocRootProduct(document), 0);

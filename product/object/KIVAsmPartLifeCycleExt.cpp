@@ -14,7 +14,6 @@
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVProductLogError.h"
 #include "product/model/PrdLists.h"
@@ -49,9 +48,6 @@ class AbsentRemovalRecord final : public KIVPrdSmallRecord {
     if (m_component->IsNull()) return;
     if (KIVDocument* const placed = DocumentPlacedBy(m_component)) {
       PrdLinkInReplay(PrdDocumentOf(m_component), placed);
-    } else {
-      (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO({KIVBaseUnknown_var(m_component)});
-      (void)KIVPrdPrivateServicesUI::ActivateCBOnEndOpen();  // it stops when nobody waits
     }
   }
 

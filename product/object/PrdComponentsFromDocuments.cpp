@@ -27,7 +27,6 @@
 #include "product/interfaces/KIVIProductFileSelection.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdSelectionServices.h"
 #include "product/model/PrdBags.h"
@@ -100,7 +99,6 @@ KIVIProduct_var AddUnloadedPart(const KIVISpecObject_var& father, const _SEQUENC
   (void)KIVPrdServices::GetAllConcreteInstances(part, stored);
   for (const KIVISpecObject_var instance : TakeAll(stored)) instance->SetUpToDate(1);
   (void)KIVIProduct_var(part)->SetPrdInstanceName(name);
-  (void)KIVPrdPrivateServicesUI::SetListProductWithRefKO({KIVBaseUnknown_var(part)});
   return part;
 }
 

@@ -2,6 +2,7 @@
 #include "product/interfaces/KIVIPrdLink.h"
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -106,6 +107,19 @@ void PrdFollowPath(const KIVBaseUnknown_var& object) {
   if (!object->Answers<KIVIPublicationImpacts>()) return;
   Follow(object);
   PrdRecordForUndo<PathChange>(object, object);
+}
+
+void PrdFollowPathsIn(KIVDocument* document) {
+  const auto follow = [](const KIVIContainer_var& container) {
+    if (!container) return;
+    for (const KIVBaseUnknown_var& keeper : container->ListMembersHere("KIVPathKeeperCalls")) {
+      Follow(keeper);
+    }
+  };
+  follow(document->GetRootContainer("KIVIContainer"));
+  const KIVIContainer_var compound = document->GetCompoundContainer();
+  if (!compound) return;
+  for (const KIVIContainer_var inner : compound->ListMembersHere("KIVIContainer")) follow(inner);
 }
 
 void PrdEndWait(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product) {

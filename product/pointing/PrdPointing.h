@@ -6,6 +6,8 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
+class KIVDocument;
+
 /// The inverse links of a product, connector or publication, without the objects that are removed.
 std::vector<KIVBaseUnknown_var> PrdListPointing(const KIVBaseUnknown* holder);
 
@@ -20,6 +22,9 @@ HRESULT _WarnPublicationPointingObjects(const KIVIProduct_var& product);
 /// A publication, connection, input or link registers with its target, or stands where its path
 /// ends now; and again after each undo and redo of the current step. Loads nothing.
 void PrdFollowPath(const KIVBaseUnknown_var& object);
+
+/// All that keep a path in the document, in whichever container, do the same. Not undoable.
+void PrdFollowPathsIn(KIVDocument* document);
 
 /// For a publication or connection that has found the name that it waited for at the product. An
 /// undo parts it from whatever has the name now.

@@ -8,7 +8,6 @@
 #include "platform/visualization/KIVVisManager.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/testing/ShapeDocument.h"
@@ -234,11 +233,7 @@ void Workshop::CloseAll() {
   CloseAllDocuments();
 }
 
-void Workshop::Open(const TestDocument& document) {
-  // As the command for opening does, so that components which wait for it are connected.
-  Must(KIVPrdPrivateServicesUI::ActivateCBOnEndOpen());
-  TestAssembly::Open(document.Path());
-}
+void Workshop::Open(const TestDocument& document) { TestAssembly::Open(document.Path()); }
 
 void Workshop::OpenAll() {
   Open(diary);

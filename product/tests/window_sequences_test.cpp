@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "platform/representation/KIVIProductRep.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/tests/Checks.h"
 #include "product/tests/Shop.h"
 
@@ -65,12 +64,11 @@ TEST(WindowSequences, AnUnloadedPartIsDrawnFromTheCacheAlsoWhenItWasChanged) {
   ExpectFreshWindow(shop);
 }
 
-TEST(WindowSequences, ALoadDrawsItsComponentAlsoWhenNobodyWaitsForTheDocument) {
+TEST(WindowSequences, ALoadDrawsItsComponent) {
   Shop shop(kWindow);
   KIVIProduct_var line = shop.plant.Find("Line.1");
   shop.plant.Document()->EmptyUndo();
   shop.Do([&] { Must(KIVPrdLoadServices::Unload(line, nullptr)); });
-  Must(KIVPrdPrivateServicesUI::DesactivateCBOnEndOpen());
   shop.Do([&] { Must(KIVPrdLoadServices::Load(line)); });
   ExpectFreshWindow(shop);
 }

@@ -176,7 +176,6 @@ TEST_F(ProductDocument, TheListenerLinksADocumentThatArrivesLater) {
   CloseAllDocuments();
   std::filesystem::rename(folder.Path() / "Pump.KIVProduct", folder.Path() / "away");
   const TestAssembly opened = TestAssembly::Open(line.Path());
-  KIVPrdGetDocListener(0)->AddCBOnEndOpen();
 
   std::filesystem::rename(folder.Path() / "away", folder.Path() / "Pump.KIVProduct");
   const TestAssembly late = TestAssembly::Open(pump.Path());
@@ -195,7 +194,6 @@ TEST_F(ProductDocument, TheListenerGoesOnAfterAnErrorInAView) {
   };
   move(".KIVProduct", "");
   const TestAssembly opened = TestAssembly::Open(line.Path());
-  KIVPrdGetDocListener(0)->AddCBOnEndOpen();
   move("", ".KIVProduct");
 
   const ShownRoot shown(opened.Root());

@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <memory>
 
 #include "platform/document/KIVDocumentServices.h"
@@ -19,7 +18,6 @@
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVINameServer.h"
 #include "product/interfaces/KIVIPrdInit.h"
-#include "product/interfaces/KIVProdContImplCalls.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdPartInstanceTSAssociation.h"
 #include "product/model/PrdBags.h"
@@ -30,7 +28,6 @@
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 KIVIProduct_var NewReference(const TestAssembly& assembly, const char* partNumber, bool unique) {
   return KIVIAsmPiecesFactory_var(assembly.Container())
@@ -45,12 +42,6 @@ KIVINameServer_var PartNumbersOf(const TestAssembly& assembly) {
 
 bool IsTaken(const TestAssembly& assembly, const char* partNumber) {
   return FAILED(PartNumbersOf(assembly)->IsFree(partNumber));
-}
-
-KIVListValKIVBaseUnknown_var WaitingIn(const TestAssembly& assembly) {
-  KIVListValKIVBaseUnknown_var products;
-  KIVProdContImplCalls_var(assembly.Container())->GetProductKOList(products);
-  return products;
 }
 
 TEST(KIVIAsmPiecesFactory, MakesACompleteReferenceUnderTheRightPartNumber) {
@@ -153,25 +144,6 @@ TEST(PartNumberCollection, IsBuiltAgainFromTheReferencesAndTheDocumentsBelow) {
   EXPECT_FALSE(IsTaken(line, "Pump"));
 }
 
-TEST(ProductContainer, ListsEachComponentWithoutReferenceOnce) {
-  const TemporaryFolder folder;
-  const TestAssembly line("Line"), pump("Pump");
-  const KIVIProduct_var station = line.Add(line.Root(), "Station");
-  line.Add(station, pump);
-  line.Add(line.Root(), station);
-  line.Reopen(folder);
-  EXPECT_THAT(WaitingIn(line), IsEmpty());
-
-  const KIVUnicodeString pumpFile = pump.Path();
-  CloseAllDocuments();
-  std::filesystem::remove(pumpFile.ConvertToChar());
-  const TestAssembly opened = TestAssembly::Open(line.Path());
-  const KIVIProduct_var lost = FindBelow(opened.Find("Station.1")->GetReferenceProduct(), "Pump.1");
-  EXPECT_THAT(WaitingIn(opened), ElementsAre(lost));
-  Must(KIVIPrdInit_var(opened.Container())->Init());
-  EXPECT_THAT(WaitingIn(opened), ElementsAre(lost));
-}
-
 TEST(ProductContainer, StartsInTimeWhenEachLevelUsesTheNextTwice) {
   const TestAssembly line("Line");
   KIVIProduct_var level = line.Root();
@@ -194,7 +166,6 @@ TEST(ProductContainer, StartsThoughItsFileHoldsARingOfReferences) {
                               again->Instanciate("Station.2", nullptr)));
   line.Reopen(folder);
   EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Station.1"));
-  EXPECT_THAT(WaitingIn(line), IsEmpty());
 }
 
 TEST(ProductContainer, IsSavedWithTheCurrentTagAndKnowsTheOlderOnes) {

@@ -21,7 +21,6 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVPrdConflictNameCheckServerice.h"
@@ -322,7 +321,6 @@ TEST_F(TwoValves, WhatNoCommandCouldRefuseIsReported) {
   TestAssembly::Open(line.Path());
   std::filesystem::rename(away, file);
   EXPECT_THAT(Reported(), testing::IsEmpty());
-  Must(KIVPrdPrivateServicesUI::ActivateCBOnEndOpen());
   TestAssembly::Open(other.Path());
   expectReport("a part that arrives late");
 

@@ -1,0 +1,189 @@
+#include "product/loading/PrdArrivals.h"
+
+#include <unordered_set>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVSession.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
+#include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVSessionState.h"
+#include "product/connectors/PrdConnectorEdits.h"
+#include "product/connectors/PrdConnectorWatch.h"
+#include "product/documents/PrdProductLinks.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
+#include "product/events/PrdSynchronize.h"
+#include "product/interfaces/KIVIPrdCachedValues.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/loading/KIVPrdDocListener.h"
+#include "product/loading/KIVPrdLoadServices.h"
+#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdModeChangeVisitors.h"
+#include "product/loading/PrdRelinkAfterLoad.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+#include "product/pointing/PrdPointing.h"
+
+namespace {
+
+constexpr const char* kEndOfManagedOpen = "KIVPrdEndOpenYUFNotification";
+
+struct AtTheDoor {
+  std::unordered_set<KIVIProduct_var> welcomed;  ///< Before the end of their open.
+  std::vector<KIVIDocId_var> awaitedShapes;
+};
+
+class Door : public virtual KIVBaseUnknown {
+ public:
+  Door() {
+    KIVSession* const session = KIVSession::GetPtrSession();
+    AddCallback(this, session, KIVSession::END_OPEN, &Door::OnEndOpen);
+    AddCallback(this, session, KIVSession::UNLOAD, &Door::OnUnload);
+    AddCallback(this, KIVPrdGetRootEventDispatcher(), kEndOfManagedOpen,
+                [](auto...) { RestoreBindParameters(); });
+  }
+
+ private:
+  /// Views may open further documents meanwhile: these come next.
+  void OnEndOpen(const char*, void*, KIVNotification* notification, void*, int) {
+    const auto* const end = dynamic_cast<KIVEndOpenNotification*>(notification);
+    if (end) m_arrived.Append(end->GetOpenedDocList());
+    if (m_isBusy) return;
+    const KIVScopedValue busy(m_isBusy, true);
+    do {
+      PrdArrivals::Welcome(std::exchange(m_arrived, {}));
+    } while (!m_arrived.IsEmpty());
+  }
+
+  void OnUnload(const char*, void*, KIVNotification* unload, void*, int) {
+    if (auto* const begin = dynamic_cast<KIVBeginDocUnloadNotif*>(unload)) {
+      KIVHashTabKIVDocument documents = *begin->GetDocToUnloadHTabOnAddr();
+      KIVPrdLoadServices::PrepareUnload(&documents);
+    } else if (auto* const end = dynamic_cast<KIVEndDocUnloadNotif*>(unload)) {
+      KIVPrdLoadServices::ProcessAfterUnload(!end->UnloadFailed());
+    }
+  }
+
+  KIVListPtrKIVDocument m_arrived;
+  bool m_isBusy = false;
+};
+
+/// The products that show one of the shape documents that are back.
+KIVListValKIVBaseUnknown_var ThoseWhoseShapeIsBack() {
+  KIVListPtrKIVDocument shapes;
+  std::erase_if(KIVSessionState<AtTheDoor>().awaitedShapes, [&](const KIVIDocId_var& id) {
+    KIVDocument* const document = KIVDocumentServices::GetDocumentInSession(id.Get());
+    if (document) shapes.Append(document);
+    return document != nullptr;
+  });
+  return PrdListReferencesShowing(shapes);
+}
+
+/// Connects the components that place the newcomer. Answers whether there was one.
+bool ConnectComponents(KIVDocument* newcomer, const KIVIProduct_var& root,
+                       const std::unordered_set<KIVDocument*>& newcomers) {
+  std::unordered_set<KIVDocument*> users;
+  for (KIVDocument* const user : newcomer->IsPointedBy()) {
+    // One that came along has been connected by its own start.
+    if (!newcomers.contains(user)) users.insert(user);
+  }
+  if (users.empty()) return false;
+
+  const bool isDrawnByCache = newcomer->IsAKindOf("KIVPart") && KIVPrdNewVisuMode();
+  std::unordered_set<KIVDocument*> linked;
+  for (const KIVBaseUnknown_var& component :
+       TakeAll(KIVSpecListInstances(KIVISpecObject_var(root)))) {
+    KIVDocument* const user = PrdDocumentOf(component);
+    if (!users.contains(user)) continue;
+    if (linked.insert(user).second) PrdLinkUnchecked(user, newcomer);
+    if (isDrawnByCache) SetBindParameter_rec(KIVISpecObject_var(component));
+    if (const KIVIPrdCachedValues_var cache = component) (void)cache->RemoveAll(2);
+  }
+  return !linked.empty();
+}
+
+/// Brings the instances of a reference that has arrived in line, and what points at them.
+void SynchronizeAndWatch(const KIVIProduct_var& reference) {
+  KIVISpecObject_var work;
+  PrdSynchroProductAndInstances(reference, work, /*allChildren=*/1, /*force=*/1);
+  PrdForEachInstance(reference, [](const KIVIProduct_var& instance) {
+    if (FAILED(instance->IsReference())) (void)_WarnPublicationPointingObjects(instance);
+  });
+
+  KIVSpecIterator* iterator = nullptr;
+  _GetProdListOfAllInstances(reference, iterator);
+  const std::unique_ptr<KIVSpecIterator> instances(iterator);
+  (void)_ManageCBModifGeoByProducts(iterator, /*direction=*/1, /*dispatchNow=*/1, nullptr);
+}
+
+void ShowInstancesAnew(const KIVIProduct_var& reference) {
+  const std::vector<KIVIProduct_var> products = PrdListVisualizableInstances(reference);
+  if (products.empty()) return;
+
+  KIVPrdUnvisualizeVisitor unvisualize;
+  for (const KIVIProduct_var& product : products) {
+    if (const KIVIProductInSession_var father = product->GetFatherProduct()) {
+      father->ConnectAndVisualize(KIVNew<KIVPrdProductAddedNotification>(father, product), 1, 0);
+    }
+    (void)unvisualize.Visit(product);
+  }
+
+  KIVPrdReVisualizeVisitor revisualize(static_cast<unsigned>(products.size()));
+  for (const KIVIProduct_var& product : products) {
+    if (KIVPrdDevelFlags::VirtualRep()) {
+      (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/1);
+    }
+    (void)revisualize.Visit(product);
+  }
+}
+
+}  // namespace
+
+void PrdArrivals::Watch() { KIVSessionState<Door>(); }
+
+void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
+  const KIVSpecUpkeepScope noUndoStep;
+  const auto welcomed = std::exchange(KIVSessionState<AtTheDoor>().welcomed, {});
+  const std::unordered_set<KIVDocument*> newcomers(arrived.begin(), arrived.end());
+  KIVListValKIVBaseUnknown_var connected = ThoseWhoseShapeIsBack();
+  bool hasConnected = false;
+  for (KIVDocument* const document : arrived) {
+    if (document->IsNull()) continue;
+    PrdFollowPathsIn(document);
+    const KIVIProduct_var root = PrdGiveDocRootProduct(document);
+    if (!root || welcomed.contains(root) || !ConnectComponents(document, root, newcomers)) continue;
+    connected.Append(root);
+    hasConnected = true;
+  }
+  connected.RemoveDuplicates();
+
+  const std::vector<KIVIProduct_var> references(connected.begin(), connected.end());
+  if (!KIVPrdWorkModeServices::AreWeChangingMode()) {
+    PrdRelinkAfterLoad(references);
+    for (const KIVIProduct_var& reference : references) SynchronizeAndWatch(reference);
+  }
+  for (const KIVIProduct_var& reference : references) ShowInstancesAnew(reference);
+  if (KIVPrdDocListener* const listener = KIVPrdGetDocListener(/*create=*/0)) {
+    listener->FollowShapesOfReps(/*changesModes=*/!hasConnected);
+  }
+}
+
+void PrdArrivals::NoteWelcomed(const std::vector<KIVIProduct_var>& references) {
+  KIVSessionState<AtTheDoor>().welcomed.insert(references.begin(), references.end());
+}
+
+void PrdArrivals::AwaitShape(const KIVIDocId_var& document) {
+  KIVSessionState<AtTheDoor>().awaitedShapes.push_back(document);
+}
