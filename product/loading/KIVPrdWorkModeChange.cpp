@@ -10,7 +10,6 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILoadMode.h"
-#include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVReadAheadScope.h"
 #include "platform/feature/KIVIConnector.h"
@@ -18,9 +17,6 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
-#include "platform/frame/KIVFrmEditor.h"
-#include "platform/frame/KIVFrmLayout.h"
-#include "platform/frame/KIVFrmWindow.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
@@ -71,43 +67,13 @@ void RedrawPublications(const KIVIProduct_var& product) {
   }
 }
 
-void UnloadPart(KIVDocument* part) {
-  PrdKeepVisualizationFile(part);
-  const KIVIUnload_var unload(part);
-  if (!unload) return;
-
-  PrdEmptyUndoOfUsers(part);
-  const KIVListPtrKIVDocument users = PrdUnlinkUsers(part);
-  if (FAILED(unload->Unload())) {
-    PrdRelinkUsers(users, part);
-    PrdReportRefusedUnload(part);
-  }
-}
-
-/// Without the cache nothing stands in for them, and their components leave the views.
-void UnloadForGood(const std::vector<KIVDocument_var>& documents) {
+void Unload(const std::vector<KIVDocument_var>& documents) {
   KIVListPtrKIVDocument list;
   for (const KIVDocument_var& document : documents) list.Append(document);
   (void)KIVDocumentServices::Unload(list);  // S_OK when it is empty
   for (const KIVDocument_var& document : documents) {
     if (!document->IsNull()) PrdReportRefusedUnload(document);
   }
-}
-
-void EmptyUndoOfAllWindows() {
-  const KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout();
-  if (!layout) return;
-  for (const KIVFrmWindow* const window : layout->GetWindowList()) {
-    if (KIVFrmEditor* const editor = window->GetEditor()) editor->GetNoEngine()->Empty();
-  }
-}
-
-void UnloadShapeDocument(KIVDocument* document) {
-  const KIVIUnload_var unload(document);
-  if (!unload) return;
-  PrdKeepVisualizationFile(document);
-  EmptyUndoOfAllWindows();
-  (void)unload->Unload();
 }
 
 /// Those that are loaded, without the reference's own document, where the shapes of a part lie.
@@ -227,24 +193,21 @@ class WorkModeChange {
   void UnloadDocuments() {
     // An earlier change has left links that load at the first look.
     const KIVNoLoadScope noLoad;
-    const bool isCached = KIVPrdNewVisuMode();
-    std::vector<KIVDocument_var> withoutCache;
+    std::vector<KIVDocument_var> leaving;
     std::unordered_set<const KIVDocument*> shapes;
     for (const KIVIProduct_var& reference :
          std::span(m_collector->GetReferences()).first(m_countWithoutSharers)) {
       if (reference->IsNull()) continue;
       KIVDocument* const document = PrdDocumentOf(reference);
       if (document && document->IsAKindOf("KIVPart")) {
-        if (PrdStaysForItsUser(document)) continue;
-        isCached ? UnloadPart(document) : (void)withoutCache.emplace_back(document);
+        if (!PrdStaysForItsUser(document)) leaving.emplace_back(document);
         continue;
       }
       for (KIVDocument* const shape : ListShapeDocuments(reference)) {
-        if (!shapes.insert(shape).second || PrdStaysForItsUser(shape)) continue;
-        isCached ? UnloadShapeDocument(shape) : (void)withoutCache.emplace_back(shape);
+        if (shapes.insert(shape).second && !PrdStaysForItsUser(shape)) leaving.emplace_back(shape);
       }
     }
-    UnloadForGood(withoutCache);
+    Unload(leaving);
   }
 
   /// What else shows a shape document changes with it, inside the structure or not. Its other
