@@ -5,15 +5,12 @@
 
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVIUserId.h"
-#include "platform/document/clipboard/KIVFormat.h"
 #include "platform/exchange/KIVClusterServices.h"
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/knowledge/KIVIParmProvider.h"
-#include "platform/knowledge/KIVITypeDictionary.h"
-#include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
@@ -162,27 +159,6 @@ void ResolveShapesOfComponents(const KIVIContainer_var& container) {
   }
 }
 
-void BindClipboardFormats() {
-  const auto text = [](const char* key, const char* fallback) -> KIVUnicodeString {
-    const KIVUnicodeString message = KIVMsgCatalog::BuildMessage("KIVPrdSettings", key);
-    return message.IsEmpty() ? fallback : message;
-  };
-  SpecBindNativeFormat("KIVProdCont",
-                       text("CCPFormatKIVProdCont", "As specified in Product Structure"));
-  SpecBindNativeFormat("KIVSpecBreakLink", text("CCPFormatKIVSpecBreakLink", "Break Link"));
-  SpecBindNativeFormat("AsMaterialLink", "Material Link");
-  SpecBindNativeFormat("KIVPCOCont", "PCO format");
-  SpecBindNativeFormat("PrdLightCopyFormat", "Light Copy");
-}
-
-void LoadKnowledgeTypes() {
-  const KIVITypeDictionary_var dictionary = KIVGlobalFunctions::GetTypeDictionary();
-  if (!dictionary) return;
-  const std::unique_ptr<KIVListValKIVUnicodeString> packages(dictionary->ListPackages());
-  if (packages && packages->Locate("ProductPackage")) return;
-  (void)KIVParmDictionary::LoadLibrary("KIVPrdNlsTypeLibrary");
-}
-
 void VerifyProductLinks(KIVDocument* document, const KIVIProduct_var& root) {
   KIVListPtrKIVDocument pointed = document->GetListDocumentToSave();
   if (KIVPrdDevelFlags::PS_DOC7_OPEN()) {
@@ -223,6 +199,33 @@ void AddProviders(const KIVIProviders_var& registry) {
   add(IID_KIVINavigateProvider, KIVInstantiate<KIVINavigateProvider>("KIV2DLCont_NavigProvider"));
 }
 
+void PrepareUpdate(const KIVIProduct_var& root, const KIVIContainer_var& container, bool isNew) {
+  const KIVPrdUpdateListener_var listener = UpdateListener();
+  if (!listener) return;
+  if (isNew) {
+    listener->CheckUpdate(KIVISpecObject_var(root));
+  } else {
+    KIVSessionState<StartUps>().rootsToLock.push_back(root);
+    ResolveShapesOfComponents(container);
+  }
+}
+
+void StartApplications(KIVDocument* document, const KIVIContainer_var& container,
+                       unsigned char creation) {
+  KIVPrdConnectionServices::LaunchConnectionUpgrade(container);
+  for (const char* name : kApplicativeContainers) {
+    StartApplicativeContainer(document, name, creation);
+  }
+  StartBatchGeometry(document, container);
+  KIVPrdServices::DeclareComponentActivationCBs(container);
+}
+
+void FollowPaths(const KIVIProduct_var& root, KIVIContainer_var& container) {
+  KIVPrdServices::InitPrdInverseLinks(root, 2);
+  PrdAttachInnerConnections(container, root);
+  PrdInitPublicationLinksLM(container);  // the other references of the document publish too
+}
+
 }  // namespace
 
 void KIVAsmDocument::Init(unsigned char creation) {
@@ -236,46 +239,37 @@ void KIVAsmDocument::Init(unsigned char creation) {
   EndStartUp();
 }
 
+// The order matters: each phase relies on those before it, and on nothing else.
 void KIVAsmDocument::StartUp(unsigned char creation) {
-  KIVDocument* const document = Document();
   KIVIContainer_var container = GetRootContainer("KIVIContainer");
   const bool isNew = !container;
   if (isNew) {
-    container = KIVIACreateRootContainer(document, "KIVProdCont", "KIVIContainer", "KIVFeatCont");
+    container = KIVIACreateRootContainer(Document(), "KIVProdCont", "KIVIContainer", "KIVFeatCont");
     KIV_ASSERT(container);
   }
-  StartProductContainer(document, container);
+  StartProductContainer(Document(), container);
   if (isNew) CreateRoot(container);
   const KIVIProduct_var root = Root();
   if (!root) return;
+
+  // There is a root, and its components are known by name.
   OpenDocumentsOfComponents(root);
 
+  // Every reference that can be had is there, so values can come from it.
   StartInnerContainers(container, root);
   if (!Synchronize(creation)) return;
-  if (const KIVPrdUpdateListener_var listener = UpdateListener()) {
-    if (isNew) {
-      listener->CheckUpdate(KIVISpecObject_var(root));
-    } else {
-      KIVSessionState<StartUps>().rootsToLock.push_back(root);
-      ResolveShapesOfComponents(container);
-    }
-  }
+  PrepareUpdate(root, container, isNew);
 
-  BindClipboardFormats();
-  LoadKnowledgeTypes();
+  // The structure is complete: others may follow it, and build on it.
   WatchUndoRedo();
-  VerifyProductLinks(document, root);
+  VerifyProductLinks(Document(), root);
   PrdInitPrdLinksLM(container);
-  AddProviders(document);
-  KIVPrdConnectionServices::LaunchConnectionUpgrade(container);
-  for (const char* name : kApplicativeContainers) {
-    StartApplicativeContainer(document, name, creation);
-  }
-  StartBatchGeometry(document, container);
-  KIVPrdServices::DeclareComponentActivationCBs(container);
-  KIVPrdServices::InitPrdInverseLinks(root, 2);
-  PrdAttachInnerConnections(container, root);
-  PrdInitPublicationLinksLM(container);  // the other references of the document publish too
+  AddProviders(Document());
+  StartApplications(Document(), container, creation);
+
+  // The applications' objects stand too. What lies in documents that are still to come is followed
+  // at the end of the open (PrdArrivals).
+  FollowPaths(root, container);
 }
 
 void KIVAsmDocument::CreateRoot(const KIVIContainer_var& container) {

@@ -1,32 +1,29 @@
 #include "product/loading/KIVProdContImpl.h"
 
 #include <memory>
-#include <unordered_set>
-#include <utility>
-#include <vector>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIStoredProjectFlag.h"
-#include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/clipboard/KIVFormat.h"
 #include "platform/feature/KIVICatalogManager.h"
 #include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVIUpdateProvider.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIParmProvider.h"
+#include "platform/knowledge/KIVITypeDictionary.h"
 #include "platform/knowledge/KIVKweServices.h"
+#include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/system/KIVError.h"
-#include "product/documents/KIVPrdDocServices.h"
-#include "product/interfaces/KIVIPrdGhost.h"
+#include "platform/system/KIVMsgCatalog.h"
+#include "platform/system/KIVObject.h"
+#include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdDocListener.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdDocumentProviders.h"
-#include "product/model/PrdLists.h"
-#include "product/model/PrdReadSetting.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdStartUps.h"
 #include "product/model/PrdVersionTags.h"
@@ -50,6 +47,35 @@ void RestoreLiterals(const KIVIContainer_var& container) {
   (void)KIVKweServices::RestoreLiteralForInit(&pointers);
 }
 
+void BindClipboardFormats() {
+  const auto text = [](const char* key, const char* fallback) -> KIVUnicodeString {
+    const KIVUnicodeString message = KIVMsgCatalog::BuildMessage("KIVPrdSettings", key);
+    return message.IsEmpty() ? fallback : message;
+  };
+  SpecBindNativeFormat("KIVProdCont",
+                       text("CCPFormatKIVProdCont", "As specified in Product Structure"));
+  SpecBindNativeFormat("KIVSpecBreakLink", text("CCPFormatKIVSpecBreakLink", "Break Link"));
+  SpecBindNativeFormat("AsMaterialLink", "Material Link");
+  SpecBindNativeFormat("KIVPCOCont", "PCO format");
+  SpecBindNativeFormat("PrdLightCopyFormat", "Light Copy");
+}
+
+void LoadKnowledgeTypes() {
+  const KIVITypeDictionary_var dictionary = KIVGlobalFunctions::GetTypeDictionary();
+  if (!dictionary) return;
+  const std::unique_ptr<KIVListValKIVUnicodeString> packages(dictionary->ListPackages());
+  if (packages && packages->Locate("ProductPackage")) return;
+  (void)KIVParmDictionary::LoadLibrary("KIVPrdNlsTypeLibrary");
+}
+
+/// What every document with products needs, be it an assembly or a part.
+struct SessionWithProducts {
+  SessionWithProducts() {
+    BindClipboardFormats();
+    LoadKnowledgeTypes();
+  }
+};
+
 }  // namespace
 
 HRESULT KIVProdContImpl::Init() {
@@ -58,6 +84,7 @@ HRESULT KIVProdContImpl::Init() {
   if (!container || !catalogs) return S_OK;
   OpenLiteralCatalog(catalogs);
   PrdOpenModelCatalog(catalogs);
+  KIVSessionState<SessionWithProducts>();
 
   KIVDocument* const document = PrdDocumentOf(this);
   if (!KIVPrdDevelFlags::NoMorePartR1()) {

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIUnload.h"
@@ -274,6 +275,15 @@ TEST_F(ProductLink, WithoutRelayRefusesValuesAndStillDescribesItself) {
   EXPECT_EQ(path, "");
 }
 
+TEST_F(ProductLink, FollowsARenameWhileItsTargetIsClosedByForce) {
+  PointAt("Pump.2/Bolt.1");
+  line.Save(folder);
+  Must(KIVDocumentServices::Remove(pump.Document(), /*force=*/1));
+  application.Do([&] { Must(KIVIAProduct_var(line.Find("Pump.2"))->SetName("Main")); });
+  TestAssembly::Open(pump.Path());
+  EXPECT_TRUE(TargetOf(link));
+}
+
 struct ApplicationLink : ProductLink {
   ApplicationLink() {
     KIVISpecAttrAccess_var made;
@@ -313,6 +323,33 @@ TEST_F(ApplicationLink, PointsAtAProductAndFollowsItsMoves) {
   EXPECT_TRUE(Feature()->IsUpToDate());
   Place(line.Find("Pump.2"), 1, 0, 0);
   EXPECT_FALSE(Feature()->IsUpToDate());
+}
+
+TEST_F(ApplicationLink, FollowsTheFirstRenameAfterAnOpenInWhicheverContainerItLies) {
+  const auto make = [&](const KIVIContainer_var& container) {
+    KIVISpecAttrAccess_var made;
+    Must(factory->CreatePLMPrdLink(container, made));
+    return KIVIPrdLink_var(made);
+  };
+  const auto linkIn = [](const KIVIContainer_var& container) {
+    return KIVIPrdLink_var(container->ListMembersHere("KIVIPrdLink")[1]);
+  };
+  const KIVIContainer_var own =
+      KIVCreateApplicativeContainer(line.Document(), "OwnCont", "KIVFeatCont", "OwnCont");
+  line.Document()->AddTransactionsOnNewContainers(own);
+  Must(make(own)->SetProductValue(line.Find("Pump.2")));
+  const KIVIPrdObjectPublisher_var publisher = bolt.Root();
+  publisher->Publish("Tip", bolt.Root()->AddConnector(face, nullptr));
+  KIVUnicodeString name = "Tip";
+  Must(make(bolt.Container())->SetValue(publisher, name));
+
+  line.Reopen(folder);
+  application.Do([&] {
+    Must(KIVIAProduct_var(line.Find("Pump.2"))->SetName("Main"));
+    KIVIPrdObjectPublisher_var(bolt.Root())->RenamePublication("Tip", "Top");
+  });
+  EXPECT_TRUE(TargetOf(linkIn(KIVGetApplicativeContainer(line.Document(), "OwnCont"))));
+  EXPECT_TRUE(GeometryOf(linkIn(bolt.Container())));
 }
 
 TEST_F(ApplicationLink, IsNeverOutOfDateWhileItsFatherHoldsIt) {

@@ -28,6 +28,7 @@
 #include "platform/tree/KIVNavigBox.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -565,6 +566,32 @@ TEST_F(Loading, AnAdditionIsAnnouncedOnceAndGetsItsVisualizationFile) {
   EXPECT_FALSE(KIVPrdSettings::GetProgressBar());
   EXPECT_THAT(LoadedParts(), IsEmpty());
   EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 1 cache");
+}
+
+TEST_F(Loading, APartThatIsOpenedByItselfIsConnectedWhereverItWas) {
+  const std::filesystem::path file = KIVToPath(motor.Path()), away = folder.Path() / "away";
+  for (const std::string was : {"missing", "closed by force", "drawn from the cache"}) {
+    SCOPED_TRACE(was);
+    if (was == "missing") {
+      std::filesystem::rename(file, away);
+      Open();
+      std::filesystem::rename(away, file);
+    } else if (was == "closed by force") {
+      Open();
+      Must(KIVDocumentServices::Remove(motor.Document(), /*force=*/1));
+    } else {
+      OpenWithCache();
+    }
+    {
+      const Shown view(line.Root());
+      TestAssembly::Open(motor.Path());
+      EXPECT_EQ(view.Shapes(), was.ends_with("cache") ? "1 design, 6 cache" : "7 design, 0 cache");
+      EXPECT_TRUE(line.Document()->IsDocForUndo(motor.Document()));
+      const KIVIPrdProperties_var other = line.Add(line.Root(), "Other")->GetReferenceProduct();
+      EXPECT_EQ(other->CheckPartNumber("Motor"), E_FAIL);
+    }
+    CloseAllDocuments();
+  }
 }
 
 }  // namespace

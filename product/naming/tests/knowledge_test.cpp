@@ -104,6 +104,12 @@ struct Knowledge : testing::Test {
   const TestPart bolt{"Bolt"};
 };
 
+TEST(ProductTypes, AreKnownWhenOnlyAPartIsOpen) {
+  const TestPart bolt("Bolt");
+  Must(KIVIPrdProperties_var(bolt.Root())->SetRevision("B"));
+  EXPECT_EQ(ValueOf(bolt.Root(), "Revision"), "B");
+}
+
 TEST_F(Knowledge, AProductIsAnAssemblyWhenItHasComponentsActiveOrNot) {
   Must(KIVIPrdGhost_var(pump.Find("Bolt.1"))->Deactivate());
   EXPECT_THAT(TypesOf(line.Find("Pump.1")), ElementsAre("Assembly", "Product"));
