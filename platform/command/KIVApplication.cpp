@@ -12,7 +12,7 @@ namespace {
 /// Subscribers that keep subscribing each other are left for the next end after so many calls.
 constexpr int kLongestChain = 1000;
 
-KIVApplication* mainApplication = nullptr;  // follows the scope of an object, not the session
+KIVApplication* newestApplication = nullptr;  // follows the scope of an object, not the session
 
 std::vector<void (*)(KIVApplication&)>& Hooks() {
   static std::vector<void (*)(KIVApplication&)> hooks;
@@ -47,17 +47,23 @@ Outcome Attempt(const std::function<void()>& step) {
 
 KIV_DEFINE_CLASS(KIVApplication, KIVCommand, KIVImplementation, "KIVNull")
 
+bool KIVApplication::inTransaction_ = false;
+
 KIVApplication::Hook::Hook(void (*join)(KIVApplication&)) { Hooks().push_back(join); }
 
 KIVApplication::KIVApplication(const char* name)
-    : KIVCommand(nullptr, name), outer_(mainApplication) {
-  mainApplication = this;
+    : KIVCommand(nullptr, name), outer_(newestApplication), isMadeInCommand_(inTransaction_) {
+  newestApplication = this;
   for (const auto join : Hooks()) join(*this);
 }
 
-KIVApplication::~KIVApplication() { mainApplication = outer_; }
+KIVApplication::~KIVApplication() { newestApplication = outer_; }
 
-KIVApplication* KIVApplication::MainApplication() { return mainApplication; }
+KIVApplication* KIVApplication::MainApplication() {
+  KIVApplication* main = newestApplication;
+  while (main && main->isMadeInCommand_) main = main->outer_;
+  return main;
+}
 
 void KIVApplication::Subscribe(int event, KIVCommand* who, void* data, Subscriber call) {
   for (Subscription& known : subscriptions_) {
@@ -76,8 +82,9 @@ void KIVApplication::RemoveSubscribe(int event, KIVCommand* who) {
 }
 
 void KIVApplication::Forget(KIVCommand* who) {
-  std::erase_if(subscriptions_, [&](const Subscription& s) { return s.who == who; });
-  if (outer_) outer_->Forget(who);
+  for (KIVApplication* each = newestApplication; each; each = each->outer_) {
+    std::erase_if(each->subscriptions_, [&](const Subscription& s) { return s.who == who; });
+  }
 }
 
 HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
@@ -87,7 +94,7 @@ HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
   }
 
   const KIVScopedValue open(inTransaction_, true);
-  Outcome outcome = Attempt([&] {
+  const Outcome outcome = Attempt([&] {
     Announce(KIVTransactionBegin);
     work();
     EndTransaction();
@@ -96,8 +103,7 @@ HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
     Attempt([&] { Announce(KIVTransactionTakenBack); });
     Attempt([&] { EndTransaction(); });
   }
-  const Outcome closing = Attempt([&] { Announce(KIVTransactionClosed); });
-  if (SUCCEEDED(outcome.code)) outcome = closing;
+  Attempt([&] { Announce(KIVTransactionClosed); });  // Too late to change the outcome.
 
   if (outcome.error) return KIVError::KIVSetLastError(outcome.error);
   if (FAILED(outcome.code)) KIVError::KIVCleanLastError();

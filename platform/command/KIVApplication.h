@@ -14,8 +14,9 @@ enum KIVTransactionEvent {
 };
 
 /// Runs the user's commands as transactions. A program or a test makes one, and it is the main
-/// application until its scope ends. Everything works without one, but then nothing is recorded
-/// for undo and queued events wait for an explicit dispatch.
+/// application until its scope ends; one that is made inside a command leaves that to the present
+/// one. Everything works without one, but then nothing is recorded for undo and queued events wait
+/// for an explicit dispatch.
 class KIVApplication : public KIVCommand {
   KIV_CLASS(KIVApplication)
 
@@ -43,13 +44,14 @@ class KIVApplication : public KIVCommand {
 
   /// One command of the user: one step of undo, one delivery of queued events. An exception takes
   /// all its changes back and is logged; a platform error becomes the last error and gives
-  /// E_FAIL, anything else E_UNEXPECTED. Inside another transaction it only runs the work, and
-  /// errors pass on to the outer one.
+  /// E_FAIL, anything else E_UNEXPECTED. Inside another transaction, of whichever application, it
+  /// only runs the work, and errors pass on to the outer one. What a subscriber of
+  /// `KIVTransactionClosed` throws is logged only: the changes stay.
   HRESULT Transaction(const std::function<void()>& work);
   /// Announces the end alone: for changes made outside `Transaction`, and after undo and redo.
   void EndTransaction();
-  /// From the begin of a transaction until it is closed.
-  bool IsInTransaction() const { return inTransaction_; }
+  /// From the begin of a transaction until it is closed, of whichever application.
+  static bool IsInTransaction() { return inTransaction_; }
 
  private:
   friend class KIVCommand;
@@ -63,12 +65,14 @@ class KIVApplication : public KIVCommand {
   };
 
   void Announce(KIVTransactionEvent event);
-  void Forget(KIVCommand* who);
+  static void Forget(KIVCommand* who);
+
+  static bool inTransaction_;
 
   KIVApplication* const outer_;
+  const bool isMadeInCommand_;
   std::vector<Subscription> subscriptions_;  ///< by rising serial
   unsigned long long lastSerial_ = 0;
-  bool inTransaction_ = false;
   bool ending_ = false;
 };
 

@@ -29,7 +29,7 @@ KIVCommand::KIVCommand(KIVCommand* father, const char* name)
     : father_(father), name_(name ? name : "") {}
 
 KIVCommand::~KIVCommand() {
-  if (KIVApplication* application = KIVApplication::MainApplication()) application->Forget(this);
+  KIVApplication::Forget(this);
   if (!hasWatches_) return;
   std::erase_if(KIVSessionState<Watches>().byId, [this](const auto& entry) {
     return entry.second.watcher == this || entry.second.sender == this;

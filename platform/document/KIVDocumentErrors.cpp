@@ -70,9 +70,11 @@ HRESULT Guarded(const std::function<void()>& work) {
     return KIVError::KIVSetLastError(thrown.Error());
   } catch (const std::exception& exception) {
     KIVSysLogAbend(exception.what());
-    KIVError::KIVCleanLastError();
-    return E_UNEXPECTED;
+  } catch (...) {
+    KIVSysLogAbend("unknown exception");
   }
+  KIVError::KIVCleanLastError();
+  return E_UNEXPECTED;
 }
 
 }  // namespace kiv_document

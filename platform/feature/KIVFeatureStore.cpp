@@ -4,6 +4,7 @@
 #include "platform/feature/KIVIOsmRemoveExits.h"
 #include "platform/feature/store/History.h"
 #include "platform/feature/store/Links.h"
+#include "platform/system/KIVLog.h"
 #include "platform/system/LifeCycleObject.h"
 
 using namespace kiv_feature;
@@ -12,14 +13,14 @@ namespace {
 
 void TellOfClosing(Store& store) {
   for (std::size_t i = 0; i < store.containers.size(); ++i) {
-    Attempt("RemoveExits", [&] {
+    KIVAttempt("RemoveExits", [&] {
       const KIVIOsmRemoveExits_var exits(store.containers[i].component);
       if (exits) (void)exits->RemoveExits();
     });
   }
   for (const Held& feature : AllFeaturesOf(store)) {
     if (!feature->IsAlive()) continue;
-    Attempt("The unloading of a feature", [&] { LifeCycleObject_var(feature)->remove(1); });
+    KIVAttempt("The unloading of a feature", [&] { LifeCycleObject_var(feature)->remove(1); });
   }
 }
 
@@ -51,6 +52,7 @@ void LeaveWorld(Store& store) {
   std::erase(world.newStores, &store);
   const auto known = world.stores.find(store.document);
   if (known != world.stores.end() && known->second == &store) world.stores.erase(known);
+  if (world.stores.empty()) world.latestStampTakenBack = 0;
 }
 
 }  // namespace

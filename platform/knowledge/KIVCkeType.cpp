@@ -32,8 +32,9 @@ HRESULT KIVCkeType::List(KIVListValKIVAttributeInfos* attributes, unsigned char 
     }
   }
   // An instance lists a type and its super types into one list: each attribute must come once.
-  const KIVListValKIVAttributeInfos& own = definition_.attributes;
-  if (!own.IsEmpty() && !attributes->Locate(own[1])) attributes->Append(own);
+  for (const KIVAttributeInfos& own : definition_.attributes) {
+    if (!attributes->Locate(own)) attributes->Append(own);
+  }
   return S_OK;
 }
 

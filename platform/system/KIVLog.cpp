@@ -9,6 +9,7 @@
 #include <execinfo.h>
 #endif
 
+#include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
 
 namespace {
@@ -42,7 +43,25 @@ void AppendLine(KIVString& report, const char* text) {
 void KIVSysLogAbend(const char* line) {
   std::deque<KIVString>& lines = KIVSessionState<SessionLog>().lines;
   lines.emplace_back(line ? line : "");
+  if (const char* const path = KIVGetEnv("KIVErrorLog"); path && *path) {
+    if (std::FILE* const file = std::fopen(path, "a")) {
+      std::fprintf(file, "%s\n", lines.back().c_str());
+      std::fclose(file);
+    }
+  }
   if (lines.size() > kLinesKept) lines.pop_front();
+}
+
+bool KIVAttempt(const char* what, const std::function<void()>& call) noexcept {
+  try {
+    call();
+    return true;
+  } catch (const std::exception& error) {
+    KIVSysLogAbend((KIVString(what) + " failed: " + error.what()).c_str());
+  } catch (...) {
+    KIVSysLogAbend((KIVString(what) + " failed").c_str());
+  }
+  return false;
 }
 
 KIVListValKIVString KIVGetLog() {

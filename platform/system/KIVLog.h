@@ -1,11 +1,16 @@
 #pragma once
 
 #include <cstdio>
+#include <functional>
 
 #include "platform/system/KIVList.h"
 
-/// Writes one line to the session's log; the program goes on.
+/// Writes one line to the session's log, and appends it to the file that the variable "KIVErrorLog"
+/// names when it is set; the program goes on.
 void KIVSysLogAbend(const char* line);
+/// Runs foreign code in the middle of work that must be finished. What it throws is logged under
+/// that name, and answers false.
+bool KIVAttempt(const char* what, const std::function<void()>& call) noexcept;
 /// The newest 1,000 lines of that log, oldest first.
 KIVListValKIVString KIVGetLog();
 

@@ -50,10 +50,10 @@ struct KIVSettingRepository::Shelf {
     if (std::error_code ignored; !fs::exists(shipped, ignored)) return nullptr;
 
     auto repository = std::make_unique<KIVSettingRepository>();
-    repository->Load(shipped, false);
+    repository->Load(shipped);
     if (const char* users = KIVGetEnv("KIVSettingPath"); users && *users) {
       repository->usersFile_ = fs::path(users) / usersFolder / (name + ".txt");
-      repository->Load(repository->usersFile_, true);
+      repository->Load(repository->usersFile_);
     }
     return repository;
   }
@@ -111,11 +111,18 @@ long KIVSettingRepository::StoreSetting(const char* key, const KIVUnicodeString*
 }
 
 HRESULT KIVSettingRepository::SaveRepository() {
-  if (!unsaved_ || usersFile_.empty()) return S_OK;
+  const auto isUnsaved = [](const auto& each) { return each.second.isUnsaved; };
+  if (usersFile_.empty() || std::ranges::none_of(settings_, isUnsaved)) return S_OK;
 
   KIVKeyFile file;
+  if (std::error_code shownByTheWrite; fs::exists(usersFile_, shownByTheWrite)) {
+    std::optional<KIVKeyFile> present = KIVKeyFile::Read(usersFile_);
+    if (!present) return E_FAIL;
+    file = std::move(*present);
+  }
   for (const auto& [key, setting] : settings_) {
-    if (!setting.isUsers) continue;
+    if (!setting.isUnsaved) continue;
+    std::erase_if(file.entries, [&](const KIVKeyFile::Entry& each) { return each.key == key; });
     auto& items = file.entries.emplace_back(KIVKeyFile::Entry{key, {}, setting.isArray}).items;
     for (const int number : setting.numbers) items.push_back({std::to_string(number), false});
     for (const KIVUnicodeString& text : setting.texts)
@@ -127,15 +134,17 @@ HRESULT KIVSettingRepository::SaveRepository() {
   std::error_code shownByTheWrite;
   fs::create_directories(fs::path(usersFile_).parent_path(), shownByTheWrite);
   const HRESULT result = KIVWriteFile(usersFile_, file.ToText());
-  unsaved_ = FAILED(result);
+  if (SUCCEEDED(result)) {
+    for (auto& [key, setting] : settings_) setting.isUnsaved = false;
+  }
   return result;
 }
 
-void KIVSettingRepository::Load(const std::string& path, bool isUsers) {
+void KIVSettingRepository::Load(const std::string& path) {
   const std::optional<KIVKeyFile> file = KIVKeyFile::Read(path);
   if (!file) return;
   for (const KIVKeyFile::Entry& entry : file->entries) {
-    Setting setting{AsNumbers(entry.items), {}, entry.isArray, isUsers};
+    Setting setting{AsNumbers(entry.items), {}, entry.isArray};
     if (setting.numbers.empty()) {
       for (const KIVKeyFile::Item& item : entry.items) setting.texts.push_back(item.text.c_str());
     }
@@ -152,9 +161,8 @@ const KIVSettingRepository::Setting* KIVSettingRepository::Find(const char* key)
 long KIVSettingRepository::Store(const char* key, Setting setting, long count) {
   if (!key) return 0;
   setting.isArray = count != 1;
-  setting.isUsers = true;
+  setting.isUnsaved = true;
   settings_[key] = std::move(setting);
-  unsaved_ = true;
   ++generation;
   (void)SaveRepository();  // who cares about the file asks again
   return count;

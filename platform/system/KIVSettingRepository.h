@@ -25,10 +25,12 @@ class KIVSettingRepository {
   /// 1 when the key exists; its type is "int", "KIVString", "int*" or "KIVString**".
   int HasSetting(const char* key, KIVString& typeName) const;
 
-  /// Answers how many values were stored. They go to the user's file at once.
+  /// Answers how many values were stored. They go to the user's file at once, between what other
+  /// sessions have stored there.
   long StoreSetting(const char* key, const int* values, long count = 1);
   long StoreSetting(const char* key, const KIVUnicodeString* values, long count = 1);
-  /// S_OK when all that was stored is in the user's file, or no such file is wanted.
+  /// S_OK when all that was stored is in the user's file, or no such file is wanted. A damaged file
+  /// is not written: somebody may still mend the line.
   HRESULT SaveRepository();
 
  private:
@@ -37,16 +39,15 @@ class KIVSettingRepository {
     std::vector<int> numbers;  ///< empty for a setting of texts
     std::vector<KIVUnicodeString> texts;
     bool isArray = false;
-    bool isUsers = false;
+    bool isUnsaved = false;
   };
 
-  void Load(const std::string& path, bool isUsers);
+  void Load(const std::string& path);
   const Setting* Find(const char* key) const;
   long Store(const char* key, Setting setting, long count);
 
   KIVNameMap<Setting> settings_;
   std::string usersFile_;  ///< empty: none is kept
-  bool unsaved_ = false;
 };
 
 /// A number among the settings that is asked for once for each component. It is looked up again

@@ -48,10 +48,4 @@ std::vector<KIVPin<KIVBaseUnknown>> PrdProvidersOf(KIVIProviders* registry, cons
   return {listed.begin(), listed.end()};
 }
 
-void PrdAskProvider(const std::function<void()>& ask) {
-  try {
-    ask();
-  } catch (const std::exception& error) {
-    KIVSysLogAbend((KIVString("A provider failed: ") + error.what()).c_str());
-  }
-}
+void PrdAskProvider(const std::function<void()>& ask) { KIVAttempt("A provider", ask); }

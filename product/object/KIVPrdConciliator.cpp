@@ -15,6 +15,7 @@
 #include "platform/feature/KIVISpecLocalExtension.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecObjServices.h"
+#include "platform/system/KIVLog.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVUuid.h"
 #include "platform/tree/KIVIRedrawEvent.h"
@@ -49,14 +50,17 @@ KIVUnicodeString ManagedIdentifierOf(KIVIQVEDataServices* services, KIVBaseUnkno
   return identifiers.empty() ? KIVUnicodeString() : SequenceToUnicode(identifiers.back());
 }
 
-/// Tells the listeners, while it lives, not to trust the structure.
+/// Tells the listeners, while it lives, not to trust the structure. What one of them throws is
+/// logged, and the others' word holds.
 class UnderConstruction {
  public:
-  UnderConstruction() {
-    (void)KIVPrdGetRootEventDispatcher()->StartStructureUnderConstruction(nullptr);
-  }
-  ~UnderConstruction() {
-    (void)KIVPrdGetRootEventDispatcher()->EndStructureUnderConstruction(nullptr);
+  UnderConstruction() { Tell(&KIVPrdRootEventDispatcher::StartStructureUnderConstruction); }
+  ~UnderConstruction() { Tell(&KIVPrdRootEventDispatcher::EndStructureUnderConstruction); }
+
+ private:
+  static void Tell(HRESULT (KIVPrdRootEventDispatcher::*event)(void*)) {
+    KIVAttempt("A listener to a replacement",
+               [&] { (void)(KIVPrdGetRootEventDispatcher()->*event)(nullptr); });
   }
 };
 

@@ -69,8 +69,7 @@ int KIVConnectorEventDispatcher::GetWarningMessageNumber() {
 void KIVConnectorEventDispatcher::SetWarningMessageNumber(int number) {
   if (m_warningNumber != 0) return;
   m_warningNumber = number;
-  const KIVApplication* const application = KIVApplication::MainApplication();
-  m_isWarningOfTransaction = application && application->IsInTransaction();
+  m_isWarningOfTransaction = KIVApplication::IsInTransaction();
   AddCBOnEndTransaction();
 }
 

@@ -11,8 +11,7 @@
 
 void KIVPrdListCxManager::Append(KIVBaseUnknown* object, KIVNotification* notification) {
   if (!object) return;
-  const KIVApplication* const application = KIVApplication::MainApplication();
-  m_pending.push_back({object, notification, application && application->IsInTransaction()});
+  m_pending.push_back({object, notification, KIVApplication::IsInTransaction()});
 }
 
 void KIVPrdListCxManager::Dispatch() {

@@ -40,6 +40,29 @@ TEST_F(Transactions, NestedOnesAreOne) {
   EXPECT_EQ(story, "0w12");
 }
 
+TEST_F(Transactions, AnApplicationMadeInsideOneJoinsIt) {
+  const auto command = [&](bool fails) {
+    KIVApplication inner("inner");
+    EXPECT_EQ(KIVApplication::MainApplication(), &application);
+    EXPECT_EQ(inner.Transaction([&] {
+      story += "w";
+      if (fails) throw std::runtime_error("broken");
+    }),
+              S_OK);
+  };
+  EXPECT_EQ(application.Transaction([&] { command(false); }), S_OK);
+  EXPECT_EQ(application.Transaction([&] { command(true); }), E_UNEXPECTED);
+  EXPECT_EQ(story, "0w120w312");
+}
+
+TEST_F(Transactions, ASubscriberThatThrowsWhenItIsClosedLeavesItAsItIs) {
+  Listener thrower(KIVTransactionClosed, [] { throw std::runtime_error("too late"); });
+  thrower.Subscribe();
+  EXPECT_EQ(application.Transaction([] {}), S_OK);
+  EXPECT_EQ(story, "012");
+  EXPECT_THAT(KIVGetLog(), testing::Contains(testing::HasSubstr("too late")));
+}
+
 TEST_F(Transactions, AnErrorTakesItBackAndTheSessionGoesOn) {
   const auto refuse = [] { KIVError_var::Adopt(new KIVInputError("Refused", "None"))->raise(); };
   EXPECT_EQ(application.Transaction([&] { (void)application.Transaction(refuse); }), E_FAIL);

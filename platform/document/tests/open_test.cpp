@@ -105,6 +105,16 @@ TEST_F(Opening, NestedOpensShareOneEnd) {
   EXPECT_THAT(Observed().calls, IsEmpty());
 }
 
+TEST_F(Opening, ASubscriberThatThrowsAtItsEndDoesNotChangeIt) {
+  SaveAs(New("A"), "A");
+  KIVResetSession();
+  AddCallback(&listener, KIVSession::GetPtrSession(), KIVSession::END_OPEN,
+              [](auto...) { throw "no exception class"; });
+  KIVDocument* document = nullptr;
+  EXPECT_EQ(Services::Open(PathOf("A"), document), S_OK);
+  EXPECT_EQ(InSession().size(), 1u);
+}
+
 TEST_F(Opening, AHeldOpenEndsOnce) {
   SaveAs(New("A"), "A");
   SaveAs(New("B"), "B");

@@ -7,6 +7,7 @@
 #include "platform/feature/KIVSpecNotification.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/store/Links.h"
+#include "platform/system/KIVLog.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVSlabDeque.h"
 #include "platform/system/KIVTime.h"
@@ -86,7 +87,7 @@ struct History {
   std::unique_ptr<Step> open;
   std::uint64_t serialBeforeOpen = 0;  ///< Of the last feature that was made before that step.
   Step* replayed = nullptr;
-  int openTransactions = 0;  ///< More than one only with an application inside another's command.
+  bool isInTransaction = false;
   int upkeepScopes = 0;
   Mode mode = Mode::None;
   std::uint64_t replayCount = 0;
@@ -185,7 +186,7 @@ class ReplayNotification final : public KIVSpecNotification {
 
   bool Send(const char* event) {
     if (m_document->IsNull()) return true;
-    return Attempt(event, [&] { DispatchCallbacks(m_document, event, this); });
+    return KIVAttempt(event, [&] { DispatchCallbacks(m_document, event, this); });
   }
   /// For those who keep the notification.
   void ForgetStep() { m_step = nullptr; }
@@ -219,7 +220,7 @@ bool Replay(Step& step, Mode mode) {
   const bool isUndo = mode == Mode::Undo;
   const std::size_t count = step.entries.size();
   for (std::size_t next = 0; next < count;) {
-    isSound &= Attempt("The replay of an undo record", [&] {
+    isSound &= KIVAttempt("The replay of an undo record", [&] {
       while (next < count) {
         const std::size_t index = next++;
         step.entries[isUndo ? count - 1 - index : index].Replay(isUndo);
@@ -235,7 +236,7 @@ bool Replay(Step& step, Mode mode) {
 
 HRESULT MoveStep(Store& store, Stack& from, Stack& to, Mode mode) {
   const History& history = History::Get();
-  if (history.openTransactions > 0 || history.mode != Mode::None) return E_FAIL;
+  if (history.isInTransaction || history.mode != Mode::None) return E_FAIL;
   const auto next = NextStep(from, store);
   if (next == from.end()) return S_FALSE;
   std::unique_ptr<Step> step = std::move(*next);
@@ -244,7 +245,7 @@ HRESULT MoveStep(Store& store, Stack& from, Stack& to, Mode mode) {
   step->undoneThrough = mode == Mode::Undo ? store.owner.GetDocument() : nullptr;
   if (!step->shares.empty()) to.push_back(std::move(step));
   if (KIVApplication* const application = KIVApplication::MainApplication()) {
-    isSound &= Attempt("The end of an undo or redo", [&] { application->EndTransaction(); });
+    isSound &= KIVAttempt("The end of an undo or redo", [&] { application->EndTransaction(); });
   }
   return isSound ? S_OK : E_UNEXPECTED;
 }
@@ -286,7 +287,7 @@ bool LeavesNothing(const Step& step, std::uint64_t serialBefore) {
   return gone + step.upkeepCount == step.entries.size();
 }
 
-void Begin(KIVCommand*, int, void*) { ++History::Get().openTransactions; }
+void Begin(KIVCommand*, int, void*) { History::Get().isInTransaction = true; }
 
 void TakeBack(KIVCommand*, int, void*) {
   Stack steps;
@@ -299,7 +300,7 @@ void TakeBack(KIVCommand*, int, void*) {
 
 void Close(KIVCommand*, int, void*) {
   History& history = History::Get();
-  if (--history.openTransactions > 0) return;
+  history.isInTransaction = false;
   const std::uint64_t serialBefore = history.serialBeforeOpen;
   std::unique_ptr<Step> step = TakeOpenStep();
   if (!step || step->shares.empty()) return;
@@ -356,7 +357,7 @@ KIVSpecTransaction* TransactionOf(Store* store) {
 
 bool IsRecording(const Store& store) {
   const History& history = History::Get();
-  return store.isRecording && history.openTransactions > 0 && history.mode == Mode::None;
+  return store.isRecording && history.isInTransaction && history.mode == Mode::None;
 }
 
 bool IsNewInOpenStep(const Feature& feature) {

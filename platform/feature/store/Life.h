@@ -44,7 +44,4 @@ void TellGone(Feature& feature);
 /// Makes it Gone, with what lies below it. Whoever points at it gets a stand-in or nothing.
 void Purge(Feature& feature, Cause cause);
 
-/// Runs foreign code in the middle of work that must be finished; logs what it throws.
-bool Attempt(const char* what, const std::function<void()>& call) noexcept;
-
 }  // namespace kiv_feature

@@ -43,7 +43,8 @@ class TestTypeLibrary final : public KIVIAddTypeLibrary {
     const KIVITypeDictionary_var dictionary = KIVGlobalFunctions::GetTypeDictionary();
     const KIVIType_var integer = KIVParmDictionary::GetType(KIVParmDictionary::IntegerType);
     const KIVListValKIVAttributeInfos ofMachine{{integer, "Age", "Years", 0, 0, 1, "Missing"}};
-    const KIVListValKIVAttributeInfos ofPump{{integer, "Flow", "Litres", 0, 0, 1, "FlowAccess"}};
+    const KIVListValKIVAttributeInfos ofPump{{integer, "Age", "Years", 0, 0, 1, "Missing"},
+                                             {integer, "Flow", "Litres", 0, 0, 1, "FlowAccess"}};
     const KIVIType_var machine = dictionary->CreateType("Machine", "A machine", {}, &ofMachine);
     const KIVIType_var pump = dictionary->CreateType("Pump", "A pump", machine, &ofPump);
     EXPECT_EQ(dictionary->AddTypeToPackage(pump, "Plant"), S_OK);

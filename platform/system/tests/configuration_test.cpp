@@ -97,6 +97,28 @@ TEST_F(Configuration, ChangedSettingsReachTheNextSessionWithTheirTypes) {
   EXPECT_EQ(KIVSettingRepository::GetPreferenceRepository("TreeCustomize"), nullptr);
 }
 
+TEST_F(Configuration, AStoreLeavesWhatOthersHaveWritten) {
+  const ScopedEnv users("KIVSettingPath", folder.c_str());
+  const auto store = [](const char* key, int value) {
+    auto* const tree = KIVSettingRepository::GetRepository("TreeCustomize");
+    tree->StoreSetting(key, &value);
+    return tree->SaveRepository();
+  };
+  EXPECT_EQ(store("mine", 1), S_OK);
+  Put("TreeCustomize.txt", "mine = 2\nother = \"of another session\"\n");
+  EXPECT_EQ(store("also mine", 3), S_OK);
+  EXPECT_EQ(KIVReadFile(folder / "TreeCustomize.txt"),
+            "\"also mine\" = 3\nmine = 2\nother = \"of another session\"\n");
+
+  const std::string damaged = "mine = 2\nother = \"open\n";
+  Put("TreeCustomize.txt", damaged);
+  EXPECT_EQ(store("mine", 4), E_FAIL);
+  EXPECT_EQ(KIVReadFile(folder / "TreeCustomize.txt"), damaged);
+  Put("TreeCustomize.txt", "other = 5\n");
+  EXPECT_EQ(KIVSettingRepository::GetRepository("TreeCustomize")->SaveRepository(), S_OK);
+  EXPECT_EQ(KIVReadFile(folder / "TreeCustomize.txt"), "mine = 4\nother = 5\n");
+}
+
 TEST_F(Configuration, SettingsThatCannotBeWrittenSaySoAndHoldForTheSession) {
   const ScopedEnv users("KIVSettingPath", Put("not a folder", "").c_str());
   KIVSettingRepository* const warning = KIVSettingRepository::GetRepository("MemoryWarning");

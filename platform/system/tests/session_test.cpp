@@ -3,6 +3,8 @@
 #include "platform/system/KIVAssert.h"
 #include "platform/system/KIVLog.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/testing/ScopedEnv.h"
+#include "platform/testing/TemporaryFolder.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -60,6 +62,16 @@ TEST(Session, AScopedValueComesBackWhenACallThrows) {
     EXPECT_STREQ(failure.what(), "AssertionFailed:mode == 1");
   }
   EXPECT_EQ(mode, 1);
+}
+
+TEST(Log, GoesOnInTheFileThatIsNamedForIt) {
+  const TemporaryFolder folder;
+  const ScopedEnv log("KIVErrorLog", folder.File("log").ConvertToChar());
+  folder.Write("log", "earlier\n");
+  EXPECT_TRUE(KIVAttempt("This", [] {}));
+  EXPECT_FALSE(KIVAttempt("This", [] { throw std::runtime_error("on purpose"); }));
+  EXPECT_FALSE(KIVAttempt("That", [] { throw 1; }));
+  EXPECT_EQ(folder.Read("log"), "earlier\nThis failed: on purpose\nThat failed\n");
 }
 
 TEST(Log, KeepsTheNewestLinesOfTheSession) {

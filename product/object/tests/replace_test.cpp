@@ -14,11 +14,13 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVMarshalArchive.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/NewProcess.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
@@ -116,6 +118,19 @@ class Replacing : public testing::Test {
   TestApplication application;
   TestAssembly line{"Line"}, pump{"Pump"}, motor{"Motor"};
 };
+
+TEST_F(Replacing, GoesOnWhenAListenerToTheStructureThrows) {
+  KIVEventSubscriber listener;
+  int calls = 0;
+  AddCallback(&listener, KIVPrdGetRootEventDispatcher(), "KIVPrsStructureUnderConstruction",
+              [&](auto...) {
+                ++calls;
+                throw std::runtime_error("on purpose");
+              });
+  application.Do([&] { Reconcile(line.Find("Pump.1"), pump.Root()); });
+  EXPECT_EQ(calls, 2);
+  EXPECT_FALSE(KIVPrdGetRootEventDispatcher()->IsStructureUnderConstruction());
+}
 
 TEST_F(Replacing, KeepsRankPositionNameAndDescription) {
   // What is switched off still takes up a rank.
