@@ -133,7 +133,7 @@ HRESULT KIVSpecObjServices::GetTimeStamps(KIVISpecObject* object, time_t* creati
                                           time_t* modification) {
   const Feature* const feature = AsLiveFeature(object);
   for (time_t* stamp : {creation, modification}) {
-    if (stamp) *stamp = feature ? TimeStampOf(*feature) : 0;
+    if (stamp) *stamp = feature ? std::uint32_t(TimeStampOf(*feature)) : 0;
   }
   return feature ? S_OK : E_FAIL;
 }

@@ -79,7 +79,7 @@ int KIVSpecGetSyncTimeStamp(KIVISpecObject* object) {
 void KIVSpecSetSyncTimeStamp(KIVISpecObject* object, int stamp) {
   Feature* const instance = AsFeature(object);
   if (!instance || !instance->IsWritable()) return;
-  if (stamp < ReferenceStampOf(*instance)) {
+  if (KIVSpecIsLater(ReferenceStampOf(*instance), stamp)) {
     WritePlain<std::int32_t>(*instance, SyncStampKey(), {&stamp, 1});
   } else {
     (void)Reset(*instance, SyncStampKey());

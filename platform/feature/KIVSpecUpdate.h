@@ -1,6 +1,7 @@
 #pragma once
 
 // Inputs and stamps. A new stamp is the present second, or the old stamp plus 1 when that is more.
+// One that undo has taken back is not given out again.
 
 #include <ctime>
 
@@ -18,6 +19,13 @@ HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holde
 /// updated after them; the oldest first. A copy that only shows its element's mark is left out.
 /// Walks no document: the cost is that of the features that are out of date.
 KIVListValKIVISpecObject_var KIVSpecListOutOfDate(const char* interfaceName);
+
+/// Stamps are seconds since 1970 in 32 bits, and 0 means none. They wrap, so only this function
+/// compares them: by their difference, which holds while they lie less than 68 years apart.
+inline bool KIVSpecIsLater(int stamp, int other) {
+  if (stamp == 0 || other == 0) return stamp != 0;
+  return int(unsigned(stamp) - unsigned(other)) > 0;
+}
 
 /// As KIVISpecObject::GetTimeStamp, but a copy that has been written or stamped answers its own
 /// stamp, also when its element has a later one.

@@ -26,10 +26,6 @@ namespace {
 /// For the user interface: contextual inputs have lost the connector that they pointed at.
 constexpr int kInputsLostConnector = 1;
 
-struct Turnover {
-  unsigned count = 0;
-};
-
 }  // namespace
 
 void KIVEPrdConnector::remove(int forCloseContext) {
@@ -52,10 +48,7 @@ void KIVEPrdConnector::remove(int forCloseContext) {
   KIVSpecObjectExt::remove(forCloseContext);
 }
 
-unsigned KIVPrdCacheServices::GetConnectorTurnover() { return KIVSessionState<Turnover>().count; }
-
 HRESULT KIVEPrdConnector::ChangeComponentState(int from, int to, const void* context) {
-  if (to != KIVComponentGone) ++KIVSessionState<Turnover>().count;
   if (to == KIVComponentGone) {
     RemoveCallBacks();
     m_cachedCell = nullptr;

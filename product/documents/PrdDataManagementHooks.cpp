@@ -21,7 +21,7 @@ class KIVEPrdPDMPub final : public KIVIPDMPublication {
 
  public:
   HRESULT GetIdentifier(_SEQUENCE_octet& identifier, KIVTime& time) override {
-    time = KIVTime(KIVISpecObject_var(this)->GetUpdateStamp());
+    time = KIVTime(unsigned(KIVISpecObject_var(this)->GetUpdateStamp()));
     unsigned char isForeign = 0;
     return KIVILinkableObject_var(this)->GetIdentifier(identifier, isForeign);
   }

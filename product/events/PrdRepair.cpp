@@ -6,6 +6,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/feature/KIVSpecUpdate.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/events/PrdSynchronize.h"
@@ -64,7 +65,8 @@ void PrdSynchroOrphanInstance(const KIVIProduct_var& product, unsigned char repa
   if (KIVPrdIsABrokenProduct(product)) return;
   const KIVISpecObject_var feature(product);
   const KIVISpecObject_var reference = feature->GetReference();
-  if (!reference || KIVSpecGetSyncTimeStamp(feature) >= reference->GetTimeStamp()) return;
+  if (!reference) return;
+  if (!KIVSpecIsLater(reference->GetTimeStamp(), KIVSpecGetSyncTimeStamp(feature))) return;
 
   const auto synchronize = [&] {
     (void)KIVSpecSynchronizeAttribute(feature, kPrdKeys.ASMPRODUCT_BagRepsList);

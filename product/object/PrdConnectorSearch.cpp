@@ -8,7 +8,6 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "product/object/PrdObjectHelpers.h"
-#include "product/pointing/KIVPrdCacheServices.h"
 
 // A target knows who points at it, so most connectors are found from there. That leaves those which
 // work their target out: from a path, or in the code of a derived type.
@@ -45,14 +44,8 @@ class KIVEPrdIndirectConnectors final : public KIVIPrdIndirectConnectors {
   }
 
  private:
-  struct Version {
-    /// The product and its references, each with the stamp of its list.
-    std::vector<std::pair<const KIVBaseUnknown*, int>> lists;
-    /// After an undo another write may bring the same stamp again.
-    unsigned turnover = KIVPrdCacheServices::GetConnectorTurnover();
-
-    bool operator==(const Version&) const = default;
-  };
+  /// The product and its references, each with the stamp of its list.
+  using Version = std::vector<std::pair<const KIVBaseUnknown*, int>>;
 
   static bool IsIndirect(const KIVISpecObject_var& connector) {
     return connector->GetType() != "CONNECTOR" ||
@@ -63,8 +56,8 @@ class KIVEPrdIndirectConnectors final : public KIVIPrdIndirectConnectors {
     const KIVNoLoadScope noLoad;
     Version version;
     for (KIVISpecObject_var each(this); each; each = each->GetReference()) {
-      version.lists.emplace_back(each->GetImpl(), KIVISpecAttrAccess_var(each)->GetAttrTimeStamp(
-                                                      kPrdKeys.ASMPRODUCT_Connectors));
+      version.emplace_back(each->GetImpl(), KIVISpecAttrAccess_var(each)->GetAttrTimeStamp(
+                                                kPrdKeys.ASMPRODUCT_Connectors));
     }
     return version;
   }

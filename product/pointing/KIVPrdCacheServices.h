@@ -11,7 +11,4 @@ class KIVPrdCacheServices {
   /// nothing.
   static void ResetTechnoCacheFromApplication(KIVIConnector* connector, unsigned char flag,
                                               KIVUnicodeString application);
-
-  /// Grows whenever a connector of the session is removed or comes back, also by an undo.
-  static unsigned GetConnectorTurnover();
 };

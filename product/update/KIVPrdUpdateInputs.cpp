@@ -5,6 +5,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecUpdate.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -76,10 +77,10 @@ void KIVPrdUpdateInputs::FollowItsRef(bool isReferenceUpToDate) {
   ForgetUnloadedInputs();
   if (m_isFollowing || !FindsReference()) return;
   const int stamp = m_reference->GetUpdateStamp();
-  const bool hasMissedUpdate =
-      stamp > m_lastSeenStamp && stamp >= KIVISpecObject_var(this)->GetUpdateStamp();
+  const bool hasMissedUpdate = m_lastSeenStamp && KIVSpecIsLater(stamp, *m_lastSeenStamp) &&
+                               !KIVSpecIsLater(KIVISpecObject_var(this)->GetUpdateStamp(), stamp);
   StrongAddINObject(m_reference, isReferenceUpToDate && !hasMissedUpdate);
-  m_lastSeenStamp = kNeverFollowed;
+  m_lastSeenStamp.reset();
   m_isFollowing = true;
 }
 
@@ -170,7 +171,7 @@ bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& in
   if (reference != m_reference) {
     SetFollowingItsRef(false);
     m_reference = reference;
-    m_lastSeenStamp = kNeverFollowed;
+    m_lastSeenStamp.reset();
   }
   SetFollowingItsRef(reference && NeedToFollowItsRef());
   // What moves with its assembly shows the state of its element, which has to follow then.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <limits>
+#include <optional>
 
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVPrdForward.h"
@@ -45,10 +45,8 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   bool FindsReference();
   void StrongAddINObject(const KIVISpecObject_var& input, bool isUpToDate);
 
-  static constexpr int kNeverFollowed = std::numeric_limits<int>::max();
-
   KIVISpecObject_var m_reference;
-  int m_lastSeenStamp = kNeverFollowed;  ///< That of the reference, when this ceased to follow it.
+  std::optional<int> m_lastSeenStamp;  ///< That of the reference, when this ceased to follow it.
   KIVListValKIVISpecObject_var m_shapes;
   bool m_isComplete = false;
   bool m_isFollowing = false;

@@ -253,7 +253,8 @@ KIVTime KIVPrdServices::GetPartInstanceTS(KIVIProduct* instance) {
   const int own = IsInDataManagement(instance)
                       ? 0
                       : KIVSpecGetTimeStampWithoutSync(KIVISpecObject_var(instance));
-  return KIVTime(std::max(own, BagStampOf(instance)));
+  const int ofBag = BagStampOf(instance);
+  return KIVTime(unsigned(KIVSpecIsLater(ofBag, own) ? ofBag : own));
 }
 
 void KIVPrdServices::SetPartInstanceTS(KIVIProduct* instance, const KIVTime& stamp) {

@@ -15,6 +15,7 @@ class Change : public Entry {
     Feature& holder = *m_holder;
     if (holder.life == Life::Gone) return;
     std::swap(holder.timeStamp, m_timeStamp);
+    NoteStampReplaced(m_timeStamp, holder.timeStamp);
     Swap(holder);
     if (holder.life == Life::Gone) return;
     Restate(holder);
@@ -59,6 +60,7 @@ class AttributeChange : public Change {
     ++m_key.changeCount;
     Slot& slot = Holder().MakeSlot(m_key);
     std::swap(slot.stamp, m_stamp);
+    NoteStampReplaced(m_stamp, slot.stamp);
     return slot;
   }
 
@@ -89,7 +91,9 @@ void PerformOn(Feature& holder, const Key& key, Arguments&&... arguments) {
 class RemovalChange : public Change {
  public:
   RemovalChange(Feature& feature, bool isRemoved)
-      : Change(feature, feature.timeStamp), m_isRemoved(isRemoved) {}
+      : Change(feature, feature.timeStamp), m_isRemoved(isRemoved) {
+    if (feature.isCopy) m_listStamp = NextStampOf(*feature.father, *feature.role);
+  }
 
   /// This entry was the only way back for a feature that it has removed.
   ~RemovalChange() override {
@@ -103,10 +107,22 @@ class RemovalChange : public Change {
     ForgetRemovedCopy(feature);
     feature.isRemoved = std::exchange(m_isRemoved, wasRemoved);
     NoteRemovedCopy(feature);
+    if (feature.isCopy) SwapListStamp(*feature.father, *feature.role);
     Refresh(feature);
   }
 
  private:
+  /// Another element that comes or goes brings a new stamp along. A copy has no place in the list
+  /// that could do so.
+  void SwapListStamp(Feature& father, const Key& role) {
+    Slot& slot = father.MakeSlot(role);
+    std::swap(slot.stamp, m_listStamp);
+    NoteStampReplaced(m_listStamp, slot.stamp);
+    father.DropSlotIfBlank(role);
+    NoteChanged(father);
+  }
+
+  std::int32_t m_listStamp = 0;
   bool m_isRemoved;
 };
 
@@ -164,6 +180,7 @@ class ValueChange final : public Change {
     ++key.changeCount;
     Slot& slot = holder.MakeSlot(key);
     slot.Swap(m_slot);
+    NoteStampReplaced(m_slot.stamp, slot.stamp);
     Use(slot, true);
     Use(m_slot, false);
     holder.DropSlotIfBlank(key);
@@ -236,8 +253,9 @@ struct Standing {
   enum Kind : std::uint8_t { Outside, Own, LeftOver, Copy };
 
   Kind kind = Outside;
-  int index = 0;        ///< Among the own elements.
-  KIVFeatureId origin;  ///< Of a copy.
+  int index = 0;          ///< Among the own elements.
+  KIVFeatureId origin;    ///< Of a copy.
+  KIVUnicodeString name;  ///< Unless it is a copy, which follows its element.
 };
 
 class PlaceChange final : public AttributeChange {
@@ -254,10 +272,10 @@ class PlaceChange final : public AttributeChange {
 
  private:
   static Standing StandingOf(const Feature& element) {
-    if (!element.father) return {};
-    if (element.isCopy) return {Standing::Copy, 0, element.Origin()};
+    if (!element.father) return {Standing::Outside, 0, {}, element.name};
+    if (element.isCopy) return {Standing::Copy, 0, element.Origin(), {}};
     const int index = element.father->OwnElements(*element.role)->IndexOf(element);
-    return {element.isLeftOver ? Standing::LeftOver : Standing::Own, index, {}};
+    return {element.isLeftOver ? Standing::LeftOver : Standing::Own, index, {}, element.name};
   }
 
   bool IsPossible(const Feature& holder, const Feature& element) const {
@@ -286,8 +304,8 @@ class PlaceChange final : public AttributeChange {
     if (element.isStored) CountUse(element, reference, -1);
   }
 
-  static void CeaseToBeCopy(Feature& element) {
-    element.name = element.Name();
+  static void CeaseToBeCopy(Feature& element, const KIVUnicodeString& name) {
+    element.name = name;
     element.isCopy = false;
     if (element.isStored) CountUse(element, element.reference, 1);
     if (!element.reference) SetReference(element, element.type->feature);
@@ -305,7 +323,8 @@ class PlaceChange final : public AttributeChange {
     Restate(element);
     SwapStamp();
     LeaveFather(element);
-    if (converts) willBeCopy ? BecomeCopy(element, holder, next.origin) : CeaseToBeCopy(element);
+    if (converts)
+      willBeCopy ? BecomeCopy(element, holder, next.origin) : CeaseToBeCopy(element, next.name);
     element.isLeftOver = next.kind == Standing::LeftOver;
     if (next.kind != Standing::Outside) JoinFather(element, holder, m_key, next.index);
     holder.DropSlotIfBlank(m_key);
@@ -424,10 +443,7 @@ class StampChange final : public Change {
     const Mark mark = feature.mark;
     feature.mark = std::exchange(m_mark, mark);
     std::swap(feature.updateStamp, m_updateStamp);
-    if (feature.updateStamp < m_updateStamp) {
-      int& highest = feature.MakeRare().highestUndoneStamp;
-      highest = std::max(highest, m_updateStamp);
-    }
+    NoteStampReplaced(m_updateStamp, feature.updateStamp);
     if (feature.IsAlive()) NoteUpdateState(feature, feature.updateStamp != m_updateStamp);
   }
 
@@ -475,16 +491,18 @@ void ErasePointer(Feature& holder, const Key& key, int index) {
 
 void PutIn(Feature& element, Feature& father, const Key& role, int index) {
   const bool isLeftOver = element.isCopy || element.isLeftOver;
-  const Standing standing{isLeftOver ? Standing::LeftOver : Standing::Own, index, {}};
+  const Standing standing{
+      isLeftOver ? Standing::LeftOver : Standing::Own, index, {}, element.Name()};
   PerformOn<PlaceChange>(father, role, element, standing);
 }
 
 void PutInAsCopy(Feature& element, Feature& father, const Key& role, KIVFeatureId origin) {
-  PerformOn<PlaceChange>(father, role, element, Standing{Standing::Copy, 0, origin});
+  PerformOn<PlaceChange>(father, role, element, Standing{Standing::Copy, 0, origin, {}});
 }
 
 void TakeOut(Feature& element) {
-  PerformOn<PlaceChange>(*element.father, *element.role, element, Standing{});
+  PerformOn<PlaceChange>(*element.father, *element.role, element,
+                         Standing{Standing::Outside, 0, {}, element.Name()});
 }
 
 void WriteReference(Feature& feature, Feature* reference) {

@@ -1,4 +1,4 @@
-#include "platform/feature/store/Feature.h"
+#include "platform/feature/store/Store.h"
 
 #include "platform/system/KIVMetaClass.h"
 #include "platform/system/KIVTime.h"
@@ -156,15 +156,23 @@ std::vector<Pointer*> PointersAt(const Feature& target) {
 }
 
 std::int32_t NextStamp(std::int32_t old) {
-  const auto next = std::int32_t(std::max(KIVTime().GetTimeInSeconds(), old + 1LL));
-  return next != 0 ? next : 1;  // Stamps wrap, and 0 means none.
+  const std::int32_t latest = Later(old, World::Get().latestStampTakenBack);
+  const auto now = std::int32_t(KIVTime().GetTimeInSeconds());
+  if (KIVSpecIsLater(now, latest)) return now;
+  return latest != -1 ? latest + 1 : 1;
+}
+
+void NoteStampReplaced(std::int32_t stamp, std::int32_t by) {
+  if (!KIVSpecIsLater(stamp, by)) return;
+  std::int32_t& latest = World::Get().latestStampTakenBack;
+  latest = Later(latest, stamp);
 }
 
 std::int32_t TimeStampOf(const Feature& feature) {
   std::int32_t stamp = feature.timeStamp;
   for (const Feature* level = &feature; level->isCopy && level->reference;) {
     level = level->reference;
-    stamp = std::max(stamp, level->timeStamp);
+    stamp = Later(stamp, level->timeStamp);
   }
   return stamp;
 }

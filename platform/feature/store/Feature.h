@@ -8,6 +8,7 @@
 #include "platform/document/KIVBindParameters.h"
 #include "platform/feature/KIVFeatureLink.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecUpdate.h"
 #include "platform/feature/store/Catalog.h"
 #include "platform/feature/store/CopyTable.h"
 
@@ -79,7 +80,6 @@ struct Rare : KIVSlabAllocated {
   Dependencies observers;
   std::vector<CountedPointer> countedPointers;
   std::unique_ptr<StandIn> standIn;
-  int highestUndoneStamp = 0;  ///< An update stamp that undo took back is never given out again.
   bool skipsUpdate = false;
   bool thawsWhenBound = false;
   bool isBeingWoken = false;
@@ -238,8 +238,12 @@ HeldList OwnElementsOf(const Feature& father, const Key& key);
 HeldList ChildrenOf(const Feature& father);
 std::vector<Pointer*> PointersAt(const Feature& target);
 
-/// The present second, or the old stamp plus 1 when that is more.
+inline std::int32_t Later(std::int32_t a, std::int32_t b) { return KIVSpecIsLater(b, a) ? b : a; }
+/// The present second, or more when the old stamp, or one that was taken back, is not earlier.
 std::int32_t NextStamp(std::int32_t old);
+/// An undo has replaced the stamp by an earlier one. Nothing else gets it again: that would pass
+/// for what is gone.
+void NoteStampReplaced(std::int32_t stamp, std::int32_t by);
 /// A copy is as new as its element at least.
 std::int32_t TimeStampOf(const Feature& feature);
 

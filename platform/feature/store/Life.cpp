@@ -13,7 +13,7 @@ namespace {
 
 void Tell(Feature& feature, KIVComponentState from, KIVComponentState to) {
   if (!feature.HasDataExtension()) return;
-  Attempt("A change of state", [&] { (void)feature.ChangeComponentState(from, to, nullptr); });
+  KIVAttempt("A change of state", [&] { (void)feature.ChangeComponentState(from, to, nullptr); });
 }
 
 void SetLife(Feature& feature, Life life) {
@@ -50,14 +50,7 @@ class Wave {
     const Life next = feature.isRemoved ? Life::Removed : LifeAllowed(feature);
     if (next == feature.life) return Restate(feature);
     if (feature.IsAlive()) return TakeAway(feature, next);
-    const bool isLikeItsFile = !feature.isChanged && StoreOf(feature)->keepsChanges;
     SetLife(feature, next);
-    // A step of another document brings it back, and its own was saved without it meanwhile.
-    // A copy may be stored only for an element of its own, which comes back after it.
-    const bool goesWithACopy = feature.isCopy || (feature.father && feature.father->isCopy);
-    if (isLikeItsFile && goesWithACopy && feature.isStored && KIVSpecGetUndoRedoMode()) {
-      StoreOf(feature)->host->MarkChanged();
-    }
     if (feature.IsAlive() && feature.HasDataExtension()) m_back.emplace_back(&feature);
     ReachDependents(feature);
   }
@@ -317,18 +310,6 @@ void Purge(Feature& feature, Cause cause) {
   feature.container = nullptr;
   feature.instances.reset();
   feature.Release();
-}
-
-bool Attempt(const char* what, const std::function<void()>& call) noexcept {
-  try {
-    call();
-    return true;
-  } catch (const std::exception& error) {
-    KIVSysLogAbend((std::string(what) + " failed: " + error.what()).c_str());
-  } catch (...) {
-    KIVSysLogAbend((std::string(what) + " failed").c_str());
-  }
-  return false;
 }
 
 }  // namespace kiv_feature

@@ -201,7 +201,11 @@ void Restate(Feature& feature) {
       pointers->ForEach([&](Pointer& pointer) { CountUse(feature, pointer.target, change); });
     }
   }
-  if (!StoreOf(feature)->keepsChanges) return;
+  const Store& store = *StoreOf(feature);
+  if (!store.keepsChanges) return;
+  // It comes back, or its removal does, by the undo of a step in another document. Its own was
+  // saved without it meanwhile.
+  if (isStored && !feature.isChanged && KIVSpecGetUndoRedoMode()) store.host->MarkChanged();
   NoteChanged(feature);
   NoteUsersChanged(feature);
 }

@@ -76,6 +76,7 @@ struct World {
   /// that a question about products does not meet a hundred thousand links, and serial.
   std::unordered_map<const KIVMetaClass*, std::map<std::uint64_t, Feature*>> suspects;
   int featureInputCount = 0;
+  std::int32_t latestStampTakenBack = 0;  ///< By an undo or by a program, while documents are open.
 };
 
 /// Null for a start-up, a stand-in and a feature that is Gone.

@@ -54,7 +54,7 @@ std::int32_t UpdateStampOf(const Feature& feature) {
   std::int32_t latest = feature.updateStamp;
   for (const Feature* level = &feature; level->isCopy && level->reference;) {
     level = level->reference;
-    latest = std::max(latest, level->updateStamp);
+    latest = Later(latest, level->updateStamp);
   }
   return latest;
 }
@@ -63,7 +63,7 @@ bool HasNewerInput(const Feature& feature) {
   if (!feature.rare) return false;
   for (const auto& [name, input] : feature.rare->inputs) {
     if (name.second || !input.feature->IsAlive()) continue;
-    if (UpdateStampOf(*input.feature) > input.seenStamp) return true;
+    if (KIVSpecIsLater(UpdateStampOf(*input.feature), input.seenStamp)) return true;
   }
   return false;
 }
@@ -104,9 +104,7 @@ void ClearMark(Feature& feature) {
 
 void FinishUpdate(Feature& feature) {
   if (!feature.IsWritable()) return;
-  const int undone = feature.rare ? feature.rare->highestUndoneStamp : 0;
-  WriteUpdateState(feature, MarkForUpToDate(feature),
-                   NextStamp(std::max(UpdateStampOf(feature), undone)));
+  WriteUpdateState(feature, MarkForUpToDate(feature), NextStamp(UpdateStampOf(feature)));
   if (feature.rare) {
     for (auto& [name, input] : feature.rare->inputs) {
       input.seenStamp = UpdateStampOf(*input.feature);

@@ -331,7 +331,7 @@ TEST_F(Updates, MarksSpreadToObserversAndStampsNeverRepeat) {
   ASSERT_OK(pumpDocument->Undo());
   EXPECT_EQ(bolt1->GetUpdateStamp(), old);
   Do(update);
-  EXPECT_EQ(bolt1->GetUpdateStamp(), old + 2);
+  EXPECT_GT(bolt1->GetUpdateStamp(), old + 1);
 
   copy->SetUpToDate(0);
   copy->Update();
@@ -342,6 +342,25 @@ TEST_F(Updates, MarksSpreadToObserversAndStampsNeverRepeat) {
   copy->remove(0);
   pump2->remove(0);
   EXPECT_THAT(PathsOf(KIVSpecListInstances(bolt1)), IsEmpty());
+}
+
+TEST_F(Updates, StampsGoOnWhenTheirSignChanges) {
+  long long now = (1LL << 31) - 100;  // In January 2038.
+  KIVSetClock([&] { return now; });
+  line->AddINObject(bolt);
+  line->Update();
+  for (int i = 0; i < 3; ++i) {
+    now += 90;
+    bolt->SetUpToDate(0);
+    bolt->Update();
+    line->SetUpToDate(1);
+    EXPECT_FALSE(line->IsUpToDate()) << "its input is newer";
+    line->Update();
+    EXPECT_TRUE(line->IsUpToDate());
+  }
+  time_t changed = 0;
+  ASSERT_OK(KIVSpecObjServices::GetTimeStamps(bolt, nullptr, &changed));
+  EXPECT_EQ(changed, now);
 }
 
 }  // namespace

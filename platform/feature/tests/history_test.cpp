@@ -244,6 +244,59 @@ TEST_F(Histories, AFailedCommandLeavesASavedDocumentClean) {
   EXPECT_EQ(pumpDocument->Undo(), S_FALSE);
 }
 
+TEST_F(Histories, AStampThatWasTakenBackIsNotGivenToOtherContent) {
+  const Node copy = pump1.At("ports");
+  const auto stamps = [&] {
+    const auto ofAttribute = [](const Node& node, const char* name) {
+      return node.Values()->GetAttrTimeStamp(node.Key(name));
+    };
+    return std::vector{ofAttribute(pump, "text"), ofAttribute(pump1, "children"),
+                       pump->GetTimeStamp(), line->GetUpdateStamp()};
+  };
+  const auto change = [&](const char* text, const Node& removed) {
+    Do([&] {
+      EXPECT_OK(pump.SetText("text", text));
+      removed->remove(0);
+      line->SetUpToDate(0);
+      line->Update();
+    });
+    return stamps();
+  };
+  const std::vector<int> before = stamps();
+  const std::vector<int> first = change("first", pump1.At("children", 1));
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(stamps(), before);
+  const std::vector<int> second = change("second", pump1.At("children", 2));
+  for (std::size_t i = 0; i < first.size(); ++i) {
+    EXPECT_GT(first[i], before[i]) << i;
+    EXPECT_GT(second[i], first[i]) << i;
+  }
+}
+
+TEST_F(Histories, WhatHasBecomeACopyGetsItsNameBack) {
+  const Node inlet = pump.Add("ports", StartUp("Port"), "inlet");
+  const Node plugged = pump1.Add("ports", StartUp("Port"), "plugged");
+  const Node appended = inlet->Instanciate("appended", ContainerOf(lineDocument));
+  Do([&] { EXPECT_OK(KIVSpecObjServices::PlugInstanceToReference(plugged, inlet)); });
+  Do([&] { EXPECT_OK(pump2.Put("ports", appended)); });
+  EXPECT_EQ(plugged.Name() + appended.Name(), "inletinlet");
+  ASSERT_OK(lineDocument->Undo());
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(plugged.Name() + appended.Name(), "pluggedappended");
+}
+
+// The removal is nowhere in the file while the element is away.
+TEST_F(Histories, ARemovalFromAnInstanceOutlivesASaveWithoutItsElement) {
+  Do([&] { pump1.At("children")->remove(0); });
+  Do([&] { bolt1->remove(0); });
+  SaveAll();
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_TRUE(lineDocument->GetDirty());
+  SaveAll();
+  KIVResetSession();
+  EXPECT_EQ(Member(OpenDocument(PathOf("Line")), "Pump.1").Size("children"), 1);
+}
+
 // The first places need no entries of their own; those of the very next step do.
 TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
   Node made;

@@ -5,14 +5,17 @@
 #include <random>
 #include <set>
 
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIPointedSymbols.h"
 #include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVPointedDocuments.h"
 #include "platform/feature/KIVFeatureRecord.h"
 #include "platform/feature/KIVFeatureStore.h"
+#include "platform/feature/KIVIDescendants.h"
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/feature/KIVSpecUpdate.h"
 #include "platform/feature/tests/Model.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/system/KIVSessionState.h"
@@ -40,7 +43,7 @@ class Workshop {
     const int home = Below(kDocuments);
     const Node node = Pick(home);
     if (!node) return NewReference(home);
-    switch (Below(8)) {
+    switch (Below(11)) {
       case 0:
         return ChangePlainValue(node);
       case 1:
@@ -53,8 +56,14 @@ class Workshop {
         return Rearrange(node, home);
       case 6:
         return ChangeTheRest(node);
-      default:
+      case 7:
         return ChangeReference(node, home);
+      case 8:
+        return BecomeCopy(node, home);
+      case 9:
+        return ChangeWholeValue(node, home);
+      default:
+        return ChangeStamps(node);
     }
   }
 
@@ -368,6 +377,74 @@ class Workshop {
     }
   }
 
+  /// Something with a name of its own goes on as what the node shows of its reference.
+  void BecomeCopy(const Node& node, int home) {
+    const Node reference = PickReference(home, node);
+    const int ports = reference ? reference.Size("ports") : 0;
+    if (ports == 0) return;
+    const Node port = reference.At("ports", 1 + Below(ports));
+    const bool isLikePort = node->GetType() == port->GetType() && !KIVSpecCopies::IsCopy(node);
+    if (isLikePort && Below(2)) {
+      (void)node->SetSequenceReference(KIVILinkableObject_var(port.Get())->GetName_B(0));
+    } else if (isLikePort && node->GetFather()) {
+      (void)KIVSpecObjServices::PlugInstanceToReference(node, port);
+    } else if (node.Key("ports")) {
+      const Node made = port->Instanciate(NewName(), node->GetFeatContainer());
+      if (made && FAILED(node.Put("ports", made, Below(3)))) made->remove(0);
+    }
+  }
+
+  void ChangeWholeValue(const Node& node, int home) {
+    const KIVISpecAttrAccess_var values = node.Values();
+    const Node other = Pick(Below(3) ? home : Below(kDocuments));
+    const char* const owned = OneOf({"ports", "children", "notes", "note", "places"});
+    switch (Below(9)) {
+      case 0:
+        return node->Reset();
+      case 1:
+        if (node.Key(owned)) (void)values->RemoveAll(node.Key(owned));
+        return;
+      case 2:
+        return (void)values->RemoveAll(node.Key(OneOf({"many", "texts", "counts", "outside"})));
+      case 3:
+        return (void)values->SetQuality(node.Key(OneOf({"text", "many", "ports"})), Below(2));
+      case 4:
+        return (void)values->SetSpecObject(node.Key("many"), nullptr, Below(3));
+      case 5:
+        if (!other) return;
+        return (void)values->SetLink(node.Key(OneOf({"one", "many", "outside"})),
+                                     KIVILinkableObject_var(other.Get())->GetName_B(0), 0);
+      case 6:
+        return KIVSpecReaim(node, [&](KIVISpecObject*) -> KIVISpecObject_var {
+          return Below(2) ? other.Get() : nullptr;
+        });
+      case 7: {
+        const int ports = node.Key("ports") ? node.Size("ports") : 0;
+        if (ports == 0) return;
+        return (void)KIVIDescendants_var(node.Get())
+            ->InsertChild(node.At("ports", 1 + Below(ports)).Get(), 1 + Below(ports + 1));
+      }
+      default: {
+        if (!other || other.Key("self") || other.Key("ports")) return;
+        const Node clone = KIVSpecClone(other, nullptr, node->GetFeatContainer());
+        if (clone && (!node.Key("ports") || FAILED(node.Put("ports", clone)))) clone->remove(0);
+      }
+    }
+  }
+
+  void ChangeStamps(const Node& node) {
+    KIVListValKIVISpecAttrKey_var keys;
+    switch (Below(3)) {
+      case 0:
+        return (void)KIVSpecSetTimeStamp(node, 1000 + Below(100000));
+      case 1:
+        return KIVSpecSetSyncTimeStamp(node, Below(2) ? 0 : 2'000'000'000);
+      default:
+        keys.Append(node.Key(OneOf({"text", "many", "position"})));
+        if (keys[1]) (void)KIVSpecSynchronize(node, keys, 0, 1);
+    }
+  }
+
   TemporaryFolder m_folder;
   std::mt19937 m_random;
   const bool m_looksOften;
@@ -392,7 +469,9 @@ TEST(RandomChanges, AreUndoneAndRedoneExactly) {
           Member(&main, "anchor")
               ? Member(&main, "anchor")->SetDisplayName(std::to_string(round))
               : (void)StartUp("Note")->Instanciate("anchor", ContainerOf(&main));
-          for (int changes = 1 + shop.Below(5); changes > 0; --changes) shop.Change();
+          for (int changes = 1 + shop.Below(5); changes > 0; --changes) {
+            shop.Below(12) ? shop.Change() : shop.SaveAll();
+          }
           if (fails) throw std::runtime_error("on purpose");
         });
         ASSERT_EQ(result, fails ? E_UNEXPECTED : S_OK);
@@ -452,11 +531,20 @@ TEST(RandomChanges, OutsideTransactionsAndAcrossUnloadsLeaveTheStoreSound) {
       } else if (action < 37) {
         document->EmptyUndo();
       } else {
-        if (action < 39) {
-          ASSERT_OK(KIVDocumentServices::Save(document));
-        }
-        ASSERT_OK(KIVIUnload_var(document)->Unload());
-        ASSERT_TRUE(document = OpenDocument(shop.PathOf(index)));
+        const auto reload = [&] {
+          if (action < 39) {
+            ASSERT_OK(KIVDocumentServices::Save(document));
+          }
+          ASSERT_OK(KIVIUnload_var(document)->Unload());
+          ASSERT_TRUE(document = OpenDocument(shop.PathOf(index)));
+        };
+        const auto reloadBetweenChanges = [&] {
+          shop.Change();
+          reload();
+          shop.Change();
+        };
+        ASSERT_OK(application.Transaction(shop.Below(2) ? std::function<void()>(reload)
+                                                        : reloadBetweenChanges));
       }
       if (round % 25 == 0) shop.Recount();
     }
