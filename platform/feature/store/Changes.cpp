@@ -1,5 +1,6 @@
 #include "platform/feature/store/Changes.h"
 
+#include "platform/feature/store/Kept.h"
 #include "platform/feature/store/Links.h"
 #include "platform/feature/store/Update.h"
 #include "platform/system/KIVPin.h"
@@ -211,7 +212,11 @@ class StateChange final : public AttributeChange {
  private:
   void Swap(Feature& holder) override {
     Slot& slot = SwapStamp();
-    std::swap(slot.state, m_state);
+    // Whether there is a value belongs to the changes of that.
+    const int swapped = m_key.Owns() ? UINT8_MAX : Slot::kDeclaration;
+    const int difference = (slot.state ^ m_state) & swapped;
+    slot.state ^= difference;
+    m_state ^= difference;
     if (slot.state & Slot::kFrozen) World::Get().unsettled[holder.serial] = &holder;
     holder.DropSlotIfBlank(m_key);
     if (!m_key.Owns()) return;
@@ -295,8 +300,8 @@ class PlaceChange final : public AttributeChange {
     Feature* const reference = element.reference;
     // Somebody may have asked for that copy while this one was away. If this one was made without
     // its element, that may have been loaded since.
-    const Feature* copied = reference;
-    if (!copied && m_key.isKept) copied = NamesakeInReference(father, m_key, element);
+    const Feature* const copied =
+        reference ? reference : NamesakeInReference(father, m_key, element);
     Feature* const other = copied ? ExistingCopy(father, *copied) : nullptr;
     if (other && !other->id.number) Purge(*other, Cause::Unloading);
     element.isCopy = true;
@@ -333,19 +338,8 @@ class PlaceChange final : public AttributeChange {
     --element.anchors;
 
     if (converts) SpreadOrigin(element);
-    if (converts && next.kind == Standing::Outside && m_key.isKept && ChainBreaksOff(holder)) {
-      ReleaseCopies(holder, element);
-    }
+    if (converts && next.kind == Standing::Outside) ReleaseCopiesOf(element, holder, m_key);
     if (converts || fathers != 0) Follow(holder, element, converts);
-  }
-
-  /// The element only stood for one that is not loaded. Its copies may be older than it, and go on
-  /// waiting for that one.
-  static void ReleaseCopies(Feature& holder, const Feature& element) {
-    for (const Held& instance : InstancesOf(element)) {
-      if (instance->isCopy) Detach(*instance);
-    }
-    Reattach(holder);
   }
 
   static void Follow(Feature& holder, Feature& element, bool converts) {

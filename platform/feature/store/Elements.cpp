@@ -4,6 +4,7 @@
 #include "platform/document/KIVIUserId.h"
 #include "platform/document/KIVInit.h"
 #include "platform/feature/store/Changes.h"
+#include "platform/feature/store/Kept.h"
 #include "platform/feature/store/Links.h"
 #include "platform/feature/store/Values.h"
 
@@ -46,6 +47,13 @@ Feature* ShownThroughChain(Feature& holder, const Key& key, Feature& element) {
 
 /// One owned attribute of one feature, as it is just now. It holds the view of the reference that
 /// it inherits from, so that a question passes each level of a long chain once.
+///
+///   the reference shows            inlet    drain    outlet
+///                                    │        ×        │         a gap: drain' was removed here
+///   the holder shows     plug      inlet'            outlet'   own
+///   index                 0          1                 2        3
+///
+/// First come orphans, like `plug`: stored copies whose element is not loaded.
 class View : public KIVSlabAllocated {
  public:
   /// Loads what it may, so that the questions load nothing any more.
@@ -157,13 +165,6 @@ bool MayOwn(const Feature& holder, const Feature& element) {
 bool IsAdoptable(const Feature& holder, const Key& key, const Feature& element) {
   return !(holder.StateOf(key) & (Slot::kUnset | Slot::kFrozen)) &&
          CouldBeCopyIn(holder, key, element);
-}
-
-/// What a `kept` attribute gets while the reference is not loaded stands for the element of the
-/// same name there, and becomes its copy with the load.
-bool AwaitsNamesake(const Feature& holder, const Key& key, const Feature& element) {
-  return key.isKept && !(holder.StateOf(key) & (Slot::kUnset | Slot::kFrozen)) && !element.father &&
-         element.reference == element.type->feature && ChainBreaksOff(holder);
 }
 
 /// The index is among the own elements; one beyond the end is the end.

@@ -4,6 +4,30 @@
 //
 // Only the removal of the topmost feature is a change that the history knows of. That what it owns,
 // and its copies in all documents, go and come back with it follows from LifeAllowed.
+//
+// The states of a copy, and who leads there:
+//
+//   state             life     marks       by
+//   shown             Alive                CopyOf makes it; Refresh, when all it depends on is back
+//   asleep            Dormant              Refresh, after Detach: its element, or that of a feature
+//                                          above it, is not loaded. Reattach finds it again
+//   away with others  Removed              Refresh: its father or its element was removed, or the
+//                                          father has unset or frozen the attribute
+//   removed here      Removed  isRemoved   Delete. Undone by its undo, and by a synchronization
+//   gone              Gone                 Purge, for good: one without a number as soon as its
+//                                          element goes, any other with its document
+//
+// On the way, `fate` is the life that comes next: what depends on the copy goes by that, while it
+// still answers itself.
+//
+//   isInLifeCycle     while Remove runs its LifeCycleObject, which may lead to Remove again
+//   knowsItIsGone     from TellGone, which tells its extensions once, to Purge
+//
+// Two marks tell where a feature comes from:
+//
+//   isLeftOver        it was a copy until Plug gave its father another reference. Now it is an own
+//                     element, till the next synchronization makes it a copy again or removes it
+//   goesWithItsStep   it was made in a step that is recorded, and whose undo removes it
 
 #include "platform/feature/store/Feature.h"
 
@@ -18,6 +42,14 @@ Feature* Instantiate(Feature& reference, Container* container, const KIVUnicodeS
 /// The copy, in whatever state, of an element that belongs to the father's reference.
 Feature* ExistingCopy(const Feature& father, const Feature& element);
 /// The live copy of such an element, made when missing; null when the father does not show it.
+///
+///   Pump            Line                      Plant
+///   └ inlet         └ Pump.1                  └ Line.1
+///                     └ inlet'                  └ Pump.1'
+///                                                 └ inlet"
+///
+/// With Pump.1 made from Pump and Line.1 from Line, CopyOf(Pump.1, inlet) is inlet'. A copy is made
+/// from what its father's reference shows, so inlet" is CopyOf(Pump.1', inlet').
 Feature* CopyOf(Feature& father, Feature& element);
 
 /// The best life that its father and, for a copy, its element leave to it.

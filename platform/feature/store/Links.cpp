@@ -5,6 +5,7 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/store/Elements.h"
+#include "platform/feature/store/Kept.h"
 #include "platform/feature/store/Plugging.h"
 #include "platform/system/KIVSessionState.h"
 
@@ -110,7 +111,7 @@ Feature* FindElementFor(const Feature& copy) {
   Feature* const source = copy.father->reference;
   if (!source || !StoreOf(*source)) return nullptr;
   Feature* element = ElementByOrigin(*source, copy.Origin());
-  if (!element && copy.role->isKept) element = NamesakeInReference(*copy.father, *copy.role, copy);
+  if (!element) element = NamesakeInReference(*copy.father, *copy.role, copy);
   const bool isFree = element && !ExistingCopy(*copy.father, *element);
   return isFree && !element->role->isShared && !IsOrDerivesFrom(*element, &copy) ? element
                                                                                  : nullptr;
@@ -152,20 +153,6 @@ void AttachBelow(const Feature& father) {
     }
     AttachBelow(*copy);
   }
-}
-
-/// An undo may exchange the element for an earlier one of its name, and knows of no copy to
-/// exchange.
-void FollowNamesake(Feature& copy) {
-  if (copy.isRemoved || copy.reference->IsAlive() || !copy.father->IsAlive()) return;
-  Feature* const source = copy.father->reference;
-  if (!source || !source->IsAlive()) return;
-  Feature* const element = ShownByName(*source, *copy.role, copy.Name());
-  if (!element) return;
-  const Held shown(ExistingCopy(*copy.father, *element));
-  if (shown && shown->id.number) return;
-  if (shown) Purge(*shown, Cause::Unloading);
-  AttachCopy(copy, *element);
 }
 
 void RefreshBelow(const Feature& father) {
@@ -393,12 +380,6 @@ Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin) {
   }
   return holder.copies.Find(origin.number,
                             [&](const Feature& copy) { return copy.Origin() == origin; });
-}
-
-Feature* NamesakeInReference(const Feature& father, const Key& key, const Feature& element) {
-  Feature* const source = father.reference;
-  const bool isLoaded = source && StoreOf(*source) && source->IsAlive();
-  return isLoaded ? ShownByName(*source, key, element.Name()) : nullptr;
 }
 
 void AttachCopy(Feature& copy, Feature& element) {

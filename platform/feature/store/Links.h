@@ -59,8 +59,6 @@ inline bool IsDetached(const Feature& copy) {
 }
 /// What the feature shows, or would show, for that origin; makes the copies on the way.
 Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin);
-/// What the father's reference shows under the name of `element`; null while it is not loaded.
-Feature* NamesakeInReference(const Feature& father, const Key& key, const Feature& element);
 void AttachCopy(Feature& copy, Feature& element);
 /// It loses its element, and so do the copies below it. Those that never had data go.
 void Detach(Feature& copy);

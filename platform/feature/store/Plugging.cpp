@@ -5,6 +5,7 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecSynchronize.h"
 #include "platform/feature/store/Elements.h"
+#include "platform/feature/store/Kept.h"
 #include "platform/feature/store/Values.h"
 
 namespace kiv_feature {
@@ -44,14 +45,6 @@ HeldList RemovedCopies(const Feature& instance, const KeySet& keys) {
   return removed;
 }
 
-/// What is stored in a `kept` attribute, such as a position, outlives the reference it came from.
-void PlugByName(Feature& instance, const Key& key, Feature& leftOver) {
-  if (!instance.reference || !instance.reference->IsWritable()) return;
-  if (Feature* const namesake = ShownByName(*instance.reference, key, leftOver.Name())) {
-    (void)Rebase(leftOver, *namesake, nullptr);
-  }
-}
-
 void Thaw(Feature& instance, const KeySet& keys);
 
 void Thaw(Feature& instance, const Key& key) {
@@ -68,7 +61,7 @@ void Thaw(Feature& instance, const Key& key) {
   }
   for (const Held& element : elements) {
     if (!element->IsAlive() || !element->isLeftOver) continue;
-    if (key.isKept) PlugByName(instance, key, *element);
+    PlugByName(instance, key, *element);
     adopt(*element);
     if (element->isLeftOver) Remove(*element);
   }

@@ -172,14 +172,6 @@ void Retype(Feature& feature, const StartUp& type) {
   NoteChanged(feature);
 }
 
-void TakeTypeOfReference(Feature& feature) {
-  const Feature* const reference = feature.reference;
-  if (!feature.role || !feature.role->isKept || !reference || reference->IsStandIn()) return;
-  if (reference->type == feature.type || reference->IsBroken()) return;
-  Retype(feature, *reference->type);
-  for (const Held& instance : InstancesOf(feature)) TakeTypeOfReference(*instance);
-}
-
 void NoteChanged(Feature& feature) {
   Store* const store = StoreOf(feature);
   if (!store || !store->keepsChanges || feature.isChanged || !feature.id.number) return;

@@ -99,9 +99,6 @@ void Unlist(Feature& feature);
 
 /// Gives it another start-up. Its values go to the attributes of the same name and kind.
 void Retype(Feature& feature, const StartUp& type);
-/// What lies in a `kept` attribute finds a new reference by name, and that may be of another type.
-/// Nothing is recorded: the former reference gives the former type back.
-void TakeTypeOfReference(Feature& feature);
 
 /// Its record must be written by the next save.
 void NoteChanged(Feature& feature);

@@ -1,0 +1,53 @@
+#include "platform/feature/store/Kept.h"
+
+#include "platform/feature/store/Elements.h"
+#include "platform/feature/store/Links.h"
+#include "platform/feature/store/Plugging.h"
+
+namespace kiv_feature {
+
+Feature* NamesakeInReference(const Feature& father, const Key& key, const Feature& element) {
+  Feature* const source = key.isKept ? father.reference : nullptr;
+  const bool isLoaded = source && StoreOf(*source) && source->IsAlive();
+  return isLoaded ? ShownByName(*source, key, element.Name()) : nullptr;
+}
+
+bool AwaitsNamesake(const Feature& holder, const Key& key, const Feature& element) {
+  return key.isKept && !(holder.StateOf(key) & (Slot::kUnset | Slot::kFrozen)) && !element.father &&
+         element.reference == element.type->feature && ChainBreaksOff(holder);
+}
+
+void ReleaseCopiesOf(const Feature& element, Feature& holder, const Key& key) {
+  if (!key.isKept || !ChainBreaksOff(holder)) return;
+  for (const Held& instance : InstancesOf(element)) {
+    if (instance->isCopy) Detach(*instance);
+  }
+  Reattach(holder);
+}
+
+void TakeTypeOfReference(Feature& feature) {
+  const Feature* const reference = feature.reference;
+  if (!feature.role || !feature.role->isKept || !reference || reference->IsStandIn()) return;
+  if (reference->type == feature.type || reference->IsBroken()) return;
+  Retype(feature, *reference->type);
+  for (const Held& instance : InstancesOf(feature)) TakeTypeOfReference(*instance);
+}
+
+void PlugByName(Feature& instance, const Key& key, Feature& leftOver) {
+  if (!instance.reference || !instance.reference->IsWritable()) return;
+  if (Feature* const namesake = NamesakeInReference(instance, key, leftOver)) {
+    (void)Rebase(leftOver, *namesake, nullptr);
+  }
+}
+
+void FollowNamesake(Feature& copy) {
+  if (copy.isRemoved || copy.reference->IsAlive() || !copy.father->IsAlive()) return;
+  Feature* const element = NamesakeInReference(*copy.father, *copy.role, copy);
+  if (!element) return;
+  const Held shown(ExistingCopy(*copy.father, *element));
+  if (shown && shown->id.number) return;
+  if (shown) Purge(*shown, Cause::Unloading);
+  AttachCopy(copy, *element);
+}
+
+}  // namespace kiv_feature

@@ -1,0 +1,32 @@
+#pragma once
+
+// Attributes that the catalog marks as `kept`: the position of a component is one.
+//
+// What an instance stores there matters more to the user than what it was copied from. So it stays
+// visible while the reference is not loaded, may even be made meanwhile, and belongs to whatever
+// the reference shows under its name. The functions do nothing for any other attribute.
+
+#include "platform/feature/store/Feature.h"
+
+namespace kiv_feature {
+
+/// What the father's reference shows there under the name of `element`; null while it is not
+/// loaded.
+Feature* NamesakeInReference(const Feature& father, const Key& key, const Feature& element);
+
+/// It was made while the reference is not loaded, and stands for the element of its name there.
+bool AwaitsNamesake(const Feature& holder, const Key& key, const Feature& element);
+/// One that did so has left the holder. Its copies may be older, and go on waiting for the real
+/// one.
+void ReleaseCopiesOf(const Feature& element, Feature& holder, const Key& key);
+
+/// The namesake may be of another type, which the copy takes. Nothing is recorded: the former
+/// reference gives the former type back.
+void TakeTypeOfReference(Feature& feature);
+/// After the instance got another reference, what is left over there follows its namesake in it.
+void PlugByName(Feature& instance, const Key& key, Feature& leftOver);
+/// A load has found the copy its element. An undo may exchange that for an earlier one of its name,
+/// and knows of no copy to exchange.
+void FollowNamesake(Feature& copy);
+
+}  // namespace kiv_feature
