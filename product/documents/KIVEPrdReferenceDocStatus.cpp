@@ -191,6 +191,18 @@ void HideShapesOfInstances(const KIVISpecObject_var& reference) {
   }
 }
 
+/// What applications say of the reference, such as its number, holds for its successor.
+void HandOverUsers(const KIVISpecObject_var& reference, const KIVISpecObject_var& successor) {
+  const auto users =
+      TakeList(KIVISpecAttrAccess_var(reference)->ListPointingObjects("KIVISpecObject", nullptr));
+  for (const KIVISpecObject_var user : users) {
+    if (user->GetFeatContainer() == reference->GetFeatContainer()) continue;
+    KIVSpecReaim(user, [&](KIVISpecObject* target) {
+      return reference == target ? successor : KIVISpecObject_var();
+    });
+  }
+}
+
 /// While one lives, a replaced component keeps its name, whatever the user's choice.
 class KeepNamesOnReplace {
  public:
@@ -259,6 +271,7 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   // The old reference goes last: the positions of its instances would go with it.
   const HRESULT result = ReplaceAll(components, copy);
   if (SUCCEEDED(result)) {
+    HandOverUsers(reference, copy);
     KIVPrdRealPrivateServices::DeleteLocalRef(reference, /*force=*/1);
   } else {
     (void)partNumbers->AddObject(KIVIAlias_var(reference));

@@ -12,9 +12,11 @@
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/interfaces/KIVIAccessNumbering.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductNumbering.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdTextFile.h"
 #include "product/model/PrdWalks.h"
@@ -66,6 +68,8 @@ void CollectProducts(const KIVIProduct_var& assembly,
 struct Structure {
   /// Each once, those that the bill of materials leaves out last.
   KIVListValKIVIProduct_var references;
+  /// The same, and those of inactive components.
+  std::unordered_set<KIVIProduct_var> present;
   /// False when the reference of a component is not loaded, or lost.
   bool isComplete = true;
 };
@@ -90,7 +94,17 @@ Structure StructureOf(const KIVIProduct_var& root) {
   }
   references.Append(leftOut);
   references.RemoveDuplicates();
-  return {std::move(references), isComplete};
+  std::unordered_set<KIVIProduct_var> present{root};
+  for (std::vector<KIVIProduct_var> waiting{root}; !waiting.empty();) {
+    const auto components = PrdAllComponentsOf(waiting.back());
+    waiting.pop_back();
+    for (const KIVIProduct_var component : components) {
+      const KIVIProduct_var reference = component->GetReferenceProduct();
+      isComplete &= reference != nullptr;
+      if (reference && present.insert(reference).second) waiting.push_back(reference);
+    }
+  }
+  return {std::move(references), std::move(present), isComplete};
 }
 
 class Numberer {
@@ -103,7 +117,12 @@ class Numberer {
     const bool modeStays = !m_counter || (IsInIntegerMode(m_counter) != 0) == m_useIntegers;
     const bool keeps = keepExisting && modeStays;
     // While components are out of reach, nobody can tell which numbers are theirs.
-    if (structure.isComplete || !keeps) DropUnused(numberings, structure.references);
+    if (!keeps) {
+      const auto& used = structure.references;
+      DropUnused(numberings, std::unordered_set<KIVIProduct_var>(used.begin(), used.end()));
+    } else if (structure.isComplete) {
+      DropUnused(numberings, structure.present);
+    }
     if (!keeps) numberings.RemoveAll();
     if (!m_counter) {
       m_counter = AddNumber(CreateNumberingObject(nullptr), Highest(numberings));
@@ -142,8 +161,7 @@ class Numberer {
 
   /// Removes the numbers of references that have left the structure.
   static void DropUnused(KIVListValKIVISpecObject_var& numberings,
-                         const KIVListValKIVIProduct_var& references) {
-    const std::unordered_set<KIVIProduct_var> used(references.begin(), references.end());
+                         const std::unordered_set<KIVIProduct_var>& used) {
     for (const KIVISpecObject_var& numbering : std::exchange(numberings, {})) {
       if (used.contains(ValueOf(numbering, kProduct))) {
         numberings.Append(numbering);

@@ -360,6 +360,16 @@ TEST_F(Bill, NumbersThatAreToBeKeptSurviveWhileTheirPartsAreNotLoaded) {
   EXPECT_THAT(DataRows(line.Root()), ElementsAre("", "A", "A", "B", "A", "B"));
 }
 
+TEST_F(Bill, NumbersThatAreToBeKeptSurviveWhileTheirOptionIsSwitchedOff) {
+  NumberInLetters();
+  const KIVIPrdGhost_var option = ChildrenOf(pump.Root())[1];
+  Must(option->Deactivate());
+  Must(KIVIProductNumbering_var(line.Root())->NumberProducts(0, /*keepExisting=*/1));
+  Must(option->Activate());
+  ShowColumns({"Number"}, {"Number"});
+  EXPECT_THAT(DataRows(bom), ElementsAre("", "A", "A", "B", "A", "B"));
+}
+
 TEST_F(Bill, ALostCounterGoesOnFromTheHighestNumberAndALostNumberIsGivenAnew) {
   NumberInLetters();
   const auto container = KIVGetApplicativeContainer(line.Document(), "KIVProdNumberingCont");
