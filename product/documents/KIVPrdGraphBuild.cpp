@@ -165,24 +165,36 @@ class Build {
   bool CreateInstance(KIVPrdInstanceNode& node) {
     KIVPrdReferenceNode& reference = *node.GetReferenceNode();
     const KIVIProduct_var existing = Existing(node);
-    if (existing && Stays(existing, reference)) {
-      if (!reference.LoadRef()) m_display.NoteReused(existing);
-      return Found(node, existing);
-    }
     const KIVIProduct_var& father = node.GetFatherNode()->Product();
+    if (existing && Stays(existing, reference)) {
+      // It may have been found below one use of its father, and stands for all.
+      const KIVIProduct_var component = father ? existing->FindInstance(father) : nullptr;
+      if (!reference.LoadRef()) m_display.NoteReused(existing);
+      return Found(node, component ? component : existing);
+    }
     if (!father) return false;
     if (!PrdTakesComponents(father)) return true;
 
-    const KIVIProduct_var instance = existing              ? Exchange(node, existing)
-                                     : reference.LoadRef() ? AddLoaded(node)
-                                                           : AddByLink(node);
+    const KIVIProduct_var instance = IsAnother(existing, reference) ? ExchangePart(node, existing)
+                                     : existing                     ? Exchange(node, existing)
+                                     : reference.LoadRef()          ? AddLoaded(node)
+                                                                    : AddByLink(node);
     if (!instance) return false;
     if (reference.LoadRef()) PrdGraphDisplay::NoteLoadedInstance(instance);
     if (m_merges) m_display.NoteAdded(father, instance);
     return Found(node, instance);
   }
 
+  /// Whether an instance of a document is described as that of another one.
+  static bool IsAnother(const KIVIProduct_var& instance, KIVPrdReferenceNode& described) {
+    const KIVIProduct_var reference = instance ? instance->GetReferenceProduct() : nullptr;
+    const KIVIProduct_var product = described.LoadRef() ? described.Product() : nullptr;
+    return product && KIVPrdIsItARootProduct(reference) && KIVPrdIsItARootProduct(product) &&
+           product != reference;
+  }
+
   static bool Stays(const KIVIProduct_var& instance, KIVPrdReferenceNode& described) {
+    if (IsAnother(instance, described)) return false;
     const KIVIProduct_var reference = instance->GetReferenceProduct();
     return !reference || KIVPrdIsItARootProduct(reference) ||
            (described.LoadRef() && described.BuildToDo());
@@ -212,6 +224,19 @@ class Build {
       (void)KIVPrdServices::CreatePartInstanceByLink(node.GetFatherNode()->Product(), link,
                                                      node.GetId(), instance);
     }
+    return instance;
+  }
+
+  KIVIProduct_var ExchangePart(KIVPrdInstanceNode& node, const KIVIProduct_var& existing) {
+    const KIVIProduct_var& father = node.GetFatherNode()->Product();
+    const KIVIProduct_var& reference = node.GetReferenceNode()->Product();
+    KIVIProduct_var instance;
+    if (!Fits(father, reference) ||
+        !father->ReplaceProduct(existing->FindInstance(father), reference, instance)) {
+      return nullptr;
+    }
+    m_display.NoteExchanged(father);
+    m_existing[node.GetId()] = instance;
     return instance;
   }
 

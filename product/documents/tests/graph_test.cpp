@@ -18,6 +18,7 @@
 #include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
 #include "product/documents/KIVPrdGraph.h"
+#include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGraphDecode.h"
@@ -43,6 +44,9 @@ class TestDecoder : public KIVIPrdGraphDecode {
  public:
   HRESULT ProductFound(KIVIProduct*, KIVPrdReferenceNode*, unsigned char) override { return S_OK; }
   HRESULT InstanceFound(KIVIProduct* instance, KIVPrdInstanceNode* node) override {
+    if (!node->GetPosition().IsIdentity()) {
+      Must(KIVIMovable_var(instance)->SetPosition(node->GetPosition(), nullptr));
+    }
     return instance->SetPrdInstanceName(node->GetId());
   }
   HRESULT GetFactoryObject(KIVIContainer*, KIVBaseUnknown*&) override { return S_OK; }
@@ -180,6 +184,22 @@ TEST_F(Graph, LeavesWhatTheUserHasSwitchedOff) {
   Instance("Motor.1", Reference("Motor", true), root);
   (void)Build(KIVPrdGraph::kMerge);
   EXPECT_EQ(line.Dump(), before);
+}
+
+TEST_F(Graph, MergesAMoveIntoEveryUseAndAnotherPartIntoItsPlace) {
+  const KIVIProduct_var pump = line.Add(line.Root(), "Pump");
+  line.Add(pump, TestPart("Bolt"));
+  Must(KIVIPrdGhost_var(line.Add(pump, TestPart("Seal")))->Deactivate());
+  line.Add(line.Root(), pump);
+  TheSource().products["Ring"] = TestPart("Ring").Root();
+  KIVPrdReferenceNode* const described = Reference("Pump", true);
+  for (const char* const id : {"Pump.1", "Pump.2"}) Instance(id, described, root);
+  Instance("Bolt.1", Reference("Bolt", false), described)
+      ->SetPosition(KIVMathTransformation({}, {5, 0, 0}));
+  Instance("Seal.1", Reference("Ring", false), described);
+  EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK);
+  const std::string inside = "    Bolt.1 at 5 0 0\n    Seal.1 (Ring) inactive\n";
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n" + inside + "  Pump.2\n" + inside);
 }
 
 TEST_F(Graph, ReplacesEveryInstanceOfAReferenceAndUndoesIt) {
