@@ -193,8 +193,9 @@ Life LifeAllowed(const Feature& feature) {
 
   const Feature* const element = feature.reference;
   if (!element) {
-    if (above == Life::Alive && !ChainBreaksOff(father)) return Life::Removed;
-    return feature.role->isKept ? above : Life::Dormant;
+    // An older file of its reference may lie there for a day: what the copy has must outlast that.
+    const bool isAway = above != Life::Alive || ChainBreaksOff(father);
+    return isAway && feature.role->isKept ? above : Life::Dormant;
   }
   const bool isShown = element->father && element->father == father.reference;
   return isShown ? std::clamp<Life>(element->fate, above, Life::Removed) : Life::Removed;

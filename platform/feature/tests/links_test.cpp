@@ -55,14 +55,14 @@ TEST_F(Links, CopiesWaitForAnUnloadedReferenceButThePlaceStays) {
   EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
 }
 
-TEST_F(Links, ACopyLoadedWhileItsElementIsRemovedComesBackWithTheUndo) {
+TEST_F(Links, ACopyLoadedWhileItsElementIsRemovedStaysStoredAndComesBackWithTheUndo) {
   SetPlace(pump2.At("children"), 1);
   SaveAll();
   const std::string stored = KIVDumpDocument(lineDocument);
   ASSERT_OK(KIVDocumentServices::Remove(lineDocument));
   Do([&] { bolt1->remove(0); });
   lineDocument = OpenDocument(PathOf("Line"));
-  EXPECT_NE(KIVDumpDocument(lineDocument), stored);
+  EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
   ASSERT_OK(pumpDocument->Undo());
   EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
 }
