@@ -52,17 +52,28 @@ class KIVSpecSuccession {
   /// behind. So does each copy of the predecessor get its successor.
   KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject* reference,
                     const KIVListValKIVISpecAttrKey_var& left);
+  /// Takes away what found no place.
   ~KIVSpecSuccession();
+  KIVSpecSuccession(const KIVSpecSuccession&) = delete;
+
+  /// For a successor that comes later, from the clipboard: what the copies have is kept beside the
+  /// clone that lies there, and passed on to the feature that a paste makes of that.
+  static std::unique_ptr<const KIVSpecSuccession> Keep(KIVISpecObject* predecessor,
+                                                       KIVISpecObject* clone,
+                                                       const KIVListValKIVISpecAttrKey_var& left);
+  std::unique_ptr<const KIVSpecSuccession> PassOn(KIVISpecObject* successor) const;
 
   /// Empty when one of the arguments was no live feature.
   KIVISpecObject_var Successor() const;
   /// Documents that are closed just now name the predecessor by its identity, and find the
-  /// successor by it at their next open.
+  /// successor by it at their next open. Does nothing while the predecessor is there.
   void TakeIdentity() const;
   /// The successors of the copies stand where the copies did.
   void TakePlaces() const;
 
  private:
   struct State;
+  explicit KIVSpecSuccession(std::unique_ptr<State> state);
+
   const std::unique_ptr<State> m_state;
 };

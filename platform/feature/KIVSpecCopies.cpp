@@ -79,6 +79,17 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListExisting(const KIVBaseUnknown* f
   return copies;
 }
 
+KIVListValKIVISpecObject_var KIVSpecCopies::ListStored(const KIVBaseUnknown* fatherObject,
+                                                       KIVISpecAttrKey* key) {
+  KIVListValKIVISpecObject_var copies;
+  const Feature* const father = AsLiveFeature(fatherObject);
+  if (!father || father->anchors == 0) return copies;
+  father->copies.ForEach([&](Feature& copy) {
+    if (copy.isStored && copy.role == AsKey(key) && copy.IsAlive()) copies.Append(&copy);
+  });
+  return copies;
+}
+
 KIVListValKIVISpecObject_var KIVSpecCopies::ListPresent(const KIVBaseUnknown* fatherObject,
                                                         KIVISpecAttrKey* key) {
   KIVListValKIVISpecObject_var elements;

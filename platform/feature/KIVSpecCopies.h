@@ -24,6 +24,9 @@ struct KIVSpecCopies {
   /// Those of them that stand in one attribute.
   static KIVListValKIVISpecObject_var ListExisting(const KIVBaseUnknown* father,
                                                    KIVISpecAttrKey* key);
+  /// Those of them that have something of their own, at any level below them. In no order.
+  static KIVListValKIVISpecObject_var ListStored(const KIVBaseUnknown* father,
+                                                 KIVISpecAttrKey* key);
   /// The father's own elements and the existing copies, in all its attributes or in one: all that
   /// can differ from what another instance shows.
   static KIVListValKIVISpecObject_var ListPresent(const KIVBaseUnknown* father,

@@ -35,6 +35,18 @@
 
 namespace {
 
+/// What an assembly on the way says of a component below goes along with the copy, so there must be
+/// a record of how this occurrence shows that component.
+void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
+  for (auto level = occurrence->GetReference(); level; level = level->GetReference()) {
+    for (const KIVISpecObject_var& component :
+         KIVSpecCopies::ListStored(level, kPrdKeys.ASMPRODUCT_Component)) {
+      const KIVISpecObject_var below = KIVSpecCopies::GetCopy(occurrence, component);
+      if (below) AskForComponentsToldOf(below);
+    }
+  }
+}
+
 /// While it lives, the copy-data providers of a document collect for one format. When an
 /// error ends it, what the module has noted for the content of the clipboard stays.
 class Collection {
@@ -65,6 +77,7 @@ class Collection {
       };
       record(products);
       for (const KIVIProduct_var product : products) {
+        AskForComponentsToldOf(product);
         record(own ? PrdListPresentBelow(product)
                    : TakeList(product->GetAllChildren("KIVIProduct")));
       }

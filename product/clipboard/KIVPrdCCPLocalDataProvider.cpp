@@ -24,6 +24,15 @@ constexpr int kCloseAllLevels = -1, kCloseStandardFormats = -2;
 /// Not owned. It needs no session state: it ends with the last document that holds it.
 KIVPrdCCPLocalDataProvider* sharedProvider = nullptr;
 
+bool IsCut() { return (KIVCCP_Actor::GetCCPType() & KIVCCPCut) == KIVCCPCut; }
+
+/// As its father's reference holds it; empty for a product without father.
+KIVIProduct_var ComponentBehind(const KIVIProduct_var& product) {
+  const KIVIProduct_var father = product ? product->GetFatherProduct() : nullptr;
+  const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
+  return reference ? product->FindInstance(reference) : nullptr;
+}
+
 }  // namespace
 
 /// A record with the objects that have stood for its product so far.
@@ -173,8 +182,20 @@ HRESULT KIVPrdCCPLocalDataProvider::SetClone(const KIVFormat* format, const KIVB
   Collect* const collect = CollectOf(format);
   Entry* const entry = collect ? collect->LookUpRecord(source, StepAny) : nullptr;
   if (!entry) return S_FALSE;
+  const KIVISpecObject_var copy(clone);
+  if (step == StepClipboard && copy && !copy->GetFather() && IsCut()) {
+    if (const KIVIProduct_var component = ComponentBehind(entry->stages[StepSource])) {
+      entry->record.KeepPlace(component, copy);
+    }
+  }
   collect->SetStage(*entry, step, clone);
   return S_OK;
+}
+
+std::unique_ptr<const KIVSpecSuccession> KIVPrdCCPLocalDataProvider::PlaceFor(
+    const KIVFormat* format, const KIVBaseUnknown* pasted, const KIVIProduct_var& father) {
+  const Entry* const entry = EntryOf(format, pasted);
+  return entry ? entry->record.PlaceFor(KIVISpecObject_var(pasted), father) : nullptr;
 }
 
 HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
@@ -186,13 +207,11 @@ HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
 void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources,
                                                 const KIVFormat* format) {
   const std::vector<KIVIProduct_var> designed = PrdContextsAt::ListDesigned(sources);
-  const bool isCut = (KIVCCP_Actor::GetCCPType() & KIVCCPCut) == KIVCCPCut;
+  const bool isCut = IsCut();
   Collect* const collect = designed.empty() && !isCut ? nullptr : CollectOf(format);
   if (!collect) return;
   for (const KIVIProduct_var source : sources) {
-    const KIVIProduct_var father = source->GetFatherProduct();
-    const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
-    const KIVIProduct_var component = reference ? source->FindInstance(reference) : nullptr;
+    const KIVIProduct_var component = ComponentBehind(source);
     Entry* const entry = component ? collect->LookUpRecord(source, StepSource) : nullptr;
     if (!entry) continue;
     PrdContextsAt contexts(component, designed);

@@ -7,6 +7,7 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 class KIVFormat;
+class KIVSpecSuccession;
 
 KIV_DECLARE(KIVPrdCCPLocalDataProvider)
 
@@ -26,6 +27,11 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
 
   /// For the selected products, once they have records: see KIVPrdCCPRecord::KeepContexts.
   void KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources, const KIVFormat* format);
+
+  /// See KIVPrdCCPRecord::PlaceFor.
+  std::unique_ptr<const KIVSpecSuccession> PlaceFor(const KIVFormat* format,
+                                                    const KIVBaseUnknown* pasted,
+                                                    const KIVIProduct_var& father);
 
   /// What the pasted product was copied from; empty without a record.
   KIVIProduct_var SourceOf(const KIVFormat* format, const KIVBaseUnknown* pasted);

@@ -23,6 +23,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdScenes.h"
+#include "product/object/PrdComponents.h"
 
 namespace {
 
@@ -54,7 +55,6 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
   LoadProductForCopy(source);
   if (FAILED(KIVIMovable_var(source)->GetAbsPosition(m_position))) return E_FAIL;
   if (FAILED(KIVIProductInSession_var(source)->GetActiveShapeName(m_activeShape))) return E_FAIL;
-  m_isFlexible = KIVIBlockMovable_var(source)->IsSoft();
   const KIVIPrdActivation_var activation(source);
   m_isActive = activation->IsActive();
   // One whose part is not loaded yet may have nothing to show, and has not been told to hide it.
@@ -71,6 +71,17 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
     }
   }
   return S_OK;
+}
+
+void KIVPrdCCPRecord::KeepPlace(const KIVISpecObject_var& component,
+                                const KIVISpecObject_var& clone) {
+  m_father = component->GetFather();
+  m_place = KIVSpecSuccession::Keep(component, clone, PrdKeysOfThePart());
+}
+
+std::unique_ptr<const KIVSpecSuccession> KIVPrdCCPRecord::PlaceFor(
+    const KIVISpecObject_var& pasted, const KIVIProduct_var& father) const {
+  return m_place && m_father == father ? m_place->PassOn(pasted) : nullptr;
 }
 
 HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_var& pasted,
@@ -105,16 +116,11 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
 
 void KIVPrdCCPRecord::SoftProdCCP(const KIVIProduct_var& shown,
                                   const KIVIProduct_var& target) const {
-  const KIVIBlockMovable_var block(shown);
-  if (!m_isFlexible) {
-    block->MakeRigidAssembly(nullptr);
+  if (!KIVIBlockMovable_var(shown)->IsSoft()) {
     KIVPrdConnectionServices::SmartSynchroCtorsFamily(TakeList(shown->ListDisciplines()));
-  } else {
-    block->MakeSoftAssembly(nullptr);
-    if (KIVIsEnvSet("PS_CCP_FlexibleInRootCtx")) {
-      const KIVIBlockMovable_var first = KIVPrdPrivateServices::PrdGiveFirstInstance(shown);
-      if (first && PrdDocumentOf(first) != PrdDocumentOf(target)) first->MakeRigidAssembly(nullptr);
-    }
+  } else if (KIVIsEnvSet("PS_CCP_FlexibleInRootCtx")) {
+    const KIVIBlockMovable_var first = KIVPrdPrivateServices::PrdGiveFirstInstance(shown);
+    if (first && PrdDocumentOf(first) != PrdDocumentOf(target)) first->MakeRigidAssembly(nullptr);
   }
 }
 

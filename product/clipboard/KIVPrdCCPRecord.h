@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 
+#include "platform/feature/KIVSpecCloning.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/visualization/KIVVisPropertiesValues.h"
 #include "product/context/PrdContextsAt.h"
@@ -21,6 +22,14 @@ class KIVPrdCCPRecord {
     m_contexts = std::make_shared<const PrdContextsAt>(std::move(contexts));
   }
 
+  /// The component behind a product that is cut, before it goes and once its clone lies in the
+  /// clipboard.
+  void KeepPlace(const KIVISpecObject_var& component, const KIVISpecObject_var& clone);
+  /// For a pasted component that is about to be listed below the father. Null unless it comes back
+  /// to the place that it was cut from.
+  std::unique_ptr<const KIVSpecSuccession> PlaceFor(const KIVISpecObject_var& pasted,
+                                                    const KIVIProduct_var& father) const;
+
   const KIVMathTransformation& Position() const { return m_position; }
 
   /// All but the position. E_FAIL when the target does not show the pasted product.
@@ -28,11 +37,11 @@ class KIVPrdCCPRecord {
                 const KIVIProduct_var& target) const;
 
  private:
+  /// The features bring the positions of the components along; the connections must follow them.
   void SoftProdCCP(const KIVIProduct_var& shown, const KIVIProduct_var& target) const;
   void ActivateShape(const KIVIProduct_var& source, const KIVIProduct_var& shown) const;
 
   KIVMathTransformation m_position;
-  bool m_isFlexible = false;
   bool m_isActive = true;
   bool m_isShapeActive = true;
   KIVUnicodeString m_activeShape;
@@ -43,4 +52,6 @@ class KIVPrdCCPRecord {
   KIVUnicodeString m_instanceName;
   std::optional<KIVVisPropertiesValues> m_graphics;
   std::shared_ptr<const PrdContextsAt> m_contexts;  ///< Few records have any.
+  KIVIProduct_var m_father;                         ///< That of a component that was cut.
+  std::shared_ptr<const KIVSpecSuccession> m_place;
 };

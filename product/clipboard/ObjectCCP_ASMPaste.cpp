@@ -15,6 +15,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/system/KIVEnvironment.h"
@@ -166,12 +167,13 @@ class Placement {
 
  private:
   void Plug(const KIVIProduct_var& product) {
-    const auto flexibleFathers = PrdListFlexibleInstances(KIVISpecObject_var(m_father));
+    const auto place = m_records->PlaceFor(m_format, product, m_father);
+    if (place) place->TakeIdentity();
     (void)KIVProductExtCalls_var(m_father)->PlugInstance(product);
+    if (place) place->TakePlaces();
     KIVPrdGhostCBManager::AddGhostCB(product);
     (void)m_records->PastePosition(m_format, product, m_target);
     (void)PasteApplicativeDataOnProviders(m_format, product, m_target);
-    PrdMakeSoftBelow(flexibleFathers, KIVISpecObject_var(product));
   }
 
   void PasteInstanceOfNew(const KIVIProduct_var& product) {

@@ -58,7 +58,8 @@ class StoredPosition {
   KIVMathTransformation Read() const {
     double coefficients[kCoefficients];
     const int count = m_bag ? m_bag->GetDoubles(m_key, coefficients, kCoefficients) : 0;
-    return count == kCoefficients ? KIVMathTransformation(coefficients) : KIVMathTransformation();
+    const bool isPlaced = count == kCoefficients && !ComesFromReference();
+    return isPlaced ? KIVMathTransformation(coefficients) : KIVMathTransformation();
   }
 
   HRESULT Write(const KIVMathTransformation& position) const {
@@ -85,6 +86,15 @@ class StoredPosition {
   void Reset() const { KIVISpecObject_var(m_bag)->Reset(); }
 
  private:
+  /// A reference that was moved in its own window has not moved where it is placed.
+  bool ComesFromReference() const {
+    KIVISpecObject_var bag(m_bag);
+    if (KIVSpecIsLocalValue(bag, m_key) == S_OK) return false;
+    while (bag && KIVSpecIsLocalValue(bag, m_key) != S_OK) bag = bag->GetReference();
+    const KIVISpecObject_var owner = bag ? bag->GetFather() : nullptr;
+    return owner && !owner->GetFather();
+  }
+
   KIVISpecAttrAccess_var m_bag;
   KIVISpecAttrKey_var m_key;
 };
@@ -199,16 +209,10 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     if (FAILED(KIVPrdModelServices::GetRightMovableProduct(product, target.Out()))) {
       target = product;
     }
-    // A position of its own on the way there would hide the move, even where the father passes for
-    // rigid.
-    KIVISpecObject_var nearest(product);
-    while (nearest != target && !KIVIBlockMovable_var(nearest)->IsLocal()) {
-      nearest = nearest->GetReference();
-    }
     KIVMathTransformation ofFather, local = position;
     if (const HRESULT result = father->GetAbsPosition(ofFather); FAILED(result)) return result;
     if (FAILED(InAxesOf(ofFather, local))) return E_FAIL;
-    return KIVIMovable_var(nearest)->SetPosition(local, nullptr);
+    return KIVIMovable_var(target)->SetPosition(local, nullptr);
   }
 
   HRESULT ApplyTransformation(const KIVMathTransformation& transformation,
@@ -245,10 +249,12 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   unsigned char IsSoft() override {
     if (SUCCEEDED(Product()->IsReference())) return m_isSoft = false;
     if (m_isSoft) return true;
-    const KIVIBlockMovable_var first = FirstActiveComponent();
-    if (!first) return false;
-    if (SceneOf(GetImpl()) || first->IsLocal()) return true;
-    return m_isSoft = FollowsFatherInProcess();
+    if (SceneOf(GetImpl())) return HasActiveComponent();
+    for (const KIVIBlockMovable_var component :
+         KIVSpecCopies::ListStored(this, kPrdKeys.ASMPRODUCT_Component)) {
+      if (component->IsLocal()) return true;
+    }
+    return m_isSoft = FollowsFatherInProcess() && HasActiveComponent();
   }
 
   void MakeSoftAssembly(KIVIProduct* constrained) override {
@@ -379,15 +385,15 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     return std::unique_ptr<KIVListValKIVBaseUnknown_var>(components);
   }
 
-  KIVIBlockMovable_var FirstActiveComponent() {
+  bool HasActiveComponent() {
     const KIVISpecAttrAccess_var attributes(this);
     const int count = attributes->GetListSize(kPrdKeys.ASMPRODUCT_Component);
     for (int rank = 1; rank <= count; ++rank) {
       const KIVIPrdGhost_var component =
           attributes->GetSpecObject(kPrdKeys.ASMPRODUCT_Component, rank);
-      if (component && component->IsActiveInStructure()) return component;
+      if (component && component->IsActiveInStructure()) return true;
     }
-    return nullptr;
+    return false;
   }
 
   /// A process may ask that whatever lies in a flexible assembly be flexible too.

@@ -252,9 +252,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   // KIVProductExtCompo.cpp
 
   /// Completes a component that has just been plugged, and answers it as this product shows it.
-  /// `product` is what was asked for, `flexibleFathers` are those of before the command.
-  KIVIProduct_var Introduce(const KIVIProduct_var& product, const KIVISpecObject_var& instance,
-                            const KIVListValKIVISpecObject_var& flexibleFathers);
+  /// `product` is what was asked for.
+  KIVIProduct_var Introduce(const KIVIProduct_var& product, const KIVISpecObject_var& instance);
   /// Makes the document of this product's reference point at that of the model, if need be.
   void LinkTo(const KIVISpecObject_var& model);
   /// A component of this product's reference, as this product shows it.

@@ -238,11 +238,10 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
   if (!father) return nullptr;
   const KIVIContainer_var home = ChooseContainer(container, father);
   const KIVISpecObject_var model(asGiven ? product : product->GetReferenceProduct());
-  const KIVListValKIVISpecObject_var flexibleFathers = PrdListFlexibleInstances(father);
   LinkTo(model);
   const KIVISpecObject_var instance = model->Instanciate("", home, 1);
   (void)PlugInstance(instance);
-  return Introduce(product, instance, flexibleFathers);
+  return Introduce(product, instance);
 }
 
 void KIVProductExt::LinkTo(const KIVISpecObject_var& model) {
@@ -260,11 +259,8 @@ void KIVProductExt::LinkTo(const KIVISpecObject_var& model) {
 }
 
 KIVIProduct_var KIVProductExt::Introduce(const KIVIProduct_var& product,
-                                         const KIVISpecObject_var& instance,
-                                         const KIVListValKIVISpecObject_var& flexibleFathers) {
+                                         const KIVISpecObject_var& instance) {
   KIVPrdGhostCBManager::AddGhostCB(KIVIProduct_var(instance));
-  PrdMakeSoftBelow(flexibleFathers, instance);
-
   const KIVIProduct_var component = AsSeenHere(instance);
   InsertionEvents().Send(GetReferenceProduct(), product, component);
   return component;
@@ -279,7 +275,6 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
   const KIVINameServer_var names = PrdNameServerOf(father);
   if (!names) return E_FAIL;
   container = ChooseContainer(container, father);
-  const KIVListValKIVISpecObject_var flexibleFathers = PrdListFlexibleInstances(father);
 
   std::vector<std::pair<KIVIProduct_var, KIVISpecObject_var>> added;
   int rank = _CurrentReplaceIndex();
@@ -302,7 +297,6 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
   for (const auto& [product, instance] : added) events.Send(this, product, instance);
   auto components = std::make_unique<KIVListValKIVBaseUnknown_var>(static_cast<int>(added.size()));
   for (const auto& [product, instance] : added) {
-    PrdMakeSoftBelow(flexibleFathers, instance);
     components->Append(KIVBaseUnknown_var(AsSeenHere(instance)));
   }
   created = components.release();

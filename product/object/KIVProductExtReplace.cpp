@@ -112,14 +112,6 @@ void HoldConnectorEvents() {
   }
 }
 
-/// What belongs to the part rather than to its place: its geometry, and what was joined to that.
-/// The connections look for the same geometry on the successor.
-KIVListValKIVISpecAttrKey_var KeysOfThePart() {
-  return {kPrdKeys.ASMPRODUCT_Connectors, kPrdKeys.ASMPRODUCT_RepresentedBy,
-          kPrdKeys.ASMPRODUCT_PubConnectors, kPrdKeys.ASMPRODUCT_CtxRepos,
-          kPrdKeys.ASMPRODUCT_PartNumber};
-}
-
 /// The component and those of its instances that are flexible.
 std::vector<KIVIProduct_var> ListFlexible(const KIVISpecObject_var& component) {
   std::vector<KIVIProduct_var> flexible;
@@ -230,7 +222,6 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   const auto& [component, reference, identifier, document] = replacement;
   if (PrdIsKeptIn(document, "TORVEL5")) LogReplaceForTorvelQ9(component);
   const KIVISpecObject_var father = i_GetReferenceProduct();
-  const KIVListValKIVISpecObject_var flexibleFathers = PrdListFlexibleInstances(father);
   const KIVIPDMLog_var log(document);
   const KIVDocumentLock lock(PrdDocumentOf(reference));  // it may be in use only below `component`
   PrdContextsAt contexts(component, PrdContextsAt::ListDesigned({KIVBaseUnknown_var(component)}));
@@ -243,12 +234,12 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
     const LogPause pause(log);
     LinkTo(reference);
     const KIVSpecSuccession succession(KIVISpecObject_var(component), KIVISpecObject_var(reference),
-                                       KeysOfThePart());
+                                       PrdKeysOfThePart());
     RemoveProduct(AsSeenHere(component));
     succession.TakeIdentity();
     (void)PlugInstance(succession.Successor());
     succession.TakePlaces();
-    successor = Introduce(reference, succession.Successor(), flexibleFathers);
+    successor = Introduce(reference, succession.Successor());
   }
   if (log && identifier) (void)log->LogReplace(identifier, successor.GetComponent());
   VerifyLink(document, PrdDocumentOf(reference));

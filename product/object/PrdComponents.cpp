@@ -12,8 +12,6 @@
 #include "platform/document/KIVInit.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/feature/KIVSpecCopies.h"
-#include "platform/feature/KIVSpecIterator.h"
 #include "platform/frame/KIVIFileMenuMethods.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
@@ -28,7 +26,6 @@
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
-#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProductContext.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -36,6 +33,7 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/loading/PrdLastLoggedPart.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdRemoval.h"
 #include "product/model/PrdRoots.h"
@@ -66,24 +64,10 @@ KIVIProduct_var InsertNewRoot(KIVDocument* document, const KIVUnicodeString& par
 
 }  // namespace
 
-KIVListValKIVISpecObject_var PrdListFlexibleInstances(KIVISpecObject* reference) {
-  KIVListValKIVISpecObject_var flexible;
-  if (reference->GetNumberOfInstances() == 0) return flexible;
-  // Positions of its own make an instance a stored one, so the other copies need not be asked.
-  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllConcreteInstances(reference));
-  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
-    const KIVIBlockMovable_var movable(instance);
-    if (movable && movable->IsSoft()) flexible.Append(KIVISpecObject_var(instance));
-  }
-  return flexible;
-}
-
-void PrdMakeSoftBelow(const KIVListValKIVISpecObject_var& flexibleFathers,
-                      KIVISpecObject* component) {
-  for (const KIVISpecObject_var& father : flexibleFathers) {
-    const KIVIBlockMovable_var copy(KIVSpecCopies::GetCopy(father, component));
-    if (copy) copy->MakeSoft(nullptr);
-  }
+KIVListValKIVISpecAttrKey_var PrdKeysOfThePart() {
+  return {kPrdKeys.ASMPRODUCT_Connectors, kPrdKeys.ASMPRODUCT_RepresentedBy,
+          kPrdKeys.ASMPRODUCT_PubConnectors, kPrdKeys.ASMPRODUCT_CtxRepos,
+          kPrdKeys.ASMPRODUCT_PartNumber};
 }
 
 HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduct_var& instance,
@@ -91,13 +75,11 @@ HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduc
   if (!father || !instance || FAILED(father->IsReference())) return E_FAIL;
   KIVDocument* const pointing = PrdDocumentOf(father);
   KIVDocument* const pointed = PrdDocumentOf(instance->GetReferenceProduct());
-  const auto flexibleFathers = PrdListFlexibleInstances(KIVISpecObject_var(father));
   const HRESULT result = KIVProductExtCalls_var(father)->PlugInstance(instance);
   if (makeLink && pointing && pointed) {
     ReleaseIfFailed(KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1));
   }
   KIVPrdGhostCBManager::AddGhostCB(instance);
-  PrdMakeSoftBelow(flexibleFathers, KIVISpecObject_var(instance));
 
   PrdAnnounceOne(father, KIVNew<KIVPrdProductAddedNotification>(father, instance));
   return result;

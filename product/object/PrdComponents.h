@@ -3,6 +3,7 @@
 // Ways to make components and roots beyond those of KIVIProduct. What starts from the identifier
 // of a document is in PrdComponentsFromDocuments.cpp.
 
+#include "platform/feature/KIVISpecAttrKey.h"
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVDocument)
@@ -10,13 +11,9 @@ KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVIDocId)
 KIV_DECLARE(KIVISpecObject)
 
-/// The instances of a reference whose components have positions of their own. Ask before a
-/// component comes: flexibility is told by the first one, which may be the new one.
-KIVListValKIVISpecObject_var PrdListFlexibleInstances(KIVISpecObject* reference);
-
-/// Gives the copy of a new component below each of those a position of its own too.
-void PrdMakeSoftBelow(const KIVListValKIVISpecObject_var& flexibleFathers,
-                      KIVISpecObject* component);
+/// What belongs to the part rather than to its place: its geometry, and what was joined to that.
+/// For KIVSpecSuccession; connections look for the same geometry on the successor.
+KIVListValKIVISpecAttrKey_var PrdKeysOfThePart();
 
 /// Places an instance that has no father yet, and announces it. With `makeLink`, links the two
 /// documents.

@@ -157,11 +157,16 @@ class Colleagues {
     KIVIProduct_var root;
     KIVIAProduct_var successor;
     const KIVIAProducts_var components = pump.Root();
-    const unsigned way = Below(3);
-    m_story +=
-        std::array{", a new version", ", a new version everywhere", ", a document of its own"}[way];
+    static constexpr const char* kWays[] = {"a new version", "a new version everywhere",
+                                            "a document of its own", "cut and paste"};
+    const unsigned way = Below(std::size(kWays));
+    m_story += std::string(", ") + kWays[way];
     if (way == 2) {
       Must(KIVIPrdReferenceDocStatus_var(pump.Find("Head.1"))->Externalize(root));
+    } else if (way == 3) {
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Cut({pump.Find("Bolt.2")}));  // the last one: a paste appends
+      Must(KIVSpecClipboard::Paste(pump.Root(), "KIVProdCont", pasted));
     } else {
       Must(components->ReplaceComponent(KIVIAProduct_var(pump.Find("Bolt.1")),
                                         m_folder.File("Bolt B.KIVPart"), -short(way),

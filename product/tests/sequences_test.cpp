@@ -115,11 +115,12 @@ TEST(Sequences, TheRedoOfAPasteTakesThePartNumberOfItsNewReferenceAgain) {
   EXPECT_TRUE(Knows(shop.cell, "Other"));
 }
 
-TEST(Sequences, APastedComponentIsFlexibleBelowAnInstanceThatNobodyLooksAt) {
+TEST(Sequences, APastedComponentFollowsItsDesignBelowAFlexibleInstanceThatNobodyLooksAt) {
   Shop shop(kPlain);
   KIVIBlockMovable_var(shop.line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
   Must(shop.Paste(shop.bolt.Root(), shop.pump.Root(), "KIVProdCont"));
-  EXPECT_TRUE(KIVIBlockMovable_var(shop.line.Find("Pump.1/Bolt.2"))->IsLocal());
+  Place(shop.pump.Find("Bolt.2"), 3, 0, 0);
+  EXPECT_EQ(Dump(shop.line.Find("Pump.1/Bolt.2")), "Bolt.2 at 3 0 0\n");
 }
 
 TEST(Sequences, ARedonePasteBelowAnInactiveComponentStaysOutOfTheStructure) {

@@ -303,19 +303,19 @@ struct KIVSpecSuccession::State {
     });
   }
 
-  void CloneCopiesOf(Feature& element, Feature& heir) {
+  void CloneCopiesOf(Feature& element, Feature& heir, Container* home) {
     for (const Held& copy : InstancesOf(element)) {
       if (!copy->isCopy || !copy->IsAlive()) continue;
       if (!copy->isStored && !HasAnythingStored(*copy)) continue;
-      Feature& clone = cloner.Clone(*copy, &element, &heir, *copy->container);
+      Feature& clone = cloner.Clone(*copy, &element, &heir, home ? *home : *copy->container);
       copies.push_back({copy->father, &clone});
-      CloneCopiesOf(*copy, clone);
+      CloneCopiesOf(*copy, clone, home);
     }
   }
 
   /// What points at something in the old places means the same in the new ones.
-  void Reaim() {
-    std::unordered_map<const Feature*, Feature*> heirs;
+  void Reaim(const Feature& predecessor) {
+    std::unordered_map<const Feature*, Feature*> heirs{{&predecessor, successor}};
     for (const auto& [source, clone] : cloner.Pairs()) heirs.emplace(source, clone);
     const std::function<Feature*(Feature&)> heirOf = [&](Feature& source) -> Feature* {
       if (const auto found = heirs.find(&source); found != heirs.end()) return found->second;
@@ -331,6 +331,8 @@ struct KIVSpecSuccession::State {
   std::vector<Copy> copies;  // Each after the one that it is a copy of.
 };
 
+KIVSpecSuccession::KIVSpecSuccession(std::unique_ptr<State> state) : m_state(std::move(state)) {}
+
 KIVSpecSuccession::KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject* reference,
                                      const KIVListValKIVISpecAttrKey_var& left)
     : m_state(new State{Cloner(left), {}, nullptr, {}}) {
@@ -340,26 +342,59 @@ KIVSpecSuccession::KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject
   m_state->id = former->id;
   m_state->successor =
       &m_state->cloner.Clone(*former, former->reference, model, *former->container);
-  m_state->CloneCopiesOf(*former, *m_state->successor);
-  m_state->Reaim();
+  m_state->CloneCopiesOf(*former, *m_state->successor, nullptr);
+  m_state->Reaim(*former);
 }
 
-KIVSpecSuccession::~KIVSpecSuccession() = default;
+std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
+    KIVISpecObject* predecessor, KIVISpecObject* clone, const KIVListValKIVISpecAttrKey_var& left) {
+  Feature* const former = AsLiveFeature(predecessor);
+  Feature* const keeper = AsLiveFeature(clone);
+  // Not among the contents of the clipboard, which a paste takes as a whole.
+  Container* const home =
+      former && keeper ? ApplicativeContainer(*StoreOf(*keeper), "Succession") : nullptr;
+  if (!home) return nullptr;
+  std::unique_ptr<State> state(new State{Cloner(left), former->id, keeper, {}});
+  state->CloneCopiesOf(*former, *keeper, home);
+  state->Reaim(*former);
+  return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
+}
+
+std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(
+    KIVISpecObject* successor) const {
+  std::unique_ptr<State> state(new State{{}, m_state->id, AsLiveFeature(successor), {}});
+  std::unordered_map<const Feature*, Feature*> heirs{{m_state->successor, state->successor}};
+  for (const auto& [father, kept] : m_state->copies) {
+    Feature* const heir = kept->IsAlive() ? heirs[kept->reference] : nullptr;
+    if (!heir || !father->IsAlive()) continue;
+    Feature& clone = state->cloner.Clone(*kept, kept->reference, heir, *father->container);
+    heirs[kept] = &clone;
+    state->copies.push_back({father, &clone});
+  }
+  state->Reaim(*m_state->successor);
+  return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
+}
+
+KIVSpecSuccession::~KIVSpecSuccession() {
+  for (const auto& [father, copy] : m_state->copies) {
+    if (copy->IsAlive() && !copy->father) Delete(*copy);
+  }
+}
 
 KIVISpecObject_var KIVSpecSuccession::Successor() const {
   return KIVISpecObject_var(m_state->successor);
 }
 
-void KIVSpecSuccession::TakeIdentity() const { WriteId(*m_state->successor, m_state->id); }
+void KIVSpecSuccession::TakeIdentity() const {
+  const Feature* const present = StoreOf(*m_state->successor)->members.Find(m_state->id.number);
+  if (present && present->id == m_state->id && present->IsAlive()) return;  // It has come back.
+  WriteId(*m_state->successor, m_state->id);
+}
 
 void KIVSpecSuccession::TakePlaces() const {
   for (const auto& [father, copy] : m_state->copies) {
-    if (!copy->IsAlive()) continue;
     const Key* const role = copy->reference ? copy->reference->role : nullptr;
-    if (role && father->IsAlive() && CouldBeCopyIn(*father, *role, *copy)) {
-      AdoptAsCopy(*father, *role, *copy);
-    } else {
-      Remove(*copy);
-    }
+    const bool fits = role && copy->IsAlive() && father->IsAlive();
+    if (fits && CouldBeCopyIn(*father, *role, *copy)) AdoptAsCopy(*father, *role, *copy);
   }
 }

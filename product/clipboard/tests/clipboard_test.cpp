@@ -90,6 +90,19 @@ TEST_F(Clipboard, ALinkedCopyStandsWhereItsSourceDidAndSharesTheReference) {
   ExpectOneLastingStep(line, before);
 }
 
+TEST_F(Clipboard, APosedAssemblyIsTakenAsItStandsAlsoOutOfTheOneThatPosedIt) {
+  application.Do([&] { Place(line.Find("Pump.1/Seal.1"), 7, 0, 0); });
+  plant.Add(plant.Root(), line);
+  const auto poseOf = [](const KIVIProduct_var& copy) { return Dump(ChildrenOf(copy)[1]); };
+  for (const char* const format : {kLinked, kAsNew}) {
+    CopyAndPaste({plant.Find("Line.1/Pump.1")}, plant.Root(), format);
+    EXPECT_EQ(poseOf(ChildrenOf(plant.Root()).back()), "Seal.1 at 7 0 0\n") << format;
+  }
+  Must(KIVSpecClipboard::Cut({plant.Find("Line.1/Pump.1")}));
+  Must(TryPaste(plant.Root()));
+  EXPECT_EQ(poseOf(ChildrenOf(plant.Root()).back()), "Seal.1 at 7 0 0\n");
+}
+
 TEST_F(Clipboard, APasteIntoAnotherDocumentLinksItUntilTheUndo) {
   const auto isTaken = [&](const char* partNumber) {
     return FAILED(PrdTestUniquePartNumberInContainer(plant.Container(), partNumber));

@@ -461,7 +461,7 @@ TEST_F(Components, ListingInLoadModeOneStopsLoadingUntilTheModeIsLeft) {
   EXPECT_FALSE(KIVNoLoadScope::IsActive());
 }
 
-TEST_F(Components, ANewOneIsFlexibleBelowFlexibleFathersAlsoAtTheFirstRank) {
+TEST_F(Components, ANewOneFollowsItsDesignAlsoBelowFlexibleFathers) {
   KIVIBlockMovable_var(line.Find("Pump.2"))->MakeSoftAssembly(nullptr);
   line.Reopen(folder);
   {
@@ -471,7 +471,7 @@ TEST_F(Components, ANewOneIsFlexibleBelowFlexibleFathersAlsoAtTheFirstRank) {
   Place(pump.Find("Valve.1"), 0, 0, 5);
   EXPECT_EQ(line.Dump(),
             "Line\n  Pump.1\n    Valve.1 at 0 0 5\n    Bolt.1\n"
-            "  Pump.2 flexible\n    Valve.1\n    Bolt.1\n");
+            "  Pump.2 flexible\n    Valve.1 at 0 0 5\n    Bolt.1\n");
 }
 
 TEST_F(Components, AReplaceKeepsNamesUnlessAskedAndStaysInItsStructure) {

@@ -255,7 +255,7 @@ TEST(NewComponents, ACopyStandsWhereItsOriginalStoodAndOutlivesIt) {
   EXPECT_EQ(line.Dump(), "Line\n  Pump.2 at 1 0 0\n");
 }
 
-TEST(NewComponents, ACopyIsFlexibleBelowFlexibleFathers) {
+TEST(NewComponents, ACopyFollowsItsDesignAlsoBelowFlexibleFathers) {
   const TestAssembly line("Line"), pump("Pump"), valve("Valve");
   pump.Add(pump.Root(), "Bolt");
   for (int i = 0; i < 2; ++i) line.Add(line.Root(), pump);
@@ -265,7 +265,7 @@ TEST(NewComponents, ACopyIsFlexibleBelowFlexibleFathers) {
   Place(copy, 0, 0, 5);
   EXPECT_EQ(line.Dump(),
             "Line\n  Pump.1\n    Bolt.1\n    Valve.1 at 0 0 5\n"
-            "  Pump.2 flexible\n    Bolt.1\n    Valve.1\n");
+            "  Pump.2 flexible\n    Bolt.1\n    Valve.1 at 0 0 5\n");
 }
 
 TEST(NewComponents, NeedAPartForALink) {

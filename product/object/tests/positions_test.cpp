@@ -88,7 +88,7 @@ TEST_F(Positions, BelowARigidFatherAMoveReachesAllOccurrences) {
   EXPECT_THAT(heard.Lines(), ElementsAre("KIVPrdMovedNotification Bolt.1"));
 }
 
-TEST_F(Positions, AMoveEndsAtThePositionThatAnAssemblyOnTheWayHasSet) {
+TEST_F(Positions, AMoveInAnAssemblyThatOneBelowHasPosedStaysInTheUpperOne) {
   pump.Add(pump.Root(), "Seal");
   Place(line.Find("Pump.2/Seal.1"), 0, 0, 3);
   const TestAssembly plant("Plant");
@@ -96,8 +96,22 @@ TEST_F(Positions, AMoveEndsAtThePositionThatAnAssemblyOnTheWayHasSet) {
   const KIVIMovable_var seal(plant.Find("Line.1/Pump.2/Seal.1"));
   Must(seal->SetAbsPosition(Shift(0, 0, 4)));
   EXPECT_EQ(AbsPositionOf(seal), Shift(0, 0, 4));
-  EXPECT_EQ(AbsPositionOf(Movable("Pump.2/Seal.1")), Shift(0, 0, 4));
+  EXPECT_EQ(AbsPositionOf(Movable("Pump.2/Seal.1")), Shift(0, 0, 3));
   EXPECT_EQ(AbsPositionOf(Movable("Pump.1/Seal.1")), Shift(0, 0, 0));
+}
+
+TEST_F(Positions, ARootThatIsMovedInItsOwnWindowStaysWhereItIsPlaced) {
+  Must(KIVIMovable_var(pump.Root())->SetAbsPosition(Shift(5, 0, 0)));
+  EXPECT_EQ(AbsPositionOf(pump.Root()), Shift(5, 0, 0));
+  EXPECT_EQ(line.Dump(), kAsBuilt);
+}
+
+TEST_F(Positions, AnyComponentWithAPlaceOfItsOwnMakesItsAssemblyFlexible) {
+  pump.Add(pump.Root(), "Seal");
+  Place(line.Find("Pump.2/Seal.1"), 0, 0, 3);
+  EXPECT_TRUE(Block("Pump.2")->IsSoft());
+  Must(Movable("Pump.2/Bolt.1")->SetAbsPosition(Shift(2, 0, 0)));
+  EXPECT_EQ(pump.Dump(), "Pump\n  Bolt.1 at 1 0 0\n  Seal.1\n");
 }
 
 TEST_F(Positions, AFlexibleAssemblyMovesItsOwnComponentsUntilItIsRigidAgain) {
