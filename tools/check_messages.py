@@ -25,7 +25,7 @@ SPELLINGS = [
 
 # An error that is made with a text as its key. The first rows above must have seen that key.
 NEW_ERROR = re.compile(
-    r'(?:\b(?:PrdNewError|PrdReport\w*Error|Refuse\w+|KIV(?:Input|Internal|SaveLoad)?Error)'
+    r'(?:\b(?:PrdNewError|PrdRefuse|PrdReport\w*Error|Refuse\w+|KIV(?:Input|Internal|SaveLoad)?Error)'
     r'(?:<\w+>)?|KIVNew<(?!KIVNullHandle)\w+Error>)\((?:(?!\bkey\b)[^"();])*"([^"]*)"')
 
 

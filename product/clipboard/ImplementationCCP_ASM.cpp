@@ -184,9 +184,12 @@ PrdObjects ImplementationCCP_ASM::PasteWithoutSupport(PrdObjects& objects, PrdOb
     if (materials) return materials->Paste(objects, targets, format);
   }
   const bool pastesProducts = IsBreakLink(format) || format->IsNamed(kPrdLinkedFormat);
-  if (pastesProducts && targets && !AreProducts(*targets)) return {};
+  const bool isProduct = !pastesProducts || !targets || AreProducts(*targets);
   // The target asks too, but only once the copies are made.
-  if (!IsPasteAllowedOn(targets)) return {};
+  if (!isProduct || !IsPasteAllowedOn(targets)) {
+    (void)PrdRefuse(isProduct ? "ProductERR_805" : "ProductERR_804");
+    return {};
+  }
   if (!IsBreakLink(format)) return ImplementationCCP_SPEC::Paste(objects, targets, format);
 
   const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();

@@ -276,7 +276,10 @@ PrdObjects ObjectCCP_ASM::Paste(PrdObjects& objects, PrdObjects* targets, const 
   if (format->IsNamed(kPrdBreakdownFormat)) return PasteBreakdowns(objects, target);
   // Materials stay in their container.
   if (format->IsNamed(kPrdMaterialFormat)) return ObjectCCP_SPEC::Paste(objects, targets, format);
-  if (!PrdTakesComponents(target)) return {};
+  if (!PrdTakesComponents(target)) {
+    (void)PrdRefuseComponents(target);
+    return {};
+  }
   if (!IsBreakLink(format)) return Placement(target, format).PasteLinked(objects);
   if (!KIVSpecWithoutCCPBreakLink()) Placement(target, format).PasteBreakLink(objects);
   return {};

@@ -29,6 +29,7 @@
 #include "product/interfaces/KIVIZLCDataObject.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/KIVHybridNameServer.h"
@@ -166,6 +167,13 @@ bool PrdTakesComponents(const KIVIProduct_var& father) {
   const KIVIProduct_var reference =
       father && !father->IsNull() ? father->GetReferenceProduct() : nullptr;
   return reference && !KIVPrdIsAProductFromKIVPart(reference);
+}
+
+HRESULT PrdRefuseComponents(const KIVIProduct_var& father) {
+  if (!father || father->IsNull()) return PrdFailure();
+  if (!father->GetReferenceProduct())
+    return PrdRefuse("ProductERR_806", {PrdInstanceNameOf(father)});
+  return PrdRefuse("ProductERR_820", {father->GetPartNumber()});
 }
 
 HRESULT KIVPrdDocServices::IsInsertPossible(KIVIProduct* father, KIVIProduct* product,

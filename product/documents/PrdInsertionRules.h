@@ -10,6 +10,9 @@ KIV_DECLARE(KIVError)
 /// A part is a leaf of the structure, and a reference that is not loaded cannot be changed.
 bool PrdTakesComponents(const KIVIProduct_var& father);
 
+/// After such a "no": a failure, with the reason pending.
+HRESULT PrdRefuseComponents(const KIVIProduct_var& father);
+
 // Why a paste may not stay below the target, as the error to show; empty when it may.
 
 /// An instance of a reference that stays shared. `target` may show a father of another document.

@@ -22,6 +22,10 @@ HRESULT KIVPrdPrivateServices::ReportError(KIVBaseUnknown* object, KIVError* err
 
 void KIVPrdPrivateServices::ReleaseError(HRESULT code) { (void)KIVError::KIVGetLastError(code); }
 
+HRESULT PrdRefuse(const char* key, std::initializer_list<KIVUnicodeString> request, HRESULT code) {
+  return KIVError::KIVSetLastError(PrdNewError<KIVInputError>(key, request), nullptr, code);
+}
+
 void PrdReportLoadError(const char* key, const KIVUnicodeString& parameter) {
   const auto error = KIVNew<KIVSaveLoadError>(0, key, kPrdErrorCatalog);
   error->SetNLSRequestParams({parameter});

@@ -22,6 +22,10 @@ KIV_var<Kind> PrdNewError(const char* key, std::initializer_list<KIVUnicodeStrin
 /// E_FAIL, without an older error that could be taken for its reason.
 inline HRESULT PrdFailure() { return KIVError::GetReturn(KIVReturnFailure); }
 
+/// The code, with this error of the module's catalog pending as its reason.
+HRESULT PrdRefuse(const char* key, std::initializer_list<KIVUnicodeString> request = {},
+                  HRESULT code = E_FAIL);
+
 /// Adds an error of the module's catalog to those that the session lists for an open.
 void PrdReportLoadError(const char* key, const KIVUnicodeString& parameter);
 

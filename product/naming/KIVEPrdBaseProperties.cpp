@@ -126,7 +126,9 @@ HRESULT KIVEPrdBaseProperties::SetPartNumber(const KIVUnicodeString& text) {
   if (!ProvidersAllowNewPartNumber(GetImpl())) return E_FAIL;
   if (KIVUnicodeString now; SUCCEEDED(GetPartNumber(now)) && now == text) return S_OK;
   const HRESULT result = KIVPrdServicesOptimized::SetPartNumberOnOpen(this, text, 0, 1);
-  return result == E_INVALIDARG ? E_FAIL : result;
+  if (result == E_INVALIDARG) return PrdRefuse("ProductERR_823", {text});
+  if (SUCCEEDED(result) || SUCCEEDED(KIVIProduct_var(this)->IsReference())) return result;
+  return PrdRefuse("ProductERR_826", {GetAlias()}, result);
 }
 
 HRESULT KIVEPrdBaseProperties::CheckPartNumber(const KIVUnicodeString& text) {

@@ -322,7 +322,7 @@ HRESULT KIVPrdServicesOptimized::SetPartNumberOnOpen(const KIVIProduct_var& prod
     WriteDirectly(product, partNumber);
   } else if (!WriteThrough(parameter, product, partNumber)) {
     if (renaming == S_OK) RenameDocumentOf(product, formerName);
-    return E_FAIL;
+    return PrdRefuse("ProductERR_825", {partNumber});
   }
   (void)KIVISpecObject_var(product)->SetName(partNumber);
   return nameTaken ? KIVError::KIVSetLastError(nameTaken, nullptr, renaming) : S_OK;

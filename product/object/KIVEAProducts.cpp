@@ -44,6 +44,12 @@ HRESULT FailAfter(HRESULT code, CleanUp cleanUp) {
   return error ? KIVError::KIVSetLastError(error, nullptr, code) : code;
 }
 
+/// The failure with its own reason, or else with this one.
+HRESULT WithReason(HRESULT code, const char* key, std::initializer_list<KIVUnicodeString> request) {
+  const KIVError_var own = KIVError::KIVGetLastError(code);
+  return own ? KIVError::KIVSetLastError(own, nullptr, code) : PrdRefuse(key, request, code);
+}
+
 HRESULT HandOut(const KIVIProduct_var& product, KIVIAProduct*& out) {
   out = KIVIAProduct_var(product).Detach();
   return out ? S_OK : PrdFailure();
@@ -76,10 +82,34 @@ KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVVariant& i
   return holder ? holder->FindInstance(father) : nullptr;
 }
 
+HRESULT HasNone(const KIVIProduct_var& father, const KIVVariant& item) {
+  const KIVUnicodeString name =
+      item.IsName() ? item.GetName() : PrdInstanceNameOf(KIVIProduct_var(item.GetObject()));
+  return PrdRefuse("ProductERR_821", {name, father->GetPartNumber()});
+}
+
+HRESULT WhyNotNamed(const KIVIProduct_var& component, const KIVUnicodeString& name, HRESULT code) {
+  if (name.IsEmpty() || FAILED(KIVPrdServices::CheckForbiddenSymbols(name))) {
+    return PrdRefuse("ProductERR_823", {name}, code);
+  }
+  const KIVIProduct_var father = component->GetFatherProduct();
+  if (!father) return PrdRefuse("ProductERR_825", {name}, code);
+  if (!PrdHolderOf(InstanceNamesOf(father), name)) return code;
+  return PrdRefuse("ProductERR_824", {name, father->GetPartNumber()}, code);
+}
+
 // Insertion
 
+/// Why a component of that part number cannot be made here.
+HRESULT CheckNewComponent(const KIVIProduct_var& father, const KIVUnicodeString& partNumber) {
+  if (!PrdTakesComponents(father)) return PrdRefuseComponents(father);
+  const HRESULT isWellFormed = KIVPrdServices::CheckForbiddenSymbols(partNumber);
+  return FAILED(isWellFormed) ? PrdRefuse("ProductERR_823", {partNumber}) : S_OK;
+}
+
 HRESULT CheckInsertion(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
-  if (!reference || !PrdTakesComponents(father)) return PrdFailure();
+  if (!PrdTakesComponents(father)) return PrdRefuseComponents(father);
+  if (!reference) return PrdFailure();
   const HRESULT result = KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0);
   if (FAILED(result)) return result;
   return KIVPrdDocServices::IsInsertPossible(father, reference, /*sameDocument=*/0);
@@ -134,7 +164,7 @@ HRESULT Insert(const KIVIProduct_var& father, const KIVIProduct_var& reference,
 /// shapes alone, a new local one that shows them. After a failure the file is as open as before.
 template <class Use>
 HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var& father, Use use) {
-  if (!PrdTakesComponents(father)) return PrdFailure();
+  if (!PrdTakesComponents(father)) return PrdRefuseComponents(father);
   KIVDocument* document = nullptr;
   const HRESULT opened = KIVDocumentServices::Open(path, document);
   if (FAILED(opened)) return opened;
@@ -290,7 +320,9 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
   // KIVIAProducts
 
   HRESULT Item(const KIVVariant& instanceName, KIVIAProduct*& component) override {
-    return HandOut(FindComponent(this, instanceName), component);
+    const KIVIProduct_var found = FindComponent(this, instanceName);
+    component = nullptr;
+    return found ? HandOut(found, component) : HasNone(this, instanceName);
   }
 
   HRESULT AddComponent(KIVIAProduct* reference, KIVIAProduct*& component) override {
@@ -302,10 +334,11 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
                           KIVIAProduct*& component) override {
     component = nullptr;
     const KIVIProduct_var father(this);
-    if (!PrdTakesComponents(father) || !IsWellFormed(partNumber)) return PrdFailure();
-    KIVDocument* document = nullptr;
-    HRESULT result = KIVDocumentServices::New(documentType.ConvertToChar(), document);
+    HRESULT result = CheckNewComponent(father, partNumber);
     if (FAILED(result)) return result;
+    KIVDocument* document = nullptr;
+    result = KIVDocumentServices::New(documentType.ConvertToChar(), document);
+    if (FAILED(result)) return WithReason(result, "ProductERR_822", {documentType});
 
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
     if (root) {
@@ -320,7 +353,8 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
   HRESULT AddNewProduct(const KIVUnicodeString& partNumber, KIVIAProduct*& component) override {
     component = nullptr;
     const KIVIProduct_var father(this);
-    if (!PrdTakesComponents(father) || !IsWellFormed(partNumber)) return PrdFailure();
+    const HRESULT check = CheckNewComponent(father, partNumber);
+    if (FAILED(check)) return check;
     return AnnounceAddition(father, father->AddProduct(partNumber, nullptr), component);
   }
 
@@ -329,14 +363,14 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     const KIVIProduct_var replaced = FindComponent(this, old);
     const KIVIProduct_var replacement = ReferenceOf(reference);
     component = nullptr;
-    return replaced ? Replace(replaced, replacement, allInstances, component) : PrdFailure();
+    return replaced ? Replace(replaced, replacement, allInstances, component) : HasNone(this, old);
   }
 
   HRESULT ReplaceComponent(KIVIAProduct* old, const KIVUnicodeString& path, short allInstances,
                            KIVIAProduct*& component) override {
     const KIVIProduct_var replaced = FindComponent(this, old);
     component = nullptr;
-    if (!replaced) return PrdFailure();
+    if (!replaced) return HasNone(this, old);
     return WithReferenceOfFile(path, replaced->GetFatherProduct(), [&](const auto& reference) {
       return Replace(replaced, reference, allInstances, component);
     });
@@ -344,8 +378,9 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
 
   HRESULT Remove(const KIVVariant& item) override {
     const KIVIProduct_var component = FindComponent(this, item);
-    const KIVIProduct_var father = component ? component->GetFatherProduct() : nullptr;
-    if (!ReferenceOf(father)) return PrdFailure();
+    if (!component) return HasNone(this, item);
+    const KIVIProduct_var father = component->GetFatherProduct();
+    if (!ReferenceOf(father)) return PrdRefuseComponents(father);
     // Announced first: its undo record then replays while the component is there, in both ways.
     PrdAnnounceOne(father, KIVNew<KIVPrdProductRemovedNotification>(father, component));
     father->RemoveProduct(component);
@@ -377,7 +412,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     if (SUCCEEDED(result) && text != before && FAILED(stored->IsReference())) {
       PrdMendPathsThrough(stored);
     }
-    return result;
+    return FAILED(result) ? WhyNotNamed(stored, text, result) : result;
   }
 
   HRESULT GetDescriptionInst(KIVUnicodeString& text) override {
@@ -393,10 +428,6 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
   HRESULT DeactivateDefaultShape() override { return Show(""); }
 
  private:
-  static bool IsWellFormed(const KIVUnicodeString& partNumber) {
-    return SUCCEEDED(KIVPrdServices::CheckForbiddenSymbols(partNumber));
-  }
-
   HRESULT Show(const KIVUnicodeString& representation) {
     return KIVIProductInSession_var(this)->SetActiveShapeRep(
         representation, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, /*persist=*/0);

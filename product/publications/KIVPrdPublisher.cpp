@@ -19,6 +19,7 @@
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdErrors.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
@@ -169,14 +170,20 @@ bool KIVPrdPublisher::CanReach(const KIVIPrdPublication_var& lower) {
 int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* object) {
   const KIVIPrdObjectPublisher_var reference = Reference();
   const KIVIPrdPublication_var lower(object);
-  if (!reference || !PrdIsPublicName(name) || (lower && !CanReach(lower))) return 0;
+  const KIVUnicodeString product = KIVIProduct_var(this)->GetPartNumber();
+  const auto refuse = [&](const char* key) {
+    (void)PrdRefuse(key, {name, product});
+    return 0;
+  };
+  if (!PrdIsPublicName(name)) return refuse("ProductERR_827");
+  if (!reference || (lower && !CanReach(lower))) return refuse("ProductERR_829");
 
   KIVISpecObject_var publication;
   if (reference != this) {
-    if (!reference->Publish(name, nullptr)) return 0;
+    if (!reference->Publish(name, nullptr)) return 0;  // which has told why
   } else if (const KIVISpecObject_var taken = PrdFindPublication(this, name)) {
     Announce(taken, name);
-    return 0;
+    return refuse("ProductERR_828");
   } else if (!(publication = KIVISpecObject_var::Adopt(CreatePublication(this, name)))) {
     return 0;
   }
@@ -189,10 +196,11 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
   } else if (object) {
     result = SetPublishedObject(name, object);
   }
-  if (!publication) return result;
-  if (!object || result != 1) PrdRedrawInstances(this);  // it is shown without a target, too
-  Announce(publication, name);
-  return result;
+  if (publication) {
+    if (!object || result != 1) PrdRedrawInstances(this);  // it is shown without a target, too
+    Announce(publication, name);
+  }
+  return result == 1 ? 1 : refuse("ProductERR_829");
 }
 
 int KIVPrdPublisher::SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnknown* object) {

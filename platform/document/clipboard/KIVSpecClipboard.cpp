@@ -178,10 +178,11 @@ HRESULT PasteInto(KIVBaseUnknown* target, const char* formatName, Objects& paste
       continue;
     }
     Objects targets = TargetsFor(target);
+    KIVError::KIVCleanLastError();
     pasted = receiver->Paste(objects, targets.IsEmpty() ? nullptr : &targets, format);
-    return pasted.IsEmpty() ? Refuse() : S_OK;
+    return pasted.IsEmpty() ? E_FAIL : S_OK;  // the receiver has told why
   }
-  return Refuse();
+  return KIVError::KIVSetLastError(KIVNew<KIVInputError>("ClipboardERR_1", "KIVSpecClipboard"));
 }
 
 }  // namespace

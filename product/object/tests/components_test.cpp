@@ -10,6 +10,7 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVSession.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/knowledge/KIVIInstance.h"
@@ -23,6 +24,8 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/model/KIVPSPlixorServices.h"
 #include "product/naming/KIVNameConflictError.h"
@@ -67,6 +70,49 @@ class Components : public testing::Test {
   TestAssembly line{"Line"}, pump{"Pump"};
   TestPart bolt{"Bolt"};
 };
+
+TEST_F(Components, ARefusalNamesItsReason) {
+  KIVIAProduct_var made;
+  const KIVIAProducts_var ofLine = line.Root(), ofBolt = bolt.Root();
+  const KIVIAProduct_var first = line.Find("Pump.1");
+  const auto failUnless = [](int done) { return done == 1 ? S_OK : E_FAIL; };
+  const auto publish = [&](const char* name, KIVBaseUnknown* object) {
+    return failUnless(KIVIPrdObjectPublisher_var(line.Root())->Publish(name, object));
+  };
+  const auto paste = [&](KIVBaseUnknown* target) {
+    KIVListValKIVBaseUnknown_var pasted;
+    return KIVSpecClipboard::Paste(target, "KIVProdCont", pasted);
+  };
+  EXPECT_EQ(ErrorKeyOf(paste(line.Root())), "ClipboardERR_1");
+  Must(KIVSpecClipboard::Copy({line.Find("Pump.1")}));
+  ASSERT_EQ(publish("Axis", nullptr), S_OK);
+
+  const std::pair<std::function<HRESULT()>, const char*> refusals[] = {
+      {[&] { return ofBolt->AddNewProduct("Nut", made.Out()); }, "Bolt is a part"},
+      {[&] { return Insert(bolt.Root(), pump.Root()); }, "Bolt is a part"},
+      {[&] { return ofLine->AddNewProduct("a:b", made.Out()); }, "\"a:b\" is not allowed"},
+      {[&] { return ofLine->AddNewComponent("Prat", "", made.Out()); }, "document type Prat"},
+      {[&] { return ofLine->Item("Pump.7", made.Out()); }, "Line has no component Pump.7"},
+      {[&] { return ofLine->Remove("Pump.7"); }, "Line has no component Pump.7"},
+      {[&] { return first->SetName("Pump.2"); }, "component of Line is called Pump.2"},
+      {[&] { return first->SetName("a!b"); }, "\"a!b\" is not allowed"},
+      {[&] { return KIVIPrdProperties_var(bolt.Root())->SetPartNumber(""); },
+       "\"\" is not allowed"},
+      {[&] { return KIVIPrdProperties_var(bolt.Root())->SetPartNumber("Pump"); },
+       "Pump was refused"},
+      {[&] { return KIVIPrdProperties_var(first)->SetPartNumber("P"); }, "of its reference"},
+      {[&] { return publish("a<b", nullptr); }, "\"a<b\" is not allowed"},
+      {[&] { return publish("Axis", nullptr); }, "Line has a publication Axis"},
+      {[&] { return publish("Whole", line.Container()); }, "cannot be published by Line"},
+      {[&] { return paste(bolt.Root()); }, "the target is a part"},
+  };
+  for (const auto& [call, reason] : refusals) {
+    const HRESULT result = call();
+    const KIVError_var error = KIVError::KIVGetLastError(result);
+    ASSERT_TRUE(error) << reason;
+    EXPECT_THAT(error->GetNLSMessage().ConvertToChar(), testing::HasSubstr(reason));
+  }
+}
 
 TEST_F(Components, AnAdditionThroughOneInstanceShowsInAllAndIsOneStep) {
   const std::string withValves =
@@ -137,7 +183,7 @@ TEST_F(Components, ARefusedInsertionChangesNothing) {
       {"into its own instance", line.Find("Pump.1"), pump.Root(), "ProductERR_35"},
       {"into what it contains", pump.Root(), line.Root(), "ProductERR_35"},
       {"a part number that is taken", line.Root(), impostor.Root(), "ProductERR_34"},
-      {"into a part", line.Find("Pump.1/Bolt.1"), impostor.Root(), "no error"},
+      {"into a part", line.Find("Pump.1/Bolt.1"), impostor.Root(), "ProductERR_820"},
       {"nothing", line.Root(), nullptr, "no error"},
   };
   for (const auto& c : cases) {
