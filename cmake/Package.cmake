@@ -13,6 +13,14 @@ install(DIRECTORY data DESTINATION ${KIV_DATA_DIR})
 install(DIRECTORY platform product DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/KIVProduct
   FILES_MATCHING PATTERN *.h PATTERN tests EXCLUDE PATTERN testing EXCLUDE)
 
+# The pages lie to each other as they do here, so that their links hold.
+file(GLOB_RECURSE pages RELATIVE ${PROJECT_SOURCE_DIR} README.md docs/* examples/*
+  bench/README.md fuzz/README.md platform/README.md product/README.md)
+foreach(page IN LISTS pages)
+  cmake_path(GET page PARENT_PATH folder)
+  install(FILES ${page} DESTINATION ${CMAKE_INSTALL_DOCDIR}/${folder})
+endforeach()
+
 install(EXPORT KIVProduct NAMESPACE KIV:: FILE KIVProductConfig.cmake DESTINATION lib/cmake/KIVProduct)
 write_basic_package_version_file(KIVProductConfigVersion.cmake COMPATIBILITY SameMinorVersion)
 install(FILES ${PROJECT_BINARY_DIR}/KIVProductConfigVersion.cmake DESTINATION lib/cmake/KIVProduct)

@@ -141,8 +141,6 @@ int main(int argc, char** argv) {
     return 0;
   } catch (const CLI::Success& help) {
     return program.exit(help);
-  } catch (const KIVThrownError& thrown) {
-    Complain(thrown.Error()->GetNLSMessage().ConvertToChar());
   } catch (const std::exception& error) {
     Complain(error.what());
   }

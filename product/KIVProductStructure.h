@@ -7,14 +7,34 @@
 //
 //   KIVIProduct             reference, father, children
 //   KIVIAProducts           add, replace and remove components
-//   KIVIPrdProperties       names and properties
+//   KIVIAProduct            rename a component; what leads through it follows
+//   KIVIPrdProperties       names and properties, the user's own too (GetUserProperties)
 //   KIVIMovable             position
 //   KIVIPrdGhost            activation
 //   KIVIPrdWorkMode         how much is loaded
 //   KIVIPrdObjectPublisher  publications
 //   KIVIAsmBom              bill of materials
+//   KIVIAsmListingReport    every component with its properties
 //
-// A KIVNavigBox shows the specification tree of a product.
+// Beside them:
+//
+//   KIVSpecClipboard        copy, cut, paste and delete
+//   KIVIPrdAppFactory       links into a structure, and who follows an object
+//   KIVDocument             the documents that it uses (IsPointingAt), undo and redo
+//   KIVISaveLoadError       of the session: what an open could not find. The assembly opens all the
+//                           same, and keeps its link to a missing file
+//   KIVCacheSetting         open an assembly without its parts, which are drawn from the cache
+//   KIVNavigBox             the specification tree of a product
+//
+// Who owns what:
+//
+// - A handle (KIVIProduct_var) holds a reference and gives it back. Documents are borrowed from the
+//   session, as is whatever a header calls borrowed.
+// - An out argument `KIVIProduct*&` brings a reference: pass `handle.Out()`. That empties the
+// handle
+//   before the call, so no other argument, nor the object that is called, may be read from it.
+// - A list that comes as a pointer is new and yours, and null when it is empty: `TakeList(...)`
+//   makes a plain list of it, which can always be walked.
 
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
@@ -24,11 +44,18 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIParmEvents.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/math/KIVMathTransformation.h"
+#include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVIProperty.h"
@@ -47,5 +74,7 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/KIVPrdParmServices.h"
 #include "product/update/KIVPrdUpdateServices.h"

@@ -1,21 +1,47 @@
 #include <product/KIVProductStructure.h>
+
 #include <cstdio>
+#include <filesystem>
+
+/// Throws for a failure, with the reason that the library has left.
+void Must(HRESULT code) {
+  if (SUCCEEDED(code)) return;
+  if (const KIVError_var reason = KIVError::KIVGetLastError(code)) reason->raise();
+  throw std::runtime_error("the library refused a step");
+}
+
+void AddValve(KIVApplication& application, const char* file) {
+  KIVDocument* line = nullptr;
+  Must(std::filesystem::exists(file) ? KIVDocumentServices::Open(file, line)
+                                     : KIVDocumentServices::New("KIVProduct", line, file));
+  const KIVIAProducts_var components = PrdGiveDocRootProduct(line);
+  Must(application.Transaction([&] {  // one step of undo; an exception takes it back
+    KIVIAProduct_var valve, another;
+    if (FAILED(components->Item("Valve.1", valve.Out()))) {
+      Must(components->AddNewProduct("Valve", valve.Out()));
+    }
+    Must(components->AddComponent(valve, another.Out()));  // "Valve.2", then "Valve.3"
+  }));
+
+  // An edit may change more than the document that it began in.
+  for (KIVDocument* document : KIVSession::GetPtrSession()->GetDocuments()) {
+    if (document->GetDirty()) Must(KIVDocumentServices::Save(document));
+  }
+
+  const KIVIAsmBom_var bill = components;
+  if (bill->ComputeBom(nullptr) != BomComputed || bill->ConvertToTxt() != BomConverted) {
+    throw std::runtime_error("there is no bill");
+  }
+  for (const KIVUnicodeString& row : bill->GetBom()) std::puts(row.ConvertToChar());
+}
 
 int main() {
-  KIVApplication application("line");  // without one, nothing is recorded for undo
-  KIVDocument* line = nullptr;
-  if (FAILED(KIVDocumentServices::New("KIVProduct", line, "Line.KIVProduct"))) return 1;
-
-  const KIVIAProducts_var components = PrdGiveDocRootProduct(line);
-  KIVIAProduct_var first, second;
-  const HRESULT result = application.Transaction([&] {  // one step of undo
-    if (SUCCEEDED(components->AddNewProduct("Valve", first.Out()))) {
-      (void)components->AddComponent(first, second.Out());  // "Valve.2"
-    }
-  });
-  if (FAILED(result) || FAILED(KIVDocumentServices::Save(line))) return 1;
-
-  const KIVIAsmBom_var bom = components;
-  if (bom->ComputeBom(nullptr) != BomComputed || bom->ConvertToTxt() != BomConverted) return 1;
-  for (const KIVUnicodeString& row : bom->GetBom()) std::puts(row.ConvertToChar());
+  try {
+    KIVApplication application("line");  // without one, nothing is recorded for undo
+    AddValve(application, "Line.KIVProduct");
+    return 0;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "line: %s\n", error.what());
+    return 1;
+  }
 }

@@ -18,9 +18,14 @@ done
 extension/supplier | tee printed
 grep -q '^  \. From Acme ' printed
 
-minimal/line | tee printed
-grep -Eq '^! 2 +! Valve +!' printed
-test -s Line.KIVProduct
+for valves in 2 3; do
+  minimal/line | tee printed
+  grep -Eq "^! $valves +! Valve +!" printed
+done
+echo "no document" >Line.KIVProduct
+if minimal/line 2>refused; then echo "a damaged file is no success"; exit 1; fi
+grep -q '^line: .*Line.KIVProduct' refused
+test -s moved/share/doc/KIVProduct/docs/extending.md
 
 # The README shows these two files as they are.
 readme=$(<"$examples/../README.md")

@@ -38,6 +38,9 @@ class KIVDocumentServices {
   /// Writes the document to its file. A bare name goes to the working folder; no name is E_FAIL.
   /// Pointed documents that have no file yet are saved first, beside this one. Never replaces a
   /// file that the document was not read from or saved to. A failure leaves the old file whole.
+  ///
+  /// Pointed documents that have a file are not saved with it. An edit that is made through an
+  /// assembly may lie in one of them: save each of KIVSession::GetDocuments() that is dirty.
   static HRESULT Save(KIVDocument* document);
   /// The document moves to the new file, replacing what is there, and keeps its identifiers. With a
   /// format ("txt", "wrl" ...) an export is written and the document stays what it was; an export

@@ -23,6 +23,10 @@ enum PrdRecordMode {
 /// transaction ends: first each of them in order, then a KIVPrdEndDispatchNotification, then a
 /// KIVPrdGlobalNotification with the whole list. What a subscriber raises meanwhile is not
 /// delivered; nor is anything of a transaction that was taken back.
+///
+/// Undo, redo and renames come another way. An undo and a redo are told by each document that the
+/// step wrote in: subscribe to KIVDocument::UNDO_REDO. A rename is the change of a parameter, that
+/// of KIVPrdParmServices::GetInstanceNameAsLiteral: see KIVIParmEvents.
 class KIVPrdRootEventDispatcher : public KIVCommand {
   KIV_CLASS(KIVPrdRootEventDispatcher)
 

@@ -8,8 +8,8 @@ class KIVVariant;
 /// The components of a product, edited as a command edits them. Every product answers it.
 ///
 /// Each operation runs the insertion checks, changes the structure, tells the listeners and updates
-/// the views; all of it is undoable. A failure may leave a pending error
-/// (KIVError::KIVGetLastError) that says why. The product of a part document takes no components.
+/// the views; all of it is undoable. A failure leaves a pending error (KIVError::KIVGetLastError)
+/// that says why. The product of a part document takes no components.
 KIV_INTERFACE(KIVIAProducts, "")
 class KIVIAProducts : public virtual KIVBaseUnknown {
  public:

@@ -16,7 +16,9 @@ class KIVSpecClipboard {
   /// both extract and paste. E_FAIL, and the old content stays, when no format gives a boundary.
   static HRESULT Copy(const KIVListValKIVBaseUnknown_var& selection);
   /// Pastes into a feature, a path or a container. No format: the first one of the receiver's that
-  /// the clipboard holds. E_FAIL when none fits, or the target takes nothing.
+  /// the clipboard holds. E_FAIL when none fits, or the target takes nothing; the last error tells
+  /// why. `pasted` lists each new instance, but of new references ("KIVSpecBreakLink") only one,
+  /// the last, for all.
   static HRESULT Paste(KIVBaseUnknown* target, const char* format,
                        KIVListValKIVBaseUnknown_var& pasted);
   /// Copy, then Delete. What the copy leaves out of the selection stays where it is: S_FALSE.
