@@ -28,14 +28,12 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
   ~KIVScene() override {
     std::erase(Open(), this);
     --KIVTransientModelServices::openScenes_;
-    try {
+    KIVAttempt("The end of a scene", [this] {
       for (const auto& [product, values] : values_) {
         DrawAgain(product);
         if (!values.visible) DrawAgain(KIVISpecObject_var(product)->GetFather());
       }
-    } catch (const std::exception& error) {
-      KIVSysLogAbend((KIVString("The end of a scene: ") + error.what()).c_str());
-    }
+    });
   }
 
   /// The latest scene whose root passes the test, or null.

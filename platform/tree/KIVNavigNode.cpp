@@ -81,13 +81,7 @@ void KIVNavigNode::Describe(std::string& line) const {
 }
 
 bool KIVAskForNode(const std::function<void()>& ask) {
-  try {
-    ask();
-    return true;
-  } catch (const std::exception& error) {
-    KIVSysLogAbend((KIVString("A node of the tree failed: ") + error.what()).c_str());
-    return false;
-  }
+  return KIVAttempt("A node of the tree", ask);
 }
 
 KIVUnicodeString KIVNodeTextOf(KIVBaseUnknown* object) {
