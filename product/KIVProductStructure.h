@@ -26,6 +26,10 @@
 //   KIVCacheSetting         open an assembly without its parts, which are drawn from the cache
 //   KIVNavigBox             the specification tree of a product
 //
+// A command of the user is a KIVApplication::Transaction, which is one step of undo. A failure code
+// does not end it: what was changed before stays, unless you throw. What is changed outside one
+// cannot be undone, and an undo then takes back the step before it.
+//
 // Who owns what:
 //
 // - A handle (KIVIProduct_var) holds a reference and gives it back. Documents are borrowed from the

@@ -24,23 +24,32 @@ struct Outcome {
   KIVError_var error;
 };
 
+/// An exception of any kind, together with the reason of a refusal that is still pending: who
+/// throws after a refusal has mostly not asked for that.
+KIVError_var ErrorFrom(const char* what) {
+  const auto error = KIVNew<KIVInternalError>(what, nullptr);
+  if (const KIVError_var reason = KIVError::KIVGetLastError(E_FAIL)) {
+    error->SetNLSRequestParams({reason->GetNLSMessage()});
+  }
+  return error;
+}
+
 /// The boundary at which errors end: whatever the step throws is logged, and the session goes on.
 Outcome Attempt(const std::function<void()>& step) {
-  const auto log = [](const char* what) {
-    KIVSysLogAbend((KIVString("A command failed: ") + what).c_str());
-  };
+  Outcome outcome;
   try {
     step();
-    return {};
+    return outcome;
   } catch (const KIVThrownError& thrown) {
-    log(thrown.Error()->GetNLSMessage().ConvertToChar());
-    return {E_FAIL, thrown.Error()};
+    outcome = {E_FAIL, thrown.Error()};
   } catch (const std::exception& other) {
-    log(other.what());
+    outcome = {E_UNEXPECTED, ErrorFrom(other.what())};
   } catch (...) {
-    log("unknown exception");
+    outcome = {E_UNEXPECTED, ErrorFrom("unknown exception")};
   }
-  return {E_UNEXPECTED, nullptr};
+  const KIVUnicodeString text = outcome.error->GetNLSMessage();
+  KIVSysLogAbend((KIVString("A command failed: ") + text.ConvertToChar()).c_str());
+  return outcome;
 }
 
 }  // namespace
@@ -94,6 +103,7 @@ HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
   }
 
   const KIVScopedValue open(inTransaction_, true);
+  KIVError::KIVCleanLastError();  // or it might pass for the reason of a failure in here
   const Outcome outcome = Attempt([&] {
     Announce(KIVTransactionBegin);
     work();
@@ -105,9 +115,8 @@ HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
   }
   Attempt([&] { Announce(KIVTransactionClosed); });  // Too late to change the outcome.
 
-  if (outcome.error) return KIVError::KIVSetLastError(outcome.error);
-  if (FAILED(outcome.code)) KIVError::KIVCleanLastError();
-  return outcome.code;
+  if (SUCCEEDED(outcome.code)) return outcome.code;
+  return KIVError::KIVSetLastError(outcome.error, nullptr, outcome.code);
 }
 
 void KIVApplication::EndTransaction() {

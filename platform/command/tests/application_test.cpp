@@ -76,6 +76,17 @@ TEST_F(Transactions, AnErrorTakesItBackAndTheSessionGoesOn) {
             "012");
 }
 
+TEST_F(Transactions, AnyExceptionIsTheReasonWithTheOneThatWasLeftBeforeIt) {
+  const HRESULT stale = KIVError::KIVSetLastError(KIVNew<KIVInputError>("Stale", "None"));
+  const HRESULT result = application.Transaction([&] {
+    EXPECT_FALSE(KIVError::KIVGetLastError(stale));
+    (void)KIVError::KIVSetLastError(KIVNew<KIVInputError>("name taken", nullptr));
+    throw std::runtime_error("no valve");
+  });
+  EXPECT_EQ(result, E_UNEXPECTED);
+  EXPECT_EQ(KIVError::KIVGetLastError(result)->GetNLSMessage(), "no valve, name taken");
+}
+
 TEST_F(Transactions, ASubscriberThatThrowsAtTheEndTakesItBackAfterTheOthersWereTold) {
   Listener thrower(KIVTransactionEnd, [] { throw std::runtime_error("broken"); });
   Listener later(KIVTransactionEnd, [&] { story += "L"; });
