@@ -1,5 +1,6 @@
 #!/usr/bin/env python3
-"""Checks that every source includes only what its layer may see (docs/architecture.md, "Layers")."""
+"""Checks that every source includes and calls only what its layer may see (docs/architecture.md,
+"Layers")."""
 import pathlib
 import re
 import sys
@@ -26,6 +27,14 @@ SHARED_BASES = {
     "KIVGeoSynchronizeAdapter", "KIVPrdInputAdapter", "KIVPrdManagerAdapter",
     "KIVPrdRelayUserUpdate", "KIVPrdSpecUpdateAdapter", "KIVPrdSynchronizationAdapter",
     "KIVPrdVirtualLinkAdapter",
+}
+
+# Commands that folders below their own ask for: to load more, and to register the providers of the
+# topmost folders with each document.
+CALLED_FROM_BELOW = {
+    "KIVPrdWorkModeServices::ChangeWorkMode",
+    "KIVPrdNewWorkModeServices::ChangeWorkModeWithMemoryControl",
+    "PrdAddNavigateProviders", "PrdCopyDataProvider",
 }
 
 
@@ -59,6 +68,25 @@ def objection(source, header, extensions):
     return None
 
 
+def calls_from_below(files):
+    """Calls of functions that are declared low and defined high, which no include shows."""
+    declared, floor_of, callers = set(), {}, []
+    for source, text in files:
+        floor = RANK.get(source.parts[:2])
+        if source.parts[0] != "product" or floor is None or "tests" in source.parts:
+            continue
+        if source.suffix == ".h":
+            declared.update(re.findall(r"^[A-Za-z][^\n(]*[ *&](\w+)\(", text, re.M))
+            continue
+        callers.append((source, floor, set(re.findall(r"(?<![\w:.>])([\w:]+)\(", text))))
+        for name in re.findall(r"^[A-Za-z][^\n(]*[ *&]([\w:]+)\([^;{]*\{", text, re.M):
+            floor_of[name] = min(floor, floor_of.get(name, floor))
+    for source, floor, names in callers:
+        for name in sorted(names - CALLED_FROM_BELOW):
+            if floor_of.get(name, floor) > floor and ("::" in name or name in declared):
+                yield f"{source}: {name}: that function is defined on a higher floor"
+
+
 def main():
     files = list(sources())
     defines_extension = re.compile(r"KIV_DEFINE_CLASS\((\w+),\s*\w+,\s*KIV(?:Data|Code)Extension")
@@ -68,7 +96,7 @@ def main():
         for source, text in files
         for header in map(pathlib.PurePath, re.findall(r'^#include "(\w+/[^"]+)"', text, re.M))
         if (why := objection(source, header, extensions))
-    ]
+    ] + list(calls_from_below(files))
     print("\n".join(faults) or f"{len(files)} files keep to their layers")
     return 1 if faults else 0
 

@@ -18,15 +18,14 @@
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVIProperty.h"
-#include "product/clipboard/KIVPrdCopyServices.h"
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPProviders.h"
 #include "product/clipboard/PrdCCPSession.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdCopyServices.h"
 #include "product/model/PrdErrors.h"
-#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 
 namespace {

@@ -1,5 +1,4 @@
 #include "product/clipboard/KIVPrdCCPLocalDataProvider.h"
-#include "product/model/PrdDocumentProviders.h"
 
 #include <deque>
 #include <unordered_map>
@@ -12,6 +11,7 @@
 #include "product/clipboard/PrdCCPInstanceData.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdDocumentProviders.h"
 
 KIV_DEFINE_CLASS(KIVPrdCCPLocalDataProvider, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIPrdCCPProvider, KIVPrdCCPLocalDataProvider)

@@ -1,23 +1,15 @@
-#include "product/clipboard/KIVPrdCopyServices.h"
-
 #include <optional>
 
 #include "platform/document/KIVIContainer.h"
 #include "platform/math/KIVMathTransformation.h"
-#include "platform/system/KIVIProperty.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVSettingRepository.h"
-#include "platform/visualization/KIVIModelEvents.h"
-#include "platform/visualization/KIVIVisProperties.h"
-#include "platform/visualization/KIVModelNotification.h"
-#include "platform/visualization/KIVPathElement.h"
-#include "platform/visualization/KIVVisPropertiesValues.h"
 #include "product/clipboard/KIVPrdWX4CCPService.h"
 #include "product/clipboard/PrdCCPDuplication.h"
 #include "product/clipboard/PrdCCPInstanceData.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdDevelFlags.h"
+#include "product/interfaces/KIVPrdCopyServices.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
@@ -36,36 +28,6 @@ HRESULT KIVPrdCopyServices::DuplicateRootProductDocument(const KIVIProduct_var& 
   copy = nullptr;
   if (!KIVPrdIsItARootProduct(original)) return E_INVALIDARG;
   return DuplicateProductDocumentThroughFile(original, copy, container);
-}
-
-HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIProduct* target,
-                                                     int sendEvents, unsigned char) {
-  if (!source || !target) return E_FAIL;
-  if (!KIVPrdDevelFlags::NewGraphicProperties()) {
-    // In the older form they are properties of the feature, beside the two that it always has.
-    const KIVIProperty_var properties(source);
-    if (properties && properties->get_number_of_properties() < 3) return S_FALSE;
-  }
-  const KIVIVisProperties_var from(source), to(target);
-  if (!from || !to) return E_FAIL;
-
-  KIVVisPropertiesValues values;
-  for (const KIVVisGeometryType geometry : {KIVVisGlobal, KIVVisLook}) {
-    if (from->GetPropertiesAtt(values, KIVVisAll, geometry) != S_OK) continue;
-    for (const KIVVisPropertyType type : KIVVisTypesOf(geometry)) {
-      if (values.Has(type)) (void)to->SetPropertiesAtt(values, type, geometry);
-    }
-  }
-
-  const KIVIModelEvents_var events(sendEvents ? target : nullptr);
-  if (!events) return S_OK;
-  const KIVPathElement noPath;
-  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisGlobal, KIVVisShow, values));
-  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisGlobal, KIVVisPick, values));
-  KIVVisPropertiesValues look;
-  (void)to->GetPropertiesAtt(look, KIVVisAll, KIVVisLook);
-  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisLook, KIVVisAll, look));
-  return S_OK;
 }
 
 HRESULT KIVPrdCopyServices::PrdCopyInstanceNameCCP(KIVIProduct_var& father, KIVIProduct_var& pasted,

@@ -4,20 +4,12 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecTransaction.h"
-#include "platform/representation/KIVIPrdRepresentation.h"
-#include "platform/representation/KIVIProductRep.h"
-#include "product/clipboard/KIVPrdCopyServices.h"
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/documents/KIVProdLinksModif.h"
 #include "product/documents/PrdCycles.h"
 #include "product/documents/PrdInsertionRules.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
-#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/interfaces/KIVPrdServices.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
-#include "product/model/KIVPSPlixorServices.h"
-#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/object/PrdComponents.h"
 
@@ -33,32 +25,6 @@ void JoinDocuments(KIVDocument* pointing, KIVDocument* pointed) {
   pointing->AddDocForUndo(pointed);
   if (KIVSpecTransaction* const transaction = KIVSpecGetDocumentTransaction(pointing)) {
     (void)transaction->Register(KIVNew<KIVProdLinksModif>(pointing, pointed, /*added=*/1));
-  }
-}
-
-void CopyActivation(const KIVIPrdActivation_var& source, const KIVIPrdActivation_var& target) {
-  if (!source || !target) return;
-  (void)(source->IsActive() ? target->SetActive() : target->SetInactive());
-  const int shape = source->GetShapeActivated();
-  if (shape == 1) target->SetShapeActivated();
-  if (shape == -1) target->SetShapeInactivated();
-}
-
-void CopyActiveRepresentation(KIVIProduct* source, KIVIProduct* target) {
-  const KIVIProductRep_var from(source), to(target);
-  if (!from || !to) return;
-  if (KIVPSCmdAvailabilityService::IsValidProdForMultiRep(target)) {
-    (void)KIVPSPlixorServices::ActivateMultiRepsOnCCP(source, target);
-    return;
-  }
-  const KIVUnicodeString name = from->GetActiveName();
-  if (name.IsEmpty()) {
-    KIVIPrdRepresentation_var active;
-    if (SUCCEEDED(from->GetActiveRep(active))) (void)to->SetActiveRep("Default");
-  } else if (name != to->GetActiveName()) {
-    KIVListValKIVUnicodeString* names = nullptr;
-    (void)target->ListShapeRep(names);
-    if (TakeList(names).Locate(name)) (void)to->SetActiveRep(name);
   }
 }
 
@@ -88,15 +54,4 @@ HRESULT PrdCopySourceAndPlugToTarget2(const KIVIProduct_var& source, const KIVIP
     JoinDocuments(PrdDocumentOf(father), PrdDocumentOf(made->GetReferenceProduct()));
   }
   return plugged;
-}
-
-HRESULT KIVPrdServices::PrdCopyVolatileData(KIVIProduct* source, KIVIProduct* target,
-                                            int graphicOption, int withGraphics) {
-  if (!source || !target) return E_FAIL;
-  CopyActivation(source, target);
-  CopyActiveRepresentation(source, target);
-  if (withGraphics) {
-    (void)KIVPrdCopyServices::PrdCopyGraphicProperties(source, target, graphicOption, 1);
-  }
-  return S_OK;
 }

@@ -1,11 +1,9 @@
 #include "product/connectors/KIVConnectionExt.h"
-#include "product/pointing/KIVPrdProxyConnector.h"
 
 #include <algorithm>
 
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -16,15 +14,14 @@
 #include "product/events/PrdModificationLog.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
-#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdQueries.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 
 KIV_DEFINE_CLASS(KIVConnectionExt, KIVBaseUnknown, KIVDataExtension, "CONNECTION")

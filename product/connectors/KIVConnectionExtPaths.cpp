@@ -26,8 +26,6 @@
 #include "product/model/PrdWalks.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
-#include "product/publications/PrdPublicationFeature.h"
-#include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
 

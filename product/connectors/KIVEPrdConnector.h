@@ -69,6 +69,7 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   unsigned char IsDispatchEvent() override;
   HRESULT SwitchDispatchEvent(unsigned char on) override;
   void SetNoRestrictionFlag(unsigned char value) override;
+  void OnMOdifiedGeo() override {}
 
   /// Ends this connector's own watch, also when the target is out of reach. E_FAIL while frozen.
   HRESULT CloseYourEyes();

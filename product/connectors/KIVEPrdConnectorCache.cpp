@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/pointing/KIVPrdCacheServices.h"
 
 KIV_DEFINE_CLASS(KIVEPrdConnectorCache, KIVEPrdConnector, KIVDataExtension, "CONNECTOR")
 KIV_TIE(KIVIConnector, KIVEPrdConnectorCache)
@@ -54,10 +53,4 @@ bool KIVEPrdConnectorCache::MayKeep(const KIVILinkableObject_var& target) {
   if (!feature) return true;
   const KIVUnicodeString type = feature->GetType();
   return type != "KIVQRM_UserPattern" && type != "MechanicalTool" && type != "PLVExtract";
-}
-
-void KIVPrdCacheServices::ResetTechnoCacheFromApplication(KIVIConnector* connector, unsigned char,
-                                                          KIVUnicodeString) {
-  if (KIVPrdDevelFlags::PS_DisableTechnoCache()) return;
-  if (const KIVEPrdConnectorCache_var cache{connector}) cache->OnMOdifiedGeo();
 }

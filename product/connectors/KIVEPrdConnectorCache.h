@@ -12,8 +12,7 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
  public:
   KIVILinkableObject_var GiveReferenceObject() override;
 
-  /// Makes this connector, and its copies, look the target up again.
-  void OnMOdifiedGeo() { ++m_resets; }
+  void OnMOdifiedGeo() override { ++m_resets; }
 
   /// The names from the topmost father down to the connector, with "/" between them. Empty when
   /// the connector's name holds no ".".

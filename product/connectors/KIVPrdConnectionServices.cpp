@@ -5,7 +5,6 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecSynchronization.h"
-#include "platform/system/KIVSessionState.h"
 #include "product/connectors/PrdConnectorFamily.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIPrdConnection.h"
@@ -16,13 +15,8 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
-#include "product/publications/KIVPrdCtorAndPubCheckServices.h"
 
 namespace {
-
-struct PublicationSearch {
-  unsigned char stopAtFirstPubFound = 0;
-};
 
 KIVListValKIVBaseUnknown_var ConnectionsOf(const KIVListValKIVBaseUnknown_var& disciplines) {
   KIVListValKIVBaseUnknown_var all;
@@ -118,12 +112,4 @@ void KIVPrdConnectionServices::SmartSynchroCtorsFamily(KIVListValKIVBaseUnknown_
                                             1);
     }
   }
-}
-
-unsigned char KIVPrdCtorAndPubCheckServices::GetCheckOnePub() {
-  return KIVSessionState<PublicationSearch>().stopAtFirstPubFound;
-}
-
-void KIVPrdCtorAndPubCheckServices::SetCheckOnePub(unsigned char on) {
-  KIVSessionState<PublicationSearch>().stopAtFirstPubFound = on;
 }

@@ -5,7 +5,6 @@
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/connectors/PrdConnectors.h"
@@ -13,7 +12,6 @@
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
-#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
@@ -99,16 +97,6 @@ KIVListValKIVBaseUnknown_var PrdListConnectorsOfBothKinds(const KIVIProduct_var&
     (void)manager->ListConnectors(connectors, /*virtual ones*/ 1);
   }
   return connectors;
-}
-
-HRESULT KIVPrdPrivateServices::GiveReferenceObjectName(const KIVIConnector_var& connector,
-                                                       _SEQUENCE_octet& name) {
-  name = {};
-  const KIVISpecAttrAccess_var attributes(connector);
-  KIVISpecAttrKey* const key = attributes ? attributes->GetAttrKey("_ShapeConnector") : nullptr;
-  if (!key || !attributes->HasValue(key)) return E_FAIL;
-  name = attributes->GetLink(key);
-  return S_OK;
 }
 
 HRESULT KIVPrdRealPrivateServices::FindRightConnectorForContext(

@@ -1,5 +1,4 @@
 #include "product/connectors/PrdConnectors.h"
-#include "product/pointing/KIVPrdProxyConnector.h"
 
 #include <unordered_set>
 
@@ -9,14 +8,11 @@
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVFrmNotify.h"
 #include "platform/system/KIVMsgCatalog.h"
-#include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/connectors/PrdConnectorEdits.h"
 #include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
@@ -30,12 +26,12 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
-#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/pointing/PrdConnectionRelay.h"
 #include "product/publications/PrdPublicationLinks.h"
 
@@ -171,25 +167,6 @@ HRESULT KIVPrdGetRightConnector(const KIVISpecObject_var& connector, const KIVIP
   if (!found) return E_FAIL;
   right = found;
   return S_FALSE;
-}
-
-HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
-                                              const KIVUnicodeString& path,
-                                              KIVIConnector_var& connector) {
-  connector = product ? product->AddConnector(nullptr, nullptr) : nullptr;
-  const KIVISpecObject_var feature(connector);
-  if (!feature) return E_FAIL;
-  const KIVISpecAttribute_var attribute =
-      feature->AddAttribute("_TechnoLinkAttr", tk_techno, KIVAttrIn);
-  return attribute ? KIVISpecAttrTechno_var(feature)->SetPath(attribute->GetKey(), path) : E_FAIL;
-}
-
-HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
-                                              const _SEQUENCE_octet& link,
-                                              KIVIConnector_var& connector) {
-  connector = product ? product->AddConnector(nullptr, nullptr) : nullptr;
-  const KIVISpecAttrAccess_var attributes(connector);
-  return attributes ? attributes->SetLink(kPrdKeys.CONNECTOR_ShapeConnector, link) : E_FAIL;
 }
 
 HRESULT FromConnectionToShape(KIVIConnection* connection, KIVISpecObject_var& shape) {

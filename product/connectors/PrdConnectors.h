@@ -9,7 +9,6 @@
 KIV_DECLARE(KIVIConnection)
 KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVIContainer)
-KIV_DECLARE(KIVILinkableObject)
 KIV_DECLARE(KIVISpecObject)
 
 /// The connector that this one is a copy of; itself when it is none.

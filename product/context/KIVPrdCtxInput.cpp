@@ -1,6 +1,5 @@
 #include "product/context/KIVPrdCtxInput.h"
 
-#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"

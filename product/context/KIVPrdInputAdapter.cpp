@@ -1,5 +1,4 @@
 #include "product/context/KIVPrdInputAdapter.h"
-#include "product/pointing/KIVPrdProxyConnector.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
@@ -29,6 +28,7 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
+#include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"

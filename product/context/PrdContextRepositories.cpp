@@ -1,11 +1,11 @@
 #include "product/context/PrdContextRepositories.h"
-#include "product/events/PrdOnView.h"
 
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/events/KIVPrdSmallRecords.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"

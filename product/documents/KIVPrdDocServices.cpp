@@ -13,7 +13,6 @@
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
 #include "product/interfaces/KIVICollectionAlias.h"
-#include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -23,40 +22,30 @@
 #include "product/naming/PrdPartNumbers.h"
 
 /// Adds and removes the link from a product's document to that of a shape.
-class KIVShapeLinksModif : public KIVPrdSmallRecord {
+class KIVShapeLinksModif final : public KIVPrdSmallRecord {
   KIV_CLASS(KIVShapeLinksModif)
 
  public:
-  KIVShapeLinksModif(KIVDocument* product, KIVDocument* shape, unsigned char added);
+  KIVShapeLinksModif(KIVDocument* product, KIVDocument* shape, bool added)
+      : m_product(product), m_shape(shape), m_wasAdded(added) {}
 
-  void Redo() override;
-  void Refuse() override;
+  void Redo() override { SetLinked(m_wasAdded); }
+  void Refuse() override { SetLinked(!m_wasAdded); }
 
  private:
-  void SetLinked(bool linked);
+  // An undo has nobody to report to, so a failure leaves no error behind.
+  void SetLinked(bool linked) const {
+    if (!m_product || !m_shape) return;
+    const HRESULT result = linked ? KIVPrdDocServices::AddProductLink(m_product, m_shape, 0)
+                                  : KIVPrdDocServices::RemoveProductLink(m_product, m_shape, 0);
+    if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  }
 
-  KIVDocument_var m_product;
-  KIVDocument_var m_shape;
-  bool m_wasAdded;
+  const KIVDocument_var m_product, m_shape;
+  const bool m_wasAdded;
 };
 
 KIV_DEFINE_CLASS(KIVShapeLinksModif, KIVSpecModification, KIVImplementation)
-
-KIVShapeLinksModif::KIVShapeLinksModif(KIVDocument* product, KIVDocument* shape,
-                                       unsigned char added)
-    : m_product(product), m_shape(shape), m_wasAdded(added) {}
-
-void KIVShapeLinksModif::Redo() { SetLinked(m_wasAdded); }
-
-void KIVShapeLinksModif::Refuse() { SetLinked(!m_wasAdded); }
-
-// An undo has nobody to report to, so a failure leaves no error behind.
-void KIVShapeLinksModif::SetLinked(bool linked) {
-  if (!m_product || !m_shape) return;
-  const HRESULT result = linked ? KIVPrdDocServices::AddProductLink(m_product, m_shape, 0)
-                                : KIVPrdDocServices::RemoveProductLink(m_product, m_shape, 0);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
-}
 
 namespace {
 

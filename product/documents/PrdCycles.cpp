@@ -1,6 +1,8 @@
 // A structure must never contain itself: neither by an insertion, nor by a shape that is a whole
 // structure in documents of its own.
 
+#include "product/documents/PrdCycles.h"
+
 #include <memory>
 #include <unordered_set>
 #include <vector>
@@ -15,7 +17,6 @@
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVPrdRepServices.h"
-#include "product/documents/PrdCycles.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"

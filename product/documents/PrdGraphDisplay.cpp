@@ -1,5 +1,4 @@
 #include "product/documents/PrdGraphDisplay.h"
-#include "product/events/PrdOnView.h"
 
 #include <algorithm>
 #include <iterator>
@@ -17,6 +16,7 @@
 #include "product/events/KIVPrdModification.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"

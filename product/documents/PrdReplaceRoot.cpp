@@ -1,15 +1,13 @@
 #include "product/documents/PrdReplaceRoot.h"
-#include "product/interfaces/KIVIProductInSession.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/representation/KIVIPrdRepresentation.h"
-#include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/PrdRemoval.h"
 #include "product/model/PrdRoots.h"
 

@@ -1,11 +1,11 @@
 #include "product/events/KIVPrdModification.h"
-#include "product/events/PrdOnView.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelAudience.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProductInSession.h"

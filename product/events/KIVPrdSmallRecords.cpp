@@ -1,9 +1,9 @@
 #include "product/events/KIVPrdSmallRecords.h"
-#include "product/events/PrdOnView.h"
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/tree/KIVRedrawObject.h"
+#include "product/events/PrdOnView.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"

@@ -1,8 +1,8 @@
 #include "product/events/PrdAttributeLog.h"
-#include "product/events/PrdOnView.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPDMObject.h"

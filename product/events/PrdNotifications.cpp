@@ -3,11 +3,11 @@
 // PrdRepresentationNotifications.cpp.
 
 #include "product/events/PrdNotifications.h"
-#include "product/events/PrdOnView.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/system/KIVDownCast.h"
 #include "product/events/KIVPrdServicesUI.h"
+#include "product/events/PrdOnView.h"
 #include "product/events/PrdRetargeting.h"
 #include "product/model/PrdWalks.h"
 

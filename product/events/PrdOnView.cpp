@@ -43,3 +43,10 @@ HRESULT PrdRedrawShapeNode(KIVIProduct* product) {
   if (node) node->Redraw();
   return node ? S_OK : E_FAIL;
 }
+
+HRESULT KIVPrdActiveDefault(const KIVIProduct_var& product) {
+  const KIVIProductInSession_var shown(product);
+  if (!shown) return E_FAIL;
+  shown->ConnectAndVisualize(nullptr, 0, 0);
+  return S_OK;
+}

@@ -16,3 +16,6 @@ HRESULT PrdRedrawVisibleInstances(KIVIProduct* product);
 
 /// The same for the shape of a part, under the product's own node.
 HRESULT PrdRedrawShapeNode(KIVIProduct* product);
+
+/// Connects the product to the views unless it is connected.
+HRESULT KIVPrdActiveDefault(const KIVIProduct_var& product);

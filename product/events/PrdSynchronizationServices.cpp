@@ -1,5 +1,4 @@
 #include "product/events/PrdSynchronizationServices.h"
-#include "product/model/PrdDocumentProviders.h"
 
 #include <unordered_set>
 
@@ -12,7 +11,7 @@
 #include "product/events/PrdSynchronize.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdDocumentProviders.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 

@@ -2,8 +2,6 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
-KIV_DECLARE(KIVIProviders)
-
 /// Brings the instances of products that were just loaded in line with them. The table holds
 /// each as its KIVBaseUnknown*.
 void SynchroAfterLoad(KIVSysSimpleHashTable& products);

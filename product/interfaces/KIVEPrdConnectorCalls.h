@@ -14,4 +14,7 @@ class KIVEPrdConnectorCalls : public virtual KIVBaseUnknown {
 
   /// KIVPrdServices::GiveReferenceObject clears it for the time of its call.
   virtual void SetNoRestrictionFlag(unsigned char value) = 0;
+
+  /// Has the connector, and its copies, look their target up again.
+  virtual void OnMOdifiedGeo() = 0;
 };

@@ -1,16 +1,23 @@
 #pragma once
 
+#include <optional>
+
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVICkeParm)
+KIV_DECLARE(KIVISpecAttrAccess)
 KIV_DECLARE(KIVISpecObject)
 
 /// The Boolean attribute that stores the state; without a value the component is active.
 inline constexpr char kPrdActivationAttribute[] = "_ComponentActivationState";
 
-/// Changes the activation of a component together with what depends on it.
+/// The activation of a component, and its changes together with what depends on it.
 class KIVPrdGhostServices {
  public:
+  /// Nothing when the state was never set, and for a broken feature, which has no attributes.
+  static std::optional<bool> GetStoredState(const KIVISpecAttrAccess_var& product);
+  static HRESULT StoreState(const KIVISpecObject_var& product, bool isActive);
+
   /// What the product's KIVIPrdGhost answers, for questions about every occurrence: that would
   /// leave an extension on each.
   static bool IsActive(const KIVIProduct_var& product);

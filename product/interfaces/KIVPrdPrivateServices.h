@@ -94,6 +94,8 @@ class KIVPrdPrivateServices {
   /// Takes the connector out of its product and out of every connection that uses it.
   static void DeleteConnector(const KIVIConnector_var& connector);
 
+  // PrdConnectorOwners.cpp
+
   /// The stored link to what the connector designates.
   static HRESULT GiveReferenceObjectName(const KIVIConnector_var& connector, _SEQUENCE_octet& name);
 

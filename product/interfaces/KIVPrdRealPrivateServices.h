@@ -36,13 +36,15 @@ class KIVPrdRealPrivateServices {
   static unsigned char CyclicityTestForShapeActivation(
       const KIVIProduct_var& product, const KIVIPrdRepresentation_var& representation);
 
-  // PrdVisualization.cpp and PrdVirtualReps.cpp
+  // PrdPresence.cpp
 
   /// Whether the product may be shown. `through` receives the product whose instances are shown
   /// with it, normally its reference.
   static unsigned char ConnectAndVisualizeAutorized(const KIVIProductInSession_var& product);
   static unsigned char ConnectAndVisualizeAutorized(const KIVIProductInSession_var& product,
                                                     KIVIProduct_var& through);
+
+  // PrdVisualization.cpp and PrdVirtualReps.cpp
 
   /// Takes a graphic representation out of a bag and, when no other bag holds it, disconnects its
   /// object from the father.
@@ -88,11 +90,13 @@ class KIVPrdRealPrivateServices {
   /// Refreshes the published connectors below the product.
   static void RefreshPrdCnx(const KIVIProductInSession_var& product);
 
-  // PrdWalks.cpp
+  // PrdRemoval.cpp
 
   /// Removes a reference, and the local references below it, when they have no instance left. The
   /// root of a document stays.
   static void DeleteLocalRef(const KIVIProduct_var& reference, unsigned char force);
+
+  // PrdWalks.cpp
 
   /// The storage name that the document would have under this file name.
   static KIVUnicodeString ComputePossiblePath(KIVDocument* document,

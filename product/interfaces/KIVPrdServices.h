@@ -85,10 +85,7 @@ class KIVPrdServices {
   static HRESULT ProcessVisuAfterActivation(const KIVIProduct_var& product, unsigned char first,
                                             unsigned char second);
 
-  // PrdConnectors.cpp
-
-  /// Whether both designate one object through one product. Two nulls are the same.
-  static unsigned char AreSameConnectors(KIVIConnector* first, KIVIConnector* second);
+  // PrdConnectorOwners.cpp
 
   /// A new connector of the product, whose target is given by a path or by a stored link.
   static HRESULT CreateConnectorByLink(const KIVIProduct_var& product,
@@ -96,6 +93,11 @@ class KIVPrdServices {
                                        KIVIConnector_var& connector);
   static HRESULT CreateConnectorByLink(const KIVIProduct_var& product, const _SEQUENCE_octet& link,
                                        KIVIConnector_var& connector);
+
+  // PrdConnectors.cpp
+
+  /// Whether both designate one object through one product. Two nulls are the same.
+  static unsigned char AreSameConnectors(KIVIConnector* first, KIVIConnector* second);
 
   /// What the connector designates; E_FAIL when that is out of reach.
   static HRESULT GiveReferenceObject(const KIVIConnector_var& connector,
@@ -105,25 +107,31 @@ class KIVPrdServices {
   static void InitInverseLinksOnDesignMode(const KIVIProduct_var& product);
   static void InitPrdInverseLinks(const KIVIProduct_var& product, int mode);
 
-  // PrdCopy.cpp
+  // PrdVolatileData.cpp
 
   /// Carries over what a copy of the feature leaves behind: activation, the active representation
   /// and, when asked, graphic properties.
   static HRESULT PrdCopyVolatileData(KIVIProduct* source, KIVIProduct* target, int graphicOption,
                                      int withGraphics);
 
-  // PrdMiscellaneous.cpp
+  // KIVPrdGhostCBManager.cpp
 
   /// Lets each component of the container follow its stored activation state.
   static void DeclareComponentActivationCBs(const KIVIContainer_var& container);
 
+  // PrdVisuLinks.cpp
+
   static HRESULT CreateLinkToVisuMode(const char* documentName, KIVILinkToVisu_var& link);
+
+  // KIVPrdSelectionPaths.cpp
 
   /// The selected objects that answer the interface, in a new list; may be null.
   static KIVListValKIVBaseUnknown_var* GetCSOList(const char* interfaceName);
 
   /// The part numbers of the products among them, in one text.
   static KIVUnicodeString GetCSOListNames(KIVListValKIVBaseUnknown_var* selection);
+
+  // PrdHash.cpp
 
   /// Replaces the table by a larger one with the same content.
   static HRESULT ResizeDico(KIVHashDicKIVIProduct*& table);
@@ -156,5 +164,8 @@ class KIVPrdServices {
 
   /// When the instance or its position last changed; time 0 for null.
   static KIVTime GetPartInstanceTS(KIVIProduct* instance);
+
+  // KIVPrdUpdateListener.cpp
+
   static void SetPartInstanceTS(KIVIProduct* instance, const KIVTime& stamp);
 };

@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/system/KIVTime.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/links/PrdLinkHelpers.h"

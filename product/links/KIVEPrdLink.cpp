@@ -1,10 +1,8 @@
 #include "product/links/KIVEPrdLink.h"
-#include "product/pointing/PrdConnectorOwners.h"
 
 #include <memory>
 
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/system/KIVLog.h"
@@ -22,6 +20,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
+#include "product/pointing/PrdConnectorOwners.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
 

@@ -17,7 +17,6 @@
 #include "platform/system/KIVSessionState.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/interfaces/KIVIPrdConnection.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"

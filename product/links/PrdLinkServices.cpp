@@ -1,23 +1,20 @@
 #include "product/links/PrdLinkServices.h"
-#include "platform/document/KIVIContainer.h"
-#include "product/interfaces/KIVIVirtualLink.h"
 
 #include <memory>
 
+#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVLog.h"
 #include "product/interfaces/KIVIPrdConnection.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
+#include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPrdLink.h"
-#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/publications/PrdUpperPublications.h"
 

@@ -34,30 +34,10 @@ struct RecomputeSwitch {
   const bool isOn = KIVIsEnvSet("PS_RECOMPUTE_ACTIVATION");
 };
 
-/// Products of older catalogs have the attribute only once it was added to them; null before.
-KIVISpecAttrKey* StateKey(KIVISpecAttrAccess* product) {
-  KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_ComponentActivationState;
-  return product->HasAttribute(key) ? key : product->GetAttrKey(kPrdActivationAttribute);
-}
-
-/// Nothing when the state was never set, and for a broken feature, which has no attributes.
-std::optional<bool> StoredState(const KIVISpecAttrAccess_var& product) {
-  if (!product) return std::nullopt;
-  KIVISpecAttrKey* const key = StateKey(product);
-  if (!product->HasValue(key)) return std::nullopt;
-  return product->GetBoolean(key) != 0;
-}
-
-HRESULT StoreState(const KIVISpecObject_var& product, bool isActive) {
-  const KIVISpecAttrAccess_var attributes(product);
-  if (!StateKey(attributes)) product->AddAttribute(kPrdActivationAttribute, tk_boolean, KIVAttrIn);
-  return attributes->SetBoolean(StateKey(attributes), isActive);
-}
-
 /// Runs for every occurrence of every walk, so it makes no extension for the question either.
 bool IsActiveBelow(const KIVBaseUnknown_var& child, bool isFatherActive) {
   if (const auto ghost = KIVIPrdGhost_var::Existing(child)) return ghost->IsActiveInStructure();
-  return isFatherActive && StoredState(child).value_or(true);
+  return isFatherActive && KIVPrdGhostServices::GetStoredState(child).value_or(true);
 }
 
 /// Null when the product has no component that answers the interface. Files that were edited apart
@@ -206,7 +186,7 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
 
  private:
   void ReadOwnState() {
-    m_own = StoredState(this);
+    m_own = KIVPrdGhostServices::GetStoredState(this);
     if (m_own) {
       m_isProvisional = false;
       return;
@@ -230,7 +210,7 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
     const KIVISpecObject_var storing = KIVPrdPrivateServices::PrdGiveFirstInstance(this);
     if (!storing) return E_FAIL;
     const bool wasActive = IsActive();
-    const HRESULT result = StoreState(storing, isActive);
+    const HRESULT result = KIVPrdGhostServices::StoreState(storing, isActive);
     KIVPrdGhostServices::ManageFlagSession(this, storing, isActive);
 
     // The record's undo gives the opposite state, which is wrong where nothing changed.
@@ -247,18 +227,6 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
   /// The own state is a default that a load may overturn: both are found anew at each question.
   bool m_isProvisional = false;
 };
-
-bool KIVPrdGhostServices::IsActive(const KIVIProduct_var& product) {
-  if (const auto ghost = KIVIPrdGhost_var::Existing(product)) return ghost->IsActive();
-  return StoredState(product).value_or(true);
-}
-
-bool KIVPrdGhostServices::IsActiveInStructure(const KIVIProduct_var& product) {
-  if (const auto ghost = KIVIPrdGhost_var::Existing(product)) return ghost->IsActiveInStructure();
-  if (!StoredState(product).value_or(true)) return false;
-  const KIVIProduct_var father = product->GetFatherProduct();
-  return !father || IsActiveInStructure(father);
-}
 
 KIV_DEFINE_CLASS(KIVEPrdGhost, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIPrdGhost, KIVEPrdGhost)

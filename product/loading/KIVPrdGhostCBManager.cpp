@@ -1,5 +1,6 @@
 #include "product/loading/KIVPrdGhostCBManager.h"
 
+#include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/knowledge/KIVCke.h"
@@ -11,6 +12,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdDocumentProviders.h"
 
 /// Nearly every component is watched, so the watch costs a component nothing: one subscription
@@ -102,6 +104,14 @@ KIV_DEFINE_CLASS(KIVPrdGhostParmProvider, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIParmProvider, KIVPrdGhostParmProvider)
 
 KIVBaseUnknown_var PrdNewGhostParmProvider() { return KIVNew<KIVPrdGhostParmProvider>(); }
+
+void KIVPrdServices::DeclareComponentActivationCBs(const KIVIContainer_var& container) {
+  if (!container) return;
+  container->VisitMembers("KIVIProduct", [](KIVBaseUnknown* member) {
+    KIVPrdGhostCBManager::AddGhostCB(KIVIProduct_var(member));
+    return true;
+  });
+}
 
 KIV_DEFINE_CLASS(KIVPrdLifeCycleModification, KIVSpecModification, KIVImplementation)
 

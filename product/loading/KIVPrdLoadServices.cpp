@@ -1,6 +1,4 @@
 #include "product/loading/KIVPrdLoadServices.h"
-#include "product/events/PrdOnView.h"
-#include "product/model/PrdPresence.h"
 
 #include <unordered_map>
 #include <unordered_set>
@@ -23,6 +21,7 @@
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -37,6 +36,7 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"

@@ -1,5 +1,4 @@
 #include "product/loading/KIVPrdPrivateServicesUI.h"
-#include "product/events/PrdOnView.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
@@ -9,6 +8,7 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdDocListener.h"

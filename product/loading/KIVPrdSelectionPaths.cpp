@@ -1,9 +1,12 @@
 // What a selection makes of a product.
 
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/frame/KIVFrmEditor.h"
 #include "platform/visualization/KIVIPathAccess.h"
 #include "platform/visualization/KIVISelectShow.h"
 #include "platform/visualization/KIVPathElement.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdServices.h"
 
 /// A product is selected, shown and hidden as itself, whatever the path.
 class KIVPartAsmSelectShow final : public KIVISelectShow {
@@ -37,3 +40,28 @@ class KIVPrdPathAccess final : public KIVIPathAccess {
 
 KIV_DEFINE_CLASS(KIVPrdPathAccess, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
 KIV_BOA(KIVIPathAccess, KIVPrdPathAccess)
+
+KIVListValKIVBaseUnknown_var* KIVPrdServices::GetCSOList(const char* interfaceName) {
+  KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
+  if (!editor) return nullptr;
+
+  auto objects = std::make_unique<KIVListValKIVBaseUnknown_var>();
+  const KIVCSO& selection = *editor->GetCSO();
+  for (int position = 1; position <= selection.GetSize(); ++position) {
+    const auto* const path = dynamic_cast<KIVPathElement*>(selection[position]);
+    KIVBaseUnknown* const object = path ? path->FindElement(interfaceName) : nullptr;
+    if (object) objects->Append(object);
+  }
+  return objects->Size() > 0 ? objects.release() : nullptr;
+}
+
+KIVUnicodeString KIVPrdServices::GetCSOListNames(KIVListValKIVBaseUnknown_var* selection) {
+  KIVUnicodeString names;
+  for (int position = 1; selection && position <= selection->Size(); ++position) {
+    const KIVIProduct_var product((*selection)[position]);
+    if (!product) continue;
+    names += product->GetPartNumber();
+    if (position < selection->Size()) names += ", ";
+  }
+  return names;
+}

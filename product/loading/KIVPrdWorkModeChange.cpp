@@ -330,7 +330,3 @@ HRESULT KIVPrdNewWorkModeServices::SelectivelyChangeWorkModeWithMemoryControl(
              [] { (void)EndWorkModeMemoryControl(); });
   return result;
 }
-
-unsigned char KIVPrdNewWorkModeServices::IsMemoryControlEnabled() {
-  return KIVIsEnvSetOnce("PS_MemoryControlInChangeWorkMode");
-}

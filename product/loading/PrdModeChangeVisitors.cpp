@@ -1,5 +1,4 @@
 #include "product/loading/PrdModeChangeVisitors.h"
-#include "product/model/PrdPresence.h"
 
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
@@ -26,6 +25,7 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVPrdAccForRef, KIVVisitorAdapter, KIVImplementation)

@@ -13,6 +13,7 @@
 #include "platform/representation/KIVILinkToVisu.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdRoots.h"
 
@@ -117,3 +118,9 @@ HRESULT KIVELinkToVisuMode::Unlock() {
 }
 
 HRESULT KIVELinkToVisuMode::IsDesignMode() { return E_FAIL; }
+
+HRESULT KIVPrdServices::CreateLinkToVisuMode(const char* documentName, KIVILinkToVisu_var& link) {
+  if (!documentName) return E_FAIL;
+  link = KIVNew<KIVELinkToVisuMode>(documentName);
+  return S_OK;
+}

@@ -1,16 +1,16 @@
 #include "product/model/KIVPSPlixorServices.h"
 
+#include <optional>
+
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
-#include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPSPlixorServicesHWD.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
-#include "product/model/PrdLists.h"
 
 namespace {
 
@@ -21,6 +21,13 @@ struct Switches {
 };
 
 Switches& State() { return KIVSessionState<Switches>(); }
+
+constexpr int kWithoutLoading = 1;
+
+struct LoadMode {
+  int mode = 0;
+  std::optional<KIVNoLoadScope> prohibition;
+};
 
 /// Those of the main bag.
 KIVListValKIVUnicodeString RepresentationNamesOf(const KIVIProduct_var& product) {
@@ -81,3 +88,16 @@ unsigned char KIVPSPlixorServices::GetSynchroStatusForPDM() { return State().isS
 int KIVPSPlixorServicesHWD::GetNonRecursiveHWDMode() { return State().nonRecursiveHWD; }
 
 void KIVPSPlixorServicesHWD::SetNonRecursiveHWDMode(int mode) { State().nonRecursiveHWD = mode; }
+
+void KIVPSPlixorServices::SetYBTLoadMode(int mode) {
+  LoadMode& state = KIVSessionState<LoadMode>();
+  state.mode = mode;
+  if (mode != kWithoutLoading) state.prohibition.reset();
+}
+
+int KIVPSPlixorServices::GetYBTLoadMode() { return KIVSessionState<LoadMode>().mode; }
+
+void KIVPSPlixorServices::ProhibitLoadInYBTMode() {
+  LoadMode& state = KIVSessionState<LoadMode>();
+  if (state.mode == kWithoutLoading && !state.prohibition) state.prohibition.emplace();
+}

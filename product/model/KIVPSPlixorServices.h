@@ -27,7 +27,7 @@ class KIVPSPlixorServices {
   static unsigned char GetSynchroStatusForPDM();
 
   /// In mode 1, no link loads a document from the first listing of a product's children on, until
-  /// the mode is left. (KIVPSPlixorLoadMode.cpp)
+  /// the mode is left.
   static void SetYBTLoadMode(int mode);
   static int GetYBTLoadMode();
   /// Called by that listing; does nothing in the other modes.

@@ -1,5 +1,4 @@
 #include "product/model/KIVPrdWorkModeServices.h"
-#include "product/model/PrdPresence.h"
 
 #include <memory>
 #include <unordered_set>
@@ -10,12 +9,15 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
+#include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdNavigMode.h"
+#include "product/model/KIVPrdNewWorkModeServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 
@@ -150,4 +152,8 @@ void KIVPrdWorkModeServices::ChangingMode(const KIVUnicodeString& mode) {
 
 KIVWBSNavigMode KIVPrdNavigMode::GetWBSNavigModeService() {
   return KIVWBSServices::GetWBSNavigMode();
+}
+
+unsigned char KIVPrdNewWorkModeServices::IsMemoryControlEnabled() {
+  return KIVIsEnvSetOnce("PS_MemoryControlInChangeWorkMode");
 }

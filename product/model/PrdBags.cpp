@@ -1,7 +1,5 @@
 #include "product/model/PrdBags.h"
-#include "product/interfaces/KIVProductExtCalls.h"
 
-#include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -10,10 +8,9 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdWalks.h"
 
 namespace {
 

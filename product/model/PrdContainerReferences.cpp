@@ -1,10 +1,10 @@
 #include "product/model/PrdContainerReferences.h"
-#include "product/interfaces/KIVIPrdInit.h"
 
 #include <utility>
 
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "product/interfaces/KIVIPrdInit.h"
 #include "product/interfaces/KIVIProduct.h"
 
 KIVListValKIVIProduct_var PrdListContainerReferences(const KIVIContainer_var& container) {

@@ -7,7 +7,7 @@
 
 KIV_DECLARE(KIVIProviders)
 
-/// A KIVPrdUpdateProvider (events/), which answers KIVIUpdateProvider.
+/// A KIVPrdUpdateProvider (update/), which answers KIVIUpdateProvider.
 KIVBaseUnknown_var PrdNewUpdateProvider();
 
 /// A KIVPrdStepAttrProvider (naming/), which answers KIVIParmProvider.

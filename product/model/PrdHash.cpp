@@ -7,6 +7,7 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/system/KIVLog.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdPartInstanceTSAssociation.h"
 #include "product/model/KIVPrdVirtualRepAssociation.h"
 
@@ -82,4 +83,21 @@ unsigned KIVPrdHashPrdVirtualRep(KIVPrdVirtualRepAssociation* association) {
 }
 int KIVPrdComparePrdVirtualRep(KIVPrdVirtualRepAssociation* a, KIVPrdVirtualRepAssociation* b) {
   return CompareAssociations(a, b, __func__);
+}
+
+HRESULT KIVPrdServices::ResizeDico(KIVHashDicKIVIProduct*& table) {
+  constexpr int kToleratedPercent = 33, kGrowth = 3000;
+  if (!table) return E_FAIL;
+  const int capacity = table->GetCapacity();
+  const long long excessPercent = (table->Size() - capacity) * 100LL / std::max(capacity, 1);
+  if (excessPercent <= kToleratedPercent) return E_FAIL;
+
+  auto larger = std::make_unique<KIVHashDicKIVIProduct>(capacity + kGrowth);
+  for (int index = 0; index < table->Size(); ++index) {
+    KIVUnicodeString key;
+    KIVIProduct* const product = table->Get(index, key);
+    larger->Insert(key, product);
+  }
+  delete std::exchange(table, larger.release());
+  return S_OK;
 }

@@ -6,7 +6,6 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVDocument)
-KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVISpecAttrAccess)
 KIV_DECLARE(KIVISpecAttrKey)
 KIV_DECLARE(KIVISpecObject)

@@ -1,5 +1,4 @@
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdImportSwitches.h"
 
 #include <algorithm>
 
@@ -25,6 +24,7 @@
 #include "product/interfaces/KIVIPrdDocRoot.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
+#include "product/model/PrdImportSwitches.h"
 #include "product/model/PrdQueries.h"
 
 namespace {

@@ -4,15 +4,11 @@
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIUserId.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecServices.h"
-#include "platform/representation/KIVIPrdRepresentation.h"
-#include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
-#include "platform/system/LifeCycleObject.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -34,17 +30,6 @@ void AppendPointing(KIVListPtrKIVDocument& documents, KIVDocument* document,
     documents.Append(next);
     AppendPointing(documents, next, listed);
   }
-}
-
-/// Those of inactive components too.
-KIVListValKIVIProduct_var LocalReferencesBelow(const KIVIProduct_var& product) {
-  KIVListValKIVIProduct_var references;
-  for (const KIVIProduct_var child : PrdAllComponentsOf(product)) {
-    const KIVIProduct_var reference = child->GetReferenceProduct();
-    if (reference && !PrdHasProperty(reference, "IsRoot")) references.Append(reference);
-  }
-  references.RemoveDuplicates();
-  return references;
 }
 
 std::string_view AtMost(std::size_t count, const char* text) {
@@ -149,18 +134,6 @@ void KIVPrdPrivateServices::GetAllPointingDocsList(KIVListPtrKIVDocument& docume
   if (!document) return;
   std::unordered_set<KIVDocument*> listed(documents.begin(), documents.end());
   AppendPointing(documents, document, listed);
-}
-
-void KIVPrdRealPrivateServices::DeleteLocalRef(const KIVIProduct_var& reference,
-                                               unsigned char force) {
-  if (!reference || reference->IsNull()) return;
-  const bool goes = !PrdHasProperty(reference, "IsRoot") &&
-                    (force || KIVISpecObject_var(reference)->GetNumberOfInstances() == 0);
-  if (!goes && !force) return;  // its components keep all below it in use
-
-  const KIVListValKIVIProduct_var below = LocalReferencesBelow(reference);
-  if (goes) LifeCycleObject_var(reference)->remove(0);
-  for (const KIVIProduct_var& next : below) DeleteLocalRef(next, force);
 }
 
 KIVUnicodeString KIVPrdRealPrivateServices::ComputePossiblePath(KIVDocument* document,

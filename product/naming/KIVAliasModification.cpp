@@ -1,6 +1,6 @@
 #include "product/naming/KIVAliasModification.h"
-#include "product/events/PrdOnView.h"
 
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/KIVHybridNameServer.h"

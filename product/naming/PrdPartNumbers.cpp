@@ -1,5 +1,4 @@
 #include "product/naming/PrdPartNumbers.h"
-#include "product/model/PrdWalks.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -28,6 +27,7 @@
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 #include "product/naming/KIVBasicNameServer.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVNameConflictError.h"

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
-#include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIModifiedBySynchro.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -25,7 +24,6 @@
 #include "product/interfaces/KIVIInitialPositionManager.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
-#include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
@@ -38,8 +36,8 @@
 #include "product/model/PrdStartUpNames.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVInitialPosition.h"
+#include "product/object/KIVSetPositionForOpen.h"
 #include "product/object/PrdObjectHelpers.h"
-#include "product/object/PrsServices.h"
 
 namespace {
 

@@ -1,6 +1,4 @@
 #include "product/object/KIVPrdConciliator.h"
-#include "product/events/PrdOnView.h"
-#include "product/pointing/PrdPointing.h"
 
 #include <optional>
 
@@ -23,6 +21,7 @@
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdAttributeLog.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIExitConciliator.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdPublication.h"
@@ -33,6 +32,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/PrdObjectHelpers.h"
+#include "product/pointing/PrdPointing.h"
 
 namespace {
 

@@ -4,7 +4,6 @@
 
 #include <string>
 
-#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVStoredLinks.h"

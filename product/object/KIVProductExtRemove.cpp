@@ -5,8 +5,6 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentLock.h"
-#include "platform/document/clipboard/KIVSpecClipboard.h"
-#include "platform/feature/KIVSpecIterator.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/events/KIVPrdSmallRecords.h"
@@ -15,11 +13,8 @@
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/model/KIVPSPlixorServices.h"
 #include "product/model/KIVPrdObjectServices.h"
-#include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdRecordForUndo.h"
-#include "product/model/PrdReferencesBelow.h"
-#include "product/model/PrdRemoval.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVProductExt.h"
@@ -110,25 +105,7 @@ void RemoveIfUnused(const KIVIProduct_var& reference) {
   RemoveReference(reference);
 }
 
-/// An instance in the clipboard does not count.
-bool IsPlaced(const KIVISpecObject_var& reference) {
-  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(reference));
-  for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
-    if (!KIVSpecIsClipSource(KIVISpecObject_var(instance)->GetFeatContainer())) return true;
-  }
-  return false;
-}
-
 }  // namespace
-
-void PrdRemoveUnplacedUsers(const KIVIContainer_var& container, const KIVIProduct_var& used) {
-  for (const KIVIProduct_var& reference : PrdListContainerReferences(container)) {
-    if (!reference->IsNull() && !PrdHasProperty(reference, "IsRoot") && !IsPlaced(reference) &&
-        PrdReferencesBelow(reference).contains(used)) {
-      RemoveReference(reference);
-    }
-  }
-}
 
 void KIVProductExt::RemoveProduct(const KIVIProduct_var& child) {
   const KIVIProduct_var component = child;  // `child` may be a handle that the removal ends

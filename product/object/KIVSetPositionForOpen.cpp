@@ -1,6 +1,7 @@
+#include "product/object/KIVSetPositionForOpen.h"
+
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIMovable.h"
-#include "product/object/PrsServices.h"
 
 namespace {
 

@@ -1,5 +1,4 @@
 #include "product/object/PrdComponents.h"
-#include "product/documents/PrdReplaceRoot.h"
 
 #include <memory>
 #include <unordered_set>
@@ -19,6 +18,7 @@
 #include "platform/system/LifeCycleObject.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdInsertionRules.h"
+#include "product/documents/PrdReplaceRoot.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVAsmDocumentCalls.h"

@@ -1,14 +1,10 @@
 #pragma once
 
-// Ways to make components and roots beyond those of KIVIProduct. What starts from the identifier
-// of a document is in PrdComponentsFromDocuments.cpp.
+// Ways to make components and roots beyond those of KIVIProduct.
 
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-KIV_DECLARE(KIVDocument)
-KIV_DECLARE(KIVIContainer)
-KIV_DECLARE(KIVIDocId)
 KIV_DECLARE(KIVISpecObject)
 
 /// What belongs to the part rather than to its place: its geometry, and what was joined to that.
@@ -19,11 +15,6 @@ KIVListValKIVISpecAttrKey_var PrdKeysOfThePart();
 /// documents.
 HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduct_var& instance,
                                  int makeLink);
-
-/// The root product of the identified document when that is open (S_FALSE), else what the extractor
-/// for its file type makes of it in `container` (S_OK). An unknown type is changed to "*".
-HRESULT ExtractProductFromDocId(KIVIDocId* id, KIVUnicodeString& fileType, KIVIContainer* container,
-                                KIVIProduct* father, KIVIProduct_var& product);
 
 /// A new part document as a component; empty on failure. `partNumber` may be null; `logged`, when
 /// given, is the product to log for auto-save.

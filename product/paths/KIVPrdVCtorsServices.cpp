@@ -1,5 +1,4 @@
 #include "product/paths/KIVPrdVCtorsServices.h"
-#include "product/pointing/PrdPointing.h"
 
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -9,6 +8,7 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/paths/KIVPrdVConnector.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdPointing.h"
 
 namespace {
 

@@ -1,5 +1,4 @@
 #include "product/pointing/KIVPrdListCxManager.h"
-#include "product/pointing/PrdPointing.h"
 
 #include "platform/command/KIVApplication.h"
 #include "platform/system/KIVSessionState.h"
@@ -8,6 +7,7 @@
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/pointing/PrdPointing.h"
 
 void KIVPrdListCxManager::Append(KIVBaseUnknown* object, KIVNotification* notification) {
   if (!object) return;

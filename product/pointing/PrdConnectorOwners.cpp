@@ -1,14 +1,20 @@
 #include "product/pointing/PrdConnectorOwners.h"
 
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/techno/KIVISpecAttrTechno.h"
+#include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRoots.h"
+#include "product/pointing/KIVPrdCacheServices.h"
 
 KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector) {
   return connector ? connector->GiveAssociatedConnectable() : nullptr;
@@ -23,6 +29,35 @@ KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,
     return ancestors;
   };
   return PrdFindCommonAncestor(lineOf(first), lineOf(second));
+}
+
+HRESULT KIVPrdPrivateServices::GiveReferenceObjectName(const KIVIConnector_var& connector,
+                                                       _SEQUENCE_octet& name) {
+  name = {};
+  const KIVISpecAttrAccess_var attributes(connector);
+  KIVISpecAttrKey* const key = attributes ? attributes->GetAttrKey("_ShapeConnector") : nullptr;
+  if (!key || !attributes->HasValue(key)) return E_FAIL;
+  name = attributes->GetLink(key);
+  return S_OK;
+}
+
+HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
+                                              const KIVUnicodeString& path,
+                                              KIVIConnector_var& connector) {
+  connector = product ? product->AddConnector(nullptr, nullptr) : nullptr;
+  const KIVISpecObject_var feature(connector);
+  if (!feature) return E_FAIL;
+  const KIVISpecAttribute_var attribute =
+      feature->AddAttribute("_TechnoLinkAttr", tk_techno, KIVAttrIn);
+  return attribute ? KIVISpecAttrTechno_var(feature)->SetPath(attribute->GetKey(), path) : E_FAIL;
+}
+
+HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
+                                              const _SEQUENCE_octet& link,
+                                              KIVIConnector_var& connector) {
+  connector = product ? product->AddConnector(nullptr, nullptr) : nullptr;
+  const KIVISpecAttrAccess_var attributes(connector);
+  return attributes ? attributes->SetLink(kPrdKeys.CONNECTOR_ShapeConnector, link) : E_FAIL;
 }
 
 PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector)
@@ -55,4 +90,10 @@ KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) 
     (void)KIVPrdServices::CreateConnectorByLink(product, m_link, connector);
   }
   return connector;
+}
+
+void KIVPrdCacheServices::ResetTechnoCacheFromApplication(KIVIConnector* connector, unsigned char,
+                                                          KIVUnicodeString) {
+  if (KIVPrdDevelFlags::PS_DisableTechnoCache()) return;
+  if (const KIVEPrdConnectorCalls_var cached{connector}) cached->OnMOdifiedGeo();
 }

@@ -1,5 +1,4 @@
 #include "product/pointing/PrdPointing.h"
-#include "product/interfaces/KIVIPrdLink.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
@@ -10,6 +9,7 @@
 #include "platform/system/KIVCallbacks.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"

@@ -1,13 +1,10 @@
 #include "product/publications/KIVPrdPublicationExt.h"
-#include "product/pointing/PrdPointing.h"
 
 #include <functional>
 #include <unordered_set>
 
-#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
-#include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/system/KIVEnvironment.h"
@@ -19,6 +16,7 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationFeature.h"
 
 KIV_DEFINE_CLASS(KIVPrdPublicationExt, KIVBaseUnknown, KIVDataExtension, "PUBLISHING")

@@ -1,5 +1,4 @@
 #include "product/publications/KIVPrdPublicationUpdate.h"
-#include "product/pointing/PrdPointing.h"
 
 #include <algorithm>
 #include <iterator>
@@ -24,6 +23,7 @@
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdProxyCounting.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationLinks.h"

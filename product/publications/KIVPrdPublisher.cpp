@@ -1,6 +1,4 @@
 #include "product/publications/KIVPrdPublisher.h"
-#include "product/pointing/PrdConnectorOwners.h"
-#include "product/pointing/PrdPointing.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
@@ -24,6 +22,8 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/PrdConnectorOwners.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdProxyCounting.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/PrdPublicationFeature.h"

@@ -1,5 +1,4 @@
 #include "product/publications/PrdPublicationFeature.h"
-#include "product/pointing/PrdPointing.h"
 
 #include <unordered_set>
 
@@ -9,15 +8,14 @@
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPDMLog.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
-#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationPaths.h"
 
 KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const char* name) {

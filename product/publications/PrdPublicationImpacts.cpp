@@ -1,5 +1,4 @@
 #include "product/publications/PrdPublicationImpacts.h"
-#include "product/pointing/PrdPointing.h"
 
 #include <algorithm>
 #include <map>
@@ -19,6 +18,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"

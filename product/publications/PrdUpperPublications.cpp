@@ -1,5 +1,4 @@
 #include "product/publications/PrdUpperPublications.h"
-#include "product/pointing/KIVPrdProxyConnector.h"
 
 #include <algorithm>
 
@@ -7,6 +6,7 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdQueries.h"
+#include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/publications/KIVPrdCtorAndPubCheckServices.h"
 #include "product/publications/PrdPublicationFeature.h"
 

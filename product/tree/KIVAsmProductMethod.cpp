@@ -1,5 +1,4 @@
 #include "product/tree/KIVAsmProductMethod.h"
-#include "product/model/PrdSwitches.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/exchange/KIVOtherApplications.h"
@@ -25,7 +24,7 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
-#include "product/object/PrdMiscellaneous.h"
+#include "product/model/PrdSwitches.h"
 
 namespace {
 

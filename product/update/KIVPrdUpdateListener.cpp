@@ -10,9 +10,12 @@
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVFrmLayout.h"
+#include "platform/system/KIVError.h"
+#include "platform/system/KIVTime.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdPartInstanceTSAssociation.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdReferencesBelow.h"
@@ -257,4 +260,22 @@ void KIVPrdUpdateListener::MoveUpdateLinksTo(const KIVIProduct_var& product) {
   if (m_uiActive) (void)KIVPrdUpdateServices::RemoveUpdateLinks(m_uiActive);
   m_uiActive = product;
   if (product) (void)KIVPrdUpdateServices::InitUpdateLinks(product);
+}
+
+void KIVPrdServices::SetPartInstanceTS(KIVIProduct* instance, const KIVTime& stamp) {
+  const KIVISpecObject_var feature(instance);
+  if (!feature) return;
+  try {
+    const KIVISpecObject_var reference = feature->GetReference();
+    if (reference && reference->IsUpToDate() && !feature->IsUpToDate()) feature->Update();
+  } catch (const KIVThrownError&) {
+    // It gets the stamp all the same, and stays out of date.
+  }
+
+  if (SUCCEEDED(KIVSpecSetTimeStamp(feature, stamp.GetTimeInSeconds()))) {
+    KIVPrdUpdateListener_var::Adopt(KIVPrdGetUpdateListener())->AddPartInstanceTS(instance, stamp);
+  }
+  if (const KIVISpecObject_var bag = GetBagRepFeature(feature, KIVRep3D, 1, 0, 1)) {
+    (void)KIVSpecSetTimeStamp(bag, stamp.GetTimeInSeconds());
+  }
 }

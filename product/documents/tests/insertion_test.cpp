@@ -24,6 +24,7 @@
 #include "product/documents/KIVPrdCompoAdditionError.h"
 #include "product/documents/KIVPrdComponentAdditionInfo.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdComponentsFromDocuments.h"
 #include "product/documents/PrdLegacyLinks.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -42,7 +43,6 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/KIVNameConflictError.h"
-#include "product/object/PrdComponents.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
 

@@ -10,13 +10,13 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
+#include "product/loading/PrdMissingDocuments.h"
 #include "product/model/KIVProductLogError.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdPartNumbers.h"
-#include "product/object/PrdMiscellaneous.h"
 #include "product/testing/TestAssembly.h"
 
 using testing::ElementsAre;

@@ -35,6 +35,7 @@
 #include "product/interfaces/KIVIProductFileSelection.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
+#include "product/loading/KIVPrsWorkModeServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdGeometry.h"
 #include "product/model/PrdLists.h"
@@ -43,7 +44,6 @@
 #include "product/model/PrdStartUps.h"
 #include "product/naming/PrdPartNumbers.h"
 #include "product/object/PrdComponents.h"
-#include "product/object/PrsServices.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {

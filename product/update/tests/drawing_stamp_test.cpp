@@ -3,8 +3,8 @@
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/system/KIVTime.h"
 #include "platform/visualization/KIVIVisProperties.h"
+#include "product/model/PrdTimeStamps.h"
 #include "product/testing/TestAssembly.h"
-#include "product/update/PrdTimeStamps.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// Activation together with what depends on a component, also when that is loaded later.
+// The stored activation of a component, and what depends on it, also when that is loaded later.
 
 #include <memory>
 #include <optional>
@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -118,7 +119,38 @@ HRESULT ActivateWithDependents(const KIVIPrdGhost_var& component) {
   return result;
 }
 
+/// Products of older catalogs have the attribute only once it was added to them; null before.
+KIVISpecAttrKey* StateKey(KIVISpecAttrAccess* product) {
+  KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_ComponentActivationState;
+  return product->HasAttribute(key) ? key : product->GetAttrKey(kPrdActivationAttribute);
+}
+
 }  // namespace
+
+std::optional<bool> KIVPrdGhostServices::GetStoredState(const KIVISpecAttrAccess_var& product) {
+  if (!product) return std::nullopt;
+  KIVISpecAttrKey* const key = StateKey(product);
+  if (!product->HasValue(key)) return std::nullopt;
+  return product->GetBoolean(key) != 0;
+}
+
+HRESULT KIVPrdGhostServices::StoreState(const KIVISpecObject_var& product, bool isActive) {
+  const KIVISpecAttrAccess_var attributes(product);
+  if (!StateKey(attributes)) product->AddAttribute(kPrdActivationAttribute, tk_boolean, KIVAttrIn);
+  return attributes->SetBoolean(StateKey(attributes), isActive);
+}
+
+bool KIVPrdGhostServices::IsActive(const KIVIProduct_var& product) {
+  if (const auto ghost = KIVIPrdGhost_var::Existing(product)) return ghost->IsActive();
+  return GetStoredState(product).value_or(true);
+}
+
+bool KIVPrdGhostServices::IsActiveInStructure(const KIVIProduct_var& product) {
+  if (const auto ghost = KIVIPrdGhost_var::Existing(product)) return ghost->IsActiveInStructure();
+  if (!GetStoredState(product).value_or(true)) return false;
+  const KIVIProduct_var father = product->GetFatherProduct();
+  return !father || IsActiveInStructure(father);
+}
 
 HRESULT KIVPrdGhostServices::ChangeComponentActivation(const KIVIPrdGhost_var& component,
                                                        unsigned char deactivate,

@@ -1,26 +1,16 @@
-#include "product/object/PrsServices.h"
-
-#include <iterator>
+#include "product/context/PrsContextServices.h"
 
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdCtxInputCalls.h"
-#include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/KIVPrdNewWorkModeServices.h"
-#include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationLinks.h"
 
 namespace {
-
-/// By the number of the mode.
-constexpr const char* kModeNames[] = {kPrdVisuMode, kPrdProdMode, kPrdBRepMode, kPrdEditMode};
-constexpr int kModeCount = std::size(kModeNames);
 
 bool HasProxyInStep(const KIVISpecAttrAccess_var& input) {
   KIVIProxyObject_var proxy;
@@ -58,26 +48,4 @@ HRESULT KIVPrsInputServices::IsInputUpToDate(KIVBaseUnknown* object) {
   PrdGiveCtxInputPath(input, path);
   if (path.IsEmpty() && !HasProxyInStep(input)) return S_FALSE;
   return KIVISpecObject_var(input)->IsUpToDate() ? S_OK : S_FALSE;
-}
-
-HRESULT KIVPrsWorkModeServices::GetWorkMode(const KIVIProduct_var& product, WorkMode& mode) {
-  mode = VisuMode;
-  KIVIProduct_var asked = product;
-  if (!asked) return E_FAIL;
-  KIVUnicodeString name;
-  const HRESULT result = KIVPrdWorkModeServices::CurrentWorkMode(name, asked);
-  for (int number = 0; number < kModeCount; ++number) {
-    if (name == kModeNames[number]) mode = static_cast<WorkMode>(number);
-  }
-  return result;
-}
-
-HRESULT KIVPrsWorkModeServices::SetWorkMode(const KIVIProduct_var& product, WorkMode mode) {
-  if (!product || mode < 0 || mode >= kModeCount) return E_FAIL;
-  const HRESULT result =
-      KIVPrdDevelFlags::IsMemoryControlEnabledForVOQSetWorkmode()
-          ? KIVPrdNewWorkModeServices::ChangeWorkModeWithMemoryControl(kModeNames[mode], product)
-          : KIVPrdWorkModeServices::ChangeWorkMode(kModeNames[mode], product);
-  KIVPrdDispatchCurrentEvent(nullptr, 0, nullptr);
-  return result;
 }

@@ -1,25 +1,18 @@
-#include "product/object/PrdMiscellaneous.h"
+#include "product/loading/PrdMissingDocuments.h"
 
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/frame/KIVFrmEditor.h"
-#include "platform/system/KIVFiles.h"
-#include "platform/visualization/KIVPathElement.h"
 #include "product/documents/PrdInsertionRules.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
-#include "product/interfaces/KIVIPrdInit.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
-#include "product/interfaces/KIVPrdServices.h"
-#include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/loading/KIVPrdTreeVisuModesServices.h"
-#include "product/loading/PrdVisuLinks.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -56,14 +49,6 @@ void AddStandIn(const KIVIProduct_var& father, const KIVIContainer_var& containe
 
 }  // namespace
 
-void KIVPrdServices::DeclareComponentActivationCBs(const KIVIContainer_var& container) {
-  if (!container) return;
-  container->VisitMembers("KIVIProduct", [](KIVBaseUnknown* member) {
-    KIVPrdGhostCBManager::AddGhostCB(KIVIProduct_var(member));
-    return true;
-  });
-}
-
 void ActionOnEditLinks(KIVNotification*, const KIVIProduct_var& product) {
   const KIVIProductInSession_var shown(product);
   if (!shown) return;
@@ -83,44 +68,6 @@ void ActionOnEditLinks(KIVNotification*, const KIVIProduct_var& product) {
   }
 }
 
-HRESULT KIVPrdActiveDefault(const KIVIProduct_var& product) {
-  const KIVIProductInSession_var shown(product);
-  if (!shown) return E_FAIL;
-  shown->ConnectAndVisualize(nullptr, 0, 0);
-  return S_OK;
-}
-
-HRESULT KIVPrdServices::CreateLinkToVisuMode(const char* documentName, KIVILinkToVisu_var& link) {
-  if (!documentName) return E_FAIL;
-  link = KIVNew<KIVELinkToVisuMode>(documentName);
-  return S_OK;
-}
-
-KIVListValKIVBaseUnknown_var* KIVPrdServices::GetCSOList(const char* interfaceName) {
-  KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
-  if (!editor) return nullptr;
-
-  auto objects = std::make_unique<KIVListValKIVBaseUnknown_var>();
-  const KIVCSO& selection = *editor->GetCSO();
-  for (int position = 1; position <= selection.GetSize(); ++position) {
-    const auto* const path = dynamic_cast<KIVPathElement*>(selection[position]);
-    KIVBaseUnknown* const object = path ? path->FindElement(interfaceName) : nullptr;
-    if (object) objects->Append(object);
-  }
-  return objects->Size() > 0 ? objects.release() : nullptr;
-}
-
-KIVUnicodeString KIVPrdServices::GetCSOListNames(KIVListValKIVBaseUnknown_var* selection) {
-  KIVUnicodeString names;
-  for (int position = 1; selection && position <= selection->Size(); ++position) {
-    const KIVIProduct_var product((*selection)[position]);
-    if (!product) continue;
-    names += product->GetPartNumber();
-    if (position < selection->Size()) names += ", ";
-  }
-  return names;
-}
-
 HRESULT PrdRetryOpenSession(KIVListValKIVUnicodeString* paths,
                             KIVListValKIVBaseUnknown_var* products, KIVIProduct* father) {
   if (!paths || !products || paths->Size() != products->Size()) return E_FAIL;
@@ -138,22 +85,5 @@ HRESULT PrdRetryOpenSession(KIVListValKIVUnicodeString* paths,
       AddStandIn(reference, container, (*paths)[position]);
     }
   }
-  return S_OK;
-}
-
-HRESULT KIVPrdServices::ResizeDico(KIVHashDicKIVIProduct*& table) {
-  constexpr int kToleratedPercent = 33, kGrowth = 3000;
-  if (!table) return E_FAIL;
-  const int capacity = table->GetCapacity();
-  const long long excessPercent = (table->Size() - capacity) * 100LL / std::max(capacity, 1);
-  if (excessPercent <= kToleratedPercent) return E_FAIL;
-
-  auto larger = std::make_unique<KIVHashDicKIVIProduct>(capacity + kGrowth);
-  for (int index = 0; index < table->Size(); ++index) {
-    KIVUnicodeString key;
-    KIVIProduct* const product = table->Get(index, key);
-    larger->Insert(key, product);
-  }
-  delete std::exchange(table, larger.release());
   return S_OK;
 }

@@ -1,4 +1,4 @@
-// References and components for documents that are named, but need not be loaded.
+#include "product/documents/PrdComponentsFromDocuments.h"
 
 #include <algorithm>
 
@@ -36,8 +36,6 @@
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
-#include "product/object/PrdComponents.h"
-#include "product/object/PrdMiscellaneous.h"
 
 namespace {
 

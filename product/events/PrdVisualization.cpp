@@ -1,8 +1,5 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/feature/KIVSpecBinding.h"
-#include "platform/feature/KIVSpecServices.h"
 #include "platform/frame/KIVFrmEditor.h"
-#include "platform/frame/KIVIEditor.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -11,10 +8,7 @@
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdRedraw.h"
-#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/interfaces/KIVPrdGhostServices.h"
-#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
@@ -24,35 +18,7 @@ namespace {
 
 constexpr const char* kActivatedShape = "InSceneActivated";
 
-bool IsActive(const KIVIProduct_var& product) {
-  if (!KIVPrdGhostServices::IsActiveInStructure(product)) return false;
-  const KIVIPrdActivation_var activation(product);
-  return activation && activation->IsActive();
-}
-
 }  // namespace
-
-unsigned char KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(
-    const KIVIProductInSession_var& product) {
-  KIVIProduct_var through;
-  return ConnectAndVisualizeAutorized(product, through);
-}
-
-unsigned char KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(
-    const KIVIProductInSession_var& product, KIVIProduct_var& through) {
-  if (!product || !IsActive(product)) return 0;
-  through = product->GetReferenceProduct();
-  if (through) return 1;
-
-  const KIVISpecObject_var feature(product);
-  if (KIVPrdNewVisuMode() && IsNotLoadedBecauseOfNewVisuMode(feature)) {
-    through = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
-    return 1;
-  }
-  if (FAILED(KIVSpecIsAStartUp(feature))) return 0;
-  through = product;
-  return 1;
-}
 
 HRESULT KIVPrdRealPrivateServices::DisconnectVisu(KIVBaseUnknown* father, KIV3DBagRep* bag,
                                                   KIVRep* rep, const KIVI3DGeoVisu_var& visu) {

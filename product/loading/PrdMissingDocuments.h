@@ -1,15 +1,13 @@
 #pragma once
 
+// Components whose documents could not be opened.
+
 #include "product/interfaces/KIVPrdForward.h"
 
-KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVNotification)
 
 /// Shows the components of the product again after the user edited the links of its document.
 void ActionOnEditLinks(KIVNotification* unused, const KIVIProduct_var& product);
-
-/// Connects the product to the views unless it is connected.
-HRESULT KIVPrdActiveDefault(const KIVIProduct_var& product);
 
 /// Adds components to the father for files whose open failed. The two lists run in parallel; a
 /// product that is missing is made from its path.

@@ -1,4 +1,4 @@
-#include "product/update/PrdTimeStamps.h"
+#include "product/model/PrdTimeStamps.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -18,7 +18,6 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVITransientModel.h"
 #include "platform/representation/KIVTransientModelServices.h"
-#include "platform/system/KIVError.h"
 #include "platform/system/KIVTime.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "product/interfaces/KIVIPrdActivation.h"
@@ -33,7 +32,6 @@
 #include "product/model/PrdReferencesBelow.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
-#include "product/update/KIVPrdUpdateListener.h"
 
 namespace {
 
@@ -255,24 +253,6 @@ KIVTime KIVPrdServices::GetPartInstanceTS(KIVIProduct* instance) {
                       : KIVSpecGetTimeStampWithoutSync(KIVISpecObject_var(instance));
   const int ofBag = BagStampOf(instance);
   return KIVTime(unsigned(KIVSpecIsLater(ofBag, own) ? ofBag : own));
-}
-
-void KIVPrdServices::SetPartInstanceTS(KIVIProduct* instance, const KIVTime& stamp) {
-  const KIVISpecObject_var feature(instance);
-  if (!feature) return;
-  try {
-    const KIVISpecObject_var reference = feature->GetReference();
-    if (reference && reference->IsUpToDate() && !feature->IsUpToDate()) feature->Update();
-  } catch (const KIVThrownError&) {
-    // It gets the stamp all the same, and stays out of date.
-  }
-
-  if (SUCCEEDED(KIVSpecSetTimeStamp(feature, stamp.GetTimeInSeconds()))) {
-    KIVPrdUpdateListener_var::Adopt(KIVPrdGetUpdateListener())->AddPartInstanceTS(instance, stamp);
-  }
-  if (const KIVISpecObject_var bag = GetBagRepFeature(feature, KIVRep3D, 1, 0, 1)) {
-    (void)KIVSpecSetTimeStamp(bag, stamp.GetTimeInSeconds());
-  }
 }
 
 unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product, unsigned char addInstance,

@@ -1,0 +1,89 @@
+// What a copy of a feature leaves behind.
+
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVIProperty.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVIVisProperties.h"
+#include "platform/visualization/KIVModelNotification.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "platform/visualization/KIVVisPropertiesValues.h"
+#include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdCopyServices.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/model/KIVPSCmdAvailabilityService.h"
+#include "product/model/KIVPSPlixorServices.h"
+#include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdLists.h"
+
+namespace {
+
+void CopyActivation(const KIVIPrdActivation_var& source, const KIVIPrdActivation_var& target) {
+  if (!source || !target) return;
+  (void)(source->IsActive() ? target->SetActive() : target->SetInactive());
+  const int shape = source->GetShapeActivated();
+  if (shape == 1) target->SetShapeActivated();
+  if (shape == -1) target->SetShapeInactivated();
+}
+
+void CopyActiveRepresentation(KIVIProduct* source, KIVIProduct* target) {
+  const KIVIProductRep_var from(source), to(target);
+  if (!from || !to) return;
+  if (KIVPSCmdAvailabilityService::IsValidProdForMultiRep(target)) {
+    (void)KIVPSPlixorServices::ActivateMultiRepsOnCCP(source, target);
+    return;
+  }
+  const KIVUnicodeString name = from->GetActiveName();
+  if (name.IsEmpty()) {
+    KIVIPrdRepresentation_var active;
+    if (SUCCEEDED(from->GetActiveRep(active))) (void)to->SetActiveRep("Default");
+  } else if (name != to->GetActiveName()) {
+    KIVListValKIVUnicodeString* names = nullptr;
+    (void)target->ListShapeRep(names);
+    if (TakeList(names).Locate(name)) (void)to->SetActiveRep(name);
+  }
+}
+
+}  // namespace
+
+HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIProduct* target,
+                                                     int sendEvents, unsigned char) {
+  if (!source || !target) return E_FAIL;
+  if (!KIVPrdDevelFlags::NewGraphicProperties()) {
+    // In the older form they are properties of the feature, beside the two that it always has.
+    const KIVIProperty_var properties(source);
+    if (properties && properties->get_number_of_properties() < 3) return S_FALSE;
+  }
+  const KIVIVisProperties_var from(source), to(target);
+  if (!from || !to) return E_FAIL;
+
+  KIVVisPropertiesValues values;
+  for (const KIVVisGeometryType geometry : {KIVVisGlobal, KIVVisLook}) {
+    if (from->GetPropertiesAtt(values, KIVVisAll, geometry) != S_OK) continue;
+    for (const KIVVisPropertyType type : KIVVisTypesOf(geometry)) {
+      if (values.Has(type)) (void)to->SetPropertiesAtt(values, type, geometry);
+    }
+  }
+
+  const KIVIModelEvents_var events(sendEvents ? target : nullptr);
+  if (!events) return S_OK;
+  const KIVPathElement noPath;
+  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisGlobal, KIVVisShow, values));
+  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisGlobal, KIVVisPick, values));
+  KIVVisPropertiesValues look;
+  (void)to->GetPropertiesAtt(look, KIVVisAll, KIVVisLook);
+  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisLook, KIVVisAll, look));
+  return S_OK;
+}
+
+HRESULT KIVPrdServices::PrdCopyVolatileData(KIVIProduct* source, KIVIProduct* target,
+                                            int graphicOption, int withGraphics) {
+  if (!source || !target) return E_FAIL;
+  CopyActivation(source, target);
+  CopyActiveRepresentation(source, target);
+  if (withGraphics) {
+    (void)KIVPrdCopyServices::PrdCopyGraphicProperties(source, target, graphicOption, 1);
+  }
+  return S_OK;
+}
