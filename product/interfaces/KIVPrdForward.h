@@ -1,7 +1,8 @@
 #pragma once
 
-// Names every interface of the module, with its handle (`…_var`) and its list types, so that a
-// header can mention one without including it. To call an interface, include its own header.
+// Names the interfaces that many headers mention, with their handles (`…_var`) and list types. To
+// call one, include its own header. A new interface needs no line here: nearly every source
+// includes this file.
 
 #include "platform/system/KIVBaseUnknown.h"
 
