@@ -32,6 +32,11 @@ KIVDocumentRow KIVPeekAtFile(const std::string& path);
 /// Throws unless the file begins as one of ours. SQLite gets to see no other.
 void KIVCheckFileHeader(const std::string& path);
 
+/// An interrupted save leaves a journal, which the next connection rolls back. Not so where the
+/// file is sound without it: a backup has been put in its place, or the save had done its work.
+/// Then this deletes the journal. To be called with a resolved path before a connection is opened.
+void KIVDropOutdatedJournal(const std::string& file);
+
 /// The one row of `document`.
 KIVDocumentRow KIVReadDocumentRow(KIVSqliteDatabase& database);
 

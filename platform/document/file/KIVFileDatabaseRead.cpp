@@ -62,6 +62,10 @@ void CheckPages(KIVSqliteDatabase& database, std::int64_t fileSize) {
 void Put(KIVBlockQueue& queue, const KIVBlockRow& block) { queue.Put(block); }
 void Put(std::vector<KIVBlockRow>& list, const KIVBlockRow& block) { list.push_back(block); }
 
+/// For those who only want to know whether the blocks are sound.
+struct NoBlocks {};
+void Put(NoBlocks&, const KIVBlockRow&) {}
+
 /// Makes them all of `blocks`, and gives what they add to the sum.
 template <class Blocks>
 std::uint64_t ReadBlocks(KIVSqliteDatabase& database, Blocks& blocks) {
@@ -74,6 +78,29 @@ std::uint64_t ReadBlocks(KIVSqliteDatabase& database, Blocks& blocks) {
     Put(blocks, block);
   }
   return sum;
+}
+
+/// The whole content of a file of this size, which has to be sound.
+template <class Blocks>
+KIVFileHead ReadSoundRows(KIVSqliteDatabase& database, std::int64_t fileSize, Blocks& blocks) {
+  CheckPages(database, fileSize);
+  KIVFileHead head{KIVReadDocumentRow(database), KIVReadTable<KIVContainerRow>(database),
+                   KIVReadTable<KIVPointedRow>(database)};
+  const std::uint64_t sum = KIVRowHash::Of(head) + ReadBlocks(database, blocks);
+  KIVRequireOfFile(sum == static_cast<std::uint64_t>(head.document.sum), "the sum is wrong");
+  return head;
+}
+
+bool IsSoundWithoutJournal(const std::string& file) try {
+  KIVSqliteDatabase database(file, KIVSqliteDatabase::Journal::Ignored);
+  CheckSchema(database);
+  NoBlocks blocks;
+  ReadSoundRows(database, KIVFileIdentity::Of(file).value().size, blocks);
+  return true;
+} catch (const KIVSqliteError&) {
+  return false;
+} catch (const KIVFileFailure&) {
+  return false;
 }
 
 using Reader = std::function<void(KIVSqliteDatabase&, const KIVFileIdentity&)>;
@@ -89,16 +116,17 @@ void ReadInTransaction(const std::string& file, const Reader& read) {
   }
 }
 
-/// For an interrupted save that cannot be rolled back where it lies.
-void ReadRolledBackCopy(const std::string& file, const Reader& read) {
+/// For a file beside which a journal lies that can neither be rolled back nor deleted there.
+void ReadSettledCopy(const std::string& file, const Reader& read) {
   namespace fs = std::filesystem;
   const KIVScratchFile copy(fs::temp_directory_path() / std::to_string(KIVFileRandom()),
                             KIVScratchFile::Readers::Owner);
-  for (const auto& [from, to] :
-       {std::pair{file, copy.Path()}, std::pair{KIVJournalOf(file), KIVJournalOf(copy.Path())}}) {
+  const auto take = [](const std::string& from, const std::string& to) {
     fs::copy_file(from, to, fs::copy_options::overwrite_existing);
     fs::permissions(to, fs::perms::owner_read | fs::perms::owner_write);
-  }
+  };
+  take(file, copy.Path());
+  if (!IsSoundWithoutJournal(copy.Path())) take(KIVJournalOf(file), KIVJournalOf(copy.Path()));
   ReadInTransaction(copy.Path(), read);
 }
 
@@ -122,13 +150,14 @@ bool IsAccessProblem(const KIVSqliteError& error) {
 void ReadFile(const std::string& path, const Reader& read) try {
   const std::string file = KIVResolveLinks(path);
   KIVCheckFileHeader(file);
+  KIVDropOutdatedJournal(file);
   try {
     ReadInTransaction(file, read);
   } catch (const KIVSqliteError& error) {
     const bool rollbackFailed = IsAccessProblem(error) && error.Primary() != SQLITE_BUSY &&
                                 KIVFileIdentity::Of(KIVJournalOf(file));
     if (!rollbackFailed) throw;
-    ReadRolledBackCopy(file, read);
+    ReadSettledCopy(file, read);
   }
 } catch (const KIVSqliteError& error) {
   throw KIVFileFailure{
@@ -140,16 +169,11 @@ void ReadFile(const std::string& path, const Reader& read) try {
 template <class Blocks>
 KIVFileHead ReadRows(const std::string& path, KIVFileSighting& seen, Blocks& blocks) {
   KIVFileHead head;
-  std::uint64_t sum = 0;
   std::optional<KIVFileIdentity> identity;
   ReadFile(path, [&](KIVSqliteDatabase& database, const KIVFileIdentity& ofFile) {
     identity = ofFile;
-    CheckPages(database, ofFile.size);
-    head = {KIVReadDocumentRow(database), KIVReadTable<KIVContainerRow>(database),
-            KIVReadTable<KIVPointedRow>(database)};
-    sum = KIVRowHash::Of(head) + ReadBlocks(database, blocks);
+    head = ReadSoundRows(database, ofFile.size, blocks);
   });
-  KIVRequireOfFile(sum == static_cast<std::uint64_t>(head.document.sum), "the sum is wrong");
   seen = {KIVResolveLinks(path), head.document.save, identity};
   return head;
 }
@@ -173,6 +197,11 @@ void KIVCheckFileHeader(const std::string& path) {
   KIVRequireOfFile(version == kKIVFileVersion, "there never was such a version");
   KIVRequireOfFile(header.substr(kJournalKindAt, 2) == "\1\1", "not in rollback-journal mode");
   CheckJournal(KIVJournalOf(path));
+}
+
+void KIVDropOutdatedJournal(const std::string& file) {
+  if (!KIVFileIdentity::Of(KIVJournalOf(file))) return;
+  KIVDropJournalIf(file, [&] { return IsSoundWithoutJournal(file); });
 }
 
 KIVDocumentRow KIVReadDocumentRow(KIVSqliteDatabase& database) {

@@ -123,6 +123,7 @@ void Change(LockedFile& file, const KIVRowMaker& makeRows, std::int64_t save) {
 std::unique_ptr<LockedFile> LockIfOurs(const std::string& path) {
   try {
     KIVCheckFileHeader(path);
+    KIVDropOutdatedJournal(path);
     return std::make_unique<LockedFile>(path);
   } catch (const KIVFileFailure&) {
     return nullptr;

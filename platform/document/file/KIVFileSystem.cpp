@@ -47,14 +47,21 @@ std::string UsualScratchPath(const std::filesystem::path& target) {
   return ScratchPath(target, std::hash<std::string>()(target.filename()));
 }
 
-/// Until the descriptor is closed or its process ends. The byte lies far from any that SQLite
-/// writes or locks.
-bool Lock(int descriptor) {
+struct Bytes {
+  off_t start, length;
+};
+/// Far from any that SQLite writes or locks.
+constexpr Bytes kScratchLock{off_t{1} << 48, 1};
+/// Those that SQLite locks for reading and for writing a database.
+constexpr Bytes kDatabaseLock{0x40000000, 512};
+
+/// Until the descriptor is closed or its process ends.
+bool Lock(int descriptor, Bytes bytes) {
   struct flock range {};
   range.l_type = F_WRLCK;
   range.l_whence = SEEK_SET;
-  range.l_start = off_t{1} << 48;
-  range.l_len = 1;
+  range.l_start = bytes.start;
+  range.l_len = bytes.length;
   return fcntl(descriptor, F_OFD_SETLK, &range) == 0;
 }
 
@@ -83,6 +90,13 @@ std::string KIVResolveLinks(const std::string& path) {
   return error ? path : resolved.string();
 }
 
+void KIVDropJournalIf(const std::string& path, const std::function<bool()>& isOutOfDate) {
+  const Descriptor file(path, O_RDWR);
+  if (file < 0 || !Lock(file, kDatabaseLock) || !IsStillAt(file, path) || !isOutOfDate()) return;
+  // The journal may not go before all that it could mend is on the disk.
+  if (fsync(file) == 0) unlink(KIVJournalOf(path).c_str());
+}
+
 std::string KIVReadFileBytes(const std::string& path, std::int64_t offset, std::size_t count) {
   const Descriptor file(path, O_RDONLY | O_NONBLOCK);
   std::string bytes(count, '\0');
@@ -95,7 +109,7 @@ std::string KIVReadFileBytes(const std::string& path, std::int64_t offset, std::
 void KIVScratchFile::RemoveAbandoned(const std::string& target) {
   const std::string path = UsualScratchPath(target);
   const Descriptor file(path, O_WRONLY | O_NOFOLLOW | O_NONBLOCK);
-  if (file >= 0 && Lock(file) && IsStillAt(file, path)) unlink(path.c_str());
+  if (file >= 0 && Lock(file, kScratchLock) && IsStillAt(file, path)) unlink(path.c_str());
 }
 
 KIVScratchFile::KIVScratchFile(const std::string& target, Readers readers) : m_target(target) {
@@ -108,8 +122,8 @@ bool KIVScratchFile::Create(const std::string& path, Readers readers) {
   m_descriptor = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
   if (m_descriptor < 0) return false;
   // Until it is locked it looks abandoned. Where there are no locks, nobody removes it.
-  const bool isTaken =
-      Lock(m_descriptor) ? !IsStillAt(m_descriptor, path) : errno == EAGAIN || errno == EACCES;
+  const bool isTaken = Lock(m_descriptor, kScratchLock) ? !IsStillAt(m_descriptor, path)
+                                                        : errno == EAGAIN || errno == EACCES;
   if (isTaken) close(m_descriptor);
   m_path = path;
   return !isTaken;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -22,6 +23,10 @@ std::string KIVResolveLinks(const std::string& path);
 
 /// Where SQLite keeps the rollback journal of a file, given its resolved path.
 inline std::string KIVJournalOf(const std::string& path) { return path + "-journal"; }
+
+/// Deletes the journal of a file when `isOutOfDate` says so, which is asked while nobody else reads
+/// or saves the file. Where somebody does, and without the right to write, nothing happens.
+void KIVDropJournalIf(const std::string& path, const std::function<bool()>& isOutOfDate);
 
 /// At most `count` bytes from `offset` on.
 std::string KIVReadFileBytes(const std::string& path, std::int64_t offset, std::size_t count);

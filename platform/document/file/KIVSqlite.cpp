@@ -16,6 +16,23 @@ void PrepareSqlite() {
   (void)result;
 }
 
+/// The path as a URI, which alone can tell SQLite that nothing beside the file matters.
+std::string UriWithoutJournal(const std::string& path) {
+  std::string uri = "file:";
+  for (const char c : path) {
+    if (c == '%') {
+      uri += "%25";
+    } else if (c == '?') {
+      uri += "%3f";
+    } else if (c == '#') {
+      uri += "%23";
+    } else {
+      uri += c;
+    }
+  }
+  return uri + "?immutable=1";
+}
+
 }  // namespace
 
 bool KIVSqliteDatabase::CanWorkAt(const std::string& fullPath) {
@@ -23,13 +40,17 @@ bool KIVSqliteDatabase::CanWorkAt(const std::string& fullPath) {
   return std::ssize(KIVJournalOf(fullPath)) <= sqlite3_vfs_find(nullptr)->mxPathname;
 }
 
-KIVSqliteDatabase::KIVSqliteDatabase(const std::string& path) : m_handle(nullptr, sqlite3_close) {
+KIVSqliteDatabase::KIVSqliteDatabase(const std::string& path, Journal journal)
+    : m_handle(nullptr, sqlite3_close) {
   PrepareSqlite();
   // A relative path could be taken for a URI or for ":memory:".
   const std::string file = path.starts_with('/') ? path : "./" + path;
+  const bool isAlone = journal == Journal::Ignored;
+  const int flags = SQLITE_OPEN_NOMUTEX |
+                    (isAlone ? SQLITE_OPEN_READONLY | SQLITE_OPEN_URI : SQLITE_OPEN_READWRITE);
   sqlite3* handle = nullptr;
   const int code =
-      sqlite3_open_v2(file.c_str(), &handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
+      sqlite3_open_v2((isAlone ? UriWithoutJournal(file) : file).c_str(), &handle, flags, nullptr);
   m_handle.reset(handle);
   Check(code);
   sqlite3_extended_result_codes(handle, 1);

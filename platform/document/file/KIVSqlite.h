@@ -25,8 +25,13 @@ class KIVSqliteDatabase {
   /// SQLite takes shorter paths than the system does.
   static bool CanWorkAt(const std::string& fullPath);
 
+  enum class Journal {
+    Heeded,
+    Ignored  ///< The file is read as it lies there, without a lock.
+  };
+
   /// Opens an existing file, for writing when that is allowed.
-  explicit KIVSqliteDatabase(const std::string& path);
+  explicit KIVSqliteDatabase(const std::string& path, Journal journal = Journal::Heeded);
 
   /// Runs statements whose results are of no interest.
   void Execute(const std::string& sql);

@@ -266,6 +266,19 @@ TEST_F(SavedOnce, MissingRightsRefuseTheSave) {
   }
 }
 
+TEST_F(SavedOnce, ADocumentCanBeSavedOnceTheUserHasMendedItsRights) {
+  EXPECT_TRUE(InNewProcess([&] {
+    GiveUpPrivileges();
+    const KIVUnicodeString own = m_folder.Write("Own.KIVProcess", m_folder.Read(kName));
+    fs::permissions(own.ConvertToChar(), fs::perms(0444));
+    KIVDocument* const document = Open(own);
+    WriteEdition(document, 2);
+    EXPECT_EQ(SaveError(document), "ERR_2007");
+    fs::permissions(own.ConvertToChar(), fs::perms(0644));
+    EXPECT_EQ(SaveError(document), "");
+  }));
+}
+
 TEST_F(SavedOnce, TheWorkOfSomebodyElseIsReplacedOnlyBySaveAs) {
   ASSERT_TRUE(InNewProcess([&] {
     WriteEdition(Open(m_path), 2);
@@ -331,6 +344,27 @@ TEST_F(SavedOnce, AnInterruptedSaveIsRolledBackAlsoWithoutWriteAccess) {
   fs::permissions(m_folder.Path(), fs::perms::owner_all);
   fs::permissions(m_file, fs::perms(0644));
   EXPECT_EQ(EditionIn(m_path), 1);
+  EXPECT_FALSE(m_folder.Has(std::string(kName) + "-journal"));
+}
+
+TEST_F(SavedOnce, ABackupStaysWhatItIsBesideTheJournalOfAnInterruptedSave) {
+  const std::string backup = m_folder.Read(kName);
+  WriteEdition(m_document, 2);
+  Save(m_document);
+  Close(m_document);
+  InterruptASave();
+  m_folder.Write(kName, backup);
+
+  fs::permissions(m_file, fs::perms(0444));
+  fs::permissions(m_folder.Path(), fs::perms(0555));
+  EXPECT_TRUE(InNewProcess([&] {
+    GiveUpPrivileges();
+    EXPECT_EQ(EditionIn(m_path), 1);
+  }));
+  fs::permissions(m_folder.Path(), fs::perms::owner_all);
+  fs::permissions(m_file, fs::perms(0644));
+  EXPECT_EQ(EditionIn(m_path), 1);
+  EXPECT_TRUE(m_folder.Read(kName) == backup);
   EXPECT_FALSE(m_folder.Has(std::string(kName) + "-journal"));
 }
 
