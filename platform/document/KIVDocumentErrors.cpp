@@ -22,8 +22,8 @@ bool IsFirstReport(const KIVUnicodeString& path) {
   return KIVSessionState<Reported>().paths.insert(path).second;
 }
 
-KIVError_var MakeError(const char* key, const KIVUnicodeString& path) {
-  const auto error = KIVNew<KIVSaveLoadError>(0, key, "KIVFMSaveLoadError");
+KIVError_var MakeError(const char* key, const KIVUnicodeString& path, int severity = 0) {
+  const auto error = KIVNew<KIVSaveLoadError>(severity, key, "KIVFMSaveLoadError");
   error->SetNLSRequestParams(1, &path);
   return error;
 }
@@ -53,6 +53,14 @@ void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeStr
   });
   if (other != places.end()) return List(MakeError(kStranger, *other));
   List(MakeError(kMissing, places.empty() ? path : places.front()));
+}
+
+void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& used) {
+  if (!IsFirstReport(missingAt)) return;
+  const KIVError_var warning = MakeError(kElsewhere, missingAt, KIVErrorTypeWarning);
+  const KIVUnicodeString parameters[] = {missingAt, used};
+  warning->SetNLSRequestParams(2, parameters);
+  List(warning);
 }
 
 void ReportNotOpened(const KIVUnicodeString& path, HRESULT result) {

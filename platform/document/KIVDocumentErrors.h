@@ -18,6 +18,7 @@ inline constexpr const char* kNoDocument = "ERR_2003";
 inline constexpr const char* kDamaged = "ERR_2005";
 inline constexpr const char* kOtherFile = "ERR_2006";
 inline constexpr const char* kUnwritable = "ERR_2007";
+inline constexpr const char* kElsewhere = "ERR_2008";
 
 /// Makes this the last error; E_FAIL.
 HRESULT Fail(const char* key, const KIVUnicodeString& path);
@@ -27,6 +28,8 @@ HRESULT Listed(HRESULT result);
 /// Lists that a link leads nowhere, once for each path until a document of that path arrives.
 /// `places` is where it was looked for, best first; the first one is told.
 void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places = {});
+/// Warns that a link uses the document at `used`, because it is missing where the link expects it.
+void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& used);
 /// Takes the last error of a failed open and lists it, under the same rule.
 void ReportNotOpened(const KIVUnicodeString& path, HRESULT result);
 void ForgetReports(const KIVUnicodeString& path);

@@ -31,15 +31,26 @@ KIVDocumentName KIVPointedDocument::Name() const {
   return name;
 }
 
+KIVUnicodeString KIVPointedDocument::MissingAt() const {
+  return Name().path == m_name.path ? m_nearPath : "";
+}
+
 KIVDocId& KIVPointedDocument::Id() const {
   return m_target ? *m_target->State().id : KIVDocId::ForName(m_name.path, m_name.type);
 }
 
 // Bound, or waiting
 
+/// Only the place that its file names beside the near one leaves that one to be mended.
+void KIVPointedDocument::MoveTo(const KIVUnicodeString& path) {
+  if (path != m_name.path) m_nearPath = "";
+  m_name.path = path;
+}
+
 void KIVPointedDocument::Bind(KIVDocument& target) {
   m_target = &target;
-  m_storedNear = m_nearPath = "";
+  MoveTo(target.StorageName());
+  if (!m_nearPath.IsEmpty()) kiv_document::ReportElsewhere(m_nearPath, m_name.path);
   ForgetFailure();
   target.State().pointedBy.push_back(this);
   m_holder.pointed.m_bound.emplace(&target, this);
@@ -94,8 +105,10 @@ void KIVPointedDocument::BindAllTo(KIVDocument& document) {
 
 void KIVPointedDocument::UnbindAllFrom(KIVDocument& document) {
   for (KIVPointedDocument* const entry : std::exchange(document.State().pointedBy, {})) {
-    entry->m_name = KIVDocumentName::Of(document);
-    entry->m_name.path = document.GetDocId()->GetIdentifier();
+    KIVDocumentName name = KIVDocumentName::Of(document);
+    name.path = document.GetDocId()->GetIdentifier();
+    entry->MoveTo(name.path);
+    entry->m_name = std::move(name);
     entry->Withdraw();
     entry->Wait();
     // Who unloads a document does not want the next read to bring it back. The clipboard has only
@@ -116,8 +129,7 @@ bool KIVPointedDocument::Locate(KIVDocumentFile::ReadAhead* ahead) {
   if (path.IsEmpty()) return false;
 
   Withdraw();
-  m_name.path = path;
-  m_storedNear = m_nearPath = "";
+  MoveTo(path);
   if (KIVDocument* const open = m_name.InSession()) {
     Bind(*open);
     if (m_holder.stage != KIVDocumentState::Stage::Reading) m_holder.store.BindLinks(this);
@@ -188,7 +200,6 @@ KIVPointedDocument& KIVPointedDocuments::AddStored(const KIVDocumentName& name,
           : KIVFromPath(
                 (KIVToPath(m_holder.readFrom).parent_path() / KIVToPath(near)).lexically_normal());
   if (nearPath != name.path) {
-    entry.m_storedNear = near;
     entry.m_nearPath = nearPath;
     if (entry.Locate()) return entry;
   }

@@ -31,9 +31,10 @@ class KIVPointedDocument {
   bool IsHolder() const;
   /// Where it is now; during a save, where it is going to be.
   KIVDocumentName Name() const;
-  /// For a document that was not found when the holder was read: its path from the holder's folder
-  /// as it was stored. Else empty.
-  const KIVUnicodeString& StoredNear() const { return m_storedNear; }
+  /// Where the holder's file expects it when that is not where it is: the holder's folder was moved
+  /// or copied, and the document is missing there. Such a place is saved again, so that its own
+  /// file serves once it is back, until the user gives the document another file. Else empty.
+  KIVUnicodeString MissingAt() const;
   KIVDocId& Id() const;
 
   int LinkCount() const { return m_links; }
@@ -56,6 +57,7 @@ class KIVPointedDocument {
   enum class Search : unsigned char { NotTried, Found, Missing };
 
   void Bind(KIVDocument& target);
+  void MoveTo(const KIVUnicodeString& path);
   void Wait();
   void Withdraw();
   bool MayLoad(KIVFlavorParam flavor) const;
@@ -65,9 +67,8 @@ class KIVPointedDocument {
 
   KIVDocumentState& m_holder;
   KIVDocument* m_target = nullptr;
-  KIVDocumentName m_name;  // Current while it waits.
-  KIVUnicodeString m_storedNear;
-  KIVUnicodeString m_nearPath;  // The same as a full path.
+  KIVDocumentName m_name;       // Current while it waits; then as it was when it was bound.
+  KIVUnicodeString m_nearPath;  // See MissingAt.
   int m_links = 0;
   Search m_search = Search::NotTried;
   bool m_isGivenUp = false;

@@ -172,9 +172,9 @@ class Maker final : public KIVBlockEncoder::Rows {
         number, name.type, name.environment, name.uuid.IsNil() ? "" : name.uuid.ToString(), "", ""};
     if (!entry.IsHolder()) {
       row.path = name.path.ToUtf8();
-      row.near = entry.StoredNear().ToUtf8();
+      const KIVUnicodeString missingAt = entry.MissingAt();
       // Empty for a path that is not a full one.
-      if (row.near.empty()) row.near = KIVToPath(name.path).lexically_relative(folder);
+      row.near = KIVToPath(missingAt.IsEmpty() ? name.path : missingAt).lexically_relative(folder);
     }
     m_rows.pointed.push_back(std::move(row));
   }

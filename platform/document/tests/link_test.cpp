@@ -71,10 +71,33 @@ TEST_F(Links, HoldInAMovedFolderAndStayInsideACopiedOne) {
            fs::copy_options::overwrite_existing);
   EXPECT_EQ(FileOfReference(PartOf(RootOf(Open("copied/Line")))), PathOf("copied/Pump"));
 
-  // A file that moves alone finds the others where they were.
-  fs::copy(folder.Path() / "moved/Line.Test", PathOf("alone/Line").ConvertToChar());
-  EXPECT_EQ(FileOfReference(PartOf(RootOf(Open("alone/Line")))), PathOf("moved/Pump"));
   EXPECT_THAT(TakeErrors(), IsEmpty());
+
+  // A file that moves alone finds the others where they were, and says so. Saved, it still prefers
+  // one beside it.
+  fs::copy(folder.Path() / "moved/Line.Test", PathOf("alone/Line").ConvertToChar());
+  KIVDocument* const alone = Open("alone/Line");
+  EXPECT_EQ(FileOfReference(PartOf(RootOf(alone))), PathOf("moved/Pump"));
+  EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2008"));
+  ASSERT_EQ(Services::Save(alone), S_OK);
+  KIVResetSession();
+  for (const char* file : {"Pump.Test", "Bolt.Test"}) {
+    fs::copy(folder.Path() / "moved" / file, folder.Path() / "alone" / file);
+  }
+  KIVDocument* const complete = Open("alone/Line");
+  EXPECT_EQ(FileOfReference(PartOf(RootOf(complete))), PathOf("alone/Pump"));
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+}
+
+TEST_F(Links, OfAFileThatMovedAloneFollowADocumentThatIsSavedElsewhere) {
+  SaveLinePumpBolt("first/");
+  fs::copy(PathOf("first/Line").ConvertToChar(), PathOf("alone/Line").ConvertToChar());
+  KIVDocument* const line = Open("alone/Line");
+  SaveAs(Services::GetDocumentInSession(PathOf("first/Pump")), "other/Pump2");
+  ASSERT_EQ(Services::Save(line), S_OK);
+  KIVResetSession();
+  fs::copy(PathOf("first/Pump").ConvertToChar(), PathOf("alone/Pump").ConvertToChar());
+  EXPECT_EQ(FileOfReference(PartOf(RootOf(Open("alone/Line")))), PathOf("other/Pump2"));
 }
 
 TEST_F(Links, AMissingDocumentIsReportedOnceAndItsLinkSurvivesASave) {
