@@ -110,6 +110,14 @@ KIVUnicodeString KIVDocId::FullPath(const KIVUnicodeString& path) {
   return KIVFromPath((error ? absolute : folder / absolute.filename()).lexically_normal());
 }
 
+KIVUnicodeString KIVDocId::FileBehind(const KIVUnicodeString& fullPath) {
+  std::error_code error;
+  const std::filesystem::path path = KIVToPath(fullPath);
+  if (IsBareName(fullPath) || !std::filesystem::is_symlink(path, error)) return fullPath;
+  const std::filesystem::path file = std::filesystem::weakly_canonical(path, error);
+  return error ? fullPath : KIVFromPath(file);
+}
+
 bool KIVDocId::IsBareName(const KIVUnicodeString& name) {
   return name.View().find_first_of(u"/\\") == std::u16string_view::npos;
 }

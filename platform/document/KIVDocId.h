@@ -23,6 +23,8 @@ class KIVDocId final : public KIVIDocId {
 
   /// Absolute, without "." and "..", and without symbolic links among its folders.
   static KIVUnicodeString FullPath(const KIVUnicodeString& path);
+  /// The full path at which the file itself lies: that of the target for a symbolic link.
+  static KIVUnicodeString FileBehind(const KIVUnicodeString& fullPath);
   /// The empty name is bare too.
   static bool IsBareName(const KIVUnicodeString& name);
   static KIVUnicodeString FileOf(const KIVUnicodeString& path);

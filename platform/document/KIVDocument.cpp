@@ -69,12 +69,16 @@ void KIVDocument::SetDirty(int dirty) { m_state->isDirty = dirty && !IsNull(); }
 int KIVDocument::IsSaved() const { return m_state->isSaved; }
 void KIVDocument::SetSaveFlag(int saved) { m_state->isSaved = saved; }
 int KIVDocument::IsReadOnly() const { return m_state->isReadOnly; }
-void KIVDocument::SetReadOnly(int readOnly) { m_state->isReadOnly = readOnly; }
+void KIVDocument::SetReadOnly(int readOnly) {
+  m_state->isReadOnly = readOnly;
+  m_state->isReadOnlyByFile = false;
+}
 
 int KIVDocument::ComputeReadOnly() {
   const KIVUnicodeString path = StorageName();
   m_state->isReadOnly = IsSaved() && access(path.ConvertToChar(), F_OK) == 0 &&
                         access(path.ConvertToChar(), W_OK) != 0;
+  m_state->isReadOnlyByFile = m_state->isReadOnly;
   return IsReadOnly();
 }
 

@@ -93,7 +93,7 @@ KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>&
   KIVUnicodeString unreadable;
   for (const KIVUnicodeString& place : places) {
     if (const KIVDocument* const open = KIVDocumentTable::Get().Find(place, false)) {
-      if (Fits(open->State().uuid)) return place;
+      if (Fits(open->State().uuid)) return open->StorageName();
       continue;
     }
     std::error_code error;

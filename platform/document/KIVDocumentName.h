@@ -32,9 +32,9 @@ struct KIVDocumentName {
   /// Where the document may be, best first: the place given (may be empty), its path, the
   /// directories of the search order.
   std::vector<KIVUnicodeString> Places(const KIVUnicodeString& first) const;
-  /// The first of the places that has this document, open or as a file; else the first with a file
-  /// that cannot be read, whose opening will tell why; else empty. A caller that is going to
-  /// open the document has its file read `ahead`.
+  /// The first of the places that has this document, open (its storage name then) or as a file;
+  /// else the first with a file that cannot be read, whose opening will tell why; else empty. A
+  /// caller that is going to open the document has its file read `ahead`.
   KIVUnicodeString FindAmong(const std::vector<KIVUnicodeString>& places,
                              KIVDocumentFile::ReadAhead* ahead = nullptr) const;
   /// Whether following a link with this flavor may load it now.

@@ -53,23 +53,14 @@ HRESULT BetweenExits(KIVDocument& document, const std::function<HRESULT()>& writ
 class SaveRun {
  public:
   /// `awaited` receives those that come to lie where a link has waited for them.
-  SaveRun(KIVDocument& document, const KIVUnicodeString& path,
-          std::vector<KIVDocument_var>& awaited)
-      : m_awaited(awaited) {
-    Add(document, path);
-    const KIVUnicodeString folder = KIVDocId::FolderOf(path);
-    for (std::size_t i = 0; i < m_documents.size(); ++i) {
-      for (KIVDocument* const pointed : m_documents[i]->IsPointingAt()) {
-        if (NeedsFile(*pointed)) Add(*pointed, PathBeside(*pointed, folder));
-      }
-    }
-  }
+  explicit SaveRun(std::vector<KIVDocument_var>& awaited) : m_awaited(awaited) {}
 
   ~SaveRun() {
     for (KIVDocument* const document : m_documents) document->State().savingAs = "";
   }
 
-  HRESULT Run(OtherFile otherFile) {
+  HRESULT Run(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile) {
+    Collect(document, path);
     if (const HRESULT result = CheckPaths(); FAILED(result)) return result;
     for (std::size_t i = m_documents.size(); i-- > 0;) {
       const HRESULT result = Write(*m_documents[i], i == 0 ? otherFile : OtherFile::Refuse);
@@ -82,6 +73,16 @@ class SaveRun {
   }
 
  private:
+  void Collect(KIVDocument& document, const KIVUnicodeString& path) {
+    Add(document, path);
+    const KIVUnicodeString folder = KIVDocId::FolderOf(path);
+    for (std::size_t i = 0; i < m_documents.size(); ++i) {
+      for (KIVDocument* const pointed : m_documents[i]->IsPointingAt()) {
+        if (NeedsFile(*pointed)) Add(*pointed, PathBeside(*pointed, folder));
+      }
+    }
+  }
+
   static bool NeedsFile(const KIVDocument& document) {
     const bool hasFile = document.IsSaved() && !KIVDocId::IsBareName(document.StorageName());
     return !hasFile && document.SaveOperationAllowed() && document.State().savingAs.IsEmpty();
@@ -109,8 +110,8 @@ class SaveRun {
   }
 
   void Add(KIVDocument& document, const KIVUnicodeString& path) {
-    document.State().savingAs = path;
     m_documents.push_back(&document);
+    document.State().savingAs = path;
   }
 
   /// No two open documents may come to share a file.
@@ -120,7 +121,9 @@ class SaveRun {
       const KIVUnicodeString& path = document->State().savingAs;
       if (NamesAnotherType(path, *document)) return Fail(kUnwritable, path);
       const KIVDocument* const owner = KIVDocumentTable::Get().Find(path, false);
-      if ((owner && owner != document) || !paths.insert(path).second) return Fail(kOtherFile, path);
+      if ((owner && owner != document) || !paths.insert(KIVDocId::FileBehind(path)).second) {
+        return Fail(kOtherFile, path);
+      }
     }
     return S_OK;
   }
@@ -164,7 +167,7 @@ class SaveRun {
 
 HRESULT SaveAt(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile) {
   std::vector<KIVDocument_var> awaited;
-  const HRESULT result = Listed(SaveRun(document, path, awaited).Run(otherFile));
+  const HRESULT result = Listed(SaveRun(awaited).Run(document, path, otherFile));
   if (!awaited.empty()) KIVAnnounceArrival(awaited);
   return result;
 }
@@ -196,6 +199,8 @@ HRESULT KIVDocumentServices::Save(KIVDocument* document) {
     return KIVError::GetReturn(KIVReturnFailure);
   }
   const KIVUnicodeString path = ProposedPath(*document, "");
+  // Since the open the user may have got the right to write it.
+  if (document->State().isReadOnlyByFile) (void)document->ComputeReadOnly();
   if (document->IsReadOnly() && document->IsSaved()) return Listed(Fail(kUnwritable, path));
   return SaveAt(*document, path, OtherFile::Refuse);
 }

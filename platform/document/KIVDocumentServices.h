@@ -12,7 +12,8 @@ KIV_DECLARE(KIVIDocId)
 ///
 /// A document stays in session by its own New or Open, a lock, an editor, unsaved changes, or an
 /// open document that points at it. One that was opened by following a link leaves with the last
-/// document that points at it, unless one of these holds it then.
+/// document that points at it, unless one of these holds it then. An Open that finds it in session
+/// (S_FALSE) leaves that so: take a KIVDocumentLock.
 ///
 /// Sources: KIVDocumentOpen.cpp, KIVDocumentSave.cpp, KIVDocumentClose.cpp.
 class KIVDocumentServices {

@@ -52,11 +52,13 @@ struct KIVDocumentState final : KIVFeatureHost {
   KIVDocumentFile file;
   KIVUnicodeString readFrom;  ///< The file being read: links are relative to its folder.
   KIVUnicodeString savingAs;  ///< The path that a save under way will give it.
+  KIVUnicodeString behind;    ///< See KIVDocId::FileBehind; the table keeps it.
   long long modified = 0;
   bool isDirty = false;
   bool isSaved = false;
   bool isReadOnly = false;
-  bool isNameProposed = false;  ///< See KIVDocument::ProposeStorageName.
+  bool isReadOnlyByFile = false;  ///< Its rights said so when they were last looked at.
+  bool isNameProposed = false;    ///< See KIVDocument::ProposeStorageName.
 
   // What keeps it in session, besides unsaved changes and links
   bool isWanted = false;  ///< Somebody called New or Open for it.

@@ -148,23 +148,37 @@ void KIVDocumentTable::Rename(KIVDocument& document, const KIVUnicodeString& nam
 
 void KIVDocumentTable::Index(KIVDocument& document) {
   const KIVUnicodeString name = document.StorageName();
-  if (!name.IsEmpty()) m_byLowerCaseName[LowerCase(name)].push_back(&document);
+  if (name.IsEmpty()) return;
+  m_byLowerCaseName[LowerCase(name)].push_back(&document);
+  document.State().behind = KIVDocId::FileBehind(name);
+  if (document.State().behind != name) {
+    m_byLowerCaseName[LowerCase(document.State().behind)].push_back(&document);
+  }
 }
 
 void KIVDocumentTable::Unindex(KIVDocument& document) {
-  const auto namesakes = m_byLowerCaseName.find(LowerCase(document.StorageName()));
-  if (namesakes == m_byLowerCaseName.end()) return;
-  std::erase(namesakes->second, &document);
-  if (namesakes->second.empty()) m_byLowerCaseName.erase(namesakes);
+  for (const KIVUnicodeString& name : {document.StorageName(), document.State().behind}) {
+    const auto namesakes = m_byLowerCaseName.find(LowerCase(name));
+    if (namesakes == m_byLowerCaseName.end()) continue;
+    std::erase(namesakes->second, &document);
+    if (namesakes->second.empty()) m_byLowerCaseName.erase(namesakes);
+  }
 }
 
 KIVDocument* KIVDocumentTable::Find(const KIVUnicodeString& name, bool anyCase) const {
   const auto namesakes = m_byLowerCaseName.find(LowerCase(name));
-  if (namesakes == m_byLowerCaseName.end()) return nullptr;
-  for (KIVDocument* const document : namesakes->second) {
-    if (document->StorageName() == name) return document;
+  if (namesakes != m_byLowerCaseName.end()) {
+    for (KIVDocument* const document : namesakes->second) {
+      if (document->StorageName() == name) return document;
+    }
+    for (KIVDocument* const document : namesakes->second) {
+      if (document->State().behind == name) return document;
+    }
   }
-  return anyCase ? namesakes->second.front() : nullptr;
+  if (const KIVUnicodeString file = KIVDocId::FileBehind(name); file != name) {
+    if (KIVDocument* const document = Find(file, false)) return document;
+  }
+  return anyCase && namesakes != m_byLowerCaseName.end() ? namesakes->second.front() : nullptr;
 }
 
 void KIVDocumentTable::CloseByForce(KIVDocument& document) {

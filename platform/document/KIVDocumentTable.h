@@ -24,11 +24,12 @@ class KIVDocumentTable {
   KIVDocument& MakeForLink(const char* lateType, const KIVUnicodeString& path);
   /// From now on it is found by its name, and links to it and from it are bound.
   void Enter(KIVDocument& document);
-  /// `name` is a full path that no other open document has, a bare name, or empty.
+  /// `name` is a full path whose file no other open document has, a bare name, or empty.
   void Rename(KIVDocument& document, const KIVUnicodeString& name);
 
   const std::vector<KIVDocument*>& Documents() const { return m_open; }
-  /// By the exact storage name or, when there is none and `anyCase` is set, by another spelling.
+  /// By the exact storage name, else by another path that leads to the same file, else, when
+  /// `anyCase` is set, by another spelling. Whoever is about to open or replace a file asks here.
   KIVDocument* Find(const KIVUnicodeString& name, bool anyCase) const;
 
   /// Closes it through its LifeCycleObject, whatever that does or throws.

@@ -106,6 +106,25 @@ TEST_F(Saving, NeverReplacesTheFileOfAnotherDocument) {
   EXPECT_EQ(TakeErrors(), Names(4, "ERR_2006"));
 }
 
+TEST_F(Saving, ASymbolicLinkIsTheFileThatItLeadsTo) {
+  SaveAs(New("Line"), "Line");
+  SaveAs(New("Pump"), "Pump");
+  KIVResetSession();
+  std::filesystem::create_symlink("Pump.Test", folder.Path() / "Latest.Test");
+  for (const auto& [opened, other] : {std::pair{"Pump", "Latest"}, {"Latest", "Pump"}}) {
+    SCOPED_TRACE(opened);
+    KIVDocument *const line = Open("Line"), *const pump = Open(opened);
+    KIVDocument* again = nullptr;
+    EXPECT_EQ(Services::Open(PathOf(other), again), S_FALSE);
+    EXPECT_EQ(again, pump);
+    EXPECT_EQ(LastError(Services::SaveAs(line, PathOf(other))), "ERR_2006");
+    EXPECT_EQ(LastError(Services::SaveAs(line, PathOf(other), "txt")), "ERR_2006");
+    EXPECT_EQ(LastError(Services::SaveCopy(line, PathOf(other))), "ERR_2006");
+    EXPECT_EQ(Services::Save(pump), S_OK);
+    KIVResetSession();
+  }
+}
+
 TEST_F(Saving, ANameThatNobodyChoseGivesWayToAFile) {
   folder.Write("Pump.Test", "somebody's work");
   KIVDocument *line = New("Line"), *first = New(""), *second = New("");
