@@ -12,6 +12,11 @@ namespace {
 constexpr char kHandedEnding[] = "-.kivproduct";
 constexpr char kPartEnding[] = "-.KIVPart";
 
+/// An open document keeps its file: it would go on showing, and save, what it has.
+bool IsOpen(const KIVUnicodeString& path) {
+  return KIVDocumentServices::GetDocumentInSession(path) != nullptr;
+}
+
 }  // namespace
 
 KIVPSLoqBlobData::KIVPSLoqBlobData(const void* bytes, int size, const KIVUnicodeString& type)
@@ -25,9 +30,7 @@ KIVDocument* KIVPSLoqBlobData::BuildDocument(KIVUnicodeString& name, int mode) {
     const KIVUnicodeString path = name + "." + m_type;
     const std::filesystem::path file = KIVToPath(path);
     if (KIVReadFile(file) != m_bytes) {
-      // An open document keeps its file: it would go on showing, and save, what it has.
-      if (KIVDocumentServices::GetDocumentInSession(path)) return nullptr;
-      if (FAILED(KIVWriteFile(file, m_bytes))) return nullptr;
+      if (IsOpen(path) || FAILED(KIVWriteFile(file, m_bytes))) return nullptr;
     }
     return Open(path);
   }
@@ -36,6 +39,7 @@ KIVDocument* KIVPSLoqBlobData::BuildDocument(KIVUnicodeString& name, int mode) {
   name = handed;
   if (handed.SearchSubString(kHandedEnding) > 0) {
     name.ReplaceSubString(kHandedEnding, kPartEnding);
+    if (IsOpen(name)) return nullptr;
     std::error_code error;
     std::filesystem::rename(KIVToPath(handed), KIVToPath(name), error);
     if (error) return nullptr;  // What has the new name already is not what was handed over.

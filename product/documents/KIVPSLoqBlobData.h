@@ -17,9 +17,9 @@ class KIVPSLoqBlobData {
   virtual ~KIVPSLoqBlobData() = default;
 
   /// Opens the document; null on failure. In mode 0 the bytes are its content and are first written
-  /// to the file `name`.`type`; a failed write leaves the former file, and one with another content
-  /// that is open in the session is not replaced. In any other mode they are its path, which `name`
-  /// receives; a file "x-.kivproduct" is first renamed "x-.KIVPart". A type that holds a path
+  /// to the file `name`.`type`; a failed write leaves the former file. In any other mode they are
+  /// its path, which `name` receives; a file "x-.kivproduct" is first renamed "x-.KIVPart". Neither
+  /// replaces the file of an open document by another content: null then. A type that holds a path
   /// separator opens nothing.
   KIVDocument* BuildDocument(KIVUnicodeString& name, int mode);
 

@@ -326,6 +326,10 @@ TEST_F(DataManagement, HandsADocumentOverAsBytesOrAsAPath) {
   EXPECT_TRUE(Build(path, "KIVPart", name, 1));
   EXPECT_EQ(name, folder.File("a-.KIVPart"));
   EXPECT_FALSE(Build(path, "KIVPart", name, 1));  // It has been moved away.
+
+  folder.Write("a-.kivproduct", bytes + "newer");
+  EXPECT_FALSE(Build(path, "KIVPart", name, 1));  // The open one would hide it.
+  EXPECT_EQ(folder.Read("a-.KIVPart"), bytes);
 }
 
 }  // namespace
