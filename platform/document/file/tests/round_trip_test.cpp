@@ -9,8 +9,10 @@
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecServices.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/system/KIVUuid.h"
+#include "platform/testing/SourceDir.h"
 
 namespace file_test {
 namespace {
@@ -39,6 +41,25 @@ TEST(DocumentFile, KeepsEveryKindOfValue) {
     EXPECT_FALSE(instance->IsUpToDate());
     EXPECT_EQ(Everything(opened), saved) << "reading changes nothing";
     EXPECT_FALSE(opened->GetDirty());
+  }));
+}
+
+TEST(DocumentFile, OfAnEarlierBuildOpensAndIsSavedAsItWas) {
+  const std::string earlier =
+      std::string(KIV_SOURCE_DIR) + "/platform/document/file/tests/cases/format-1";
+  const std::string content = KIVReadFile(earlier + ".txt").value();
+  const TemporaryFolder folder;
+  const KIVUnicodeString path = folder.Write("A.KIVProcess", *KIVReadFile(earlier + ".KIVProcess"));
+  const KIVUnicodeString again = folder.File("B.KIVProcess");
+  EXPECT_TRUE(InNewProcess([&] {
+    NewThing(NewDocument(""), "defines the catalog");
+    KIVDocument* const document = Open(path);
+    EXPECT_EQ(Everything(document), content);
+    EXPECT_EQ(KIVDocumentServices::SaveAs(document, again), S_OK);
+  }));
+  EXPECT_TRUE(InNewProcess([&] {
+    NewThing(NewDocument(""), "defines the catalog");
+    EXPECT_EQ(Everything(Open(again)), content);
   }));
 }
 
