@@ -1,6 +1,8 @@
 #include "platform/document/KIVOmbAutoSaveManager.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstring>
@@ -40,9 +42,11 @@ struct AutoSave {
 
   void Discard() {
     if (file < 0) return;
-    close(std::exchange(file, -1));
-    unlink(path.c_str());
+    unlink(path.c_str());  // while it is still locked: the next session makes one of its own
+    GiveUp();
   }
+
+  void GiveUp() { close(std::exchange(file, -1)); }
 
   /// After a failure the log is as it was.
   bool Append(std::string_view bytes) {
@@ -100,18 +104,23 @@ void KIVOmbAutoSaveManager::Start(const KIVUnicodeString& logPath) {
   if (autoSave.file >= 0) return;
   std::error_code error;
   autoSave.path = std::filesystem::absolute(KIVToPath(logPath), error);
+  autoSave.file = open(autoSave.path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (autoSave.file < 0) return;
+  if (flock(autoSave.file, LOCK_EX | LOCK_NB) != 0) return autoSave.GiveUp();  // Another session's.
+  if (struct stat held{}; fstat(autoSave.file, &held) == 0 && held.st_nlink == 0) {
+    autoSave.GiveUp();
+    return Start(logPath);  // That one has just ended, and has deleted its log.
+  }
   const std::string log = KIVReadFile(autoSave.path).value_or("");
   const bool hasHeading = log.starts_with(kHeading);
-  if (!hasHeading && !kHeading.starts_with(log)) return;  // Some other file, not ours to replace.
+  // Some other file is not ours to replace.
+  if (!hasHeading && !kHeading.starts_with(log)) return autoSave.GiveUp();
 
   std::string_view rest = std::string_view(log).substr(hasHeading ? kHeading.size() : log.size());
   const std::vector<std::string_view> archives = TakeArchives(rest);
   autoSave.size = hasHeading ? std::ssize(log) - std::ssize(rest) : 0;
-  autoSave.file = open(autoSave.path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-  if (autoSave.file < 0) return;
   if (ftruncate(autoSave.file, autoSave.size) != 0 || (!hasHeading && !autoSave.Append(kHeading))) {
-    close(std::exchange(autoSave.file, -1));
-    return;
+    return autoSave.GiveUp();
   }
 
   const KIVScopedValue replaying(autoSave.isReplaying, true);

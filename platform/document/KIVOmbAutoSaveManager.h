@@ -16,7 +16,8 @@ class KIVOmbAutoSaveManager {
   /// Null while auto-save is off, which it is until Start.
   static KIVOmbAutoSaveManager* GetAutoSaveManager();
   /// Switches auto-save on. A log that a crash has left at this path is replayed first, up to its
-  /// last whole record. Auto-save stays off when the log cannot be written.
+  /// last whole record. Auto-save stays off when the log cannot be written, or another
+  /// session writes it.
   static void Start(const KIVUnicodeString& logPath);
   static int KIVAutoSaveRunning();
   /// 1 during that replay.

@@ -1,3 +1,7 @@
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include "platform/document/KIVOmbAutoSaveManager.h"
 #include "platform/document/tests/DocumentTest.h"
 #include "platform/feature/KIVSpecModification.h"
@@ -92,6 +96,21 @@ TEST(AutoSave, StaysOffRatherThanReplaceAnotherFile) {
   EXPECT_FALSE(Manager::KIVAutoSaveRunning());
   KIVResetSession();
   EXPECT_EQ(folder.Read("notes"), "somebody's work");
+}
+
+TEST(AutoSave, StaysOffWhileAnotherSessionWritesTheLog) {
+  const TemporaryFolder folder;
+  const KIVUnicodeString log = folder.Write("log", "KIV auto-save log 1\n");
+  const int other = open(log.ConvertToChar(), O_RDWR);
+  ASSERT_EQ(flock(other, LOCK_EX), 0);
+  Manager::Start(log);
+  EXPECT_FALSE(Manager::KIVAutoSaveRunning());
+  KIVResetSession();
+  EXPECT_TRUE(folder.Has("log"));
+  close(other);
+  Manager::Start(log);
+  EXPECT_TRUE(Manager::KIVAutoSaveRunning());
+  KIVResetSession();
 }
 
 }  // namespace
