@@ -32,6 +32,14 @@ std::optional<double> AsNumber(const KIVUnicodeString& text) {
   return number;
 }
 
+/// XML has no place for two of the units that a name can hold.
+KIVUnicodeString Storable(KIVUnicodeString text) {
+  for (const std::u16string_view unit : {u"\xFFFE", u"\xFFFF"}) {
+    text.ReplaceAll(KIVUnicodeString(unit), KIVUnicodeString(std::u16string_view(u"\xFFFD")));
+  }
+  return text;
+}
+
 }  // namespace
 
 KIVCkeWorkbook::KIVCkeWorkbook(const fs::path& file)
@@ -58,9 +66,9 @@ HRESULT KIVCkeWorkbook::Write(int row, int column, const KIVUnicodeString& text)
   const auto y = static_cast<lxw_row_t>(row - 1);
   const auto x = static_cast<lxw_col_t>(column - 1);
   const std::optional<double> number = AsNumber(text);
-  const lxw_error error = number
-                              ? worksheet_write_number(sheet_, y, x, *number, nullptr)
-                              : worksheet_write_string(sheet_, y, x, text.ConvertToChar(), nullptr);
+  const lxw_error error =
+      number ? worksheet_write_number(sheet_, y, x, *number, nullptr)
+             : worksheet_write_string(sheet_, y, x, Storable(text).ConvertToChar(), nullptr);
   if (error != LXW_NO_ERROR) return E_FAIL;
 
   const Cell cell{row, column, KIVTextWidth(text)};

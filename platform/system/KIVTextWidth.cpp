@@ -52,3 +52,15 @@ int KIVTextWidth(const KIVUnicodeString& text) {
 }
 
 int KIVUnitsWithin(const KIVUnicodeString& text, int width) { return Take(text.View(), width); }
+
+KIVUnicodeString KIVOnOneLine(const KIVUnicodeString& text) {
+  const auto isControl = [](char16_t unit) { return unit < ' ' || (unit >= 0x7F && unit < 0xA0); };
+  const std::u16string_view units = text.View();
+  if (std::ranges::none_of(units, isControl)) return text;
+  std::u16string line;
+  for (std::size_t i = 0; i < units.size(); ++i) {
+    if (units.substr(i).starts_with(u"\r\n")) ++i;
+    line += isControl(units[i]) ? u' ' : units[i];
+  }
+  return KIVUnicodeString(line);
+}

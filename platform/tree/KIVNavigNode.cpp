@@ -7,6 +7,7 @@
 #include "platform/system/KIVLog.h"
 #include "platform/system/KIVMetaClass.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVTextWidth.h"
 #include "platform/tree/KIVINavigModify.h"
 #include "platform/tree/KIVINavigateObject.h"
 
@@ -67,7 +68,7 @@ void KIVNavigNode::DrawLook() {
 }
 
 void KIVNavigNode::Describe(std::string& line) const {
-  line += text.ToUtf8();
+  line += KIVOnOneLine(text).ToUtf8();
   if (!look_.icon.IsEmpty() || !look_.masks.empty()) {
     line.append(" [").append(look_.icon.ToUtf8());
     for (const Mask& mask : look_.masks) {

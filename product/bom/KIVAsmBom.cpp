@@ -7,6 +7,7 @@
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVIType.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVTextWidth.h"
 #include "platform/system/KIVTime.h"
 #include "product/bom/PrdBomSettings.h"
 #include "product/bom/PrdBomValues.h"
@@ -153,7 +154,7 @@ KIVListValKIVAsmBomLine KIVAsmBom::GetBomLine() { return m_listedRows; }
 void KIVAsmBom::ConvertFromGenericToMotif() {
   m_listedRows = m_rows;
   m_text.RemoveAll();
-  for (const KIVAsmBomLine& row : m_rows) m_text.Append(PrdOnOneLine(row.ConvertToString()));
+  for (const KIVAsmBomLine& row : m_rows) m_text.Append(KIVOnOneLine(row.ConvertToString()));
 }
 
 HRESULT KIVAsmBom::PrintBom(const KIVUnicodeString& path, KIVBaseUnknown* productFeature) {

@@ -16,7 +16,7 @@
 namespace {
 
 KIVUnicodeString Filled(const KIVUnicodeString& text, int width, const KIVUnicodeString& fill) {
-  return PrdResized(PrdOnOneLine(text), width, fill.ConvertToWChar()[0]);
+  return PrdResized(KIVOnOneLine(text), width, fill.ConvertToWChar()[0]);
 }
 
 KIVUnicodeString Cell(const KIVUnicodeString& text, int width) {
@@ -36,7 +36,7 @@ KIVUnicodeString DataLine(const KIVAsmBomLine& row, const KIVRawCollint& widths)
 void AppendTitle(KIVListValKIVUnicodeString& text, const KIVUnicodeString& title, int width) {
   const PrdBomTexts& t = PrdBomTexts::Get();
   const int room = width - 4;
-  KIVUnicodeString rest = PrdOnOneLine(title);
+  KIVUnicodeString rest = KIVOnOneLine(title);
   int taken = 0;
   do {
     text.Append(t.border + t.blank + Filled(rest, room, t.blank) + t.blank + t.border);
@@ -61,7 +61,7 @@ KIVRawCollint KIVAsmBom::WidthsInText(const KIVListValKIVUnicodeString& columns,
   for (const KIVAsmBomLine& row : m_rows) {
     if (row.GetLineType() == BomRecapHeaderTag) filled = GetPropertiesRecap().Locate(partNumber);
     if (!row.IsData() || !filled) continue;
-    widths[shown] = std::max(widths[shown], KIVTextWidth(PrdOnOneLine(row.GetElement(filled))));
+    widths[shown] = std::max(widths[shown], KIVTextWidth(KIVOnOneLine(row.GetElement(filled))));
   }
   return widths;
 }

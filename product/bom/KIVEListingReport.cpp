@@ -1,6 +1,7 @@
 #include "platform/document/KIVDocLocatorManager.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/system/KIVTextWidth.h"
 #include "platform/system/KIVTime.h"
 #include "product/bom/KIVAsmBom.h"
 #include "product/bom/PrdBomSettings.h"
@@ -63,9 +64,9 @@ class ReportWriter {
  private:
   void WriteProductLines(const KIVIProduct_var& product, bool isAssembly, int depth) {
     m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " +
-                   PrdOnOneLine(product->GetPartNumber()) + "  ");
+                   KIVOnOneLine(product->GetPartNumber()) + "  ");
     for (const KIVUnicodeString& column : m_columns) {
-      const KIVUnicodeString value = PrdOnOneLine(ValueOf(product, isAssembly, column));
+      const KIVUnicodeString value = KIVOnOneLine(ValueOf(product, isAssembly, column));
       if (!value.IsEmpty()) m_lines.Append(Indent(depth + 1) + column + ": " + value);
     }
     m_lines.Append(Indent(depth + 1));

@@ -1,5 +1,6 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/system/KIVTextWidth.h"
 #include "product/documents/KIVPrdExportBase.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -20,7 +21,7 @@ void AppendTree(const KIVIProduct_var& father, int depth, KIVListValKIVUnicodeSt
       lines.Append(bar + "- Part : " + KIVISpecObject_var(child)->GetName());
     } else if (KIVPrdPrivateServices::PrdGiveFirstInstance(child)) {
       const KIVUnicodeString names = child->GetPartNumber() + " (" + PrdInstanceNameOf(child) + ")";
-      lines.Append({bar, bar + "- Product : " + PrdOnOneLine(names)});
+      lines.Append({bar, bar + "- Product : " + KIVOnOneLine(names)});
       AppendTree(child, depth + 1, lines);
     }
   }

@@ -19,10 +19,3 @@ KIVUnicodeString PrdResized(KIVUnicodeString text, int width, KIVWChar fill) {
   text.ReSize(units + std::max(width - KIVTextWidth(text), 0), fill);
   return text;
 }
-
-KIVUnicodeString PrdOnOneLine(KIVUnicodeString text) {
-  const std::u16string_view characters(text.ConvertToWChar(), text.GetLengthInChar());
-  if (characters.find_first_of(u"\r\n\t") == characters.npos) return text;
-  for (const char* gap : {"\r\n", "\n", "\r", "\t"}) text.ReplaceAll(gap, " ");
-  return text;
-}

@@ -11,6 +11,3 @@ KIVUnicodeString PrdDecimal(long long number);
 
 /// The text cut to that width in a line of fixed letters, or filled up to it.
 KIVUnicodeString PrdResized(KIVUnicodeString text, int width, KIVWChar fill = ' ');
-
-/// With a blank for each line break and tab, as a line of a table or list needs it.
-KIVUnicodeString PrdOnOneLine(KIVUnicodeString text);

@@ -40,6 +40,8 @@ TEST_F(Sheet, WritesAWorkbookInWhichEveryTextSurvives) {
     EXPECT_EQ(sheet->SetCell(++row, 2, text, kNo, kNo), S_OK);
     expected += "B" + std::to_string(row) + ' ' + kind + ' ' + text + '\n';
   }
+  EXPECT_EQ(sheet->SetCell(++row, 2, "no letters: \uFFFE\uFFFF", kNo, kNo), S_OK);
+  expected += "B" + std::to_string(row) + " s no letters: \uFFFD\uFFFD\n";
   ASSERT_EQ(sheet->SetCell(row + 1, 1, "", kNo, kYes), S_OK);
   LifeCycleObject_var(sheet)->remove(0);
   EXPECT_TRUE(site->IsNull());

@@ -175,6 +175,12 @@ TEST_F(Tree, ShowsOneLevelAtFirstAndMoreAsItIsExpanded) {
   EXPECT_EQ(box.FindNode({"pantry", "top"}).GetSize(), 0);
 }
 
+TEST_F(Tree, ANodeTakesOneLineAndCommandsNoTerminal) {
+  ASSERT_EQ(honey->SetName("a\r\nb\x1B[2Jc\u009Bd"), S_OK);
+  ASSERT_EQ(box.Expand(box.FindNode({"pantry", "top"})), S_OK);
+  EXPECT_THAT(Shown(), HasSubstr("    . a b [2Jc d [I_Jar]\n"));
+}
+
 TEST_F(Tree, WithoutADepthLimitEndsAtACircle) {
   Put(pantry, top);
   box.GetController()->SetDepth(-1);
