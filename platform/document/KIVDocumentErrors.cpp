@@ -63,6 +63,10 @@ void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& 
   List(warning);
 }
 
+void ReportTooDeep(const KIVUnicodeString& path) {
+  if (IsFirstReport(path)) List(MakeError(kTooDeep, path));
+}
+
 void ReportNotOpened(const KIVUnicodeString& path, HRESULT result) {
   const KIVError_var error = KIVError::KIVGetLastError(result);
   if (IsFirstReport(path)) List(error);

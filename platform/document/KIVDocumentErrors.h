@@ -19,6 +19,7 @@ inline constexpr const char* kDamaged = "ERR_2005";
 inline constexpr const char* kOtherFile = "ERR_2006";
 inline constexpr const char* kUnwritable = "ERR_2007";
 inline constexpr const char* kElsewhere = "ERR_2008";
+inline constexpr const char* kTooDeep = "ERR_2010";
 
 /// Makes this the last error; E_FAIL.
 HRESULT Fail(const char* key, const KIVUnicodeString& path);
@@ -30,6 +31,8 @@ HRESULT Listed(HRESULT result);
 void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places = {});
 /// Warns that a link uses the document at `used`, because it is missing where the link expects it.
 void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& used);
+/// Lists that a link was not followed, because too many documents use each other in a row.
+void ReportTooDeep(const KIVUnicodeString& path);
 /// Takes the last error of a failed open and lists it, under the same rule.
 void ReportNotOpened(const KIVUnicodeString& path, HRESULT result);
 void ForgetReports(const KIVUnicodeString& path);

@@ -12,8 +12,7 @@ KIV_DECLARE(KIVIDocId)
 ///
 /// A document stays in session by its own New or Open, a lock, an editor, unsaved changes, or an
 /// open document that points at it. One that was opened by following a link leaves with the last
-/// document that points at it, unless one of these holds it then. An Open that finds it in session
-/// (S_FALSE) leaves that so: take a KIVDocumentLock.
+/// document that points at it, unless one of these holds it then.
 ///
 /// Sources: KIVDocumentOpen.cpp, KIVDocumentSave.cpp, KIVDocumentClose.cpp.
 class KIVDocumentServices {
@@ -25,8 +24,8 @@ class KIVDocumentServices {
   /// A new, unnamed document with the content and the identifiers of a template file.
   static HRESULT NewFrom(const KIVUnicodeString& path, KIVDocument*& document);
 
-  /// S_OK: opened by this call. S_FALSE: it was open already. A failure gives no document and
-  /// leaves the reason as the last error. Without a type the file's suffix tells it.
+  /// S_OK: opened by this call. S_FALSE: it was open already, and leaves when it would have: see
+  /// KIVDocumentLock. A failure leaves the reason as last error. No type: the suffix tells it.
   static HRESULT Open(const KIVUnicodeString& path, KIVDocument*& document, const char* type = "",
                       int readOnly = 0);
   static HRESULT Open(KIVIDocId* id, KIVDocument*& document);

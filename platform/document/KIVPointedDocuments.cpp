@@ -6,6 +6,7 @@
 #include "platform/document/KIVReadAheadScope.h"
 #include "platform/document/file/KIVFilesAhead.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVThread.h"
 
 namespace {
 
@@ -147,6 +148,11 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
   if (flavor == DONT_BIND || flavor == DONT_SOLVE) return nullptr;
   if (m_target) return m_target;
   if (m_holder.IsLeaving() || !MayLoad(flavor)) return nullptr;
+  if (KIVIsStackShort()) {  // Each document opens the next inside its own open.
+    kiv_document::ReportTooDeep(m_name.path);
+    m_isGivenUp = true;
+    return nullptr;
+  }
 
   m_holder.pointed.ReadAheadAfter(*this, flavor);
   const KIVDocument_var holder(&m_holder.document);  // The open may close it; this entry must last.

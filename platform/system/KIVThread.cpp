@@ -11,3 +11,20 @@ std::thread KIVMakeThread(std::function<void()> work) {
   const std::unique_ptr<const sigset_t, decltype(restore)> atEnd(&before, restore);
   return std::thread(std::move(work));
 }
+
+bool KIVIsStackShort() {
+  struct Stack {
+    void* lowest = nullptr;
+    std::size_t size = 0;
+  };
+  thread_local const Stack stack = [] {
+    Stack own;
+    pthread_attr_t attributes;
+    if (pthread_getattr_np(pthread_self(), &attributes) != 0) return own;
+    pthread_attr_getstack(&attributes, &own.lowest, &own.size);
+    pthread_attr_destroy(&attributes);
+    return own;
+  }();
+  const auto* const here = static_cast<const char*>(__builtin_frame_address(0));
+  return here < static_cast<const char*>(stack.lowest) + stack.size / 4;
+}

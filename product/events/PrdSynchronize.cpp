@@ -19,6 +19,7 @@
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVError.h"
+#include "platform/system/KIVThread.h"
 #include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -121,7 +122,7 @@ class Walk {
 
   void Visit(const KIVIProduct_var& product, bool force) {
     if (!product) return;
-    if (m_underWay.Locate(product)) return ReportRing(product);
+    if (m_underWay.Locate(product) || KIVIsStackShort()) return ReportRing(product);
 
     const KIVIProduct_var reference = product->GetReferenceProduct();
     if (!reference) {

@@ -41,8 +41,8 @@ void PrdSynchroProductAndInstances(const KIVIProduct_var& product, KIVISpecObjec
                                    unsigned char allChildren, unsigned char force);
 
 /// One product. `visited` holds the products under way: to meet one again is a ring, which puts
-/// "ProductERR_907" among the session's load errors. The instances that were synchronized are
-/// appended to `synchronised`.
+/// "ProductERR_907" among the session's load errors. So does a structure too deep for the stack.
+/// The instances that were synchronized are appended to `synchronised`.
 void PrdSynchroProduct(const KIVIProduct_var& product, KIVListValKIVBaseUnknown_var& visited,
                        KIVListValKIVBaseUnknown_var& synchronised, unsigned char force);
 

@@ -1,10 +1,13 @@
 // Structures that test the walks: a chain that is very long, and one that has no end.
 
 #include <gmock/gmock.h>
+#include <pthread.h>
 
 #include <cstdlib>
+#include <functional>
 
 #include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/testing/NewProcess.h"
 #include "product/KIVProductStructure.h"
 #include "product/model/PrdLists.h"
 #include "product/testing/TestAssembly.h"
@@ -94,6 +97,42 @@ TEST_F(Chain, OfDocumentsIsSavedOpenedListedExportedAndEditedAtItsEnd) {
   EXPECT_THAT(PlaceOf(FindBelow(last, "Nut.1")), ElementsAre(x, y, 7));
   top.Undo();
   EXPECT_THAT(ChildNamesOf(last), ElementsAre("Bolt.1"));
+}
+
+/// A program of its own whose only thread has little room.
+bool InNewProcessWithStack(std::size_t size, std::function<void()> work) {
+  return InNewProcess([&] {
+    pthread_attr_t attributes;
+    pthread_t thread;
+    ASSERT_EQ(pthread_attr_init(&attributes), 0);
+    ASSERT_EQ(pthread_attr_setstacksize(&attributes, size), 0);
+    const auto run = [](void* call) -> void* {
+      (*static_cast<std::function<void()>*>(call))();
+      return nullptr;
+    };
+    ASSERT_EQ(pthread_create(&thread, &attributes, run, &work), 0);
+    pthread_join(thread, nullptr);
+  });
+}
+
+TEST_F(Chain, TooDeepForTheStackIsOpenedAndReported) {
+  const TestAssembly deep("Deep");
+  application.Do([&] {
+    KIVIProduct_var father = deep.Root();
+    for (int level = 0; level < 4000; ++level) {
+      father = father->AddProduct(("L" + std::to_string(level)).c_str(), deep.Container())
+                   ->GetReferenceProduct();
+    }
+  });
+  deep.Save(folder);
+  const KIVUnicodeString path = deep.Path();
+  CloseAllDocuments();
+  EXPECT_TRUE(InNewProcessWithStack(2 << 20, [&] {
+    TestAssembly::Open(path);
+    const KIVISaveLoadError_var errors(KIVSession::GetPtrSession());
+    ASSERT_GE(errors->GetCount(), 1);
+    EXPECT_EQ(std::string(errors->GetError(1)->GetMsgId()), "ProductERR_907");
+  }));
 }
 
 /// The line holds the pump and the pump the line, each with a bolt: an older file of the line has
