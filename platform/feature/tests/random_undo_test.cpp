@@ -59,7 +59,7 @@ class Workshop {
       case 7:
         return ChangeReference(node, home);
       case 8:
-        return BecomeCopy(node, home);
+        return BecomeCopy(home);
       case 9:
         return ChangeWholeValue(node, home);
       default:
@@ -377,20 +377,43 @@ class Workshop {
     }
   }
 
-  /// Something with a name of its own goes on as what the node shows of its reference.
-  void BecomeCopy(const Node& node, int home) {
-    const Node reference = PickReference(home, node);
-    const int ports = reference ? reference.Size("ports") : 0;
-    if (ports == 0) return;
-    const Node port = reference.At("ports", 1 + Below(ports));
-    const bool isLikePort = node->GetType() == port->GetType() && !KIVSpecCopies::IsCopy(node);
-    if (isLikePort && Below(2)) {
-      (void)node->SetSequenceReference(KIVILinkableObject_var(port.Get())->GetName_B(0));
-    } else if (isLikePort && node->GetFather()) {
-      (void)KIVSpecObjServices::PlugInstanceToReference(node, port);
-    } else if (node.Key("ports")) {
-      const Node made = port->Instanciate(NewName(), node->GetFeatContainer());
-      if (made && FAILED(node.Put("ports", made, Below(3)))) made->remove(0);
+  /// A port with a name of its own becomes what an instance shows of its reference. It must be
+  /// older than the step, whose undo would remove it.
+  void BecomeCopy(int home) {
+    const std::vector<Node> members = MembersOf(documents[home]);
+    std::vector<Node> instances;
+    for (const Node& member : members) {
+      const Node reference = member->GetReference();
+      if (reference && reference.Key("ports") && reference.Size("ports") > 0) {
+        instances.push_back(member);
+      }
+    }
+    if (instances.empty()) return;
+    const Node node = instances[Below(int(instances.size()))];
+    const Node reference = node->GetReference();
+    const Node port = reference.At("ports", 1 + Below(reference.Size("ports")));
+
+    std::vector<Node> named;
+    for (const Node& member : members) {
+      const bool isAtHand = !member->GetFather() || member->GetFather() == node.Get();
+      if (isAtHand && member->GetType() == port->GetType() && !KIVSpecCopies::IsCopy(member)) {
+        named.push_back(member);
+      }
+    }
+    if (named.empty() || Below(3) == 0) {
+      const Node made =
+          (Below(2) ? port : StartUp("Port"))->Instanciate(NewName(), node->GetFeatContainer());
+      if (made && Below(2)) (void)node.Put("ports", made);
+      return;
+    }
+    const Node chosen = named[Below(int(named.size()))];
+    switch (Below(3)) {
+      case 0:
+        return (void)chosen->SetSequenceReference(KIVILinkableObject_var(port.Get())->GetName_B(0));
+      case 1:
+        return (void)KIVSpecObjServices::PlugInstanceToReference(chosen, port);
+      default:
+        (void)node.Put("ports", chosen, Below(3));
     }
   }
 
