@@ -12,4 +12,10 @@ class KIVEPrdProvidersCalls : public virtual KIVBaseUnknown {
   virtual void DeclareAllProvidersToPointingDocument(KIVDocument* pointing) = 0;
 
   virtual void RemoveAllProviders() = 0;
+
+  /// Registers a provider of a document that this one uses. Its own of that class wins.
+  virtual void AddProviderFromBelow(const IID& iid, KIVBaseUnknown* provider) = 0;
+
+  /// Forgets it, unless another document that this one uses has it too.
+  virtual void RemoveProviderFromBelow(const IID& iid, KIVBaseUnknown* provider) = 0;
 };

@@ -14,6 +14,7 @@ namespace {
 
 struct Provider {
   KIVBaseUnknown_var object;  ///< As it was registered, which need not be the component.
+  bool isFromBelow = false;   ///< It belongs to a document that this one uses.
   int place = 0;              ///< In the user's order of the tree; 0 when it has none.
 };
 
@@ -32,38 +33,30 @@ bool AreOfOneClass(const KIVBaseUnknown* a, const KIVBaseUnknown* b) {
 }  // namespace
 
 /// The providers of a document. What is registered here is also registered in the documents that
-/// use this one, so that an assembly knows the providers of all its components.
+/// use this one, so that an assembly knows the providers of all its components. Of each class it
+/// asks one: its own, if it has one.
 class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCalls {
   KIV_CLASS(KIVEPrdProviders)
 
  public:
   HRESULT AddProvider(const IID& iid, KIVBaseUnknown* object) override {
     if (!object) return E_FAIL;
-    if (m_isPassingOn) return S_OK;  // documents may point at each other
-    std::vector<Provider>& providers = *GetList(iid, true);
-    if (IsADuplicate(providers, object)) return S_OK;
-
-    object->AddRef();
-    Provider provider{KIVBaseUnknown_var::Adopt(object)};
-    auto position = providers.end();
-    if (IsOrderedByUser(iid)) {
-      FollowOrder(providers);
-      provider.place = PlaceOf(provider);
-      position = std::ranges::lower_bound(providers, provider.place, {}, &Provider::place);
-    }
-    providers.insert(position, std::move(provider));
-
-    const KIVScopedValue passingOn(m_isPassingOn, true);
-    DeclareProvidersToPointingDocuments(iid, object, KIVDocument_var(GetImpl()));
+    Add(iid, object, /*isFromBelow=*/false);
     return S_OK;
+  }
+
+  void AddProviderFromBelow(const IID& iid, KIVBaseUnknown* object) override {
+    Add(iid, object, /*isFromBelow=*/true);
   }
 
   HRESULT RemoveProvider(const IID& iid, KIVBaseUnknown* object) override {
     if (!object) return E_FAIL;
-    if (std::vector<Provider>* const providers = GetList(iid, false)) {
-      std::erase_if(*providers, [&](const Provider& each) { return each.object->IsEqual(object); });
-    }
+    Remove(iid, object, /*onlyFromBelow=*/false);
     return S_OK;
+  }
+
+  void RemoveProviderFromBelow(const IID& iid, KIVBaseUnknown* object) override {
+    Remove(iid, object, /*onlyFromBelow=*/true);
   }
 
   HRESULT ListProviders(const IID& iid, KIVListPtrKIVBaseUnknown*& list) override {
@@ -111,9 +104,51 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
     return create ? &m_entries.emplace_back(Entry{iid, {}}).providers : nullptr;
   }
 
-  static bool IsADuplicate(const std::vector<Provider>& providers, const KIVBaseUnknown* object) {
-    return std::ranges::any_of(
+  void Add(const IID& iid, KIVBaseUnknown* object, bool isFromBelow) {
+    if (m_isPassingOn) return;  // documents may point at each other
+    std::vector<Provider>& providers = *GetList(iid, true);
+    const auto alike = std::ranges::find_if(
         providers, [&](const Provider& each) { return AreOfOneClass(each.object, object); });
+    if (alike != providers.end() && (isFromBelow || !alike->isFromBelow)) return;
+
+    object->AddRef();
+    Provider provider{KIVBaseUnknown_var::Adopt(object), isFromBelow};
+    if (alike != providers.end()) {
+      provider.place = alike->place;
+      *alike = std::move(provider);
+    } else {
+      auto position = providers.end();
+      if (IsOrderedByUser(iid)) {
+        FollowOrder(providers);
+        provider.place = PlaceOf(provider);
+        position = std::ranges::lower_bound(providers, provider.place, {}, &Provider::place);
+      }
+      providers.insert(position, std::move(provider));
+    }
+    const KIVScopedValue passingOn(m_isPassingOn, true);
+    DeclareProvidersToPointingDocuments(iid, object, KIVDocument_var(GetImpl()));
+  }
+
+  void Remove(const IID& iid, KIVBaseUnknown* object, bool onlyFromBelow) {
+    std::vector<Provider>* const providers = GetList(iid, false);
+    if (m_isPassingOn || !providers) return;
+    const KIVBaseUnknown_var removed(object);  // the registry may have been the last to hold it
+    const auto isMeant = [&](const Provider& each) {
+      return each.object->IsEqual(object) && (each.isFromBelow || !onlyFromBelow);
+    };
+    if (std::erase_if(*providers, isMeant) == 0) return;
+
+    KIVDocument* const document = KIVDocument_var(GetImpl());
+    if (onlyFromBelow) {  // another document may have it too, or one of its class that stood back
+      KIVListPtrKIVBaseUnknown below, *list = &below;
+      (void)AddPointedProviders(iid, document, &list);
+      for (KIVBaseUnknown* const each : below) Add(iid, each, /*isFromBelow=*/true);
+    }
+    const KIVScopedValue passingOn(m_isPassingOn, true);
+    for (KIVDocument* const pointing : document->IsPointedBy(1)) {
+      const KIVEPrdProvidersCalls_var registry = pointing;
+      if (registry) registry->RemoveProviderFromBelow(iid, object);
+    }
   }
 
   /// Sorts once after each change of the user's order, by moving the latest to the back.
@@ -147,7 +182,9 @@ void DeclareProvidersToPointingDocuments(const GUID& iid, KIVBaseUnknown* provid
 void DeclareProvidersToPointingDocument(const GUID& iid, KIVBaseUnknown* provider, KIVDocument*,
                                         KIVDocument* pointing) {
   if (!pointing || pointing->IsAKindOf("KIVPart") || pointing->IsAKindOf("Catalog")) return;
-  if (const KIVIProviders_var registry = pointing) (void)registry->AddProvider(iid, provider);
+  if (const KIVEPrdProvidersCalls_var registry = pointing) {
+    registry->AddProviderFromBelow(iid, provider);
+  }
 }
 
 HRESULT AddPointedProviders(const GUID& iid, KIVDocument* document,

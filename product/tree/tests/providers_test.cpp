@@ -10,6 +10,7 @@
 #include "product/model/KIVPrdProviderFunctorBase.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVProvidersServices.h"
+#include "product/model/PrdLists.h"
 #include "product/testing/TestAssembly.h"
 #include "product/tree/PrdProviders.h"
 
@@ -55,14 +56,14 @@ TEST(Providers, ReachEveryAssemblyAboveOneOfEachClass) {
   line.Add(line.Root(), pump);
   pump.Add(pump.Root(), bolt);
   Register(pump, "B");
-  EXPECT_EQ(Register(pump, "A")->GetReferenceCount(), 1u);
+  EXPECT_EQ(Register(pump, "B")->GetReferenceCount(), 1u);
   EXPECT_THAT(Listed(line), ElementsAre("A", "B"));
   EXPECT_THAT(Listed(bolt), ElementsAre("A"));
   EXPECT_THAT(Listed(line, IID_KIVITechnoObjProvider), IsEmpty());
 
   Must(KIVIProviders_var(pump.Document())->RemoveProvider(IID_KIVICtxMenuProvider, first));
   EXPECT_THAT(Listed(pump), ElementsAre("B"));
-  EXPECT_THAT(Listed(line), ElementsAre("A", "B"));
+  EXPECT_THAT(Listed(line), ElementsAre("B"));
 
   line.Add(line.Root(), bolt);
   Register(bolt, "B");
@@ -72,6 +73,29 @@ TEST(Providers, ReachEveryAssemblyAboveOneOfEachClass) {
 
   CloseAllDocuments();
   EXPECT_EQ(first->GetReferenceCount(), 1u);
+}
+
+TEST(Providers, OfADocumentItselfStandBeforeThoseOfItsComponents) {
+  const TestAssembly line("Line"), pump("Pump"), fan("Fan");
+  line.Add(line.Root(), pump);
+  line.Add(line.Root(), fan);
+  const auto asked = [&] {
+    KIVListPtrKIVBaseUnknown* providers = nullptr;
+    (void)KIVIProviders_var(line.Document())->ListProviders(IID_KIVICtxMenuProvider, providers);
+    const KIVListPtrKIVBaseUnknown all = TakeList(providers);
+    return all.IsEmpty() ? nullptr : all[1];
+  };
+  const auto takeBack = [](const TestDocument& document, const KIVBaseUnknown_var& provider) {
+    Must(KIVIProviders_var(document.Document())->RemoveProvider(IID_KIVICtxMenuProvider, provider));
+  };
+  const KIVBaseUnknown_var ofPump = Register(pump, "A"), ofFan = Register(fan, "A");
+  EXPECT_EQ(asked(), ofPump.Get());
+  takeBack(pump, ofPump);
+  EXPECT_EQ(asked(), ofFan.Get());
+  const KIVBaseUnknown_var own = Register(line, "A");
+  EXPECT_EQ(asked(), own.Get());
+  takeBack(fan, ofFan);
+  EXPECT_EQ(asked(), own.Get());
 }
 
 TEST(Providers, AreAllVisitedWhateverOneAnswers) {
