@@ -109,15 +109,6 @@ bool LiesAtAnotherLevel(const KIVIProduct_var& end, const KIVIProduct_var& top,
          (level > way.Size() || KIVPrdPrivateServices::PrdGiveFirstInstance(way[level]) != renamed);
 }
 
-/// Empty when the path has no instance name at that level.
-KIVUnicodeString WithInstanceName(KIVUnicodeString path, int level, KIVUnicodeString name) {
-  KIVUnicodeString changed;
-  if (level >= 1 && level <= std::ranges::count(path.View(), u'!')) {
-    FromOldPathToNewPath(path, name, changed, level, /*keepFirst=*/0);
-  }
-  return changed;
-}
-
 /// A product whose reference is not loaded cannot tell what it publishes.
 bool KnowsItsPublications(const KIVIProduct_var& publisher) {
   const KIVNoLoadScope noLoad;
@@ -174,8 +165,6 @@ KIVIConnector_var KIVConnectionExt::FollowPath(const PrdConnectorFamily& family,
       return nullptr;
     }
     AddEntryInCnctorFamilyPathToPubCache(family, position, target);
-    Register(target);
-  } else if (m_inverseLinkToRebuild && !m_isBroken) {
     Register(target);
   }
 
@@ -342,7 +331,7 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = 1; position <= family.PathCount(); ++position) {
       const KIVUnicodeString from = family.PathAt(position);
-      const KIVUnicodeString to = WithInstanceName(from, level, newName);
+      const KIVUnicodeString to = PrdWithInstanceName(from, level, newName);
       if (to.IsEmpty() || to == from) continue;
 
       // The old name is gone by now. Where the cache does not tell, as after an undo, a path is

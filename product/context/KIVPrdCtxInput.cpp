@@ -334,9 +334,9 @@ void KIVPrdCtxInput::ChangePath(const KIVBaseUnknown_var& product, int level) {
   if (const KIVIProduct_var renamed = product) std::ignore = renamed->GetPrdInstanceName(name);
   const Form form = StoredForm();
   if (form == Form::Published) {
-    KIVUnicodeString path = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName), changed;
-    if (!name.IsEmpty() && level >= 1 && level <= PrdCountInstanceNames(path)) {
-      FromOldPathToNewPath(path, name, changed, level, /*keepFirst=*/0);
+    const KIVUnicodeString changed =
+        PrdWithInstanceName(Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName), level, name);
+    if (!changed.IsEmpty()) {
       std::ignore = Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, changed);
     }
   } else if (form == Form::Virtual) {

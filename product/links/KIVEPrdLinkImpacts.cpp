@@ -34,16 +34,6 @@
 
 namespace {
 
-/// Whether the step at that position, counted from 0, names an instance.
-bool IsInstanceStep(std::u16string_view path, int position) {
-  for (; position > 0; --position) {
-    const std::size_t end = path.find(u'!');
-    if (end == path.npos || path.starts_with(u"VirtualCtor:")) return false;
-    path.remove_prefix(end + 1);
-  }
-  return path.starts_with(u"Components:");
-}
-
 /// Where links have been resolved, so that an unload need not search the whole session for them.
 struct ContainersWithLinks : std::unordered_set<KIVIContainer_var> {};
 
@@ -145,16 +135,13 @@ void KIVEPrdLink::WarnOrDelete(KIVBaseUnknown*) {
 }
 
 void KIVEPrdLink::ChangePath(const KIVBaseUnknown_var& product, int level) {
-  KIVUnicodeString path = StoredPath();
+  const KIVUnicodeString path = StoredPath();
   if (path.IsEmpty()) return;
   const KIVIProduct_var instance(product);
-  KIVUnicodeString name, newPath = path;
-  const int position = level + path.View().starts_with(u"TimeStamp:");
-  if (instance && SUCCEEDED(instance->GetPrdInstanceName(name)) && !name.IsEmpty() &&
-      IsInstanceStep(path.View(), position)) {
-    FromOldPathToNewPath(path, name, newPath, position, 1);
-  }
-  RewritePath(newPath);
+  KIVUnicodeString name;
+  if (instance) (void)instance->GetPrdInstanceName(name);
+  const KIVUnicodeString changed = PrdWithInstanceStep(path, level, name);
+  RewritePath(changed.IsEmpty() ? path : changed);
 }
 
 void KIVEPrdLink::ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var&,

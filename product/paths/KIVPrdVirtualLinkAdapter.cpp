@@ -45,21 +45,11 @@ int StartOfPrivatePart(const KIVUnicodeString& path) {
   return path.SearchSubString("VirtualCtor:");
 }
 
-/// These two answer the empty text when the change would not leave a path.
+/// Empty when the change would not leave a path.
 KIVUnicodeString WithFirstName(const KIVUnicodeString& path, const KIVUnicodeString& name) {
   const FirstStep first(path);
   if (name.IsEmpty() || first.protocol.IsEmpty()) return {};
   return first.protocol + ":" + name + "!" + first.rest;
-}
-
-KIVUnicodeString WithInstanceName(KIVUnicodeString path, KIVUnicodeString name, int position) {
-  const PrdInstanceSteps instances(path);
-  const int index = position - (instances.before - 2);  // behind "TimeStamp" and "CtorToProd"
-  KIVUnicodeString changed;
-  if (!name.IsEmpty() && index >= 1 && index <= instances.count) {
-    FromOldPathToNewPath(path, name, changed, position + 1, /*keepFirst=*/1);
-  }
-  return changed;
 }
 
 HRESULT GetRelay(const KIVITechnoLinkableCtorToProd_var& link, KIVIProduct_var& relay) {
@@ -175,7 +165,9 @@ HRESULT KIVPrdVirtualLinkAdapter::ReplaceConnectorSubPath(const KIVUnicodeString
   if (firstName) {
     changed = WithFirstName(path, newText);
   } else if (position != 0) {
-    changed = WithInstanceName(path, newText, position);
+    // Counted behind "TimeStamp" and "CtorToProd".
+    const int level = position + 2 - PrdInstanceSteps(path).before;
+    changed = PrdWithInstanceStep(path, level, newText);
   } else {
     changed.ReplaceSubString(oldText, newText);
   }

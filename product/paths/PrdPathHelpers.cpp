@@ -22,6 +22,15 @@ PrdInstanceSteps::PrdInstanceSteps(const KIVUnicodeString& path) {
   }
 }
 
+KIVUnicodeString PrdWithInstanceStep(KIVUnicodeString path, int level, KIVUnicodeString name) {
+  const PrdInstanceSteps instances(path);
+  KIVUnicodeString changed;
+  if (!name.IsEmpty() && level >= 1 && level <= instances.count) {
+    FromOldPathToNewPath(path, name, changed, instances.before + level - 1, /*keepFirst=*/1);
+  }
+  return changed;
+}
+
 PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps& steps) {
   for (const KIVIProduct_var start : steps) {
     if (start) return PrdPathReach::Of(start, PrdInstanceSteps(path).names + "target");

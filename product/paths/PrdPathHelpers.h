@@ -20,6 +20,10 @@ struct PrdInstanceSteps {
   KIVUnicodeString names;  ///< Each with a "!" behind it.
 };
 
+/// The path with another name for its n-th instance, counted from 1. Empty when it has none there,
+/// and for an empty name.
+KIVUnicodeString PrdWithInstanceStep(KIVUnicodeString path, int level, KIVUnicodeString name);
+
 /// How far a path would lead if all components were active. Who keeps it must hear of renames on
 /// all of that way. The steps are those that it has got to; it starts at the first product.
 PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps& steps);

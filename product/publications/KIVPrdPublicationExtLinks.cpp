@@ -168,12 +168,10 @@ void KIVPrdPublicationExt::WarnOrDelete(KIVBaseUnknown*) {
 
 void KIVPrdPublicationExt::ChangePath(const KIVBaseUnknown_var& product, int level) {
   const KIVIProduct_var component(product);
-  KIVUnicodeString path = PathOf(this), instanceName, newPath;
-  if (!component || FAILED(component->GetPrdInstanceName(instanceName)) || instanceName.IsEmpty() ||
-      level < 1 || level > PrdCountInstanceNames(path)) {
-    return;
-  }
-  FromOldPathToNewPath(path, instanceName, newPath, level, 0);
+  KIVUnicodeString name;
+  if (!component || FAILED(component->GetPrdInstanceName(name))) return;
+  const KIVUnicodeString newPath = PrdWithInstanceName(PathOf(this), level, name);
+  if (newPath.IsEmpty()) return;
   if (const KIVISpecObject_var written = RespellPath(this, newPath)) {
     written->Update();
     PrdLogChange(written, this, PdmPosition);

@@ -281,6 +281,14 @@ void FromOldPathToNewPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
   if (!keepFirst) newPath.Erase(newPath.GetLengthInChar() - 1, 1);
 }
 
+KIVUnicodeString PrdWithInstanceName(KIVUnicodeString path, int level, KIVUnicodeString name) {
+  KIVUnicodeString changed;
+  if (!name.IsEmpty() && level >= 1 && level <= PrdCountInstanceNames(path)) {
+    FromOldPathToNewPath(path, name, changed, level, /*keepFirst=*/0);
+  }
+  return changed;
+}
+
 void FromOldPathToNewPathProduct(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                                  KIVUnicodeString& newPath, int position) {
   if (oldPath.IsEmpty()) return;

@@ -52,6 +52,10 @@ void ChangePubNameInOldPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName
 void FromOldPathToNewPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                           KIVUnicodeString& newPath, int position, int keepFirst);
 
+/// The path to a publication with another name for its n-th instance, counted from 1. Empty when it
+/// has none there, and for an empty name.
+KIVUnicodeString PrdWithInstanceName(KIVUnicodeString path, int level, KIVUnicodeString name);
+
 /// The same for a path that ends at a product.
 void FromOldPathToNewPathProduct(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                                  KIVUnicodeString& newPath, int position);
