@@ -9,13 +9,13 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVIPointedSymbols.h"
 #include "platform/document/KIVSession.h"
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/clipboard/KIVPrdDocumentStateSaver.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdErrors.h"
@@ -26,7 +26,6 @@ namespace {
 
 struct Counters {
   int automaticNames = 0;
-  int duplications = 0;
 };
 
 KIVUnicodeString Decimal(int number) { return std::to_string(number); }
@@ -71,6 +70,22 @@ class FilePersistency {
   int m_before = 0;
 };
 
+/// For its scope, the document belongs to the files.
+class FileEnvironment {
+ public:
+  explicit FileEnvironment(KIVDocument* document)
+      : m_document(document), m_before(document->GetDocEnvironment()) {
+    m_document->SetDocEnvironment(KIVDocEnvManager::GetEnvironment("File"));
+  }
+  ~FileEnvironment() { m_document->SetDocEnvironment(m_before); }
+  FileEnvironment(const FileEnvironment&) = delete;
+  FileEnvironment& operator=(const FileEnvironment&) = delete;
+
+ private:
+  KIVDocument* const m_document;
+  const KIVIDocEnvironment_var m_before;
+};
+
 /// What the names of one duplication are made from.
 struct KIVPrdTemporaryDocumentName {
   KIVUnicodeString partNumber;
@@ -99,12 +114,6 @@ KIVPrdTemporaryDocumentName BuildTemporaryDocumentName(const KIVDocument* docume
   }
   if (name.fileName.IsEmpty()) name.fileName = name.stem + name.suffix;
   return name;
-}
-
-KIVUnicodeString GetTemporaryDocumentPath(const PrivateFolder& folder,
-                                          const KIVPrdTemporaryDocumentName& name) {
-  const int number = ++KIVSessionState<Counters>().duplications;
-  return KIVMakePath(folder.Path(), name.stem + Decimal(number) + name.suffix);
 }
 
 KIVUnicodeString InUpperCase(KIVUnicodeString text) {
@@ -144,8 +153,7 @@ void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
 
 HRESULT WriteAsFile(KIVDocument* document, const KIVUnicodeString& path) {
   const FilePersistency persistency(document);
-  const KIVPrdDocumentStateSaver state(document);
-  document->SetDocEnvironment(KIVDocEnvManager::GetEnvironment("File"));
+  const FileEnvironment environment(document);
   return KIVDocumentServices::SaveCopy(document, path);
 }
 
@@ -159,7 +167,7 @@ HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
   if (!original || !folder.Exists()) return PrdFailure();
 
   const KIVPrdTemporaryDocumentName name = BuildTemporaryDocumentName(original, reference);
-  const KIVUnicodeString path = GetTemporaryDocumentPath(folder, name);
+  const KIVUnicodeString path = KIVMakePath(folder.Path(), name.stem + name.suffix);
   if (const HRESULT written = WriteAsFile(original, path); FAILED(written)) return written;
 
   KIVUnicodeString fileName, partNumber;

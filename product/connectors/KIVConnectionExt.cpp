@@ -244,7 +244,6 @@ KIVListValKIVBaseUnknown_var* KIVConnectionExt::ListConnectors(KIVListValKIVUnic
       Extract(family, connectors);
     }
   }
-  if (!names && !m_isBroken) m_inverseLinkToRebuild = false;
   m_isBroken = !connectors || connectors->size() != families.size();
   return connectors;
 }

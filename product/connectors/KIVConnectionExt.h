@@ -136,7 +136,6 @@ class KIVConnectionExt final : public KIVIConnection,
 
   std::vector<CacheEntry> m_cache;
   PrdPathBreaks m_breaks;
-  bool m_inverseLinkToRebuild = false;
   bool m_isBroken = false;
   bool m_checkProxiesDone = false;
 };

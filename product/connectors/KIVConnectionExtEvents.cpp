@@ -38,7 +38,6 @@ void KIVConnectionExt::OnInit(KIVIConnector*) {
 void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
   const KIVIConnection_var self(this);  // A user may remove the connection.
   OnConnectionWarning(PrdWarnConnectorRemoved, connector, nullptr, nullptr);
-  m_inverseLinkToRebuild = true;
   m_isBroken = false;
   if (!KIVPrdDevelFlags::ProxyForConnector()) return;
 

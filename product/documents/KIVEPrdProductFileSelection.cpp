@@ -16,6 +16,7 @@
 #include "platform/system/KIVMsgCatalog.h"
 #include "product/documents/KIVPrdCommonFileSelection.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/events/KIVPrdMultiError.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
@@ -28,7 +29,6 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdReadSetting.h"
 #include "product/model/PrdRoots.h"
-#include "product/naming/KIVNameConflictError.h"
 
 namespace {
 
@@ -72,12 +72,6 @@ void LoadForDesignIfWanted(const KIVIProduct_var& root) {
   }
 }
 
-/// A document that one of its links misses can be inserted all the same.
-bool IsMissingDocument(const KIVError_var& error) {
-  if (!error || error->GetMsgCatalog() != "KIVFMSaveLoadError") return false;
-  return error->GetMsgId() == "ERR_2001" || error->GetMsgId() == "ERR_2009";
-}
-
 /// Whether the user is editing something outside the document.
 bool IsEditingElsewhere(const KIVDocument* document) {
   const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
@@ -116,12 +110,11 @@ class Extraction {
   /// the refusal and extracts again.
   KIVIProduct_var RootOf(const KIVUnicodeString& path) {
     KIVDocument* document = KIVDocumentServices::GetDocumentInSession(path);
-    const bool wasOpen = document != nullptr;
     if (!Exists(path, document)) {
       PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_906", {path});
       return nullptr;
     }
-    if (wasOpen) {
+    if (document) {
       PrdApplyReadOnlyPolicy(document, path);
     } else if (document = Open(path); !document) {
       return nullptr;
@@ -129,7 +122,7 @@ class Extraction {
 
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
     LoadForDesignIfWanted(root);
-    if (!FitsInStructure(root, wasOpen ? nullptr : document) || !CanBeSaved(root)) return nullptr;
+    if (!FitsInStructure(root) || !CanBeSaved(root)) return nullptr;
     if (FAILED(KIVPrdDocServices::IsDocUsedAsProduct(m_receiving, document))) {
       const HRESULT linked = KIVPrdDocServices::AddProductLink(m_receiving, document, 1);
       if (FAILED(linked)) KIVPrdPrivateServices::ReleaseError(linked);
@@ -143,25 +136,15 @@ class Extraction {
   }
 
  private:
-  /// `opened`, if any, is closed again after a refusal that the user cannot settle.
-  bool FitsInStructure(const KIVIProduct_var& root, KIVDocument* opened) {
+  bool FitsInStructure(const KIVIProduct_var& root) {
     KIVError::KIVCleanLastError();
     const HRESULT result =
         KIVPrdDocServices::IsInsertPossibleForNewPNConflictPanel(m_father, root, 1);
-    const KIVError_var error = KIVError::KIVGetLastError(result);
-    if (SUCCEEDED(result) || IsMissingDocument(error)) return true;
-    if (!error) return false;
-
-    if (const KIVNameConflictError_var conflict{error}; conflict && m_refusal) {
-      conflict->Append(m_refusal);
-    }
-    if (KIV_var<KIVInputError>(error)) {
+    if (SUCCEEDED(result)) return true;
+    if (const KIVError_var error = KIVError::KIVGetLastError(result)) {
       m_refusal = error;
-    } else {
-      m_refusal = KIVNew<KIVPrdMultiError>("ProductERR_35", kPrdErrorCatalog, m_refusal.Get());
-      if (opened) (void)KIVDocumentServices::Remove(opened, /*force=*/1);
+      m_refusal->SetInformationOnErrorType(KIVErrorTypeWarning);
     }
-    m_refusal->SetInformationOnErrorType(KIVErrorTypeWarning);
     return false;
   }
 

@@ -46,14 +46,6 @@ KIVIProduct_var MovableProduct(KIVIProduct* product) {
   return movable;
 }
 
-bool MustInstanciateLocally(const KIVISpecAttrAccess_var& values, KIVISpecAttrKey* key) {
-  if (!values->HasAttribute(key)) return true;
-  const KIVISpecObject_var feature(values);
-  if (!values->HasValue(key)) return feature->IsSubTypeOf(ASMGEOMETRY);
-  const KIVISpecObject_var first = values->GetSpecObject(key, 1);
-  return !first || first->GetFather() != feature;
-}
-
 }  // namespace
 
 // Positions
@@ -153,18 +145,4 @@ HRESULT KIVPrdModelServices::ForceInstanciateBagRep(const KIVISpecObject_var& fe
     (void)values->InstanciateLocally(kPrdKeys.ASMPRODUCT_BagRepsList);
   }
   return father ? S_OK : E_FAIL;
-}
-
-HRESULT KIVPrdModelServices::ForceInstanciateDiscipline(const KIVIProduct_var& product,
-                                                        KIVListValKIVBaseUnknown_var& disciplines) {
-  if (!product || SUCCEEDED(product->IsReference())) return E_FAIL;
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> all(product->ListDisciplines());
-  if (!all) return E_FAIL;
-  for (const KIVBaseUnknown_var& discipline : *all) {
-    const KIVISpecAttrAccess_var values(discipline);
-    if (!values || !MustInstanciateLocally(values, kPrdKeys.ASMDISCIPLINE_hasConnections)) continue;
-    (void)values->InstanciateLocally(kPrdKeys.ASMDISCIPLINE_hasConnections);
-    if (discipline->Answers<KIVIPrdDiscipline>()) disciplines.Append(discipline);
-  }
-  return S_OK;
 }

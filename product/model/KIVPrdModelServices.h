@@ -40,9 +40,4 @@ class KIVPrdModelServices {
 
   /// Gives the feature bags of its own, so that it can hold a local position.
   static HRESULT ForceInstanciateBagRep(const KIVISpecObject_var& feature);
-
-  /// Gives an instance connections of its own and lists the disciplines concerned. E_FAIL for a
-  /// reference or a product without disciplines.
-  static HRESULT ForceInstanciateDiscipline(const KIVIProduct_var& product,
-                                            KIVListValKIVBaseUnknown_var& disciplines);
 };

@@ -12,7 +12,6 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/visualization/KIVIModelEvents.h"
-#include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/connectors/PrdConnectorEdits.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdSmallRecords.h"
@@ -27,7 +26,6 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
@@ -409,10 +407,6 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     }
     m_isSoft = true;
 
-    KIVListValKIVBaseUnknown_var disciplines;
-    if (KIVPrdDevelFlags::LightConnection()) {
-      (void)KIVPrdModelServices::ForceInstanciateDiscipline(product, disciplines);
-    }
     for (const KIVIBlockMovable_var child : children) {
       if (child) child->MakeSoft(nullptr);
     }
@@ -423,7 +417,6 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     const KIVIBlockMovable_var enclosing(father && FAILED(father->IsReference()) ? father
                                                                                  : nullptr);
     if (enclosing && !enclosing->IsSoft()) enclosing->MakeSoftAssembly(nullptr);
-    KIVPrdConnectionServices::DisciplineConnectionUpgrade(disciplines);
   }
 
   void RecordSwitch(bool madeRigid) {

@@ -112,7 +112,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   workMode GetWorkMode() override;
   void EmptyContextOperation() override {}
   /// Has no effect: a mode is set for a whole structure.
-  void SetWorkModeOnElement(workMode) {}
   void VisitChildren(KIVIVisitor* visitor) override;
   int GetContextCount() override;
   HRESULT GetContext(int index, KIVIProduct*& context) override;
@@ -122,9 +121,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT RemoveObjectFromContext(int index, KIVBaseUnknown* object) override;
   HRESULT GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& objects) override;
   /// As in KIVIPrdOldContextualProduct.
-  int FindContext(KIVIProduct* context);
-  HRESULT SwapContext(int index, KIVIProduct* context);
-  unsigned char IsSwapPossible(int index, KIVIProduct* context);
 
   // KIVProductExtProductRep.cpp: the product as its own main bag
 
@@ -182,8 +178,6 @@ class KIVProductExt : public KIVSpecObjectExt,
                             const KIVRepMode& mode, unsigned char variant) override;
   KIVListValKIVUnicodeString* ListAlternateShapeRep() override;
   /// The storage name of the representation's first shape; loads nothing.
-  HRESULT GetShapeRepPathName(KIVUnicodeString& path, const KIVUnicodeString& name,
-                              const KIVRepMode& mode, unsigned char variant);
 
   // KIVProductExtInSession.cpp: the connection to the views
 
@@ -238,8 +232,6 @@ class KIVProductExt : public KIVSpecObjectExt,
                                                  const KIVISpecObject_var& startUp);
 
   /// Takes what is drawn for a shape away from `events`. (KIVProductExtInSession.cpp)
-  virtual void i_DisconnectActiveShape(const KIVILinkableObject_var& shape,
-                                       const KIVIModelEvents_var& events);
 
  private:
   // KIVProductExtReference.cpp

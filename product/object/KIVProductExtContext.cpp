@@ -100,18 +100,3 @@ HRESULT KIVProductExt::GetObjectsFromContext(int index, KIVListValKIVBaseUnknown
   const KIVIPrdOldContextualProduct_var contexts(this);
   return contexts ? contexts->GetObjectsFromContext(index, objects) : E_FAIL;
 }
-
-int KIVProductExt::FindContext(KIVIProduct* context) {
-  const KIVIPrdOldContextualProduct_var contexts(this);
-  return contexts ? contexts->FindContext(context) : 0;
-}
-
-HRESULT KIVProductExt::SwapContext(int index, KIVIProduct* context) {
-  const KIVIPrdOldContextualProduct_var contexts(this);
-  return contexts ? contexts->SwapContext(index, context) : E_FAIL;
-}
-
-unsigned char KIVProductExt::IsSwapPossible(int index, KIVIProduct* context) {
-  const KIVIPrdOldContextualProduct_var contexts(this);
-  return contexts && contexts->IsSwapPossible(index, context);
-}

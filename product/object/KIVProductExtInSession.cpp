@@ -234,12 +234,6 @@ void KIVProductExt::ResetVisualization(KIVNotification* reset, unsigned char red
   ForgetVirtualRep(this);
 }
 
-void KIVProductExt::i_DisconnectActiveShape(const KIVILinkableObject_var& shape,
-                                            const KIVIModelEvents_var& events) {
-  if (!events) return;
-  if (const KIVI3DGeoVisu_var view = PrdViewOfShape(shape)) events->DeconnectFrom(view);
-}
-
 KIVIPrdRepresentation_var KIVProductExt::MainActiveRep() {
   KIVIPrdRepresentation_var active;
   if (const KIVIProductRep_var bag = PrdMainBagOf(this)) (void)bag->GetActiveRep(active);

@@ -195,20 +195,6 @@ HRESULT KIVProductExt::GetShapeRep(KIVILinkableObject_var& shape, const KIVUnico
   return shape ? S_OK : E_FAIL;
 }
 
-HRESULT KIVProductExt::GetShapeRepPathName(KIVUnicodeString& path, const KIVUnicodeString& name,
-                                           const KIVRepMode& mode, unsigned char variant) {
-  if (GetPrdVersion() != KIVPrdVersion3) return E_FAIL;
-  KIVListValKIVUnicodeString *paths = nullptr, *types = nullptr;
-  if (const KIVIPrsRep_var representation = FindRep(this, name, mode, variant)) {
-    (void)representation->ListPaths(paths, types);
-  }
-  delete types;
-  const KIVListValKIVUnicodeString all = TakeList(paths);
-  if (all.IsEmpty()) return E_FAIL;
-  path = all[1];
-  return S_OK;
-}
-
 HRESULT KIVProductExt::ListShapeRep(KIVListValKIVUnicodeString*& names, const KIVRepMode& mode,
                                     unsigned char variant) {
   names = nullptr;

@@ -1,7 +1,6 @@
 // Makes whole structures flexible, for the applications that simulate processes.
 
 #include "platform/feature/KIVIConnector.h"
-#include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/connectors/PrdConnectorEdits.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVICstChanged.h"
@@ -9,16 +8,12 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/KIVPrdModelServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
 
 namespace {
-
-/// How the connections that a flexible product gets of its own find their connectors.
-enum class Rewiring { kInverseLinks, kSmartSynchro };
 
 void MakeSoft(const KIVIBlockMovable_var& product) {
   if (product) product->MakeSoft(nullptr);
@@ -34,32 +29,27 @@ KIVIProduct_var TopOfSoftRegion(KIVIProduct_var top) {
   return top;
 }
 
-void MakeStructureSoft(const KIVIProduct_var& root, Rewiring rewiring) {
+void MakeStructureSoft(const KIVIProduct_var& root, bool registersLinks) {
   const KIVListValKIVBaseUnknown_var below = TakeList(root->GetAllChildren("KIVIProduct"));
   if (below.IsEmpty()) return MakeSoft(root);
 
   const KIVIProduct_var top = TopOfSoftRegion(root);
-  KIVListValKIVBaseUnknown_var disciplines;
   const auto soften = [&](const KIVIProduct_var& product) {
     MakeSoft(product);
-    if (product->GetChildrenCount() == 0) return;
-    (void)KIVPrdModelServices::ForceInstanciateDiscipline(product, disciplines);
-    if (rewiring == Rewiring::kInverseLinks) KIVPrdServices::InitPrdInverseLinks(product, 1);
+    if (registersLinks && product->GetChildrenCount() > 0) {
+      KIVPrdServices::InitPrdInverseLinks(product, 1);
+    }
   };
   soften(root);
   for (int i = below.Size(); i >= 1; --i) soften(below[i]);
 
-  if (rewiring == Rewiring::kSmartSynchro) {
-    KIVPrdConnectionServices::SmartSynchroCtorsFamily(disciplines);
-  }
-  KIVPrdConnectionServices::DisciplineConnectionUpgrade(disciplines);
   (void)KIVPrdRealPrivateServices::RecursivelyWarnAllConstraintsThatAssemblyHasBeenMadeSoft(top,
                                                                                             top);
 }
 
-void MakeSoftForProcess(const KIVIProduct_var& root, Rewiring rewiring) {
+void MakeSoftForProcess(const KIVIProduct_var& root, bool registersLinks) {
   if (!root) return;
-  MakeStructureSoft(root, rewiring);
+  MakeStructureSoft(root, registersLinks);
   if (KIVPrdSettings::IsCacheOn() != 0 && root->Answers<KIVIProductInSession>()) {
     (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdVisuMode, root);
   }
@@ -68,12 +58,12 @@ void MakeSoftForProcess(const KIVIProduct_var& root, Rewiring rewiring) {
 }  // namespace
 
 void KIVPrdPrivateServices::MakeSoftAssemblyForProcess(const KIVIProduct_var& root) {
-  MakeSoftForProcess(root, Rewiring::kInverseLinks);
+  MakeSoftForProcess(root, /*registersLinks=*/true);
 }
 
 void KIVPrdPrivateServices::MakeSoftAssemblyWithSmartSynchroForProcess(
     const KIVIProduct_var& root) {
-  MakeSoftForProcess(root, Rewiring::kSmartSynchro);
+  MakeSoftForProcess(root, /*registersLinks=*/false);
 }
 
 HRESULT KIVPrdRealPrivateServices::RecursivelyWarnAllConstraintsThatAssemblyHasBeenMadeSoft(

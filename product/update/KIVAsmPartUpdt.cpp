@@ -12,11 +12,9 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/visualization/KIVIModelEvents.h"
-#include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/events/KIVPrdInstantiationScope.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
-#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
@@ -24,7 +22,6 @@
 #include "product/model/KIVPSPlixorServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/KIVPrdModelServices.h"
 #include "product/model/KIVPrdVersioningServices.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdReadSetting.h"
@@ -203,18 +200,9 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
     return S_OK;
   }
 
-  /// E_FAIL when there is nothing to do: only a flexible instance has connections of its own.
   HRESULT OnAfterSynchronize() override {
-    HRESULT result = E_FAIL;
-    const KIVIProduct_var product(this);
-    const KIVIBlockMovable_var movable(this);
-    if (FAILED(product->IsReference()) && movable && movable->IsSoft()) {
-      KIVListValKIVBaseUnknown_var disciplines;
-      result = KIVPrdModelServices::ForceInstanciateDiscipline(product, disciplines);
-      KIVPrdConnectionServices::DisciplineConnectionUpgrade(disciplines);
-    }
     KIVPSPlixorServices::SetSynchroStatusForPDM(0);
-    return result;
+    return S_OK;
   }
 
  private:
