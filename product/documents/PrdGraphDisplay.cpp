@@ -149,12 +149,16 @@ void PrdGraphDisplay::PreProcess() {
   if (KIVPrdSettings::IsCacheOn() <= 0) return;
   references.RemoveDuplicates();
   KIVListValKIVBaseUnknown_var missing;
+  std::vector<KIVIProduct_var> withoutPicture;
   for (const KIVIProduct_var& reference : references) {
     const KIVIDocId_var id =
         reference && !reference->IsNull() ? DefaultShapeOf(reference) : nullptr;
-    if (id && LacksCacheFile(id)) missing.Append(KIVBaseUnknown_var(id));
+    if (!id || !LacksCacheFile(id)) continue;
+    missing.Append(KIVBaseUnknown_var(id));
+    withoutPicture.push_back(reference);
   }
   if (const auto cache = KIVPrdSettings::GetVisualizationMode()) (void)cache->FillCache(missing);
+  ShowAnew(withoutPicture);  // also where they were in use already
 }
 
 HRESULT PrdGraphDisplay::Visualize(KIVPrdReferenceNode& root, int mode) {

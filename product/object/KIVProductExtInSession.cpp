@@ -3,6 +3,7 @@
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/representation/KIVConnectAndVisualizeCounter.h"
 #include "platform/representation/KIVVirtualRep.h"
@@ -122,6 +123,11 @@ bool KIVProductExt::HasMissedItsDocument() {
 
 void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
                                                  unsigned char redraw) {
+  // The one that closes a ring shows no components.
+  if (dynamic_cast<KIVPrdComponentMarks*>(notification) &&
+      KIVSpecCopies::LiesInItsReference(KIVISpecObject_var(this))) {
+    return;
+  }
   const bool isFirst = !notification && !m_isConnected;
   if (isFirst || KIVDownCast<KIVPrdTotalNotification>(notification)) {
     ConnectWhole(notification, redraw);
