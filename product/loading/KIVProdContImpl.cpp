@@ -26,6 +26,7 @@
 #include "product/model/PrdDocumentProviders.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdStartUps.h"
+#include "product/model/PrdUpgrade.h"
 #include "product/model/PrdVersionTags.h"
 #include "product/naming/PrdEditedNames.h"
 
@@ -95,9 +96,9 @@ HRESULT KIVProdContImpl::Init() {
 
   RestoreLiterals(container);
   RegisterProviders(document);
-  if (const auto references = PrdListContainerReferences(container); !references.IsEmpty()) {
-    PrdWatchEditedNames(references[1]);
-  }
+  const auto references = PrdListContainerReferences(container);
+  for (const KIVIProduct_var& reference : references) (void)KIVPrdUpgradeBag(reference);
+  if (!references.IsEmpty()) PrdWatchEditedNames(references[1]);
   return S_OK;
 }
 

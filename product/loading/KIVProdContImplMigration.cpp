@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocId.h"
@@ -57,6 +58,7 @@ void PutOffBackup(const KIVISpecAttrAccess_var& instance) {
 
 /// References go first: their instances keep their positions in copies of the references' bags.
 void TranslateAll(const KIVIContainer_var& container) {
+  PrdCountAsChanged(PrdDocumentOf(container));
   std::vector<KIVIProduct_var> placed, nested;
   for (const KIVIProduct_var member : container->ListMembersHere("KIVIProduct")) {
     if (IsOwnReference(member)) {
@@ -69,6 +71,8 @@ void TranslateAll(const KIVIContainer_var& container) {
     (!father || IsOwnReference(father) ? placed : nested).push_back(member);
   }
   for (const KIVIProduct_var& instance : placed) {
+    // The cache may show a part that is not loaded, but its discipline has the position.
+    (void)KIVISpecObject_var(instance)->SetBindParameter(LINK_PRIORITY);
     if (instance->GetReferenceProduct()) {
       (void)KIVPrdBackupPos(instance);
     } else {
@@ -140,13 +144,13 @@ DataModel DataModelOf(const KIVIContainer_var& container) {
   return model;
 }
 
-void MigrateUntagged(const KIVIContainer_var& container, const KIVDocument* document) {
+void MigrateUntagged(const KIVIContainer_var& container) {
   const DataModel model = DataModelOf(container);
   if (model == DataModel::Unmarked) {
     for (const KIVIProduct_var member : container->ListMembersHere("KIVIProduct")) {
       (void)KIVPrdBackDownStrings(member);
     }
-  } else if (model == DataModel::Disciplines && document && !document->IsReadOnly()) {
+  } else if (model == DataModel::Disciplines) {
     TranslateAll(container);
   }
 }
@@ -202,7 +206,7 @@ HRESULT KIVProdContImpl::MigrateProductData(const KIVIContainer_var& container) 
   if (!container) return S_OK;
   KIVDocument* const document = PrdDocumentOf(container);
   if (!IsTagged()) {
-    MigrateUntagged(container, document);
+    MigrateUntagged(container);
     return S_OK;
   }
   const KIVISpecAttrAccess_var root = PrdGiveDocRootProduct(document);

@@ -146,6 +146,7 @@ void ReplaceBag(const KIVISpecAttrAccess_var& product, int rank, const KIVISpecO
   }
 
   if (FAILED(product->SetSpecObject(kPrdKeys.ASMPRODUCT_BagRepsList, bag, rank))) bag->remove(0);
+  PrdCountAsChanged(PrdDocumentOf(product));
 
   for (const BagUser& user : users) {
     const KIVISpecAttrAccess_var values(user.product);
@@ -157,6 +158,10 @@ void ReplaceBag(const KIVISpecAttrAccess_var& product, int rank, const KIVISpecO
 }
 
 }  // namespace
+
+void PrdCountAsChanged(KIVDocument* upgraded) {
+  if (upgraded && !upgraded->IsReadOnly()) upgraded->SetDirty(1);
+}
 
 HRESULT KIVPrdUpdateStructureFromLocalR1(const KIVIProduct_var& product) {
   const KIVISpecObject_var feature(product);

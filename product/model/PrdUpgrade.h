@@ -5,6 +5,12 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
+class KIVDocument;
+
+/// Has a document saved with the others although nobody has edited it. The components in others
+/// keep their places in copies of what an upgrade has made, and would lose them with it.
+void PrdCountAsChanged(KIVDocument* upgraded);
+
 /// Adds the attributes that the product lacks, to its instances too.
 HRESULT KIVPrdUpdateStructureFromLocalR1(const KIVIProduct_var& product);
 

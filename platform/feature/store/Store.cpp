@@ -11,14 +11,27 @@
 namespace kiv_feature {
 namespace {
 
-/// Births differ from process to process. SplitMix64, seeded anew for each document.
+std::uint32_t Scramble(std::uint64_t bits) {  // SplitMix64
+  bits = (bits ^ (bits >> 30)) * 0xBF58476D1CE4E5B9;
+  return std::uint32_t((bits ^ (bits >> 27)) * 0x94D049BB133111EB >> 32);
+}
+
+/// Births differ from process to process. Seeded anew for each document.
 std::uint32_t NewBirth(bool isFirstOfDocument) {
   static std::uint64_t state = 0;
   [[maybe_unused]] static const int once = pthread_atfork(nullptr, nullptr, [] { state = 0; });
   if (isFirstOfDocument || state == 0) std::memcpy(&state, KIVUuid().GetBytes(), sizeof state);
-  std::uint64_t bits = state += 0x9E3779B97F4A7C15;
-  bits = (bits ^ (bits >> 30)) * 0xBF58476D1CE4E5B9;
-  return std::uint32_t((bits ^ (bits >> 27)) * 0x94D049BB133111EB >> 32);
+  return Scramble(state += 0x9E3779B97F4A7C15);
+}
+
+/// What a start-up makes it makes again at each open, until the document is saved. Others may have
+/// saved links to it meanwhile, so its birth follows from the file and from what it is.
+std::uint32_t BirthAtStartUp(const Feature& feature, const Feature& latest) {
+  std::uint64_t bits = latest.id.birth;
+  const auto add = [&](std::uint64_t part) { bits = (bits ^ part) * 0x100000001B3; };
+  for (const unsigned char letter : std::string_view(feature.type->name)) add(letter);
+  if (feature.father) add(feature.father->id.birth);
+  return Scramble(bits);
 }
 
 bool HasOwnData(const Feature& copy) {
@@ -122,7 +135,9 @@ void Number(Feature& feature) {
   if (feature.father) Number(*feature.father);
   Store& store = *StoreOf(feature);
   KIV_ASSERT(store.nextNumber != UINT32_MAX);
-  feature.id = {store.nextNumber, NewBirth(store.nextNumber == 1)};
+  const Feature* const latest = store.isRecording ? nullptr : store.members.Last();
+  feature.id = {store.nextNumber,
+                latest ? BirthAtStartUp(feature, *latest) : NewBirth(store.nextNumber == 1)};
   ++store.nextNumber;
   Enlist(feature);
 }

@@ -10,6 +10,7 @@
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVError.h"
@@ -178,18 +179,20 @@ TEST_F(OlderData, AShapeWhoseFileIsMissingKeepsItsLink) {
   EXPECT_FALSE(master->GetLink(1).empty());
 }
 
-TEST_F(OlderData, AReadOnlyDocumentIsNotTranslatedButItsCopyIs) {
+TEST_F(OlderData, AReadOnlyDocumentLooksTheSameAndIsNotWritten) {
   MakeFirstModel();
+  const KIVUnicodeString path = SaveAndClose({});
+  const std::string file = folder.Read("Line.KIVProduct");
   KIVDocument* document = nullptr;
-  Must(KIVDocumentServices::Open(SaveAndClose({}), document, "", /*readOnly=*/1));
-  EXPECT_EQ(VersionOf(line.Root()), 0);
-  const KIVMathTransformation elsewhere({}, {0, 0, 5});
-  EXPECT_EQ(KIVIMovable_var(line.Find("Pump.1"))->SetPosition(elsewhere, nullptr), E_FAIL);
+  Must(KIVDocumentServices::Open(path, document, "", /*readOnly=*/1));
+  EXPECT_EQ(line.Dump(), placed);
+  EXPECT_TRUE(TakeList(Rep(line.Find("Pump.2"), "Master3D")->ListShapes())[1]);
   EXPECT_FALSE(document->GetDirty());
 
   Must(KIVDocumentServices::SaveAs(document, folder.File("Copy.KIVProduct")));
   CloseAllDocuments();
   EXPECT_EQ(TestAssembly::Open(folder.File("Copy.KIVProduct")).Dump(), placed);
+  EXPECT_EQ(folder.Read("Line.KIVProduct"), file);
 }
 
 TEST_F(OlderData, DocumentsAreTranslatedBeforeThoseThatUseThem) {
@@ -205,6 +208,37 @@ TEST_F(OlderData, DocumentsAreTranslatedBeforeThoseThatUseThem) {
   Must(KIVDocumentServices::Save(plant.Document()));  // and not the line
   CloseAllDocuments();
   EXPECT_EQ(TestAssembly::Open(folder.File("Plant.KIVProduct")).Dump(), expected);
+}
+
+TEST_F(OlderData, AnAssemblySavedWithoutItsComponentsKeepsTheirPlaces) {
+  MakeFirstModel();
+  const TestAssembly plant("Plant");
+  Shift(plant.Add(plant.Root(), line)->GetDiscipline("ASMGEOMETRY", 0), 7);
+  SaveWithOlderRoot(plant);
+  TestAssembly::Open(plant.Path());
+  EXPECT_TRUE(line.Document()->GetDirty()) << "a user who saves all saves it too";
+
+  const TestAssembly site("Site");
+  const KIVIBlockMovable_var flexible = site.Add(site.Root(), plant);
+  flexible->MakeSoftAssembly(nullptr);
+  Place(site.Find("Plant.1/Line.1"), 9, 0, 0);
+  Must(KIVDocumentServices::Save(plant.Document()));  // and not the line
+  Must(KIVDocumentServices::SaveAs(site.Document(), folder.File("Site.KIVProduct")));
+  CloseAllDocuments();
+  TestAssembly::Open(folder.File("Site.KIVProduct"));
+  EXPECT_THAT(site.Dump(), testing::HasSubstr("Line.1 at 9 0 0\n"));
+  EXPECT_THAT(plant.Dump(), testing::HasSubstr("Line.1 at 7 0 0\n"));
+}
+
+TEST_F(OlderData, APartThatTheCacheShowsIsPlacedToo) {
+  const TestAssembly plant("Plant"), site("Site");
+  Shift(plant.Add(plant.Root(), body)->GetDiscipline("ASMGEOMETRY", 1), 7);
+  site.Add(site.Root(), plant);
+  Must(Values(plant.Root())->Unset(kPrdKeys.ASMPRODUCT_PrdVersion));
+  Must(Values(plant.Root())->RemoveAll(kPrdKeys.ASMPRODUCT_BagRepsList));
+  SaveWithOlderRoot(site);
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  EXPECT_EQ(TestAssembly::Open(site.Path()).Dump(), "Site\n  Plant.1\n    Body.1 at 7 0 0\n");
 }
 
 TEST_F(OlderData, AMoveAfterTheTranslationStays) {
@@ -309,25 +343,19 @@ TEST_F(OlderData, ClosedDocumentsKeepTheirPositionsWhenAnOldBagIsConverted) {
   }
 }
 
-TEST_F(OlderData, ADocumentOpenedAfterTheConversionKeepsItsPositionsThroughTheUndo) {
+TEST_F(OlderData, AnOldBagIsConvertedAtTheStartAndDocumentsKeepTheirPositionsInIt) {
   GiveOldBag(line.Root());
   const TestAssembly plant("Plant");
   Place(plant.Add(plant.Root(), line), 7, 0, 0);
   const std::string before = plant.Dump();
   plant.Save(folder);
-  CloseAllDocuments();
-
-  TestApplication application;
-  const TestAssembly alone = TestAssembly::Open(line.Path());
-  application.Do([&] { Must(KIVPrdUpgradeBag(alone.Root())); });
-  const TestAssembly opened = TestAssembly::Open(plant.Path());
-  alone.Undo();
-  EXPECT_EQ(opened.Dump(), before);
-  alone.Redo();
-  EXPECT_EQ(opened.Dump(), before);
-  alone.Undo();
-  opened.Reopen(folder);
-  EXPECT_EQ(opened.Dump(), before);
+  for (int round = 0; round < 2; ++round) {
+    CloseAllDocuments();
+    const TestAssembly opened = TestAssembly::Open(plant.Path());
+    EXPECT_EQ(opened.Dump(), before);
+    EXPECT_TRUE(TakeList(Rep(opened.Find("Line.1"), "Coarse")->ListShapes())[1]);
+    Must(KIVDocumentServices::Save(opened.Document()));  // and not the line
+  }
 }
 
 TEST_F(OlderData, AComponentWithAnOldBagIsReplacedInItsPlace) {
