@@ -142,6 +142,16 @@ bool HasItsSources(const KnownStamps::Entry& known) {
          });
 }
 
+/// What was found earlier, while nothing has changed since. Nobody can have opened a file that was
+/// never found: that answer needs no disk.
+const KnownStamps::Entry* FindUnchanged(const KIVUnicodeString& document) {
+  const auto& known = KIVSessionState<KnownStamps>().ofDocument;
+  const auto entry = known.find(document);
+  if (entry == known.end() || !entry->second.head) return nullptr;
+  const bool isUnchanged = WhenWritten(document) == entry->second.written;
+  return isUnchanged && HasItsSources(entry->second) ? &entry->second : nullptr;
+}
+
 /// Null unless the visualization file at that path is up to date.
 const Head* FindHead(const KIVUnicodeString& document, fs::file_time_type written,
                      const KIVUnicodeString& path) {
@@ -207,20 +217,18 @@ KIVTime KIVVisualizationFile::StoredTimeOf(const KIVUnicodeString& document) {
 }
 
 const Head* KIVVisualizationFile::GetHead(KIVIDocId* document) {
+  if (!document) return nullptr;
+  if (const auto* const known = FindUnchanged(document->GetIdentifier())) return known->head.get();
   const Head* head = nullptr;
   KIVUnicodeString path;
   return Seek(document, false, nullptr, path, &head) == S_OK ? head : nullptr;
 }
 
 KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {
-  // Nobody can have opened a file that was never found: that answer needs no disk.
-  const auto& known = KIVSessionState<KnownStamps>().ofDocument;
-  const auto entry = document ? known.find(document->GetIdentifier()) : known.end();
-  if (entry == known.end() || !entry->second.head) return nullptr;
-  KIVDocument* const file =
-      KIVDocumentServices::GetDocumentInSession(FileName(entry->first, entry->second.stamp));
-  if (!file || WhenWritten(entry->first) != entry->second.written) return nullptr;
-  return HasItsSources(entry->second) ? file : nullptr;
+  if (!document) return nullptr;
+  const KIVUnicodeString path = document->GetIdentifier();
+  const auto* const known = FindUnchanged(path);
+  return known ? KIVDocumentServices::GetDocumentInSession(FileName(path, known->stamp)) : nullptr;
 }
 
 KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document) {

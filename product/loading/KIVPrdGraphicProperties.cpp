@@ -1,9 +1,11 @@
 // Colour, visibility and the like. A product has the properties of its scene, else its own, else
 // those of what it was made from.
 
+#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecObjServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
 #include "platform/visualization/KIVExtIVisProperties.h"
 #include "platform/visualization/KIVIAsmGraphicProperties.h"
 #include "product/events/KIVPrdInstantiationScope.h"
@@ -30,11 +32,15 @@ HRESULT ReadScene(KIVBaseUnknown* product, KIVVisPropertiesValues& values, KIVVi
   return scene ? scene->GetPropertiesAtt(product, values, type, geometryType, sub, flag) : E_FAIL;
 }
 
+/// While only the picture of a part is there, that tells its look.
 HRESULT ReadReference(const KIVISpecObject_var& product, KIVVisPropertiesValues& values,
                       KIVVisPropertyType type, int geometryType, unsigned sub, int flag) {
   const KIVIVisProperties_var reference = KIVSpecObjServices::GetConcreteReference(product);
-  return reference ? reference->GetPropertiesAtt(values, type, geometryType, sub, flag)
-                   : KIVVisNotSet;
+  if (reference) return reference->GetPropertiesAtt(values, type, geometryType, sub, flag);
+  _SEQUENCE_octet link;
+  if (!KIVPrdNewVisuMode() || FAILED(product->GetSequenceReference(link))) return KIVVisNotSet;
+  const auto* const picture = KIVVisualizationFile::GetHead(KIVCreateDocIdFromNameB(link));
+  return picture && values.Take(picture->look, type, geometryType) ? S_OK : KIVVisNotSet;
 }
 
 }  // namespace

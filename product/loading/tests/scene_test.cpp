@@ -7,8 +7,13 @@
 #include <random>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIExportTypeManager.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIProviders.h"
+#include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVIPrsRep.h"
+#include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVObject.h"
@@ -31,6 +36,7 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/loading/PrdViews.h"
 #include "product/model/PrdLists.h"
@@ -151,7 +157,7 @@ class Editing : public Machine {
   void Step() {
     const KIVIProduct_var product = AnyOccurrence();
     const bool isComponent = product != line.Root();
-    switch (Below(13)) {
+    switch (Below(15)) {
       case 0:
       case 1:
         return Add(product);
@@ -174,6 +180,9 @@ class Editing : public Machine {
       case 8:
         if (isComponent) Do("replace", product, [&] { Replace(product); });
         return;
+      case 9:
+      case 10:
+        return Do("shape", product, [&] { Shape(); });
       default:
         return UndoOrRedo();
     }
@@ -234,6 +243,34 @@ class Editing : public Machine {
                                                    /*allInstances=*/0, successor.Out()));
   }
 
+  /// Edits the bolt's shapes, or what it shows of them.
+  void Shape() {
+    KIVIPrdRepresentation_var shown;
+    (void)KIVIProductRep_var(bolt.Root())->GetDefaultRep(shown);
+    const KIVIPrsRep_var links(shown);
+    const auto shapes = KIVShapeServices::ListShapes(bolt.Document());
+    const KIVISpecObject_var any = shapes.IsEmpty() ? nullptr : shapes[1 + Below(shapes.size())];
+    const double size[] = {1.0 + Below(5), 1.0 + Below(5), 1};
+    KIVISpecObject_var made;
+    switch (Below(5)) {
+      case 0:
+        Must(KIVShapeServices::MakeBox(bolt.Container(), "Box", size, made));
+        if (links) Must(links->AddShape(made, "", ""));
+        return;
+      case 1:
+        if (any) Must(KIVShapeServices::ResizeBox(any, size));
+        return;
+      case 2:
+        if (any) any->remove(0);
+        return;
+      case 3:
+        if (any && links) Must(links->AddShape(any, "", ""));
+        return;
+      default:
+        if (links && links->GetCount()) Must(links->RemoveShape(1 + Below(links->GetCount())));
+    }
+  }
+
   /// On the occurrence, or on anything that it is made from.
   void Look(KIVISpecObject_var target, KIVVisPropertyType type, unsigned value) {
     while (target->GetReference() && Below(2)) target = target->GetReference();
@@ -244,7 +281,8 @@ class Editing : public Machine {
   void UndoOrRedo() {
     const bool isUndo = Below(3);
     history += isUndo ? "undo\n" : "redo\n";
-    const HRESULT result = isUndo ? line.Document()->Undo() : line.Document()->Redo();
+    KIVDocument* const document = Below(3) ? line.Document() : bolt.Document();
+    const HRESULT result = isUndo ? document->Undo() : document->Redo();
     Must(result);
     replays += result == S_OK;
     for (const auto& [product, type] : m_painted) {
@@ -339,6 +377,19 @@ TEST_F(Scene, AnUndoThatTakesTheOnlyShapeLeavesNothingActivated) {
   application.Do(addBox);
   EXPECT_EQ(activation->GetShapeActivated(), 1);
   EXPECT_TRUE(KIVIProductInSession_var(instance)->GetActiveShapeRep());
+}
+
+TEST_F(Scene, IsAsBeforeWhenTemporaryValuesEnd) {
+  const ShownRoot shown(line.Root());
+  const std::string before = Text(*BagOf(line.Root()));
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  Place(line.Find("Pump.2"), 0, 0, 9);
+  Must(scene->SetProductVisible(line.Find("Pump.1"), 0));
+  Must(KIVPrdRealPrivateServices::RefreshVisu(line.Root()));
+  EXPECT_NE(Text(*BagOf(line.Root())), before);
+  scene = nullptr;
+  EXPECT_EQ(Text(*BagOf(line.Root())), before);
 }
 
 TEST_F(Scene, ShowsWhatProvidersAddAndLeavesOutWhatASceneHides) {
