@@ -25,6 +25,7 @@ class KIVNavigTree final : public KIVCommand {
   void RemoveAllRoots();
   /// Without those whose object is removed; an undo may bring it back.
   std::vector<KIVNavigNode_var> GetRootNodes() const;
+  bool Shows(const KIVBaseUnknown* object) const { return nodesOf_.contains(object); }
   bool HasNodes() const { return !nodesOf_.empty(); }
   KIVNavigContainer& GetContainer() { return container_; }
   KIVNavigContainer& ContainerOf(const KIVNavigNode& node);

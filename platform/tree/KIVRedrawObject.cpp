@@ -21,6 +21,11 @@ int KIVRedrawObject::AnyTree() {
   return std::any_of(trees.begin(), trees.end(), [](auto* tree) { return tree->HasNodes(); });
 }
 
+bool KIVRedrawObject::IsInTree(const KIVBaseUnknown* object) {
+  const std::vector<KIVNavigTree*>& trees = KIVNavigTree::All();
+  return std::any_of(trees.begin(), trees.end(), [&](auto* tree) { return tree->Shows(object); });
+}
+
 void KIVRedrawObject::Redraw() { MarkEverywhere(this, KIVNodeItself); }
 
 void KIVRedrawObject::RedrawChildren() { MarkEverywhere(this, KIVNodeChildren); }

@@ -9,6 +9,8 @@ class KIVRedrawObject : public KIVIRedrawEvent {
  public:
   /// 0 while no tree has a node: ask before walking many objects only to redraw them.
   static int AnyTree();
+  /// Whether a tree shows the object as a node.
+  static bool IsInTree(const KIVBaseUnknown* object);
 
   void Redraw() override;
   void RedrawChildren() override;

@@ -4,8 +4,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVIProperty.h"
 #include "product/connectors/PrdImpactConditions.h"
-#include "product/events/KIVPrdSmallRecords.h"
-#include "product/events/PrdOnView.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVEPrdBasePropertiesCalls.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
@@ -16,7 +15,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
 #include "product/publications/PrdPublicationImpacts.h"
 
@@ -44,8 +42,7 @@ class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstan
     if (!product->GetFatherProduct()) return S_OK;
     if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) return result;
 
-    (void)PrdRedrawVisibleInstances(product);
-    PrdRecordForUndo<KIVRedrawModification>(product, product);
+    PrdRedrawInstances(product);
     PrdMendPathsThrough(product);
     return S_OK;
   }

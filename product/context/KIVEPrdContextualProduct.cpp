@@ -1,6 +1,7 @@
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/context/PrdContextRepositories.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIContextualProduct.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -56,7 +57,7 @@ class KIVEPrdContextualProduct final : public KIVIContextualProduct {
       }
     }
     MergeContextRepositories(repositories, target);
-    PrdRedrawContextMarks(KIVIProduct_var(this)->GetReferenceProduct());
+    PrdRedrawInstances(KIVIProduct_var(this)->GetReferenceProduct());
     return known ? S_FALSE : S_OK;
   }
 

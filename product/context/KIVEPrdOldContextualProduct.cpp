@@ -7,6 +7,7 @@
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/context/PrdContextDocuments.h"
 #include "product/context/PrdContextRepositories.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdInput.h"
@@ -80,7 +81,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     if (const HRESULT result = AppendRepository(reference, context); FAILED(result)) return result;
     PrdTopOf(context)->GetDiscipline("ASMGEOMETRY", /*create=*/1);
     index = contexts.Size();
-    PrdRedrawContextMarks(reference);
+    PrdRedrawInstances(reference);
     return S_OK;
   }
 
@@ -94,7 +95,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
         std::ignore = (*input)->UnsetContext();
       }
       result = Contexts().Delete(repository);
-      PrdRedrawContextMarks(reference);
+      PrdRedrawInstances(reference);
     }
     BreakContextualParameters();
     return result;
@@ -167,7 +168,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     }
     const HRESULT result = Contexts()[index].Swap(newContext);
     KIVISpecObject_var(reference)->SetUpToDate(0);
-    PrdRedrawContextMarks(reference);
+    PrdRedrawInstances(reference);
     return result;
   }
 

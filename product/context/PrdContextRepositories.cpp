@@ -4,12 +4,9 @@
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/KIVPrdInputAdapter.h"
-#include "product/events/KIVPrdSmallRecords.h"
-#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdRecordForUndo.h"
 
 namespace {
 
@@ -32,11 +29,6 @@ std::vector<KIVPrdInputAdapter_var> InputsIn(KIVISpecAttrAccess* repository, KIV
 KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
   for (KIVIProduct_var above = product; above; above = above->GetFatherProduct()) product = above;
   return product;
-}
-
-void PrdRedrawContextMarks(const KIVIProduct_var& reference) {
-  std::ignore = PrdRedrawVisibleInstances(reference);
-  PrdRecordForUndo<KIVRedrawModification>(reference, reference);
 }
 
 KIVIProduct_var PrdContextRepository::Context() const {

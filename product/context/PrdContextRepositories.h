@@ -14,10 +14,6 @@ KIV_DECLARE(KIVPrdInputAdapter)
 /// The top of a product's fathers; empty for an empty handle.
 KIVIProduct_var PrdTopOf(KIVIProduct_var product);
 
-/// The tree marks the instances that are contexts and those that are not: draws those of a
-/// reference again, and once more after an undo.
-void PrdRedrawContextMarks(const KIVIProduct_var& reference);
-
 /// One context: a "PRDCTXREPO" feature. It points at its contextual inputs and owns its plain ones.
 /// The operations need a feature; none of them loads a document.
 class PrdContextRepository {

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "platform/tree/KIVRedrawObject.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -48,7 +49,7 @@ HRESULT KIVPrdServicesUI::GetAllVisualizableInstances(KIVISpecObject* feature,
   if (!feature) return E_FAIL;
   // A batch program shows nothing, and does not pay for the walk.
   instances = new KIVPrdVisualizableInstanceIterator(
-      Showings().empty()
+      Showings().empty() && !KIVRedrawObject::AnyTree()
           ? nullptr
           : new KIVPrdAllInstancesIterator(feature, KIVSpecListAllInstances(feature)));
   return S_OK;

@@ -14,6 +14,7 @@ class KIVPrdServicesUI {
 
   static HRESULT GetRootVisualizedProductRefCount(KIVIProduct* product, int& count);
 
-  /// A new iterator over the instances of the feature that lie under such a root.
+  /// A new iterator over the instances of the feature that lie under such a root, or under that of
+  /// a tree.
   static HRESULT GetAllVisualizableInstances(KIVISpecObject* feature, KIVSpecIterator*& instances);
 };

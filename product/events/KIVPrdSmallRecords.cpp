@@ -2,23 +2,14 @@
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
-#include "platform/tree/KIVRedrawObject.h"
 #include "product/events/PrdOnView.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdWalks.h"
 
 namespace {
-
-/// A tree may have made copies since the record was taken.
-void RedrawWithCopies(const KIVBaseUnknown_var& feature) {
-  if (!KIVRedrawObject::AnyTree()) return;
-  PrdRedraw(feature);
-  if (KIVISpecObject_var(feature)) PrdForEachInstance(feature, PrdRedraw);
-}
 
 /// Whether an assembly is flexible decides who follows its reference: the assembly, or each of its
 /// components.
@@ -42,16 +33,16 @@ void KIVRedrawModification::Refuse() { Redraw(true); }
 
 void KIVRedrawModification::Redraw(bool undone) {
   if (!m_product || std::exchange(m_isUndone, undone) == undone) return;
-  (void)PrdRedrawVisibleInstances(m_product);
+  PrdRedrawNodes(m_product);
 }
 
 KIV_DEFINE_CLASS(KIVRenamePubModification, KIVSpecModification, KIVImplementation)
 
 KIVRenamePubModification::KIVRenamePubModification(KIVBaseUnknown* feature) : m_feature(feature) {}
 
-void KIVRenamePubModification::Redo() { RedrawWithCopies(m_feature); }
+void KIVRenamePubModification::Redo() { PrdRedrawNodes(m_feature); }
 
-void KIVRenamePubModification::Refuse() { RedrawWithCopies(m_feature); }
+void KIVRenamePubModification::Refuse() { PrdRedrawNodes(m_feature); }
 
 KIV_DEFINE_CLASS(KIVSoftRigidModification, KIVSpecModification, KIVImplementation)
 

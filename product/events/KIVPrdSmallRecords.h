@@ -14,7 +14,7 @@ class KIVPrdSmallRecord : public KIVSpecModification {
   void mRefuse(KIVSetSpec&) final { Refuse(); }
 };
 
-/// Redraws the tree nodes of the product's visible instances, once however often it is registered.
+/// Redraws the tree nodes of the product and its instances, once however often it is registered.
 class KIVRedrawModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVRedrawModification)
 

@@ -2,8 +2,8 @@
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
-#include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
 #include "product/events/PrdRetargeting.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -43,12 +43,10 @@ KIVIPrdConnection_var FindConnection(const KIVISpecObject_var& connection,
   return nullptr;
 }
 
-/// Whether it is certain that no window shows the product's root.
+/// Whether it is certain that nobody shows the product's root.
 bool IsOutOfSight(const KIVISpecObject_var& product) {
   const KIVIProduct_var root = product ? product->GetRootFather() : nullptr;
-  int showings = 0;
-  return root && SUCCEEDED(KIVPrdServicesUI::GetRootVisualizedProductRefCount(root, showings)) &&
-         showings == 0;
+  return root && !PrdIsRootOnView(root);
 }
 
 template <class Notification>

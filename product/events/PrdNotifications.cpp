@@ -6,7 +6,6 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/system/KIVDownCast.h"
-#include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdOnView.h"
 #include "product/events/PrdRetargeting.h"
 #include "product/model/PrdWalks.h"
@@ -128,11 +127,7 @@ HRESULT KIVPrdVisualizableInstanceIterator::Next(KIVBaseUnknown_var& object) {
   while (m_inner && SUCCEEDED(m_inner->Next(object))) {
     const KIVISpecObject_var feature(object);
     const KIVIProduct_var root = feature ? feature->GetRootFather() : nullptr;
-    int showings = 0;
-    if (root && SUCCEEDED(KIVPrdServicesUI::GetRootVisualizedProductRefCount(root, showings)) &&
-        showings != 0) {
-      return S_OK;
-    }
+    if (root && PrdIsRootOnView(root)) return S_OK;
   }
   object = nullptr;
   return E_FAIL;

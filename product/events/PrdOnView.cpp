@@ -5,11 +5,21 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/tree/KIVRedrawObject.h"
 #include "product/events/KIVPrdServicesUI.h"
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+
+bool PrdIsRootOnView(const KIVIProduct_var& product) {
+  int showings = 0;
+  (void)KIVPrdServicesUI::GetRootVisualizedProductRefCount(product, showings);
+  return showings != 0 || KIVRedrawObject::IsInTree(product.GetComponent());
+}
 
 std::vector<KIVIProduct_var> PrdListVisualizableInstances(const KIVISpecObject_var& feature) {
   KIVSpecIterator* iterator = nullptr;
@@ -22,13 +32,15 @@ std::vector<KIVIProduct_var> PrdListVisualizableInstances(const KIVISpecObject_v
   return products;
 }
 
-HRESULT PrdRedrawVisibleInstances(KIVIProduct* product) {
-  const KIVISpecObject_var feature(product);
-  if (!feature) return E_FAIL;
-  for (const KIVIRedrawEvent_var node : PrdListVisualizableInstances(feature)) {
-    if (node) node->Redraw();
-  }
-  return S_OK;
+void PrdRedrawNodes(const KIVBaseUnknown_var& object) {
+  if (!object || !KIVRedrawObject::AnyTree()) return;
+  const KIVISpecObject_var feature(object);
+  feature ? PrdForEachInstance(feature, PrdRedraw) : PrdRedraw(object);
+}
+
+void PrdRedrawInstances(const KIVIProduct_var& product) {
+  PrdRedrawNodes(product);
+  PrdRecordForUndo<KIVRedrawModification>(product, product);
 }
 
 HRESULT PrdRedrawShapeNode(KIVIProduct* product) {

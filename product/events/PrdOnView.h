@@ -8,11 +8,15 @@
 
 KIV_DECLARE(KIVISpecObject)
 
+/// Whether a window or a tree shows the product as a root.
+bool PrdIsRootOnView(const KIVIProduct_var& product);
+
 /// Of the product and its instances, those that lie in a structure that is shown.
 std::vector<KIVIProduct_var> PrdListVisualizableInstances(const KIVISpecObject_var& feature);
 
-/// Draws the tree nodes of those again. E_FAIL for null.
-HRESULT PrdRedrawVisibleInstances(KIVIProduct* product);
+/// Has the tree nodes of the object and of its instances at every level drawn again. A tree has
+/// nodes only for what it shows, so nobody need ask what is on view. Nothing for null.
+void PrdRedrawNodes(const KIVBaseUnknown_var& object);
 
 /// The same for the shape of a part, under the product's own node.
 HRESULT PrdRedrawShapeNode(KIVIProduct* product);

@@ -5,14 +5,11 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "platform/visualization/KIVRep.h"
-#include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdNotifications.h"
-#include "product/events/PrdRedraw.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
-#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdWalks.h"
 
 namespace {
 
@@ -44,13 +41,8 @@ HRESULT KIVPrdRealPrivateServices::RefreshVisu(const KIVIProductInSession_var& p
 
 HRESULT KIVPrdRealPrivateServices::RedrawMyInstances(const KIVISpecObject_var& feature) {
   if (!feature) return E_FAIL;
-  PrdForEachInstance(feature, [](const KIVIProduct_var& instance) { PrdRedraw(instance); });
+  PrdRedrawNodes(feature);
   return S_OK;
-}
-
-void PrdRedrawInstances(const KIVIProduct_var& product) {
-  PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) { PrdRedraw(instance); });
-  PrdRecordForUndo<KIVRedrawModification>(product, product);
 }
 
 KIVFrmEditor* KIVPrdRealPrivateServices::GetAssociatedEditor(const KIVIProduct_var& product) {

@@ -86,5 +86,6 @@ HRESULT KIVPrdPrivateServicesUI::RedrawRepNodesOfTree(KIVIPrdRepresentation_var 
 }
 
 HRESULT KIVPrdPrivateServicesUI::RedrawVisualizeInstancesNodesOfTree(KIVIProduct* product) {
-  return PrdRedrawVisibleInstances(product);
+  PrdRedrawNodes(product);
+  return product ? S_OK : E_FAIL;
 }

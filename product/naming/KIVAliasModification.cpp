@@ -45,6 +45,6 @@ void KIVAliasModification::RedrawHolder(const KIVUnicodeString& name) {
   if (FAILED(m_server->GetItem(name, holder.Out()))) return;
   if (const KIVIProduct_var product = holder) {
     (void)PrdRedrawShapeNode(product);
-    (void)PrdRedrawVisibleInstances(product);
+    PrdRedrawNodes(product);
   }
 }

@@ -65,9 +65,7 @@ KIVBaseUnknown_var FirstDefaultShape(const KIVIProductRep_var& product) {
 }
 
 void TellOfNewPartNumber(const KIVIProduct_var& product) {
-  for (const KIVIRedrawEvent_var node : PrdListVisualizableInstances(product)) {
-    if (node) node->Redraw();
-  }
+  PrdRedrawNodes(product);
   if (const KIVIRedrawEvent_var node = product) node->Refresh();
   if (const KIVIRedrawEvent_var node = FirstDefaultShape(product)) node->Refresh();
   if (KIVApplication* const application = KIVApplication::MainApplication()) {

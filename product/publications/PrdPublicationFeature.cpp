@@ -6,7 +6,7 @@
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "platform/tree/KIVRedrawObject.h"
 #include "product/events/KIVPrdSmallRecords.h"
-#include "product/events/PrdRedraw.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
@@ -128,10 +128,9 @@ void PrdWakeWaiting(const KIVISpecObject_var& product) {
 
 void PrdRedrawPublication(const KIVISpecObject_var& publication) {
   if (!KIVRedrawObject::AnyTree()) return;
-  const auto redraw = [](const KIVBaseUnknown_var& copy) { PrdRedraw(copy); };
-  PrdForEachInstance(publication, redraw);
+  PrdRedrawNodes(publication);
   for (const KIVBaseUnknown_var& upper : PrdListPublicationsAbove(publication)) {
-    PrdForEachInstance(upper, redraw);
+    PrdRedrawNodes(upper);
   }
 }
 

@@ -435,8 +435,10 @@ TEST(TreeKeptUp, EqualsTheTreeBuiltAfresh) {
       SetAutomaticExpand(true);
       Store(kOptions, "TreeProductsNode", int(seed % 2));
       Editing machine(seed);
-      Must(KIVPrdServicesUI::AddRootVisualizedProduct(machine.line.Root()));
-      KIVIProductInSession_var(machine.line.Root())->ConnectAndVisualize(nullptr, 0, 0);
+      if (seed % 4 < 2) {  // as in a window
+        Must(KIVPrdServicesUI::AddRootVisualizedProduct(machine.line.Root()));
+        KIVIProductInSession_var(machine.line.Root())->ConnectAndVisualize(nullptr, 0, 0);
+      }
       KIVNavigBox tree;
       tree.GetController()->SetDepth(-1);
       tree.AddRoot(machine.line.Root());

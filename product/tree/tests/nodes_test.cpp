@@ -374,8 +374,7 @@ TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
   Must(reference->GetUserProperties(own.Out(), 1));
   const KIVICkeParm_var finish =
       KIVICkeParmFactory_var(bolt.Container())->CreateString("Finish", "none");
-  Must(KIVPrdServicesUI::AddRootVisualizedProduct(pump.Root()));
-  KIVNavigBox tree;
+  KIVNavigBox tree;  // without a window
   tree.GetController()->SetDepth(1);
   tree.AddRoot(pump.Root());
 
