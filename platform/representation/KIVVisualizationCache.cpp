@@ -142,33 +142,22 @@ bool HasItsSources(const KnownStamps::Entry& known) {
          });
 }
 
-/// What was found earlier, while nothing has changed since. Nobody can have opened a file that was
-/// never found: that answer needs no disk.
-const KnownStamps::Entry* FindUnchanged(const KIVUnicodeString& document) {
-  const auto& known = KIVSessionState<KnownStamps>().ofDocument;
-  const auto entry = known.find(document);
-  if (entry == known.end() || !entry->second.head) return nullptr;
-  const bool isUnchanged = WhenWritten(document) == entry->second.written;
-  return isUnchanged && HasItsSources(entry->second) ? &entry->second : nullptr;
-}
-
-/// Null unless the visualization file at that path is up to date.
-const Head* FindHead(const KIVUnicodeString& document, fs::file_time_type written,
-                     const KIVUnicodeString& path) {
+/// Whether the visualization file at that path is up to date.
+bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
+               const KIVUnicodeString& path) {
   // Two states of a document may share a stamp, which counts seconds.
   const auto made = WhenWritten(path);
-  if (!made || *made < written) return nullptr;
+  if (!made || *made < written) return false;
   KnownStamps::Entry& known = KnownOf(document, written);
   if (!known.head || known.made != *made) {
     std::optional<Head> head = KIVVisualizationFile::ReadHead(path);
     known.head = head ? std::make_unique<const Head>(std::move(*head)) : nullptr;
     known.made = *made;
   }
-  return HasItsSources(known) ? known.head.get() : nullptr;
+  return HasItsSources(known);
 }
 
-HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeString& path,
-             const Head** head = nullptr) {
+HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeString& path) {
   if (!id) return E_INVALIDARG;
   if (id->GetType() != "KIVPart" && id->GetType() != "KIVShape") return E_NOINTERFACE;
   const KIVUnicodeString document = id->GetIdentifier();
@@ -178,14 +167,11 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
       knownStamp && knownStamp->GetStatus() ? *knownStamp : StampOf(*id, *written);
   if (!stamp.GetStatus()) return E_FAIL;
   path = FileName(document, stamp);
-  const Head* found = FindHead(document, *written, path);
-  if (!found && produce) {
-    const HRESULT result = Produce(*id, StampOf(*id, *written), path);
-    if (result != S_OK) return result;
-    found = FindHead(document, *written, path);
-  }
-  if (head) *head = found;
-  return found ? S_OK : E_FAIL;
+  if (IsCurrent(document, *written, path)) return S_OK;
+  if (!produce) return E_FAIL;
+  const HRESULT result = Produce(*id, StampOf(*id, *written), path);
+  if (result != S_OK) return result;
+  return IsCurrent(document, *written, path) ? S_OK : E_FAIL;
 }
 
 }  // namespace
@@ -217,18 +203,24 @@ KIVTime KIVVisualizationFile::StoredTimeOf(const KIVUnicodeString& document) {
 }
 
 const Head* KIVVisualizationFile::GetHead(KIVIDocId* document) {
-  if (!document) return nullptr;
-  if (const auto* const known = FindUnchanged(document->GetIdentifier())) return known->head.get();
-  const Head* head = nullptr;
-  KIVUnicodeString path;
-  return Seek(document, false, nullptr, path, &head) == S_OK ? head : nullptr;
+  const auto& known = KIVSessionState<KnownStamps>().ofDocument;
+  const KIVUnicodeString name = document ? document->GetIdentifier() : "";
+  auto entry = known.find(name);
+  if (KIVUnicodeString path; entry == known.end() && Seek(document, false, nullptr, path) == S_OK) {
+    entry = known.find(name);
+  }
+  return entry == known.end() ? nullptr : entry->second.head.get();
 }
 
 KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {
-  if (!document) return nullptr;
-  const KIVUnicodeString path = document->GetIdentifier();
-  const auto* const known = FindUnchanged(path);
-  return known ? KIVDocumentServices::GetDocumentInSession(FileName(path, known->stamp)) : nullptr;
+  // Nobody can have opened a file that was never found: that answer needs no disk.
+  const auto& known = KIVSessionState<KnownStamps>().ofDocument;
+  const auto entry = document ? known.find(document->GetIdentifier()) : known.end();
+  if (entry == known.end() || !entry->second.head) return nullptr;
+  KIVDocument* const file =
+      KIVDocumentServices::GetDocumentInSession(FileName(entry->first, entry->second.stamp));
+  if (!file || WhenWritten(entry->first) != entry->second.written) return nullptr;
+  return HasItsSources(entry->second) ? file : nullptr;
 }
 
 KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document) {

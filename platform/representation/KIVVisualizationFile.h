@@ -42,14 +42,15 @@ class KIVVisualizationFile {
   /// representations that a part has, only the default one is there.
   static bool Holds(const KIVDocument* document, const KIVBaseUnknown* representation);
 
-  // These answer null when there is no file that is up to date: made from the stored states of the
-  // document and of all sources.
+  // These two answer null when there is no file that is up to date: made from the stored states of
+  // the document and of all sources.
 
   /// The file as an open document, if it is one.
   static KIVDocument* GetInSession(KIVIDocId* document);
   /// The same, but opens an existing one.
   static KIVDocument* Open(KIVIDocId* document);
-  /// Valid until the next call of one of these three for the same document.
+
+  /// What the file said when it was last looked for. Borrowed until the next look; null for none.
   static const Head* GetHead(KIVIDocId* document);
 
   /// Whether an open document is in the state of that time. One with unsaved changes is not; nor is

@@ -5,16 +5,13 @@
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILoadMode.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/representation/KIVILinkToVisu.h"
 #include "platform/representation/KIVIPrdLoadedMode.h"
+#include "platform/representation/KIVVisualizationFile.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
-#include "product/interfaces/KIVIProduct.h"
 #include "product/loading/PrdVisuLinks.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
-#include "product/model/PrdBags.h"
-#include "product/model/PrdRoots.h"
 
 namespace {
 
@@ -60,7 +57,8 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
       const KIVBaseUnknown_var container = KIVDocument_var(this)->GetRootContainer("KIVIContainer");
       return container ? NewLink<KIVELinkToBrepMode>(link, container) : E_FAIL;
     }
-    if (mode == kPrdProdMode && isCacheOn && IsInFile(source)) {
+    if (mode == kPrdProdMode && isCacheOn &&
+        KIVVisualizationFile::Holds(KIVDocument_var(this), source)) {
       notDesign = 1;
       KIVILinkToVisu_var cached;
       const HRESULT result = LinkToCache(cached.Out());
@@ -83,17 +81,6 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
     KIVUnicodeString mode;
     (void)KIVILoadMode_var(this)->GetLoadMode(mode);  // an empty one gets no link
     return mode;
-  }
-
-  /// The visualization file of a part leaves out what is not its default representation.
-  bool IsInFile(const KIVBaseUnknown_var& representation) const {
-    const KIVIProduct_var part = PrdGiveDocRootProduct(KIVDocument_var(this));
-    for (const KIVBaseUnknown_var& stored : PrdRepsIn(PrdMainBagOf(part))) {
-      if (KIVSpecObjServices::IsMadeFrom(representation, stored)) {
-        return stored == PrdDefaultRepOf(part);
-      }
-    }
-    return true;
   }
 
   HRESULT LinkToCache(KIVILinkToVisu*& link) const {

@@ -1,7 +1,7 @@
 // Colour, visibility and the like. A product has the properties of its scene, else its own, else
 // those of what it was made from.
 
-#include "platform/document/KIVStoredLinks.h"
+#include "platform/document/KIVIDocId.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecObjServices.h"
@@ -37,9 +37,11 @@ HRESULT ReadReference(const KIVISpecObject_var& product, KIVVisPropertiesValues&
                       KIVVisPropertyType type, int geometryType, unsigned sub, int flag) {
   const KIVIVisProperties_var reference = KIVSpecObjServices::GetConcreteReference(product);
   if (reference) return reference->GetPropertiesAtt(values, type, geometryType, sub, flag);
-  _SEQUENCE_octet link;
-  if (!KIVPrdNewVisuMode() || FAILED(product->GetSequenceReference(link))) return KIVVisNotSet;
-  const auto* const picture = KIVVisualizationFile::GetHead(KIVCreateDocIdFromNameB(link));
+  KIVIDocId_var part;
+  if (!KIVPrdNewVisuMode() || FAILED(KIVSpecLinkServices::GetReferenceDocId(product, part.Out()))) {
+    return KIVVisNotSet;
+  }
+  const auto* const picture = KIVVisualizationFile::GetHead(part);
   return picture && values.Take(picture->look, type, geometryType) ? S_OK : KIVVisNotSet;
 }
 
