@@ -498,7 +498,8 @@ TEST(RandomChanges, AreUndoneAndRedoneExactly) {
           if (fails) throw std::runtime_error("on purpose");
         });
         ASSERT_EQ(result, fails ? E_UNEXPECTED : S_OK);
-        if (!fails) {
+        // One that has removed the anchor it made may leave nothing, and so no step.
+        if (!fails && (Member(&main, "anchor") || shop.Snapshot() != states[now])) {
           states.resize(++now);
           states.push_back(shop.Snapshot());
         }
