@@ -3,6 +3,7 @@
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Life.h"
 #include "platform/feature/store/Links.h"
+#include "platform/feature/store/Values.h"
 
 using namespace kiv_feature;
 
@@ -88,6 +89,17 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListStored(const KIVBaseUnknown* fat
     if (copy.isStored && copy.role == AsKey(key) && copy.IsAlive()) copies.Append(&copy);
   });
   return copies;
+}
+
+void KIVSpecCopies::ResetUnseen(KIVISpecObject* ancestorObject, KIVISpecAttrKey* key) {
+  Feature* const ancestor = AsLiveFeature(ancestorObject);
+  HeldList open = ancestor ? CopiesBelow(*ancestor) : HeldList();
+  for (std::size_t next = 0; next < open.size(); ++next) {
+    Feature& copy = *open[next];
+    const bool isUnseen = copy.life == Life::Dormant;
+    if (isUnseen && OwnValue(copy, *AsKey(key))) WriteSlot(copy, NewSlot(copy, *AsKey(key), 0));
+    for (Held& below : CopiesBelow(copy)) open.push_back(std::move(below));
+  }
 }
 
 KIVListValKIVISpecObject_var KIVSpecCopies::ListPresent(const KIVBaseUnknown* fatherObject,

@@ -2,6 +2,8 @@
 // product's main bag. A copy inherits it until it is written; an instance whose copies have their
 // own positions is flexible.
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -112,10 +114,19 @@ HRESULT InAxesOf(const KIVMathTransformation& frame, KIVMathTransformation& posi
   return S_OK;
 }
 
-void MakeIsometry(KIVMathTransformation& position) {
+/// False for a singular matrix, and for what is no number: nothing can stand there.
+bool MakeIsometry(KIVMathTransformation& position) {
+  double coefficients[kCoefficients];
+  position.GetCoef(coefficients);
+  if (!std::ranges::all_of(coefficients, [](double each) { return std::isfinite(each); })) {
+    return false;
+  }
   KIVMath3x3Matrix matrix, nearest;
   position.GetMatrix(matrix);
-  if (!matrix.IsIsometry() && matrix.MakeIsometry(nearest) == 1) position.SetMatrix(nearest);
+  if (matrix.IsIsometry()) return true;
+  if (matrix.MakeIsometry(nearest) != 1) return false;
+  position.SetMatrix(nearest);
+  return true;
 }
 
 void AnnounceMove(const KIVIProduct_var& product, const KIVMathTransformation& position) {
@@ -184,8 +195,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       const KIVIMovable_var father = product->GetFatherProduct();
       if (!father || FAILED(InAxesOf(father->GetPosition(relativeTo), local))) return E_FAIL;
     }
+    if (!MakeIsometry(local)) return E_INVALIDARG;
     RecordInitialPosition();
-    MakeIsometry(local);
 
     const KIVITransientModel_var scene = SceneOf(GetImpl());
     const bool isStored = !scene || FAILED(scene->SetPosition(GetImpl(), local));
@@ -269,6 +280,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   void MakeRigidAssembly(KIVIProduct*) override {
     if (SceneOf(GetImpl())) return;
     const KIVIProduct_var product = Product();
+    KIVSpecCopies::ResetUnseen(KIVISpecObject_var(this), kPrdKeys.PRDBAGREP_Position);
     if (KIVISpecAttrAccess_var(this)->GetListSize(kPrdKeys.ASMPRODUCT_Component) == 0) return;
     const KIVListValKIVBaseUnknown_var below =
         PrdListPresentBelow(product, /*includeInactive=*/true);

@@ -53,6 +53,30 @@ TEST(Absence, ACopyThatWasFlexibleWithoutItsPartFollowsTheFirstMoveOfItsComponen
   EXPECT_EQ(shop.plant.Dump(), moved);
 }
 
+TEST(Absence, APlaceBelowAnUnloadedAssemblyIsCutAndPastedAndGoesWhenThatIsMadeRigid) {
+  Shop shop(kPlain);
+  const auto dump = [&] { return Dump(shop.plant.Find("Line.1")); };
+  const std::string rigid = dump();
+  shop.Do([&] { Place(shop.plant.Find("Line.1/Pump.1/Nut.1"), 5, 0, 0); });
+  const std::string posed = dump();
+  const auto whileUnloaded = [&](const std::function<void(const KIVIProduct_var&)>& work) {
+    shop.Unload(shop.plant.Find("Line.1/Pump.1"));
+    shop.Do([&] { work(shop.plant.Find("Line.1")); });
+    KIVIProduct_var pump = shop.plant.Find("Line.1/Pump.1");
+    shop.Do([&] { Must(KIVPrdLoadServices::Load(pump)); });
+    return dump();
+  };
+  EXPECT_EQ(whileUnloaded([&](const KIVIProduct_var& line) {
+              KIVListValKIVBaseUnknown_var pasted;
+              Must(KIVSpecClipboard::Cut({line}));
+              Must(KIVSpecClipboard::Paste(shop.plant.Root(), "KIVProdCont", pasted));
+            }),
+            posed);
+  EXPECT_EQ(
+      whileUnloaded([](const KIVIBlockMovable_var& line) { line->MakeRigidAssembly(nullptr); }),
+      rigid);
+}
+
 TEST(Absence, APositionThatIsRedoneAfterItsPartCameBackIsShownAndSaved) {
   Shop shop(kPlain);
   shop.Unload(shop.pump.Find("Bolt.1"));

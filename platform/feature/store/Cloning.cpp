@@ -14,10 +14,15 @@ namespace {
 using Replace = std::function<Feature*(Feature&)>;
 using Levels = std::vector<Feature*>;
 
+/// It is there, though perhaps unseen while its element is out of reach.
+bool IsPresent(const Feature& feature) {
+  return feature.container && feature.life <= Life::Dormant;
+}
+
 /// The feature and its references up to `base`, which is left out.
 Levels LevelsOf(Feature& feature, const Feature* base) {
   Levels levels;
-  for (Feature* level = &feature; level && level != base && level->IsWritable();) {
+  for (Feature* level = &feature; level && level != base && IsPresent(*level);) {
     levels.push_back(level);
     level = level->reference;
   }
@@ -27,7 +32,7 @@ Levels LevelsOf(Feature& feature, const Feature* base) {
 /// What stands below another father for a feature: that of the same origin, else of the same name.
 Feature* SameBelow(Feature& father, const Feature& shown) {
   Feature* const same = ElementByOrigin(father, shown.Origin());
-  if (same || shown.Name().IsEmpty()) return same;
+  if (same || !father.IsAlive() || shown.Name().IsEmpty()) return same;
   const bool isDeclared = father.type->Lists(*shown.role);
   const Key& role =
       isDeclared ? *shown.role
@@ -182,7 +187,7 @@ class Cloner {
       for (const Held& copy : CopiesBelow(*level)) {
         if (StaysBehind(*copy->role)) continue;
         Feature* const shown =
-            copy->isStored && copy->IsAlive() ? Counterpart(*levels.front(), *copy) : nullptr;
+            copy->isStored && IsPresent(*copy) ? Counterpart(*levels.front(), *copy) : nullptr;
         if (!shown || !seen.insert(shown).second) continue;
         Feature* last = copy;
         while (last->isCopy && last->reference && last->reference->father != base) {
@@ -196,11 +201,11 @@ class Cloner {
   void CopyDataOfCopy(Feature& shown, const Feature* element, Feature& to) {
     const Key& role = KeyOn(to, *shown.role);
     Feature* same = SameBelow(to, shown);
-    if (!same && role.isKept && ChainBreaksOff(to)) {
+    if (!same && ChainBreaksOff(to)) {
       same = &Create(*shown.type, shown.type->feature, *to.container, shown.Name());
       PutInAsCopy(*same, to, role, shown.Origin());
     }
-    if (!same || !same->isCopy || !same->IsAlive()) return;
+    if (!same || !same->isCopy || !IsPresent(*same)) return;
     if (shown.hasOwnName) WriteName(*same, shown.name);
     CopyData(shown, element, *same);
   }

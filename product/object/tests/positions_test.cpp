@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -98,6 +99,14 @@ TEST_F(Positions, AMoveInAnAssemblyThatOneBelowHasPosedStaysInTheUpperOne) {
   EXPECT_EQ(AbsPositionOf(seal), Shift(0, 0, 4));
   EXPECT_EQ(AbsPositionOf(Movable("Pump.2/Seal.1")), Shift(0, 0, 3));
   EXPECT_EQ(AbsPositionOf(Movable("Pump.1/Seal.1")), Shift(0, 0, 0));
+}
+
+TEST_F(Positions, WhereNothingCanStandNothingIsPlaced) {
+  const KIVMathTransformation flat(KIVMath3x3Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, 0}), {});
+  for (const KIVMathTransformation& place : {flat, Shift(std::nan(""), 0, 0)}) {
+    EXPECT_EQ(Movable("Pump.1")->SetPosition(place, nullptr), E_INVALIDARG);
+  }
+  EXPECT_EQ(line.Dump(), kAsBuilt);
 }
 
 TEST_F(Positions, ARootThatIsMovedInItsOwnWindowStaysWhereItIsPlaced) {
