@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -26,12 +27,6 @@
 #include "product/object/PrdComponents.h"
 
 namespace {
-
-constexpr auto kVisLayer = static_cast<KIVVisPropertyType>(6);
-constexpr std::pair<KIVVisPropertyType, int> kGraphics[] = {{KIVVisAll, KIVVisLook},
-                                                            {KIVVisShow, KIVVisGlobal},
-                                                            {KIVVisPick, KIVVisGlobal},
-                                                            {kVisLayer, KIVVisGlobal}};
 
 /// The instance name, unless it is one that the product would get by itself.
 KIVUnicodeString ChosenNameOf(const KIVIProduct_var& product) {
@@ -64,10 +59,12 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
 
   if (!isNewReference) {
     m_instanceName = ChosenNameOf(source);
-  } else if (const KIVIVisProperties_var properties{source}) {
-    m_graphics.emplace();
-    for (const auto& [type, geometry] : kGraphics) {
-      (void)properties->GetPropertiesAtt(*m_graphics, type, geometry);
+  } else if (const KIVIPrdLocalGraphicProperties_var own{source}) {
+    for (const int group : {KIVVisGlobal, KIVVisLook}) {
+      KIVVisPropertiesValues values;
+      if (own->GetLocalPropertiesAtt(values, KIVVisAll, group, 0, 0) == S_OK) {
+        m_graphics.emplace_back(group, std::move(values));
+      }
     }
   }
   return S_OK;
@@ -95,10 +92,8 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
   } else if (!m_isActive) {
     (void)KIVIPrdActivation_var(shown)->SetInactive();
   }
-  if (const KIVIVisProperties_var properties{m_graphics ? shown : nullptr}) {
-    for (const auto& [type, geometry] : kGraphics) {
-      (void)properties->SetPropertiesAtt(*m_graphics, type, geometry);
-    }
+  for (const auto& [group, values] : m_graphics) {
+    (void)KIVIVisProperties_var(shown)->SetPropertiesAtt(values, KIVVisAll, group);
   }
   // Paths rely on names. Further down one belongs to the father's reference; and what was cut has
   // its own again, where that is free.

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/math/KIVMathTransformation.h"
@@ -50,7 +51,8 @@ class KIVPrdCCPRecord {
   bool m_isInScene = false;
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
-  std::optional<KIVVisPropertiesValues> m_graphics;
+  /// Its own ones, by KIVVisGeometryType.
+  std::vector<std::pair<int, KIVVisPropertiesValues>> m_graphics;
   std::shared_ptr<const PrdContextsAt> m_contexts;  ///< Few records have any.
   KIVIProduct_var m_father;                         ///< That of a component that was cut.
   std::shared_ptr<const KIVSpecSuccession> m_place;

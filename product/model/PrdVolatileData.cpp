@@ -9,6 +9,7 @@
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisPropertiesValues.h"
 #include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdCopyServices.h"
 #include "product/interfaces/KIVPrdServices.h"
@@ -55,12 +56,14 @@ HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIPr
     const KIVIProperty_var properties(source);
     if (properties && properties->get_number_of_properties() < 3) return S_FALSE;
   }
-  const KIVIVisProperties_var from(source), to(target);
+  // What the source shows of its reference, the target shows too, and follows.
+  const KIVIPrdLocalGraphicProperties_var from(source);
+  const KIVIVisProperties_var to(target);
   if (!from || !to) return E_FAIL;
 
   KIVVisPropertiesValues values;
   for (const KIVVisGeometryType geometry : {KIVVisGlobal, KIVVisLook}) {
-    if (from->GetPropertiesAtt(values, KIVVisAll, geometry) != S_OK) continue;
+    if (from->GetLocalPropertiesAtt(values, KIVVisAll, geometry, 0, 0) != S_OK) continue;
     for (const KIVVisPropertyType type : KIVVisTypesOf(geometry)) {
       if (values.Has(type)) (void)to->SetPropertiesAtt(values, type, geometry);
     }

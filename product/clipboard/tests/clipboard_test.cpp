@@ -23,6 +23,7 @@
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -88,6 +89,21 @@ TEST_F(Clipboard, ALinkedCopyStandsWhereItsSourceDidAndSharesTheReference) {
             "  Pump.1 at -10 20 0\n    Bolt.1 at 0 0 5\n    Seal.1\n  Leg.3 at 2 0 0\n");
   EXPECT_EQ(line.Find("Frame.1/Pump.1")->GetReferenceProduct(), pump.Root());
   ExpectOneLastingStep(line, before);
+}
+
+TEST_F(Clipboard, ACopyFollowsTheColourOfItsPart) {
+  const auto paint = [&](unsigned color) {
+    KIVVisPropertiesValues look;
+    look.SetValue(KIVVisColor, color);
+    Must(KIVIVisProperties_var(bolt.Root())->SetPropertiesAtt(look, KIVVisColor, KIVVisLook));
+  };
+  paint(0xff0000);
+  for (const char* const format : {kLinked, kAsNew}) {
+    CopyAndPaste({line.Find("Pump.1/Bolt.1")}, line.Root(), format);
+    const KIVIPrdLocalGraphicProperties_var copy = ChildrenOf(line.Root()).back();
+    KIVVisPropertiesValues own;
+    EXPECT_NE(copy->GetLocalPropertiesAtt(own, KIVVisAll, KIVVisLook, 0, 0), S_OK) << format;
+  }
 }
 
 TEST_F(Clipboard, APosedAssemblyIsTakenAsItStandsAlsoOutOfTheOneThatPosedIt) {
