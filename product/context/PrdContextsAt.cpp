@@ -27,6 +27,12 @@ bool IsInUse(KIVIProduct_var product) {
          KIVISpecObject_var(product)->GetNumberOfInstances() > 0;
 }
 
+/// It is placed in some assembly, and not in what the successor is made from.
+bool LiesElsewhere(const KIVIProduct_var& product, const KIVIProduct_var& successor) {
+  const KIVIProduct_var top = PrdTopOf(product);
+  return KIVPrdIsItARootProduct(top) && top != successor->GetReferenceProduct();
+}
+
 }  // namespace
 
 std::vector<KIVIProduct_var> PrdContextsAt::ListDesigned(
@@ -122,8 +128,10 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
 
     const auto inputs = context.ContextualInputs();
     const KIVIProduct_var former = context.Context();
-    // A copy leaves what is shared where the original has it.
-    const bool stays = former && reference == designed && IsInUse(former);
+    // A copy leaves what is shared where the original has it, and another part was designed
+    // elsewhere.
+    const bool stays =
+        former && IsInUse(former) && (reference == designed || LiesElsewhere(former, successor));
     if (former != product && !stays) {
       (void)context.SetContext(product);
       for (const KIVPrdCtxInput_var input : inputs) input->ReplaceContext(product);

@@ -4,6 +4,8 @@
 #include "platform/tree/KIVNavigBox.h"
 #include "product/context/KIVPrdCtxLinkServices.h"
 #include "product/context/tests/DesignedBracket.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIContextualProduct.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
@@ -300,6 +302,28 @@ TEST_F(Contexts, StayWhereTheyAreWhenTheAssemblyAroundThemGetsADocumentOfItsOwn)
   line.Redo();
   plant.Reopen(folder);
   EXPECT_EQ(dump(), before);
+}
+
+TEST_F(Contexts, OfANewVersionAreThoseOfTheOldOneAndThoseOfAnotherPartStay) {
+  Design(Form::Published);
+  line.Add(line.Root(), "Arm");
+  Design(line.Find("Arm.1"), line.Find("Pump.2"));
+  const std::string ofBracket = Dump(), ofArm = Dump(line.Find("Arm.1"));
+  line.Save(folder);
+  const KIVUnicodeString version = folder.File("Version2.KIVPart");
+  Must(KIVDocumentServices::SaveCopy(bracket.Document(), version));
+  const auto replaceBy = [&](const KIVIProduct_var& reference) {
+    KIVIAProduct_var successor;
+    application.Do([&] {
+      Must(KIVIAProducts_var(line.Root())
+               ->ReplaceProduct(KIVIAProduct_var(line.Find("Bracket.1")),
+                                KIVIAProduct_var(reference), 0, successor.Out()));
+    });
+  };
+  replaceBy(TestAssembly::Open(version).Root());
+  EXPECT_EQ(Dump(line.Find("Bracket.1")), ofBracket);
+  replaceBy(line.Find("Arm.1"));
+  EXPECT_EQ(Dump(line.Find("Arm.1")), ofArm);
 }
 
 TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
