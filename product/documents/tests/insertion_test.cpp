@@ -407,9 +407,11 @@ TEST(Externalize, MovesAReferenceIntoItsOwnDocumentAndEveryInstanceFollows) {
 
     EXPECT_EQ(KIVPrdDocServices::CheckAndReportPartNumberConflicts(line.Document()), S_OK);
 
+    const KIVDocument* const made = PrdDocumentOf(line.Find("Spare")->GetReferenceProduct());
     line.Undo();
     EXPECT_EQ(line.Dump(), before);
     EXPECT_EQ(StatusOf(line.Find("Spare")), 2);
+    EXPECT_FALSE(made->GetDirty()) << "to save all would write it";
     line.Redo();
     line.Reopen(folder);
     EXPECT_TRUE(folder.Has("Pump.KIVProduct"));
