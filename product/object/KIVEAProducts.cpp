@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <optional>
 #include <unordered_set>
+#include <vector>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVVariant.h"
 #include "product/documents/KIVPrdDocServices.h"
@@ -16,6 +19,7 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -187,11 +191,40 @@ HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var&
 
 // Replacement
 
+/// OtherInstancesOf for a component whose reference is missing: those whose stored link names it
+/// too.
+KIVListValKIVIProduct_var OthersWaitingWith(const KIVIProduct_var& own,
+                                            const KIVIProduct_var& root) {
+  const auto waitsFor = [](const KIVIProduct_var& component) {
+    _SEQUENCE_octet link;
+    (void)KIVSpecObjServices::GetSequenceStartUp(KIVISpecObject_var(component), link);
+    return link;
+  };
+  const _SEQUENCE_octet missing = waitsFor(own);
+  KIVListValKIVIProduct_var others;
+  std::vector<KIVIProduct_var> open{root->GetReferenceProduct()};
+  std::unordered_set<KIVIProduct_var> seen(open.begin(), open.end());
+  for (std::size_t next = 0; next < open.size(); ++next) {
+    for (const KIVIProduct_var component : PrdAllComponentsOf(open[next])) {
+      const KIVIProduct_var reference = component->GetReferenceProduct();
+      int isSame = 0;
+      if (reference) {
+        if (seen.insert(reference).second) open.push_back(reference);
+      } else if (component != own &&
+                 SUCCEEDED(KIVCompareName_B(waitsFor(component), missing, isSame)) && isSame) {
+        others.Append(component);
+      }
+    }
+  }
+  return others;
+}
+
 /// The other instances of a component's reference in the structure that the component lies in, each
 /// as the reference of its father holds it.
 KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
   const KIVIProduct_var root = KIVISpecObject_var(component)->GetRootFather();
   const KIVIProduct_var own = Storing(component);
+  if (!component->GetReferenceProduct()) return OthersWaitingWith(own, root);
   const std::unique_ptr<KIVSpecIterator> instances(
       KIVSpecListInstances(KIVISpecObject_var(component->GetReferenceProduct())));
   KIVListValKIVIProduct_var others;

@@ -8,11 +8,46 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/testing/ForEachSeed.h"
 #include "platform/testing/NewProcess.h"
+#include "product/documents/KIVPrdGraph.h"
+#include "product/interfaces/KIVIPrdGraphDecode.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/tests/Workshop.h"
 
+/// Describes the pump with another bolt, as a data-management system does.
+class PlacesDecoder final : public KIVIPrdGraphDecode {
+  KIV_CLASS(PlacesDecoder)
+
+ public:
+  HRESULT ProductFound(KIVIProduct*, KIVPrdReferenceNode*, unsigned char) override { return S_OK; }
+  HRESULT InstanceFound(KIVIProduct*, KIVPrdInstanceNode*) override { return S_OK; }
+  HRESULT GetFactoryObject(KIVIContainer*, KIVBaseUnknown*&) override { return S_OK; }
+  HRESULT GetIdentifier(KIVIProduct* product, KIVString& identifier) override {
+    identifier = NameOf(product);
+    return S_OK;
+  }
+  HRESULT LoadReference(KIVPrdReferenceNode* node, KIVIContainer*, KIVIProduct*& product) override {
+    product = TestAssembly::Open(node->GetId().c_str()).Root().Detach();
+    return S_OK;
+  }
+  HRESULT GetReferenceLink(KIVPrdReferenceNode*, _SEQUENCE_octet&) override { return E_FAIL; }
+};
+KIV_DEFINE_CLASS(PlacesDecoder, KIVBaseUnknown, KIVCodeExtension, "PlacesGraph")
+KIV_TIE(KIVIPrdGraphDecode, PlacesDecoder)
+
 namespace {
+
+void Merge(const TestAssembly& pump, const char* component, const KIVUnicodeString& part) {
+  KIVPrdGraph graph("PlacesGraph");
+  KIVPrdReferenceNode *root = nullptr, *reference = nullptr;
+  KIVPrdInstanceNode* instance = nullptr;
+  Must(graph.CreateRootNode("Pump", root));
+  Must(graph.CreateReferenceNode(part.ConvertToChar(), 0, reference, 1, "KIVPart"));
+  Must(graph.CreateInstanceNode(component, reference, root, instance));
+  KIVIPrdGraphDecode_var decoder;
+  Must(graph.Init(pump.Container(), KIVPrdGraph::kMerge, decoder.Out()));
+  Must(graph.Open(pump.Container(), KIVPrdGraph::kMerge, decoder));
+}
 
 /// An attribute that an application has added.
 std::string NoteOn(const KIVISpecObject_var& product) {
@@ -158,7 +193,8 @@ class Colleagues {
     KIVIAProduct_var successor;
     const KIVIAProducts_var components = pump.Root();
     static constexpr const char* kWays[] = {"a new version", "a new version everywhere",
-                                            "a document of its own", "cut and paste"};
+                                            "a document of its own", "cut and paste",
+                                            "a merged graph"};
     const unsigned way = Below(std::size(kWays));
     m_story += std::string(", ") + kWays[way];
     if (way == 2) {
@@ -167,6 +203,8 @@ class Colleagues {
       KIVListValKIVBaseUnknown_var pasted;
       Must(KIVSpecClipboard::Cut({pump.Find("Bolt.2")}));  // the last one: a paste appends
       Must(KIVSpecClipboard::Paste(pump.Root(), "KIVProdCont", pasted));
+    } else if (way == 4) {
+      Merge(pump, "Bolt.1", m_folder.File("Bolt B.KIVPart"));
     } else {
       Must(components->ReplaceComponent(KIVIAProduct_var(pump.Find("Bolt.1")),
                                         m_folder.File("Bolt B.KIVPart"), -short(way),

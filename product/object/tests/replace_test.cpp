@@ -308,7 +308,7 @@ TEST_F(Replacing, TheUndoOfAReconciliationGivesThePartNumbersBack) {
   EXPECT_EQ(Replace(line.Find("Cover.1"), other.Root()), S_OK);
 }
 
-TEST_F(Replacing, AComponentWhoseReferenceIsLostGetsAnotherOne) {
+TEST_F(Replacing, AComponentWhoseReferenceIsLostGetsAnotherOneAndSoDoAllLikeIt) {
   line.Save(folder);
   motor.Save(folder);
   const KIVUnicodeString path = motor.Path();
@@ -323,6 +323,12 @@ TEST_F(Replacing, AComponentWhoseReferenceIsLostGetsAnotherOne) {
       },
       "Line\n  Frame.1\n  Pump.1 (Motor) at 10 0 0\n    Shaft.1\n  Pump.2 (Motor)\n    Shaft.1\n"
       "  Cover.1\n");
+
+  CloseAllDocuments();
+  std::filesystem::remove(path.ConvertToChar());
+  line = TestAssembly::Open(folder.File("Line.KIVProduct"));
+  Must(Replace(line.Find("Pump.1"), TestPart("Fan").Root(), /*allInstances=*/-1));
+  EXPECT_EQ(line.Dump(), "Line\n  Frame.1\n  Pump.1 (Fan) at 10 0 0\n  Pump.2 (Fan)\n  Cover.1\n");
 }
 
 TEST_F(Replacing, ARecordIsReadOnceAndRedoneOnlyWhenUndone) {
