@@ -182,6 +182,7 @@ class Build {
     if (!instance) return false;
     if (reference.LoadRef()) PrdGraphDisplay::NoteLoadedInstance(instance);
     if (m_merges) m_display.NoteAdded(father, instance);
+    if (existing) m_display.NoteSuccessor(existing, instance);
     return Found(node, instance);
   }
 

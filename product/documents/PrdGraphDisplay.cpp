@@ -56,14 +56,6 @@ bool IsForeignAssembly(const KIVIProduct_var& product) {
          !KIVPrdIsAProductFromKIVPart(product);
 }
 
-void Activate(const KIVIProduct_var& product) {
-  (void)KIVIPrdActivation_var(product)->SetActive();
-  if (!KIVPrdIsItARootProduct(product->GetReferenceProduct())) return;
-  for (const KIVIPrdActivation_var below : TakeList(product->GetAllChildren("KIVIProduct"))) {
-    (void)below->SetActive();
-  }
-}
-
 /// Draws the components of these references anew, wherever they are on view. Each instance is
 /// connected with all below it, so those that lie below another one come with that.
 template <class Products>
@@ -121,7 +113,7 @@ PrdGraphDisplay::PrdGraphDisplay(const KIVIProduct_var& documentRoot)
     open.pop_back();
     const KIVIPrdActivation_var activation(product);
     if (!activation) continue;
-    if (activation->IsActive()) m_shownBefore.insert(product);
+    (activation->IsActive() ? m_shownBefore : m_hiddenBefore).insert(product);
     for (KIVIProduct_var& child : PrdListChildren(product)) open.push_back(std::move(child));
   }
 }
@@ -161,7 +153,19 @@ void PrdGraphDisplay::PreProcess() {
   ShowAnew(withoutPicture);  // also where they were in use already
 }
 
+void PrdGraphDisplay::Activate(const KIVIProduct_var& product) const {
+  const auto activate = [this](const KIVIProduct_var& each) {
+    if (!m_hiddenBefore.contains(each)) (void)KIVIPrdActivation_var(each)->SetActive();
+  };
+  activate(product);
+  if (!KIVPrdIsItARootProduct(product->GetReferenceProduct())) return;
+  for (const KIVIProduct_var below : TakeList(product->GetAllChildren("KIVIProduct"))) {
+    activate(below);
+  }
+}
+
 HRESULT PrdGraphDisplay::Visualize(KIVPrdReferenceNode& root, int mode) {
+  if (mode != KIVPrdGraph::kMerge) m_hiddenBefore.clear();
   HRESULT result = RestoreActivation(root.Product());
   for (void* const child : root.GetChildren()) {
     auto& node = *static_cast<KIVPrdInstanceNode*>(child);

@@ -23,6 +23,11 @@ class PrdGraphDisplay {
   /// A merge has put another component in the place of one that was there.
   void NoteExchanged(const KIVIProduct_var& father) { m_exchanged.insert(father); }
 
+  /// What the user has hidden stays so with another part in its place.
+  void NoteSuccessor(const KIVIProduct_var& old, const KIVIProduct_var& instance) {
+    if (m_hiddenBefore.contains(old)) m_hiddenBefore.insert(instance);
+  }
+
   /// The components of this reference have changed.
   void NoteFilled(const KIVIProduct_var& father) { m_filled.push_back(father); }
 
@@ -39,13 +44,14 @@ class PrdGraphDisplay {
   HRESULT Visualize(KIVPrdReferenceNode& root, int mode);
 
  private:
+  void Activate(const KIVIProduct_var& product) const;
   HRESULT RestoreActivation(const KIVIProduct_var& root);
   void ActivateAlong(int path, KIVPrdInstanceNode& from, const KIVIProduct_var& product,
                      bool announces);
   void AnnounceMerge();
 
   const KIVIProduct_var m_documentRoot;
-  std::unordered_set<KIVIProduct_var> m_shownBefore;
+  std::unordered_set<KIVIProduct_var> m_shownBefore, m_hiddenBefore;
   std::vector<std::pair<KIVIProduct_var, KIVIProduct_var>> m_added;
   std::vector<KIVIProduct_var> m_reused;
   std::vector<KIVIProduct_var> m_filled;

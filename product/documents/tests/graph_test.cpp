@@ -177,13 +177,17 @@ TEST_F(Graph, LeavesWhatTheUserHasSwitchedOff) {
   const KIVIProduct_var pump = line.Add(line.Root(), "Pump");
   Must(KIVIPrdGhost_var(line.Add(pump, "Seal"))->Deactivate());
   Must(KIVIPrdGhost_var(line.Add(line.Root(), "Motor"))->Deactivate());
+  const KIVIPrdActivation_var hidden = line.Add(line.Root(), TestPart("Nut"));
+  Must(hidden->SetInactive());
   const std::string before = line.Dump();
   KIVPrdReferenceNode* const described = Reference("Pump", true);
   Instance("Pump.1", described, root);
   Instance("Seal.1", Reference("Seal", true), described);
   Instance("Motor.1", Reference("Motor", true), root);
+  Instance("Nut.1", Reference("Nut", false), root);
   (void)Build(KIVPrdGraph::kMerge);
   EXPECT_EQ(line.Dump(), before);
+  EXPECT_FALSE(hidden->IsActive());
 }
 
 TEST_F(Graph, MergesAMoveIntoEveryUseAndAnotherPartIntoItsPlace) {
