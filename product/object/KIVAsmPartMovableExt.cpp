@@ -280,8 +280,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   void MakeRigidAssembly(KIVIProduct*) override {
     if (SceneOf(GetImpl())) return;
     const KIVIProduct_var product = Product();
-    KIVSpecCopies::ResetUnseen(KIVISpecObject_var(this), kPrdKeys.PRDBAGREP_Position);
     if (KIVISpecAttrAccess_var(this)->GetListSize(kPrdKeys.ASMPRODUCT_Component) == 0) return;
+    KIVSpecCopies::ResetUnseen(KIVISpecObject_var(this), kPrdKeys.PRDBAGREP_Position);
     const KIVListValKIVBaseUnknown_var below =
         PrdListPresentBelow(product, /*includeInactive=*/true);
 
