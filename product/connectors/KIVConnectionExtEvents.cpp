@@ -1,5 +1,6 @@
 #include "product/connectors/KIVConnectionExt.h"
 
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIVirtualLink.h"
@@ -45,10 +46,11 @@ void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
     if (LosesItsLastConnector(family, connector)) {
       (void)KIVPrdProxyServices::RemoveProxy(family.Attributes(), /*list=*/true);
     }
+    // The others may have been meant too: nobody has to say which connector has gone.
+    const KIVNoLoadScope noLoad;
     const KIVIVirtualLink_var link(family.Feature());
-    if (link && (!connector || link->IsPointingTo(connector))) {
-      (void)link->SetState(KIVVirtualLinkUnresolved);
-    }
+    (void)link->SetState(KIVVirtualLinkUnresolved);
+    (void)link->SetState(KIVVirtualLinkResolved);
   }
 }
 

@@ -25,6 +25,7 @@
 #include "product/model/PrdLists.h"
 #include "product/paths/KIVEPrdVCtorsMngr.h"
 #include "product/paths/PrdPathHelpers.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/publications/PrdPublicationLinks.h"
 
 KIV_DEFINE_CLASS(KIVPrdVConnector, KIVBaseUnknown, KIVImplementation)
@@ -289,6 +290,12 @@ void KIVPrdVConnector::OnRigidState(KIVIConnector* connector, KIVIProduct* produ
 
 void KIVPrdVConnector::OnInit(KIVIConnector*) {
   TellUsers([](KIVICstChanged& user) { user.OnInit(nullptr); });
+}
+
+void KIVPrdVConnector::WarnOfRemoval() {
+  TellUsers([](KIVICstChanged& user) {
+    KIVGetConnectorEventDispatcher()->AddConnection(&user, PrdReconnectOrGo, nullptr);
+  });
 }
 
 void KIVPrdVConnector::SendCBWarning() {

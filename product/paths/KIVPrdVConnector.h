@@ -43,6 +43,10 @@ class KIVPrdVConnector final : public KIVIConnector,
   /// Stops watching without a warning.
   void Unsubscribe();
 
+  /// Queues the users: they look for their target again, and hear of it, once the product is gone
+  /// or has its new reference.
+  void WarnOfRemoval();
+
   // KIVIVirtualConnector
   unsigned char IsTargetLost() override { return m_isTargetLost; }
   HRESULT SetTargetLost(unsigned char lost) override;

@@ -3,12 +3,10 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdVCtorsMngr.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/paths/KIVPrdVConnector.h"
 #include "product/pointing/KIVPrdProxyServices.h"
-#include "product/pointing/PrdPointing.h"
 
 namespace {
 
@@ -38,12 +36,10 @@ HRESULT KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct* product, unsigned c
   KIVListValKIVBaseUnknown_var connectors;
   HRESULT result = manager->ListConnectors(connectors, /*kind=*/1);
   for (const KIVPrdVConnector_var connector : connectors) {
-    PrdWarnLinksOfRemoval(KIVIPrdInverseLink_var(connector));
+    connector->WarnOfRemoval();
     result = connector->SetTargetLost(1);
-    connector->OnConnectorRemoved(nullptr);
     if (removeProxies) result = RemoveProxyForVCtor(connector);
     if (breakLinks) result = BreakLinksTo(connector);
-    connector->OnConnectorRemoved(nullptr);  // again, for users that looked at their proxies
   }
   return clearManager ? manager->RemoveVirtualConnectors() : result;
 }

@@ -29,6 +29,7 @@
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
 
 KIV_DEFINE_CLASS(TestConstraint, KIVBaseUnknown, KIVDataExtension, "ASMCONSTRAINT",
                  "KIVMFRGEExtension")
@@ -91,6 +92,38 @@ TEST_F(Connection, HoldsAVirtualConnectorInTheLinkOfItsFamily) {
   EXPECT_THAT(Joined(connection), ElementsAre("Lid"));
   connection->RemoveConnector(floating, "First");
   EXPECT_EQ(connection->ListFamilies(), nullptr);
+}
+
+TEST_F(Connection, KeepsItsOtherVirtualEndWhenOneIsRemovedOrReplaced) {
+  const KIVIPrsConnectionAdv_var joint(connection);
+  application.Do([&] {
+    joint->AddConnector(Virtual(housing, housingBox), "First", true, nullptr);
+    joint->AddConnector(Virtual(cover, coverBox), "Second", true, nullptr);
+  });
+  const TestPart castPart("Cast");
+  castPart.AddBox(2, 2, 2);
+  std::vector<std::string> seenWhenTold;
+  constraint->onRemoved = [&] { seenWhenTold = Joined(connection); };
+
+  for (const bool isReplaced : {false, true}) {
+    SCOPED_TRACE(isReplaced);
+    constraint->Take();
+    application.Do([&] {
+      KIVIProduct_var successor;
+      if (!isReplaced) return TestAssembly::Remove(cover);
+      ASSERT_TRUE(pump.Root()->ReplaceProduct(cover, castPart.Root(), successor));
+    });
+    EXPECT_THAT(constraint->Take(), ElementsAre("removed"));
+    EXPECT_EQ(seenWhenTold.size(), isReplaced ? 2U : 1U);  // as it is from now on
+    EXPECT_THAT(pump.Document()->IsPointingAt(), Not(Contains(coverPart.Document())));
+
+    application.Do([&] { Change(housingBox); });
+    EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+    Rename(housing, "Body");
+    EXPECT_THAT(Joined(connection), Contains("Body"));
+    for (int step = 0; step < 3; ++step) pump.Undo();
+    EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1"));
+  }
 }
 
 TEST_F(Connection, TakesAndLetsGoOfAVirtualConnectorWhosePartIsMissing) {
