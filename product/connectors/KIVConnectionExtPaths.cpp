@@ -41,7 +41,7 @@ void LeavePublication(KIVBaseUnknown* connection, const PrdPublicPath& target) {
       return family.PathCount() > 0 && family.OwnsPaths();
     };
     if (each != connection && std::ranges::any_of(PrdConnectorFamily::ListOf(each), hasOwnPaths)) {
-      PrdAttachConnectionAgain(each);
+      if (const KIVPathKeeperCalls_var copy = each) copy->FollowPath();
     }
   });
 }
@@ -283,7 +283,14 @@ void KIVConnectionExt::LeaveTargets() {
   }
 }
 
-void KIVConnectionExt::FollowPath() { PrdAttachConnectionAgain(this); }
+/// Listing its connectors registers it with the publications that it reaches; asking them for their
+/// targets starts their watch.
+void KIVConnectionExt::FollowPath() {
+  RemoveAllPublishers();
+  for (const KIVIConnector_var connector : TakeList(ListConnectors(nullptr))) {
+    if (connector) connector->GiveReferenceObject();
+  }
+}
 
 void KIVConnectionExt::LeavePlaces() {
   const KIVNoLoadScope noLoad;

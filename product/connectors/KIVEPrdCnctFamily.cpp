@@ -59,7 +59,7 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
     return result;
   }
 
-  void FollowPath() override { PrdFollowLink(GetImpl()); }
+  void FollowPath() override { (void)SetState(KIVVirtualLinkResolved); }
 
   void ChangePath(const KIVBaseUnknown_var& object, int level) override {
     const KIVIProduct_var product(object);

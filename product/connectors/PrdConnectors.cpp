@@ -15,17 +15,15 @@
 #include "platform/system/KIVMsgCatalog.h"
 #include "product/connectors/PrdConnectorEdits.h"
 #include "product/interfaces/KIVEPrdConnectorCalls.h"
-#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdCtxShape.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
-#include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
+#include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
@@ -33,15 +31,13 @@
 #include "product/model/PrdRoots.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/pointing/PrdConnectionRelay.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
 
 namespace {
 
 /// For KIVIPrdVConnectors::ListConnectors.
 enum ConnectorKind { kVirtualConnectors = 1, kAllConnectors = 3 };
-
-/// The mode of InitPrdInverseLinks in which connections keep the publications they have resolved.
-constexpr int kKeepPublishers = 2;
 
 KIVISpecObject_var FatherOf(const KIVISpecObject_var& feature) {
   return feature ? feature->GetFather() : nullptr;
@@ -94,25 +90,6 @@ void CollectServedFeatures(const KIVIProduct_var& product,
       const KIVBaseUnknown_var feature = ServedFeature(PrdGetConnectionReference(connection), iid);
       if (feature) features.Append(feature);
     }
-  }
-}
-
-/// Listing its connectors registers it with the publications that it reaches; asking them for their
-/// targets starts their watch.
-void Attach(const KIVIConnection_var& connection) {
-  for (const KIVIConnector_var connector : TakeList(connection->ListConnectors(nullptr))) {
-    if (connector) connector->GiveReferenceObject();
-  }
-}
-
-void RegisterConnections(const KIVIPrdDiscipline_var& discipline, bool forgetPublishers) {
-  KIVListValKIVBaseUnknown_var* connections = nullptr;
-  (void)discipline->ListConnections(connections, "KIVIConnection");
-  for (const KIVIConnection_var connection : TakeList(connections)) {
-    if (!connection) continue;
-    const KIVIPrsConnectionAdv_var cache(connection);
-    if (forgetPublishers && cache) cache->RemoveAllPublishers();
-    Attach(connection);
   }
 }
 
@@ -222,60 +199,22 @@ KIVIPrdConnection_var PrdGetConnectionReference2(const KIVIPrdConnection_var& co
 }
 
 void KIVPrdServices::InitInverseLinksOnDesignMode(const KIVIProduct_var& product) {
-  const KIVISpecObject_var feature(product);
-  const KIVIContainer_var container = feature ? feature->GetFeatContainer() : nullptr;
-  if (!container) return;
-
-  std::unordered_set<KIVIProduct_var> structure;
-  for (const KIVIProduct_var below : TakeList(product->GetAllChildren("KIVIProduct"))) {
-    structure.insert(below);
-  }
-  for (KIVIProduct_var above = product; above; above = above->GetFatherProduct()) {
-    structure.insert(above);
-  }
-
-  // All products outside the structure count as one, the empty handle.
-  std::unordered_set<KIVIProduct_var> handled;
-  for (const KIVIPrdLink_var link : container->ListMembersHere("KIVIPrdLink")) {
-    if (link->IsAKindOf("CONNECTORSFAMILY") &&
-        !KIVISpecAttrAccess_var(link)->HasValue(kPrdKeys.CONNECTORSFAMILY_ToPublicNames)) {
-      continue;
-    }
-    const KIVIProduct_var pointed = KIVIProduct_var::Adopt(link->GetRelay());
-    const bool isInside = structure.contains(pointed);
-    if (!pointed || !handled.insert(isInside ? pointed : nullptr).second) continue;
-    const KIVIBlockMovable_var block(pointed);
-    if (block && block->IsSoft()) InitPrdInverseLinks(pointed, isInside);
-    InitPrdInverseLinks(pointed->GetReferenceProduct(), isInside);
-  }
+  if (KIVDocument* const document = PrdDocumentOf(product)) PrdFollowPathsIn(document);
 }
 
 void KIVPrdServices::InitPrdInverseLinks(const KIVIProduct_var& product, int mode) {
   if (!product) return;
   if (mode != 0) {
     for (const KIVIPrdDiscipline_var discipline : TakeList(product->ListDisciplines())) {
-      if (discipline) RegisterConnections(discipline, mode != kKeepPublishers);
+      KIVListValKIVBaseUnknown_var* connections = nullptr;
+      if (discipline) (void)discipline->ListConnections(connections, "KIVIConnection");
+      for (const KIVPathKeeperCalls_var connection : TakeList(connections)) {
+        if (connection) connection->FollowPath();
+      }
     }
   }
   KIVListValKIVBaseUnknown_var visited{product};
   PrdInitPublicationLinks(product, visited, 0);
-}
-
-void PrdAttachConnectionsAgain(const KIVIContainer_var& container) {
-  for (const KIVIConnection_var connection : container->ListMembersHere("KIVIConnection")) {
-    PrdAttachConnectionAgain(connection);
-  }
-}
-
-void PrdAttachConnectionAgain(const KIVIConnection_var& connection) {
-  if (const KIVIPrsConnectionAdv_var cache{connection}) cache->RemoveAllPublishers();
-  Attach(connection);
-}
-
-void PrdAttachInnerConnections(const KIVIContainer_var& container, const KIVIProduct_var& root) {
-  for (const KIVIConnection_var connection : container->ListMembersHere("KIVIConnection")) {
-    if (PrdGetProductOfConnection(connection) != root) Attach(connection);
-  }
 }
 
 void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var& product,

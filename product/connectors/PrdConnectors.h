@@ -33,14 +33,6 @@ KIVIProduct_var PrdGetProductOfNewConnection(const KIVIPrdConnection_var& connec
 KIVIConnection_var PrdGetConnectionReference(const KIVIConnection_var& connection);
 KIVIPrdConnection_var PrdGetConnectionReference2(const KIVIPrdConnection_var& connection);
 
-/// After an open: what InitPrdInverseLinks does for the connections of the root, for those of the
-/// container's other products. From then on they hear of renames and of changed geometry.
-void PrdAttachInnerConnections(const KIVIContainer_var& container, const KIVIProduct_var& root);
-
-/// The same for all connections of the container, after a document that they lead into was loaded.
-void PrdAttachConnectionsAgain(const KIVIContainer_var& container);
-void PrdAttachConnectionAgain(const KIVIConnection_var& connection);
-
 /// Appends the contexts of the inputs that point at the product's connectors.
 void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& contexts);

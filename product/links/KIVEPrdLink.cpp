@@ -367,7 +367,6 @@ void KIVEPrdLink::PointAtGeometry(const KIVIProduct_var& product,
 void KIVEPrdLink::PointAtPublication(const KIVIPrdObjectPublisher_var& publisher,
                                      const KIVUnicodeString& name, int depth) {
   if (!publisher) return;
-  WatchUnloads();
   publisher->AddPointingObject(GetImpl(), name, depth);
   m_publication = PrdFindPublication(publisher, name);
   if (!m_publication) m_waitsAt = publisher;  // where the publisher has put it

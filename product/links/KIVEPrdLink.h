@@ -29,9 +29,6 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   /// For an undo or redo under way: forgets the target now, and looks for it at the end.
   void ResolveAfterReplay();
 
-  /// After an unload: finds its place again when what it stood at went with that.
-  void ResolveIfOrphaned();
-
   /// A target that is only switched off or not loaded is compared with its stamps when it is back.
   void ForgetStampsOfLostTarget();
 
@@ -128,7 +125,6 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   void LeaveVirtualConnector();
   void ForEachInstance(void (KIVEPrdLink::*action)());
   void ResolveByType();
-  void WatchUnloads();
   void RecordLinkChange();
   void OnReplayed(const char*, void*, KIVNotification*, void*, int);
   bool IsTargetAway();

@@ -1,12 +1,9 @@
 // What happens to a product link: update, events of connectors, changes along its path, undo.
 
 #include <memory>
-#include <unordered_set>
-#include <vector>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
-#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
@@ -14,7 +11,6 @@
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVMsgCatalog.h"
-#include "platform/system/KIVSessionState.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdPublication.h"
@@ -31,13 +27,6 @@
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/publications/PrdPublicationPaths.h"
-
-namespace {
-
-/// Where links have been resolved, so that an unload need not search the whole session for them.
-struct ContainersWithLinks : std::unordered_set<KIVIContainer_var> {};
-
-}  // namespace
 
 // Update
 
@@ -186,38 +175,14 @@ void KIVEPrdLink::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
   }
 }
 
-void KIVEPrdLink::ResolveIfOrphaned() {
-  const auto isGone = [](const auto& handle) { return handle && handle->IsNull(); };
-  if (GetLinkType() == PRDLinkVirtualConnector || isGone(m_product) || isGone(m_publication) ||
-      isGone(m_registeredWith) || isGone(m_waitsAt)) {
-    FlushCache();
-    ResolveByType();
-  }
-}
-
-void KIVEPrdLink::WatchUnloads() {
-  if (KIVIContainer_var container = GetFeatContainer()) {
-    KIVSessionState<ContainersWithLinks>().insert(std::move(container));
-  }
-}
-
-void PrdResolveLinksAfterUnload() {
-  std::unordered_set<KIVIContainer_var>& containers = KIVSessionState<ContainersWithLinks>();
-  std::erase_if(containers, [](const auto& container) { return container->IsNull(); });
-  const KIVNoLoadScope noLoad;
-  for (const auto& container : std::vector(containers.begin(), containers.end())) {
-    for (const KIVEPrdLink_var link : container->ListMembersHere("KIVIPrdLink")) {
-      if (link) link->ResolveIfOrphaned();
-    }
-  }
-}
-
 void KIVEPrdLink::OnVirtualPathResolved(bool reached) {
-  WatchUnloads();
   if (!reached || m_waitsAt) ResolveByType();
 }
 
-void KIVEPrdLink::FollowPath() { PrdFollowLink(GetImpl()); }
+void KIVEPrdLink::FollowPath() {
+  FlushCache();  // it would answer from there
+  ResolveByType();
+}
 
 /// Has the link stand among the inverse links of its target.
 void KIVEPrdLink::ResolveByType() {
@@ -246,7 +211,6 @@ HRESULT KIVEPrdLink::ChangeComponentState(int from, int to, const void* context)
 }
 
 void KIVEPrdLink::RecordLinkChange() {
-  WatchUnloads();
   const KIVSpecUpkeepScope noUndoStep;  // for a look; a new path is written, and makes one
   PrdRecordForUndo<KIVPrdLinkUndoRedo>(this, this);
 }

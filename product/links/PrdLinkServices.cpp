@@ -16,31 +16,10 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPrdLink.h"
 #include "product/model/PrdRoots.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdUpperPublications.h"
 
 namespace {
-
-/// A link registers with its target as it resolves.
-void ResolveOnce(const KIVIPrdLink_var& link) {
-  KIVILinkableObject_var object;
-  KIVIProduct_var product;
-  KIVIConnector_var connector;
-  switch (link->GetLinkType()) {
-    case PRDLinkGeometry:
-    case PRDLinkPublication:
-      (void)link->Resolve(object.Out(), product.Out(), 0);
-      break;
-    case PRDLinkProduct:
-      (void)link->ResolveProduct(product.Out());
-      break;
-    case PRDLinkVirtualConnector:
-      if (const KIVIVirtualLink_var path = link)
-        (void)path->GetVirtualConnector(connector.Out(), 0);
-      break;
-    case PRDLinkNone:
-      break;
-  }
-}
 
 /// Modes of KIVIPrdVConnectors::RetrieveConnector.
 enum Wanted { kExistingVirtual = 1, kNewVirtual = 4, kAny = 5 };
@@ -117,17 +96,4 @@ void InvalidateModifierStamps(KIVIPrdLink_var link) {
   (void)attributes->SetIntegerList(key, stamps.get());
 }
 
-void PrdInitPrdLinksLM(KIVIContainer_var& container) {
-  if (!container) return;
-  for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdLink")) {
-    if (const KIVIPrdLink_var link = member) ResolveOnce(link);
-  }
-}
-
-void PrdFollowLink(const KIVBaseUnknown_var& object) {
-  if (const KIVIPrdLink_var link = object; link && link->GetLinkType() != PRDLinkNone) {
-    ResolveOnce(link);
-  } else if (const KIVIVirtualLink_var path = object) {
-    (void)path->SetState(KIVVirtualLinkResolved);
-  }
-}
+void PrdInitPrdLinksLM(KIVIContainer_var& container) { PrdFollowMembers(container, "KIVIPrdLink"); }

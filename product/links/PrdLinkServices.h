@@ -21,18 +21,11 @@ class KIVPrsConnectServices {
   void InvalidateTimeStampsOfDisconnectedPrdLinks(KIVIPrdConnection* connection);
 };
 
-/// An unload takes inverse links away with their products: the links that stood there go on to wait
-/// at what is left of their path. Loads nothing.
-void PrdResolveLinksAfterUnload();
-
 /// Whether the link still reaches its target.
 bool IsLinkConnected(KIVIPrdLink_var link);
 
 /// Puts the link out of date with every product on its path.
 void InvalidateModifierStamps(KIVIPrdLink_var link);
 
-/// Resolves every product link of a container once, which registers it.
+/// Every product link of a container follows its path, which registers it with its target.
 void PrdInitPrdLinksLM(KIVIContainer_var& container);
-
-/// The link registers with its target, by the kind that it has.
-void PrdFollowLink(const KIVBaseUnknown_var& link);

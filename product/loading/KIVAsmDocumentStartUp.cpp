@@ -23,7 +23,6 @@
 #include "platform/visualization/KIVI3DVisuProvider.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
-#include "product/connectors/PrdConnectors.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/events/KIVPrdMultiError.h"
 #include "product/events/PrdSynchronizationServices.h"
@@ -34,7 +33,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/links/PrdLinkServices.h"
 #include "product/loading/KIVAsmDocument.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
@@ -45,7 +43,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdPartNumbers.h"
-#include "product/publications/PrdPublicationLinks.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/update/KIVPrdUpdateListener.h"
 
 namespace {
@@ -220,12 +218,6 @@ void StartApplications(KIVDocument* document, const KIVIContainer_var& container
   KIVPrdServices::DeclareComponentActivationCBs(container);
 }
 
-void FollowPaths(const KIVIProduct_var& root, KIVIContainer_var& container) {
-  KIVPrdServices::InitPrdInverseLinks(root, 2);
-  PrdAttachInnerConnections(container, root);
-  PrdInitPublicationLinksLM(container);  // the other references of the document publish too
-}
-
 }  // namespace
 
 void KIVAsmDocument::Init(unsigned char creation) {
@@ -263,13 +255,12 @@ void KIVAsmDocument::StartUp(unsigned char creation) {
   // The structure is complete: others may follow it, and build on it.
   WatchUndoRedo();
   VerifyProductLinks(Document(), root);
-  PrdInitPrdLinksLM(container);
   AddProviders(Document());
   StartApplications(Document(), container, creation);
 
   // The applications' objects stand too. What lies in documents that are still to come is followed
   // at the end of the open (PrdArrivals).
-  FollowPaths(root, container);
+  PrdFollowPathsIn(Document());
 }
 
 void KIVAsmDocument::CreateRoot(const KIVIContainer_var& container) {

@@ -28,7 +28,6 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
-#include "product/interfaces/KIVPrdServices.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdSettings.h"
@@ -238,7 +237,6 @@ class Loader {
 
     const HRESULT result = KIVPrdNewVisuMode() ? LoadLevelByLevel(product) : LoadWhole(product);
     if (IsRefused(product)) return result;
-    KIVPrdServices::InitInverseLinksOnDesignMode(product);
     if (const KIVIProduct_var reference = product->GetReferenceProduct()) {
       PrdRelinkAfterLoad({reference});
       m_toAnnounce.push_back(reference);

@@ -6,14 +6,11 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/connectors/PrdConnectors.h"
-#include "product/context/KIVPrdInputAdapter.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/links/PrdLinkServices.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
-#include "product/publications/PrdPublicationLinks.h"
+#include "product/pointing/PrdPointing.h"
 
 namespace {
 
@@ -45,17 +42,6 @@ class Documents {
   std::unordered_set<KIVDocument*> m_listed;
 };
 
-void Relink(KIVDocument* document) {
-  KIVIContainer_var container = KIVGetApplicativeContainer(document, "KIVProdCont");
-  if (!container) return;
-  PrdJoinPublicationsAgain(container);
-  PrdInitPrdLinksLM(container);
-  PrdAttachConnectionsAgain(container);
-  for (const KIVPrdInputAdapter_var input : container->ListMembersHere("KIVIPrdContextInput")) {
-    if (input) (void)input->ResolveAgain();  // one without a target waits for the next load
-  }
-}
-
 void RenewWatches(KIVDocument* document) {
   KIVIContainer_var container = KIVGetApplicativeContainer(document, "KIVProdCont");
   if (!container) return;
@@ -68,9 +54,8 @@ void RenewWatches(KIVDocument* document) {
 }
 
 void RelinkUpwards(Documents& documents) {
-  const KIVNoLoadScope noLoad;
   for (const KIVDocument_var& document : documents.WithAllAbove()) {
-    if (!document->IsNull()) Relink(document);
+    if (!document->IsNull()) PrdFollowPathsIn(document);
   }
 }
 
@@ -94,7 +79,6 @@ void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references) {
 }
 
 void PrdRelinkAfterUnload(const KIVListValKIVBaseUnknown_var& instances) {
-  PrdResolveLinksAfterUnload();
   Documents users;
   for (const KIVBaseUnknown_var& instance : instances) {
     if (!instance->IsNull()) users.Add(PrdDocumentOf(instance));

@@ -109,17 +109,18 @@ void PrdFollowPath(const KIVBaseUnknown_var& object) {
   PrdRecordForUndo<PathChange>(object, object);
 }
 
+void PrdFollowMembers(const KIVIContainer_var& container, const char* kind) {
+  if (!container) return;
+  for (const KIVBaseUnknown_var& keeper : container->ListMembersHere(kind)) Follow(keeper);
+}
+
 void PrdFollowPathsIn(KIVDocument* document) {
-  const auto follow = [](const KIVIContainer_var& container) {
-    if (!container) return;
-    for (const KIVBaseUnknown_var& keeper : container->ListMembersHere("KIVPathKeeperCalls")) {
-      Follow(keeper);
-    }
-  };
-  follow(document->GetRootContainer("KIVIContainer"));
+  PrdFollowMembers(document->GetRootContainer("KIVIContainer"));
   const KIVIContainer_var compound = document->GetCompoundContainer();
   if (!compound) return;
-  for (const KIVIContainer_var inner : compound->ListMembersHere("KIVIContainer")) follow(inner);
+  for (const KIVIContainer_var inner : compound->ListMembersHere("KIVIContainer")) {
+    PrdFollowMembers(inner);
+  }
 }
 
 void PrdEndWait(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product) {

@@ -7,6 +7,7 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 class KIVDocument;
+KIV_DECLARE(KIVIContainer)
 
 /// The inverse links of a product, connector or publication, without the objects that are removed.
 std::vector<KIVBaseUnknown_var> PrdListPointing(const KIVBaseUnknown* holder);
@@ -25,6 +26,8 @@ void PrdFollowPath(const KIVBaseUnknown_var& object);
 
 /// All that keep a path in the document, in whichever container, do the same. Not undoable.
 void PrdFollowPathsIn(KIVDocument* document);
+/// Those members of one container that also answer the interface `kind`.
+void PrdFollowMembers(const KIVIContainer_var& container, const char* kind = "KIVPathKeeperCalls");
 
 /// For a publication or connection that has found the name that it waited for at the product. An
 /// undo parts it from whatever has the name now.

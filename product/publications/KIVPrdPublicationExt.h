@@ -60,7 +60,8 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   void LeaveTarget();
 
   // KIVPathKeeperCalls
-  void FollowPath() override { JoinTarget(); }
+  /// Its copies that are in use do the same.
+  void FollowPath() override;
   void LeavePlaces() override { LeaveTarget(); }
 
  private:

@@ -116,6 +116,13 @@ HRESULT KIVPrdPublicationExt::ChangeComponentState(int from, int to, const void*
 
 // Its own target
 
+void KIVPrdPublicationExt::FollowPath() {
+  PrdForEachInstance(this, [&](const KIVBaseUnknown_var& each) {
+    if (each != this && PrdListPointing(each).empty()) return;
+    if (const auto publication = Of(each)) publication->JoinTarget();
+  });
+}
+
 void KIVPrdPublicationExt::JoinTarget() {
   const KIVISpecAttrAccess_var attributes(this);
   if (attributes->HasValue(kPrdKeys.PUBLISHING_Etiquette)) return JoinLowerName();

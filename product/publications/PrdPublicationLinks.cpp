@@ -177,22 +177,7 @@ void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive) {
 }
 
 void PrdInitPublicationLinksLM(KIVIContainer_var& container) {
-  if (!container) return;
-  for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdPublication")) {
-    if (KIVISpecAttrAccess_var(member)->HasValue(kPrdKeys.PUBLISHING_Etiquette) ||
-        PrdValuedKey(member, kPrdTechnoTarget)) {
-      KIVPrdPublicationExt::Of(member)->JoinTarget();
-    }
-  }
-}
-
-void PrdJoinPublicationsAgain(const KIVIContainer_var& container) {
-  for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrdPublication")) {
-    PrdForEachInstance(member, [&](const KIVBaseUnknown_var& each) {
-      if (each != member && PrdListPointing(each).empty()) return;
-      if (const auto publication = KIVPrdPublicationExt::Of(each)) publication->JoinTarget();
-    });
-  }
+  PrdFollowMembers(container, "KIVIPrdPublication");
 }
 
 // After an edit

@@ -17,9 +17,6 @@ void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive);
 /// The same for all publications of a container; those of parameters start to follow them.
 void PrdInitPublicationLinksLM(KIVIContainer_var& container);
 
-/// After a document below was loaded: also the copies that are in use join their targets.
-void PrdJoinPublicationsAgain(const KIVIContainer_var& container);
-
 /// Runs the removal of the product. Those whose path led to it stand at its father afterwards.
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove);
 
