@@ -1,21 +1,24 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVDownCast.h"
 #include "platform/visualization/KIVExtIModelEvents.h"
+#include "platform/visualization/KIVModelAudience.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 
-/// The model events of a product also reach its father. Normally the father is connected to it at
-/// its first dispatch. With the switch "PRD_PERFOS_6" there is no such connection, and the product
-/// has its father dispatch each notification too.
+/// The model events of a product also reach all above it. Normally the father is connected to it at
+/// the first dispatch of the product or of one below it. With the switch "PRD_PERFOS_6" there is no
+/// such connection, and the product hands each notification to those who listen to the ones above.
 class KIVModelEventsPartExt final : public KIVExtIModelEvents {
   KIV_CLASS(KIVModelEventsPartExt)
 
  public:
   void Dispatch(const KIVNotification& notification) override {
-    if (ForwardsToFather()) {
-      if (const KIVIModelEvents_var father = FatherProductOf(this)) father->Dispatch(notification);
-    } else if (!m_isConnectedToFather) {
+    if (!ForwardsToFather()) {
       ConnectToFather();
+    } else if (KIVModelAudience > 0) {
+      for (auto above = FatherProductOf(this); above; above = above->GetFatherProduct()) {
+        KIVIModelEvents_var(above)->Receive(notification);
+      }
     }
     KIVExtIModelEvents::Dispatch(notification);
   }
@@ -41,10 +44,14 @@ class KIVModelEventsPartExt final : public KIVExtIModelEvents {
   }
 
   void ConnectToFather() {
+    if (m_isConnectedToFather) return;
     const KIVIModelEvents_var father = KIVISpecObject_var(this)->GetFather();
     if (!father) return;
     father->ConnectTo(GetImpl());
     m_isConnectedToFather = true;
+    if (auto* const above = KIVDownCast<KIVModelEventsPartExt>(father.Get())) {
+      above->ConnectToFather();
+    }
   }
 
   bool m_isConnectedToFather = false;

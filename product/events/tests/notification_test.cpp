@@ -9,7 +9,9 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVError.h"
 #include "platform/testing/ScopedEnv.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVRep.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/events/KIVPrdMultiError.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -19,6 +21,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdTransactionalEventMgt.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -414,6 +417,26 @@ TEST(ProductModelEvents, ReachTheFatherOnceAlsoAfterItHasDisconnected) {
     father->DeconnectFrom(motor);
     motor->Dispatch(KIVPrdMovedNotification(nullptr));
     EXPECT_THAT(view.Take(), ElementsAre("Update", "Moved"));
+  }
+}
+
+TEST(ProductModelEvents, TellThoseAboveAndChangeNoPictureButTheirOwn) {
+  for (const char* forwarding : {static_cast<const char*>(nullptr), "1"}) {
+    SCOPED_TRACE(forwarding ? "forwarded" : "connected");
+    KIVResetSession();
+    const ScopedEnv setting("PRD_PERFOS_6", forwarding);
+    const Line f;
+    const ShownRoot window(f.line.Root());
+    Listener view{KIVIModelEvents_var(f.line.Root())};
+    const KIVIModelEvents_var bolt(f.line.Find("Pump.1/Bolt.1"));
+    KIVVisPropertiesValues values;
+    values.SetValue(KIVVisColor, 0xff0000);
+    bolt->Dispatch(KIVPrdMovedNotification(nullptr));
+    bolt->Dispatch(
+        KIVModifyVisProperties(bolt, KIVPathElement(bolt), KIVVisLook, KIVVisColor, values));
+    EXPECT_EQ(view.Take().size(), 2u);
+    const std::string picture(KIVI3DGeoVisu_var(f.line.Root())->GiveRep()->Print().ToUtf8());
+    EXPECT_EQ(picture.find("color"), picture.find("Bolt.1 color") + 7) << picture;
   }
 }
 
