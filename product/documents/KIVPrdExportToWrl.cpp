@@ -1,6 +1,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/frame/KIVFrmLayout.h"
 #include "platform/frame/KIVFrmWindow.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/visualization/KIV3DViewer.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
@@ -9,8 +10,29 @@
 #include "platform/visualization/KIVWriteVrml.h"
 #include "product/documents/KIVPrdExportBase.h"
 #include "product/documents/PrdDocumentConditions.h"
+#include "product/documents/PrdVisualizationFiles.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdServices.h"
+#include "product/model/PrdBags.h"
 #include "product/model/PrdRoots.h"
+
+namespace {
+
+/// What the cache draws of it.
+HRESULT DrawWhatIsMissing(const KIVIProduct_var& root) {
+  KIVListValKIVBaseUnknown_var shown, made;
+  KIVPrdServices::ExpandPrdToListOfDocId(root, shown);
+  const HRESULT result = PrdMakeVisualizationFiles(shown, made);
+  if (made.IsEmpty()) return result;
+  KIVListValKIVBaseUnknown_var products;
+  KIVPrdServices::GetAllChildrenFromPrd(root, products);
+  for (const KIVBaseUnknown_var& product : products) {
+    if (const KIVIPrdRepresentation_var active = PrdActiveRepOf(product)) (void)active->Visualize();
+  }
+  return result;
+}
+
+}  // namespace
 
 /// Writes what the 3D view of a product document shows as VRML.
 class KIVPrdExportToWrl final : public KIVPrdExportBase {
@@ -22,6 +44,7 @@ class KIVPrdExportToWrl final : public KIVPrdExportBase {
   HRESULT ExportData(KIVDocument* document, KIVUnicodeString path) override {
     const KIVI3DGeoVisu_var root = PrdGiveDocRootProduct(document);
     if (!root) return E_FAIL;
+    if (const HRESULT result = DrawWhatIsMissing(root); FAILED(result)) return result;
 
     // In batch the view is built for this export alone: nobody would keep it up to date.
     KIV3DViewpoint batchViewpoint;

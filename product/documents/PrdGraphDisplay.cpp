@@ -8,11 +8,11 @@
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
-#include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "product/documents/KIVPrdGraph.h"
+#include "product/documents/PrdVisualizationFiles.h"
 #include "product/events/KIVPrdModification.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
@@ -40,14 +40,6 @@ KIVIDocId_var DefaultShapeOf(const KIVIProduct_var& product) {
   KIVIDocId_var id;
   if (representation) (void)representation->GetDocId(1, id);
   return id;
-}
-
-bool LacksCacheFile(KIVIDocId* id) {
-  char* path = nullptr;
-  const HRESULT result =
-      KIVPrdRepServices::SeekInCache(id, "cgr", path, /*produce=*/0, id->GetIdentifier(), nullptr);
-  const std::unique_ptr<char[]> found(path);
-  return !found && result != E_NOINTERFACE;
 }
 
 /// Whether it stands for an assembly in a document of its own, which is shown as a whole.
@@ -145,7 +137,7 @@ void PrdGraphDisplay::PreProcess() {
   for (const KIVIProduct_var& reference : references) {
     const KIVIDocId_var id =
         reference && !reference->IsNull() ? DefaultShapeOf(reference) : nullptr;
-    if (!id || !LacksCacheFile(id)) continue;
+    if (!id || !PrdLacksVisualizationFile(id)) continue;
     missing.Append(KIVBaseUnknown_var(id));
     withoutPicture.push_back(reference);
   }

@@ -5,6 +5,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVIPointedSymbols.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -15,6 +16,7 @@
 #include "product/connectors/PrdConnectorEdits.h"
 #include "product/connectors/PrdConnectorWatch.h"
 #include "product/documents/PrdProductLinks.h"
+#include "product/documents/PrdVisualizationFiles.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
@@ -30,6 +32,7 @@
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
@@ -128,6 +131,23 @@ void SynchronizeAndWatch(const KIVIProduct_var& reference) {
   (void)_ManageCBModifGeoByProducts(iterator, /*direction=*/1, /*dispatchNow=*/1, nullptr);
 }
 
+/// So that whoever draws the newcomers shows also what was not loaded with them.
+void MakeVisualizationFiles(const KIVListPtrKIVDocument& newcomers) {
+  if (KIVPrdSettings::IsCacheOn() <= 0) return;
+  KIVListValKIVBaseUnknown_var shown, made;
+  for (KIVDocument* const document : newcomers) {
+    const KIVIPointedSymbols_var links = document->IsNull() ? nullptr : document;
+    KIVListValKIVBaseUnknown_var pointed;
+    if (links) (void)links->ListPointedDocuments(0, pointed);
+    const bool hasParts = !pointed.IsEmpty() && document->IsAKindOf("KIVProduct");
+    for (const KIVIDocId_var id : pointed) {
+      if (hasParts || id->GetType() == "KIVShape") shown.Append(id);
+    }
+  }
+  // What went wrong has been reported by those who make them.
+  KIVPrdPrivateServices::ReleaseError(PrdMakeVisualizationFiles(shown, made));
+}
+
 void ShowInstancesAnew(const KIVIProduct_var& reference) {
   const std::vector<KIVIProduct_var> products = PrdListVisualizableInstances(reference);
   if (products.empty()) return;
@@ -174,6 +194,7 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
     PrdRelinkAfterLoad(references);
     for (const KIVIProduct_var& reference : references) SynchronizeAndWatch(reference);
   }
+  MakeVisualizationFiles(arrived);
   for (const KIVIProduct_var& reference : references) ShowInstancesAnew(reference);
   if (KIVPrdDocListener* const listener = KIVPrdGetDocListener(/*create=*/0)) {
     listener->FollowShapesOfReps(/*changesModes=*/!hasConnected);

@@ -565,7 +565,7 @@ TEST_F(Loading, AnAdditionIsAnnouncedOnceAndGetsItsVisualizationFile) {
   EXPECT_EQ(std::ranges::count(log.Lines(), "KIVPrdProductAddedNotification Line"), 1);
   EXPECT_FALSE(KIVPrdSettings::GetProgressBar());
   EXPECT_THAT(LoadedParts(), IsEmpty());
-  EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 1 cache");
+  EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 7 cache");
 }
 
 TEST_F(Loading, APartThatIsOpenedByItselfIsConnectedWhereverItWas) {

@@ -1,0 +1,47 @@
+#include "product/documents/PrdVisualizationFiles.h"
+
+#include <memory>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/representation/KIVPrdRepServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
+#include "product/interfaces/KIVIPrdVisualizationMode.h"
+#include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdErrors.h"
+
+bool PrdLacksVisualizationFile(const KIVIDocId_var& document) {
+  char* path = nullptr;
+  const HRESULT result = KIVPrdRepServices::SeekInCache(document, "cgr", path, /*produce=*/0,
+                                                        document->GetIdentifier(), nullptr);
+  const std::unique_ptr<char[]> found(path);
+  return !found && result != E_NOINTERFACE;
+}
+
+HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
+                                  KIVListValKIVBaseUnknown_var& made) {
+  const KIVIPrdVisualizationMode_var cache =
+      KIVPrdSettings::IsCacheOn() > 0 ? KIVPrdSettings::GetVisualizationMode() : nullptr;
+  if (!cache) return S_OK;
+  KIVListValKIVBaseUnknown_var missing;
+  for (const KIVIDocId_var id : documents) {
+    if (!id || KIVDocumentServices::GetDocumentInSession(id.Get())) continue;
+    if (PrdLacksVisualizationFile(id) &&
+        KIVVisualizationFile::StoredTimeOf(id->GetIdentifier()).GetStatus()) {
+      missing.Append(id);
+    }
+  }
+  missing.RemoveDuplicates();
+  if (missing.IsEmpty()) return S_OK;
+
+  (void)cache->FillCache(missing);  // answers for the last one alone
+  HRESULT result = S_OK;
+  for (const KIVIDocId_var id : missing) {
+    if (!PrdLacksVisualizationFile(id)) {
+      made.Append(id);
+    } else {
+      result = PrdRefuse("ProductERR_917", {id->GetIdentifier()});
+    }
+  }
+  return result;
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+// The files by which the cache draws what is not loaded.
+
+#include "platform/system/KIVList.h"
+#include "product/interfaces/KIVPrdForward.h"
+
+KIV_DECLARE(KIVIDocId)
+
+/// Whether this part or shape has no visualization file that is up to date.
+bool PrdLacksVisualizationFile(const KIVIDocId_var& document);
+
+/// Has the missing ones made for those of these documents that are not loaded, while the session's
+/// progress bar shows it. Loads nothing for good. Answers the documents that got one. E_FAIL, with
+/// its reason, when one that can be read has still none.
+HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
+                                  KIVListValKIVBaseUnknown_var& made);

@@ -1,0 +1,67 @@
+// What the visualization cache shows of a part that is not loaded.
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/system/KIVFiles.h"
+#include "product/loading/tests/Loading.h"
+
+namespace {
+
+using testing::IsEmpty;
+
+class Cache : public Loading {
+ protected:
+  static void Use(bool on) { KIVCacheSetting::CreateCacheSetting()->SetActivationMode(on); }
+
+  std::vector<std::filesystem::path> FilesOf(const TestPart& part) const {
+    const std::string start = KIVToPath(part.Path()).filename().string() + ".";
+    std::vector<std::filesystem::path> files;
+    for (const auto& entry : std::filesystem::directory_iterator(folder.Path())) {
+      if (entry.path().filename().string().starts_with(start)) files.push_back(entry.path());
+    }
+    return files;
+  }
+};
+
+TEST_F(Cache, AnOpenMakesTheFilesThatAreMissingOrOutdated) {
+  Use(true);
+  Open();
+  EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 7 cache");
+  EXPECT_THAT(LoadedParts(), IsEmpty());
+  CloseAllDocuments();
+
+  Use(false);
+  KIVDocument* part = nullptr;
+  Must(KIVDocumentServices::Open(motor.Path(), part));
+  motor.AddBox(9, 9, 9);
+  Must(KIVDocumentServices::Save(part));
+  CloseAllDocuments();
+
+  Use(true);
+  Open();
+  EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 7 cache");
+  EXPECT_THAT(LoadedParts(), IsEmpty());
+}
+
+TEST_F(Cache, AnExportHasAllPartsOrFails) {
+  Use(true);
+  Open();
+  const std::filesystem::path picture = FilesOf(motor).at(0);
+  const auto write = [&] {
+    return KIVDocumentServices::SaveAs(line.Document(), folder.File("line.wrl"), "wrl");
+  };
+  std::filesystem::remove(picture);
+  EXPECT_EQ(write(), S_OK);
+  EXPECT_NE(folder.Read("line.wrl").find("DEF Motor_1"), std::string::npos);
+
+  std::filesystem::remove(folder.Path() / "line.wrl");
+  std::filesystem::remove(picture);
+  std::filesystem::create_directory(picture);  // no file can be written there
+  EXPECT_EQ(ErrorKeyOf(write()), "ProductERR_917");
+  EXPECT_FALSE(std::filesystem::exists(folder.Path() / "line.wrl"));
+}
+
+}  // namespace
