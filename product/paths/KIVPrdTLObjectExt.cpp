@@ -50,7 +50,10 @@ class KIVPrdTLObjectExt final : public KIVIPrdTechnoLinksObject {
                                 int* depth) override {
     if (!Clear(steps, pointed, depth) || !context || !publisher) return E_INVALIDARG;
     *steps = new KIVListPtrKIVITechnoLinkable;
-    const KIVListValKIVBaseUnknown_var instances = PrdInstancesBetween(context, publisher);
+    KIVListValKIVBaseUnknown_var instances;
+    if (const HRESULT below = PrdInstancesBetween(context, publisher, instances); FAILED(below)) {
+      return below;
+    }
     *depth = instances.Size();
     *pointed = KIVBaseUnknown_var(PrdFindPublication(publisher, publicName)).Detach();
     if (!*pointed) return E_FAIL;
@@ -71,7 +74,10 @@ class KIVPrdTLObjectExt final : public KIVIPrdTechnoLinksObject {
                              int* depth) override {
     if (!Clear(steps, pointed, depth) || !context || !target || !geometry) return E_INVALIDARG;
     KIVListPtrKIVITechnoLinkable& list = *(*steps = new KIVListPtrKIVITechnoLinkable);
-    const KIVListValKIVBaseUnknown_var instances = PrdInstancesBetween(context, target);
+    KIVListValKIVBaseUnknown_var instances;
+    if (const HRESULT below = PrdInstancesBetween(context, target, instances); FAILED(below)) {
+      return below;
+    }
     *depth = instances.Size();
     *pointed = KIVBaseUnknown_var(geometry).Detach();
     const HRESULT result =

@@ -21,15 +21,12 @@ struct Descent {
   /// `lastStep` is the step that the target is asked for.
   HRESULT Walk(const KIVBaseUnknown* source, const GUID& rootStep, KIVIProduct* context,
                const KIVBaseUnknown* target, const GUID& lastStep, int& depth) {
-    KIVListValKIVBaseUnknown_var instances = PrdInstancesBetween(context, target);
-    depth = instances.Size();
     root = KIVTechnoRootExt::GetStep(source, rootStep);
     if (!root) return E_NOINTERFACE;
-    // Another root is not below the context, though a component may have its part number as name.
-    if (lastStep == IID_KIVITechnoLinkableComponents && depth > 0 &&
-        !KIVIProduct_var(target)->GetFatherProduct()) {
-      return E_FAIL;
-    }
+    KIVListValKIVBaseUnknown_var instances;
+    const HRESULT result = PrdInstancesBetween(context, target, instances);
+    if (FAILED(result)) return result;
+    depth = instances.Size();
     return KIVPrdTechnoLinks::FromFirstInstanceToLast(root, IID_KIVITechnoLinkableComponents,
                                                       lastStep, depth, &instances, &steps);
   }

@@ -38,9 +38,21 @@ PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps&
   return {};
 }
 
-KIVListValKIVBaseUnknown_var PrdInstancesBetween(KIVIProduct_var context,
-                                                 KIVBaseUnknown_var target) {
-  return TakeList(MakePath(context, target));
+HRESULT PrdInstancesBetween(const KIVIProduct_var& context, const KIVIProduct_var& target,
+                            KIVListValKIVBaseUnknown_var& instances) {
+  const auto climb = [&](const auto& isStart) {
+    instances.RemoveAll();
+    KIVIProduct_var above = target;
+    for (; above && !isStart(above); above = above->GetFatherProduct()) instances.Insert(1, above);
+    return above != nullptr;
+  };
+  if (!context || climb([&](const KIVIProduct_var& above) { return above == context; }))
+    return S_OK;
+  const KIVIProduct_var reference = context->GetReferenceProduct();
+  const bool isBelow = reference && climb([&](const KIVIProduct_var& above) {
+                         return above->GetReferenceProduct() == reference;
+                       });
+  return isBelow ? S_OK : E_FAIL;
 }
 
 HRESULT PrdAppendNamedStep(KIVITechnoLinkable* from, const KIVUnicodeString& name, const GUID& iid,
@@ -62,14 +74,13 @@ HRESULT PrdAppendInstanceSteps(const KIVListValKIVBaseUnknown_var& instances, in
                                const GUID& instanceStep, const GUID& lastStep,
                                KIVListPtrKIVITechnoLinkable& steps) {
   const int lookedUp = lastStep == instanceStep ? count - 1 : count;
-  HRESULT result = S_OK;
   for (int level = 1; level <= lookedUp; ++level) {
-    KIVUnicodeString name;
-    if (const KIVIProduct_var instance = instances[level]) (void)instance->GetPrdInstanceName(name);
-    result = PrdAppendNamedStep(steps[steps.Size()], name, level < count ? instanceStep : lastStep,
-                                steps);
+    const GUID& step = level < count ? instanceStep : lastStep;
+    if (const HRESULT result = PrdAppendStep(instances[level], step, steps); FAILED(result)) {
+      return result;
+    }
   }
-  return result;
+  return S_OK;
 }
 
 KIVListValKIVBaseUnknown_var PrdListPathShapes(const KIVIPrdRepresentation_var& representation) {

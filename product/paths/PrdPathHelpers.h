@@ -28,9 +28,10 @@ KIVUnicodeString PrdWithInstanceStep(KIVUnicodeString path, int level, KIVUnicod
 /// all of that way. The steps are those that it has got to; it starts at the first product.
 PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps& steps);
 
-/// The products that lead from the context down to the target; empty when the two are the same.
-KIVListValKIVBaseUnknown_var PrdInstancesBetween(KIVIProduct_var context,
-                                                 KIVBaseUnknown_var target);
+/// The products that lead from the context down to the target; none when the two are the same. The
+/// target may have been picked through an instance of the context. E_FAIL when it lies elsewhere.
+HRESULT PrdInstancesBetween(const KIVIProduct_var& context, const KIVIProduct_var& target,
+                            KIVListValKIVBaseUnknown_var& instances);
 
 /// Appends the step that the object is for a step interface, with a reference.
 HRESULT PrdAppendStep(const KIVBaseUnknown* object, const GUID& iid,
@@ -40,11 +41,9 @@ HRESULT PrdAppendStep(const KIVBaseUnknown* object, const GUID& iid,
 HRESULT PrdAppendNamedStep(KIVITechnoLinkable* from, const KIVUnicodeString& name, const GUID& iid,
                            KIVListPtrKIVITechnoLinkable& steps);
 
-/// Goes from the last step of the list through the first `count` instances, and appends a step for
-/// each: `lastStep` for the last one, `instanceStep` before. When the two are the same, the last
-/// instance is what the path names, and no step. A name that is not found is passed over, so that a
-/// path which starts at a reference reaches what was picked through an instance of it. Answers the
-/// last look-up.
+/// Appends a step for each of the first `count` instances, also for those that are switched off:
+/// `lastStep` for the last one, `instanceStep` before. When the two are the same, the last instance
+/// is what the path names, and no step.
 HRESULT PrdAppendInstanceSteps(const KIVListValKIVBaseUnknown_var& instances, int count,
                                const GUID& instanceStep, const GUID& lastStep,
                                KIVListPtrKIVITechnoLinkable& steps);

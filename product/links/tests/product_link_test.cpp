@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdAppFactory.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
@@ -106,8 +107,12 @@ TEST_F(ProductLink, ARefusedTargetLeavesItAsItWas) {
   PointAt("Pump.1");
   const TestAssembly stranger("Stranger");
   const KIVIProduct_var foreign = stranger.Add(stranger.Root(), "Foreign");
-  KIVUnicodeString name = "Axis";
+  const KIVIProduct_var namesake = stranger.Add(stranger.Root(), pump);
+  KIVUnicodeString name = "Axis", representation;
   EXPECT_TRUE(FAILED(link->SetProductValue(foreign)));
+  EXPECT_TRUE(FAILED(link->SetProductValue(stranger.Find("Pump.1/Bolt.1"))));
+  EXPECT_TRUE(FAILED(link->SetGeometryValue(stranger.Find("Pump.1/Bolt.1"), representation, face)));
+  EXPECT_EQ(CountPointing(namesake), 0);
   EXPECT_TRUE(FAILED(link->SetProductValue(stranger.Root())));
   EXPECT_EQ(link->SetValue(nullptr, name), E_INVALIDARG);
   KIVIConnector_var connector;
@@ -157,6 +162,19 @@ TEST_F(ProductLink, GoesOutOfDateWhenAnInstanceOnItsPresentPathMoves) {
   }
   Place(line.Find("Pump.1"), 4, 0, 0);
   EXPECT_TRUE(Feature()->IsUpToDate());
+}
+
+/// The path that skips the step which is switched off would lead to the namesake further up.
+TEST_F(ProductLink, BelowAnAssemblyThatIsSwitchedOffLeadsToNoNamesake) {
+  const TestAssembly cell("Cell");
+  application.Do([&] {
+    cell.Add(cell.Root(), pump);
+    Must(KIVIPrdGhost_var(line.Add(line.Root(), cell))->Deactivate());
+  });
+  PointAt("Cell.1/Pump.1/Bolt.1");
+  Reopen();
+  application.Do([&] { Must(KIVIPrdGhost_var(line.Find("Cell.1"))->Activate()); });
+  EXPECT_TRUE(TargetOf(link) == line.Find("Cell.1/Pump.1/Bolt.1"));
 }
 
 TEST_F(ProductLink, SaysWhenItsTargetIsGoneAndHasItBackAfterUndo) {
