@@ -38,7 +38,9 @@ HRESULT KIVEPrdConnectorCache::ChangeComponentState(int from, int to, const void
 KIVEPrdConnectorCache::Version KIVEPrdConnectorCache::GetVersion() {
   const KIVEPrdConnector_var reference = _GetReferenceCtor();
   const KIVEPrdConnectorCache_var cache(reference);
-  return {m_resets, cache ? cache->m_resets : 0, GetTimeStamp(), reference->GetTimeStamp()};
+  const KIVISpecObject_var product = reference->GetFather();
+  return {product ? product->GetReference() : nullptr, m_resets, cache ? cache->m_resets : 0,
+          GetTimeStamp(), reference->GetTimeStamp()};
 }
 
 /// The targets of these connectors, and these targets, change without telling.

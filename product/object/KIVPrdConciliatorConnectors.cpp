@@ -6,14 +6,17 @@
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
+#include "product/connectors/PrdConnectorFamily.h"
+#include "product/connectors/PrdConnectorWatch.h"
 #include "product/events/KIVPrdSmallRecords.h"
-#include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrsConnectorAdv.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVPrdConciliator.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 
 namespace {
@@ -76,9 +79,17 @@ class Connector {
 
   void MarkOutOfDate() const { Feature()->SetUpToDate(0); }
 
-  /// Has its users let go of the geometry and look for it again.
+  /// Has its users look for the geometry again, also after each undo and redo.
   void TellUsers() const {
-    if (const KIVICstChanged_var users{m_feature}) users->OnConnectorRemoved(nullptr);
+    (void)KIVIPrsConnectorAdv_var(m_feature)->WatchGeometry(nullptr, false);
+    // A family of one connector gets a new proxy after the replacement.
+    for (const KIVBaseUnknown_var& family :
+         Pointing(nullptr, kPrdKeys.CONNECTORSFAMILY_ToConnectors)) {
+      if (PrdConnectorFamily(family).RemainingConnectorCount() == 1) RemoveProxy(family, 1);
+    }
+    for (const KIVBaseUnknown_var& user : PrdListConnectorUsers(KIVIConnector_var(m_feature))) {
+      KIVGetConnectorEventDispatcher()->AddConnection(user, PrdReconnectOrGo, nullptr);
+    }
   }
 
   void RemoveConnectorProxies() const {

@@ -422,6 +422,36 @@ TEST_F(Connection, GoesOverToAReplacementWhateverWasRemovedBefore) {
   EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
 }
 
+TEST_F(Connection, WatchesThePartThatItsComponentShowsAlsoAfterAnUndo) {
+  const TestPart castPart("Cast");
+  const KIVISpecObject_var castBox = castPart.AddBox(1, 1, 1);
+  const TemporaryFolder folder;
+  for (const bool hasPath : {false, true}) {
+    SCOPED_TRACE(hasPath);
+    KIVIConnector_var end = cover->AddConnector(nullptr, nullptr);
+    if (hasPath) KIVISpecObject_var(end)->AddAttribute("_TechnoLinkAttr", tk_techno, KIVAttrIn);
+    end->SetConnectorElement(FaceOf(coverBox));
+    connection->AddConnector(end, "First");
+    pump.Save(folder);
+    const auto expectOn = [&](const KIVISpecObject_var& box) {
+      constraint->Take();
+      application.Do([&] { Change(box); });
+      EXPECT_THAT(constraint->Take(), ElementsAre("changed"));  // before anybody looks
+      EXPECT_EQ(end->GiveReferenceObject(), FaceOf(box));
+    };
+
+    application.Do([&] {
+      KIVIProduct_var inPlace = cover;
+      ASSERT_TRUE(pump.Root()->ReplaceProduct(cover, castPart.Root(), inPlace));
+    });
+    if (hasPath) expectOn(castBox);  // a link leads into one document only
+    if (hasPath) pump.Undo();
+    pump.Undo();
+    expectOn(coverBox);
+    connection->RemoveConnector(nullptr, "First");
+  }
+}
+
 TEST_F(Connection, IsBackInItsPlaceOnAComponentThatIsCutAndPasted) {
   const KIVIPrsConnectionAdv_var joint(connection);
   joint->AddConnector(On(housing, housingBox), "Alone", 1, nullptr);
