@@ -130,8 +130,12 @@ HRESULT KIVPrdTechnoLinks::ComputeVirtualProductString(KIVISpecObject* source, K
   Descent descent;
   HRESULT result = descent.Walk(source, IID_KIVITechnoLinkableTimeStamp, context, target,
                                 IID_KIVITechnoLinkableComponents, depth);
+  // The product that the path starts from is none of its own components.
+  const KIVListPtrKIVITechnoLinkable none;
   KIVWChar* written = nullptr;
-  if (SUCCEEDED(result)) result = descent.Write(target, &written);
+  if (SUCCEEDED(result)) {
+    result = descent.root->GetPathName(depth == 0 ? none : descent.steps, target, &written);
+  }
   if (const KIVWideText toProduct{written}) {
     const KIVUnicodeString text = KIVUnicodeString(written) + "VirtualCtor:";
     *path = KIVNewWideText((text + kPrdProductConnectorName).View());

@@ -1,10 +1,14 @@
 #include "platform/exchange/KIVDataManagementHooks.h"
+#include "platform/representation/KIVCacheSetting.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/connectors/tests/JoinedPump.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/publications/PrdPublicationFeature.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -35,6 +39,28 @@ TEST_F(Connection, AVirtualConnectorFollowsARenameOfAComponentThatIsSwitchedOff)
   Rename(cover, "Lid");
   Must(KIVIPrdGhost_var(cover)->Activate());
   EXPECT_THAT(Joined(connection), ElementsAre("Lid"));
+}
+
+TEST_F(Connection, LeadsToItsOwnAssemblyAndToTheShapeOfThatWhileAPartIsOnlyShown) {
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  const TestPart skin("Skin");
+  const KIVISpecObject_var skinBox = skin.AddBox(2, 2, 2);
+  KIVILinkableObject_var skeleton(skinBox);
+  Must(KIVIProductRep_var(pump.Root())->AddShape(skeleton, "", "", "Skeleton", 1));
+  const TemporaryFolder folder;
+  pump.Save(folder);
+
+  Must(KIVPrdWorkModeServices::ChangeWorkMode("VisuMode", cover));
+  KIVIConnector_var whole;
+  Must(KIVIPrdVConnectors_var(pump.Root())
+           ->RetrieveConnector(whole.Out(), KIVILinkableObject_var(pump.Root()), 4));
+  connection->AddConnector(whole, "First");
+  connection->AddConnector(Virtual(pump.Root(), skinBox), "Second");
+  Must(KIVPrdWorkModeServices::ChangeWorkMode("EditMode", cover));
+  const KIVListValKIVBaseUnknown_var ends = TakeList(connection->ListConnectors(nullptr));
+  ASSERT_EQ(ends.Size(), 2);
+  EXPECT_EQ(KIVIConnector_var(ends[1])->GiveReferenceObject(), pump.Root());
+  EXPECT_EQ(KIVIConnector_var(ends[2])->GiveReferenceObject(), FaceOf(skinBox));
 }
 
 TEST_F(Connection, StoresNoPathToAPublisherOutsideItsProduct) {
