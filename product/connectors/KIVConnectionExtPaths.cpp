@@ -407,17 +407,17 @@ void KIVConnectionExt::Reconnect() {
 
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = family.PathCount(); position >= 1; --position) {
-      const bool wasKnown = GetPublisherAndPublicationEntryInCache(family, position).publisher;
       const PrdPublicPath target = FindTarget(family, position);
       if (!target.publisher || !KnowsItsPublications(target.publisher)) continue;
+      const bool isUser = target.IsPointedAtBy(GetImpl());
       const bool isWaiting = PrdIsWaitingAt(self, target.publisher);
       const KIVISpecObject_var publication = target.GetPublication();
 
-      if (publication && (wasKnown || isWaiting || target.GetConnector())) {
+      if (publication && (isUser || isWaiting || target.GetConnector())) {
         AddEntryInCnctorFamilyPathToPubCache(family, position, target);
         Register(target);
         if (isWaiting) answered.insert(target.publisher);
-        if (const KIVIPublicationImpacts_var next{publication}; next && wasKnown) next->Reconnect();
+        if (const KIVIPublicationImpacts_var next{publication}; next && isUser) next->Reconnect();
       } else if (isWaiting) {
         stillAwaited.insert(target.publisher);
       } else if (family.OwnsPaths()) {

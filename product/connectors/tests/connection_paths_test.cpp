@@ -171,6 +171,23 @@ TEST_F(Connection, ReconnectJudgesEachPathByItself) {
   EXPECT_THAT(PathsOf(connection), ElementsAre("Housing.1!Seat", "Cover.1!Rim", "Nobody.1!Rim"));
 }
 
+TEST_F(Connection, KeepsThePathToAPublicationWhosePartIsAwayAlsoAfterAnUndoneRename) {
+  Publish(coverPart, coverBox, "Rim");
+  const KIVIPrdObjectPublisher_var top(pump.Root());
+  ASSERT_EQ(top->Publish("Port", PrdFindPublication(cover, "Rim")), 1);
+  const TestAssembly line("Line");
+  const KIVIProduct_var whole = line.Add(line.Root(), pump);
+  const KIVIConnection_var upper = DisciplineOf(line.Root())->CreateConnection("U", {}, {});
+  upper->AddConnector(On(line.Find("Pump.1/Cover.1"), coverBox), "First");
+  ASSERT_THAT(PathsOf(upper), ElementsAre("Pump.1!Port"));
+
+  Rename(whole, "Main");
+  line.Undo();
+  application.Do([&] { TestAssembly::Remove(cover); });
+  application.Do([&] { pump.Add(pump.Root(), coverPart); });
+  EXPECT_THAT(Joined(upper), ElementsAre("Cover.1"));
+}
+
 TEST_F(Connection, WaitsForEachNameThatIsNotPublishedYet) {
   Publish(housingPart, housingBox, "Seat");
   connection->AddConnector(On(housing, housingBox), "All");
