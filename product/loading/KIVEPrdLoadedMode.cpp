@@ -3,15 +3,21 @@
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVIDocPersistencyExits.h"
 #include "platform/document/KIVILoadMode.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVILinkToVisu.h"
 #include "platform/representation/KIVIPrdLoadedMode.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVVisualizationFile.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
+#include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdVisuLinks.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdBags.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 
@@ -95,3 +101,31 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
 
 KIV_DEFINE_CLASS(KIVEPrdLoadedMode, KIVBaseUnknown, KIVCodeExtension, "KIVPart", "KIVShape")
 KIV_TIE(KIVIPrdLoadedMode, KIVEPrdLoadedMode)
+
+/// A part or shape in "ProdMode" is drawn as it was saved last.
+class KIVEPrdSavedPicture final : public KIVIDocPersistencyExits {
+  KIV_CLASS(KIVEPrdSavedPicture)
+
+ public:
+  HRESULT ExecuteBeforeLoad(KIVDocument*) override { return S_OK; }
+  HRESULT ExecuteAfterLoad(KIVDocument*) override { return S_OK; }
+  HRESULT ExecuteBeforeSave(KIVDocument*) override { return S_OK; }
+
+  HRESULT ExecuteAfterSave(KIVDocument* document) override {
+    KIVUnicodeString mode;
+    (void)KIVILoadMode_var(document)->GetLoadMode(mode);
+    if (mode != kPrdProdMode || KIVPrdSettings::IsCacheOn() <= 0) return S_OK;
+    const KIVIProduct_var part = PrdGiveDocRootProduct(document);
+    for (const KIVBaseUnknown_var& reference :
+         part ? KIVListValKIVBaseUnknown_var{part} : PrdListReferencesShowing({document})) {
+      for (const KIVIProduct_var& instance : PrdListVisualizableInstances(reference)) {
+        const KIVIPrdRepresentation_var active = PrdActiveRepOf(instance);
+        if (active) (void)active->Visualize();
+      }
+    }
+    return S_OK;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdSavedPicture, KIVBaseUnknown, KIVCodeExtension, "KIVPart", "KIVShape")
+KIV_TIE(KIVIDocPersistencyExits, KIVEPrdSavedPicture)

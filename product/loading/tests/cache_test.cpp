@@ -6,6 +6,7 @@
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/visualization/KIVIVisProperties.h"
 #include "product/loading/tests/Loading.h"
 
 namespace {
@@ -62,6 +63,26 @@ TEST_F(Cache, AnExportHasAllPartsOrFails) {
   std::filesystem::create_directory(picture);  // no file can be written there
   EXPECT_EQ(ErrorKeyOf(write()), "ProductERR_917");
   EXPECT_FALSE(std::filesystem::exists(folder.Path() / "line.wrl"));
+}
+
+TEST_F(Cache, APictureShowsThePartAsItWasSavedLast) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  const auto motorIn = [&](const char* mode) {
+    Must(Switch(line.Root(), mode));
+    return std::string(KIVI3DGeoVisu_var(line.Find("Motor.1"))->GiveRep()->Print().ToUtf8());
+  };
+  EXPECT_EQ(motorIn("ProdMode"), "Motor.1\n  Shape 1\n    cgr triangles(12)\n");
+  motor.AddBox(9, 9, 9);
+  KIVVisPropertiesValues red;
+  red.SetValue(KIVVisColor, 0xFF0000);
+  Must(KIVIVisProperties_var(motor.Root())->SetPropertiesAtt(red, KIVVisColor, KIVVisLook));
+  Must(KIVDocumentServices::Save(motor.Document()));
+  for (const char* mode : {"ProdMode", "VisuMode"}) {
+    const std::string picture = motorIn(mode);
+    EXPECT_NE(picture.find("cgr triangles(24)"), std::string::npos) << mode << picture;
+  }
+  EXPECT_TRUE(motorIn("VisuMode").starts_with("Motor.1 color(FF0000)"));
 }
 
 }  // namespace
