@@ -37,7 +37,10 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
     return GiveIfPresent(kPrdKeys.CONNECTORSFAMILY_TechnoPath, key);
   }
 
+  /// The proxies of a family that holds connectors directly are theirs.
   HRESULT GetProxyAttributeKey(KIVISpecAttrKey*& key) const override {
+    key = nullptr;
+    if (PrdConnectorFamily(GetImpl()).ConnectorCount() > 0) return S_OK;
     return GiveIfPresent(kPrdKeys.CONNECTORSFAMILY_ToProxies, key);
   }
 

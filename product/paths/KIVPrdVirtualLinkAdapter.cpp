@@ -197,11 +197,12 @@ HRESULT KIVPrdVirtualLinkAdapter::PointAtMissing(const KIVIProduct_var& seenThro
   KIVIProduct_var relay;
   if (const HRESULT result = GetRelay(this, relay); !relay) return result;
   KIVUnicodeString path;
-  const HRESULT result =
-      ComputePath(this, relay, seenThrough, KIVILinkableObject_var(seenThrough), path);
+  HRESULT result = ComputePath(this, relay, seenThrough, KIVILinkableObject_var(seenThrough), path);
   if (FAILED(result)) return result;
   path = path.SubString(0, StartOfPrivatePart(path)) + "VirtualCtor:" + connectorName + "!";
-  return SetPointingAttributeValue(PointingKey(), path, relay);
+  result = SetPointingAttributeValue(PointingKey(), path, relay);
+  if (SUCCEEDED(result)) ReleaseProxies();
+  return result;
 }
 
 HRESULT KIVPrdVirtualLinkAdapter::SetVirtualConnector(KIVILinkableObject* target,
@@ -221,7 +222,9 @@ HRESULT KIVPrdVirtualLinkAdapter::SetVirtualConnector(KIVILinkableObject* target
   KIVUnicodeString path;
   HRESULT result = ComputePath(this, relay, seenThrough, target, path);
   if (SUCCEEDED(result)) result = SetPointingAttributeValue(pAttrKey, path, relay);
-  return SUCCEEDED(result) && makeProxy ? KeepProxyOf(target, container, product) : result;
+  if (FAILED(result)) return result;
+  ReleaseProxies();
+  return makeProxy ? KeepProxyOf(target, container, product) : result;
 }
 
 HRESULT KIVPrdVirtualLinkAdapter::SetPointingAttributeValue(KIVISpecAttrKey* key,
@@ -242,6 +245,13 @@ HRESULT KIVPrdVirtualLinkAdapter::SetPointingAttributeValue(KIVISpecAttrKey* key
 HRESULT KIVPrdVirtualLinkAdapter::GetProxyAttributeKey(KIVISpecAttrKey*& key) const {
   key = nullptr;
   return S_OK;
+}
+
+/// Those of the former target.
+void KIVPrdVirtualLinkAdapter::ReleaseProxies() {
+  if (KIVISpecAttrKey* const key = ProxyKey()) {
+    (void)KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess_var(this), IsListOfProxies(key));
+  }
 }
 
 HRESULT KIVPrdVirtualLinkAdapter::KeepProxyOf(KIVILinkableObject* target, KIVIContainer* container,

@@ -77,6 +77,7 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
   KIVIConnector_var Resolve();
 
   HRESULT PointAtMissing(const KIVIProduct_var& seenThrough, const KIVUnicodeString& connectorName);
+  void ReleaseProxies();
   HRESULT KeepProxyOf(KIVILinkableObject* target, KIVIContainer* container, KIVIProduct* product);
   void TrySubstituteProxyCtorToVCtor(KIVIConnector_var& connector);
 };

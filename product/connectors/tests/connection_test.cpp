@@ -168,6 +168,16 @@ TEST_F(Connection, ReleasesTheProxyOfTheConnectorThatGoes) {
   EXPECT_EQ(connection->ListFamilies(), nullptr);
 }
 
+TEST_F(Connection, AimedAtAnotherPartKeepsNoProxyOfTheFormerOne) {
+  const KIVIPrsConnectionAdv_var joint(connection);
+  for (const bool withProxy : {true, false}) {
+    joint->AddConnector(Virtual(cover, coverBox), "First", true, nullptr);
+    joint->AddConnector(Virtual(housing, housingBox), "First", withProxy, nullptr);
+    const KIVISpecAttrAccess_var family = PrdConnectorFamily::ListOf(connection)[0].Attributes();
+    EXPECT_EQ(family->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToProxies), withProxy);
+  }
+}
+
 TEST_F(Connection, LeavesNoProxyOfAMissingPartToAnotherConnector) {
   connection->AddConnector(On(housing, housingBox), "Both");
   KIVIPrsConnectionAdv_var(connection)
