@@ -214,6 +214,9 @@ KIVILinkableObject_var KIVEPrdConnector::GiveReferenceObject() {
     return nullptr;
   }
   KeepWatching(pointed);
+  // On a whole component, the copy in a placed assembly leads to the component there.
+  const KIVEPrdConnector_var reference = _GetReferenceCtor();
+  if (reference != this && pointed == reference->GetFather()) return GetFather();
   return pointed;
 }
 

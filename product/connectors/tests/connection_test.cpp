@@ -604,6 +604,14 @@ TEST_F(Connection, JoinsTheComponentsOfEachInstanceThatIsMadeFlexibleForAProcess
   }
 }
 
+TEST_F(Connection, WithAWholeComponentLeadsToTheOneInThePlacedAssembly) {
+  connection->AddConnector(cover->AddConnector(cover, nullptr), "First");
+  const TestAssembly line("Line");
+  const KIVIConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[1]);
+  const KIVIConnector_var end = TakeList(shown->ListConnectors(nullptr))[1];
+  EXPECT_EQ(end->GiveReferenceObject(), line.Find("Pump.1/Cover.1"));
+}
+
 TEST_F(Connection, IsFoundFromTheStructureThatItPointsInto) {
   JoinBoth();
   for (const auto& [owner, found] : {std::pair{pump.Root(), 1}, {coverPart.Root(), 0}}) {
