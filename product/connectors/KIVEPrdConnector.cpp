@@ -1,5 +1,7 @@
 #include "product/connectors/KIVEPrdConnector.h"
 
+#include <algorithm>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/exchange/KIVIAccessReferenceObject.h"
@@ -23,6 +25,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/pointing/KIVPrdCacheServices.h"
+#include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/publications/PrdPublicationLinks.h"
 
 KIV_DEFINE_CLASS(KIVEPrdConnector, KIVSpecObjectExt, KIVDataExtension, "CONNECTOR")
@@ -175,7 +178,9 @@ KIVListValKIVUnicodeString* KIVEPrdConnector::ListFamilies() {
   for (const KIVIConnection_var connection : TakeList(ListConnections())) {
     for (const KIVUnicodeString& name : TakeList(connection->ListFamilies())) {
       KIVListValKIVUnicodeString family{name};
-      if (TakeList(connection->ListConnectors(&family)).Locate(GetImpl())) names.Append(name);
+      const KIVListValKIVBaseUnknown_var members = TakeList(connection->ListConnectors(&family));
+      const auto isThis = [&](const KIVIConnector_var& each) { return PrdUnwrapped(each) == this; };
+      if (std::ranges::any_of(members, isThis)) names.Append(name);
     }
   }
   return NewListOrNull(std::move(names));

@@ -160,6 +160,7 @@ TEST_F(Connection, ReleasesTheProxyOfTheConnectorThatGoes) {
   connection->RemoveConnector(plain, "Both");
   const KIVIConnector_var wrapped(TakeList(connection->ListConnectors(nullptr))[1]);
   EXPECT_NE(wrapped, proxied);
+  EXPECT_THAT(TakeList(proxied->ListFamilies()), ElementsAre("Both"));
   application.Do([&] { TestAssembly::Remove(cover); });
   EXPECT_EQ(proxies(), 0);
   pump.Undo();
