@@ -1,6 +1,7 @@
 #include "platform/document/KIVDocumentState.h"
 
 #include "platform/document/KIVDocumentErrors.h"
+#include "platform/document/KIVSession.h"
 #include "platform/system/KIVTime.h"
 
 KIVDocumentState::KIVDocumentState(KIVDocument& owner, const char* lateType)
@@ -32,6 +33,10 @@ void KIVDocumentState::MarkChanged() {
   if (stage != Stage::Open) return;
   isDirty = true;
   modified = KIVTime().GetTimeInSeconds();
+  if (std::exchange(isInProdMode, false)) {
+    DispatchCallbacks(KIVSession::GetPtrSession(), KIVSession::EDIT_IN_PROD_MODE, nullptr,
+                      &document);
+  }
 }
 
 KIVPointedDocument* KIVDocumentState::GetEntry(KIVDocument* target) {

@@ -55,6 +55,7 @@ struct KIVDocumentState final : KIVFeatureHost {
   KIVUnicodeString behind;    ///< See KIVDocId::FileBehind; the table keeps it.
   long long modified = 0;
   bool isDirty = false;
+  bool isInProdMode = false;  ///< Until its next change, which the session then tells.
   bool isSaved = false;
   bool isReadOnly = false;
   bool isReadOnlyByFile = false;  ///< Its rights said so when they were last looked at.

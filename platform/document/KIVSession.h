@@ -27,6 +27,9 @@ class KIVSession : public virtual KIVBaseUnknown {
   /// Sent by KIVDocumentServices::Unload alone: KIVBeginDocUnloadNotif before the documents go,
   /// KIVEndDocUnloadNotif afterwards.
   static const char* const UNLOAD;
+  /// A document in "ProdMode" is being changed: comes once, in the midst of that change, with the
+  /// document as the object sent.
+  static const char* const EDIT_IN_PROD_MODE;
 };
 
 KIV_DECLARE(KIVEndOpenNotification)

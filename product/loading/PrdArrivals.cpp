@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
@@ -46,7 +47,20 @@ constexpr const char* kEndOfManagedOpen = "KIVPrdEndOpenYUFNotification";
 struct AtTheDoor {
   std::unordered_set<KIVIProduct_var> welcomed;  ///< Before the end of their open.
   std::vector<KIVIDocId_var> awaitedShapes;
+  std::vector<KIVDocument_var> edited;  ///< Since the last end of a transaction, in "ProdMode".
 };
+
+/// A part that was loaded to be read is drawn from its file, which knows nothing of an edit.
+void SwitchEditedToDesign(KIVCommand*, int, void*) {
+  for (const KIVDocument_var& part : std::exchange(KIVSessionState<AtTheDoor>().edited, {})) {
+    const KIVIProduct_var root = part->IsNull() ? nullptr : PrdGiveDocRootProduct(part);
+    if (root) (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdEditMode, root);
+  }
+}
+
+const KIVApplication::Hook kSwitchesAtEachEnd([](KIVApplication& application) {
+  application.Subscribe(KIVTransactionEnd, nullptr, nullptr, SwitchEditedToDesign);
+});
 
 class Door : public virtual KIVBaseUnknown {
  public:
@@ -54,6 +68,9 @@ class Door : public virtual KIVBaseUnknown {
     KIVSession* const session = KIVSession::GetPtrSession();
     AddCallback(this, session, KIVSession::END_OPEN, &Door::OnEndOpen);
     AddCallback(this, session, KIVSession::UNLOAD, &Door::OnUnload);
+    AddCallback(this, session, KIVSession::EDIT_IN_PROD_MODE, [](auto, void* document, auto...) {
+      KIVSessionState<AtTheDoor>().edited.emplace_back(static_cast<KIVDocument*>(document));
+    });
     AddCallback(this, KIVPrdGetRootEventDispatcher(), kEndOfManagedOpen,
                 [](auto...) { RestoreBindParameters(); });
   }
