@@ -6,6 +6,7 @@
 #include "product/bom/PrdBomSettings.h"
 #include "product/bom/PrdBomValues.h"
 #include "product/interfaces/KIVIAsmBom.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
 

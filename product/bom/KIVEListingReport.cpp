@@ -9,6 +9,7 @@
 #include "product/interfaces/KIVIAsmListingReport.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdTextFile.h"
 #include "product/model/PrdWalks.h"

@@ -8,6 +8,7 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "product/bom/PrdBomValues.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"

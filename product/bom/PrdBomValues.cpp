@@ -12,7 +12,7 @@
 #include "product/bom/PrdBomSettings.h"
 #include "product/interfaces/KIVIAccessNumbering.h"
 #include "product/interfaces/KIVIPrdProperties.h"
-#include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdRoots.h"
@@ -88,8 +88,4 @@ bool AreModelDocumentsRetrievable(const KIVIProduct_var& product, const KIVDocum
     return file &&
            SUCCEEDED(KIVDocLocatorManager::GetDocLocatorManager()->Retrieve(file, origin, found));
   });
-}
-
-void PrdLoadStructureOf(const KIVBaseUnknown_var& product) {
-  if (const KIVIProductInSession_var shown = product) (void)shown->LoadInsideVisuMode(1);
 }

@@ -35,6 +35,3 @@ KIVUnicodeString PrdShownModelFile(const KIVIProduct_var& product);
 /// False when a file of such a representation cannot be found from that document, which may be
 /// null.
 bool AreModelDocumentsRetrievable(const KIVIProduct_var& product, const KIVDocument* from);
-
-/// Has a component that is only drawn from the cache load its structure.
-void PrdLoadStructureOf(const KIVBaseUnknown_var& product);

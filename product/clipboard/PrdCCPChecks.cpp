@@ -22,6 +22,7 @@
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
@@ -59,8 +60,7 @@ HRESULT CheckInsertionOfDuplicate(const KIVIProduct_var& father, const KIVIProdu
 bool LoadProductForCopy(const KIVIProduct_var& product) {
   if (!product || product->GetReferenceProduct()) return true;
   if (KIVPrdDevelFlags::PS_Enable_CCPInVisuMode()) return false;
-  KIVPrdPrivateServices::ReleaseError(KIVIProductInSession_var(product)->LoadInsideVisuMode(1));
-  return product->GetReferenceProduct() != nullptr;
+  return PrdLoadedReferenceOf(product) != nullptr;
 }
 
 void CheckProductsLoadedForCopy(const PrdObjects& products) {

@@ -4,6 +4,7 @@
 #include "product/documents/KIVPrdExportBase.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdTextFile.h"
@@ -16,7 +17,7 @@ void AppendTree(const KIVIProduct_var& father, int depth, KIVListValKIVUnicodeSt
   const KIVUnicodeString bar = PrdResized("", kStep * depth) + "  |";
   for (const KIVIProduct_var& child : PrdListChildren(father)) {
     const KIVIProductInSession_var product(child);
-    if (product) (void)product->LoadInsideVisuMode(1);  // without its part it has no number
+    PrdLoadStructureOf(product);  // without its part it has no number
     if (!product) {
       lines.Append(bar + "- Part : " + KIVISpecObject_var(child)->GetName());
     } else if (KIVPrdPrivateServices::PrdGiveFirstInstance(child)) {

@@ -1,5 +1,6 @@
 #include "product/model/PrdPresence.h"
 
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecServices.h"
@@ -11,6 +12,7 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
@@ -22,6 +24,30 @@ bool IsActive(const KIVIProduct_var& product) {
 }
 
 }  // namespace
+
+PrdPresence PrdPresenceOf(const KIVIProduct_var& component) {
+  const KIVNoLoadScope noLoad;
+  if (!component || component->IsNull()) return PrdPresence::Broken;
+  if (component->GetReferenceProduct()) return PrdPresence::Loaded;
+  if (PrdIsOnlyVisualized(component, KIVISpecObject_var(component))) {
+    return PrdPresence::PictureOnly;
+  }
+  return KIVPrdIsABrokenProduct(component) ? PrdPresence::Broken : PrdPresence::NotLoaded;
+}
+
+KIVIProduct_var PrdLoadedReferenceOf(const KIVIProduct_var& component) {
+  if (!component || component->IsNull()) return nullptr;
+  if (KIVIProduct_var reference = component->GetReferenceProduct()) return reference;
+  if (PrdPresenceOf(component) == PrdPresence::Broken) return nullptr;
+  KIVPrdPrivateServices::ReleaseError(
+      KIVPrdWorkModeServices::ChangeWorkMode(kPrdProdMode, component));
+  return component->GetReferenceProduct();
+}
+
+void PrdLoadStructureOf(const KIVBaseUnknown_var& product) {
+  const KIVIProductInSession_var shown(product);
+  if (shown) KIVPrdPrivateServices::ReleaseError(shown->LoadInsideVisuMode(0));
+}
 
 bool PrdIsOnlyVisualized(const KIVIProduct_var& product, KIVISpecObject* feature) {
   if (!KIVPrdNewVisuMode()) return false;

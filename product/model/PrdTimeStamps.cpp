@@ -28,6 +28,7 @@
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdReferencesBelow.h"
 #include "product/model/PrdRoots.h"
@@ -133,7 +134,7 @@ Stamp PartsStamp(const KIVIProduct_var& product, bool activeOnly) {
 Stamp StampByFeatures(const KIVIProduct_var& product, int level, bool activeOnly,
                       bool withReferences) {
   if (!product) return 0;
-  (void)KIVIProductInSession_var(product)->LoadInsideVisuMode(0);  // or it counts what is there
+  PrdLoadStructureOf(product);  // or it counts what is there
   return PositionStamp(product, level) + StructureStamp(product, withReferences) +
          PartsStamp(product, activeOnly) + SceneStamp(product);
 }

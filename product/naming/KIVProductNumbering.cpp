@@ -16,6 +16,8 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductNumbering.h"
+#include "product/model/PrdErrors.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdTextFile.h"
@@ -70,8 +72,10 @@ struct Structure {
   KIVListValKIVIProduct_var references;
   /// The same, and those of inactive components.
   std::unordered_set<KIVIProduct_var> present;
-  /// False when the reference of a component is not loaded, or lost.
+  /// False when the reference of a component is lost.
   bool isComplete = true;
+  /// The names of the active ones among these components, as a message shows them.
+  KIVUnicodeString lost;
 };
 
 Structure StructureOf(const KIVIProduct_var& root) {
@@ -81,7 +85,7 @@ Structure StructureOf(const KIVIProduct_var& root) {
   }
 
   KIVListValKIVIProduct_var references, leftOut;
-  bool isComplete = true;
+  KIVUnicodeString lost;
   for (const KIVIProduct_var& occurrence : all) {
     const KIVIProduct_var reference = occurrence->GetReferenceProduct();
     unsigned char counts = 1;
@@ -89,11 +93,12 @@ Structure StructureOf(const KIVIProduct_var& root) {
     if (reference) {
       (counts ? references : leftOut).Append(reference);
     } else {
-      isComplete = false;
+      lost = lost + (lost.IsEmpty() ? "" : ", ") + PrdInstanceNameOf(occurrence);
     }
   }
   references.Append(leftOut);
   references.RemoveDuplicates();
+  bool isComplete = true;
   std::unordered_set<KIVIProduct_var> present{root};
   for (std::vector<KIVIProduct_var> waiting{root}; !waiting.empty();) {
     const auto components = PrdAllComponentsOf(waiting.back());
@@ -104,7 +109,7 @@ Structure StructureOf(const KIVIProduct_var& root) {
       if (reference && present.insert(reference).second) waiting.push_back(reference);
     }
   }
-  return {std::move(references), std::move(present), isComplete};
+  return {std::move(references), std::move(present), isComplete, std::move(lost)};
 }
 
 class Numberer {
@@ -112,10 +117,14 @@ class Numberer {
   Numberer(const KIVIContainer_var& container, bool useIntegers)
       : m_container(container), m_useIntegers(useIntegers) {}
 
-  void Run(const Structure& structure, bool keepExisting) {
+  /// Refuses to give new numbers while a component that has one is out of reach.
+  HRESULT Run(const Structure& structure, bool keepExisting) {
     KIVListValKIVISpecObject_var numberings = ListNumberings();
     const bool modeStays = !m_counter || (IsInIntegerMode(m_counter) != 0) == m_useIntegers;
     const bool keeps = keepExisting && modeStays;
+    if (!keeps && !structure.lost.IsEmpty()) {
+      return PrdRefuse("ProductERR_806", {structure.lost});
+    }
     // While components are out of reach, nobody can tell which numbers are theirs.
     if (!keeps) {
       const auto& used = structure.references;
@@ -141,6 +150,7 @@ class Numberer {
         (void)number->Valuate(NextLabel());
       }
     }
+    return S_OK;
   }
 
  private:
@@ -250,12 +260,12 @@ class KIVProductNumbering final : public KIVIProductNumbering {
     const KIVIProduct_var root(this);
     KIVDocument* const document = PrdDocumentOf(root);
     if (!document || !KIVPrdIsItARootProduct(root)) return E_FAIL;
+    PrdLoadStructureOf(root);
     const Structure structure = StructureOf(root);
     const KIVIContainer_var container = MakeNumberingContainer(document);
     if (!container) return E_FAIL;
     document->AddTransactionsOnNewContainers(container);
-    Numberer(container, integerMode).Run(structure, keepExisting);
-    return S_OK;
+    return Numberer(container, integerMode).Run(structure, keepExisting);
   }
 };
 

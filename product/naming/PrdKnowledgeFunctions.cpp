@@ -4,6 +4,7 @@
 #include "platform/math/KIVMathTransformation.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/model/PrdPresence.h"
 
 namespace {
 
@@ -35,7 +36,7 @@ bool HasARepresentation(const Arguments& arguments) {
   const KIVIProductInSession_var product = ProductOf(arguments);
   const KIVICkeParm_var name = ArgumentAt(arguments, 2);
   if (!product || !name) return false;
-  if (!product->GetReferenceProduct()) (void)product->LoadInsideVisuMode(1);
+  (void)PrdLoadedReferenceOf(product);
   return SUCCEEDED(product->IsAssociatedToShape(name->AsString()));
 }
 

@@ -27,6 +27,7 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/KIVHybridNameServer.h"
@@ -59,6 +60,7 @@ HRESULT HandOut(const KIVIProduct_var& product, KIVIAProduct*& out) {
   return out ? S_OK : PrdFailure();
 }
 
+/// As far as it is loaded.
 KIVIProduct_var ReferenceOf(const KIVIProduct_var& product) {
   return product && !product->IsNull() ? product->GetReferenceProduct() : nullptr;
 }
@@ -331,6 +333,7 @@ HRESULT ReplaceOne(const KIVIProduct_var& old, const KIVIProduct_var& reference,
 
 HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bool allInstances,
                 KIVIAProduct*& component) {
+  (void)PrdLoadedReferenceOf(old);  // the new one may take over its part number
   KIVListValKIVIProduct_var instances;
   if (allInstances) instances = OtherInstancesOf(old);
   instances.Append(old);
@@ -360,7 +363,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
 
   HRESULT AddComponent(KIVIAProduct* reference, KIVIAProduct*& component) override {
     component = nullptr;
-    return Insert(this, ReferenceOf(reference), component);
+    return Insert(this, PrdLoadedReferenceOf(reference), component);
   }
 
   HRESULT AddNewComponent(const KIVUnicodeString& documentType, const KIVUnicodeString& partNumber,
@@ -394,7 +397,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
   HRESULT ReplaceProduct(KIVIAProduct* old, KIVIAProduct* reference, short allInstances,
                          KIVIAProduct*& component) override {
     const KIVIProduct_var replaced = FindComponent(this, old);
-    const KIVIProduct_var replacement = ReferenceOf(reference);
+    const KIVIProduct_var replacement = PrdLoadedReferenceOf(reference);
     component = nullptr;
     return replaced ? Replace(replaced, replacement, allInstances, component) : HasNone(this, old);
   }
@@ -423,7 +426,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
   // KIVIAProduct
 
   HRESULT GetReferenceProduct(KIVIAProduct*& reference) override {
-    return HandOut(ReferenceOf(this), reference);
+    return HandOut(PrdLoadedReferenceOf(this), reference);
   }
 
   HRESULT AddFile(const KIVUnicodeString& storageName) override {

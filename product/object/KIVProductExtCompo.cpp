@@ -23,6 +23,7 @@
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/model/KIVPSPlixorServices.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
@@ -233,11 +234,10 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& reference,
 KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
                                           const KIVIContainer_var& container,
                                           unsigned char asGiven) {
-  const bool isThere = product && !product->IsNull() && (asGiven || product->GetReferenceProduct());
-  const KIVISpecObject_var father = isThere ? i_GetReferenceProduct() : nullptr;
+  const KIVISpecObject_var model(asGiven ? product : PrdLoadedReferenceOf(product));
+  const KIVISpecObject_var father = model && !model->IsNull() ? i_GetReferenceProduct() : nullptr;
   if (!father) return nullptr;
   const KIVIContainer_var home = ChooseContainer(container, father);
-  const KIVISpecObject_var model(asGiven ? product : product->GetReferenceProduct());
   LinkTo(model);
   const KIVISpecObject_var instance = model->Instanciate("", home, 1);
   (void)PlugInstance(instance);
@@ -280,7 +280,7 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
   int rank = _CurrentReplaceIndex();
   for (const KIVIProduct_var product : products) {
     if (!product) continue;
-    const KIVIProduct_var reference = product->GetReferenceProduct();
+    const KIVIProduct_var reference = PrdLoadedReferenceOf(product);
     const KIVISpecObject_var model(reference ? reference : product);
     KIVISpecObject_var instance = model->Instanciate("", container, 1);
     if (!instance) continue;

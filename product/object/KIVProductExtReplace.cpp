@@ -24,6 +24,7 @@
 #include "product/interfaces/KIVIPDMObject.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -170,7 +171,7 @@ int KIVProductExt::ReplaceProduct(const KIVIProduct_var& oldInstance,
   const KIVIProduct_var father = GetReferenceProduct();
   Replacement replacement;
   if (old && !old->IsNull() && father) replacement.component = old->FindInstance(father);
-  if (given && !given->IsNull()) replacement.reference = given->GetReferenceProduct();
+  replacement.reference = PrdLoadedReferenceOf(given);
 
   const bool isPossible = replacement.component && replacement.reference &&
                           replacement.component->GetFatherProduct() == father;

@@ -11,6 +11,7 @@
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/model/PrdUpgrade.h"
@@ -24,13 +25,6 @@ constexpr const char* kDefault = "Default";
 constexpr const char* kAny = "Any";
 /// The representation of this name is the default of its bag.
 constexpr const char* kMaster = "Master3D";
-
-/// The product's reference, loaded when need be; empty when it is lost.
-KIVIProduct_var ManageLoadMode(const KIVIProduct_var& product) {
-  if (KIVIProduct_var reference = product->GetReferenceProduct()) return reference;
-  (void)KIVPrdWorkModeServices::ChangeWorkMode("ProdMode", product);
-  return product->GetReferenceProduct();
-}
 
 /// Brings a bag of the former format up to date, before it is changed. True when it was one.
 bool UpgradeIfOlder(const KIVIProductRep_var& bag, const KIVIProduct_var& reference) {
@@ -96,7 +90,7 @@ int KIVProductExt::_AddShapeRepresentation(KIVILinkableObject_var shape,
                                            const KIVUnicodeString& path,
                                            const KIVUnicodeString& name, KIVRepMode mode,
                                            unsigned char variant) {
-  const KIVIProduct_var reference = ManageLoadMode(this);
+  const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
   const HRESULT available =
       KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(this, "ManageRep");
   if (const KIVError_var error = KIVError::KIVGetLastError(available)) {
@@ -117,7 +111,7 @@ int KIVProductExt::_AddShapeRepresentation(KIVILinkableObject_var shape,
 HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name, const KIVRepMode& mode,
                                      unsigned char variant) {
   if (KIVPrdIsAProductFromKIVPart(this)) return E_FAIL;
-  const KIVIProduct_var reference = ManageLoadMode(this);
+  const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
   KIVIProductRep_var bag = GetBagRepFeature(reference, mode, variant, /*create=*/0, /*ownOnly=*/0);
   if (UpgradeIfOlder(bag, reference)) bag = GetBagOfReps(reference, mode, variant, /*create=*/0);
   return bag ? bag->SetDefaultRep(name) : E_FAIL;
@@ -127,7 +121,7 @@ void KIVProductExt::RemoveShapeRep(int) { (void)RemoveShapeRep(kDefault, KIVRep3
 
 HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRepMode& mode,
                                       unsigned char variant) {
-  const KIVIProduct_var reference = ManageLoadMode(this);
+  const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
   KIVIProductRep_var bag = PrdMainBagOf(reference);
   if (!bag) return S_OK;
   if (bag->GetVersion() == KIVPrdVersion2) {
@@ -147,7 +141,8 @@ HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRep
 
 HRESULT KIVProductExt::GetDefaultRepName(KIVUnicodeString& name, const KIVRepMode& mode,
                                          unsigned char variant) {
-  const KIVIProductRep_var bag = GetBagOfReps(ManageLoadMode(this), mode, variant, /*create=*/0);
+  const KIVIProductRep_var bag =
+      GetBagOfReps(PrdLoadedReferenceOf(this), mode, variant, /*create=*/0);
   KIVIPrdRepresentation_var representation;
   const HRESULT result = bag ? bag->GetDefaultRep(representation) : E_FAIL;
   if (SUCCEEDED(result)) name = representation->GetName();

@@ -1,0 +1,119 @@
+// With the cache on, the parts of an assembly are only shown. Commands must not notice.
+
+#include "product/loading/tests/Loading.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/system/KIVFiles.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAccessNumbering.h"
+#include "product/interfaces/KIVIAsmBom.h"
+#include "product/interfaces/KIVIProductNumbering.h"
+
+namespace {
+
+class ShownParts : public Loading {
+ protected:
+  static void Copy(const TemporaryFolder& from, const TemporaryFolder& to) {
+    using std::filesystem::copy_options;
+    std::filesystem::copy(from.Path(), to.Path(),
+                          copy_options::recursive | copy_options::overwrite_existing);
+  }
+
+  void SaveAndOpenWithoutCache() {
+    line.Save(folder);
+    CloseAllDocuments();
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(0);
+    Open();
+  }
+
+  /// The structure, and the numbers of the parts.
+  std::string Describe() const {
+    std::string text = line.Dump();
+    for (const char* path : {"Motor.1", "Pump.1/Bolt.1", "Pump.1/Seal.1"}) {
+      KIVICkeParm_var number;
+      (void)KIVIAccessNumbering_var(line.Find(path))->GetNumber(number);
+      text += " " + (number ? std::string(number->AsString().ToUtf8()) : std::string("none"));
+    }
+    return text;
+  }
+
+  TestApplication application;
+};
+
+TEST_F(ShownParts, AreTreatedByCommandsLikeLoadedOnes) {
+  const struct {
+    const char* what;
+    std::function<void()> command;
+  } cases[] = {
+      {"replace all",
+       [&] {
+         KIVIAProduct_var successor;
+         const KIVIAProduct_var bolt = pump.Find("Bolt.1");
+         Must(KIVIAProducts_var(pump.Root())
+                  ->ReplaceComponent(bolt, motor.Path(), /*allInstances=*/-1, successor.Out()));
+       }},
+      {"replace by a shown one",
+       [&] {
+         KIVIAProduct_var successor;
+         const KIVIAProduct_var bolt = pump.Find("Bolt.1"), seal = pump.Find("Seal.1");
+         Must(KIVIAProducts_var(pump.Root())->ReplaceProduct(bolt, seal, 0, successor.Out()));
+       }},
+      {"insert again", [&] { line.Add(line.Root(), pump.Find("Bolt.1")); }},
+      {"number", [&] { Must(KIVIProductNumbering_var(line.Root())->NumberProducts(1, 1)); }},
+      {"number anew", [&] { Must(KIVIProductNumbering_var(line.Root())->NumberProducts(1, 0)); }},
+  };
+  Open();
+  application.Do([&] { Must(KIVIProductNumbering_var(line.Root())->NumberProducts(1, 1)); });
+  line.Save(folder);
+  const TemporaryFolder original;
+  Copy(folder, original);
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.what);
+    std::string results[2];
+    for (const bool isCacheOn : {false, true}) {
+      CloseAllDocuments();
+      Copy(original, folder);
+      isCacheOn ? OpenWithCache() : Open();
+      application.Do(each.command);
+      SaveAndOpenWithoutCache();
+      results[isCacheOn] = Describe();
+    }
+    EXPECT_EQ(results[1], results[0]);
+  }
+}
+
+TEST_F(ShownParts, KeepTheirNumbersWhileOneIsLost) {
+  Open();
+  const auto number = [&](int keepExisting) {
+    HRESULT result = E_FAIL;
+    application.Do(
+        [&] { result = KIVIProductNumbering_var(line.Root())->NumberProducts(1, keepExisting); });
+    return result;
+  };
+  Must(number(1));
+  line.Save(folder);
+  CloseAllDocuments();
+  std::filesystem::rename(KIVToPath(seal.Path()), KIVToPath(folder.File("away")));
+  OpenWithCache();
+  EXPECT_EQ(ErrorKeyOf(number(0)), "ProductERR_806");
+  std::filesystem::rename(KIVToPath(folder.File("away")), KIVToPath(folder.File("Seal.KIVPart")));
+  SaveAndOpenWithoutCache();
+  EXPECT_THAT(Describe(), testing::Not(testing::HasSubstr("none")));
+}
+
+// What a command has loaded to read it is drawn from its file, until it is edited.
+TEST_F(ShownParts, AreDrawnAnewWhenTheyAreEdited) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  (void)KIVIAsmBom_var(line.Root())->ComputeBom(nullptr);
+  EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
+  application.Do([&] { motor.AddBox(9, 9, 9); });
+  EXPECT_EQ(view.Shapes(), "2 design, 6 cache");
+  motor.Undo();
+  EXPECT_EQ(view.Shapes(), "1 design, 6 cache");
+}
+
+}  // namespace
