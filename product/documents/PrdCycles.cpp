@@ -17,15 +17,33 @@
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVPrdRepServices.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdReferencesBelow.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdPartNumbers.h"
 
 namespace {
+
+/// Whether one reference uses the other, at any depth and active or not. Loads on the way what it
+/// may.
+bool Uses(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
+  std::unordered_set<KIVIProduct_var> seen{outer};
+  for (std::vector<KIVIProduct_var> open{outer}; !open.empty();) {
+    const KIVListValKIVBaseUnknown_var components = PrdAllComponentsOf(open.back());
+    open.pop_back();
+    for (const KIVIProduct_var component : components) {
+      KIVIProduct_var reference = component->GetReferenceProduct();
+      if (!reference || !seen.insert(reference).second) continue;
+      if (reference == inner) return true;
+      open.push_back(std::move(reference));
+    }
+  }
+  return false;
+}
 
 /// Whether one of the references that use this one, at any depth and active or not, is the one
 /// looked for. Climbs, meeting each reference once: what a father is used in is mostly little.
@@ -88,8 +106,8 @@ bool PrdContains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
   if (!outer || !inner) return false;
   if (outer == inner) return true;
   if (!KIVISpecAttrAccess_var(outer)->HasValue(kPrdKeys.ASMPRODUCT_Component)) return false;
-  // No way leads up through a document that is not loaded. The way down loads it, where it may.
-  if (KIVAnyLinkWaits() && PrdReferencesBelow(outer).contains(inner)) return true;
+  // No way leads up through a document that is not loaded.
+  if (KIVAnyLinkWaits()) return Uses(outer, inner);
   return IsUsedIn(inner, [&](const KIVIProduct_var& user) { return user == outer; });
 }
 

@@ -131,7 +131,7 @@ TEST_F(Graph, RefusesARingOfAnyLength) {
 
 TEST_F(Graph, MakesNoRingThroughADocumentThatIsNotLoaded) {
   const TestAssembly plant("Plant"), skid("Skid");
-  plant.Add(plant.Root(), skid);
+  Must(KIVIPrdGhost_var(plant.Add(plant.Root(), skid))->Deactivate());
   skid.Add(skid.Root(), line);
   plant.Save(folder);
   CloseAllDocuments();
