@@ -39,9 +39,12 @@ KIVDocument* KIVPSLoqBlobData::BuildDocument(KIVUnicodeString& name, int mode) {
   name = handed;
   if (handed.SearchSubString(kHandedEnding) > 0) {
     name.ReplaceSubString(kHandedEnding, kPartEnding);
-    if (IsOpen(name)) return nullptr;
+    const std::filesystem::path file = KIVToPath(handed), part = KIVToPath(name);
+    const bool isOpen = IsOpen(name);
+    if (isOpen && KIVReadFile(file) != KIVReadFile(part)) return nullptr;
     std::error_code error;
-    std::filesystem::rename(KIVToPath(handed), KIVToPath(name), error);
+    isOpen ? (void)std::filesystem::remove(file, error)
+           : std::filesystem::rename(file, part, error);
     if (error) return nullptr;  // What has the new name already is not what was handed over.
   }
   return Open(name);

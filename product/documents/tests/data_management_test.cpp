@@ -326,6 +326,9 @@ TEST_F(DataManagement, HandsADocumentOverAsBytesOrAsAPath) {
   EXPECT_TRUE(Build(path, "KIVPart", name, 1));
   EXPECT_EQ(name, folder.File("a-.KIVPart"));
   EXPECT_FALSE(Build(path, "KIVPart", name, 1));  // It has been moved away.
+  folder.Write("a-.kivproduct", bytes);
+  EXPECT_TRUE(Build(path, "KIVPart", name, 1)) << "the same again, while it is open";
+  EXPECT_FALSE(folder.Has("a-.kivproduct"));
 
   folder.Write("a-.kivproduct", bytes + "newer");
   EXPECT_FALSE(Build(path, "KIVPart", name, 1));  // The open one would hide it.
