@@ -142,7 +142,9 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
     if (onlyFromBelow) {  // another document may have it too, or one of its class that stood back
       KIVListPtrKIVBaseUnknown below, *list = &below;
       (void)AddPointedProviders(iid, document, &list);
-      for (KIVBaseUnknown* const each : below) Add(iid, each, /*isFromBelow=*/true);
+      for (KIVBaseUnknown* const each : below) {
+        if (AreOfOneClass(each, object)) Add(iid, each, /*isFromBelow=*/true);
+      }
     }
     const KIVScopedValue passingOn(m_isPassingOn, true);
     for (KIVDocument* const pointing : document->IsPointedBy(1)) {

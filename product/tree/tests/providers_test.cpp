@@ -96,6 +96,12 @@ TEST(Providers, OfADocumentItselfStandBeforeThoseOfItsComponents) {
   EXPECT_EQ(asked(), own.Get());
   takeBack(fan, ofFan);
   EXPECT_EQ(asked(), own.Get());
+
+  Register(pump, "A");
+  const KIVBaseUnknown_var another = Register(pump, "B");
+  takeBack(line, own);
+  takeBack(pump, another);
+  EXPECT_EQ(asked(), nullptr) << "the assembly has taken that class back";
 }
 
 TEST(Providers, AreAllVisitedWhateverOneAnswers) {
