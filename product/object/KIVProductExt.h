@@ -111,7 +111,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   void SetWorkMode(workMode mode, unsigned char unused) override;
   workMode GetWorkMode() override;
   void EmptyContextOperation() override {}
-  /// Has no effect: a mode is set for a whole structure.
   void VisitChildren(KIVIVisitor* visitor) override;
   int GetContextCount() override;
   HRESULT GetContext(int index, KIVIProduct*& context) override;
@@ -120,7 +119,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT AddObjectToContext(int index, KIVBaseUnknown* object) override;
   HRESULT RemoveObjectFromContext(int index, KIVBaseUnknown* object) override;
   HRESULT GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& objects) override;
-  /// As in KIVIPrdOldContextualProduct.
 
   // KIVProductExtProductRep.cpp: the product as its own main bag
 
@@ -177,7 +175,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT GetRepresentation(KIVUnicodeString& name, KIVIPrdRepresentation_var& representation,
                             const KIVRepMode& mode, unsigned char variant) override;
   KIVListValKIVUnicodeString* ListAlternateShapeRep() override;
-  /// The storage name of the representation's first shape; loads nothing.
 
   // KIVProductExtInSession.cpp: the connection to the views
 
@@ -230,8 +227,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   KIVIPrdDiscipline_var FindDiscipline(const KIVUnicodeString& typeName);
   virtual KIVIPrdDiscipline_var CreateDiscipline(const KIVUnicodeString& typeName,
                                                  const KIVISpecObject_var& startUp);
-
-  /// Takes what is drawn for a shape away from `events`. (KIVProductExtInSession.cpp)
 
  private:
   // KIVProductExtReference.cpp

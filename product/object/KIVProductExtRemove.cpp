@@ -6,14 +6,16 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/knowledge/KIVICkeSignature.h"
-#include "platform/system/LifeCycleObject.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/model/KIVPSPlixorServices.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -23,25 +25,15 @@
 
 namespace {
 
-/// The references of a product's components, active or not; each once, in order.
-KIVListValKIVIProduct_var ReferencesBelow(const KIVIProduct_var& product) {
-  const KIVISpecAttrAccess_var attributes(product);
-  KIVListValKIVIProduct_var references;
-  for (const KIVIProduct_var component :
-       TakeList(attributes->ListValues(kPrdKeys.ASMPRODUCT_Component, "KIVIProduct"))) {
-    if (auto reference = component->GetReferenceProduct()) references.Append(std::move(reference));
-  }
-  references.RemoveDuplicates();
-  return references;
-}
-
 /// Keeps in session the documents that a component brought along, while their last link may go.
 class ComponentLocks {
  public:
   ComponentLocks(const KIVIProduct_var& reference, KIVDocument* ofFather) {
     if (!reference) return;
     if (KIVDocument* const own = PrdDocumentOf(reference); own != ofFather) Lock(own);
-    for (const KIVIProduct_var& below : ReferencesBelow(reference)) Lock(PrdDocumentOf(below));
+    for (const KIVIProduct_var component : PrdAllComponentsOf(reference)) {
+      if (KIVDocument* const below = PrdReferenceDocumentOf(component)) Lock(below);
+    }
   }
 
  private:
@@ -87,24 +79,6 @@ void Unlist(const KIVIProduct_var& component) {
   PrdDeclareListChange(attributes, components);
 }
 
-void RemoveIfUnused(const KIVIProduct_var& reference);
-
-/// Then those that only it used.
-void RemoveReference(const KIVIProduct_var& reference) {
-  const KIVListValKIVIProduct_var below = ReferencesBelow(reference);
-  LifeCycleObject_var(reference)->remove(0);
-  for (const KIVIProduct_var& next : below) RemoveIfUnused(next);
-}
-
-/// Deletes a reference that is no root and has no instance left. The walk ends at a reference that
-/// stays: its components keep their references in use.
-void RemoveIfUnused(const KIVIProduct_var& reference) {
-  if (!reference || reference->IsNull() || FAILED(reference->IsReference())) return;
-  if (PrdHasProperty(reference, "IsRoot")) return;
-  if (KIVISpecObject_var(reference)->GetNumberOfInstances() > 0) return;
-  RemoveReference(reference);
-}
-
 }  // namespace
 
 void KIVProductExt::RemoveProduct(const KIVIProduct_var& child) {
@@ -120,7 +94,7 @@ void KIVProductExt::RemoveProduct(const KIVIProduct_var& child) {
     const ComponentLocks locks(reference, GetDocument());
     if (_CurrentReplaceIndex() != kRankWanted) LogRemovalOfInstances(feature);
     Unlist(component);
-    RemoveIfUnused(reference);
+    KIVPrdRealPrivateServices::DeleteLocalRef(reference, /*force=*/0);
   }
   if (KIVConnectorEventDispatcher* const dispatcher = KIVGetConnectorEventDispatcher()) {
     dispatcher->DispatchEvent(PrdReconnectOrGo);
