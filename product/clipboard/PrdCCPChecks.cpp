@@ -16,6 +16,7 @@
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPSession.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdInsertionRules.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -42,17 +43,6 @@ std::optional<KIVUnicodeString> NamesOfFailing(const PrdObjects& products, Test 
 
 HRESULT RefuseInput(const char* key, std::initializer_list<KIVUnicodeString> parameters = {}) {
   return KIVError::GetReturn(KIVReturnError, PrdNewError<KIVInputError>(key, parameters));
-}
-
-/// A duplicate of a document is a new reference, but the documents that it uses stay the same.
-HRESULT CheckInsertionOfDuplicate(const KIVIProduct_var& father, const KIVIProduct_var& root) {
-  PrdObjects frontier;
-  HRESULT result = KIVPrdPrivateServices::GetFrontierProducts(root, frontier);
-  for (const KIVIProduct_var product : frontier) {
-    result = KIVPrdDocServices::IsInsertPossible(father, product->GetReferenceProduct(), 0);
-    if (FAILED(result)) break;
-  }
-  return result;
 }
 
 }  // namespace
@@ -113,11 +103,9 @@ HRESULT CheckPasteInsertions(const PrdObjects& pasted, const PrdObjects* targets
     if (!father) continue;
     for (const auto* const references : {&shared, &duplicated}) {
       for (const KIVIProduct_var& reference : *references) {
-        HRESULT result = KIVPrdDocServices::IsInsertPossible(father, reference, 0);
-        if (FAILED(result) && references == &duplicated) {
-          KIVPrdPrivateServices::ReleaseError(result);
-          result = CheckInsertionOfDuplicate(father, reference);
-        }
+        const HRESULT result = references == &duplicated
+                                   ? PrdIsInsertPossibleAsDuplicate(father, reference)
+                                   : KIVPrdDocServices::IsInsertPossible(father, reference, 0);
         if (SUCCEEDED(result)) continue;
         offending = reference;
         return result;

@@ -257,6 +257,20 @@ HRESULT KIVPrdDocServices::IsInsertAvailableInContext(KIVIProduct* product) {
   return KIVPrdPrivateServices::IsInsertAvailable(product, diagnostic);
 }
 
+HRESULT PrdIsInsertPossibleAsDuplicate(const KIVIProduct_var& father, const KIVIProduct_var& root) {
+  HRESULT result = KIVPrdDocServices::IsInsertPossible(father, root, 0);
+  if (SUCCEEDED(result)) return result;
+  KIVPrdPrivateServices::ReleaseError(result);
+
+  KIVListValKIVBaseUnknown_var used;
+  result = KIVPrdPrivateServices::GetFrontierProducts(root, used);
+  for (const KIVIProduct_var product : used) {
+    result = KIVPrdDocServices::IsInsertPossible(father, product->GetReferenceProduct(), 0);
+    if (FAILED(result)) break;
+  }
+  return result;
+}
+
 KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct_var& reference) {
   const KIVIProduct_var father = target->GetReferenceProduct();
   if (const HRESULT code = KIVPrdDocServices::IsInsertPossible(father, reference, 0);
@@ -272,6 +286,7 @@ KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct
   }
 
   KIVDocument* const inserted = PrdDocumentOf(reference);
+  // Also where PrdMayBePlacedIn allows more, as in the plan of a process.
   if (PrdDocumentOf(father) != inserted && !KIVPrdIsItARootProduct(reference)) {
     return PrdNewError("ProductERR_801");
   }

@@ -1,7 +1,8 @@
 #pragma once
 
 // What may be placed below what. Each way to a new component asks here or KIVPrdDocServices:
-// commands, files, copies, graphs and the clipboard.
+// commands, files, copies, graphs and the clipboard. PrdPlacement.h has the one rule that no
+// command can pass by.
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -12,6 +13,10 @@ bool PrdTakesComponents(const KIVIProduct_var& father);
 
 /// After such a "no": a failure, with the reason pending.
 HRESULT PrdRefuseComponents(const KIVIProduct_var& father);
+
+/// IsInsertPossible for a root whose document will be duplicated. The duplicate is a new reference,
+/// but the documents that it uses stay the same.
+HRESULT PrdIsInsertPossibleAsDuplicate(const KIVIProduct_var& father, const KIVIProduct_var& root);
 
 // Why a paste may not stay below the target, as the error to show; empty when it may.
 

@@ -30,6 +30,7 @@
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdComponents.h"
 #include "product/object/PrdObjectHelpers.h"
+#include "product/update/PrdPlacement.h"
 
 namespace {
 
@@ -249,12 +250,8 @@ void KIVProductExt::LinkTo(const KIVISpecObject_var& model) {
   KIVDocument* const pointing = PrdDocumentOf(father);
   KIVDocument* const pointed = PrdDocumentOf(model);
   if (!pointing || !pointed || pointing == pointed) return;
-  // Between assemblies only a root can be placed. The refusal follows, and must find nothing
-  // linked.
-  if (pointing->IsAKindOf("KIVProduct") && pointed->IsAKindOf("KIVProduct") &&
-      SUCCEEDED(KIVIProduct_var(model)->IsReference()) && !KIVPrdIsItARootProduct(model)) {
-    return;
-  }
+  // The refusal follows, and must find nothing linked.
+  if (!PrdMayBePlacedIn(model, pointing)) return;
   if (!IsProcessOn(pointed, father)) PrdLinkBeforeUse(pointing, pointed);
 }
 

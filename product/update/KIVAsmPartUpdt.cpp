@@ -29,6 +29,7 @@
 #include "product/update/KIVPrdUpdateInputs.h"
 #include "product/update/KIVPrdUpdateListener.h"
 #include "product/update/KIVPrdUpdatePrereqsServices.h"
+#include "product/update/PrdPlacement.h"
 #include "product/update/PrdUpdateProviders.h"
 
 namespace {
@@ -70,14 +71,8 @@ bool IsProductDocument(const KIVDocument* document) {
   return document && document->IsAKindOf("KIVProduct");
 }
 
-/// Of a document's references, only the root may be placed in another document.
 void CheckPlacement(const KIVIProduct_var& product, const KIVIContainer_var& container) {
-  if (!container) return;
-  const KIVDocument* const from = PrdDocumentOf(product);
-  const KIVDocument* const to = PrdDocumentOf(container);
-  if (from == to || FAILED(product->IsReference()) || KIVPrdIsItARootProduct(product)) return;
-  if (!IsProductDocument(from) || !IsProductDocument(to)) return;
-
+  if (!container || PrdMayBePlacedIn(product, PrdDocumentOf(container))) return;
   if (KIVPrdDevelFlags::IsLOQAcceptAddInProductFileEnabled()) {
     PrdNewError<KIVInputError>("ProductERR_2981")->raise();
   }
@@ -263,3 +258,9 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
 KIV_DEFINE_CLASS(KIVAsmPartUpdt, KIVSpecObjectExt, KIVCodeExtension, "ASMPRODUCT")
 KIV_TIE(KIVISpecObject, KIVAsmPartUpdt)
 KIV_TIE(KIVISpecSynchronize, KIVAsmPartUpdt)
+
+bool PrdMayBePlacedIn(const KIVIProduct_var& product, const KIVDocument* document) {
+  const KIVDocument* const from = PrdDocumentOf(product);
+  return from == document || !IsProductDocument(from) || !IsProductDocument(document) ||
+         FAILED(product->IsReference()) || KIVPrdIsItARootProduct(product);
+}
