@@ -16,7 +16,7 @@
 #include "product/links/PrdLinkServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
-#include "product/paths/PrdLinkRegistration.h"
+#include "product/pointing/PrdPointing.h"
 
 namespace {
 
@@ -91,7 +91,7 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
   /// Outside the inverse links after an undo, it would miss the next rename.
   void LeaveConnector() override {
     KIVPrdVirtualLinkAdapter::LeaveConnector();
-    KIVIPrdLinkRegistration_var(this)->RecordChange();
+    PrdFollowPathAfterUndo(this);
   }
 
   HRESULT GiveIfPresent(KIVISpecAttrKey* wanted, KIVISpecAttrKey*& key) const {

@@ -22,6 +22,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 
@@ -352,12 +353,11 @@ void KIVPrdCtxInput::ChangePubName(const KIVUnicodeString& newName, const KIVBas
   _PublicName = newName;
   ChangePubNameInOldPath(path, _PublicName, changed, /*typed=*/0);
   std::ignore = Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, changed);
-  SetUpdInited(0);
   AnnounceNewPath();
 }
 
 void KIVPrdCtxInput::AnnounceNewPath() {
-  RecordChange();
+  PrdFollowPath(this);
   std::ignore = LogModif(PdmPath);
   KIVIPrdContextInput_var input(this);
   PrdRedrawExternalReferences(input);

@@ -21,6 +21,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 
@@ -224,7 +225,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     _PublicName = newName;
     ChangePubNameInOldPath(path, _PublicName, changed, /*typed=*/1);
     std::ignore = KIVISpecAttrTechno_var(this)->SetPath(kPrdKeys.INPUT_TechnoPath, changed);
-    RecordChange();
+    PrdFollowPath(this);
     KIVIPrdContextInput_var input(this);
     PrdRedrawExternalReferences(input);
     std::ignore = LogModif(PdmPath);

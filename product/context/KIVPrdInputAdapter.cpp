@@ -3,7 +3,6 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -11,7 +10,6 @@
 #include "platform/system/KIVMsgCatalog.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/context/PrdContextRepositories.h"
-#include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIContextualLinkOwner.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -25,29 +23,14 @@
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
-#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
 
-/// Undo record: the input's context or target is not what it has resolved.
-class KIVPrdInputModification final : public KIVPrdSmallRecord {
-  KIV_CLASS(KIVPrdInputModification)
-
- public:
-  explicit KIVPrdInputModification(KIVPrdInputAdapter* input) : m_input(input) {}
-
-  void Redo() override { m_input->ResolveAfterReplay(); }
-  void Refuse() override { m_input->ResolveAfterReplay(); }
-
- private:
-  KIVPrdInputAdapter_var m_input;
-};
-
-KIV_DEFINE_CLASS(KIVPrdInputModification, KIVSpecModification, KIVImplementation)
 KIV_DEFINE_CLASS(KIVPrdInputAdapter, KIVPrdRelayUserUpdate, KIVDataExtension)
 
 // Resolving
@@ -229,29 +212,17 @@ void KIVPrdInputAdapter::RemoveOldPublisher() {
 void KIVPrdInputAdapter::BeginChange() {
   if (GetUpdInited()) ResetForUpdate();
   std::ignore = SoftReset();
-  RecordChange();
+  PrdFollowPathAfterUndo(this);
 }
 
-void KIVPrdInputAdapter::RecordChange() { PrdRecordForUndo<KIVPrdInputModification>(this, this); }
-
-void KIVPrdInputAdapter::ResolveAfterReplay() {
+void KIVPrdInputAdapter::LeavePlaces() {
   std::ignore = SoftReset();
   SetUpdInited(0);
-  if (m_replaySubscription != 0 || IsNull()) return;
-  m_replaySubscription = AddCallback(this, PrdDocumentOf(GetImpl()), KIVDocument::UNDO_REDO,
-                                     &KIVPrdInputAdapter::OnReplayed);
-}
-
-void KIVPrdInputAdapter::OnReplayed(const char*, void*, KIVNotification*, void*, int) {
-  RemoveCallback(this, nullptr, std::exchange(m_replaySubscription, 0));
-  if (IsNull()) return;
-  const KIVNoLoadScope noLoad;
-  std::ignore = ResolveAgain();
 }
 
 HRESULT KIVPrdInputAdapter::ChangeComponentState(int from, int to, const void* context) {
   if (to == KIVComponentLive) {
-    ResolveAfterReplay();
+    PrdFollowPathWhenReplayed(this);
   } else {
     std::ignore = SoftReset();
     RemoveOldPublisher();
@@ -301,7 +272,7 @@ void KIVPrdInputAdapter::OnGeometryChanged(KIVIConnector* connector,
 }
 
 void KIVPrdInputAdapter::OnConnectorRemoved(KIVIConnector* connector) {
-  RecordChange();
+  PrdFollowPathAfterUndo(this);
   if (const KIVIVirtualLink_var link = this) std::ignore = link->SetState(KIVVirtualLinkUnresolved);
   OnInputWarning(PrdWarnConnectorRemoved, connector, nullptr, nullptr);
   if (KIVPrdDevelFlags::PublishParameters()) {
@@ -329,7 +300,7 @@ void KIVPrdInputAdapter::OnInit(KIVIConnector*) {
 void KIVPrdInputAdapter::WarnOrDelete(KIVBaseUnknown* target) {
   if (target && target->Answers<KIVISpecObject>()) {
     std::ignore = SoftReset();
-    RecordChange();
+    PrdFollowPathAfterUndo(this);
     SetUpToDate(0);
   }
   if (KIVConnectorEventDispatcher* const dispatcher = KIVGetConnectorEventDispatcher()) {
@@ -340,7 +311,7 @@ void KIVPrdInputAdapter::WarnOrDelete(KIVBaseUnknown* target) {
 void KIVPrdInputAdapter::Reconnect() {
   const bool wasWaiting = m_awaited != nullptr;
   if (FAILED(ResolveAgain()) || !_Publisher) return;
-  if (wasWaiting) RecordChange();  // an undo may take the name away again
+  if (wasWaiting) PrdFollowPathAfterUndo(this);  // an undo may take the name away again
   const KIVISpecObject_var publication = PrdFindPublication(_Publisher, _PublicName);
   if (!publication) return;
   if (const KIVIPublicationImpacts_var impacts = publication) {

@@ -59,9 +59,6 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// Leaves the target and registers with what the stored data names now.
   HRESULT ResolveAgain();
 
-  /// For undo and redo: leaves the target at once, and resolves when the whole step is replayed.
-  void ResolveAfterReplay();
-
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
   /// For a target that is a publication. `publisher` gets a reference, and is not written when
@@ -83,6 +80,7 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
 
   // KIVPathKeeperCalls
   void FollowPath() override { std::ignore = ResolveAgain(); }
+  void LeavePlaces() override;
 
   // KIVIPublicationImpacts
   void WarnOrDelete(KIVBaseUnknown* target) override;
@@ -109,8 +107,6 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// Comes before each change of context or target: stops watching, leaves the target and records
   /// the change for undo.
   void BeginChange();
-  /// Has undo and redo of the current step call ResolveAfterReplay.
-  void RecordChange();
   /// Leaves the target, when the input is registered with one or waits for it.
   HRESULT SoftReset();
 
@@ -149,8 +145,6 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   HRESULT SetConnector(const KIVIProduct_var& context, const KIVIConnector_var& connector);
   /// The features that point at the input and answer the interface.
   KIVListValKIVBaseUnknown_var ListUsers(const char* interfaceName);
-  void OnReplayed(const char*, void*, KIVNotification*, void*, int);
 
   KIVIPrdObjectPublisher_var m_awaited;  // Where it waits for its name, if anywhere.
-  int m_replaySubscription = 0;
 };

@@ -26,9 +26,6 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   KIV_CLASS(KIVEPrdLink)
 
  public:
-  /// For an undo or redo under way: forgets the target now, and looks for it at the end.
-  void ResolveAfterReplay();
-
   /// A target that is only switched off or not loaded is compared with its stamps when it is back.
   void ForgetStampsOfLostTarget();
 
@@ -70,6 +67,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
 
   // KIVPathKeeperCalls
   void FollowPath() override;
+  void LeavePlaces() override { Forget(); }
 
   // KIVIPublicationImpacts
   void WarnOrDelete(KIVBaseUnknown* target) override;
@@ -126,12 +124,10 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   void ForEachInstance(void (KIVEPrdLink::*action)());
   void ResolveByType();
   void RecordLinkChange();
-  void OnReplayed(const char*, void*, KIVNotification*, void*, int);
   bool IsTargetAway();
   void ForwardConnectorEvent(const std::function<void(KIVICstChanged&)>& tell);
 
   PRDLinkType m_type = PRDLinkNone;  // Also: not read from the path yet.
-  int m_replaySubscription = 0;
 
   KIVIProduct_var m_product;  // The target, or the product through which m_object is seen.
   KIVILinkableObject_var m_object;

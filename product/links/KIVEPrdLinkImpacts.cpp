@@ -9,7 +9,6 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
-#include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/interfaces/KIVIPrdConnection.h"
@@ -18,14 +17,13 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPrdLink.h"
-#include "product/links/KIVPrdLinkUndoRedo.h"
 #include "product/links/PrdLinkServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdWorkModeServices.h"
-#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationPaths.h"
 
 // Update
@@ -148,13 +146,14 @@ void KIVEPrdLink::RewritePath(const KIVUnicodeString& path) {
     return;
   OnConnectorRemoved(nullptr);
   ResolveByType();
+  WatchAgain();
 }
 
 void KIVEPrdLink::Reconnect() {
   if (!m_waitsAt && m_product) return;
   FlushCache();
   ResolveByType();
-  if (GetLinkType() == PRDLinkProduct) IsUpToDate();  // for its effect: the watch starts
+  WatchAgain();
 }
 
 void KIVEPrdLink::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
@@ -203,7 +202,7 @@ void KIVEPrdLink::ResolveByType() {
 
 HRESULT KIVEPrdLink::ChangeComponentState(int from, int to, const void* context) {
   if (to == KIVComponentLive) {
-    ResolveAfterReplay();
+    PrdFollowPathWhenReplayed(this);
   } else {
     FlushCache();
   }
@@ -212,7 +211,7 @@ HRESULT KIVEPrdLink::ChangeComponentState(int from, int to, const void* context)
 
 void KIVEPrdLink::RecordLinkChange() {
   const KIVSpecUpkeepScope noUndoStep;  // for a look; a new path is written, and makes one
-  PrdRecordForUndo<KIVPrdLinkUndoRedo>(this, this);
+  PrdFollowPathAfterUndo(this);
 }
 
 /// For a path that has changed.
@@ -235,19 +234,4 @@ void KIVEPrdLink::ForEachInstance(void (KIVEPrdLink::*action)()) {
   for (KIVBaseUnknown_var each; SUCCEEDED(instances->Next(each));) {
     if (const KIVEPrdLink_var link{each}) (link.Get()->*action)();
   }
-}
-
-// The names on the path may come back later in the step than the path itself.
-void KIVEPrdLink::ResolveAfterReplay() {
-  ForEachInstance(&KIVEPrdLink::Forget);
-  if (m_replaySubscription != 0 || IsNull()) return;
-  m_replaySubscription =
-      AddCallback(this, PrdDocumentOf(GetImpl()), KIVDocument::UNDO_REDO, &KIVEPrdLink::OnReplayed);
-}
-
-void KIVEPrdLink::OnReplayed(const char*, void*, KIVNotification*, void*, int) {
-  RemoveCallback(this, nullptr, std::exchange(m_replaySubscription, 0));
-  if (IsNull()) return;
-  const KIVNoLoadScope noLoad;
-  ForEachInstance(&KIVEPrdLink::ResolveByType);
 }

@@ -22,6 +22,7 @@
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationPaths.h"
 
 KIV_DEFINE_CLASS(KIVPrdVirtualLinkAdapter, KIVBaseUnknown, KIVDataExtension)
@@ -109,7 +110,7 @@ HRESULT KIVPrdVirtualLinkAdapter::SetFullPath(const KIVUnicodeString& path) {
   // The next rename may come before anybody resolves the link, also after an undo.
   const KIVNoLoadScope noLoad;
   Resolve();
-  KIVIPrdLinkRegistration_var(this)->RecordChange();
+  PrdFollowPathAfterUndo(this);
   return result;
 }
 

@@ -4,7 +4,7 @@
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVIVirtualLinkUpdate.h"
-#include "product/paths/PrdLinkRegistration.h"
+#include "product/pointing/PrdPointing.h"
 
 /// A virtual link is up to date while the stamp under which its connector knows it is that of the
 /// target.
@@ -52,7 +52,7 @@ class KIVPrdVirtualLinkUpdateAdapter final : public KIVIVirtualLinkUpdate {
     const KIVIDatedInverseLinks_var pointing(connector);
     if (FAILED(result) || !pointing) return result;
     const KIVSpecUpkeepScope noUndoStep;  // a new stamp is written, and makes one
-    KIVIPrdLinkRegistration_var(this)->RecordChange();
+    PrdFollowPathAfterUndo(this);
     return pointing->SetStamp(KIVBaseUnknown_var(this), stamp);
   }
 

@@ -18,7 +18,4 @@ class KIVIPrdLinkRegistration : public virtual KIVBaseUnknown {
   virtual void Leave() = 0;
   /// Leaves when the link has another path by now, or the connector's product is gone.
   virtual void LeaveIfStale(const KIVUnicodeString& path) = 0;
-  /// Has the link resolved anew after each undo and redo of the current step, as it is when its
-  /// removal is undone.
-  virtual void RecordChange() = 0;
 };

@@ -220,6 +220,12 @@ void KIVPrdRelayUserUpdate::RenewWatch() {
   InitForUpdate();
 }
 
+void KIVPrdRelayUserUpdate::WatchAgain() {
+  if (!m_hasWatched || m_isUpdInited) return;
+  InitForUpdate();
+  if (!m_isListSynchro) SetUpToDate(0);
+}
+
 void KIVPrdRelayUserUpdate::ReinitOnRigid() {
   ReinitOnSoft();
   SetUpToDate(0);
@@ -339,6 +345,7 @@ void KIVPrdRelayUserUpdate::MarkWatching(bool watching) {
     PrdRecordForUndo<KIVPrdUndoUpdateCache>(this, this);
   }
   m_isUpdInited = watching;
+  m_hasWatched |= watching;
   m_isPartlyAway = false;
 }
 

@@ -54,6 +54,10 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// If it watches: what it watched may have been unloaded, and be another object now.
   void RenewWatch();
 
+  /// For a new way to the target: whoever has watched the old one watches this one from now on, and
+  /// is out of date when the target is not what it was at the last update. Its users do not ask.
+  void WatchAgain();
+
   /// Watch again after a modifier became rigid, which also puts the feature out of date, or
   /// flexible.
   void ReinitOnRigid();
@@ -98,6 +102,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   bool LeavesRelayAlone();
 
   bool m_isUpdInited = false;
+  bool m_hasWatched = false;  ///< Since then somebody relies on being told.
   bool m_isListSynchro = false;
   bool m_isPartlyAway = false;  ///< At the latest update. What is back has to be compared.
   bool m_isUpdatingRelay = false;

@@ -1,5 +1,7 @@
 #include "product/pointing/PrdPointing.h"
 
+#include <unordered_map>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVNoLoadScope.h"
@@ -7,6 +9,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVSessionState.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
@@ -19,49 +22,70 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/KIVPrdRelayUserUpdate.h"
 
 namespace {
 
+/// Whatever it watched on its old way is watched on the new one from here on.
 void Follow(const KIVBaseUnknown_var& object) {
-  if (object->IsNull()) return;
   const KIVNoLoadScope noLoad;
-  if (const KIVPathKeeperCalls_var keeper = object) keeper->FollowPath();
+  const KIVPathKeeperCalls_var keeper(object->IsNull() ? nullptr : object);
+  if (!keeper) return;
+  keeper->FollowPath();
+  const KIVPrdRelayUserUpdate_var watcher = KIVIPrsLateDependencies_var::Existing(object);
+  if (watcher) watcher->WatchAgain();
 }
 
-/// Undo record: a path has come to lead somewhere else. Where, is known only when the whole step
-/// has been replayed.
+/// A copy of a connection or of a virtual link registers by itself, whenever it is looked at.
+std::vector<KIVBaseUnknown_var> ListWithCopies(const KIVBaseUnknown_var& object) {
+  if (object->IsNull()) return {};
+  if (!object->Answers<KIVIConnection>() && !object->Answers<KIVIVirtualLink>()) return {object};
+  std::vector<KIVBaseUnknown_var> all;
+  PrdForEachInstance(object, [&](const KIVBaseUnknown_var& each) { all.push_back(each); });
+  return all;
+}
+
+/// The keepers that the undo or redo under way has touched. The names on a path may come back later
+/// than the path itself, so they follow it when the whole step has been replayed.
+class Replayed : public virtual KIVBaseUnknown {
+ public:
+  void Add(const KIVBaseUnknown_var& object) {
+    KIVDocument* const document = PrdDocumentOf(object);
+    if (!document) return;
+    // Only the present path of some of them tells where they are registered.
+    for (const KIVBaseUnknown_var& each : ListWithCopies(object)) {
+      if (const KIVPathKeeperCalls_var keeper = each) keeper->LeavePlaces();
+    }
+    KIVListValKIVBaseUnknown_var& touched = m_touched[document];
+    if (touched.IsEmpty()) {
+      AddCallback(this, document, KIVDocument::UNDO_REDO, &Replayed::OnEnd, document);
+    }
+    touched.Append(object);
+  }
+
+ private:
+  void OnEnd(const char*, void*, KIVNotification*, void* data, int) {
+    auto* const document = static_cast<KIVDocument*>(data);
+    RemoveCallbacksOn(this, document, KIVDocument::UNDO_REDO);
+    KIVListValKIVBaseUnknown_var touched = std::move(m_touched.extract(document).mapped());
+    touched.RemoveDuplicates();
+    for (const KIVBaseUnknown_var& object : touched) {
+      for (const KIVBaseUnknown_var& each : ListWithCopies(object)) Follow(each);
+    }
+  }
+
+  std::unordered_map<KIVDocument*, KIVListValKIVBaseUnknown_var> m_touched;
+};
+
+/// Undo record: a path has come to lead somewhere else.
 class PathChange final : public KIVPrdSmallRecord {
  public:
   explicit PathChange(KIVBaseUnknown_var object) : m_object(std::move(object)) {}
 
-  void Redo() override { Replay(); }
-  void Refuse() override { Replay(); }
+  void Redo() override { PrdFollowPathWhenReplayed(m_object); }
+  void Refuse() override { PrdFollowPathWhenReplayed(m_object); }
 
  private:
-  void Replay() {
-    KIVDocument* const document = PrdDocumentOf(m_object);
-    if (!document) return;
-    // Only the paths of these tell where they are registered.
-    for (const KIVBaseUnknown_var& each : ListConcerned()) {
-      if (const KIVPathKeeperCalls_var keeper = each) keeper->LeavePlaces();
-    }
-    AddCallback(this, document, KIVDocument::UNDO_REDO, [this, document](auto...) {
-      RemoveCallbacksOn(this, document, KIVDocument::UNDO_REDO);
-      for (const KIVBaseUnknown_var& each : ListConcerned()) Follow(each);
-    });
-  }
-
-  /// A copy of a connection or of a virtual link registers by itself, whenever it is looked at.
-  std::vector<KIVBaseUnknown_var> ListConcerned() const {
-    if (m_object->IsNull()) return {};
-    if (!m_object->Answers<KIVIConnection>() && !m_object->Answers<KIVIVirtualLink>()) {
-      return {m_object};
-    }
-    std::vector<KIVBaseUnknown_var> all;
-    PrdForEachInstance(m_object, [&](const KIVBaseUnknown_var& each) { all.push_back(each); });
-    return all;
-  }
-
   const KIVBaseUnknown_var m_object;
 };
 
@@ -106,7 +130,15 @@ HRESULT _WarnPublicationPointingObjects(const KIVIProduct_var& product) {
 void PrdFollowPath(const KIVBaseUnknown_var& object) {
   if (!object->Answers<KIVIPublicationImpacts>()) return;
   Follow(object);
+  PrdFollowPathAfterUndo(object);
+}
+
+void PrdFollowPathAfterUndo(const KIVBaseUnknown_var& object) {
   PrdRecordForUndo<PathChange>(object, object);
+}
+
+void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object) {
+  KIVSessionState<Replayed>().Add(object);
 }
 
 void PrdFollowMembers(const KIVIContainer_var& container, const char* kind) {
@@ -126,7 +158,7 @@ void PrdFollowPathsIn(KIVDocument* document) {
 void PrdEndWait(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product) {
   if (!PrdIsWaitingAt(object, product)) return;
   (void)KIVIPrdTempoInverseLink_var(product)->RemoveTempoInverseLink(object);
-  PrdRecordForUndo<PathChange>(object, object);
+  PrdFollowPathAfterUndo(object);
 }
 
 void PrdWarnLinksOfRemoval(KIVIPrdInverseLink* target) {

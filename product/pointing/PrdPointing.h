@@ -24,6 +24,13 @@ HRESULT _WarnPublicationPointingObjects(const KIVIProduct_var& product);
 /// ends now; and again after each undo and redo of the current step. Loads nothing.
 void PrdFollowPath(const KIVBaseUnknown_var& object);
 
+/// Only the latter, for one that has followed its path already, or is about to.
+void PrdFollowPathAfterUndo(const KIVBaseUnknown_var& object);
+
+/// For one that the undo or redo under way changes or brings back: it leaves its places now, and
+/// follows its path at the end.
+void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object);
+
 /// All that keep a path in the document, in whichever container, do the same. Not undoable.
 void PrdFollowPathsIn(KIVDocument* document);
 /// Those members of one container that also answer the interface `kind`.
