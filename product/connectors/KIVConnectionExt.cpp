@@ -117,10 +117,10 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
   KIVIProxyObject_var proxy;
   if (withProxy) (void)KIVPrdProxyServices::GetProxyObjectFromCtor(given, proxy.Out());
 
-  const PrdConnectorFamily family = FindOrAddFamily(name);
   const KIVIProduct_var product = GetProduct();
-  const KIVIProduct_var connectorsProduct = PrdGetProductOfConnector(connector);
-  if (!family || !product || !connectorsProduct) return;
+  if (!product || !PrdGetProductOfConnector(connector)) return;
+  const PrdConnectorFamily family = FindOrAddFamily(name);
+  if (!family) return;
 
   const bool isReal =
       KIVPrdVCtorsServices::SetVirtualConnector(family.Attributes(), connector, withProxy,

@@ -43,6 +43,13 @@ KIVISpecObject_var FatherOf(const KIVISpecObject_var& feature) {
   return feature ? feature->GetFather() : nullptr;
 }
 
+/// Its discipline lies below that. A connection may be owned by others.
+KIVIProduct_var ProductAbove(const KIVISpecObject_var& connection) {
+  KIVISpecObject_var discipline = FatherOf(connection);
+  while (discipline && !discipline->Answers<KIVIPrdDiscipline>()) discipline = FatherOf(discipline);
+  return FatherOf(discipline);
+}
+
 KIVISpecObject_var ReferenceOf(const KIVISpecObject_var& feature) {
   return feature ? feature->GetReference() : nullptr;
 }
@@ -174,13 +181,11 @@ HRESULT KIVPrdServices::GiveReferenceObject(const KIVIConnector_var& connector,
 }
 
 KIVIProduct_var PrdGetProductOfConnection(const KIVIConnection_var& connection) {
-  return FatherOf(FatherOf(connection));
+  return ProductAbove(connection);
 }
 
 KIVIProduct_var PrdGetProductOfNewConnection(const KIVIPrdConnection_var& connection) {
-  KIVISpecObject_var discipline = FatherOf(connection);
-  while (discipline && !discipline->Answers<KIVIPrdDiscipline>()) discipline = FatherOf(discipline);
-  return FatherOf(discipline);
+  return ProductAbove(connection);
 }
 
 KIVIConnection_var PrdGetConnectionReference(const KIVIConnection_var& connection) {

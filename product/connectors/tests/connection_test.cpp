@@ -327,6 +327,17 @@ TEST_F(Connection, AProductConnectionListsWhatItsHoldersHoldAndKeepsItsAlias) {
   EXPECT_EQ(KIVIAlias_var(all[2])->GetAlias(), "Sealing");
 }
 
+TEST_F(Connection, OwnedByAProductConnectionJoinsTheComponentsOfThatProduct) {
+  const KIVIPrdConnection_var group = discipline->CreatePrdConnection("Group", nullptr, true);
+  const KIVIConnection_var inner = KIVIAsmPiecesFactory_var(pump.Container())->CreateConnection("");
+  Must(KIVISpecAttrAccess_var(group)->AppendSpecObject(kPrdKeys.PRDCONNECTION_Connections, inner));
+  inner->AddConnector(On(cover, coverBox), "First");
+  inner->AddConnector(Virtual(housing, housingBox), "Second");
+  EXPECT_THAT(Joined(inner), ElementsAre("Cover.1", "Housing.1"));
+  Rename(housing, "Body");
+  EXPECT_THAT(Joined(inner), ElementsAre("Cover.1", "Body"));
+}
+
 TEST_F(Connection, AnInstanceKeepsTheManagerOfItsProductConnectionThatItHadFirst) {
   TestAssembly line("Line");
   const KIVIProduct_var placed = line.Add(line.Root(), pump);
