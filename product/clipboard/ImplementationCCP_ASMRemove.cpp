@@ -96,7 +96,10 @@ int RemoveConnection(const KIVIPrdConnection_var& connection) {
   if (const KIVIPrdDiscipline_var discipline{father}) {
     return discipline->RemovePrdConnection(connection);
   }
-  const KIVIPrdConnections_var manager(father);
+  KIVIPrdConnections_var manager;
+  if (const KIVIPrdConnection_var owner{father}) {
+    (void)owner->GetConnectionsManager(manager.Out(), /*create=*/0);
+  }
   return manager ? std::max(manager->RemovePrdConnection(connection, nullptr), 0) : 0;
 }
 

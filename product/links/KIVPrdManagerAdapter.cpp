@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 
 // A role only points. Its values are owned by the manager's base feature, a product connection, in
 // "_Links" or "_Connections". A connection that somebody else owns is kept through a holder.
@@ -90,6 +91,7 @@ class StoredRole {
 
   explicit operator bool() const { return m_key != nullptr; }
   bool HasValue() const { return m_key && m_attributes->HasValue(m_key); }
+  bool TakesSeveral() const { return IsList(m_key); }
   bool HoldsSeveral() const { return m_attributes->GetListSize(m_key) > 1; }
 
   /// Empty for a list role.
@@ -179,9 +181,12 @@ class StoredRole {
 
 HRESULT StoreThroughHolder(const StoredRole& role, const KIVUnicodeString& name,
                            const KIVISpecObject_var& connection, bool isList) {
+  for (const KIVBaseUnknown_var& value : role.Values()) {
+    if (IsListHolder(value)) return PutInHolder(value, connection);
+  }
   const KIVISpecObject_var stored = role.Single();
-  if (role.HasValue() && !IsHolder(stored)) return E_FAIL;
-  if (IsListHolder(stored) || (stored && !isList)) return PutInHolder(stored, connection);
+  if (role.HasValue() && !role.TakesSeveral() && !IsHolder(stored)) return E_FAIL;
+  if (stored && !isList) return PutInHolder(stored, connection);
 
   const KIVIAsmPiecesFactory_var factory = role.Factory();
   if (!factory) return E_FAIL;
@@ -398,7 +403,13 @@ HRESULT KIVPrdManagerAdapter::UnsetConnectionValue(const KIVUnicodeString& name,
 int KIVPrdManagerAdapter::RemovePrdConnection(KIVIPrdConnection* connection,
                                               const KIVUnicodeString* name) {
   if (!connection) return 0;
-  if (!name) return RemoveFromFather(connection);
+  if (!name) {
+    for (const KIVUnicodeString& each : TakeList(KIVISpecAttrAccess_var(this)->ListAttrNames())) {
+      const StoredRole role(GetImpl(), each, kPrdKeys.PRDCONNECTION_Connections);
+      if (role && role.Holds(connection)) return role.Remove(connection);
+    }
+    return RemoveFromFather(connection);
+  }
 
   const StoredRole role(GetImpl(), *name, kPrdKeys.PRDCONNECTION_Connections);
   const Objects values = role.Values();

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdConnection.h"
@@ -172,6 +173,25 @@ TEST_F(Roles, AConnectionWithoutOwnerIsTakenOverAndDeletedWithItsRole) {
   EXPECT_EQ(Connections()->RemovePrdConnection(a, &role), 1);
   EXPECT_EQ(Connections()->RemovePrdConnection(b, nullptr), 1);
   EXPECT_TRUE(a->IsNull() && b->IsNull());
+}
+
+TEST_F(Roles, AUserWhoDeletesAnInnerConnectionLeavesItsRoleFree) {
+  for (const char* name : {"A", "B"}) {
+    const KIVIPrdConnection_var inner = factory->CreateConnection(name);
+    Must(Set("Inner", inner, true, false));
+    application.Do([&] { EXPECT_EQ(KIVSpecClipboard::Delete({inner}), S_OK); });
+    EXPECT_TRUE(inner->IsNull());
+  }
+}
+
+TEST_F(Roles, ADeclaredListTakesConnectionsOfOthersBesideItsOwn) {
+  Connections()->AddLinkRole("Used", "", "", /*isList=*/1, KIVAttrOut);
+  const KIVIPrdConnection_var a = NewOwnedConnection(), b = NewOwnedConnection(),
+                              own = factory->CreateConnection("Own");
+  Must(Set("Used", a, false, true));
+  Must(Set("Used", own, true, true));
+  Must(Set("Used", b, false, true));
+  EXPECT_TRUE(ConnectionsIn("Used") == (Objects{own, a, b}));
 }
 
 TEST_F(Roles, ConnectionsOfOthersAreKeptThroughAHolderThatGoesWithTheLast) {
