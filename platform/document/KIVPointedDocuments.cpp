@@ -1,9 +1,12 @@
 #include "platform/document/KIVPointedDocuments.h"
 
 #include "platform/document/KIVDocumentErrors.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVReadAheadScope.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/document/file/KIVFileSystem.h"
 #include "platform/document/file/KIVFilesAhead.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVThread.h"
@@ -17,6 +20,26 @@ struct WaitingEntries {
 };
 
 auto& WaitingByFile() { return KIVSessionState<WaitingEntries>().byFile; }
+
+/// What the files of closed documents point at, as last read.
+class ReadPointers {
+ public:
+  const std::vector<KIVUuid>& Of(const KIVUnicodeString& path) {
+    const auto present = KIVFileIdentity::Of(KIVToPath(path));
+    Entry& entry = m_entries[path];
+    if (!present || entry.file != present) {
+      entry = {present, present ? KIVDocumentFile::ReadPointed(path) : std::vector<KIVUuid>()};
+    }
+    return entry.pointed;
+  }
+
+ private:
+  struct Entry {
+    std::optional<KIVFileIdentity> file;
+    std::vector<KIVUuid> pointed;
+  };
+  std::unordered_map<KIVUnicodeString, Entry> m_entries;
+};
 
 }  // namespace
 
@@ -87,6 +110,29 @@ bool KIVPointedDocument::Accepts(KIVDocument& document) const {
 }
 
 bool KIVAnyLinkWaits() { return !WaitingByFile().empty(); }
+
+void KIVLoadWaitingUsersOf(const KIVListPtrKIVDocument& documents) {
+  std::unordered_set<KIVUuid> used;
+  for (const KIVDocument* const document : documents) used.insert(document->State().uuid);
+  std::vector<std::pair<KIVDocument_var, KIVPointedDocument*>> users;
+  for (const auto& [file, entries] : WaitingByFile()) {
+    for (KIVPointedDocument* const entry : entries) {
+      const auto& pointed = KIVSessionState<ReadPointers>().Of(entry->Name().path);
+      const bool isUser =
+          entry->LinkCount() > 0 && std::ranges::any_of(pointed, [&](const KIVUuid& uuid) {
+            return !uuid.IsNil() && used.contains(uuid);
+          });
+      if (isUser) users.emplace_back(&entry->Holder().document, entry);
+    }
+  }
+  if (users.empty()) return;
+  KIVStartOpen();
+  for (const auto& [holder, entry] : users) {
+    if (!holder->IsNull())
+      (void)entry->Follow(LINK_PRIORITY);  // a failure is listed in the session
+  }
+  KIVEndOpen();
+}
 
 void KIVPointedDocument::BindAllTo(KIVDocument& document) {
   const auto namesakes = WaitingByFile().find(KIVDocId::FileOf(document.StorageName()));

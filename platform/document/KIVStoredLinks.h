@@ -7,7 +7,10 @@
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
 #include "platform/system/KIVSequence.h"
+
+KIV_DECLARE(KIVDocument)
 
 /// A link to the document as a whole; empty for null.
 _SEQUENCE_octet KIVCreateLink(KIVIDocId* document);
@@ -32,3 +35,7 @@ HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
 
 /// Whether a document of the session names one that is not open. Costs nothing.
 bool KIVAnyLinkWaits();
+
+/// Loads the documents whose files point at one of these, as far as an open document points at
+/// them: for a change that they have to follow. They leave like any that a link has loaded.
+void KIVLoadWaitingUsersOf(const KIVListPtrKIVDocument& documents);

@@ -40,6 +40,7 @@ class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstan
     if (FAILED(properties->CheckInstanceName(newName))) return E_INVALIDARG;
     KIVIProduct_var product(this);
     if (!product->GetFatherProduct()) return S_OK;
+    PrdLoadUsersOf(product);
     if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) return result;
 
     PrdRedrawInstances(product);

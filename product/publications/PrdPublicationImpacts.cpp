@@ -4,7 +4,9 @@
 #include <map>
 #include <unordered_map>
 
+#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -15,8 +17,10 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVIPublicationImpacts2.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationFeature.h"
@@ -253,6 +257,15 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVR
       user->ChangePath((*holders)[i], product, (*deltas)[i]);
     }
   }
+}
+
+void PrdLoadUsersOf(const KIVIProduct_var& product) {
+  KIVDocument* const document = KIVPrdNewVisuMode() ? PrdDocumentOf(product) : nullptr;
+  if (!document) return;
+  // A path starts in any document above the product, at which its holder points.
+  KIVListPtrKIVDocument above{document};
+  KIVPrdPrivateServices::GetAllPointingDocsList(above, document);
+  KIVLoadWaitingUsersOf(above);
 }
 
 void PrdMendPathsThrough(KIVIProduct_var instance) {

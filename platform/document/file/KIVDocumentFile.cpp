@@ -73,6 +73,18 @@ HRESULT KIVDocumentFile::ReadHeader(const KIVUnicodeString& path,
   return E_FAIL;
 }
 
+std::vector<KIVUuid> KIVDocumentFile::ReadPointed(const KIVUnicodeString& path) try {
+  std::vector<KIVUuid> uuids;
+  for (const KIVPointedRow& row : KIVPeekAtPointed(KIVToPath(path))) {
+    if (KIVUuid uuid = KIVUuid::Nil(); SUCCEEDED(KIVUuid::FromString(row.uuid, uuid))) {
+      uuids.push_back(uuid);
+    }
+  }
+  return uuids;
+} catch (const KIVFileFailure&) {
+  return {};
+}
+
 struct KIVDocumentFile::ReadAhead::Content {
   explicit Content(const KIVUnicodeString& file) : path(file) {
     const auto others = KIVReadAheadScope::Files();

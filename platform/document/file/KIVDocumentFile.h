@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVUnicodeString.h"
@@ -31,6 +32,9 @@ class KIVDocumentFile {
   /// For finding the right file among several. E_FAIL, and no error left, when there is no
   /// readable document at this path.
   static HRESULT ReadHeader(const KIVUnicodeString& path, KIVDocumentFileHeader& header);
+
+  /// The UUIDs of the documents that the file points at. Empty for one that cannot be read.
+  static std::vector<KIVUuid> ReadPointed(const KIVUnicodeString& path);
 
   /// A file that was read whole when it was found, so that its opening need not read it again.
   class ReadAhead {

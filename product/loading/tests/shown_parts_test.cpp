@@ -4,12 +4,18 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnector.h"
 #include "platform/knowledge/KIVICkeParm.h"
+#include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVFiles.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAccessNumbering.h"
 #include "product/interfaces/KIVIAsmBom.h"
+#include "product/interfaces/KIVIContextualLinkManager.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProductNumbering.h"
 
 namespace {
@@ -102,6 +108,35 @@ TEST_F(ShownParts, KeepTheirNumbersWhileOneIsLost) {
   std::filesystem::rename(KIVToPath(folder.File("away")), KIVToPath(folder.File("Seal.KIVPart")));
   SaveAndOpenWithoutCache();
   EXPECT_THAT(Describe(), testing::Not(testing::HasSubstr("none")));
+}
+
+// Only the part that is designed on the renamed one is loaded for it.
+TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
+  Open();
+  application.Do([&] {
+    const KIVISpecObject_var shape = KIVShapeServices::ListShapes(seal.Document())[1];
+    const KIVILinkableObject_var face = KIVShapeServices::FindElement(shape, "Face.1");
+    const KIVIPrdObjectPublisher_var neighbour = pump.Find("Seal.1");
+    const KIVIPrdObjectPublisher_var publisher = seal.Root();
+    ASSERT_TRUE(publisher->Publish("Head", seal.Root()->AddConnector(face, nullptr)));
+    const auto head = KIVBaseUnknown_var::Adopt(neighbour->GetPublishedObject("Head"));
+    KIVListPtrIUnknown path{pump.Find("Bolt.1").GetComponent(), neighbour.GetComponent()};
+    KIVBaseUnknown_var input;
+    Must(KIVIContextualLinkManager_var(bolt.Root())->CreateInput(&path, head, input.Out()));
+  });
+  line.Save(folder);
+  CloseAllDocuments();
+  OpenWithCache();
+  application.Do([&] { Must(KIVIAProduct_var(pump.Find("Seal.1"))->SetName("Gasket")); });
+  EXPECT_THAT(LoadedParts(), testing::ElementsAre("Bolt"));
+  SaveAndOpenWithoutCache();
+
+  KIVListValKIVBaseUnknown_var inputs, *list = &inputs;
+  (void)bolt.Root()->GetObjectsFromContext(1, list);
+  ASSERT_EQ(inputs.Size(), 1);
+  KIVBaseUnknown_var target;
+  Must(KIVIPrdContextInput_var(inputs[1])->GetObject(target.Out()));
+  EXPECT_TRUE(KIVIConnector_var(target));
 }
 
 // What a command has loaded to read it is drawn from its file, until it is edited.
