@@ -4,6 +4,8 @@
 #include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCloning.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecObjectExt.h"
 #include "platform/feature/KIVSpecServices.h"
@@ -16,6 +18,8 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
+#include "product/pointing/PrdPointing.h"
 
 /// Writes each new connection to the data-management log.
 class KIVEBuildUptConnection final : public KIVSpecObjectExt {
@@ -39,6 +43,7 @@ class KIVPrdConnectionLifeCycle final : public KIVSpecLifeCycleObjectExt {
 
  public:
   void remove(int mode) override {
+    const Families kept = mode == 0 ? CloneFamiliesOfInstances() : Families();
     if (mode == 0) {
       Detach();
     } else if (KIVISpecObject_var shape;
@@ -46,9 +51,31 @@ class KIVPrdConnectionLifeCycle final : public KIVSpecLifeCycleObjectExt {
       if (const LifeCycleObject_var life{shape}) life->remove(mode);
     }
     KIVSpecLifeCycleObjectExt::remove(mode);
+    for (const auto& [connection, family] : kept) {
+      (void)KIVISpecAttrAccess_var(connection)
+          ->AppendSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, family);
+      PrdFollowPath(connection);
+    }
   }
 
  private:
+  using Families = std::vector<std::pair<KIVISpecObject_var, KIVISpecObject_var>>;
+
+  /// For the connections that were made from this one and show its families.
+  Families CloneFamiliesOfInstances() {
+    Families clones;
+    const KIVISpecObject_var model(this);
+    PrdForEachInstance(model, [&](const KIVISpecObject_var& instance) {
+      if (instance == model || KIVSpecCopies::IsCopy(instance)) return;
+      for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(instance)) {
+        if (!KIVSpecCopies::IsCopy(family.Feature())) continue;
+        clones.emplace_back(
+            instance, KIVSpecClone(family.Feature(), family.Feature()->GetStartUp(), nullptr));
+      }
+    });
+    return clones;
+  }
+
   void Detach() {
     const KIVISpecObject_var feature(this);
     if (!feature || feature->IsNull()) return;

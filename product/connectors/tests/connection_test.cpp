@@ -308,6 +308,25 @@ TEST_F(Connection, ADisciplineOfAnInstanceRemovesAConnectionForGood) {
   EXPECT_THAT(ConnectionsOf(plant.Find("Line.1/Pump.1")), IsEmpty());
 }
 
+TEST_F(Connection, KeepsItsEndsWhenTheOneThatItWasModelledOnIsRemoved) {
+  Publish(coverPart, coverBox, "Rim");
+  connection->AddConnector(On(cover, coverBox), "First");
+  connection->AddConnector(Virtual(cover, coverBox), "Second");
+  KIVIPrsConnectionAdv_var(connection)->AddConnector(On(housing, housingBox), "Third", true, {});
+  const KIVIConnection_var made = discipline->CreateConnection("Made", nullptr, connection);
+  application.Do([&] { discipline->RemoveConnection(connection); });
+  Rename(cover, "Lid");
+  for (int step = 0; step < 2; ++step) pump.Undo();
+  EXPECT_THAT(Joined(made), ElementsAre("Cover.1", "Cover.1", "Housing.1"));
+  for (int step = 0; step < 2; ++step) pump.Redo();
+
+  const TemporaryFolder folder;
+  pump.Reopen(folder);
+  const KIVIConnection_var opened(ConnectionsOf(pump.Root())[1]);
+  EXPECT_THAT(Joined(opened), ElementsAre("Lid", "Lid", "Housing.1"));
+  EXPECT_TRUE(PrdConnectorFamily::ListOf(opened)[2].HasParallelProxies());
+}
+
 TEST_F(Connection, AProductConnectionListsWhatItsHoldersHoldAndKeepsItsAlias) {
   const KIVIPrdConnection_var group = discipline->CreatePrdConnection("Group", nullptr, true);
   const KIVIAsmPiecesFactory_var factory(pump.Container());
