@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/system/KIVBaseUnknown.h"
+#include "platform/system/KIVList.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
 KIV_DECLARE(KIVIPrdRepresentation)
@@ -9,6 +10,15 @@ KIV_DECLARE(KIVISpecObject)
 /// The shape stays hidden until a shape is loaded, by the setting "no default shapes on open".
 /// KIVIPrdActivation::GetShapeActivated answers -1.
 inline constexpr int kPrdShapePutOff = -2;
+
+/// What a product shows of its own shapes.
+struct PrdShownShapes {
+  KIVListValKIVBaseUnknown_var representations;  ///< The active ones.
+  int activation = 0;             ///< As KIVIPrdActivation::GetShapeActivated, or kPrdShapePutOff.
+  bool isHiddenByChoice = false;  ///< Activated, though nothing need be active.
+
+  bool operator==(const PrdShownShapes&) const = default;
+};
 
 /// What a product offers to the rest of the module beyond its public interfaces.
 KIV_INTERFACE(KIVProductExtCalls, "")
@@ -33,11 +43,10 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// For a component that has just got a bag of its own while its reference is away.
   virtual void RecordOwnBag() = 0;
 
-  /// Puts a representation back among the active ones without any check, as undo does.
-  virtual void RestoreActiveRep(KIVIPrdRepresentation* representation) = 0;
+  virtual PrdShownShapes GetShownShapes() = 0;
 
-  /// Puts back what KIVIPrdActivation::GetShapeActivated has answered, or kPrdShapePutOff.
-  virtual void RestoreShapeActivation(int state) = 0;
+  /// Puts that back without any check, as undo does. The views are told by whoever calls it.
+  virtual void RestoreShownShapes(const PrdShownShapes& shapes) = 0;
 
   /// Shows what has been put off, unless somebody has chosen meanwhile what the product shows.
   /// Waits until a shape is loaded, but not with `atOnce`, for whoever is about to load them.

@@ -1,36 +1,42 @@
 #pragma once
 
-#include "platform/representation/KIVIPrdRepresentation.h"
+#include <vector>
+
 #include "product/events/KIVPrdModification.h"
-#include "product/interfaces/KIVPrdForward.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 
 class KIVMarshalArchive;
 
 KIV_DECLARE(KIVPrdVisuModification)
 
-/// Undo record: a product was shown with another representation, or hidden. It restores which one
-/// is active, and raises no notification. Either representation may be null: none was active.
+/// Undo record: another of its representations shows a product, or none. It restores which ones are
+/// active, and raises no notification.
 class KIVPrdVisuModification : public KIVPrdModification {
   KIV_CLASS(KIVPrdVisuModification)
 
  public:
   KIVPrdVisuModification();
-  /// `shownBefore` is for KIVProductExtCalls::RestoreShapeActivation. The change has been made.
-  KIVPrdVisuModification(KIVIProduct* product, KIVIPrdRepresentation* before,
-                         KIVIPrdRepresentation* after, int shownBefore);
+  /// The change has been made.
+  KIVPrdVisuModification(KIVIProduct* product, const PrdShownShapes& before);
 
   void Redo() override;
   void Refuse() override;
 
-  /// The fields in the auto-save log. A record that was read counts as undone.
+  /// The fields in the auto-save log: of each side the first representation. A record that was read
+  /// counts as undone.
   void WriteFields(KIVMarshalArchive& archive) const;
   void ReadFields(KIVMarshalArchive& archive);
 
  private:
-  void Switch(KIVIPrdRepresentation* from, KIVIPrdRepresentation* to, const KIVUnicodeString& name,
-              int shown) const;
+  struct Side {
+    Side() = default;
+    explicit Side(PrdShownShapes shapes);
 
-  KIVIPrdRepresentation_var m_before, m_after;
-  KIVUnicodeString m_nameBefore, m_nameAfter;
-  int m_shownBefore = 0, m_shownAfter = 0;
+    PrdShownShapes shown;
+    std::vector<KIVUnicodeString>
+        names;  ///< Of the representations, which may leave and come back.
+  };
+  void Restore(const Side& side) const;
+
+  Side m_before, m_after;
 };

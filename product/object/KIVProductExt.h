@@ -137,7 +137,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   KIVListValKIVUnicodeString* ListShapeRep() override;
   HRESULT GetListOfRep(KIVListValKIVBaseUnknown_var*& representations) override;
   HRESULT SetActiveRep(const KIVUnicodeString& name) override;
-  void RestoreActiveRep(KIVIPrdRepresentation* representation) override;
   HRESULT GetActiveRep(KIVIPrdRepresentation_var& representation) override;
   KIVUnicodeString GetActiveName() override;
   /// E_FAIL when no representation is active.
@@ -209,7 +208,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   void SetShapeActivated() override;
   void SetShapeInactivated() override;
   int GetShapeActivated() override;
-  void RestoreShapeActivation(int state) override;
+  PrdShownShapes GetShownShapes() override;
+  void RestoreShownShapes(const PrdShownShapes& shapes) override;
   void ShowPutOffShapes(unsigned char atOnce) override;
   void RecordOwnBag() override;
   HRESULT ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) override;
@@ -322,9 +322,11 @@ class KIVProductExt : public KIVSpecObjectExt,
                                      unsigned char persist);
   /// After its first representation has come.
   void ShowFirstRep();
-  /// Announces and shows that another representation is active.
-  void ShowInstead(const KIVIProductRep_var& bag, const KIVIPrdRepresentation_var& before,
-                   const KIVIPrdRepresentation_var& after, unsigned char redraw);
+  /// Announces and shows that others are active than before. Undo and redo do the same.
+  void ShowInstead(const PrdShownShapes& before, unsigned char redraw);
+  /// Has `tell` the views and subscribers told of a change of what is active. They ask for that,
+  /// also in an undo and a redo.
+  void TellOfShown(const PrdShownShapes& before, const std::function<void()>& tell);
 
   // KIVProductExtActivation.cpp
 
@@ -339,8 +341,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// `stored` is the feature of the bag.
   void ActivateAsOnOpen(const KIVIProductRep_var& bag, const KIVISpecAttrAccess_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
-  /// What RestoreShapeActivation puts back.
-  int GetShapeState();
   /// Announce that a representation has joined or left the active ones, and show or hide it.
   void VisualizeRepLink(const KIVIPrdRepresentation_var& representation);
   void UnvisualizeRepLink(const KIVIPrdRepresentation_var& representation);

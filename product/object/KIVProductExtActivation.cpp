@@ -89,14 +89,20 @@ void KIVProductExt::SetShapeActivated() { RecordShapeStatus(PrdShapeActive); }
 
 void KIVProductExt::SetShapeInactivated() { RecordShapeStatus(PrdShapeInactive); }
 
-void KIVProductExt::RestoreShapeActivation(int state) {
-  RecordShapeStatus(state > 0 ? PrdShapeActive : state < 0 ? PrdShapeInactive : PrdShapeUnset);
-  m_hasPutOffShapes = state == kPrdShapePutOff;
+PrdShownShapes KIVProductExt::GetShownShapes() {
+  const int activation = GetShapeActivated();
+  const bool isPutOff = activation < 0 && m_hasPutOffShapes;
+  return {ActiveReps(), isPutOff ? kPrdShapePutOff : activation, m_hasHiddenLinks};
 }
 
-int KIVProductExt::GetShapeState() {
-  const int shown = GetShapeActivated();
-  return shown < 0 && m_hasPutOffShapes ? kPrdShapePutOff : shown;
+void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes) {
+  (void)RemoveAllActiveReps();
+  for (const KIVBaseUnknown_var& active : shapes.representations) (void)AddActiveRep(active);
+  RecordShapeStatus(shapes.activation > 0   ? PrdShapeActive
+                    : shapes.activation < 0 ? PrdShapeInactive
+                                            : PrdShapeUnset);
+  m_hasPutOffShapes = shapes.activation == kPrdShapePutOff;
+  m_hasHiddenLinks = shapes.isHiddenByChoice;
 }
 
 void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
@@ -218,19 +224,21 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
   if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, representation)) {
     return KIVError::KIVSetLastError(PrdNewError<KIVInputError>("ProductERR_37"));
   }
+  const PrdShownShapes before = GetShownShapes();
   const HRESULT result = AddActiveRep(representation);
-  if (result == S_OK) VisualizeRepLink(representation);
+  if (result == S_OK) TellOfShown(before, [&] { VisualizeRepLink(representation); });
   return result;
 }
 
 HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& representation) {
   if (!representation) return S_OK;
+  const PrdShownShapes before = GetShownShapes();
   const KIVITransientModel_var scene = TransientModel();
   if (!scene || FAILED(scene->RemoveActiveRep(GetImpl(), representation))) {
     m_activeReps.RemoveValue(KIVBaseUnknown_var(representation));
   }
   m_hasHiddenLinks = true;
-  UnvisualizeRepLink(representation);
+  TellOfShown(before, [&] { UnvisualizeRepLink(representation); });
   return S_OK;
 }
 

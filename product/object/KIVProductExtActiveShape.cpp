@@ -104,45 +104,50 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   if (!bag || (needsBag && !stored)) return PrdFailure();
 
   // "Default" is a wish that also a product without shapes can hold; any other name must exist.
-  KIVIPrdRepresentation_var before, after;
-  if (!name.IsEmpty() && name != "Default" && !bag->GetRep(name, after, /*fallback=*/1)) {
+  KIVIPrdRepresentation_var wanted;
+  if (!name.IsEmpty() && name != "Default" && !bag->GetRep(name, wanted, /*fallback=*/1)) {
     return PrdFailure();
   }
-  (void)bag->GetActiveRep(before);
-  const int shownBefore = GetShapeActivated(), stateBefore = GetShapeState();
+  const PrdShownShapes before = GetShownShapes();
   const HRESULT activated = bag->SetActiveRep(name);
   const KIVError_var error = KIVError::KIVGetLastError(activated);
   if (FAILED(activated)) (void)RemoveAllActiveReps();
-  after = nullptr;
-  (void)bag->GetActiveRep(after);
-
-  KIV_var<KIVPrdVisuModification> change;
   if (!error) {
     name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
-    if (before != after || shownBefore != GetShapeActivated()) {
-      change = KIVNew<KIVPrdVisuModification>(this, before, after, stateBefore);
-      PrdRecordForUndo(this, change);
-    }
     if (persist || (stored && StoresAnotherChoice(stored, name) && !TransientModel())) {
       (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);
     }
   }
-  if (before != after || !IsShownWhole(after, this)) ShowInstead(bag, before, after, redraw);
-  if (change) PrdRecordForUndo(this, change);  // the views ask what is active, also in an undo
+  ShowInstead(before, redraw);
   return error ? Refusal(error) : S_OK;
 }
 
-void KIVProductExt::ShowInstead(const KIVIProductRep_var& bag,
-                                const KIVIPrdRepresentation_var& before,
-                                const KIVIPrdRepresentation_var& after, unsigned char redraw) {
-  if (before) {
-    PrdRaise<KIVPrdRepRemovedNotification>(PrdForThisProduct, this, before);
-    _RemoveVisuRep(before, redraw);
-  }
-  if (after) {
-    PrdRaise<KIVPrdRepAddedNotification>(PrdForThisProduct, this, after);
-    _AddVisuRep(bag, after, redraw);
-  }
+void KIVProductExt::ShowInstead(const PrdShownShapes& before, unsigned char redraw) {
+  const PrdShownShapes after = GetShownShapes();
+  const auto changes = [&](const KIVIPrdRepresentation_var& representation) {
+    return !before.representations.Locate(representation) ||
+           !after.representations.Locate(representation) || !IsShownWhole(representation, this);
+  };
+  const auto show = [&] {
+    for (const KIVIPrdRepresentation_var hidden : before.representations) {
+      if (!changes(hidden)) continue;
+      PrdRaise<KIVPrdRepRemovedNotification>(PrdForThisProduct, this, hidden);
+      _RemoveVisuRep(hidden, redraw);
+    }
+    for (const KIVIPrdRepresentation_var shown : after.representations) {
+      if (!changes(shown)) continue;
+      PrdRaise<KIVPrdRepAddedNotification>(PrdForThisProduct, this, shown);
+      _AddVisuRep(this, shown, redraw);
+    }
+  };
+  after == before ? show() : TellOfShown(before, show);
+}
+
+void KIVProductExt::TellOfShown(const PrdShownShapes& before, const std::function<void()>& tell) {
+  const auto change = KIVNew<KIVPrdVisuModification>(this, before);
+  PrdRecordForUndo(this, change);
+  tell();
+  PrdRecordForUndo(this, change);
 }
 
 // What the product showed before it had any representation is of no account.
@@ -151,10 +156,7 @@ void KIVProductExt::ShowFirstRep() {
   m_shapeStatus = PrdShapeUnset;
   if (!m_isConnected) return;  // it is activated when somebody asks
   InitShapeActivation();
-  const KIVIPrdRepresentation_var active = MainActiveRep();
-  if (!active) return;
-  PrdRecordForUndo<KIVPrdVisuModification>(this, this, nullptr, active, /*shownBefore=*/0);
-  ShowInstead(PrdMainBagOf(this), nullptr, active, /*redraw=*/1);
+  if (MainActiveRep()) ShowInstead({}, /*redraw=*/1);
 }
 
 void KIVProductExt::FollowReplayedReps() {

@@ -167,7 +167,7 @@ void KIVProductExt::FollowChange(KIVNotification* notification, unsigned char re
 
 bool KIVProductExt::IsOfHiddenRep(KIVNotification* notification) {
   auto* const added = KIVDownCast<KIVPrdRepAddedNotification>(notification);
-  return added && MainActiveRep() != RepOf(added);
+  return added && !ActiveReps().Locate(RepOf(added));
 }
 
 void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {

@@ -493,10 +493,6 @@ HRESULT KIVProductExt::SetActiveRep(const KIVUnicodeString& name) {
   return AddActiveRep(representation);
 }
 
-void KIVProductExt::RestoreActiveRep(KIVIPrdRepresentation* representation) {
-  if (representation) (void)AddActiveRep(representation);
-}
-
 HRESULT KIVProductExt::GetActiveRep(KIVIPrdRepresentation_var& representation) {
   const auto first = [](const KIVListValKIVBaseUnknown_var& active) {
     return active.IsEmpty() ? KIVIPrdRepresentation_var() : KIVIPrdRepresentation_var(active[1]);

@@ -299,10 +299,11 @@ TEST_F(Representations, TheFirstQuestionActivatesTheStoredChoiceOrTheDefault) {
 TEST_F(Representations, AChangeOfTheActiveOneIsRedoneFromItsLoggedRecord) {
   const KIVIProduct_var instance = line.Find("Pump.1");
   Must(Show(instance, "Coarse"));
-  KIVIPrdRepresentation_var shown;
-  Must(KIVIProductRep_var(instance)->GetActiveRep(shown));
+  const PrdShownShapes shown = KIVProductExtCalls_var(instance)->GetShownShapes();
+  Must(Show(instance, ""));
   KIVMarshalArchive written;
-  Must(written.WriteRecord(KIVNew<KIVPrdVisuModification>(instance, shown, nullptr, 1)));
+  Must(written.WriteRecord(KIVNew<KIVPrdVisuModification>(instance, shown)));
+  Must(Show(instance, "Coarse"));
 
   const KIVSpecModification_var read = KIVMarshalArchive(written.GetBytes()).ReadRecord();
   ASSERT_TRUE(read);
