@@ -5,7 +5,6 @@
 #include "fuzz/Reader.h"
 #include "fuzz/Sample.h"
 #include "platform/document/KIVOmbAutoSaveManager.h"
-#include "platform/representation/KIVIProductRep.h"
 #include "product/loading/KIVPrdAutoSaveRecords.h"
 #include "product/loading/KIVPrdVisuModification.h"
 #include "product/testing/TestAssembly.h"
@@ -17,11 +16,9 @@ constexpr char kLog[] = "auto-save.log";
 /// Each seed has one record more than the one before.
 std::vector<std::string> Seeds() {
   const KIVIProduct_var line = OpenSample(), bolt = FindBelow(line, "Pump.2/Bolt.1");
-  KIVIPrdRepresentation_var shown;
-  (void)KIVIProductRep_var(bolt)->GetActiveRep(shown);
   const KIVSpecModification_var records[] = {
       KIVNew<KIVPrdModStartup>(line.Get()),
-      KIVNew<KIVPrdVisuModification>(bolt, shown, nullptr, 1),
+      KIVNew<KIVPrdVisuModification>(bolt, KIVProductExtCalls_var(bolt)->GetShownShapes()),
       KIVNew<KIVPrdModReplace>(FindBelow(line, "Pump.1"), bolt->GetReferenceProduct(), 0),
       KIVNew<KIVPrdModReplace>(FindBelow(line, "Frame.1"), KIVUnicodeString("Pump.KIVProduct"), 1),
       KIVNew<KIVPrdModUnload>(FindBelow(line, "Bracket.1")),

@@ -46,11 +46,6 @@ bool IsLeftOutBy(const KIVITransientModel_var& scene, KIVBaseUnknown* product) {
   return scene && FAILED(scene->IsProductVisible(product));
 }
 
-bool MayShowSeveralReps(const KIVIProduct_var& product) {
-  return KIVPrdDevelFlags::MultiActivation() ||
-         KIVPSCmdAvailabilityService::IsValidProdForMultiRep(product);
-}
-
 Objects AllActiveRepsOf(const KIVIPrd3DVisuRepresentations_var& product) {
   Objects representations;
   if (product) (void)product->ListActiveRepLinks(representations);
@@ -143,18 +138,15 @@ void KIVAsmPart3DView::DrawComponents(KIV3DBagRep& bag, KIVBaseUnknown* object) 
 
 void KIVAsmPart3DView::DrawShapes(KIV3DBagRep& bag, KIVBaseUnknown* object) {
   const KIVIProductInSession_var product(object);
-  if (MayShowSeveralReps(product)) {
-    for (const KIVBaseUnknown_var& active : AllActiveRepsOf(product)) Draw(bag, active);
-    return;
-  }
   const KIVPrdVersionInfo version = KIVProductExtCalls_var(product)->GetPrdVersion();
   if (version == KIVPrdVersion1 || version == KIVPrdVersion2) {
     Draw(bag, PrdViewOfShape(product->GetActiveShapeRep()));
   } else if (version == KIVPrdVersion3) {
-    const KIVIPrdRepresentation_var active = PrdActiveRepOf(product);
-    Draw(bag, active);
-    if (!DrawsFlat()) return;
-    for (const KIVBaseUnknown_var& shape : ShapesOf(active)) Draw(bag, shape);
+    for (const KIVBaseUnknown_var& active : AllActiveRepsOf(product)) {
+      Draw(bag, active);
+      if (!DrawsFlat()) continue;
+      for (const KIVBaseUnknown_var& shape : ShapesOf(active)) Draw(bag, shape);
+    }
   }
 }
 
@@ -174,10 +166,10 @@ HRESULT KIVAsmPart3DView::BuildRepPath(const KIVPathElement& model, KIVRepPath& 
   if (!GiveRep()) return E_FAIL;
   const KIVIProduct_var product(this);
   KIVI3DGeoVisu_var below;
-  if (const KIVIPrdRepresentation_var active = PrdActiveRepOf(product)) {
-    if (!HasComponents(product) && !(below = active)) return E_FAIL;
-  } else if (MayShowSeveralReps(product)) {
+  const KIVIPrdRepresentation_var active = PrdActiveRepOf(product);
+  if (active && !HasComponents(product)) {
     below = RepInPath(product, model);
+    if (!below && !(below = active)) return E_FAIL;
   }
   if (!below) return KIVExtIVisu::BuildRepPath(model, path);
   path.AddRep(GiveRep());

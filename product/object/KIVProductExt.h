@@ -307,9 +307,10 @@ class KIVProductExt : public KIVSpecObjectExt,
   void i_GlobalDisconnect(bool forgetActiveReps);
   /// The active representation of the main bag, also of one with older data; may be empty.
   KIVIPrdRepresentation_var MainActiveRep();
+  /// All of them.
+  KIVListValKIVBaseUnknown_var MainActiveReps();
   /// Show and hide a representation in this product's views, unless the session is in batch mode.
-  void _AddVisuRep(const KIVIProductRep_var& bag, const KIVIPrdRepresentation_var& representation,
-                   unsigned char redraw);
+  void _AddVisuRep(const KIVIPrdRepresentation_var& representation, unsigned char redraw);
   void _RemoveVisuRep(const KIVIPrdRepresentation_var& representation, unsigned char redraw);
   /// The product's connectors watch the geometry that is shown.
   void RestartConnectorWatches();

@@ -162,9 +162,11 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   if (!atOnce && (!m_isConnected || std::none_of(stored.begin(), stored.end(), isLoaded))) return;
   const KIVIProductRep_var bag = PrdMainBagOf(this);
   ActivateAsOnOpen(bag, MainBagFeature());
-  const KIVIPrdRepresentation_var active = MainActiveRep();
-  active ? SetShapeActivated() : SetShapeInactivated();
-  if (m_isConnected) _AddVisuRep(bag, active, /*redraw=*/1);
+  const KIVListValKIVBaseUnknown_var active = MainActiveReps();
+  active.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
+  for (const KIVIPrdRepresentation_var shown : active) {
+    if (m_isConnected) _AddVisuRep(shown, /*redraw=*/1);
+  }
 }
 
 void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag,

@@ -137,7 +137,7 @@ void KIVProductExt::ShowInstead(const PrdShownShapes& before, unsigned char redr
     for (const KIVIPrdRepresentation_var shown : after.representations) {
       if (!changes(shown)) continue;
       PrdRaise<KIVPrdRepAddedNotification>(PrdForThisProduct, this, shown);
-      _AddVisuRep(this, shown, redraw);
+      _AddVisuRep(shown, redraw);
     }
   };
   after == before ? show() : TellOfShown(before, show);

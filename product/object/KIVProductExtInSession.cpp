@@ -176,15 +176,16 @@ void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {
   i_ConnectChildren(TakeList(GetChildren("KIVIProduct")), total);
   if (!total) {
     InitShapeActivation();
-    const KIVIPrdRepresentation_var active = MainActiveRep();
-    i_ConnectRep(active, this, /*connect=*/1, /*activate=*/HasShapes(active), 0);
+    for (const KIVIPrdRepresentation_var active : MainActiveReps()) {
+      i_ConnectRep(active, this, /*connect=*/1, /*activate=*/HasShapes(active), 0);
+    }
     return;
   }
   ReinitShapeActivation();
   const KIVIRedrawEvent_var node(this);
   node->Refresh();
   node->RefreshState();
-  _AddVisuRep(PrdMainBagOf(this), MainActiveRep(), redraw);
+  for (const KIVIPrdRepresentation_var active : MainActiveReps()) _AddVisuRep(active, redraw);
 }
 
 void KIVProductExt::DisconnectWhatWent(KIVNotification* notification) {
@@ -215,7 +216,9 @@ void KIVProductExt::i_GlobalDisconnect(bool forgetActiveReps) {
     Of(children[i])->i_GlobalDisconnect(forgetActiveReps);
     events->DeconnectFrom(children[i]);
   }
-  i_ConnectRep(MainActiveRep(), events, /*connect=*/0, /*activate=*/1, 1);
+  for (const KIVIPrdRepresentation_var active : MainActiveReps()) {
+    i_ConnectRep(active, events, /*connect=*/0, /*activate=*/1, 1);
+  }
   ForgetVirtualRep(this);
   if (forgetActiveReps) {
     if (const KIVIProductRep_var bag = PrdMainBagOf(this)) (void)bag->SetActiveRep("");
@@ -230,7 +233,7 @@ void KIVProductExt::ResetVisualization(KIVNotification* reset, unsigned char red
     PassDown(children[i], reset);
     events->DeconnectFrom(children[i]);
   }
-  if (const KIVIPrdRepresentation_var active = MainActiveRep()) {
+  for (const KIVIPrdRepresentation_var active : MainActiveReps()) {
     i_ConnectRep(active, events, /*connect=*/0, /*activate=*/0, redraw);
     events->Dispatch(KIVPrsUnVisuNotification(this, active));
   }
@@ -246,13 +249,17 @@ KIVIPrdRepresentation_var KIVProductExt::MainActiveRep() {
   return active;
 }
 
-void KIVProductExt::_AddVisuRep(const KIVIProductRep_var& bag,
-                                const KIVIPrdRepresentation_var& representation,
+KIVListValKIVBaseUnknown_var KIVProductExt::MainActiveReps() {
+  KIVListValKIVBaseUnknown_var active = ActiveReps();
+  if (!active.IsEmpty()) return active;
+  if (KIVBaseUnknown_var older = MainActiveRep()) active.Append(std::move(older));
+  return active;
+}
+
+void KIVProductExt::_AddVisuRep(const KIVIPrdRepresentation_var& representation,
                                 unsigned char redraw) {
   if (!representation || !__InteractiveMode) return;
-  KIVIPrdRepresentation_var active;
-  if (SUCCEEDED(bag->GetActiveRep(active)) &&
-      KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, active)) {
+  if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, representation)) {
     (void)RemoveAllActiveReps();
     return;
   }
