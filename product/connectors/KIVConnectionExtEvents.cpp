@@ -1,10 +1,15 @@
 #include "product/connectors/KIVConnectionExt.h"
 
+#include <algorithm>
+
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecServices.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/pointing/KIVPrdCacheServices.h"
 #include "product/pointing/KIVPrdProxyServices.h"
@@ -16,6 +21,24 @@ namespace {
 bool LosesItsLastConnector(const PrdConnectorFamily& family, KIVIConnector* leaving) {
   const int going = leaving && family.PositionOf(leaving) ? 1 : 0;
   return family.ConnectorCount() > 0 && family.RemainingConnectorCount() == going;
+}
+
+/// Whether the connection is a copy that serves the same shape as its reference, with no end of its
+/// own.
+bool ShowsItsReference(const KIVISpecObject_var& connection, const KIVISpecObject_var& shape) {
+  if (!KIVSpecCopies::IsCopy(connection)) return false;
+  KIVISpecObject_var shapeThere;
+  (void)FromConnectionToShape(KIVIConnection_var(connection->GetReference()), shapeThere);
+  const auto isShown = [](const PrdConnectorFamily& family) {
+    KIVISpecAttrKey* const ends[] = {kPrdKeys.CONNECTORSFAMILY_ToConnectors,
+                                     kPrdKeys.CONNECTORSFAMILY_ToPublicNames,
+                                     kPrdKeys.CONNECTORSFAMILY_TechnoPath};
+    return std::ranges::none_of(ends, [&](KIVISpecAttrKey* key) {
+      return KIVSpecIsLocalValue(family.Feature(), key) == S_OK;
+    });
+  };
+  return shapeThere == shape &&
+         std::ranges::all_of(PrdConnectorFamily::ListOf(connection), isShown);
 }
 
 }  // namespace
@@ -67,7 +90,10 @@ void KIVConnectionExt::OnConnectionWarning(PrdConnectorWarning kind, KIVIConnect
   KIVISpecObject_var shape;
   (void)FromConnectionToShape(this, shape);
   if (const KIVICstChanged_var user{shape}; user && user != self) {
-    event.SendTo(user);
+    // It hears once of its geometry, not once for each place that shows its assembly. Only a copy
+    // knows whether that is flexible there.
+    const bool isKnownThere = kind == PrdWarnGeometryChanged || kind == PrdWarnConnectorRemoved;
+    if (!isKnownThere || !ShowsItsReference(self, shape)) event.SendTo(user);
   } else {
     const KIVListValKIVBaseUnknown_var extensions =
         PrdListExtensions(GetImpl(), IID_KIVICstChanged);

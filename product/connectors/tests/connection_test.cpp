@@ -233,6 +233,31 @@ TEST_F(Connection, TellsItsShapeWhatHappensToDirectAndPublishedConnectors) {
   EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1"));
 }
 
+TEST_F(Connection, TellsItsShapeOnceHoweverManyPlacesShowIt) {
+  Publish(housingPart, housingBox, "Seat");
+  JoinBoth();
+  connection->AddConnector(Virtual(cover, coverBox), "Third");
+  TestAssembly line("Line");
+  for (int count = 0; count < 3; ++count) {
+    for (const KIVIConnection_var shown : ConnectionsOf(line.Add(line.Root(), pump))) Joined(shown);
+  }
+  constraint->Take();
+  application.Do([&] { Change(housingBox); });
+  EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+  application.Do([&] { Change(coverBox); });
+  EXPECT_THAT(constraint->Take(), ElementsAre("changed", "changed"));  // two of its ends
+
+  // What only one place has joined, only that place can tell.
+  const TestPart gasketPart("Gasket");
+  const KIVISpecObject_var gasketBox = gasketPart.AddBox(1, 1, 1);
+  const KIVIProduct_var gasket = line.Add(line.Root(), gasketPart);
+  KIVIConnection_var(ConnectionsOf(line.Find("Pump.1"))[1])
+      ->AddConnector(On(gasket, gasketBox), "Fourth");
+  constraint->Take();
+  application.Do([&] { Change(gasketBox); });
+  EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+}
+
 TEST_F(Connection, HearsThatTheNameBehindItsOwnLeadsElsewhere) {
   Publish(housingPart, housingBox, "Seat");
   const KIVIPrdObjectPublisher_var top(pump.Root()), part(housingPart.Root());
