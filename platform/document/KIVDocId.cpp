@@ -114,8 +114,7 @@ KIVUnicodeString KIVDocId::FileBehind(const KIVUnicodeString& fullPath) {
   std::error_code error;
   const std::filesystem::path path = KIVToPath(fullPath);
   if (IsBareName(fullPath) || !std::filesystem::is_symlink(path, error)) return fullPath;
-  const std::filesystem::path file = std::filesystem::weakly_canonical(path, error);
-  return error ? fullPath : KIVFromPath(file);
+  return KIVFromPath(KIVResolveLinks(path));
 }
 
 bool KIVDocId::IsBareName(const KIVUnicodeString& name) {

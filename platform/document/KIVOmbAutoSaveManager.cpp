@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstring>
 
 #include "platform/document/KIVDocumentErrors.h"
@@ -106,7 +107,8 @@ void KIVOmbAutoSaveManager::Start(const KIVUnicodeString& logPath) {
   autoSave.path = std::filesystem::absolute(KIVToPath(logPath), error);
   autoSave.file = open(autoSave.path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   if (autoSave.file < 0) return;
-  if (flock(autoSave.file, LOCK_EX | LOCK_NB) != 0) return autoSave.GiveUp();  // Another session's.
+  const bool isAnothers = flock(autoSave.file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+  if (isAnothers) return autoSave.GiveUp();  // A file system without locks is no reason.
   if (struct stat held{}; fstat(autoSave.file, &held) == 0 && held.st_nlink == 0) {
     autoSave.GiveUp();
     return Start(logPath);  // That one has just ended, and has deleted its log.

@@ -9,10 +9,11 @@
 #include <cerrno>
 #include <fstream>
 #include <iterator>
+#include <system_error>
 
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVScratchFile.h"
 #include "platform/system/KIVSettingRepository.h"
-#include "platform/system/KIVUuid.h"
 
 namespace fs = std::filesystem;
 
@@ -39,36 +40,6 @@ const fs::path& LibraryFolder() {
   return folder;
 }
 [[maybe_unused]] const fs::path& folderAtLoad = LibraryFolder();
-
-/// The file that a chain of symbolic links ends in, whether it exists or not.
-fs::path FollowLinks(fs::path path) {
-  constexpr int kLongestChain = 40;
-  for (int links = 0; links < kLongestChain; ++links) {
-    std::error_code noLink;
-    const fs::path target = fs::read_symlink(path, noLink);
-    if (noLink) break;
-    path = path.parent_path() / target;
-  }
-  return path;
-}
-
-bool WriteAndClose(int file, std::string_view bytes) {
-  while (!bytes.empty()) {
-    const ssize_t count = write(file, bytes.data(), bytes.size());
-    if (count > 0) {
-      bytes.remove_prefix(count);
-    } else if (count == 0 || errno != EINTR) {
-      break;
-    }
-  }
-  const bool stored = fsync(file) == 0 || errno == EINVAL || errno == EROFS;  // a device cannot
-  return close(file) == 0 && stored && bytes.empty();
-}
-
-HRESULT WriteDirectly(const fs::path& path, std::string_view bytes) {
-  const int file = open(path.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
-  return file >= 0 && WriteAndClose(file, bytes) ? S_OK : E_FAIL;
-}
 
 }  // namespace
 
@@ -110,6 +81,21 @@ HRESULT KIVGetRealPath(const KIVUnicodeString& path, KIVUnicodeString& real) {
   return S_OK;
 }
 
+std::string KIVResolveLinks(const fs::path& path) {
+  std::error_code error;
+  fs::path file = fs::absolute(path, error);
+  if (error) return path;
+  // A link to a file that does not exist yet is one that weakly_canonical leaves alone.
+  constexpr int kLongestChain = 40;
+  for (int links = 0; links < kLongestChain; ++links) {
+    const fs::path target = fs::read_symlink(file, error);
+    if (error) break;
+    file = file.parent_path() / target;
+  }
+  const fs::path resolved = fs::weakly_canonical(file, error);
+  return error ? file : resolved;
+}
+
 KIVUnicodeString KIVGetPrintablePath(const KIVUnicodeString& path) {
   return KIVFromPath(KIVToPath(path));
 }
@@ -138,23 +124,21 @@ std::optional<std::string> KIVReadFile(const fs::path& path) {
   return bytes;
 }
 
-HRESULT KIVWriteFile(const fs::path& path, std::string_view bytes) {
+HRESULT KIVWriteFile(const fs::path& path, std::string_view bytes) try {
   struct stat earlier {};
   const bool exists = stat(path.c_str(), &earlier) == 0;
   if (exists ? access(path.c_str(), W_OK) != 0 : errno != ENOENT) return E_FAIL;
-  if (exists && !S_ISREG(earlier.st_mode)) return WriteDirectly(path, bytes);
-
-  char unique[37];
-  KIVUuid().UUID_to_chaine(unique);
-  const fs::path target = FollowLinks(path);
-  const fs::path draft = target.parent_path() / (std::string(".") + unique);
-  const int file = open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-  if (file < 0) {
-    const bool closedFolder = errno == EACCES || errno == EPERM || errno == EROFS;
-    return exists && closedFolder ? WriteDirectly(path, bytes) : E_FAIL;
+  const fs::path target = KIVResolveLinks(path);
+  if (exists && (!S_ISREG(earlier.st_mode) || access(target.parent_path().c_str(), W_OK) != 0)) {
+    KIVOpenFile(path, O_WRONLY | O_TRUNC).Write(bytes);
+    return S_OK;
   }
-  if (exists) fchmod(file, earlier.st_mode & 07777);
-  if (WriteAndClose(file, bytes) && rename(draft.c_str(), target.c_str()) == 0) return S_OK;
-  unlink(draft.c_str());
+  using Readers = KIVScratchFile::Readers;
+  KIVScratchFile::RemoveAbandoned(target);
+  KIVScratchFile draft(target, exists ? Readers::Owner : Readers::AsUsual);
+  draft.Write(bytes);
+  draft.ReplaceTarget();
+  return S_OK;
+} catch (const std::system_error&) {
   return E_FAIL;
 }

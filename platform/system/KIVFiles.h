@@ -21,6 +21,9 @@ KIVUnicodeString KIVMakePath(const KIVUnicodeString& folder, const KIVUnicodeStr
 int CheckFileName(const KIVUnicodeString& name);
 /// The full path of an existing file, symbolic links resolved. A failure leaves `real` unchanged.
 HRESULT KIVGetRealPath(const KIVUnicodeString& path, KIVUnicodeString& real);
+/// Where the file that the path leads to lies, or would lie: absolute, with all symbolic links
+/// followed. Two paths lead to one file when this is equal.
+std::string KIVResolveLinks(const std::filesystem::path& path);
 /// The path as the user writes it on this system.
 KIVUnicodeString KIVGetPrintablePath(const KIVUnicodeString& path);
 /// The folder that the settings "DLNames" give a logical name: 0 when declared, else 1 and "".
@@ -32,8 +35,7 @@ std::filesystem::path KIVGetDataFolder();
 
 /// All bytes of a regular file; nothing when it cannot be read.
 std::optional<std::string> KIVReadFile(const std::filesystem::path& path);
-/// Gives the file this content, or answers E_FAIL and leaves the earlier file as it was: the
-/// bytes are written beside it and then take its place. Links are followed, permissions kept, a
-/// file without write access is refused. A device, and a file beside which nothing can be made,
-/// are written directly.
+/// Gives the file this content, or answers E_FAIL and leaves the earlier file as it was: a
+/// KIVScratchFile takes its place. Links are followed, permissions kept, a file without write
+/// access is refused. A device, and a file in a folder without write access, are written directly.
 HRESULT KIVWriteFile(const std::filesystem::path& path, std::string_view bytes);

@@ -1,11 +1,15 @@
 #include <sqlite3.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <set>
 #include <string_view>
+#include <system_error>
 
 #include "platform/document/file/KIVFileDatabase.h"
 #include "platform/document/file/KIVFileFailure.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVScratchFile.h"
 
 namespace {
 
@@ -126,7 +130,12 @@ void ReadSettledCopy(const std::string& file, const Reader& read) {
     fs::permissions(to, fs::perms::owner_read | fs::perms::owner_write);
   };
   take(file, copy.Path());
-  if (!IsSoundWithoutJournal(copy.Path())) take(KIVJournalOf(file), KIVJournalOf(copy.Path()));
+  if (IsSoundWithoutJournal(copy.Path())) return ReadInTransaction(copy.Path(), read);
+  const struct Journal {
+    ~Journal() { unlink(path.c_str()); }
+    const std::string path;
+  } journal{KIVJournalOf(copy.Path())};
+  take(KIVJournalOf(file), journal.path);
   ReadInTransaction(copy.Path(), read);
 }
 
@@ -162,7 +171,7 @@ void ReadFile(const std::string& path, const Reader& read) try {
 } catch (const KIVSqliteError& error) {
   throw KIVFileFailure{
       IsAccessProblem(error) ? KIVFileFailure::Unreadable : KIVFileFailure::Damaged, error.message};
-} catch (const std::filesystem::filesystem_error& error) {
+} catch (const std::system_error& error) {
   throw KIVFileFailure{KIVFileFailure::Unreadable, error.what()};
 }
 

@@ -5,9 +5,12 @@
 #include <climits>
 #include <filesystem>
 #include <map>
+#include <system_error>
 
 #include "platform/document/file/KIVFileDatabase.h"
 #include "platform/document/file/KIVFileFailure.h"
+#include "platform/system/KIVFiles.h"
+#include "platform/system/KIVScratchFile.h"
 
 namespace {
 
@@ -179,13 +182,19 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
     KIVScratchFile scratch(file, before ? Readers::Owner : Readers::AsUsual);
     Fill(scratch, makeRows, save);
     DropStrayJournal(file);
-    before || mayReplaceOther ? scratch.ReplaceTarget() : scratch.BecomeTarget();
+    if (before || mayReplaceOther) {
+      scratch.ReplaceTarget();
+    } else if (!scratch.BecomeTarget()) {
+      throw KIVFileFailure{KIVFileFailure::SavedByOther, "somebody else was faster"};
+    }
   }
   seen = {file, save, KIVFileIdentity::Of(file)};
 } catch (const KIVSqliteError& error) {
   throw KIVFileFailure{error.code == SQLITE_READONLY_DBMOVED ? KIVFileFailure::SavedByOther
                                                              : KIVFileFailure::Unwritable,
                        error.message};
+} catch (const std::system_error& error) {
+  throw KIVFileFailure{KIVFileFailure::Unwritable, error.what()};
 }
 
 void KIVWriteFileRows(const std::string& path, const KIVFileRows& rows) {

@@ -18,9 +18,6 @@ struct KIVFileIdentity {
   bool operator==(const KIVFileIdentity&) const = default;
 };
 
-/// The path with its symbolic links followed, as far as it exists.
-std::string KIVResolveLinks(const std::string& path);
-
 /// Where SQLite keeps the rollback journal of a file, given its resolved path.
 inline std::string KIVJournalOf(const std::string& path) { return path + "-journal"; }
 
@@ -30,36 +27,6 @@ void KIVDropJournalIf(const std::string& path, const std::function<bool()>& isOu
 
 /// At most `count` bytes from `offset` on.
 std::string KIVReadFileBytes(const std::string& path, std::int64_t offset, std::size_t count);
-
-/// An empty file beside a target, deleted at the end of the scope unless it was given another name.
-/// Its name follows from the target's where that one is free, and it is locked while in use: so
-/// one that a killed process has left is found without a search, and told from a live one.
-class KIVScratchFile {
- public:
-  enum class Readers { Owner, AsUsual };
-
-  /// Deletes what a killed process has left beside this target.
-  static void RemoveAbandoned(const std::string& target);
-
-  KIVScratchFile(const std::string& target, Readers readers);
-  ~KIVScratchFile();
-  KIVScratchFile(const KIVScratchFile&) = delete;
-  KIVScratchFile& operator=(const KIVScratchFile&) = delete;
-
-  const std::string& Path() const { return m_path; }
-
-  /// Takes the place and the access rights of the target, in one step.
-  void ReplaceTarget();
-  /// Takes the target's name, which must be free; fails when somebody else was faster.
-  void BecomeTarget();
-
- private:
-  bool Create(const std::string& path, Readers readers);
-
-  const std::string m_target;
-  std::string m_path;     // Empty once it is the target.
-  int m_descriptor = -1;  // Holds the lock.
-};
 
 /// From the system's source of randomness, so that forked processes differ.
 std::int64_t KIVFileRandom();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 
+#include "platform/system/KIVFiles.h"
 #include "platform/system/KIVThread.h"
 
 namespace {

@@ -159,7 +159,8 @@ std::int32_t NextStamp(std::int32_t old) {
   const std::int32_t latest = Later(old, World::Get().latestStampTakenBack);
   const auto now = std::int32_t(KIVTime().GetTimeInSeconds());
   if (KIVSpecIsLater(now, latest)) return now;
-  return latest != -1 ? latest + 1 : 1;
+  const auto next = std::int32_t(std::uint32_t(latest) + 1);
+  return next != 0 ? next : 1;
 }
 
 void NoteStampReplaced(std::int32_t stamp, std::int32_t by) {

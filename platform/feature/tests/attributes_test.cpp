@@ -345,7 +345,7 @@ TEST_F(Updates, MarksSpreadToObserversAndStampsNeverRepeat) {
 }
 
 TEST_F(Updates, StampsGoOnWhenTheirSignChanges) {
-  long long now = (1LL << 31) - 100;  // In January 2038.
+  long long now = (1LL << 31) - 91;  // In January 2038; the second round has the last second.
   KIVSetClock([&] { return now; });
   line->AddINObject(bolt);
   line->Update();

@@ -166,6 +166,9 @@ TEST_F(Configuration, AWriteFollowsLinksAndKeepsPermissions) {
   EXPECT_EQ(KIVWriteFile(folder / "link", "new"), S_OK);
   EXPECT_EQ(KIVReadFile(file), "new");
   EXPECT_EQ(fs::status(file).permissions(), secret);
+  fs::create_symlink("real/next.txt", folder / "to be made");
+  EXPECT_EQ(KIVWriteFile(folder / "to be made", "new"), S_OK);
+  EXPECT_EQ(KIVReadFile(folder / "real/next.txt"), "new");
   EXPECT_EQ(KIVWriteFile("/dev/null", "new"), S_OK);
   for (const fs::path& target : {fs::path("/dev/full"), folder / "real", folder / "no/file"}) {
     EXPECT_EQ(KIVWriteFile(target, "new"), E_FAIL) << target;

@@ -13,6 +13,7 @@
 #include "platform/document/file/KIVSqlite.h"
 #include "platform/document/file/tests/FileTestModel.h"
 #include "platform/feature/KIVSpecObjServices.h"
+#include "platform/system/KIVScratchFile.h"
 #include "platform/system/KIVUuid.h"
 
 namespace file_test {
