@@ -135,6 +135,10 @@ KIVPrdRootEventDispatcher::KIVPrdRootEventDispatcher()
 
 void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notification, int mode) {
   m_current = m_isDispatchOn ? notification : nullptr;
+  // What a subscriber changes belongs to the step, whose undo has to reach the views.
+  if (m_isDelivering && notification && !m_isLogLocked && IsInTransaction()) {
+    Record(notification, mode);
+  }
   if (!m_isDispatchOn) return;
   if (!notification) return EmptyQueue();
 
@@ -189,7 +193,8 @@ void KIVPrdRootEventDispatcher::FlushPrdMovedNotif() {
   m_queue->Swap(others);
   m_settledCount = settledCount;
 
-  const KIVScopedValue off(m_isDispatchOn, false);
+  const KIVPrdDispatchOff off;
+  const KIVScopedValue delivering(m_isDelivering, true);
   for (KIVNotification* move : moves.Items()) DispatchCallbacks(this, move);
 }
 
@@ -222,7 +227,8 @@ void KIVPrdRootEventDispatcher::DeliverQueue() {
     const auto all = KIVNew<KIVPrdGlobalNotification>(&m_queue->Items());
     try {
       {
-        const KIVScopedValue off(m_isDispatchOn, false);
+        const KIVPrdDispatchOff off;
+        const KIVScopedValue delivering(m_isDelivering, true);
         for (KIVNotification* each : *all->GetListOfNotification()) DispatchCallbacks(this, each);
         KIVPrdEndDispatchNotification end;
         DispatchCallbacks(this, &end);

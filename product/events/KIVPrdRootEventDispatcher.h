@@ -22,7 +22,7 @@ enum PrdRecordMode {
 /// undo record, and reach the subscribers (AddCallback, by class name) when the application's
 /// transaction ends: first each of them in order, then a KIVPrdEndDispatchNotification, then a
 /// KIVPrdGlobalNotification with the whole list. What a subscriber raises meanwhile is not
-/// delivered; nor is anything of a transaction that was taken back.
+/// delivered, though undone with the step. Nothing is of a transaction that was taken back.
 ///
 /// Undo, redo and renames come another way. An undo and a redo are told by each document that the
 /// step wrote in: subscribe to KIVDocument::UNDO_REDO. A rename is the change of a parameter, that
@@ -83,6 +83,7 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   int m_settledCount = 0;  ///< The first of the queue, which tell of changes outside a transaction.
   KIVNotification_var m_current;
   bool m_isDispatchOn = true;
+  bool m_isDelivering = false;  ///< Which is why dispatch is off.
   bool m_isLogLocked = false;
   bool m_isUnderConstruction = false;
 };
@@ -119,6 +120,7 @@ class [[nodiscard]] KIVPrdLogLock {
 /// While one lives, notifications are dropped.
 class [[nodiscard]] KIVPrdDispatchOff {
   KIVScopedValue<bool> m_off{KIVPrdGetRootEventDispatcher()->m_isDispatchOn, false};
+  KIVScopedValue<bool> m_isForIt{KIVPrdGetRootEventDispatcher()->m_isDelivering, false};
 };
 
 /// While 0, subscribers do not hear of single components that are added, pasted, replaced or

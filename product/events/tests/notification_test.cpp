@@ -401,6 +401,24 @@ TEST(SmallRecords, ASaveShapeLinkComesAndGoesWithItsStep) {
   EXPECT_THAT(linked, ElementsAre(true, false, true, false));
 }
 
+TEST(RootEventDispatcher, WhatASubscriberChangesLeavesTheViewsWithItsStep) {
+  Line f;
+  const TestAssembly plant("Plant");
+  Listener automation;
+  automation.reaction = [&](KIVNotification* notification) {
+    if (ShortName(notification) == "ProductAdded") TestAssembly::Add(plant.Root(), "Frame");
+  };
+  f.application.Do([&] { TestAssembly::Add(f.line.Root(), "Seal"); });
+  const ShownRoot window(plant.Root());
+  const auto countDrawn = [&] {
+    return dynamic_cast<KIV3DBagRep&>(*KIVI3DGeoVisu_var(plant.Root())->GiveRep()).GetNbChildren();
+  };
+  EXPECT_EQ(countDrawn(), 1);
+  f.line.Undo();
+  EXPECT_EQ(countDrawn(), 0);
+  EXPECT_EQ(plant.Dump(), "Plant\n");
+}
+
 // Model events
 
 TEST(ProductModelEvents, ReachTheFatherOnceAlsoAfterItHasDisconnected) {
