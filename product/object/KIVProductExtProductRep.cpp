@@ -309,7 +309,7 @@ void KIVProductExt::EndRepChange(bool hasNew) {
 
 /// The first representation is the default unless another is.
 void KIVProductExt::KeepDefaultRep() {
-  // The default one that an instance has removed for itself is still that of all others.
+  // An instance has the default one of its reference.
   if (FAILED(IsReference()) || GetStoredDefaultRep(MainBagFeature())) return;
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!stored.IsEmpty()) (void)SetDefaultRep(NameOf(stored[1]));  // a part keeps none
@@ -375,6 +375,12 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   KIVIPrdRepresentation_var representation;
   const int position = GetRep(name, representation, /*fallback=*/1);
   if (position == 0) return E_FAIL;
+  // An instance shows those of its reference, and has none to remove.
+  if (KIVSpecCopies::IsCopy(KIVISpecObject_var(representation))) {
+    if (const KIVIProductRep_var all = GetReferenceProduct()) {
+      return all->RemoveShape(NameOf(representation));
+    }
+  }
   RecordRepChange();
   if (const KIVIPDMLog_var log{PrdDocumentOf(representation)}) {
     (void)log->LogRemoval(representation.GetComponent());
@@ -385,6 +391,13 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     const auto product = Of(instance);
     if (!product || FAILED(product->IsActive(removedName))) return;
     (void)product->SetActiveShapeRep("", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0);
+    const KIVISpecAttrAccess_var itsBag = product->MainBagFeature();
+    if (product->TransientModel() ||
+        !KIVPrdRealPrivateServices::IsActivationStatePersistent(itsBag)) {
+      return;
+    }
+    // Nobody has chosen that the next open shows nothing.
+    (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(itsBag, kDefault);
   });
   const HRESULT result = bag->RemoveElement(kPrdKeys.PRDBAGREP_Reps, position);
   if (FAILED(result)) return result;

@@ -135,15 +135,6 @@ TEST_F(Representations, TheFirstRemainingOneFollowsARemovedDefault) {
   EXPECT_EQ(bag->GetDefaultName(), "Fine");
 }
 
-TEST_F(Representations, AnInstanceThatRemovesTheDefaultOneLeavesItToTheOthers) {
-  const KIVIProductRep_var first = line.Find("Pump.1"), second = line.Find("Pump.2");
-  application.Do([&] { Must(first->RemoveShape("Default")); });
-  EXPECT_EQ(first->GetDefaultName(), "Coarse");
-  EXPECT_EQ(second->GetDefaultName(), "Fine");
-  line.Undo();
-  EXPECT_EQ(first->GetDefaultName(), "Fine");
-}
-
 TEST_F(Representations, ARenamedOneStaysDefaultAndActive) {
   Must(bag->SetDefaultRep("Coarse"));
   Must(bag->SetActiveRep("Default"));
@@ -158,10 +149,26 @@ TEST_F(Representations, ARenamedOneStaysDefaultAndActive) {
   EXPECT_EQ(KIVIProductRep_var(nut.Root())->Rename("Default", "Solid"), S_OK);
 }
 
-TEST_F(Representations, AreRenamedForAllThroughAnyInstance) {
-  Must(KIVIProductRep_var(line.Find("Pump.1"))->Rename("Default", "Solid"));
+TEST_F(Representations, AreRenamedAndRemovedForAllThroughAnyInstance) {
+  const KIVIProductRep_var first = line.Find("Pump.1"), second = line.Find("Pump.2");
+  Must(first->Rename("Default", "Solid"));
   EXPECT_THAT(Names(), ElementsAre("Solid", "Coarse"));
-  EXPECT_EQ(KIVIProductRep_var(line.Find("Pump.2"))->GetDefaultName(), "Solid");
+  EXPECT_EQ(second->GetDefaultName(), "Solid");
+
+  application.Do([&] { Must(first->RemoveShape("Default")); });
+  EXPECT_THAT(Names(), ElementsAre("Coarse"));
+  EXPECT_EQ(second->GetDefaultName(), "Coarse");
+  line.Undo();
+  EXPECT_THAT(Names(), ElementsAre("Solid", "Coarse"));
+}
+
+TEST_F(Representations, TheNextOpenShowsTheDefaultOneInPlaceOfARemovedChoice) {
+  const TemporaryFolder folder;
+  Must(Show(line.Find("Pump.1"), "Coarse", false, /*persist=*/true));
+  Must(bag->RemoveShape("Coarse"));
+  line.Reopen(folder);
+  (void)KIVIPrdActivation_var(line.Find("Pump.1"))->ShapeActivated();
+  EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
 }
 
 TEST_F(Representations, AStoredChoiceSurvivesARename) {
