@@ -8,7 +8,7 @@
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/paths/KIVPrdStep.h"
-#include "product/publications/PrdPublicationLinks.h"
+#include "product/pointing/PrdMissingNames.h"
 
 namespace {
 

@@ -23,6 +23,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
+#include "product/pointing/PrdMissingNames.h"
 
 namespace {
 
@@ -31,6 +32,7 @@ void Follow(const KIVBaseUnknown_var& object) {
   const KIVNoLoadScope noLoad;
   const KIVPathKeeperCalls_var keeper(object->IsNull() ? nullptr : object);
   if (!keeper) return;
+  const PrdPathWalk walk(object);
   keeper->FollowPath();
   const KIVPrdRelayUserUpdate_var watcher = KIVIPrsLateDependencies_var::Existing(object);
   if (watcher) watcher->WatchAgain();

@@ -7,7 +7,6 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecUpdate.h"
-#include "platform/system/KIVSessionState.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVICstChanged.h"
@@ -24,6 +23,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/paths/PrdPathHelpers.h"
+#include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/KIVPrdPublicationUpdate.h"
@@ -116,18 +116,6 @@ class ConnectorRenewal final : public KIVPrdSmallRecord {
   const KIVIProduct_var m_product;
 };
 
-/// Every instance name at which a path has broken off in this session, below whichever product.
-struct MissedNames {
-  std::unordered_set<KIVUnicodeString> names;
-};
-
-/// Those that stand or wait at the product.
-void FollowPathsAt(const KIVBaseUnknown* product) {
-  if (!KIVIPrdInverseLink_var::Existing(product)) return;
-  for (const KIVBaseUnknown_var& object : PrdListPointing(product)) PrdFollowPath(object);
-  for (const KIVBaseUnknown_var& object : PrdListWaiting(product)) PrdFollowPath(object);
-}
-
 /// Depth first; each object once.
 void CollectUsers(const std::vector<KIVBaseUnknown_var>& objects, const char* interfaceName,
                   Seen& seen, List& users) {
@@ -188,7 +176,7 @@ void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>
   KIVPrdPublicationUpdate::DoubtParametersOf(product);
   remove();
   for (const KIVBaseUnknown_var& link : virtualLinks) PrdFollowPath(link);
-  FollowPathsAt(product);
+  PrdFollowPathsAt(product);
 }
 
 void PrdRenameRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& oldName,
@@ -220,21 +208,11 @@ void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& 
   }
 }
 
-void PrdNoteMissingComponent(const KIVUnicodeString& instanceName) {
-  KIVSessionState<MissedNames>().names.insert(instanceName);
-}
-
 void PrdResumePathsThrough(const List& components) {
   for (const KIVIProduct_var component : components) {
     if (component && !component->IsNull()) KIVPrdPublicationUpdate::FollowParametersOf(component);
   }
-  const auto& missed = KIVSessionState<MissedNames>().names;
-  if (missed.empty()) return;
-  for (const KIVIProduct_var component : components) {
-    if (component && !component->IsNull() && missed.contains(PrdInstanceNameOf(component))) {
-      return PrdForEachInstance(ReferenceOrSelf(component->GetFatherProduct()), FollowPathsAt);
-    }
-  }
+  PrdFollowPathsThatMiss(components);
 }
 
 // Questions

@@ -29,12 +29,9 @@ void PrdRenameRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString&
 /// geometry break off there, also those that come by an instance.
 void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& name);
 
-/// Whatever walks a path tells each instance name that it does not find.
-void PrdNoteMissingComponent(const KIVUnicodeString& instanceName);
-
 /// After these components of one father have come, or have got another name: the objects whose path
-/// breaks off at that father, or at any instance of its reference, follow it as far as it leads
-/// now. Costs nothing unless a path has missed one of their names.
+/// breaks off there for want of them, or at any instance of that father's reference, follow it as
+/// far as it leads now. Costs nothing unless a path has missed one of their names.
 void PrdResumePathsThrough(const KIVListValKIVBaseUnknown_var& components);
 
 /// Appends the names and the targets of a product's publications to two parallel lists.

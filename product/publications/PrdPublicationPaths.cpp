@@ -11,8 +11,8 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/pointing/PrdMissingNames.h"
 #include "product/publications/PrdPublicationFeature.h"
-#include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublisher.h"
 
 const KIVUnicodeString Separator("!");

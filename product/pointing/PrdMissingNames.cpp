@@ -1,0 +1,84 @@
+#include "product/pointing/PrdMissingNames.h"
+
+#include <bit>
+#include <map>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "platform/feature/KIVISpecObject.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdWalks.h"
+#include "product/pointing/PrdPointing.h"
+
+namespace {
+
+using Keepers = std::unordered_set<KIVBaseUnknown_var>;
+
+/// By instance name, whose paths have missed it in this session.
+struct MissedNames {
+  struct Misses {
+    Keepers keepers;
+    bool areAllKnown = true;  ///< False after a walk that nobody made to follow his path.
+  };
+  std::unordered_map<KIVUnicodeString, Misses> byName;
+  KIVBaseUnknown_var following;
+};
+
+/// In the order of their arrival there.
+void FollowThoseAt(const KIVBaseUnknown_var& product, const Keepers& keepers) {
+  const auto pointing = KIVIPrdInverseLink_var::Existing(product);
+  if (!pointing) return;
+  const KIVIPrdTempoInverseLink_var waiting(pointing);
+  std::map<std::pair<bool, int>, KIVBaseUnknown_var> present;
+  for (const KIVBaseUnknown_var& keeper : keepers) {
+    const int position = pointing->FindInverseLink(keeper);
+    const int place = position ? position : waiting->IsTempoInverseLink(keeper);
+    if (place) present.emplace(std::pair(position == 0, place), keeper);
+  }
+  for (const auto& [place, keeper] : present) PrdFollowPath(keeper);
+}
+
+}  // namespace
+
+PrdPathWalk::PrdPathWalk(const KIVBaseUnknown_var& object)
+    : m_walker(KIVSessionState<MissedNames>().following, object) {}
+
+void PrdFollowPathsAt(const KIVBaseUnknown* product) {
+  if (!KIVIPrdInverseLink_var::Existing(product)) return;
+  for (const KIVBaseUnknown_var& object : PrdListPointing(product)) PrdFollowPath(object);
+  for (const KIVBaseUnknown_var& object : PrdListWaiting(product)) PrdFollowPath(object);
+}
+
+void PrdNoteMissingComponent(const KIVUnicodeString& instanceName) {
+  auto& [byName, following] = KIVSessionState<MissedNames>();
+  auto& [keepers, areAllKnown] = byName[instanceName];
+  if (!following) {
+    areAllKnown = false;
+  } else if (keepers.insert(following).second && std::has_single_bit(keepers.size())) {
+    std::erase_if(keepers, [](const auto& each) { return each->IsNull(); });
+  }
+}
+
+void PrdFollowPathsThatMiss(const KIVListValKIVBaseUnknown_var& components) {
+  const auto& byName = KIVSessionState<MissedNames>().byName;
+  if (byName.empty()) return;
+  KIVIProduct_var father;
+  Keepers keepers;
+  bool areAllKnown = true;
+  for (const KIVIProduct_var component : components) {
+    if (!component || component->IsNull()) continue;
+    const auto missed = byName.find(PrdInstanceNameOf(component));
+    if (missed == byName.end()) continue;
+    if (!father) father = component->GetFatherProduct();
+    keepers.insert(missed->second.keepers.begin(), missed->second.keepers.end());
+    areAllKnown &= missed->second.areAllKnown;
+  }
+  if (!father) return;
+  const KIVIProduct_var reference = father->GetReferenceProduct();
+  PrdForEachInstance(reference ? reference : father, [&](const KIVBaseUnknown_var& each) {
+    areAllKnown ? FollowThoseAt(each, keepers) : PrdFollowPathsAt(each);
+  });
+}
