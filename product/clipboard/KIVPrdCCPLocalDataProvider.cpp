@@ -206,15 +206,15 @@ HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
 
 void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources,
                                                 const KIVFormat* format) {
-  const std::vector<KIVIProduct_var> designed = PrdContextsAt::ListDesigned(sources);
+  const PrdContextsAt::Designs designs(sources);
   const bool isCut = IsCut();
-  Collect* const collect = designed.empty() && !isCut ? nullptr : CollectOf(format);
+  Collect* const collect = designs.IsEmpty() && !isCut ? nullptr : CollectOf(format);
   if (!collect) return;
   for (const KIVIProduct_var source : sources) {
     const KIVIProduct_var component = ComponentBehind(source);
     Entry* const entry = component ? collect->LookUpRecord(source, StepSource) : nullptr;
     if (!entry) continue;
-    PrdContextsAt contexts(component, designed);
+    PrdContextsAt contexts(component, designs);
     if (isCut) contexts.NoteUsers();
     if (!contexts.IsEmpty()) entry->record.KeepContexts(std::move(contexts));
   }

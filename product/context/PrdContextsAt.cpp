@@ -1,5 +1,6 @@
 #include "product/context/PrdContextsAt.h"
 
+#include <set>
 #include <unordered_set>
 
 #include "platform/document/KIVBindParameters.h"
@@ -35,9 +36,8 @@ bool LiesElsewhere(const KIVIProduct_var& product, const KIVIProduct_var& succes
 
 }  // namespace
 
-std::vector<KIVIProduct_var> PrdContextsAt::ListDesigned(
-    const KIVListValKIVBaseUnknown_var& products) {
-  std::vector<KIVIProduct_var> references;
+PrdContextsAt::Designs::Designs(const KIVListValKIVBaseUnknown_var& products) {
+  std::vector<KIVIProduct_var>& references = m_references;
   std::unordered_set<KIVIProduct_var> seen;
   const auto add = [&](const KIVListValKIVBaseUnknown_var& shown) {
     for (const KIVIProduct_var product : shown) {
@@ -50,6 +50,36 @@ std::vector<KIVIProduct_var> PrdContextsAt::ListDesigned(
     add(PrdAllComponentsOf(references[next]));
   }
   std::erase_if(references, [](const auto& each) { return PrdContextList(each).Size() == 0; });
+  for (std::size_t design = 0; design < references.size(); ++design) {
+    const PrdContextList contexts(references[design]);
+    for (int index = 1; index <= contexts.Size(); ++index) {
+      if (contexts[index]) NoteWayTo(contexts[index].Context(), static_cast<int>(design));
+    }
+  }
+}
+
+void PrdContextsAt::Designs::NoteWayTo(KIVIProduct_var context, int design) {
+  const auto note = [&](const KIVISpecObject_var& feature) {
+    std::vector<int>& designs = m_designsAt[feature];
+    if (designs.empty() || designs.back() != design) designs.push_back(design);
+  };
+  for (; context; context = context->GetFatherProduct()) {
+    KIVISpecObject_var feature(context);
+    note(feature);
+    // The last of them is the reference, which is shared with instances elsewhere.
+    while ((feature = feature->GetReference()) && feature->GetReference()) note(feature);
+  }
+}
+
+std::vector<KIVIProduct_var> PrdContextsAt::Designs::ListAt(
+    const KIVIProduct_var& component) const {
+  std::set<int> designs;
+  for (const KIVISpecObject_var place : {component, component->GetReferenceProduct()}) {
+    const auto found = m_designsAt.find(place);
+    if (found != m_designsAt.end()) designs.insert(found->second.begin(), found->second.end());
+  }
+  std::vector<KIVIProduct_var> references;
+  for (const int design : designs) references.push_back(m_references[design]);
   return references;
 }
 
@@ -76,10 +106,9 @@ std::optional<PrdContextsAt::Place> PrdContextsAt::PlaceOf(KIVIProduct_var produ
   return std::nullopt;
 }
 
-PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component,
-                             const std::vector<KIVIProduct_var>& designed)
+PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& designs)
     : m_component(component), m_father(component->GetFatherProduct()) {
-  for (const KIVIProduct_var& reference : designed) {
+  for (const KIVIProduct_var& reference : designs.ListAt(component)) {
     const PrdContextList contexts(reference);
     for (int index = 1; index <= contexts.Size(); ++index) {
       const KIVIProduct_var product = contexts[index] ? contexts[index].Context() : nullptr;

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
+#include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVUnicodeString.h"
 #include "product/connectors/PrdConnectorUsers.h"
 #include "product/connectors/PrdConnectors.h"
@@ -14,12 +16,26 @@
 /// back, or that another one with the same structure replaces.
 class PrdContextsAt {
  public:
-  /// The references at and below the products that were designed in a context.
-  static std::vector<KIVIProduct_var> ListDesigned(const KIVListValKIVBaseUnknown_var& products);
+  /// The references at and below some products that were designed in a context. Made once for all
+  /// components of a command.
+  class Designs {
+   public:
+    explicit Designs(const KIVListValKIVBaseUnknown_var& products);
 
-  /// Make it while the component, as its father's reference holds it, is there. `designed` may list
-  /// others too: it is made once for all components of a command.
-  PrdContextsAt(const KIVIProduct_var& component, const std::vector<KIVIProduct_var>& designed);
+    bool IsEmpty() const { return m_references.empty(); }
+    /// Those with a context that may lie at or below the component.
+    std::vector<KIVIProduct_var> ListAt(const KIVIProduct_var& component) const;
+
+   private:
+    void NoteWayTo(KIVIProduct_var context, int design);
+
+    std::vector<KIVIProduct_var> m_references;
+    /// By whatever a context is, lies below, or is a copy of: positions, in ascending order.
+    std::unordered_map<KIVISpecObject_var, std::vector<int>> m_designsAt;
+  };
+
+  /// Make it while the component, as its father's reference holds it, is there.
+  PrdContextsAt(const KIVIProduct_var& component, const Designs& designs);
 
   /// For a component that is to go: also notes who points at its connectors.
   void NoteUsers();

@@ -225,7 +225,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   const KIVISpecObject_var father = i_GetReferenceProduct();
   const KIVIPDMLog_var log(document);
   const KIVDocumentLock lock(PrdDocumentOf(reference));  // it may be in use only below `component`
-  PrdContextsAt contexts(component, PrdContextsAt::ListDesigned({KIVBaseUnknown_var(component)}));
+  PrdContextsAt contexts(component, PrdContextsAt::Designs({KIVBaseUnknown_var(component)}));
   contexts.NoteUsers();
 
   HoldConnectorEvents();
