@@ -63,6 +63,11 @@ HRESULT KIVBasicNameServer::Remove(const KIVUnicodeString& name, KIVIAlias* obje
   return S_OK;
 }
 
+bool KIVBasicNameServer::IsContested(const KIVUnicodeString& name) {
+  DropSpentConflicts(name);
+  return m_conflicts.contains(name);
+}
+
 HRESULT KIVBasicNameServer::InitWithList(KIVListPtrKIVIAlias& objects) {
   ReleaseAll();
   HRESULT result = S_OK;

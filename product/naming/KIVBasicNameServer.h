@@ -34,6 +34,9 @@ class KIVBasicNameServer : public KIVINameServer {
   /// An object in conflict for the name becomes its holder.
   virtual HRESULT Remove(const KIVUnicodeString& name, KIVIAlias* object);
 
+  /// Whether a live object waits for the name that another one holds.
+  bool IsContested(const KIVUnicodeString& name);
+
   /// Forgets everything, then enters each object under its present name.
   HRESULT InitWithList(KIVListPtrKIVIAlias& objects);
 

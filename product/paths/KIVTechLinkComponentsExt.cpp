@@ -6,23 +6,19 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
+#include "product/naming/KIVBasicNameServer.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/paths/KIVPrdStep.h"
 #include "product/pointing/PrdMissingNames.h"
 
 namespace {
 
-bool HasConflicts(const KIVINameServer_var& names) {
-  KIVListPtrKIVIAlias* conflicts = nullptr;
-  return SUCCEEDED(names->GetConflict(conflicts));
-}
-
 /// The first active component of that name. The name server of the reference knows it without a
-/// look at its brothers, as long as no two of them claim one name.
+/// look at its brothers, unless two of them claim the name.
 KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVUnicodeString& name) {
   const KIVIProduct_var reference = father->GetReferenceProduct();
-  const KIVINameServer_var names = PrdNameServerOf(reference);
-  if (!names || HasConflicts(names)) {
+  const KIVBasicNameServer_var names = PrdNameServerOf(reference);
+  if (!names || names->IsContested(name)) {
     for (const KIVIProduct_var& child : PrdListChildren(father)) {
       if (PrdInstanceNameOf(child) == name) return child;
     }
