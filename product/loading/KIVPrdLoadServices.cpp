@@ -1,10 +1,12 @@
 #include "product/loading/KIVPrdLoadServices.h"
 
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -49,23 +51,22 @@ KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIProduct_var& product) {
   return TakeList(product->GetChildren("KIVISpecObject"));
 }
 
-/// Whether every document that uses the reference may hold it. Conflicts of names are tolerated.
-HRESULT CheckInsertion(const KIVIProduct_var& reference) {
+/// Whether the document may hold the reference. Conflicts of names are tolerated.
+HRESULT CheckInsertion(KIVDocument* user, const KIVIProduct_var& reference) {
   // In its own document it was made, not inserted.
-  std::unordered_set<KIVDocument*> checked{PrdDocumentOf(reference)};
-  for (const KIVBaseUnknown_var& instance :
-       TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(reference)))) {
-    KIVDocument* const user = PrdDocumentOf(instance);
-    const KIVIProduct_var root =
-        checked.insert(user).second ? PrdGiveDocRootProduct(user) : nullptr;
-    if (!root) continue;
-    const HRESULT result = KIVPrdDocServices::IsInsertPossible(root, reference, 1);
-    const KIVError_var error = KIVError::KIVGetLastError(result);
-    if (SUCCEEDED(result) || (error && error->IsAKindOf("KIVNameConflictError"))) continue;
-    if (error) PrdReportLoadError("ProductERR_907", reference->GetPartNumber());
-    return result;
-  }
-  return S_OK;
+  const KIVIProduct_var root =
+      user != PrdDocumentOf(reference) ? PrdGiveDocRootProduct(user) : nullptr;
+  if (!root) return S_OK;
+  const HRESULT result = KIVPrdDocServices::IsInsertPossible(root, reference, 1);
+  const KIVError_var error = KIVError::KIVGetLastError(result);
+  if (SUCCEEDED(result) || (error && error->IsAKindOf("KIVNameConflictError"))) return S_OK;
+  if (error) PrdReportLoadError("ProductERR_907", reference->GetPartNumber());
+  return result;
+}
+
+std::unordered_set<KIVDocument*> DocumentsInSession() {
+  const auto documents = KIVSession::GetPtrSession()->GetDocuments();
+  return {documents.begin(), documents.end()};
 }
 
 void LinkToFather(const KIVIProduct_var& product, const KIVIProduct_var& reference) {
@@ -312,10 +313,8 @@ class Loader {
     HRESULT verdict = S_OK;
     for (const KIVIProduct_var& component : PrdListChildren(reference)) {
       const KIVIProduct_var below = component->GetReferenceProduct();
-      if (!below || m_insertable.contains(below)) continue;
-      verdict = CheckInsertion(below);
+      if (below) verdict = CheckUsers(below, PrdDocumentOf(reference));
       if (FAILED(verdict)) break;
-      m_insertable.insert(below);
     }
     if (verdict != E_FAIL) return true;
 
@@ -329,6 +328,24 @@ class Loader {
     return false;
   }
 
+  /// Of a reference that was here before, only the user that may have come is new.
+  HRESULT CheckUsers(const KIVIProduct_var& reference, KIVDocument* newUser) {
+    std::unordered_set<KIVDocument*> users{newUser};
+    if (!m_present.contains(PrdDocumentOf(reference)) && !m_arrived.contains(reference)) {
+      for (const KIVBaseUnknown_var& instance :
+           TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(reference)))) {
+        users.insert(PrdDocumentOf(instance));
+      }
+    }
+    for (KIVDocument* const user : users) {
+      if (m_insertable.contains({user, reference})) continue;
+      if (const HRESULT verdict = CheckInsertion(user, reference); FAILED(verdict)) return verdict;
+      m_insertable.emplace(user, reference);
+    }
+    m_arrived.insert(reference);
+    return S_OK;
+  }
+
   bool IsRefused(const KIVIProduct_var& product) const {
     if (!product || m_refused.empty()) return false;
     const KIVIProduct_var reference = product->GetReferenceProduct();
@@ -338,7 +355,9 @@ class Loader {
 
   const Parts m_parts;
   std::vector<KIVIProduct_var> m_toAnnounce;  ///< To their connections, once these have found them.
-  std::unordered_set<KIVIProduct_var> m_loaded, m_insertable, m_refused;
+  const std::unordered_set<KIVDocument*> m_present = DocumentsInSession();
+  std::unordered_set<KIVIProduct_var> m_loaded, m_arrived, m_refused;
+  std::set<std::pair<KIVDocument*, KIVIProduct_var>> m_insertable;
   std::unordered_map<KIVIProduct_var, unsigned> m_depthLoaded;
   std::unordered_set<KIVUnicodeString> m_refusedPaths;
   KIVListPtrKIVDocument m_shapes;  ///< Shape documents that have come.
