@@ -224,7 +224,7 @@ void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
   if (!PrdCanRename(addressed, name)) return;
   const KIVISpecObject_var renamed = PrdReferencePublication(addressed);
   if (renamed) {
-    (void)KIVISpecAttrAccess_var(renamed)->SetString(kPrdKeys.PUBLISHING_PubName, name);
+    (void)PrdRenameListed(renamed, name);
     (void)renamed->SetName(name);
   }
   PrdWakeWaiting(addressed->GetFather());

@@ -259,7 +259,7 @@ int KIVPrdPublisher::Unpublish(const KIVUnicodeString& name) {
     PrdRecordRedraw(upper);
   }
   const KIVISpecAttrAccess_var attributes(this);
-  if (FAILED(attributes->RemoveElement(kPrdKeys.ASMPRODUCT_PubConnectors, position))) return 0;
+  if (FAILED(PrdRemoveListed(attributes, position))) return 0;
   PrdDeclareListChange(attributes, kPrdKeys.ASMPRODUCT_PubConnectors);
   PrdRedrawInstances(this);
   return 1;

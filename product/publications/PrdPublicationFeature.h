@@ -39,10 +39,13 @@ KIVUnicodeString PrdPublicNameOf(const KIVISpecAttrAccess_var& publication);
 /// Where the product lists the name; 0 when it does not. Makes no copies of other publications.
 int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name);
 
-/// The two writes that add a publication. Unlike any others, they do not make the next search for
-/// a free name read a whole list. The publication must be new, and in no list yet.
+/// The writes that add, rename and remove a publication. Unlike any others, they do not make the
+/// next search for a free name read a whole list. One that is added must be new, and in no list
+/// yet.
 void PrdNameNewPublication(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);
 HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObject* publication);
+HRESULT PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);
+HRESULT PrdRemoveListed(const KIVISpecAttrAccess_var& product, int position);
 
 /// Whether the name is allowed, and no other publication of the same product has it.
 bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString& name);

@@ -12,15 +12,16 @@ namespace {
 /// Up to this length a list is simply read through.
 constexpr int kShortList = 16;
 
-/// The changes of names and lists that only made a new last entry.
-struct Additions {
-  std::uint64_t changes = 0;
+/// The changes of names and lists that every index has followed.
+struct FollowedChanges {
+  std::uint64_t count = 0;
 };
 
 /// All their other changes, in any product.
 std::uint64_t CountEdits() {
   return KIVSpecCountChanges(kPrdKeys.ASMPRODUCT_PubConnectors) +
-         KIVSpecCountChanges(kPrdKeys.PUBLISHING_PubName) - KIVSessionState<Additions>().changes;
+         KIVSpecCountChanges(kPrdKeys.PUBLISHING_PubName) -
+         KIVSessionState<FollowedChanges>().count;
 }
 
 KIVUnicodeString NameAt(const KIVISpecAttrAccess_var& product, int position) {
@@ -41,38 +42,71 @@ KIV_INTERFACE(KIVIPrdPublicationIndex, "")
 class KIVIPrdPublicationIndex : public virtual KIVBaseUnknown {
  public:
   virtual int Locate(const KIVUnicodeString& name) = 0;
+
+  /// For a publication that has got the other name, or is no longer listed when that is empty.
+  /// False when only a new reading can tell who has the former name now.
+  virtual bool Follow(const KIVUnicodeString& formerName, const KIVUnicodeString& name) = 0;
 };
 
-/// Where the names of a long list were last seen. No edit, undo or load has to tell the index
-/// anything: a position is checked against the list, and that a name is missing holds as long as
-/// publications have only been added.
+/// Who has which name in a long list. No other edit, undo or load has to tell the index anything:
+/// what it answers is checked against the list, and that a name is missing holds as long as all
+/// changes have been followed.
 class KIVPrdPublicationIndex final : public KIVIPrdPublicationIndex {
   KIV_CLASS(KIVPrdPublicationIndex)
 
  public:
   int Locate(const KIVUnicodeString& name) override {
     const KIVISpecAttrAccess_var product(this);
-    const int seen = LookUp(product, name);
-    if (seen != 0 ? NameAt(product, seen) == name : m_edits == CountEdits()) return seen;
+    if (const int position = LookUp(product, name)) return position;
+    if (m_edits == CountEdits()) return 0;
 
-    m_positions.clear();
-    m_entriesRead = 0;
-    m_edits = CountEdits();
+    Forget();
     return LookUp(product, name);
   }
 
- private:
-  /// First reads the entries that are new.
-  int LookUp(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
-    const int count = product->GetListSize(kPrdKeys.ASMPRODUCT_PubConnectors);
-    for (int i = m_entriesRead + 1; i <= count; ++i) m_positions.try_emplace(NameAt(product, i), i);
-    m_entriesRead = count;
-    const auto seen = m_positions.find(name);
-    return seen != m_positions.end() ? seen->second : 0;
+  bool Follow(const KIVUnicodeString& formerName, const KIVUnicodeString& name) override {
+    if (m_hasNamesakes) return false;
+    auto entry = m_publications.extract(formerName);
+    if (!entry) return !name.IsEmpty();  // one that is not read yet
+    if (name.IsEmpty()) {
+      --m_entriesRead;
+      return true;
+    }
+    entry.key() = name;
+    return m_publications.insert(std::move(entry)).inserted;
   }
 
-  std::unordered_map<KIVUnicodeString, int> m_positions;
+  HRESULT ChangeComponentState(int from, int to, const void* context) override {
+    if (to == KIVComponentGone) Forget();
+    return KIVIPrdPublicationIndex::ChangeComponentState(from, to, context);
+  }
+
+ private:
+  void Forget() {
+    m_publications.clear();
+    m_entriesRead = 0;
+    m_hasNamesakes = false;
+    m_edits = CountEdits();
+  }
+
+  /// First reads the entries that are new.
+  int LookUp(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
+    KIVISpecAttrKey* const list = kPrdKeys.ASMPRODUCT_PubConnectors;
+    const int count = product->GetListSize(list);
+    for (int i = m_entriesRead + 1; i <= count; ++i) {
+      const KIVBaseUnknown_var publication = product->GetObject(list, i);
+      m_hasNamesakes |=
+          !m_publications.try_emplace(PrdPublicNameOf(publication), publication).second;
+    }
+    m_entriesRead = count;
+    const auto seen = m_publications.find(name);
+    if (seen == m_publications.end() || !seen->second || seen->second->IsNull()) return 0;
+    return PrdPublicNameOf(seen->second) == name ? product->GetPosition(list, seen->second) : 0;
+  }
+
+  std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_publications;
   int m_entriesRead = 0;
+  bool m_hasNamesakes = false;
   std::uint64_t m_edits = CountEdits();
 };
 
@@ -82,13 +116,34 @@ KIV_TIE(KIVIPrdPublicationIndex, KIVPrdPublicationIndex)
 void PrdNameNewPublication(const KIVISpecAttrAccess_var& publication,
                            const KIVUnicodeString& name) {
   if (SUCCEEDED(publication->SetString(kPrdKeys.PUBLISHING_PubName, name))) {
-    ++KIVSessionState<Additions>().changes;
+    ++KIVSessionState<FollowedChanges>().count;
   }
 }
 
 HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObject* publication) {
   const HRESULT result = product->AppendSpecObject(kPrdKeys.ASMPRODUCT_PubConnectors, publication);
-  if (SUCCEEDED(result)) ++KIVSessionState<Additions>().changes;
+  if (SUCCEEDED(result)) ++KIVSessionState<FollowedChanges>().count;
+  return result;
+}
+
+HRESULT PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name) {
+  const KIVUnicodeString former = PrdPublicNameOf(publication);
+  const HRESULT result = publication->SetString(kPrdKeys.PUBLISHING_PubName, name);
+  const auto index =
+      KIVIPrdPublicationIndex_var::Existing(KIVISpecObject_var(publication)->GetFather());
+  if (SUCCEEDED(result) && (!index || index->Follow(former, name))) {
+    ++KIVSessionState<FollowedChanges>().count;
+  }
+  return result;
+}
+
+HRESULT PrdRemoveListed(const KIVISpecAttrAccess_var& product, int position) {
+  const KIVUnicodeString former = NameAt(product, position);
+  const HRESULT result = product->RemoveElement(kPrdKeys.ASMPRODUCT_PubConnectors, position);
+  const auto index = KIVIPrdPublicationIndex_var::Existing(product);
+  if (SUCCEEDED(result) && (!index || index->Follow(former, ""))) {
+    ++KIVSessionState<FollowedChanges>().count;
+  }
   return result;
 }
 
