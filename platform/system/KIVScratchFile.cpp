@@ -24,12 +24,6 @@ std::string PathFor(const std::filesystem::path& target, std::uint64_t attempt =
   return target.parent_path() / (".saving-" + std::to_string(number));
 }
 
-/// Makes a new name outlast a power cut, where the file system offers that.
-void SyncFolderOf(const std::string& path) {
-  const KIVOpenFile folder(std::filesystem::path(path).parent_path(), O_RDONLY | O_DIRECTORY);
-  if (folder >= 0) fsync(folder);
-}
-
 }  // namespace
 
 KIVOpenFile::KIVOpenFile(const std::string& path, int flags, mode_t mode)
@@ -106,13 +100,11 @@ void KIVScratchFile::ReplaceTarget() {
   }
   if (std::rename(m_path.c_str(), m_target.c_str()) != 0) Fail("the file cannot be replaced");
   m_path.clear();
-  SyncFolderOf(m_target);
 }
 
 bool KIVScratchFile::BecomeTarget() {
   if (renameat2(AT_FDCWD, m_path.c_str(), AT_FDCWD, m_target.c_str(), RENAME_NOREPLACE) == 0) {
     m_path.clear();
-    SyncFolderOf(m_target);
     return true;
   }
   if (struct stat other{}; lstat(m_target.c_str(), &other) == 0) return false;

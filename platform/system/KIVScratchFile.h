@@ -55,7 +55,8 @@ class KIVScratchFile {
 
   void Write(std::string_view bytes) { m_file.Write(bytes); }
 
-  /// Takes the place and the access rights of the target, in one step.
+  /// Takes the place and the access rights of the target, in one step. A power cut soon after may
+  /// bring the earlier file back, whole.
   void ReplaceTarget();
   /// Takes the target's name; false when that is not free.
   [[nodiscard]] bool BecomeTarget();

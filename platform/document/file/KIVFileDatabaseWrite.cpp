@@ -187,6 +187,7 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
     } else if (!scratch.BecomeTarget()) {
       throw KIVFileFailure{KIVFileFailure::SavedByOther, "somebody else was faster"};
     }
+    KIVSyncFolderOf(file);
   }
   seen = {file, save, KIVFileIdentity::Of(file)};
 } catch (const KIVSqliteError& error) {

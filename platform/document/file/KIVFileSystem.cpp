@@ -39,6 +39,11 @@ void KIVDropJournalIf(const std::string& path, const std::function<bool()>& isOu
   if (fsync(file) == 0) unlink(KIVJournalOf(path).c_str());
 }
 
+void KIVSyncFolderOf(const std::string& path) {
+  const KIVOpenFile folder(std::filesystem::path(path).parent_path(), O_RDONLY | O_DIRECTORY);
+  if (folder >= 0) fsync(folder);
+}
+
 std::string KIVReadFileBytes(const std::string& path, std::int64_t offset, std::size_t count) {
   const KIVOpenFile file(path, O_RDONLY | O_NONBLOCK);
   std::string bytes(count, '\0');
