@@ -11,6 +11,7 @@
 #include "platform/feature/KIVSpecObjServices.h"
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/context/PrdContextRepositories.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
@@ -163,6 +164,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
         former && IsInUse(former) && (reference == designed || LiesElsewhere(former, successor));
     if (former != product && !stays) {
       (void)context.SetContext(product);
+      PrdRedrawInstances(reference);  // their marks tell which one is the context
       for (const KIVPrdCtxInput_var input : inputs) input->ReplaceContext(product);
       for (const KIVPrdInputAdapter_var& input : context.PlainInputs()) {
         (void)input->SwapContext(product);
