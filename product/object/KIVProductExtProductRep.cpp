@@ -387,17 +387,12 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   }
   const KIVISpecAttrAccess_var bag = MainBagFeature();
   const KIVUnicodeString removedName = NameOf(representation);
+  std::vector<KIVProductExt_var> shownIn;
   PrdForEachInstance(this, [&](const KIVBaseUnknown_var& instance) {
-    const auto product = Of(instance);
+    auto product = Of(instance);
     if (!product || FAILED(product->IsActive(removedName))) return;
     (void)product->SetActiveShapeRep("", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0);
-    const KIVISpecAttrAccess_var itsBag = product->MainBagFeature();
-    if (product->TransientModel() ||
-        !KIVPrdRealPrivateServices::IsActivationStatePersistent(itsBag)) {
-      return;
-    }
-    // Nobody has chosen that the next open shows nothing.
-    (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(itsBag, kDefault);
+    shownIn.push_back(std::move(product));
   });
   const HRESULT result = bag->RemoveElement(kPrdKeys.PRDBAGREP_Reps, position);
   if (FAILED(result)) return result;
@@ -407,6 +402,10 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   if (GetDefaultName() == name) (void)bag->Unset(kPrdKeys.PRDBAGREP_DftRep);
   PrdDeclareListChange(bag, kPrdKeys.PRDBAGREP_DftRep);
   EndRepChange(/*hasNew=*/false);
+  // As the next window does: nobody has chosen to see nothing.
+  for (const KIVProductExt_var& product : shownIn) {
+    (void)product->SetActiveShapeRep(kDefault, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0);
+  }
   return S_OK;
 }
 

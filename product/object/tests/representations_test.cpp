@@ -162,10 +162,11 @@ TEST_F(Representations, AreRenamedAndRemovedForAllThroughAnyInstance) {
   EXPECT_THAT(Names(), ElementsAre("Solid", "Coarse"));
 }
 
-TEST_F(Representations, TheNextOpenShowsTheDefaultOneInPlaceOfARemovedChoice) {
+TEST_F(Representations, TheDefaultOneStandsInForARemovedChoiceAlsoAfterTheNextOpen) {
   const TemporaryFolder folder;
   Must(Show(line.Find("Pump.1"), "Coarse", false, /*persist=*/true));
   Must(bag->RemoveShape("Coarse"));
+  EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
   line.Reopen(folder);
   (void)KIVIPrdActivation_var(line.Find("Pump.1"))->ShapeActivated();
   EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
@@ -277,7 +278,7 @@ TEST_F(Representations, AreAddedAndRemovedByNameThroughAnyInstance) {
   Must(Show(second, "Master3D"));
   application.Do([&] { Must(first->RemoveShapeRep("Default", KIVRep3D, 1)); });
   EXPECT_THAT(Names(), ElementsAre("Fine", "Coarse"));
-  EXPECT_EQ(KIVIPrdActivation_var(second)->GetShapeActivated(), -1);
+  EXPECT_EQ(ActiveIn("Pump.2"), "Fine");
   line.Undo();
   EXPECT_EQ(second->GetShapeRep(0), master);
 
