@@ -9,6 +9,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVLog.h"
 #include "platform/system/KIVObject.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/KIVPrdGraph.h"
@@ -85,16 +86,26 @@ class Build {
   }
 
   HRESULT CreateAllInstances(const References& order) {
-    const HRESULT result = Fill(order);
+    HRESULT result = S_OK;
+    try {
+      result = Fill(order);
+    } catch (...) {  // the decoder is foreign code
+      KIVAttempt("The end of a broken build", [&] { TidyUp(); });
+      throw;
+    }
+    TidyUp();
+    return result;
+  }
+
+ private:
+  void TidyUp() {
     m_aside.GiveBack();
     // Nobody would see them, but their part numbers would be taken.
     for (; !m_made.empty(); m_made.pop_back()) {
       KIVPrdRealPrivateServices::DeleteLocalRef(m_made.back(), /*force=*/0);
     }
-    return result;
   }
 
- private:
   HRESULT Fill(const References& order) {
     HRESULT result = S_OK;
     for (KIVPrdReferenceNode* const father : order) {

@@ -86,11 +86,6 @@ void RecordForAllInstances(KIVIProduct_var product, KIVNotification_var notifica
   PrdForEachInstance(reference, std::cref(serve));
 }
 
-bool IsInTransaction() {
-  const KIVApplication* const application = KIVApplication::MainApplication();
-  return application && application->IsInTransaction();
-}
-
 void Record(KIVNotification* notification, int mode) {
   const bool isMove = typeid(*notification) == typeid(KIVPrdMovedNotification);
   const auto product =
@@ -136,7 +131,7 @@ KIVPrdRootEventDispatcher::KIVPrdRootEventDispatcher()
 void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notification, int mode) {
   m_current = m_isDispatchOn ? notification : nullptr;
   // What a subscriber changes belongs to the step, whose undo has to reach the views.
-  if (m_isDelivering && notification && !m_isLogLocked && IsInTransaction()) {
+  if (m_isDelivering && notification && !m_isLogLocked && KIVApplication::IsInTransaction()) {
     Record(notification, mode);
   }
   if (!m_isDispatchOn) return;
@@ -145,7 +140,7 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
   if (!m_queue) m_queue.emplace();
   m_queue->Append(notification);
   AddCBOnEndTransaction();
-  if (!IsInTransaction()) {
+  if (!KIVApplication::IsInTransaction()) {
     m_settledCount = m_queue->Items().Size();
   } else if (!m_isLogLocked) {
     Record(notification, mode);

@@ -55,6 +55,7 @@ class TestDecoder : public KIVIPrdGraphDecode {
     return S_OK;
   }
   HRESULT LoadReference(KIVPrdReferenceNode* node, KIVIContainer*, KIVIProduct*& product) override {
+    if (node->GetId() == "Trouble") throw std::runtime_error("on purpose");
     product = KIVIProduct_var(TheSource().products[node->GetId()]).Detach();
     return product ? S_OK : E_FAIL;
   }
@@ -204,6 +205,13 @@ TEST_F(Graph, MergesAMoveIntoEveryUseAndAnotherPartIntoItsPlace) {
   EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK);
   const std::string inside = "    Bolt.1 at 5 0 0\n    Seal.1 (Ring) inactive\n";
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n" + inside + "  Pump.2\n" + inside);
+}
+
+TEST_F(Graph, ADecoderThatThrowsLeavesThePartNumbers) {
+  const KIVIProduct_var seal = line.Add(line.Root(), "Seal");
+  Instance("Seal.1", Reference("Trouble", /*build=*/false, /*load=*/false), root);
+  EXPECT_THROW((void)Build(KIVPrdGraph::kMerge), std::runtime_error);
+  EXPECT_EQ(seal->GetPartNumber(), "Seal");
 }
 
 TEST_F(Graph, ReplacesEveryInstanceOfAReferenceAndUndoesIt) {
