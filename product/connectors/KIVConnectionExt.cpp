@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/command/KIVApplication.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
@@ -21,8 +22,10 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdPointing.h"
 
 KIV_DEFINE_CLASS(KIVConnectionExt, KIVBaseUnknown, KIVDataExtension, "CONNECTION")
 KIV_TIE(KIVIConnection, KIVConnectionExt)
@@ -144,6 +147,7 @@ void KIVConnectionExt::FillGap(const KIVISpecObject_var& feature, int position,
     StoreProxyOf(connector, nullptr, family, GetProduct(), nullptr);
   }
   JoinConnector(connector);
+  PrdFollowPath(GetImpl());
   LogConnectorsChanged();
 }
 
@@ -244,8 +248,23 @@ KIVListValKIVBaseUnknown_var* KIVConnectionExt::ListConnectors(KIVListValKIVUnic
       Extract(family, connectors);
     }
   }
+  if (!names) NoteEnds(families, connectors->Size());
   m_isBroken = !connectors || connectors->size() != families.size();
   return connectors;
+}
+
+/// What the connection serves is told of an end that it had lost and has again.
+void KIVConnectionExt::NoteEnds(const std::vector<PrdConnectorFamily>& families, int found) {
+  int lost = -found;
+  for (const PrdConnectorFamily& family : families) {
+    lost += family.ConnectorCount() + family.PathCount() +
+            family.Attributes()->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath);
+  }
+  const bool hasOneBack = found > m_foundEnds && lost < m_lostEnds;
+  m_foundEnds = found;
+  m_lostEnds = lost;
+  if (!hasOneBack || !KIVApplication::IsInTransaction()) return;  // an undo restores its state too
+  KIVGetConnectorEventDispatcher()->AddConnection(GetImpl(), PrdGeometryChanged, nullptr);
 }
 
 void KIVConnectionExt::ExtractConnectors(KIVISpecObject* feature,

@@ -89,6 +89,9 @@ class KIVConnectionExt final : public KIVIConnection,
   /// Whether the last listing gave more or fewer connectors than there are families.
   bool GetIsBroken() const { return m_isBroken; }
 
+  /// Whether any were missing when all were last listed.
+  bool HasLostEnds() const { return m_lostEnds > 0; }
+
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
@@ -110,6 +113,7 @@ class KIVConnectionExt final : public KIVIConnection,
   void JoinConnector(const KIVIConnector_var& connector);
   void LeaveConnector(const KIVIConnector_var& connector);
   void Extract(const PrdConnectorFamily& family, KIVListValKIVBaseUnknown_var*& connectors);
+  void NoteEnds(const std::vector<PrdConnectorFamily>& families, int found);
   void CheckConsistencyOfProxiesAndConnectors();
   void LogConnectorsChanged();
 
@@ -136,6 +140,8 @@ class KIVConnectionExt final : public KIVIConnection,
 
   std::vector<CacheEntry> m_cache;
   PrdPathBreaks m_breaks;
+  int m_foundEnds = 0;  ///< When all were last listed.
+  int m_lostEnds = 0;
   bool m_isBroken = false;
   bool m_checkProxiesDone = false;
 };

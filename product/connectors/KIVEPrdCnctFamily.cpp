@@ -4,6 +4,7 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
+#include "product/connectors/KIVConnectionExt.h"
 #include "product/connectors/PrdConnectorFamily.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIPrdConnection.h"
@@ -15,6 +16,7 @@
 #include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/links/PrdLinkServices.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
 #include "product/pointing/PrdPointing.h"
 
@@ -62,7 +64,13 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
     return result;
   }
 
-  void FollowPath() override { (void)SetState(KIVVirtualLinkResolved); }
+  /// The connection, which lists all its ends, notices when it has this one back.
+  void FollowPath() override {
+    (void)SetState(KIVVirtualLinkResolved);
+    const KIVConnectionExt_var connection(KIVIConnection_var::Existing(ConnectionOf(this)));
+    if (connection && connection->HasLostEnds())
+      (void)TakeList(connection->ListConnectors(nullptr));
+  }
 
   void ChangePath(const KIVBaseUnknown_var& object, int level) override {
     const KIVIProduct_var product(object);

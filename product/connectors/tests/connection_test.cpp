@@ -542,6 +542,28 @@ TEST_F(Connection, IsBackInItsPlaceOnAComponentThatIsCutAndPasted) {
             PrdDocumentOf(KIVIProduct_var(pasted[1])->GetReferenceProduct()));
 }
 
+TEST_F(Connection, TellsItsShapeOfAnEndThatItHasBack) {
+  Publish(housingPart, housingBox, "Seat");
+  connection->AddConnector(On(housing, housingBox), "First");
+  connection->AddConnector(Virtual(cover, coverBox), "Second");
+  for (const TestPart* part : {&housingPart, &coverPart}) {
+    const KIVIProduct_var component = part == &coverPart ? cover : housing;
+    application.Do([&] { TestAssembly::Remove(component); });
+    ASSERT_EQ(Joined(connection).size(), 1U);
+    constraint->Take();
+    application.Do([&] { pump.Add(pump.Root(), *part); });
+    EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+    EXPECT_EQ(Joined(connection).size(), 2U);
+  }
+
+  connection->AddConnector(On(pump.Find("Cover.1"), coverBox), "Third");
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({pump.Find("Cover.1")}));
+  constraint->Take();
+  Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
+  EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+}
+
 TEST_F(Connection, DoesNotTakeBackWhatSomethingElseHasReplacedMeanwhile) {
   connection->AddConnector(On(housing, housingBox), "Both");
   connection->AddConnector(On(cover, coverBox), "Both");
