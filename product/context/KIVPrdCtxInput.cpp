@@ -6,9 +6,11 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecUpdateTimeStamps.h"
+#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIPLMVirtualLink.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
@@ -33,6 +35,11 @@ bool IsOfSameReference(KIVIConnector* connector, KIVIProduct* context) {
   const KIVIProduct_var product(connector->GiveAssociatedConnectable());
   const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
   return reference && reference == context->GetReferenceProduct();
+}
+
+/// What happens to a neighbour that is switched off is compared when it is back.
+bool IsInStructure(const KIVIPrdGhost_var& neighbour) {
+  return neighbour && neighbour->IsActiveInStructure();
 }
 
 }  // namespace
@@ -111,7 +118,7 @@ HRESULT KIVPrdCtxInput::UnsetContext() {
 void KIVPrdCtxInput::ReplaceContext(KIVIProduct* context) {
   BeginChange();
   std::ignore = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
-  std::ignore = ResolveAgain();
+  PrdFollowPath(this);
   std::ignore = LogModif(PdmInput);
 }
 
@@ -195,6 +202,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVISpecObject* feature) {
 /// Fails too when the target could not be written.
 HRESULT KIVPrdCtxInput::FinishValuation() {
   const HRESULT result = Resolve();
+  WatchAgain();
   std::ignore = LogModif(PdmInput);
   return result;
 }
@@ -205,7 +213,22 @@ void KIVPrdCtxInput::MakeProxy() {
                                                        nullptr, 0);
 }
 
+bool KIVPrdCtxInput::HasProxy() {
+  KIVIProxyObject_var proxy;
+  return SUCCEEDED(KIVPrdProxyServices::GetProxyReferenceObject(Values(), proxy.Out())) && proxy;
+}
+
 // Resolving
+
+void KIVPrdCtxInput::FollowPath() {
+  KIVPrdInputAdapter::FollowPath();
+  // Only within a command: an open and an undo write nothing.
+  const bool canWrite = KIVSpecGetCurrentTransaction(this) != nullptr;
+  KIVBaseUnknown_var target;
+  const Form form = StoredForm();
+  if (!canWrite || form == Form::None || form == Form::Published || HasProxy()) return;
+  if (SUCCEEDED(ReadTarget(form, target)) && target) MakeProxy();
+}
 
 HRESULT KIVPrdCtxInput::Init(KIVBaseUnknown** object, int strict) {
   *object = nullptr;
@@ -300,6 +323,7 @@ HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
   if (const HRESULT result = ReadTarget(form, target); FAILED(result) || !target) return result;
   const KIVIConnector_var connector(target);
   if (!connector) return E_NOINTERFACE;
+  if (!IsInStructure(connector->GiveAssociatedConnectable())) return E_FAIL;
   const HRESULT result = GetModifiersOf(connector, oList, index);
   if (oList) relay = connector;
   return result;
@@ -309,17 +333,17 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
                                               KIVListValKIVBaseUnknown_var*& modifiers,
                                               KIVBaseUnknown_var& relay, int& index) {
   PublicationPath path = FollowPublicationPath(context);
-  if (path.products.IsEmpty() || path.products.Size() == path.depth) return E_FAIL;
-  if (FAILED(path.result)) return path.result;
+  const KIVIProduct_var last = path.Publisher();
+  if (!last) return FAILED(path.result) ? path.result : E_FAIL;
+  if (!IsInStructure(last)) return E_FAIL;
 
   // A flexible product places its geometry otherwise than its reference does.
-  const KIVIProduct_var last = path.Publisher();
   KIVIProduct_var source;
   if (FAILED(KIVPrdModelServices::GetOverloadedMovableProduct(last, source.Out()))) {
     source = last->GetReferenceProduct();
   }
-  index = path.products.Size() - path.depth;  // the top of the path
-  path.products.RemovePosition(index);
+  index = path.products.Size() - path.depth;  // the top of the path, unless that is the context
+  if (index > 0) path.products.RemovePosition(index);
   modifiers = new KIVListValKIVBaseUnknown_var(std::move(path.products));
 
   const KIVIPrdObjectPublisher_var publisher(source);
@@ -395,6 +419,21 @@ KIVUnicodeString KIVPrdCtxInput::FindPathFrom(const KIVIProduct_var& context) {
   return found.IsEmpty() ? found : KIVUnicodeString(text.substr(0, first)) + found;
 }
 
+/// The path to a publication starts at the context. From another level of the same assembly it is
+/// another one, also while the neighbour is not loaded. Empty when the present one will do.
+KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& context) {
+  if (FollowPublicationPath(context).Publisher()) return {};
+  const PublicationPath present = FollowPublicationPath(Context());
+  const KIVIProduct_var publisher = present.Publisher();
+  if (!publisher || PrdTopOf(publisher) != PrdTopOf(context)) return {};
+  KIVListValKIVBaseUnknown_var* products = nullptr;
+  KIVUnicodeString path;
+  const HRESULT result =
+      FromElementsToPath(context, KIVIPrdObjectPublisher_var(publisher), products, path);
+  delete products;
+  return SUCCEEDED(result) ? path + present.publicName : KIVUnicodeString();
+}
+
 HRESULT KIVPrdCtxInput::InputCanSwap(KIVIProduct* context) {
   if (!context) return E_FAIL;
   const Form form = StoredForm();
@@ -423,18 +462,17 @@ HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
   const KIVIProduct_var oldRoot = isRelative ? nullptr : PresentRoot();
   if (!isRelative && !oldRoot) return E_FAIL;
 
-  const KIVIPrdObjectPublisher_var publisher = form == Form::Published ? _Publisher : nullptr;
-  KIVUnicodeString publicName = _PublicName;
+  const KIVUnicodeString publicPath =
+      form == Form::Published ? FindPublicPathFrom(context) : KIVUnicodeString();
   BeginChange();
   if (!path.IsEmpty()) std::ignore = KIVIPLMVirtualLink_var(this)->SetFullPath(path);
   const HRESULT result = isRelative || oldRoot == PrdTopOf(context)
                              ? Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context)
                              : SwapToOtherAssembly(form, context);
-  // A path may lead to something only later. One that starts at another level of the same assembly
-  // is written anew.
-  if (FAILED(ResolveAgain()) && publisher && PrdTopOf(publisher) == PrdTopOf(context)) {
-    std::ignore = SetObject(publisher, publicName);
+  if (SUCCEEDED(result) && !publicPath.IsEmpty()) {
+    std::ignore = Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, publicPath);
   }
+  PrdFollowPath(this);  // which may lead to something only later
   if (FAILED(result)) return result;
   std::ignore = LogModif(PdmInput);
   // Cleared first, so that the mark reaches the users even if the input had it already.

@@ -47,6 +47,9 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
                      const KIVUnicodeString& oldName) override;
   KIVBaseUnknown* GetPublication() override;
 
+  /// Gets a new proxy when that of its former target has gone.
+  void FollowPath() override;
+
  private:
   enum class Form { None, Published, Virtual, Direct };
   struct PublicationPath;
@@ -57,6 +60,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   void KeepOnly(Form form);
   HRESULT FinishValuation();
   void MakeProxy();
+  bool HasProxy();
   HRESULT InitProxy();
 
   PublicationPath FollowPublicationPath(KIVIProduct_var context);
@@ -74,5 +78,6 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   /// For an input of the virtual form that has lost its context: its path from the root above
   /// another one. Empty when no part of it leads to a connector from there or from a level between.
   KIVUnicodeString FindPathFrom(const KIVIProduct_var& context);
+  KIVUnicodeString FindPublicPathFrom(const KIVIProduct_var& context);
   HRESULT SwapToOtherAssembly(Form form, KIVIProduct* context);
 };

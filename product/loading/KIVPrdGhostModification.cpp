@@ -38,6 +38,7 @@ void KIVPrdGhostServices::ManageFlagSession(const KIVIPrdGhostInSession_var& com
     occurrence->SetActivatedInSession(isInStructure, /*recursive=*/1);
     if (isInStructure) occurrence->PropagateInactivation();
   });
+  if (isActive) PrdForEachInstance(storingInstance, PrdResumePathsInto);
   // A link whose path ended before an inactive component would miss the next rename of that one.
   if (isActive) PrdResumePathsThrough({storingInstance});
   component->Visualize(isActive);

@@ -103,13 +103,16 @@ HRESULT KIVPrdVirtualLinkAdapter::GetFullPath(KIVUnicodeString& path) {
 }
 
 HRESULT KIVPrdVirtualLinkAdapter::SetFullPath(const KIVUnicodeString& path) {
-  const HRESULT result = KIVISpecAttrTechno_var(this)->SetPath(PointingKey(), path);
+  const KIVNoLoadScope noLoad;
+  return StorePath(PointingKey(), path);
+}
+
+/// The next rename may come before anybody resolves the link, also after an undo.
+HRESULT KIVPrdVirtualLinkAdapter::StorePath(KIVISpecAttrKey* key, const KIVUnicodeString& path) {
+  const HRESULT result = KIVISpecAttrTechno_var(this)->SetPath(key, path);
   if (FAILED(result)) return result;
   LeaveConnector();
-
-  // The next rename may come before anybody resolves the link, also after an undo.
-  const KIVNoLoadScope noLoad;
-  Resolve();
+  Resolve();  // enters the link at its new connector
   PrdFollowPathAfterUndo(this);
   return result;
 }
@@ -232,11 +235,7 @@ HRESULT KIVPrdVirtualLinkAdapter::SetPointingAttributeValue(KIVISpecAttrKey* key
                                                             const KIVUnicodeString& path,
                                                             KIVIProduct* relay) {
   if (!key || !relay) return E_INVALIDARG;
-  const HRESULT result = KIVISpecAttrTechno_var(this)->SetPath(key, path);
-  if (FAILED(result)) return result;
-  LeaveConnector();
-  Resolve();  // enters the link at its new connector
-
+  if (const HRESULT result = StorePath(key, path); FAILED(result)) return result;
   const KIVISpecObject_var link(this);
   const KIVListValKIVISpecAttribute_var changed{link->GetAttribute(key->GetName())};
   return KIVSpecSmartSynchroAllInstances(link, nullptr, 1, &changed, KIVISpecObject_var(relay),
@@ -335,7 +334,9 @@ HRESULT KIVPrdVirtualLinkAdapter::SetState(KIVPrsVirtualLinkState state) {
   if (const HRESULT result = GetPointingAttributeKey(key); FAILED(result) || !key) return result;
   if (state == KIVVirtualLinkResolved) return Resolve() ? S_OK : S_FALSE;
   if (state == KIVVirtualLinkNoPath || state == KIVVirtualLinkUnresolved) LeaveConnector();
-  return state == KIVVirtualLinkNoPath ? KIVISpecAttrAccess_var(this)->Unset(key) : S_OK;
+  if (state != KIVVirtualLinkNoPath) return S_OK;
+  PrdFollowPathAfterUndo(this);
+  return KIVISpecAttrAccess_var(this)->Unset(key);
 }
 
 HRESULT KIVPrdVirtualLinkAdapter::ManagePointedInverseLink(KIVIConnector* connector, long stamp,

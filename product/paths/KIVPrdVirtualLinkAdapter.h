@@ -76,6 +76,7 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
   KIVUnicodeString Path();
   KIVIConnector_var Resolve();
 
+  HRESULT StorePath(KIVISpecAttrKey* key, const KIVUnicodeString& path);
   HRESULT PointAtMissing(const KIVIProduct_var& seenThrough, const KIVUnicodeString& connectorName);
   void ReleaseProxies();
   HRESULT KeepProxyOf(KIVILinkableObject* target, KIVIContainer* container, KIVIProduct* product);

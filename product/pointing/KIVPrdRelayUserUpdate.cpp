@@ -221,9 +221,11 @@ void KIVPrdRelayUserUpdate::RenewWatch() {
 }
 
 void KIVPrdRelayUserUpdate::WatchAgain() {
-  if (!m_hasWatched || m_isUpdInited) return;
-  InitForUpdate();
-  if (!m_isListSynchro) SetUpToDate(0);
+  if (!m_hasWatched) return;
+  if (m_isUpdInited) ResetForUpdate();  // what it watched may be another object now
+  if (IsUpToDate(nullptr)) return;
+  SetUpToDate(1);  // or users would not hear of a mark that it has already
+  SetUpToDate(0);
 }
 
 void KIVPrdRelayUserUpdate::ReinitOnRigid() {

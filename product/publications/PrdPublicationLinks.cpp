@@ -7,6 +7,7 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecUpdate.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVICstChanged.h"
@@ -213,6 +214,23 @@ void PrdResumePathsThrough(const List& components) {
     if (component && !component->IsNull()) KIVPrdPublicationUpdate::FollowParametersOf(component);
   }
   PrdFollowPathsThatMiss(components);
+}
+
+void PrdResumePathsInto(const KIVIProduct_var& component) {
+  List products = PrdListPresentBelow(component);
+  products.Append(component);
+  for (const KIVISpecObject_var product : products) {
+    std::vector<KIVBaseUnknown_var> users = ListVirtualLinks(product);
+    for (KIVISpecAttrKey* const key :
+         {kPrdKeys.ASMPRODUCT_PubConnectors, kPrdKeys.ASMPRODUCT_Connectors}) {
+      for (const KIVISpecAttrAccess_var target : KIVSpecCopies::ListExisting(product, key)) {
+        std::ranges::move(PrdListPointing(target), std::back_inserter(users));
+        std::ranges::copy(TakeList(target->ListPointingObjects("KIVIPrdContextInput")),
+                          std::back_inserter(users));
+      }
+    }
+    for (const KIVBaseUnknown_var& user : users) PrdFollowPath(user);
+  }
 }
 
 // Questions

@@ -1,15 +1,18 @@
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/exchange/KIVCrossDocumentLinks.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/testing/RecordingDataManager.h"
+#include "product/context/PrsContextServices.h"
 #include "product/context/tests/DesignedBracket.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIContextualLinkOwner.h"
 #include "product/interfaces/KIVIPLMVirtualLink.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
@@ -124,6 +127,80 @@ TEST_P(InputOfAnyForm, GoesOutOfDateWhenAProductOnTheWayMoves) {
     ASSERT_TRUE(input->IsUpToDate());
     application.Do([&, name = moved] { Place(line.Find(name), 5, 0, 0); });
     EXPECT_EQ(!input->IsUpToDate(), matters);
+  }
+}
+
+/// A shape that is computed from an input does not ask it: it has to be told.
+struct ShapeOnInput : InputOfAnyForm {
+  void SetUp() override {
+    InputOfAnyForm::SetUp();
+    shape = bracket.AddBox(1, 1, 1);
+    application.Do([&] {
+      Design(GetParam());
+      shape->AddINObject(KIVISpecObject_var(Stored()));
+    });
+    Update();
+  }
+  void Update() {
+    application.Do([&] {
+      KIVISpecObject_var(Stored())->Update();
+      shape->Update();
+    });
+    ASSERT_TRUE(shape->IsUpToDate());
+  }
+  KIVIProduct_var Neighbour() const { return line.Find("Pump.1"); }
+
+  KIVISpecObject_var shape;
+};
+INSTANTIATE_TEST_SUITE_P(Forms, ShapeOnInput,
+                         testing::Values(Form::Published, Form::Virtual, Form::Direct));
+
+TEST_P(ShapeOnInput, HearsOfTheNextMoveWhateverWayLeadsToTheNeighbour) {
+  const std::pair<const char*, std::function<void()>> changes[] = {
+      {"another public name", [&] { Pump()->RenamePublication("Flange", "Rim"); }},
+      {"another name and back",
+       [&] {
+         Rename(Neighbour(), "Main");
+         Rename(line.Find("Main"), "Pump.1");
+       }},
+      {"cut and pasted",
+       [&] {
+         Must(KIVSpecClipboard::Cut({Neighbour()}));
+         KIVListValKIVBaseUnknown_var pasted;
+         Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+       }},
+      {"switched off and on", [&] {
+         Must(KIVIPrdGhost_var(Neighbour())->Deactivate());
+         Must(KIVIPrdGhost_var(Neighbour())->Activate());
+       }}};
+  double x = 0;
+  for (const auto& [what, change] : changes) {
+    SCOPED_TRACE(what);
+    application.Do(change);
+    Update();
+    application.Do([&] { Place(Neighbour(), ++x, 0, 0); });
+    EXPECT_FALSE(shape->IsUpToDate());
+    Update();
+  }
+}
+
+TEST_P(ShapeOnInput, MissesNothingWhileTheNeighbourIsSwitchedOff) {
+  double size = 1;
+  for (const bool updatesMeanwhile : {false, true}) {
+    for (const bool moves : {false, true}) {
+      SCOPED_TRACE(testing::Message() << updatesMeanwhile << moves);
+      application.Do([&] { Must(KIVIPrdGhost_var(Neighbour())->Deactivate()); });
+      application.Do([&] {
+        const double sizes[] = {++size, size, size};
+        moves ? (void)Place(Neighbour(), size, 0, 0)
+              : Must(KIVShapeServices::ResizeBox(box, sizes));
+      });
+      // The update of an assembly leaves a direct input alone while its neighbour is away.
+      if (updatesMeanwhile && GetParam() != Form::Direct) Update();
+      application.Do([&] { Must(KIVIPrdGhost_var(Neighbour())->Activate()); });
+      EXPECT_FALSE(shape->IsUpToDate());
+      Update();
+    }
   }
 }
 
@@ -365,6 +442,50 @@ TEST_F(PublishedInput, GoesOverToTheNeighbourThatReplacesItsOwn) {
   EXPECT_EQ(StoredTargetOf(input), "Face.6 of Line/Drive");
 }
 
+/// A cell publishes a face of its pump once more. The input sees the cell alone.
+TEST_F(PublishedInput, OnAFacePublishedOnceMoreHearsOfTheSuccessorOfItsPart) {
+  const TestAssembly cell("Cell");
+  cell.Add(cell.Root(), pump);
+  const KIVIPrdObjectPublisher_var top = cell.Root();
+  (void)top->Publish("Flange", nullptr);
+  ASSERT_EQ(top->PublishLowerPublication("Flange", KIVIPrdObjectPublisher_var(cell.Find("Pump.1")),
+                                         "Flange"),
+            1);
+  KIVISpecObject_var input;
+  application.Do([&] {
+    input = Design(line.Find("Bracket.1"), line.Add(line.Root(), cell));
+    input->Update();
+  });
+  application.Do([&] { TestAssembly::Remove(cell.Find("Pump.1")); });
+  application.Do([&] { input->Update(); });
+  application.Do([&] { Place(cell.Add(cell.Root(), pump), 5, 0, 0); });
+  ASSERT_EQ(TargetOf(input), "Face.2 of Line/Cell.1/Pump.1");
+  EXPECT_FALSE(input->IsUpToDate());
+  application.Do([&] { input->Update(); });
+  application.Do([&] { Place(cell.Find("Pump.1"), 6, 0, 0); });
+  EXPECT_FALSE(input->IsUpToDate());
+}
+
+TEST_F(PublishedInput, KeepsATargetThatIsNotLoadedWhenItsContextIsSwapped) {
+  line.Add(line.Add(line.Root(), "Frame"), bracket);
+  application.Do([&] { Design(Form::Published); });
+  line.Save(folder);
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);  // parts are shown, not loaded
+  line.Reopen(folder);
+  TestAssembly::Open(folder.File("Bracket.KIVPart"));
+  ASSERT_EQ(pump.Document(), nullptr);
+  application.Do([&] {
+    Must(KIVIPrdOldContextualProduct_var(bracket.Root())
+             ->SwapContext(1, line.Find("Frame.1/Bracket.1")));
+  });
+  bracket.Save(folder);
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(0);
+  line.Reopen(folder);
+  const Input input = InputsOf(bracket.Root(), 1).at(0);
+  EXPECT_EQ(ContextOf(input), "Line/Frame.1/Bracket.1");
+  EXPECT_EQ(TargetOf(input), "Face.2 of Line/Pump.1");
+}
+
 TEST_F(PublishedInput, AndItsPublicationAreEnteredInTheLog) {
   RecordingDataManager manager;
   const auto entriesOf = [&](const KIVBaseUnknown_var& object) {
@@ -501,6 +622,25 @@ TEST_F(Proxies, OfInputsLiveExactlyAsLongAsSomebodyHoldsThem) {
     }
     ASSERT_EQ(held, expected) << "step " << step << ", action " << action;
   }
+}
+
+TEST_F(Proxies, OfAnInputGoOverToTheNeighbourThatReplacesItsOwn) {
+  const TestPart motor("Motor");
+  motor.AddBox(2, 2, 2);
+  KIVISpecObject_var input;
+  application.Do([&] {
+    input = Design(Form::Virtual);
+    input->Update();
+  });
+  application.Do([&] {
+    KIVIAProduct_var component;
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1")), KIVIAProduct_var(motor.Root()),
+                              0, component.Out()));
+  });
+  application.Do([&] { input->Update(); });
+  EXPECT_EQ(TargetOf(input), "Face.1 of Line/Pump.1");
+  EXPECT_EQ(KIVPrsInputServices::IsInputUpToDate(input), S_OK);
 }
 
 TEST_F(Proxies, OfAFamilyAreCheckedRemadeAndGivenBack) {

@@ -12,6 +12,7 @@
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIPLMVirtualLink.h"
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
 #include "product/interfaces/KIVIVirtualLink.h"
@@ -262,9 +263,16 @@ TEST_F(VirtualLink, APathChangeThatWouldEraseAStepIsRefused) {
 
 TEST_F(VirtualLink, TakesAnotherInstanceAtALevelOfItsPath) {
   const KIVIConnector_var before = PointAt("Face.1");
-  Must(KIVIVirtualLink_var(link)->ReplaceConnectorSubPath("", "Pump.1", 0, 1));
+  application.Do(
+      [&] { Must(KIVIVirtualLink_var(link)->ReplaceConnectorSubPath("", "Pump.1", 0, 1)); });
   EXPECT_TRUE(ConnectorOf(link)->GiveAssociatedConnectable() == line.Find("Pump.1/Bolt.1"));
   EXPECT_EQ(CountLinks(before), 0);
+
+  line.Undo();
+  application.Do([&] {
+    Must(KIVIPrdHandleImpactsOnInstance_var(line.Find("Pump.2"))->RenameInstance("Right"));
+  });
+  EXPECT_TRUE(ConnectorOf(link)) << "renamed before anybody looked";
 }
 
 TEST_F(VirtualLink, FollowsItsConnectorToAnotherTargetAndLeavesInstanceNamesAlone) {
