@@ -68,7 +68,8 @@ class KIVSpecSuccession {
   /// Documents that are closed just now name the predecessor by its identity, and find the
   /// successor by it at their next open. Does nothing while the predecessor is there.
   void TakeIdentity() const;
-  /// The successors of the copies stand where the copies did.
+  /// The successors of the copies stand where the copies did, and what pointed at something unseen
+  /// below them, because its reference is not loaded, points at the same thing here.
   void TakePlaces() const;
 
  private:

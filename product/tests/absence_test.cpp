@@ -53,9 +53,21 @@ TEST(Absence, ACopyThatWasFlexibleWithoutItsPartFollowsTheFirstMoveOfItsComponen
   EXPECT_EQ(shop.plant.Dump(), moved);
 }
 
-TEST(Absence, APlaceBelowAnUnloadedAssemblyIsCutAndPastedAndGoesWhenThatIsMadeRigid) {
+TEST(Absence, WhatIsSaidBelowAnUnloadedAssemblyStaysWithThePlaceOfThatAbove) {
   Shop shop(kPlain);
-  const auto dump = [&] { return Dump(shop.plant.Find("Line.1")); };
+  const KIVUnicodeString file = shop.folder.File("Line B.KIVProduct");
+  shop.SaveAll();
+  Must(KIVDocumentServices::SaveCopy(shop.line.Document(), file));
+  const TestAssembly version = TestAssembly::Open(file);
+  version.Root()->SetPartNumber("Line B");
+  const KIVIProduct_var bolt = shop.plant.Find("Line.1/Pump.1/Bolt.1");
+  shop.Do([&] { shop.Connect(shop.plant, bolt->AddConnector(shop.FaceOfBolt(), nullptr)); });
+  const auto dump = [&] {
+    const KIVIConnection_var joint = ConnectionsOf(shop.plant.Root())[1];
+    const KIVIConnector_var end = TakeList(joint->ListConnectors(nullptr))[1];
+    EXPECT_EQ(end->GiveReferenceObject(), shop.FaceOfBolt());
+    return PathOf(end->GiveAssociatedConnectable()) + "\n" + Dump(shop.plant.Find("Line.1/Pump.1"));
+  };
   const std::string rigid = dump();
   shop.Do([&] { Place(shop.plant.Find("Line.1/Pump.1/Nut.1"), 5, 0, 0); });
   const std::string posed = dump();
@@ -70,6 +82,13 @@ TEST(Absence, APlaceBelowAnUnloadedAssemblyIsCutAndPastedAndGoesWhenThatIsMadeRi
               KIVListValKIVBaseUnknown_var pasted;
               Must(KIVSpecClipboard::Cut({line}));
               Must(KIVSpecClipboard::Paste(shop.plant.Root(), "KIVProdCont", pasted));
+            }),
+            posed);
+  EXPECT_EQ(whileUnloaded([&](const KIVIProduct_var& line) {
+              KIVIAProduct_var successor;
+              Must(KIVIAProducts_var(shop.plant.Root())
+                       ->ReplaceProduct(KIVIAProduct_var(line), KIVIAProduct_var(version.Root()), 0,
+                                        successor.Out()));
             }),
             posed);
   EXPECT_EQ(

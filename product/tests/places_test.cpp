@@ -6,6 +6,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/testing/ForEachSeed.h"
 #include "platform/testing/NewProcess.h"
 #include "product/documents/KIVPrdGraph.h"
@@ -67,9 +68,29 @@ void Paint(const KIVIVisProperties_var& product, unsigned color) {
   Must(product->SetPropertiesAtt(look, KIVVisColor, KIVVisLook));
 }
 
+/// Joins a face of the part to nothing yet, on behalf of the document that shows it.
+void Join(const TestDocument& holder, const KIVIProduct_var& part) {
+  const KIVISpecObject_var box =
+      KIVShapeServices::ListShapes(PrdDocumentOf(part->GetReferenceProduct()))[1];
+  const KIVISpecObject_var constraint = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+                                            .Instanciate("Contact", holder.Container());
+  KIVIPrdDiscipline_var(holder.Root()->GetDiscipline("ASMGEOMETRY", true))
+      ->CreateConnection("Joint", constraint, nullptr)
+      ->AddConnector(part->AddConnector(KIVShapeServices::FindElement(box, "Face.2"), nullptr),
+                     "First");
+}
+
 /// All that the places below the root carry; not which part stands there.
 std::string Describe(const TestDocument& document) {
   std::string text;
+  for (const KIVIConnection_var connection : ConnectionsOf(document.Root())) {
+    for (const KIVIConnector_var connector : TakeList(connection->ListConnectors(nullptr))) {
+      const KIVIProduct_var part = connector ? connector->GiveAssociatedConnectable() : nullptr;
+      const KIVISpecObject_var face = part ? connector->GiveReferenceObject() : nullptr;
+      text += "joined: " + (part ? PathOf(part) : "nothing") + " on " +
+              (face ? face->GetName().ConvertToChar() : "nothing") + "\n";
+    }
+  }
   for (const KIVIProduct_var& product : AllBelow(document.Root())) {
     KIVMathVector place;
     KIVIMovable_var(product)->GetPosition(nullptr).GetVector(place);
@@ -123,7 +144,7 @@ class Colleagues {
       const TestAssembly& holder = *std::array{&plant, &line, &pump}[Below(3)];
       const Products products = AllBelow(holder.Root());
       const KIVIProduct_var product = products[Below(products.size())];
-      application.Do([&] { Dress(product); });
+      application.Do([&] { Dress(holder, product); });
     }
     plant.Save(m_folder);
     m_folder.Write("before", Describe(plant));
@@ -166,8 +187,8 @@ class Colleagues {
     return TestAssembly::Open(m_folder.File(std::string(name) + ".KIVProduct"));
   }
 
-  void Dress(const KIVIProduct_var& product) {
-    switch (Below(6)) {
+  void Dress(const TestDocument& holder, const KIVIProduct_var& product) {
+    switch (Below(7)) {
       case 0:
         Place(product, 1 + Below(99), 0, 0);
         break;
@@ -182,6 +203,9 @@ class Colleagues {
         break;
       case 4:
         Must(KIVIAProduct_var(product)->SetDescriptionInst("spare"));
+        break;
+      case 5:
+        if (KIVPrdIsAProductFromKIVPart(product)) Join(holder, product);
         break;
       default:
         Must(KIVIPrdGhost_var(product)->Deactivate());

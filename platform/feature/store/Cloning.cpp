@@ -19,6 +19,8 @@ bool IsPresent(const Feature& feature) {
   return feature.container && feature.life <= Life::Dormant;
 }
 
+bool IsUnseen(const Feature& feature) { return feature.life == Life::Dormant; }
+
 /// The feature and its references up to `base`, which is left out.
 Levels LevelsOf(Feature& feature, const Feature* base) {
   Levels levels;
@@ -38,6 +40,16 @@ Feature* SameBelow(Feature& father, const Feature& shown) {
       isDeclared ? *shown.role
                  : father.type->KeyFor(shown.role->name, shown.role->kind, shown.role->isList);
   return ShownByName(father, role, shown.Name());
+}
+
+/// What stands in a clone of `source` for something unseen below that.
+Feature* SameInClone(Feature& clone, const Feature& source, const Feature& unseen) {
+  if (&unseen == &source) return &clone;
+  Feature* const father = SameInClone(clone, source, *unseen.father);
+  if (!father || unseen.isCopy) return father ? SameBelow(*father, unseen) : nullptr;
+  const ElementList* const own = father->OwnElements(*unseen.role);
+  const int index = unseen.father->OwnElements(*unseen.role)->IndexOf(unseen);
+  return own && index < own->Size() ? &own->At(index) : nullptr;
 }
 
 /// What `replace` gives or, for a copy, the same copy below the replacement of its father.
@@ -101,6 +113,10 @@ class Cloner {
 
  private:
   bool StaysBehind(const Key& key) const { return m_left.contains(&key); }
+  /// What is unseen comes along in any case: nobody could look for the like in the new place.
+  bool StaysBehind(const Feature& element) const {
+    return StaysBehind(*element.role) && !IsUnseen(element);
+  }
 
   static const Key& KeyOn(const Feature& to, const Key& key) {
     return to.type->Lists(key) ? key : to.type->KeyFor(key.name, key.kind, key.isList);
@@ -169,9 +185,11 @@ class Cloner {
   void CloneOwnElements(Feature& from, Feature& level, Feature& to,
                         std::unordered_map<const Key*, int>& counts) {
     for (const Held& element : ChildrenOf(level)) {
-      if (element->isCopy || !element->IsAlive() || StaysBehind(*element->role)) continue;
-      Feature* const shown = Counterpart(from, *element);
-      if (!shown || IndexAmongShown(from, *element->role, *shown, IN_SESSION) < 0) continue;
+      if (element->isCopy || !IsPresent(*element) || StaysBehind(*element)) continue;
+      Feature* const shown = IsUnseen(*element) ? element.Get() : Counterpart(from, *element);
+      const bool isShown = shown && (IsUnseen(*shown) || IndexAmongShown(from, *element->role,
+                                                                         *shown, IN_SESSION) >= 0);
+      if (!isShown) continue;
       Feature* const reference = Transfer(*StoreOf(level), element->reference, *StoreOf(to));
       Feature& clone = Clone(*shown, element->reference, reference, ContainerFor(*element, to));
       const Key& role = KeyOn(to, *element->role);
@@ -185,7 +203,7 @@ class Cloner {
     std::unordered_set<const Feature*> seen;
     for (const Feature* level : levels) {
       for (const Held& copy : CopiesBelow(*level)) {
-        if (StaysBehind(*copy->role)) continue;
+        if (StaysBehind(*copy)) continue;
         Feature* const shown =
             copy->isStored && IsPresent(*copy) ? Counterpart(*levels.front(), *copy) : nullptr;
         if (!shown || !seen.insert(shown).second) continue;
@@ -299,6 +317,13 @@ struct KIVSpecSuccession::State {
   struct Copy {
     Held father, clone;
   };
+  /// Points from elsewhere at something unseen in the old place, and then in the new one.
+  struct Entry {
+    Held holder;
+    const Key* key;
+    int index;
+    Held target;
+  };
 
   /// A copy without anything of its own is made anew when it is asked for.
   static bool HasAnythingStored(const Feature& element) {
@@ -314,7 +339,23 @@ struct KIVSpecSuccession::State {
       if (!copy->isStored && !HasAnythingStored(*copy)) continue;
       Feature& clone = cloner.Clone(*copy, &element, &heir, home ? *home : *copy->container);
       copies.push_back({copy->father, &clone});
+      NoteEntriesInto(*copy, clone);
       CloneCopiesOf(*copy, clone, home);
+    }
+  }
+
+  void NoteEntriesInto(const Feature& source, Feature& clone) {
+    HeldList open = ChildrenOf(source);
+    for (std::size_t next = 0; next < open.size(); ++next) {
+      const Held feature = open[next];
+      for (Held& child : ChildrenOf(*feature)) open.push_back(std::move(child));
+      if (!IsUnseen(*feature)) continue;
+      for (const Pointer* pointer : PointersAt(*feature)) {
+        if (!pointer->isInUse || IsOrLiesBelow(*pointer->holder, &source)) continue;
+        Feature* const target = SameInClone(clone, source, *feature);
+        const int index = pointer->holder->FindSlot(*pointer->key)->Pointers()->IndexOf(*pointer);
+        if (target) entries.push_back({pointer->holder, pointer->key, index, target});
+      }
     }
   }
 
@@ -334,6 +375,7 @@ struct KIVSpecSuccession::State {
   KIVFeatureId id;
   Held successor;
   std::vector<Copy> copies;  // Each after the one that it is a copy of.
+  std::vector<Entry> entries = {};
 };
 
 KIVSpecSuccession::KIVSpecSuccession(std::unique_ptr<State> state) : m_state(std::move(state)) {}
@@ -347,6 +389,7 @@ KIVSpecSuccession::KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject
   m_state->id = former->id;
   m_state->successor =
       &m_state->cloner.Clone(*former, former->reference, model, *former->container);
+  m_state->NoteEntriesInto(*former, *m_state->successor);
   m_state->CloneCopiesOf(*former, *m_state->successor, nullptr);
   m_state->Reaim(*former);
 }
@@ -360,6 +403,7 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
       former && keeper ? ApplicativeContainer(*StoreOf(*keeper), "Succession") : nullptr;
   if (!home) return nullptr;
   std::unique_ptr<State> state(new State{Cloner(left), former->id, keeper, {}});
+  state->NoteEntriesInto(*former, *keeper);
   state->CloneCopiesOf(*former, *keeper, home);
   state->Reaim(*former);
   return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
@@ -375,6 +419,12 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(
     Feature& clone = state->cloner.Clone(*kept, kept->reference, heir, *father->container);
     heirs[kept] = &clone;
     state->copies.push_back({father, &clone});
+  }
+  for (const auto& [holder, key, index, target] : m_state->entries) {
+    const Feature* top = target;
+    while (top && !heirs.contains(top)) top = top->father;
+    Feature* const heir = top && heirs[top] ? SameInClone(*heirs[top], *top, *target) : nullptr;
+    if (heir) state->entries.push_back({holder, key, index, heir});
   }
   state->Reaim(*m_state->successor);
   return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
@@ -401,5 +451,11 @@ void KIVSpecSuccession::TakePlaces() const {
     const Key* const role = copy->reference ? copy->reference->role : nullptr;
     const bool fits = role && copy->IsAlive() && father->IsAlive();
     if (fits && CouldBeCopyIn(*father, *role, *copy)) AdoptAsCopy(*father, *role, *copy);
+  }
+  for (const auto& [holder, key, index, target] : m_state->entries) {
+    const Slot* const value = holder->IsAlive() ? OwnValue(*holder, *key) : nullptr;
+    const bool isLost =
+        value && index < value->Size() && IsDead(value->Pointers()->At(index).target);
+    if (isLost && !IsDead(target)) (void)SetTarget(*holder, *key, target, index + 1);
   }
 }

@@ -345,7 +345,7 @@ class Workshop {
     const Node reference = PickReference(home, node);
     const Node father = node->GetFather();
     const bool isComponent = father && node.Key("children") && !KIVSpecCopies::IsCopy(node);
-    switch (Below(6)) {
+    switch (Below(8)) {
       case 0:
       case 1:
         if (!isComponent || !reference) return;
@@ -372,9 +372,42 @@ class Workshop {
           EXPECT_OK(KIVSpecRebase(node, reference, nullptr));
         }
         return;
+      case 5:
+      case 6:
+        return Exchange(home);
       default:
         EXPECT_OK(node->Synchronize(nullptr));
     }
+  }
+
+  /// An instance of another reference, or one that comes back from elsewhere, takes the place of a
+  /// component.
+  void Exchange(int home) {
+    std::vector<Node> components;
+    for (const Node& member : MembersOf(documents[home])) {
+      const bool isComponent = member->GetFather() && member.Key("children");
+      if (isComponent && !KIVSpecCopies::IsCopy(member)) components.push_back(member);
+    }
+    if (components.empty()) return Grow(Pick(home), home);
+    const Node component = components[Below(int(components.size()))];
+    const Node father = component->GetFather();
+    const Node reference = PickReference(home, component);
+    const int rank = father.Values()->GetPosition(father.Key("children"), component);
+    const auto exchange = [&](const KIVSpecSuccession& succession) {
+      succession.TakeIdentity();
+      EXPECT_OK(father.Put("children", succession.Successor(), Below(2) ? 0 : 1));
+      succession.TakePlaces();
+    };
+    if (reference && Below(2)) {
+      const KIVSpecSuccession succession(component, reference, {});
+      EXPECT_OK(father.Values()->RemoveElement(father.Key("children"), rank));
+      return exchange(succession);
+    }
+    const Node away = KIVSpecClone(component, nullptr, ContainerOf(documents[Below(kDocuments)]));
+    const auto kept = KIVSpecSuccession::Keep(component, away, {});
+    EXPECT_OK(father.Values()->RemoveElement(father.Key("children"), rank));
+    exchange(*kept->PassOn(KIVSpecClone(away, nullptr, father->GetFeatContainer())));
+    away->remove(0);
   }
 
   /// A port with a name of its own becomes what an instance shows of its reference. It must be
