@@ -44,6 +44,11 @@ endforeach()
 file(GLOB sources CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR} product/tests/*.cpp)
 kiv_add_test_program(product_tests product product ${sources})
 
+# Counts requests of memory, for which the sanitizers have their own allocators.
+if(NOT KIV_SANITIZE)
+  kiv_add_test_program(bench_tests product bench bench/Allocations.cpp bench/tests/growth_test.cpp)
+endif()
+
 # The only object that knows where this checkout lies, so that all others can come from a cache.
 file(CONFIGURE OUTPUT source_dir.cpp
   CONTENT "extern const char* const KIV_SOURCE_DIR = \"${PROJECT_SOURCE_DIR}\";\n")

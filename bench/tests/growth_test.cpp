@@ -1,0 +1,205 @@
+// What must not cost more in a larger assembly. Counted, not timed: requests of memory, which a
+// search that grows nearly always makes.
+
+#include <gtest/gtest.h>
+
+#include "bench/Allocations.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "platform/system/KIVSlabs.h"
+#include "platform/tree/KIVINavigateObject.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVIContextualLinkManager.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/testing/ShownRoot.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+using Work = std::function<void()>;
+
+/// A root with so many components of one part.
+struct Machine {
+  explicit Machine(int size) {
+    application.Do([&] {
+      for (int i = 0; i < size; ++i) bolts.push_back(line.Add(line.Root(), bolt));
+    });
+  }
+  ~Machine() { CloseAllDocuments(); }
+
+  KIVIProduct_var Middle() const { return bolts[bolts.size() / 2]; }
+
+  TestApplication application;
+  const TestAssembly line{"Line"};
+  const TestPart bolt{"Bolt"}, screw{"Screw"};
+  std::vector<KIVIProduct_var> bolts;
+};
+
+KIVUnicodeString Name(const char* base, std::size_t i) {
+  return (base + std::to_string(i)).c_str();
+}
+
+Work AddAndUndo(Machine& machine) {
+  return [&] {
+    machine.application.Do([&] { machine.line.Add(machine.line.Root(), machine.bolt); });
+    machine.line.Undo();
+  };
+}
+
+Work Replace(Machine& machine) {
+  return [&, present = KIVIAProduct_var(machine.Middle()), isScrew = false]() mutable {
+    isScrew = !isScrew;
+    const KIVIAProduct_var reference = (isScrew ? machine.screw : machine.bolt).Root();
+    KIVIAProduct_var successor;
+    machine.application.Do([&] {
+      Must(KIVIAProducts_var(machine.line.Root())
+               ->ReplaceProduct(present, reference, 0, successor.Out()));
+    });
+    present = successor;
+  };
+}
+
+/// The one that is replaced has a link too.
+Work ReplaceAmongBrokenLinks(Machine& machine) {
+  machine.application.Do([&] {
+    const KIVIAsmPiecesFactory_var factory(machine.line.Container());
+    for (const KIVIProduct_var& each : machine.bolts) {
+      Must(KIVIPrdLink_var(factory->CreatePrdLink(""))->SetProductValue(each));
+    }
+    for (const KIVIProduct_var& each : machine.bolts) {
+      if (each != machine.Middle()) machine.line.Remove(each);
+    }
+  });
+  return Replace(machine);
+}
+
+Work MoveInView(Machine& machine) {
+  const auto view = std::make_shared<ShownRoot>(machine.line.Root());
+  return [&, view, x = 0]() mutable { Place(machine.Middle(), ++x, 0, 0); };
+}
+
+Work AskWhetherUpToDate(Machine& machine) {
+  return [&] { (void)KIVISpecObject_var(machine.Middle())->IsUpToDate(); };
+}
+
+Work ResolvePath(Machine& machine) {
+  return [&, path = "Components:" + KIVUnicodeString(NameOf(machine.Middle()).c_str()) + "!"] {
+    KIVBaseUnknown_var found;
+    Must(KIVITechnoLinkableComponents_var(machine.line.Root())
+             ->GetObject(path.ConvertToWChar(), IID_KIVIProduct, &found.Out()));
+  };
+}
+
+Work ListChildrenOfOne(Machine& machine) {
+  return [&] {
+    const std::unique_ptr<KIVListValKIVBaseUnknown_var> children(
+        KIVINavigateObject_var(machine.Middle())->GetChildren());
+  };
+}
+
+Work InsertADocument(Machine& machine) {
+  const auto insert = [&, count = 0]() mutable {
+    machine.application.Do(
+        [&] { machine.line.Add(machine.line.Root(), TestPart(Name("New", ++count))); });
+  };
+  auto next = insert;
+  for (std::size_t i = 0; i < machine.bolts.size(); ++i) next();
+  return next;
+}
+
+Work AddAndRemoveAnInput(Machine& machine) {
+  const KIVIProduct_var context = machine.line.Add(machine.line.Root(), "Bracket");
+  const KIVIProduct_var pump = machine.bolt.Root();
+  KIVIPrdObjectPublisher_var(pump)->Publish("Body", pump->AddConnector(pump, nullptr));
+  const auto add = [=, neighbour = machine.Middle()] {
+    const auto target = KIVBaseUnknown_var::Adopt(
+        KIVIPrdObjectPublisher_var(neighbour)->GetPublishedObject("Body"));
+    KIVListPtrIUnknown path{context.GetComponent(), neighbour.GetComponent()};
+    KIVBaseUnknown_var input;
+    Must(KIVIContextualLinkManager_var(context->GetReferenceProduct())
+             ->CreateInput(&path, target, input.Out()));
+    return input;
+  };
+  for (std::size_t i = 0; i < machine.bolts.size(); ++i) add();
+  return [=] {
+    Must(KIVIContextualLinkManager_var(context->GetReferenceProduct())->RemoveInput(add()));
+  };
+}
+
+/// One of a chain of connected components is of the part that changes.
+Work ChangeAGeometry(Machine& machine) {
+  const auto faceOf = [](const TestPart& part) {
+    return KIVShapeServices::FindElement(part.AddBox(1, 1, 1), "Face.1");
+  };
+  const KIVISpecObject_var face = faceOf(machine.bolt), changed = faceOf(machine.screw);
+  const KIVIPrdDiscipline_var discipline = machine.line.Root()->GetDiscipline("ASMGEOMETRY", true);
+  KIVIConnector_var previous =
+      machine.line.Add(machine.line.Root(), machine.screw)->AddConnector(changed, nullptr);
+  for (const KIVIProduct_var& each : machine.bolts) {
+    const KIVIConnector_var next = each->AddConnector(face, nullptr);
+    const KIVIConnection_var connection = discipline->CreateConnection("", nullptr, nullptr);
+    connection->AddConnector(previous, "First");
+    connection->AddConnector(next, "Second");
+    previous = next;
+  }
+  return [&, changed, shift = 1.0]() mutable {
+    const double corners[] = {++shift, 0, 0, 0, 1, 0, 0, 0, 1};
+    machine.application.Do([&] { Must(KIVShapeServices::SetTriangles(changed, corners)); });
+  };
+}
+
+Work RenameAPublication(Machine& machine) {
+  const KIVIPrdObjectPublisher_var publisher = machine.bolt.Root();
+  for (std::size_t i = 0; i < machine.bolts.size(); ++i)
+    publisher->Publish(Name("Old", i), nullptr);
+  return [&, publisher, count = 0]() mutable {
+    machine.application.Do(
+        [&] { publisher->RenamePublication(Name("Old", count), Name("New", count)); });
+    ++count;
+  };
+}
+
+double RequestsFor(Work (*prepare)(Machine&), int size) {
+  constexpr int kTimes = 10;
+  Machine machine(size);
+  const Work work = prepare(machine);
+  const auto count = [] { return AllocationCount() + KIVSlabs::BlocksTaken(); };
+  for (int i = 0; i < kTimes; ++i) work();
+  const std::size_t before = count();
+  for (int i = 0; i < kTimes; ++i) work();
+  return static_cast<double>(count() - before) / kTimes;
+}
+
+TEST(Growth, OneChangeCostsTheSameAmongMany) {
+  constexpr int kFew = 40, kMany = 800;
+  const struct {
+    const char* what;
+    Work (*prepare)(Machine&);
+  } operations[] = {
+      {"add a component and undo that", AddAndUndo},
+      {"replace a component", Replace},
+      {"replace one while links to others are broken", ReplaceAmongBrokenLinks},
+      {"move one in the 3D view", MoveInView},
+      {"ask whether one is up to date", AskWhetherUpToDate},
+      {"resolve a path", ResolvePath},
+      {"list the children of one node", ListChildrenOfOne},
+      {"insert one more document", InsertADocument},
+      {"add and remove an input of a context", AddAndRemoveAnInput},
+      {"change a geometry that connections use", ChangeAGeometry},
+      {"rename a publication", RenameAPublication},
+  };
+  for (const auto& [what, prepare] : operations) {
+    const double few = RequestsFor(prepare, kFew), many = RequestsFor(prepare, kMany);
+    // A list that becomes longer moves now and then.
+    EXPECT_LE(many, 1.1 * few + 10) << what << ", which takes " << few << " among " << kFew;
+  }
+}
+
+}  // namespace
