@@ -43,7 +43,6 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdPartNumbers.h"
-#include "product/pointing/PrdPointing.h"
 #include "product/update/KIVPrdUpdateListener.h"
 
 namespace {
@@ -257,10 +256,6 @@ void KIVAsmDocument::StartUp(unsigned char creation) {
   VerifyProductLinks(Document(), root);
   AddProviders(Document());
   StartApplications(Document(), container, creation);
-
-  // The applications' objects stand too. What lies in documents that are still to come is followed
-  // at the end of the open (PrdArrivals).
-  PrdFollowPathsIn(Document());
 }
 
 void KIVAsmDocument::CreateRoot(const KIVIContainer_var& container) {

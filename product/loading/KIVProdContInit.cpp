@@ -5,11 +5,10 @@
 #include "product/loading/PrdArrivals.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRoots.h"
-#include "product/pointing/PrdPointing.h"
 
 /// What the document library runs on a product container: it makes the attribute keys available.
 /// The start-up proper is KIVIPrdInit, which the product document calls. A part has no application
-/// that would, so here it gets its providers, and its publications take up their targets.
+/// that would, so here it gets its providers.
 class KIVProdContInit final : public KIVInit {
   KIV_CLASS(KIVProdContInit)
 
@@ -21,7 +20,6 @@ class KIVProdContInit final : public KIVInit {
     PrdArrivals::Watch();
     if (!document || !document->IsAKindOf("KIVPart")) return;
     (void)KIVIPrdInit_var(this)->Init();  // its shapes are of use without it
-    if (!isNew) PrdFollowPathsIn(document);
   }
   KIVBaseUnknown_var GetRootContainer(const char*) override { return nullptr; }
 
