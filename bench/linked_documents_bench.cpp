@@ -10,6 +10,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocRoots.h"
+#include "platform/document/KIVReadAheadScope.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/system/KIVSessionState.h"
 
@@ -41,6 +42,18 @@ void SaveAssembly(const KIVUnicodeString& path, int parts) {
   KIV_ASSERT(KIVDocumentServices::SaveAs(assembly, path) == S_OK);
 }
 
+/// In one go, as an assembly does that is being opened: its parts are read on further threads.
+void FollowAllLinks(KIVDocument* assembly) {
+  const KIVReadAheadScope readAhead;
+  KIVStartOpen();
+  KIVIContainer_var(assembly->GetRootContainer("KIVIContainer"))
+      ->VisitMembers("KIVISpecObject", [](KIVBaseUnknown* member) {
+        KIVISpecObject_var(member)->GetReference();
+        return true;
+      });
+  KIVEndOpen();
+}
+
 void OpenAndCloseLinkedDocuments(benchmark::State& state) {
   const int parts = static_cast<int>(state.range(0));
   const auto folder =
@@ -53,11 +66,7 @@ void OpenAndCloseLinkedDocuments(benchmark::State& state) {
   for (auto _ : state) {
     KIVDocument* assembly = nullptr;
     KIV_ASSERT(KIVDocumentServices::Open(path, assembly) == S_OK);
-    KIVIContainer_var(assembly->GetRootContainer("KIVIContainer"))
-        ->VisitMembers("KIVISpecObject", [](KIVBaseUnknown* member) {
-          KIVISpecObject_var(member)->GetReference();
-          return true;
-        });
+    FollowAllLinks(assembly);
     KIV_ASSERT(assembly->IsPointingAt().Size() == parts);
     KIV_ASSERT(KIVDocumentServices::Remove(assembly) == S_OK);
   }
