@@ -121,6 +121,7 @@ std::string Describe(const Workshop& shop) {
     structure.ReplaceAll(" flexible", "");
     text += structure.ConvertToChar();
     for (const TestDocument& other : documents) {
+      if (shop.hasRing) break;  // which of its links is refused depends on the order
       if (document.Document() != other.Document() &&
           document.Document()->IsDocForUndo(other.Document())) {
         text += NameOf(document.Root()) + " is undone with " + NameOf(other.Root()) + "\n";

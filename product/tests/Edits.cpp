@@ -3,10 +3,41 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "product/documents/KIVPrdGraph.h"
+#include "product/interfaces/KIVIPrdGraphDecode.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdLists.h"
 #include "product/tests/Steps.h"
+
+namespace {
+
+/// What the other system of a merge has for the references that it does not describe.
+struct LoadedByGraph {
+  KIVIProduct_var product;
+};
+
+}  // namespace
+
+class RandomGraphDecoder final : public KIVIPrdGraphDecode {
+  KIV_CLASS(RandomGraphDecoder)
+
+ public:
+  HRESULT ProductFound(KIVIProduct*, KIVPrdReferenceNode*, unsigned char) override { return S_OK; }
+  HRESULT InstanceFound(KIVIProduct*, KIVPrdInstanceNode*) override { return S_OK; }
+  HRESULT GetFactoryObject(KIVIContainer*, KIVBaseUnknown*&) override { return S_OK; }
+  HRESULT GetIdentifier(KIVIProduct* product, KIVString& identifier) override {
+    identifier = NameOf(product);
+    return S_OK;
+  }
+  HRESULT LoadReference(KIVPrdReferenceNode*, KIVIContainer*, KIVIProduct*& product) override {
+    product = KIVIProduct_var(KIVSessionState<LoadedByGraph>().product).Detach();
+    return S_OK;
+  }
+  HRESULT GetReferenceLink(KIVPrdReferenceNode*, _SEQUENCE_octet&) override { return E_FAIL; }
+};
+KIV_DEFINE_CLASS(RandomGraphDecoder, KIVBaseUnknown, KIVCodeExtension, "RandomGraph")
+KIV_TIE(KIVIPrdGraphDecode, RandomGraphDecoder)
 
 namespace {
 
@@ -136,6 +167,54 @@ bool CopyAndPaste(Workshop& shop, const char* format, bool isCut) {
   }
   KIVListValKIVBaseUnknown_var pasted;
   return !target->IsNull() && SUCCEEDED(KIVSpecClipboard::Paste(target, format, pasted));
+}
+
+/// From below a component, with the places that its own components have there.
+bool CopyFlexible(Workshop& shop) {
+  const KIVIProduct_var source = shop.Any(shop.AllProducts(), [](const KIVIProduct_var& each) {
+    return IsComponent(each) && IsComponent(each->GetFatherProduct()) && IsAssembly(each) &&
+           each->GetChildrenCount() > 0 && AllBelow(each).size() < 12;
+  });
+  const KIVIProduct_var target = AnyFatherWithRoom(shop);
+  if (!source || !target || shop.Missing().find(".KIVProduct") != std::string::npos) return false;
+  KIVIBlockMovable_var(source)->MakeSoftAssembly(nullptr);
+  Place(ChildrenOf(source)[0], 1 + shop.Below(50), 0, 0);
+  Must(KIVSpecClipboard::Copy({source}));
+  KIVListValKIVBaseUnknown_var pasted;
+  const char* const format = shop.Below(2) ? "KIVProdCont" : "KIVSpecBreakLink";
+  shop.Note(format);
+  return SUCCEEDED(KIVSpecClipboard::Paste(target, format, pasted));
+}
+
+/// Another system describes a new assembly that holds a document, and may want that document in the
+/// place of a component.
+bool MergeGraph(Workshop& shop) {
+  const KIVIProduct_var father = shop.Any(Roots(shop), IsAssembly);
+  const KIVIProduct_var loaded = AnyToInsert(shop, Roots(shop));
+  if (!father || !loaded || shop.AllProducts().size() >= kMostProducts) return false;
+  KIVSessionState<LoadedByGraph>().product = loaded;
+
+  KIVPrdGraph graph("RandomGraph");
+  KIVPrdReferenceNode *root = nullptr, *frame = nullptr, *document = nullptr;
+  KIVPrdInstanceNode* node = nullptr;
+  Must(graph.CreateRootNode(NameOf(father).c_str(), root));
+  Must(graph.CreateReferenceNode(shop.NewName().ConvertToChar(), 1, frame, 1, ""));
+  Must(graph.CreateReferenceNode("loaded", 0, document, 1, ""));
+  const auto place = [&](const KIVUnicodeString& name, KIVPrdReferenceNode* reference,
+                         KIVPrdReferenceNode* below) {
+    Must(graph.CreateInstanceNode(name.ConvertToChar(), reference, below, node));
+    node->AddPathIndex(1);  // it is shown
+  };
+  place(shop.NewName(), frame, root);
+  place(shop.NewName(), document, frame);
+  if (const KIVIProduct_var old = shop.Any(ChildrenOf(father))) {
+    place(NameOf(old).c_str(), document, root);
+  }
+
+  KIVIPrdGraphDecode_var decoder;
+  const KIVIContainer_var container = KIVISpecObject_var(father)->GetFeatContainer();
+  Must(graph.Init(container, KIVPrdGraph::kMerge, decoder.Out()));
+  return SUCCEEDED(graph.Open(container, KIVPrdGraph::kMerge, decoder));
 }
 
 // Names, places and looks
@@ -422,6 +501,8 @@ constexpr Step kEdits[] = {
      [](Workshop& shop) { return CopyAndPaste(shop, "KIVSpecBreakLink", false); }},
     {"cut and paste", 2, Step::kRetargeting,
      [](Workshop& shop) { return CopyAndPaste(shop, nullptr, true); }},
+    {"copy a flexible assembly", 3, Step::kEdit, CopyFlexible},
+    {"merge a graph", 3, Step::kRetargeting, MergeGraph},
     {"rename an instance", 7, Step::kEdit, RenameInstance},
     {"rename a reference", 3, Step::kEdit, RenameReference},
     {"move", 5, Step::kEdit, Move},

@@ -43,6 +43,7 @@ void AddRootsUsedBy(const KIVIProduct_var& root, std::unordered_set<KIVIProduct_
 
 /// A document knows the part numbers of its own references and of the roots below, and no others.
 void PartNumbersAreExact(Workshop& shop) {
+  if (shop.hasRing) return;  // one of its links is refused, which the user is told
   for (const TestDocument& document : shop.OpenDocuments()) {
     std::unordered_set<KIVIProduct_var> known;
     AddRootsUsedBy(document.Root(), known);

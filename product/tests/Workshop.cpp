@@ -132,14 +132,30 @@ Workshop::Workshop(unsigned chosenSeed) : seed(chosenSeed) {
     pump.Root()->AddShapeRepresentation("KIVShape", shapes.back(), name);
   }
   SaveAll();
+  if (hasRing) LetContainEachOther(cell, pump);
 
   ChooseTreeSettings(seed % 5 == 0);
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(hasCache);
-  if (hasCache) {
+  if (hasCache || hasRing) {
     CloseAll();
     OpenAll();
   }
   OpenWindow();
+}
+
+/// As when two people have saved them, each without the other's change.
+void Workshop::LetContainEachOther(const TestAssembly& first, const TestAssembly& second) {
+  const std::string name = FileNameOf(first.Path()), before = folder.Read(name);
+  first.Add(first.Root(), second);
+  SaveAll();
+  const std::string changed = folder.Read(name);
+  CloseAll();
+  folder.Write(name, before);
+  TestAssembly::Open(second.Path());
+  second.Add(second.Root(), TestAssembly::Open(first.Path()));
+  second.Save(folder);
+  CloseAll();
+  folder.Write(name, changed);
 }
 
 std::vector<TestDocument> Workshop::OpenDocuments() const {

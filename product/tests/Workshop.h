@@ -105,6 +105,8 @@ class Workshop {
   const unsigned seed;
   const bool hasCache = seed % 3 == 0;
   const bool hasWindow = seed % 4 != 0;
+  /// Two of the assemblies contain each other.
+  const bool hasRing = seed % 11 == 10 && !hasCache;
 
   const TemporaryFolder folder;
   TestApplication application;
@@ -121,6 +123,8 @@ class Workshop {
   std::string story;
 
  private:
+  void LetContainEachOther(const TestAssembly& first, const TestAssembly& second);
+
   std::mt19937 m_random;
   int m_step = 0;
   int m_namesInStep = 0;
