@@ -484,10 +484,13 @@ bool DesignInContext(Workshop& shop) {
 }
 
 bool RemoveInput(Workshop& shop) {
-  const KIVBaseUnknown_var input = AnyMember(shop, "KIVIPrdContextInput");
-  return input &&
-         SUCCEEDED(KIVIContextualLinkManager_var(PrdGiveDocRootProduct(PrdDocumentOf(input)))
-                       ->RemoveInput(input));
+  const KIVIProduct_var part = shop.Any(
+      Roots(shop), [](const KIVIProduct_var& each) { return each->GetContextCount() > 0; });
+  if (!part) return false;
+  KIVListValKIVBaseUnknown_var inputs, *list = &inputs;
+  (void)part->GetObjectsFromContext(1 + shop.Below(part->GetContextCount()), list);
+  return !inputs.IsEmpty() && SUCCEEDED(KIVIContextualLinkManager_var(part)->RemoveInput(
+                                  inputs[1 + shop.Below(inputs.Size())]));
 }
 
 constexpr Step kEdits[] = {
@@ -528,7 +531,7 @@ constexpr Step kEdits[] = {
     {"disconnect", 2, Step::kRetargeting, Disconnect},
     {"link", 6, Step::kEdit, Link},
     {"change a link", 5, Step::kRetargeting, Relink},
-    {"design in context", 4, Step::kEdit, DesignInContext},
+    {"design in context", 8, Step::kEdit, DesignInContext},
     {"remove an input", 6, Step::kRetargeting, RemoveInput},
 };
 
