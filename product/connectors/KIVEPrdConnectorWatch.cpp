@@ -16,7 +16,6 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/pointing/KIVPrdCacheServices.h"
@@ -58,28 +57,6 @@ bool HasFeatureEvents(const KIVBaseUnknown* target) {
   constexpr std::string_view kTypes[] = {"MechanicalTool", "HybridBody", "PLVTool",
                                          "MechanicalSet"};
   return std::ranges::count(kTypes, std::string_view(target->GetImpl()->IsA())) != 0;
-}
-
-/// Whether the notification can mean other geometry. One that is missing can.
-bool ConcernsGeometry(const KIVNotification* notification) {
-  if (!notification) return true;
-  const auto is = [&](const char* kind) { return notification->IsAKindOf(kind) != 0; };
-  if (KIVPrdDevelFlags::DynamicAsmCst()) {
-    return is("KIVResultNotification") || is("KIVDeleteNotification");
-  }
-  constexpr const char* kHarmless[] = {
-      "KIVSketchUIActivate",    "KIVModifySetOfObject",   "KIVBeginTransactionOn",
-      "KIVEndTransactionOn",    "KIVSketchUIDesactivate", "KIVAppendToolConstraint",
-      "KIVModifyShowAttribut",  "KIVShowNotif",           "KIVMuiModifySolid",
-      "KIVMuiRemoveConstraint", "KIVModifyVisProperties"};
-  return std::string_view(notification->IsA()) != "KIVModify" &&
-         std::ranges::none_of(kHarmless, is);
-}
-
-/// False while the geometry only waits for its own update.
-bool HasNewResult(const KIVNotification* notification) {
-  if (!KIVPrdDevelFlags::DynamicAsmCst()) return true;
-  return notification && !notification->IsAKindOf("KIVResultInvalidatedNotification");
 }
 
 /// The model events of the target, or of the object that it stands for.
@@ -167,11 +144,11 @@ void KIVEPrdConnector::RecordWatchChange(const KIVILinkableObject_var& before) {
 
 void KIVEPrdConnector::WhenGeometryChanged(const char*, void*, KIVNotification* notification, void*,
                                            int) {
-  if (IsNull() || !ConcernsGeometry(notification)) return;
+  if (IsNull() || !PrdConcernsGeometry(notification)) return;
   const KIVIConnector_var self(this);  // A user may remove the connector.
   ResetCache(this);
 
-  if (HasNewResult(notification)) {
+  if (PrdHasNewResult(notification)) {
     const KIVILinkableObject_var pointed = _GetPointed();
     if (pointed && pointed->Answers<KIVIProduct>() && pointed == GiveAssociatedConnectable())
       return;

@@ -1,7 +1,5 @@
 #include "product/paths/KIVPrdVConnector.h"
 
-#include <algorithm>
-
 #include "platform/exchange/KIVIAccessReferenceObject.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/knowledge/KIVICkeParm.h"
@@ -26,6 +24,7 @@
 #include "product/paths/KIVEPrdVCtorsMngr.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
+#include "product/pointing/PrdConnectionRelay.h"
 #include "product/publications/PrdPublicationLinks.h"
 
 KIV_DEFINE_CLASS(KIVPrdVConnector, KIVBaseUnknown, KIVImplementation)
@@ -36,23 +35,6 @@ KIV_TIE(KIVIPrsConnectorAdv, KIVPrdVConnector)
 KIV_TIE(KIVIVirtualConnector, KIVPrdVConnector)
 
 namespace {
-
-/// Whether a model event may mean that geometry has changed.
-bool MayChangeGeometry(const KIVNotification* notification) {
-  if (KIVPrdDevelFlags::DynamicAsmCst()) {
-    return notification && notification->IsAKindOf("KIVResultNotification") &&
-           !notification->IsAKindOf("KIVResultInvalidatedNotification");
-  }
-  if (!notification) return true;
-  if (std::string_view(notification->IsA()) == "KIVModify") return false;
-  constexpr const char* kHarmless[] = {
-      "KIVSketchUIActivate",    "KIVModifySetOfObject",   "KIVBeginTransactionOn",
-      "KIVEndTransactionOn",    "KIVSketchUIDesactivate", "KIVAppendToolConstraint",
-      "KIVModifyShowAttribut",  "KIVShowNotif",           "KIVMuiModifySolid",
-      "KIVMuiRemoveConstraint", "KIVModifyVisProperties"};
-  return std::none_of(std::begin(kHarmless), std::end(kHarmless),
-                      [&](const char* kind) { return notification->IsAKindOf(kind); });
-}
 
 KIVListValKIVBaseUnknown_var ListPointing(const KIVBaseUnknown* connector,
                                           const char* interfaceName) {
@@ -240,7 +222,7 @@ void KIVPrdVConnector::Unsubscribe() {
 }
 
 void KIVPrdVConnector::OnTargetEvent(KIVNotification* notification) {
-  if (!MayChangeGeometry(notification) || !IsAlive()) return;
+  if (!PrdConcernsGeometry(notification) || !PrdHasNewResult(notification) || !IsAlive()) return;
   const KIVPrdVConnector_var keptAlive(this);
   const bool isGeometry = m_target != m_product;
   const KIVIPrdGeoSynchronize_var synchronization(this);

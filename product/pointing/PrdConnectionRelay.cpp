@@ -1,6 +1,11 @@
 #include "product/pointing/PrdConnectionRelay.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "platform/feature/KIVIExtendable.h"
+#include "platform/system/KIVCallbacks.h"
+#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdLists.h"
 
 void PrdConnectorEvent::SendTo(const KIVICstChanged_var& user) const {
@@ -28,4 +33,24 @@ KIVListValKIVBaseUnknown_var PrdListExtensions(const KIVBaseUnknown* feature, co
     extensions.Append(KIVBaseUnknown_var::Adopt(extension));
   }
   return extensions;
+}
+
+bool PrdConcernsGeometry(const KIVNotification* notification) {
+  if (!notification) return true;
+  const auto is = [&](const char* kind) { return notification->IsAKindOf(kind) != 0; };
+  if (KIVPrdDevelFlags::DynamicAsmCst()) {
+    return is("KIVResultNotification") || is("KIVDeleteNotification");
+  }
+  constexpr const char* kHarmless[] = {
+      "KIVSketchUIActivate",    "KIVModifySetOfObject",   "KIVBeginTransactionOn",
+      "KIVEndTransactionOn",    "KIVSketchUIDesactivate", "KIVAppendToolConstraint",
+      "KIVModifyShowAttribut",  "KIVShowNotif",           "KIVMuiModifySolid",
+      "KIVMuiRemoveConstraint", "KIVModifyVisProperties"};
+  return std::string_view(notification->IsA()) != "KIVModify" &&
+         std::ranges::none_of(kHarmless, is);
+}
+
+bool PrdHasNewResult(const KIVNotification* notification) {
+  if (!KIVPrdDevelFlags::DynamicAsmCst()) return true;
+  return notification && !notification->IsAKindOf("KIVResultInvalidatedNotification");
 }

@@ -17,3 +17,9 @@ struct PrdConnectorEvent {
 
 /// The active extension features that answer the interface, oldest first.
 KIVListValKIVBaseUnknown_var PrdListExtensions(const KIVBaseUnknown* feature, const IID& iid);
+
+/// Whether a model event can mean other geometry. One that is missing can.
+bool PrdConcernsGeometry(const KIVNotification* notification);
+
+/// False while the geometry only waits for its own update.
+bool PrdHasNewResult(const KIVNotification* notification);

@@ -92,6 +92,10 @@ TEST_P(InputOfAnyForm, TellsItsUsersOfANewFaceAfterItsNeighbourCameBack) {
   const double size[] = {2, 2, 2};
   application.Do([&] { Must(KIVShapeServices::ResizeBox(shape, size)); });
   EXPECT_THAT(ListeningLinkOwner::heard, testing::Contains("changed"));
+
+  ListeningLinkOwner::heard.clear();
+  application.Do([&] { LifeCycleObject_var(shape)->remove(0); });
+  EXPECT_FALSE(ListeningLinkOwner::heard.empty()) << "its face is gone";
 }
 
 TEST_F(DesignedBracket, AnInputWhosePathIsGivenAsTextFollowsTheNextRenameAlsoAfterAnUndo) {
