@@ -373,7 +373,13 @@ void KIVProductExt::ForgetFormerName(const KIVUnicodeString& name) {
 
 HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   KIVIPrdRepresentation_var representation;
-  const int position = GetRep(name, representation, /*fallback=*/1);
+  // Older files may have one that is really called "Default".
+  int position = TakeList(ListShapeRep()).Locate(name);
+  if (position > 0) {
+    representation = StoredReps()[position];
+  } else {
+    position = GetRep(name, representation, /*fallback=*/1);
+  }
   if (position == 0) return E_FAIL;
   // An instance shows those of its reference, and has none to remove.
   if (KIVSpecCopies::IsCopy(KIVISpecObject_var(representation))) {
@@ -418,6 +424,9 @@ HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeS
   if (GetRep(oldName, representation, /*fallback=*/1) == 0) return E_FAIL;
   const KIVUnicodeString former = NameOf(representation);
   if (newName == former) return S_OK;
+  if (newName.IsEmpty() || newName == kDefault || newName == "Any") {
+    return PrdRefuse("ProductERR_830", {newName});
+  }
   // An instance shows those of its reference, and so do the others, whose paths have the name too.
   if (KIVSpecCopies::IsCopy(KIVISpecObject_var(representation))) {
     if (const KIVIProductRep_var bag = GetReferenceProduct()) return bag->Rename(former, newName);

@@ -172,6 +172,17 @@ TEST_F(Representations, TheDefaultOneStandsInForARemovedChoiceAlsoAfterTheNextOp
   EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
 }
 
+TEST_F(Representations, ANameThatStandsForOthersIsRefusedAndMeansItsOwnerInOlderFiles) {
+  for (const char* name : {"", "Any", "Default"}) {
+    EXPECT_EQ(ErrorKeyOf(bag->Rename("Coarse", name)), "ProductERR_830") << name;
+  }
+  KIVIPrdRepresentation_var second;
+  ASSERT_EQ(bag->GetRep("Coarse", second, 0), 2);
+  KIVIPrsRep_var(second)->SetName("Default");
+  Must(bag->RemoveShape("Default"));
+  EXPECT_THAT(Names(), ElementsAre("Fine"));
+}
+
 TEST_F(Representations, AStoredChoiceSurvivesARename) {
   const TemporaryFolder folder;
   const auto shownAfterOpen = [&] {
