@@ -28,6 +28,7 @@
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdPartNumbers.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ KIVIProduct_var RootProductOf(KIVIContainer* container) {
 }
 
 /// The part numbers of references that are being replaced: out of the way of their successors,
-/// until all are placed. One that stays in use has its own again.
+/// until all are placed. One that stays in use has its own again, or a copy's.
 class PartNumbersAside {
  public:
   void Add(const KIVIProduct_var& reference) {
@@ -50,7 +51,7 @@ class PartNumbersAside {
 
   void GiveBack() {
     for (const auto& [reference, number] : m_numbers) {
-      if (!reference->IsNull()) KIVIProduct_var(reference)->SetPartNumber(number);
+      if (!reference->IsNull()) PrdTakePartNumber(reference, number);
     }
     m_numbers.clear();
   }

@@ -263,23 +263,26 @@ KIVIProduct* PrdGetRefProductByNameInContainer(KIVIContainer* container,
   return KIVIProduct_var(holder).Detach();
 }
 
-HRESULT KIVPrdServices::ComputePartNumberForCCP(const KIVIProduct_var& product) {
-  const KIVHybridNameServer_var server = PrdPartNumberServerOf(product);
-  if (!server) return S_OK;
-  const KIVUnicodeString partNumber = product->GetPartNumber();
-  if (SUCCEEDED(KIVIPrdProperties_var(product)->CheckPartNumber(partNumber))) {
-    product->SetPartNumber(partNumber);  // enters it in its new document
-    return S_OK;
+void PrdTakePartNumber(const KIVIProduct_var& reference, const KIVUnicodeString& wanted) {
+  const KIVHybridNameServer_var server = PrdPartNumberServerOf(reference);
+  if (!server) return;
+  if (SUCCEEDED(KIVIPrdProperties_var(reference)->CheckPartNumber(wanted))) {
+    reference->SetPartNumber(wanted);
+    return;
   }
 
-  const KIVIProduct_var root = PrdGiveDocRootProduct(PrdDocumentOf(product));
+  const KIVIProduct_var root = PrdGiveDocRootProduct(PrdDocumentOf(reference));
   for (int copy = 1, last = server->CountTakenNames() + 1; copy <= last; ++copy) {
     const KIVUnicodeString candidate =
-        KIVUnicodeString(("Copy (" + std::to_string(copy) + ") of ").c_str()) + partNumber;
-    if (!PrdTestUniquePartNumber(product, candidate, root)) continue;
-    product->SetPartNumber(candidate);
+        KIVUnicodeString(("Copy (" + std::to_string(copy) + ") of ").c_str()) + wanted;
+    if (!PrdTestUniquePartNumber(reference, candidate, root)) continue;
+    reference->SetPartNumber(candidate);
     break;
   }
+}
+
+HRESULT KIVPrdServices::ComputePartNumberForCCP(const KIVIProduct_var& product) {
+  PrdTakePartNumber(product, product->GetPartNumber());  // enters it in its new document
   return S_OK;
 }
 

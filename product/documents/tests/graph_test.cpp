@@ -214,6 +214,15 @@ TEST_F(Graph, ADecoderThatThrowsLeavesThePartNumbers) {
   EXPECT_EQ(seal->GetPartNumber(), "Seal");
 }
 
+TEST_F(Graph, AReferenceThatIsReplacedInOnePlaceAloneNeedsAnotherPartNumber) {
+  const KIVIProduct_var valve = line.Add(line.Root(), "Valve");
+  Must(line.Add(line.Root(), valve)->SetPrdInstanceName("Spare"));
+  TheSource().products["Valve"] = TestAssembly("Valve").Root();
+  Instance("Valve.1", Reference("Valve", false), root);
+  EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK);
+  EXPECT_EQ(line.Dump(), "Line\n  Valve.1\n  Spare (Copy (1) of Valve)\n");
+}
+
 TEST_F(Graph, ReplacesEveryInstanceOfAReferenceAndUndoesIt) {
   const KIVIProduct_var valve = Place(line.Add(line.Root(), "Valve"), 1, 0, 0);
   Place(line.Add(line.Root(), valve), 2, 0, 0);
