@@ -61,7 +61,9 @@ class KIVSpecSuccession {
   static std::unique_ptr<const KIVSpecSuccession> Keep(KIVISpecObject* predecessor,
                                                        KIVISpecObject* clone,
                                                        const KIVListValKIVISpecAttrKey_var& left);
-  std::unique_ptr<const KIVSpecSuccession> PassOn(KIVISpecObject* successor) const;
+  /// With `asItWas` the successor has what the predecessor itself had, and not what a copy of it
+  /// said, should the clone have been made of one.
+  std::unique_ptr<const KIVSpecSuccession> PassOn(KIVISpecObject* successor, bool asItWas) const;
 
   /// Empty when one of the arguments was no live feature.
   KIVISpecObject_var Successor() const;

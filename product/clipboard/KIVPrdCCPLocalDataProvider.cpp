@@ -185,7 +185,10 @@ HRESULT KIVPrdCCPLocalDataProvider::SetClone(const KIVFormat* format, const KIVB
   const KIVISpecObject_var copy(clone);
   if (step == StepClipboard && copy && !copy->GetFather() && IsCut()) {
     if (const KIVIProduct_var component = ComponentBehind(entry->stages[StepSource])) {
-      entry->record.KeepPlace(component, copy);
+      // New references are made as the source was seen.
+      const KIVBaseUnknown_var& source = entry->stages[StepSource];
+      entry->record.KeepPlace(IsBreakLink(format) ? component : KIVIProduct_var(source), component,
+                              copy);
     }
   }
   collect->SetStage(*entry, step, clone);
@@ -193,9 +196,9 @@ HRESULT KIVPrdCCPLocalDataProvider::SetClone(const KIVFormat* format, const KIVB
 }
 
 std::unique_ptr<const KIVSpecSuccession> KIVPrdCCPLocalDataProvider::PlaceFor(
-    const KIVFormat* format, const KIVBaseUnknown* pasted, const KIVIProduct_var& father) {
+    const KIVFormat* format, const KIVBaseUnknown* pasted, const KIVIProduct_var& target) {
   const Entry* const entry = EntryOf(format, pasted);
-  return entry ? entry->record.PlaceFor(KIVISpecObject_var(pasted), father) : nullptr;
+  return entry ? entry->record.PlaceFor(KIVISpecObject_var(pasted), target) : nullptr;
 }
 
 HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
@@ -239,6 +242,7 @@ HRESULT KIVPrdCCPLocalDataProvider::PastePosition(const KIVFormat* format,
   if (!format) return E_FAIL;
   const Entry* const entry = EntryOf(format, pasted);
   if (!entry) return S_FALSE;
+  if (entry->record.ComesBackTo(KIVIProduct_var(target))) return S_OK;
   (void)PrdPlaceAt(KIVMathTransformation(entry->record.Position()), KIVIProduct_var(pasted),
                    KIVIProduct_var(target));
   return S_OK;

@@ -31,7 +31,7 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   /// See KIVPrdCCPRecord::PlaceFor.
   std::unique_ptr<const KIVSpecSuccession> PlaceFor(const KIVFormat* format,
                                                     const KIVBaseUnknown* pasted,
-                                                    const KIVIProduct_var& father);
+                                                    const KIVIProduct_var& target);
 
   /// What the pasted product was copied from; empty without a record.
   KIVIProduct_var SourceOf(const KIVFormat* format, const KIVBaseUnknown* pasted);

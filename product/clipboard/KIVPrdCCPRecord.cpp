@@ -70,15 +70,17 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
   return S_OK;
 }
 
-void KIVPrdCCPRecord::KeepPlace(const KIVISpecObject_var& component,
+void KIVPrdCCPRecord::KeepPlace(const KIVIProduct_var& source, const KIVISpecObject_var& component,
                                 const KIVISpecObject_var& clone) {
   m_father = component->GetFather();
+  if (component != source) m_shownIn = source->GetFatherProduct();
   m_place = KIVSpecSuccession::Keep(component, clone, PrdKeysOfThePart());
 }
 
 std::unique_ptr<const KIVSpecSuccession> KIVPrdCCPRecord::PlaceFor(
-    const KIVISpecObject_var& pasted, const KIVIProduct_var& father) const {
-  return m_place && m_father == father ? m_place->PassOn(pasted) : nullptr;
+    const KIVISpecObject_var& pasted, const KIVIProduct_var& target) const {
+  const bool isBack = m_place && m_father == target->GetReferenceProduct();
+  return isBack ? m_place->PassOn(pasted, ComesBackTo(target)) : nullptr;
 }
 
 HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_var& pasted,

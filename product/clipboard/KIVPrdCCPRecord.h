@@ -25,11 +25,15 @@ class KIVPrdCCPRecord {
 
   /// The component behind a product that is cut, before it goes and once its clone lies in the
   /// clipboard.
-  void KeepPlace(const KIVISpecObject_var& component, const KIVISpecObject_var& clone);
-  /// For a pasted component that is about to be listed below the father. Null unless it comes back
-  /// to the place that it was cut from.
+  void KeepPlace(const KIVIProduct_var& source, const KIVISpecObject_var& component,
+                 const KIVISpecObject_var& clone);
+  /// For a pasted component that is about to be listed below the target's reference. Null unless it
+  /// comes back to the place that it was cut from.
   std::unique_ptr<const KIVSpecSuccession> PlaceFor(const KIVISpecObject_var& pasted,
-                                                    const KIVIProduct_var& father) const;
+                                                    const KIVIProduct_var& target) const;
+  /// It was cut from this very target, as some assembly above shows that. So nothing changes in
+  /// the design, whatever the assembly says about the component.
+  bool ComesBackTo(const KIVIProduct_var& target) const { return m_shownIn == target; }
 
   const KIVMathTransformation& Position() const { return m_position; }
 
@@ -55,5 +59,6 @@ class KIVPrdCCPRecord {
   std::vector<std::pair<int, KIVVisPropertiesValues>> m_graphics;
   std::shared_ptr<const PrdContextsAt> m_contexts;  ///< Few records have any.
   KIVIProduct_var m_father;                         ///< That of a component that was cut.
+  KIVIProduct_var m_shownIn;  ///< The father of what was selected, when that was a copy of it.
   std::shared_ptr<const KIVSpecSuccession> m_place;
 };

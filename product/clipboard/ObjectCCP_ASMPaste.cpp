@@ -167,7 +167,7 @@ class Placement {
 
  private:
   void Plug(const KIVIProduct_var& product) {
-    const auto place = m_records->PlaceFor(m_format, product, m_father);
+    const auto place = m_records->PlaceFor(m_format, product, m_target);
     if (place) place->TakeIdentity();
     (void)KIVProductExtCalls_var(m_father)->PlugInstance(product);
     if (place) place->TakePlaces();

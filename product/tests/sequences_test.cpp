@@ -123,6 +123,32 @@ TEST(Sequences, APastedComponentFollowsItsDesignBelowAFlexibleInstanceThatNobody
   EXPECT_EQ(Dump(shop.line.Find("Pump.1/Bolt.2")), "Bolt.2 at 3 0 0\n");
 }
 
+TEST(Sequences, ACutAndPasteWithinOneAssemblyLeavesWhatTheOneAboveSaysThere) {
+  Shop shop(kPlain);
+  shop.Do([&] {
+    TestAssembly::Add(shop.plant.Root(), shop.line);
+    Place(shop.line.Find("Pump.1"), 1, 0, 0);
+    Place(shop.plant.Find("Line.1/Pump.1"), 5, 0, 0);
+    Place(shop.plant.Find("Line.1/Pump.1/Nut.1"), 7, 0, 0);
+  });
+  const std::string design = Dump(shop.line.Find("Pump.1"));
+  const std::string posed = Dump(shop.plant.Find("Line.1/Pump.1"));
+  const auto moveTo = [&](const char* target) {
+    shop.Do([&] {
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Cut({shop.plant.Find("Line.1/Pump.1")}));
+      Must(KIVSpecClipboard::Paste(shop.plant.Find(target), "KIVProdCont", pasted));
+    });
+  };
+  moveTo("Line.1");
+  EXPECT_EQ(Dump(shop.line.Find("Pump.1")), design);
+  EXPECT_EQ(Dump(shop.plant.Find("Line.1/Pump.1")), posed);
+  EXPECT_EQ(Dump(shop.plant.Find("Line.2/Pump.1")), design);
+
+  moveTo("Cell.1");  // Elsewhere it comes as it was seen.
+  EXPECT_EQ(Dump(shop.cell.Find("Pump.1")), posed);
+}
+
 TEST(Sequences, ARedonePasteBelowAnInactiveComponentStaysOutOfTheStructure) {
   Shop shop(kWindow);
   shop.Do([&] { KIVIBlockMovable_var(shop.plant.Find("Pump.1"))->MakeSoftAssembly(nullptr); });

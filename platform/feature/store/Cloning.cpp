@@ -376,6 +376,7 @@ struct KIVSpecSuccession::State {
   Held successor;
   std::vector<Copy> copies;  // Each after the one that it is a copy of.
   std::vector<Entry> entries = {};
+  Held original = {};  // What the predecessor itself had, for a successor that comes later.
 };
 
 KIVSpecSuccession::KIVSpecSuccession(std::unique_ptr<State> state) : m_state(std::move(state)) {}
@@ -403,15 +404,21 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
       former && keeper ? ApplicativeContainer(*StoreOf(*keeper), "Succession") : nullptr;
   if (!home) return nullptr;
   std::unique_ptr<State> state(new State{Cloner(left), former->id, keeper, {}});
+  state->original = &Cloner().Clone(*former, former->reference, keeper->reference, *home);
   state->NoteEntriesInto(*former, *keeper);
   state->CloneCopiesOf(*former, *keeper, home);
   state->Reaim(*former);
   return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
 }
 
-std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(
-    KIVISpecObject* successor) const {
+std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObject* successor,
+                                                                   bool asItWas) const {
   std::unique_ptr<State> state(new State{{}, m_state->id, AsLiveFeature(successor), {}});
+  Feature* const original = asItWas && state->successor ? m_state->original.Get() : nullptr;
+  if (original && original->IsAlive()) {
+    ResetAll(*state->successor);
+    state->cloner.CopyData(*original, original->reference, *state->successor);
+  }
   std::unordered_map<const Feature*, Feature*> heirs{{m_state->successor, state->successor}};
   for (const auto& [father, kept] : m_state->copies) {
     Feature* const heir = kept->IsAlive() ? heirs[kept->reference] : nullptr;

@@ -406,7 +406,7 @@ class Workshop {
     const Node away = KIVSpecClone(component, nullptr, ContainerOf(documents[Below(kDocuments)]));
     const auto kept = KIVSpecSuccession::Keep(component, away, {});
     EXPECT_OK(father.Values()->RemoveElement(father.Key("children"), rank));
-    exchange(*kept->PassOn(KIVSpecClone(away, nullptr, father->GetFeatContainer())));
+    exchange(*kept->PassOn(KIVSpecClone(away, nullptr, father->GetFeatContainer()), Below(2)));
     away->remove(0);
   }
 
