@@ -239,7 +239,6 @@ class Loader {
     const HRESULT result = KIVPrdNewVisuMode() ? LoadLevelByLevel(product) : LoadWhole(product);
     if (IsRefused(product)) return result;
     if (const KIVIProduct_var reference = product->GetReferenceProduct()) {
-      PrdRelinkAfterLoad({reference});
       m_toAnnounce.push_back(reference);
     }
     return result;

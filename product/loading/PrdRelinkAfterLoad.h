@@ -1,8 +1,8 @@
 #pragma once
 
-// Links, connections, publications and contextual inputs register with their targets when their own
-// document starts. A target that is loaded later, or for a second time, knows nothing of them: they
-// would miss its changes, and a rename would leave their paths stale.
+// Links, connections, publications and contextual inputs register with their targets at the end of
+// the open that brings them. A target that is loaded later, or for a second time, knows nothing of
+// them: they would miss its changes, and a rename would leave their paths stale.
 
 #include <functional>
 #include <vector>
