@@ -15,7 +15,6 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVIProperty.h"
-#include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVINavigateProvider.h"

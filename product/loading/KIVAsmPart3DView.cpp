@@ -22,7 +22,6 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/PrdViews.h"
 #include "product/loading/PrdVisualChildren.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"

@@ -7,7 +7,6 @@
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIOsmRemoveExits.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/representation/KIVIProductRep.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"

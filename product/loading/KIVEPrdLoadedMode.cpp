@@ -2,7 +2,6 @@
 
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVIDocPersistencyExits.h"
 #include "platform/document/KIVILoadMode.h"
 #include "platform/feature/KIVISpecObject.h"

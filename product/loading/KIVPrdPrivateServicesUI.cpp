@@ -1,7 +1,6 @@
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIPointedSymbols.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -10,7 +9,6 @@
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdDocListener.h"
 #include "product/loading/PrdArrivals.h"
 #include "product/model/KIVPrdWorkModeServices.h"

@@ -1,5 +1,4 @@
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVInit.h"
 #include "product/interfaces/KIVIPrdInit.h"
 #include "product/loading/PrdArrivals.h"

@@ -2,7 +2,6 @@
 // each record knows its own fields.
 
 #include "platform/system/KIVMarshalArchive.h"
-#include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdAutoSaveRecords.h"
 #include "product/loading/KIVPrdVisuModification.h"
 

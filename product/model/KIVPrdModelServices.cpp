@@ -13,7 +13,6 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdHandOver.h"
-#include "product/model/PrdStartUpNames.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include <memory>
 
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIDescendants.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVIParmPublisher.h"

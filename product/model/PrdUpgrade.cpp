@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttrKey.h"

@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecUpdate.h"
