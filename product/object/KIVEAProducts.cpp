@@ -339,6 +339,9 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
   instances.Append(old);
   if (const HRESULT check = CheckReplacement(instances, reference); FAILED(check)) return check;
 
+  std::optional<PrdExchangeOfMany> common;
+  if (instances.Size() > 1 && old->GetReferenceProduct())
+    common.emplace(old->GetReferenceProduct());
   KIVIProduct_var successor;
   for (const KIVIProduct_var& instance : instances) {
     const HRESULT result = ReplaceOne(instance, reference, successor);

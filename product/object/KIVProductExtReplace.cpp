@@ -2,6 +2,7 @@
 // new one, which takes over its rank, position and texts. One that is to keep its identity is
 // reconciled with the reference instead (KIVPrdConciliator).
 
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -154,6 +155,26 @@ HRESULT PrdCheckExchange(const KIVIProduct_var& component) {
   return KIVError::KIVSetLastError(error);
 }
 
+namespace {
+
+struct ExchangeState {
+  const PrdExchangeOfMany* present = nullptr;
+};
+
+}  // namespace
+
+PrdExchangeOfMany::PrdExchangeOfMany(const KIVIProduct_var& reference)
+    : m_reference(reference),
+      m_designs({KIVBaseUnknown_var(reference)}),
+      m_outer(std::exchange(KIVSessionState<ExchangeState>().present, this)) {}
+
+PrdExchangeOfMany::~PrdExchangeOfMany() { KIVSessionState<ExchangeState>().present = m_outer; }
+
+const PrdContextsAt::Designs* PrdExchangeOfMany::DesignsBelow(const KIVIProduct_var& reference) {
+  const PrdExchangeOfMany* const present = KIVSessionState<ExchangeState>().present;
+  return present && present->m_reference == reference ? &present->m_designs : nullptr;
+}
+
 struct KIVProductExt::Replacement {
   /// As the father's reference holds it.
   KIVIProduct_var component;
@@ -225,7 +246,10 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   const KIVISpecObject_var father = i_GetReferenceProduct();
   const KIVIPDMLog_var log(document);
   const KIVDocumentLock lock(PrdDocumentOf(reference));  // it may be in use only below `component`
-  PrdContextsAt contexts(component, PrdContextsAt::Designs({KIVBaseUnknown_var(component)}));
+  const auto* designs = PrdExchangeOfMany::DesignsBelow(component->GetReferenceProduct());
+  std::optional<PrdContextsAt::Designs> own;
+  if (!designs) designs = &own.emplace(KIVListValKIVBaseUnknown_var{KIVBaseUnknown_var(component)});
+  PrdContextsAt contexts(component, *designs);
   contexts.NoteUsers();
 
   HoldConnectorEvents();
