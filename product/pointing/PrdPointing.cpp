@@ -1,6 +1,6 @@
 #include "product/pointing/PrdPointing.h"
 
-#include <unordered_map>
+#include <utility>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
@@ -9,7 +9,6 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVCallbacks.h"
-#include "platform/system/KIVSessionState.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
@@ -47,38 +46,6 @@ std::vector<KIVBaseUnknown_var> ListWithCopies(const KIVBaseUnknown_var& object)
   return all;
 }
 
-/// The keepers that the undo or redo under way has touched. The names on a path may come back later
-/// than the path itself, so they follow it when the whole step has been replayed.
-class Replayed : public virtual KIVBaseUnknown {
- public:
-  void Add(const KIVBaseUnknown_var& object) {
-    KIVDocument* const document = PrdDocumentOf(object);
-    if (!document) return;
-    // Only the present path of some of them tells where they are registered.
-    for (const KIVBaseUnknown_var& each : ListWithCopies(object)) {
-      if (const KIVPathKeeperCalls_var keeper = each) keeper->LeavePlaces();
-    }
-    KIVListValKIVBaseUnknown_var& touched = m_touched[document];
-    if (touched.IsEmpty()) {
-      AddCallback(this, document, KIVDocument::UNDO_REDO, &Replayed::OnEnd, document);
-    }
-    touched.Append(object);
-  }
-
- private:
-  void OnEnd(const char*, void*, KIVNotification*, void* data, int) {
-    auto* const document = static_cast<KIVDocument*>(data);
-    RemoveCallbacksOn(this, document, KIVDocument::UNDO_REDO);
-    KIVListValKIVBaseUnknown_var touched = std::move(m_touched.extract(document).mapped());
-    touched.RemoveDuplicates();
-    for (const KIVBaseUnknown_var& object : touched) {
-      for (const KIVBaseUnknown_var& each : ListWithCopies(object)) Follow(each);
-    }
-  }
-
-  std::unordered_map<KIVDocument*, KIVListValKIVBaseUnknown_var> m_touched;
-};
-
 /// Undo record: a path has come to lead somewhere else.
 class PathChange final : public KIVPrdSmallRecord {
  public:
@@ -92,6 +59,47 @@ class PathChange final : public KIVPrdSmallRecord {
 };
 
 }  // namespace
+
+/// The keepers in a document that the undo or redo under way has touched. The names on a path may
+/// come back later than the path itself, so they follow it when the whole step has been replayed.
+KIV_INTERFACE(KIVPrdReplayedPaths, "")
+class KIVPrdReplayedPaths : public virtual KIVBaseUnknown {
+ public:
+  virtual void Add(const KIVBaseUnknown_var& object) = 0;
+};
+
+class KIVEPrdReplayedPaths final : public KIVPrdReplayedPaths {
+  KIV_CLASS(KIVEPrdReplayedPaths)
+
+ public:
+  void Add(const KIVBaseUnknown_var& object) override {
+    if (m_touched.IsEmpty()) {
+      AddCallback(this, GetImpl(), KIVDocument::UNDO_REDO, &KIVEPrdReplayedPaths::OnEnd);
+    }
+    m_touched.Append(object);
+  }
+
+  /// Some come back with a load, and the document may close before any undo.
+  HRESULT ChangeComponentState(int from, int to, const void* context) override {
+    if (to == KIVComponentGone) m_touched.RemoveAll();
+    return KIVPrdReplayedPaths::ChangeComponentState(from, to, context);
+  }
+
+ private:
+  void OnEnd(const char*, void*, KIVNotification*, void*, int) {
+    RemoveCallbacksOn(this, GetImpl(), KIVDocument::UNDO_REDO);
+    KIVListValKIVBaseUnknown_var touched = std::exchange(m_touched, {});
+    touched.RemoveDuplicates();
+    for (const KIVBaseUnknown_var& object : touched) {
+      for (const KIVBaseUnknown_var& each : ListWithCopies(object)) Follow(each);
+    }
+  }
+
+  KIVListValKIVBaseUnknown_var m_touched;
+};
+
+KIV_DEFINE_CLASS(KIVEPrdReplayedPaths, KIVBaseUnknown, KIVDataExtension, "KIVDocument")
+KIV_TIE(KIVPrdReplayedPaths, KIVEPrdReplayedPaths)
 
 std::vector<KIVBaseUnknown_var> PrdListPointing(const KIVBaseUnknown* holder) {
   std::vector<KIVBaseUnknown_var> objects;
@@ -140,7 +148,13 @@ void PrdFollowPathAfterUndo(const KIVBaseUnknown_var& object) {
 }
 
 void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object) {
-  KIVSessionState<Replayed>().Add(object);
+  const KIVPrdReplayedPaths_var replayed(PrdDocumentOf(object));
+  if (!replayed) return;
+  // Only the present path of some of them tells where they are registered.
+  for (const KIVBaseUnknown_var& each : ListWithCopies(object)) {
+    if (const KIVPathKeeperCalls_var keeper = each) keeper->LeavePlaces();
+  }
+  replayed->Add(object);
 }
 
 void PrdFollowMembers(const KIVIContainer_var& container, const char* kind) {
