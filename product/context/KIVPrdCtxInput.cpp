@@ -227,7 +227,7 @@ void KIVPrdCtxInput::FollowPath() {
   KIVBaseUnknown_var target;
   const Form form = StoredForm();
   if (!canWrite || form == Form::None || form == Form::Published || HasProxy()) return;
-  if (SUCCEEDED(ReadTarget(form, target)) && target) MakeProxy();
+  if (SUCCEEDED(ReadTarget(form, target)) && KIVIConnector_var(target)) MakeProxy();
 }
 
 HRESULT KIVPrdCtxInput::Init(KIVBaseUnknown** object, int strict) {

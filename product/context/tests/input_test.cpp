@@ -470,6 +470,26 @@ TEST_F(PublishedInput, OnAFacePublishedOnceMoreHearsOfTheSuccessorOfItsPart) {
   EXPECT_FALSE(input->IsUpToDate());
 }
 
+TEST_F(PublishedInput, OnAComponentOfItsOwnContextGoesOutOfDateWithThat) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  KIVISpecObject_var input;
+  application.Do([&] { input = Design(plant.Find("Line.1"), plant.Find("Line.1/Pump.1")); });
+  ASSERT_EQ(TargetOf(input), "Face.2 of Plant/Line.1/Pump.1");
+  const std::function<void()> changes[] = {[&] { Place(line.Find("Pump.1"), 5, 0, 0); },
+                                           [&] {
+                                             const double size[] = {2, 2, 2};
+                                             Must(KIVShapeServices::ResizeBox(box, size));
+                                           }};
+  for (const auto& change : changes) {
+    SCOPED_TRACE(&change - changes);
+    application.Do([&] { input->Update(); });
+    ASSERT_TRUE(input->IsUpToDate());
+    application.Do(change);
+    EXPECT_FALSE(input->IsUpToDate());
+  }
+}
+
 TEST_F(PublishedInput, KeepsATargetThatIsNotLoadedWhenItsContextIsSwapped) {
   line.Add(line.Add(line.Root(), "Frame"), bracket);
   application.Do([&] { Design(Form::Published); });
