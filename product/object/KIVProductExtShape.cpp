@@ -14,8 +14,6 @@
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdStartUpNames.h"
-#include "product/model/PrdUpgrade.h"
-#include "product/model/PrdWalks.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 
@@ -25,25 +23,6 @@ constexpr const char* kDefault = "Default";
 constexpr const char* kAny = "Any";
 /// The representation of this name is the default of its bag.
 constexpr const char* kMaster = "Master3D";
-
-/// Brings a bag of the former format up to date, before it is changed. True when it was one.
-bool UpgradeIfOlder(const KIVIProductRep_var& bag, const KIVIProduct_var& reference) {
-  if (!bag || bag->GetVersion() != KIVPrdVersion2) return false;
-  (void)KIVPrdUpgradeBag(reference);
-  return true;
-}
-
-/// Has all that show the representation of an older bag hide their shape.
-void ManageBagRepInstances(const KIVIProductRep_var& bag, const KIVUnicodeString& name) {
-  const KIVUnicodeString stored = name == kDefault ? bag->GetDefaultName() : name;
-  PrdForEachInstance(bag, [&](const KIVBaseUnknown_var& instance) {
-    const KIVIProductRep_var reps(instance);
-    const KIVIProductInSession_var product(instance);
-    if (!reps || !product || reps->IsActive(stored) != S_OK) return;
-    (void)product->SetActiveShapeRep("", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1,
-                                     /*persist=*/0);
-  });
-}
 
 /// Products of versions 1 and 2 have one shape, in their geometry discipline. This is the feature
 /// that points at it; empty when there is no shape, or another one is asked for.
@@ -99,8 +78,7 @@ int KIVProductExt::_AddShapeRepresentation(KIVILinkableObject_var shape,
     return static_cast<int>(KIVError::GetReturn(KIVReturnError, error));
   }
 
-  KIVIProductRep_var bag = GetBagOfReps(reference, mode, variant, /*create=*/1);
-  if (UpgradeIfOlder(bag, reference)) bag = GetBagOfReps(reference, mode, variant, /*create=*/0);
+  const KIVIProductRep_var bag = GetBagOfReps(reference, mode, variant, /*create=*/1);
   if (!bag) return 0;
   const bool isAdded = SUCCEEDED(bag->AddShape(shape, type, path, name, /*force=*/1));
   if (isAdded && name == kMaster) (void)bag->SetDefaultRep(name);  // a part keeps no default
@@ -112,25 +90,18 @@ HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name, const KIVRepM
                                      unsigned char variant) {
   if (KIVPrdIsAProductFromKIVPart(this)) return E_FAIL;
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
-  KIVIProductRep_var bag = GetBagRepFeature(reference, mode, variant, /*create=*/0, /*ownOnly=*/0);
-  if (UpgradeIfOlder(bag, reference)) bag = GetBagOfReps(reference, mode, variant, /*create=*/0);
+  const KIVIProductRep_var bag =
+      GetBagRepFeature(reference, mode, variant, /*create=*/0, /*ownOnly=*/0);
   return bag ? bag->SetDefaultRep(name) : E_FAIL;
 }
 
 void KIVProductExt::RemoveShapeRep(int) { (void)RemoveShapeRep(kDefault, KIVRep3D, 1); }
 
-HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRepMode& mode,
-                                      unsigned char variant) {
+HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRepMode&,
+                                      unsigned char) {
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
-  KIVIProductRep_var bag = PrdMainBagOf(reference);
+  const KIVIProductRep_var bag = PrdMainBagOf(reference);
   if (!bag) return S_OK;
-  if (bag->GetVersion() == KIVPrdVersion2) {
-    ManageBagRepInstances(bag, name);
-    (void)KIVPrdUpgradeBag(reference);
-    bag = GetBagRepFeature(reference, mode, variant, /*create=*/0, /*ownOnly=*/1);
-    if (!bag) return S_OK;
-    ManageBagRepInstances(bag, name);
-  }
   (void)bag->RemoveShape(name);  // one that is not there is as good as removed
 
   if (FAILED(IsAssociatedToShape(kAny, KIVRep3D, 1))) PrdRedrawInstances(reference);
