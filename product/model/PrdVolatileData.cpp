@@ -71,11 +71,13 @@ HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIPr
 
   const KIVIModelEvents_var events(sendEvents ? target : nullptr);
   if (!events) return S_OK;
+  // Where nothing was copied, the target goes on showing what it has from its reference.
   const KIVPathElement noPath;
-  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisGlobal, KIVVisShow, values));
-  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisGlobal, KIVVisPick, values));
-  KIVVisPropertiesValues look;
+  KIVVisPropertiesValues global, look;
+  (void)to->GetPropertiesAtt(global, KIVVisAll, KIVVisGlobal);
   (void)to->GetPropertiesAtt(look, KIVVisAll, KIVVisLook);
+  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisGlobal, KIVVisShow, global));
+  events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisGlobal, KIVVisPick, global));
   events->Dispatch(KIVModifyVisProperties(target, noPath, KIVVisLook, KIVVisAll, look));
   return S_OK;
 }

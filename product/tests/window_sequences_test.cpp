@@ -281,4 +281,17 @@ TEST(WindowSequences, AShapeDocumentThatAPartBringsIsShownByAllItsUsers) {
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, ThePastedInstanceOfAHiddenProductIsHiddenToo) {
+  Shop shop(kWindow);
+  KIVVisPropertiesValues hidden;
+  hidden.SetShowAttr(KIVHidden);
+  const KIVIVisProperties_var cell(shop.cell.Root());
+  shop.Do([&] { Must(cell->SetPropertiesAtt(hidden, KIVVisShow, KIVVisGlobal)); });
+  shop.RenewWindow();
+  shop.Do([&] {
+    Must(shop.Paste(shop.plant.Find("Cell.1"), shop.line.Find("Pump.1"), "KIVSpecBreakLink"));
+  });
+  ExpectFreshWindow(shop);
+}
+
 }  // namespace
