@@ -9,6 +9,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/math/KIVMathTransformation.h"
+#include "platform/system/LifeCycleObject.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/connectors/PrdConnectorWatch.h"
@@ -122,6 +123,18 @@ TEST_F(Connection, KeepsItsOtherVirtualEndWhenOneIsRemovedOrReplaced) {
     Rename(housing, "Body");
     EXPECT_THAT(Joined(connection), Contains("Body"));
     for (int step = 0; step < 3; ++step) pump.Undo();
+    EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1"));
+  }
+}
+
+TEST_F(Connection, MayBeRemovedByItsShapeWhenAnEndGoes) {
+  connection->AddConnector(Virtual(housing, housingBox), "First");
+  connection->AddConnector(On(cover, coverBox), "Second");
+  constraint->onRemoved = [&] { LifeCycleObject_var(connection)->remove(0); };
+  for (const KIVIProduct_var& gone : {housing, cover}) {
+    application.Do([&] { TestAssembly::Remove(gone); });
+    EXPECT_TRUE(connection->IsNull());
+    pump.Undo();
     EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1"));
   }
 }
