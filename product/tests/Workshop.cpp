@@ -108,7 +108,8 @@ Window::~Window() {
 
 std::string Window::Scene() const { return TextOf(*KIVI3DGeoVisu_var(root)->GiveRep(), ""); }
 
-Workshop::Workshop(unsigned chosenSeed) : seed(chosenSeed) {
+Workshop::Workshop(unsigned chosenSeed, bool withCache, bool withWindow, bool withRing)
+    : seed(chosenSeed), hasCache(withCache), hasWindow(withWindow), hasRing(withRing) {
   const TestAssembly line("Line"), cell("Cell"), pump("Pump");
   const TestPart bolt("Bolt"), nut("Nut"), bracket("Bracket");
   documents = {plant, line, cell, pump, bolt, nut, bracket};

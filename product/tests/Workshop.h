@@ -60,7 +60,9 @@ class Window {
 /// Four assemblies that use each other and three parts. The seed also chooses the settings.
 class Workshop {
  public:
-  explicit Workshop(unsigned seed);
+  explicit Workshop(unsigned seed)
+      : Workshop(seed, seed % 3 == 0, seed % 4 != 0, seed % 11 == 10 && seed % 3 != 0) {}
+  Workshop(unsigned seed, bool hasCache, bool hasWindow, bool hasRing);
 
   // What is there
 
@@ -103,10 +105,10 @@ class Workshop {
   }
 
   const unsigned seed;
-  const bool hasCache = seed % 3 == 0;
-  const bool hasWindow = seed % 4 != 0;
+  const bool hasCache;
+  const bool hasWindow;
   /// Two of the assemblies contain each other.
-  const bool hasRing = seed % 11 == 10 && !hasCache;
+  const bool hasRing;
 
   const TemporaryFolder folder;
   TestApplication application;
