@@ -27,6 +27,12 @@ KIVBaseUnknown* KIVSpecStructure::FatherOf(const KIVBaseUnknown* object) {
   return feature ? feature->father : nullptr;
 }
 
+int KIVSpecStructure::SizeOf(const KIVBaseUnknown* object, KIVISpecAttrKey* attribute) {
+  const Key* const key = AsKey(attribute);
+  Feature* const holder = HolderOf(object, key);
+  return holder && !holder->IsBroken() ? kiv_feature::SizeOf(*holder, *key) : -1;
+}
+
 KIVBaseUnknown* KIVSpecStructure::ElementOf(const KIVBaseUnknown* object,
                                             KIVISpecAttrKey* attribute,
                                             const KIVUnicodeString& name) {

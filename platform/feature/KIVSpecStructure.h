@@ -12,6 +12,8 @@ struct KIVSpecStructure {
   /// As KIVISpecObject::GetStartUp and GetFather.
   static KIVBaseUnknown* StartUpOf(const KIVBaseUnknown* feature);
   static KIVBaseUnknown* FatherOf(const KIVBaseUnknown* feature);
+  /// As KIVISpecAttrAccess::GetListSize, but -1 where there is no such attribute.
+  static int SizeOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
   /// The first element of that name, own or copy, that it shows in an attribute that owns.
   static KIVBaseUnknown* ElementOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                    const KIVUnicodeString& name);

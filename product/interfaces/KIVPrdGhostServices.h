@@ -5,7 +5,6 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVICkeParm)
-KIV_DECLARE(KIVISpecAttrAccess)
 KIV_DECLARE(KIVISpecObject)
 
 /// The Boolean attribute that stores the state; without a value the component is active.
@@ -15,7 +14,7 @@ inline constexpr char kPrdActivationAttribute[] = "_ComponentActivationState";
 class KIVPrdGhostServices {
  public:
   /// Nothing when the state was never set, and for a broken feature, which has no attributes.
-  static std::optional<bool> GetStoredState(const KIVISpecAttrAccess_var& product);
+  static std::optional<bool> GetStoredState(const KIVBaseUnknown* product);
   static HRESULT StoreState(const KIVISpecObject_var& product, bool isActive);
 
   /// What the product's KIVIPrdGhost answers, for questions about every occurrence: that would

@@ -8,6 +8,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVIStructureAnalyse.h"
 #include "platform/feature/KIVSpecModification.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVUuid.h"
@@ -127,11 +128,15 @@ KIVISpecAttrKey* StateKey(KIVISpecAttrAccess* product) {
 
 }  // namespace
 
-std::optional<bool> KIVPrdGhostServices::GetStoredState(const KIVISpecAttrAccess_var& product) {
-  if (!product) return std::nullopt;
-  KIVISpecAttrKey* const key = StateKey(product);
-  if (!product->HasValue(key)) return std::nullopt;
-  return product->GetBoolean(key) != 0;
+std::optional<bool> KIVPrdGhostServices::GetStoredState(const KIVBaseUnknown* product) {
+  // So it is for nearly every occurrence, and each walk asks them all.
+  if (KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_ComponentActivationState) == 0) {
+    return std::nullopt;
+  }
+  const KIVISpecAttrAccess_var values(product);
+  KIVISpecAttrKey* const key = values ? StateKey(values) : nullptr;
+  if (!key || !values->HasValue(key)) return std::nullopt;
+  return values->GetBoolean(key) != 0;
 }
 
 HRESULT KIVPrdGhostServices::StoreState(const KIVISpecObject_var& product, bool isActive) {

@@ -232,7 +232,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   // KIVProductExtReference.cpp
 
   /// What "_RefProduct" names; empty when it has no value.
-  KIVISpecObject_var GetStoredReference();
+  KIVBaseUnknown_var GetStoredReference();
   /// Settles m_referenceFlag where it can, and answers the reference that it met on the way.
   KIVISpecObject_var InitReferenceFlag();
 

@@ -61,8 +61,7 @@ class InsertionEvents {
 /// that would leave an extension on each.
 KIVListValKIVBaseUnknown_var* ListActiveChildren(const KIVIProduct* product,
                                                  const char* interfaceName) {
-  const KIVISpecAttrAccess_var attributes(product);
-  if (!attributes || !attributes->HasValue(kPrdKeys.ASMPRODUCT_Component)) return nullptr;
+  if (KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Component) <= 0) return nullptr;
   KIVListValKIVBaseUnknown_var* children = nullptr;
   if (const KIVIPrdGhost_var ghost{product}) {
     (void)ghost->ListChildren(/*includeInactive=*/0, interfaceName, children);

@@ -49,29 +49,31 @@ KIVISpecObject_var FindOccurrence(KIVISpecObject* feature, KIVISpecObject* ances
 
 }  // namespace
 
-KIVISpecObject_var KIVProductExt::GetStoredReference() {
-  return KIVISpecAttrAccess_var(this)->GetSpecObject(kPrdKeys.ASMPRODUCT_RefProduct);
+KIVBaseUnknown_var KIVProductExt::GetStoredReference() {
+  // Each occurrence asks once, and mostly its reference is in session: that takes no query.
+  KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_RefProduct;
+  if (KIVBaseUnknown* const present = KIVSpecStructure::TargetOf(this, key, 1)) return present;
+  return KIVISpecAttrAccess_var(this)->GetSpecObject(key);
 }
 
 KIVISpecObject_var KIVProductExt::InitReferenceFlag() {
-  KIVISpecObject_var candidate = GetStoredReference();
-  if (!candidate) candidate = GetStartUp();
+  KIVBaseUnknown_var candidate = GetStoredReference();
+  if (!candidate) candidate = KIVSpecStructure::StartUpOf(this);
   if (!candidate) {
     // With the cache on, it is normal for a reference not to be loaded. Else ask again next time.
     if (KIVPrdNewVisuMode() && !IsNull()) m_referenceFlag = PrdFlagInstance;
     return nullptr;
   }
   if (candidate == this) {
-    m_referenceFlag = LiesInCatalog(candidate) ? PrdFlagCatalogReference : PrdFlagReference;
-    return candidate;
+    m_referenceFlag = LiesInCatalog(this) ? PrdFlagCatalogReference : PrdFlagReference;
+    return this;
   }
 
   // Set before the candidate is asked: in a damaged file, two products may name each other.
   m_referenceFlag = PrdFlagInstanceWithoutReference;
   const KIVIProduct_var product(candidate);
-  if (!product || candidate->GetStartUp() != candidate || FAILED(product->IsReference())) {
-    return nullptr;
-  }
+  const bool isStartUp = KIVSpecStructure::StartUpOf(candidate) == candidate;
+  if (!product || !isStartUp || FAILED(product->IsReference())) return nullptr;
   m_referenceFlag = PrdFlagInstance;
   return candidate;
 }
