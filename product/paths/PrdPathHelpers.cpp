@@ -1,5 +1,7 @@
 #include "product/paths/PrdPathHelpers.h"
 
+#include <algorithm>
+
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -24,11 +26,13 @@ PrdInstanceSteps::PrdInstanceSteps(const KIVUnicodeString& path) {
 
 KIVUnicodeString PrdWithInstanceStep(KIVUnicodeString path, int level, KIVUnicodeString name) {
   const PrdInstanceSteps instances(path);
-  KIVUnicodeString changed;
-  if (!name.IsEmpty() && level >= 1 && level <= instances.count) {
-    FromOldPathToNewPath(path, name, changed, instances.before + level - 1, /*keepFirst=*/1);
-  }
-  return changed;
+  if (name.IsEmpty() || level < 1 || level > instances.count) return {};
+  const std::u16string_view text = path.View();
+  std::size_t start = 0;
+  for (int i = 1; i < instances.before + level; ++i) start = text.find(u'!', start) + 1;
+  const std::size_t end = std::min(text.find(u'!', start), text.size());
+  start += text.substr(start, end - start).find(u':') + 1;  // 0 for a step without a protocol
+  return KIVUnicodeString(text.substr(0, start)) + name + KIVUnicodeString(text.substr(end));
 }
 
 PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps& steps) {

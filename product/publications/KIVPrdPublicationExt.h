@@ -67,11 +67,11 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
  private:
   class TargetChange;
 
-  void JoinLowerName();
+  void JoinPath();
   void RemoveFromInstances(KIVBaseUnknown* pointing);
   void FinishTargetChange(KIVBaseUnknown* addressed);
 
   PrdPointingList m_pointing;  // with their depths
-  PrdPathBreaks m_break;
+  PrdPathBreaks m_break;       // or the component whose parameter it publishes
   bool m_isPassingOn = false;  // a call is on its way along the chain; damaged data has rings
 };

@@ -4,6 +4,7 @@
 
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
@@ -12,6 +13,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdIterators.h"
 #include "product/model/PrdWalks.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/KIVPrdPublicationExt.h"
@@ -31,8 +33,17 @@ KIVUnicodeString PathOf(const KIVISpecAttrAccess_var& publication) {
 KIVISpecObject_var RespellPath(const KIVISpecObject_var& publication,
                                const KIVUnicodeString& path) {
   const KIVISpecAttrAccess_var written = PrdReferencePublication(publication);
-  if (!written || PathOf(written) == path) return nullptr;
-  return SUCCEEDED(written->SetString(kPrdKeys.PUBLISHING_Etiquette, path)) ? written : nullptr;
+  if (!written || PathOf(written) == path || PrdTechnoPathOf(written) == path) return nullptr;
+  KIVISpecAttrKey* const toParameter = PrdValuedKey(written, kPrdTechnoTarget);
+  const HRESULT result = toParameter ? KIVISpecAttrTechno_var(written)->SetPath(toParameter, path)
+                                     : written->SetString(kPrdKeys.PUBLISHING_Etiquette, path);
+  return SUCCEEDED(result) ? written : nullptr;
+}
+
+/// The instance names on the way to a lower publication or a parameter, and one name for that.
+KIVUnicodeString WayOf(const KIVISpecAttrAccess_var& publication) {
+  const KIVUnicodeString names = PrdInstanceSteps(PrdTechnoPathOf(publication)).names;
+  return names.IsEmpty() ? PathOf(publication) : names + "target";
 }
 
 void StopWaiting(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product) {
@@ -55,7 +66,7 @@ void RedrawVisibleInstances(const KIVISpecObject_var& publication) {
 void KIVPrdPublicationExt::AddInverseLink(KIVBaseUnknown* pointing, int depth) {
   if (!pointing || m_pointing.Find(pointing)) return;
   m_pointing.Append(pointing, depth);
-  JoinLowerName();  // which does the same one level down
+  JoinPath();  // which does the same one level down
 }
 
 int KIVPrdPublicationExt::FindInverseLink(KIVBaseUnknown* pointing) {
@@ -107,7 +118,9 @@ int KIVPrdPublicationExt::GetInverseLinkDepth(const KIVBaseUnknown_var& pointing
 }
 
 HRESULT KIVPrdPublicationExt::ChangeComponentState(int from, int to, const void* context) {
-  if (to == KIVComponentGone) {
+  if (to == KIVComponentLive) {
+    PrdFollowPathWhenReplayed(this);
+  } else if (to == KIVComponentGone) {
     m_pointing.Clear();
     m_break.Clear(GetImpl());
   }
@@ -125,20 +138,21 @@ void KIVPrdPublicationExt::FollowPath() {
 
 void KIVPrdPublicationExt::JoinTarget() {
   const KIVISpecAttrAccess_var attributes(this);
-  if (attributes->HasValue(kPrdKeys.PUBLISHING_Etiquette)) return JoinLowerName();
+  if (attributes->HasValue(kPrdKeys.PUBLISHING_Etiquette)) return JoinPath();
   if (!attributes->HasValue(kPrdKeys.PUBLISHING_Pointage)) {
+    JoinPath();
     return KIVPrdPublicationUpdate::Of(this)->FollowParameter();
   }
   const KIVIPrdInverseLink_var connector = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage);
   if (connector && !connector->FindInverseLink(this)) connector->AddInverseLink(GetImpl(), 0);
 }
 
-void KIVPrdPublicationExt::JoinLowerName() {
+void KIVPrdPublicationExt::JoinPath() {
   m_break.Clear(GetImpl());
   if (const PrdPublicName lower = PrdLowerNameOf(this)) {
     lower.publisher->AddPointingObject(GetImpl(), lower.name, lower.depth);
-  } else if (const KIVUnicodeString path = PathOf(this); !path.IsEmpty()) {
-    m_break.Add(GetImpl(), PrdPathReach::Of(KIVISpecObject_var(this)->GetFather(), path));
+  } else if (const KIVUnicodeString way = WayOf(this); !way.IsEmpty()) {
+    m_break.Add(GetImpl(), PrdPathReach::Of(KIVISpecObject_var(this)->GetFather(), way));
   }
 }
 
@@ -177,7 +191,10 @@ void KIVPrdPublicationExt::ChangePath(const KIVBaseUnknown_var& product, int lev
   const KIVIProduct_var component(product);
   KIVUnicodeString name;
   if (!component || FAILED(component->GetPrdInstanceName(name))) return;
-  const KIVUnicodeString newPath = PrdWithInstanceName(PathOf(this), level, name);
+  const KIVUnicodeString toParameter = PrdTechnoPathOf(this);
+  const KIVUnicodeString newPath = toParameter.IsEmpty()
+                                       ? PrdWithInstanceName(PathOf(this), level, name)
+                                       : PrdWithInstanceStep(toParameter, level, name);
   if (newPath.IsEmpty()) return;
   if (const KIVISpecObject_var written = RespellPath(this, newPath)) {
     written->Update();

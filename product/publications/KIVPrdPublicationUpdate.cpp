@@ -1,10 +1,5 @@
 #include "product/publications/KIVPrdPublicationUpdate.h"
 
-#include <algorithm>
-#include <iterator>
-#include <unordered_set>
-
-#include "platform/document/KIVNoLoadScope.h"
 #include "platform/exchange/KIVOtherApplications.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -15,7 +10,6 @@
 #include "platform/knowledge/KIVIParmEvents.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
-#include "platform/techno/KIVTechnoRootExt.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
@@ -54,32 +48,6 @@ Stamp NoteStamp(const KIVISpecObject_var& publication, const KIVISpecObject_var&
   if (isKnown && attributes->GetInteger(key, 1) == present[1]) return Stamp::Same;
   if (FAILED(attributes->SetIntegerList(key, &present))) return Stamp::Same;
   return isKnown ? Stamp::Changed : Stamp::FirstSeen;
-}
-
-/// The publications of assemblies that have followed, or looked for, a parameter of a component.
-struct ComponentParameters {
-  std::unordered_set<KIVISpecObject_var> publications;
-  std::unordered_set<KIVISpecObject_var> inDoubt;  ///< Their parameter may have gone.
-  std::unordered_set<KIVIProduct_var> gone;        ///< References that have lost a component since.
-};
-
-/// Whether the product, or one below it, has a parameter of the name that the publication looks for
-/// from further up, where names are longer. Much faster than to look from there.
-bool MayHoldTarget(const KIVIProduct_var& product, const KIVISpecObject_var& publication) {
-  if (publication->IsNull()) return false;
-  KIVISpecAttrKey* const key = PrdValuedKey(publication, kPrdTechnoTarget);
-  KIVUnicodeString path;
-  if (!key || FAILED(KIVISpecAttrTechno_var(publication)->GetPath(key, path))) return false;
-  const auto step = KIVTechnoRootExt::GetStep(product, IID_KIVITechnoLinkableParameters);
-  const std::u16string_view text = path.View().substr(0, path.View().find(u'!'));
-  for (auto at = text.find(u':'); at != text.npos; at = text.find(u'\\', at + 1)) {
-    const KIVUnicodeString name(text.substr(at + 1));
-    KIVBaseUnknown_var found;
-    if (SUCCEEDED(step->GetNamedObject(name.ConvertToWChar(), IID_KIVICkeParm, &found.Out()))) {
-      return true;
-    }
-  }
-  return false;
 }
 
 KIVICkeParm_var ParameterOf(KIVNotification* notification) {
@@ -139,8 +107,10 @@ HRESULT KIVPrdPublicationUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& m
     relay = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage);  // passes on changes of geometry
     return ListConnectorModifiers(modifiers);
   }
-  FollowParameter();
-  return PrdReferencePublication(this) ? S_OK : E_FAIL;
+  const KIVPrdPublicationUpdate_var stored = Of(PrdReferencePublication(this));
+  if (!stored) return E_FAIL;
+  if (!stored->IsFollowing()) stored->FollowParameter();
+  return S_OK;
 }
 
 HRESULT KIVPrdPublicationUpdate::ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
@@ -183,31 +153,27 @@ void KIVPrdPublicationUpdate::ForgetTarget() {
 
 // A published parameter
 
-void KIVPrdPublicationUpdate::FollowParameter() {
-  if (!PrdValuedKey(this, kPrdTechnoTarget)) return;
-  if (const KIVPrdPublicationUpdate_var listener = Of(PrdReferencePublication(this))) {
-    listener->Subscribe();
-  }
-}
+/// Not when its document was unloaded.
+bool KIVPrdPublicationUpdate::IsFollowing() const { return m_followed && !m_followed->IsNull(); }
 
 void KIVPrdPublicationUpdate::Unsubscribe() {
   for (const int id : std::exchange(m_subscriptions, {})) RemoveCallback(this, nullptr, id);
   m_followed = nullptr;
 }
 
-void KIVPrdPublicationUpdate::Subscribe() {
-  if (m_followed && !m_followed->IsNull()) return;
-  const KIVICkeParm_var parameter = PrdTechnoTargetOf(this);
-  const KIVIProduct_var publisher = GetFather();
-  if (!KIVPrdIsAProductFromKIVPart(publisher) &&
-      (!parameter || KIVISpecObject_var(parameter)->GetFather() != publisher)) {
-    auto& followed = KIVSessionState<ComponentParameters>();
-    followed.publications.insert(this);
-    if (!parameter) followed.inDoubt.insert(this);
+void KIVPrdPublicationUpdate::FollowParameter() {
+  if (!PrdValuedKey(this, kPrdTechnoTarget)) return;
+  const KIVISpecObject_var stored = PrdReferencePublication(this);
+  if (stored != this) {
+    if (const KIVPrdPublicationUpdate_var listener = Of(stored)) listener->FollowParameter();
+    return;
   }
-  if (!parameter) return;
+  const KIVICkeParm_var parameter = PrdTechnoTargetOf(this);
+  if (!parameter || parameter == m_followed) return;
 
-  Unsubscribe();  // from one whose document was unloaded
+  const bool isAnother = IsFollowing();
+  if (isAnother) ResetForUpdate();
+  Unsubscribe();
   m_followed = parameter;
   if (const KIVIParmEvents_var events = parameter) {
     using Me = KIVPrdPublicationUpdate;
@@ -219,44 +185,11 @@ void KIVPrdPublicationUpdate::Subscribe() {
         AddCallback(this, source, events->GetRenameEvent(), &Me::OnParameterRenamed)};
   }
   // It may have changed while nobody listened. An undo puts back what was, and writes nothing new.
-  if (KIVSpecGetUndoRedoMode() == 0 && NoteStamp(this, parameter) == Stamp::Changed) {
+  if (KIVSpecGetUndoRedoMode() == 0 &&
+      (NoteStamp(this, parameter) == Stamp::Changed || isAnother)) {
     PropagateChange();
   }
   RedrawPointingObjects();
-}
-
-void KIVPrdPublicationUpdate::DoubtParametersOf(const KIVIProduct_var& component) {
-  auto& parameters = KIVSessionState<ComponentParameters>();
-  if (parameters.publications.empty()) return;
-  const KIVIProduct_var reference = component->GetReferenceProduct();
-  if (reference) parameters.gone.insert(reference);
-}
-
-void KIVPrdPublicationUpdate::FollowParametersOf(const KIVIProduct_var& component) {
-  auto& [publications, inDoubt, gone] = KIVSessionState<ComponentParameters>();
-  if (gone.empty() && inDoubt.empty()) return;
-  const KIVNoLoadScope noLoad;
-  if (!gone.empty()) {
-    const auto isClosed = [](const auto& publication) { return !PrdDocumentOf(publication); };
-    std::erase_if(publications, isClosed);
-    std::erase_if(inDoubt, isClosed);
-  }
-  for (const KIVIProduct_var& reference : std::exchange(gone, {})) {
-    if (reference->IsNull()) continue;
-    std::ranges::copy_if(publications, std::inserter(inDoubt, inDoubt.end()),
-                         [&](const auto& each) { return MayHoldTarget(reference, each); });
-  }
-  for (const KIVISpecObject_var& publication : std::vector(inDoubt.begin(), inDoubt.end())) {
-    if (!MayHoldTarget(component, publication)) continue;
-    const KIVBaseUnknown_var parameter = PrdTechnoTargetOf(publication);
-    if (!parameter) continue;
-    inDoubt.erase(publication);
-    const KIVPrdPublicationUpdate_var listener = Of(publication);
-    if (parameter == listener->m_followed) continue;
-    listener->ForgetTarget();
-    PrdFollowPath(publication);
-    if (KIVSpecGetUndoRedoMode() == 0) listener->PropagateChange();
-  }
 }
 
 void KIVPrdPublicationUpdate::RedrawPointingObjects() {
@@ -310,8 +243,7 @@ void KIVPrdPublicationUpdate::OnParameterRenamed(const char*, void*, KIVNotifica
                                                  void*, int) {
   const KIVICkeParm_var parameter = ParameterOf(notification);
   if (IsNull() || !parameter) return;
-  const bool isInPart = KIVPrdIsAProductFromKIVPart(PrdGiveDocRootProduct(PrdDocumentOf(this)));
-  const KIVUnicodeString path = PrdTechnoPathTo(parameter, GetFather(), isInPart);
+  const KIVUnicodeString path = PrdWithParameterName(PrdTechnoPathOf(this), parameter, GetFather());
   if (!path.IsEmpty()) {
     (void)KIVISpecAttrTechno_var(this)->SetPath(PrdValuedKey(this, kPrdTechnoTarget), path);
   }

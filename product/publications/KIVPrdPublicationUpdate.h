@@ -22,22 +22,17 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
                          int& index) override;
 
-  /// Has the reference publication listen to the published parameter, unless it does or there is
-  /// none.
+  /// Has the reference publication listen to the parameter to which its path leads now. While that
+  /// is none, it stays with the former one.
   void FollowParameter();
 
   /// Stops watching the present target; the next test starts afresh.
   void ForgetTarget();
 
-  /// The path to a parameter of a component does not name that component. So whether it leads to
-  /// another one is asked when a component that has such a parameter comes after one that had it.
-  static void DoubtParametersOf(const KIVIProduct_var& component);
-  static void FollowParametersOf(const KIVIProduct_var& component);
-
  private:
   HRESULT ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay);
   HRESULT ListConnectorModifiers(KIVListValKIVBaseUnknown_var*& modifiers);
-  void Subscribe();
+  bool IsFollowing() const;
   void Unsubscribe();
   void RedrawPointingObjects();
   void PropagateChange();

@@ -96,9 +96,9 @@ HRESULT SetTarget(const KIVISpecObject_var& publication, KIVBaseUnknown* object)
   }
   KIVBaseUnknown* const element = TechnoElementOf(object);
   if (!element || !KIVPrdDevelFlags::PublishParameters()) return E_FAIL;
-  const KIVIProduct_var product = publication->GetFather();
-  const KIVUnicodeString path =
-      PrdTechnoPathTo(element, product, KIVPrdIsAProductFromKIVPart(product));
+  const auto* const picked = dynamic_cast<KIVPathElement*>(object->GetImpl());
+  const KIVUnicodeString path = PrdTechnoPathTo(
+      element, publication->GetFather(), picked ? picked->FindElement(IID_KIVIProduct) : nullptr);
   if (path.IsEmpty()) return E_FAIL;
   const HRESULT result = editable->SetTechnoPath(path);
   if (SUCCEEDED(result)) KeepProxy(publication, element);

@@ -1,22 +1,72 @@
 #include "product/publications/PrdPublicationFeature.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
+#include "platform/techno/KIVTechnoRootExt.h"
 #include "platform/tree/KIVRedrawObject.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPDMLog.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationPaths.h"
+
+namespace {
+
+/// The reference product to which a parameter belongs, itself or through its geometry.
+KIVIProduct_var ReferenceHolding(const KIVBaseUnknown* object) {
+  for (KIVISpecObject_var owner(object); owner; owner = owner->GetFather()) {
+    if (const KIVIProduct_var product = owner) return product->GetReferenceProduct();
+  }
+  return PrdGiveDocRootProduct(PrdDocumentOf(object));
+}
+
+/// The components that lead from the publisher down to an instance of the reference. None when that
+/// is the publisher's own, or is not below it.
+KIVListValKIVBaseUnknown_var WayTo(const KIVIProduct_var& reference,
+                                   const KIVIProduct_var& publisher,
+                                   const KIVIProduct_var& pickedAt) {
+  KIVListValKIVBaseUnknown_var way;
+  const KIVIProduct_var top = publisher->GetReferenceProduct();
+  if (!reference || reference == top) return way;
+  if (pickedAt && pickedAt->GetReferenceProduct() == reference &&
+      SUCCEEDED(PrdInstancesBetween(publisher, pickedAt, way))) {
+    return way;
+  }
+  way.RemoveAll();
+
+  // Upwards, level by level: what lies beside the way is not looked at.
+  std::unordered_map<KIVIProduct_var, KIVIProduct_var> componentOf{{reference, nullptr}};
+  std::vector<KIVIProduct_var> reached{reference};
+  for (std::size_t i = 0; i < reached.size() && !componentOf.contains(top); ++i) {
+    PrdForEachInstance(KIVIProduct_var(reached[i]), [&](const KIVIProduct_var instance) {
+      const KIVIProduct_var father = instance->GetFatherProduct();
+      const KIVIProduct_var above = father ? father->GetReferenceProduct() : nullptr;
+      if (!above || !KIVIPrdGhost_var(instance)->IsActive()) return;
+      if (componentOf.emplace(above, instance).second) reached.push_back(above);
+    });
+  }
+  if (!componentOf.contains(top)) return way;
+  for (KIVIProduct_var next = componentOf[top]; next;
+       next = componentOf[next->GetReferenceProduct()]) {
+    way.Append(next);
+  }
+  return way;
+}
+
+}  // namespace
 
 KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const char* name) {
   KIVISpecAttrKey* const key = feature->GetAttrKey(name);
@@ -88,14 +138,48 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication) {
   return target.GetComponent();
 }
 
-KIVUnicodeString PrdTechnoPathTo(KIVBaseUnknown* object,
-                                 const KIVIPrdObjectPublisher_var& publisher, bool isInPart) {
+KIVUnicodeString PrdTechnoPathOf(const KIVISpecAttrAccess_var& publication) {
+  KIVUnicodeString path;
+  KIVISpecAttrKey* const key = PrdValuedKey(publication, kPrdTechnoTarget);
+  if (key) (void)KIVISpecAttrTechno_var(publication)->GetPath(key, path);
+  return path;
+}
+
+KIVUnicodeString PrdTechnoPathTo(KIVBaseUnknown* object, const KIVIProduct_var& publisher,
+                                 const KIVIProduct_var& pickedAt) {
   KIVWChar* text = nullptr;
-  const HRESULT result =
-      isInPart ? KIVPrdTechnoLinks::ComputePublicationString(object, publisher, &text)
-               : KIVPrdTechnoLinks::ComputePrdParameterPublication(object, publisher, &text);
-  const std::unique_ptr<KIVWChar[]> path(text);
-  return SUCCEEDED(result) ? KIVUnicodeString(path.get()) : KIVUnicodeString();
+  if (KIVPrdIsAProductFromKIVPart(publisher) &&
+      SUCCEEDED(KIVPrdTechnoLinks::ComputePublicationString(
+          object, KIVIPrdObjectPublisher_var(publisher), &text))) {
+    return KIVWideText(text).get();
+  }
+  const KIVListValKIVBaseUnknown_var way = WayTo(ReferenceHolding(object), publisher, pickedAt);
+  constexpr const GUID& component = IID_KIVITechnoLinkableComponents;
+  constexpr const GUID& last = IID_KIVITechnoLinkableParameters;
+  KIVTechnoSteps steps;
+  const KIVITechnoLinkable_var first =
+      KIVTechnoRootExt::GetStep(publisher, way.IsEmpty() ? last : component);
+  if (!first || FAILED(PrdAppendInstanceSteps(way, way.Size(), component, last, steps)) ||
+      FAILED(first->GetPathName(steps, object, &text))) {
+    return {};
+  }
+  return KIVWideText(text).get();
+}
+
+KIVUnicodeString PrdWithParameterName(const KIVUnicodeString& path, KIVBaseUnknown* parameter,
+                                      const KIVIProduct_var& publisher) {
+  const KIVUnicodeString names = PrdInstanceSteps(path).names;
+  if (names.IsEmpty()) return PrdTechnoPathTo(parameter, publisher);
+  // The components stay, also while one of them is away.
+  KIVWChar* last = nullptr;
+  const KIVIPrdObjectPublisher_var holder = ReferenceHolding(parameter);
+  if (!holder ||
+      FAILED(KIVPrdTechnoLinks::ComputePrdParameterPublication(parameter, holder, &last))) {
+    return {};
+  }
+  const std::u16string_view text = path.View();
+  return KIVUnicodeString(text.substr(0, text.rfind(u'!', text.size() - 2) + 1)) +
+         KIVWideText(last).get();
 }
 
 std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_var& publication) {

@@ -76,9 +76,18 @@ PrdPublicName PrdLowerNameOf(const KIVISpecObject_var& publication);
 /// The parameter or geometry at the end of the publication's path of steps; may be empty.
 KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication);
 
-/// The path of steps from a publisher to such an object; empty when there is none.
-KIVUnicodeString PrdTechnoPathTo(KIVBaseUnknown* object,
-                                 const KIVIPrdObjectPublisher_var& publisher, bool isInPart);
+/// That path: "Components:Bolt.1!Parameters:Mass!" for the parameter of a component. Older ones
+/// lack the components, and find the first parameter of that name.
+KIVUnicodeString PrdTechnoPathOf(const KIVISpecAttrAccess_var& publication);
+
+/// The path of steps from a publisher to such an object; empty when there is none. It leads through
+/// the component at which the object was picked, or else through the nearest that shows it.
+KIVUnicodeString PrdTechnoPathTo(KIVBaseUnknown* object, const KIVIProduct_var& publisher,
+                                 const KIVIProduct_var& pickedAt = nullptr);
+
+/// The path to a parameter after that got another name.
+KIVUnicodeString PrdWithParameterName(const KIVUnicodeString& path, KIVBaseUnknown* parameter,
+                                      const KIVIProduct_var& publisher);
 
 /// The publications that lead through this one or through a copy of it, at whatever remove.
 std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_var& publication);

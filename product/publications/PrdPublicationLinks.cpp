@@ -27,7 +27,6 @@
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/KIVPrdPublicationExt.h"
-#include "product/publications/KIVPrdPublicationUpdate.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
 
@@ -174,7 +173,6 @@ void PrdInitPublicationLinksLM(KIVIContainer_var& container) {
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove) {
   // The virtual connectors end before the product does.
   const std::vector<KIVBaseUnknown_var> virtualLinks = ListVirtualLinks(product);
-  KIVPrdPublicationUpdate::DoubtParametersOf(product);
   remove();
   for (const KIVBaseUnknown_var& link : virtualLinks) PrdFollowPath(link);
   PrdFollowPathsAt(product);
@@ -209,12 +207,7 @@ void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& 
   }
 }
 
-void PrdResumePathsThrough(const List& components) {
-  for (const KIVIProduct_var component : components) {
-    if (component && !component->IsNull()) KIVPrdPublicationUpdate::FollowParametersOf(component);
-  }
-  PrdFollowPathsThatMiss(components);
-}
+void PrdResumePathsThrough(const List& components) { PrdFollowPathsThatMiss(components); }
 
 void PrdResumePathsInto(const KIVIProduct_var& component) {
   List products = PrdListPresentBelow(component);

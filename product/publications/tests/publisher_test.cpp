@@ -2,7 +2,9 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/representation/KIVCacheSetting.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/model/PrdLists.h"
@@ -141,6 +143,66 @@ TEST_F(Publishing, AParameterThatIsLoadedAgainIsFollowedAgain) {
   Must(KIVPrdLoadServices::Load(inner));
   application.Do([&] { Must(KIVISpecObject_var(Published(inner, "Length"))->SetName("M")); });
   EXPECT_EQ(Describe(Published(pump.Root(), "Deep")), "M");
+}
+
+TEST_F(Publishing, TheParameterOfAComponentStaysThatOfTheComponent) {
+  // Both parts have a parameter "Box\\L", and the bolt one of its own.
+  const PublishingPart screw("Screw");
+  Must(screw.length->Valuate(77));
+  const KIVIParmPublisher_var root(bolt.Root());
+  const KIVICkeParm_var mass = KIVICkeParmFactory_var(root->GetContainer())->CreateInteger("M", 5);
+  root->Append(mass);
+  ASSERT_EQ(Publisher(bolt.Root())->Publish("Mass", mass), 1);
+  EXPECT_EQ(Describe(Published(bolt.Root(), "Mass")), "M");
+  ASSERT_EQ(Publisher(unit.Root())->Publish("Mass", mass), 1);
+  ASSERT_EQ(Publisher(unit.Root())->Publish("Length", bolt.length), 1);
+  const auto values = [&] {
+    std::string text;
+    for (const char* name : {"Mass", "Length", "Other"}) {
+      const KIVICkeParm_var parameter = Published(unit.Root(), name);
+      text += parameter ? std::to_string(parameter->AsInteger()) + " " : "- ";
+    }
+    return text;
+  };
+
+  const struct {
+    const char* what;
+    std::function<void()> change;
+    const char* found;
+  } cases[] = {
+      {"a like component comes", [&] { unit.Add(unit.Root(), screw); }, "5 40 - "},
+      {"that is published too",
+       [&] { EXPECT_EQ(Publisher(unit.Root())->Publish("Other", screw.length), 1); }, "5 40 77 "},
+      {"a new part number", [&] { Must(KIVIPrdProperties_var(bolt.Root())->SetPartNumber("M8")); },
+       "5 40 77 "},
+      {"a new instance name",
+       [&] {
+         Must(KIVIPrdHandleImpactsOnInstance_var(pump.Find("Bolt.1"))->RenameInstance("Main"));
+       },
+       "5 40 77 "},
+      {"another one above",
+       [&] {
+         Must(KIVIPrdHandleImpactsOnInstance_var(unit.Find("Pump.1"))->RenameInstance("Low"));
+       },
+       "5 40 77 "},
+      {"a new parameter name", [&] { Must(KIVISpecObject_var(bolt.length)->SetName("N")); },
+       "5 40 77 "},
+      {"it goes", [&] { TestAssembly::Remove(pump.Find("Main")); }, "- - 77 "},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    application.Do(c.change);
+    EXPECT_EQ(values(), c.found);
+  }
+  pump.Undo();
+  EXPECT_EQ(values(), "5 40 77 ");
+  line.Reopen(folder);
+  EXPECT_EQ(values(), "5 40 77 ");
+
+  // Older paths name no component.
+  Must(KIVIPrdPublication_var(PrdFindPublication(unit.Root(), "Other"))
+           ->SetTechnoPath("Parameters:Box\\N!"));
+  EXPECT_EQ(values(), "5 40 40 ");
 }
 
 TEST_F(Publishing, APartOpenedAloneFollowsItsParameter) {
