@@ -97,6 +97,7 @@ HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name, const KIVRepM
 
 void KIVProductExt::RemoveShapeRep(int) { (void)RemoveShapeRep(kDefault, KIVRep3D, 1); }
 
+/// Out of the main bag, whatever the mode: callers rely on it.
 HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRepMode&,
                                       unsigned char) {
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
