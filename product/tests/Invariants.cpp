@@ -137,7 +137,7 @@ std::string WithoutSources(const std::string& scene) {
 /// A fresh scene takes the place of the kept one. So that errors can also add up, half of the seeds
 /// compare only now and then.
 void KeptSceneIsFresh(Workshop& shop) {
-  if (!shop.window || (shop.seed % 2 && shop.Below(8))) return;
+  if (!shop.window || (shop.seed % 2 && shop.story.size() % 8)) return;
   const std::string kept = WithoutSources(shop.window->Scene());
   shop.RenewWindow();
   RequireEqual(WithoutSources(shop.window->Scene()), kept, "the scene");

@@ -27,12 +27,16 @@ class RandomUser {
  public:
   RandomUser(unsigned seed, Tallies& tallies) : m_shop(seed), m_tallies(tallies) {}
 
-  void Work() {
+  /// With `looks`, checks everything after every step; else at the end alone, which tells what a
+  /// look would have mended. Answers what can be seen in the end.
+  std::string Work(bool looks = true) {
+    m_looks = looks;
     try {
-      Recognize();
+      if (m_looks) Recognize();
       for (int step = 1; step <= kStepsOfASeed; ++step) {
         if (IsWanted(step)) Take(step);
       }
+      if (!m_looks) Recognize();
       m_shop.BeginStep(kStepsOfASeed + 1);
       m_shop.Note("save and reopen");
       m_shop.SaveAll();
@@ -42,6 +46,7 @@ class RandomUser {
     } catch (const std::exception& error) {
       ADD_FAILURE() << m_doing << ": " << error.what() << "\nafter the steps" << m_shop.story;
     }
+    return m_description;
   }
 
  private:
@@ -57,6 +62,7 @@ class RandomUser {
     m_doing = step.name;
     const std::string before = m_description;
     const bool isDone = step.kind == Step::kSession ? step.run(m_shop) : Edit(step);
+    if (!m_looks) return isDone;
 
     Check();
     if (step.kind == Step::kEdit) RequireSameTargets();
@@ -117,6 +123,7 @@ class RandomUser {
 
   Workshop m_shop;
   Tallies& m_tallies;
+  bool m_looks = true;
   const char* m_doing = "";
   int m_versions = 0;
   std::string m_description;
@@ -137,6 +144,16 @@ TEST(RandomUser, LosesNothingWhateverTheOrderOfTheSteps) {
       EXPECT_GT(tallies[step.name].effective, 0) << step.name << " never took effect";
     }
   }
+}
+
+/// A look at a path registers it with its target. Whoever keeps a path has to be there without one.
+TEST(RandomUser, FindsTheSameWhetherOrNotHeHasLookedMeanwhile) {
+  Tallies tallies;
+  ForEachSeed(6, [&](unsigned seed) {
+    const std::string watched = RandomUser(seed, tallies).Work();
+    KIVResetSession();
+    EXPECT_EQ(watched, RandomUser(seed, tallies).Work(/*looks=*/false));
+  });
 }
 
 }  // namespace
