@@ -8,7 +8,6 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/events/KIVPrdModification.h"
-#include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/PrdRemoval.h"
@@ -76,7 +75,5 @@ void PrdLinkUnchecked(KIVDocument* pointing, KIVDocument* pointed) {
 
 void PrdLinkInReplay(KIVDocument* pointing, KIVDocument* pointed) {
   if (Link(pointing, pointed)) return;
-  if (const KIVAsmDocumentCalls_var document{pointing}) {
-    document->AddUndoRedoModification(KIVNew<ClashReport>(pointing), PrdUndo);
-  }
+  KIVPrdModification::AddUndoRedoModification(pointing, KIVNew<ClashReport>(pointing), PrdUndo);
 }

@@ -1,12 +1,15 @@
 #include "product/events/KIVPrdModification.h"
 
+#include <unordered_map>
+#include <vector>
+
 #include "platform/document/KIVDocument.h"
+#include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelAudience.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
-#include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
@@ -42,6 +45,38 @@ KIVNotification_var AsOfNow(const KIVIProduct_var& target, KIVNotification* noti
       namesRepresentation ? PrdUpdateNotification(target, notification) : nullptr;
   return now ? KIVNotification_var::Adopt(now) : KIVNotification_var(notification);
 }
+
+/// The records whose replay needs the whole result of the undo or redo under way.
+class WaitingRecords : public virtual KIVBaseUnknown {
+ public:
+  void Add(const KIVDocument_var& document, KIVPrdModification* record, int listType) {
+    const auto [entry, isFirst] = m_waiting.try_emplace(document);
+    if (isFirst) {
+      AddCallback(this, document, KIVDocument::UNDO_REDO, &WaitingRecords::OnEnd, document.Get());
+    }
+    (listType == PrdUndo ? entry->second.toUndo : entry->second.toRedo).emplace_back(record);
+  }
+
+  void Replay(const KIVDocument_var& document) {
+    const auto waiting = m_waiting.extract(document);
+    if (!waiting) return;
+    RemoveCallbacksOn(this, document, KIVDocument::UNDO_REDO);
+    const auto& [toUndo, toRedo] = waiting.mapped();
+    for (auto record = toUndo.rbegin(); record != toUndo.rend(); ++record) (*record)->ReplayUndo();
+    for (const auto& record : toRedo) record->ReplayRedo();
+  }
+
+ private:
+  struct Lists {
+    std::vector<KIV_var<KIVPrdModification>> toUndo, toRedo;
+  };
+
+  void OnEnd(const char*, void*, KIVNotification*, void* document, int) {
+    Replay(static_cast<KIVDocument*>(document));
+  }
+
+  std::unordered_map<KIVDocument_var, Lists> m_waiting;
+};
 
 }  // namespace
 
@@ -89,27 +124,22 @@ void KIVPrdModification::RetargetTo(KIVIProduct* instance) {
   m_reference = instance->GetReferenceProduct().Get();
 }
 
-KIVAsmDocumentCalls_var KIVPrdModification::ExtractDocument() const {
-  return PrdDocumentOf(m_product);
+void KIVPrdModification::AddUndoRedoModification(KIVDocument* document, KIVPrdModification* record,
+                                                 int listType) {
+  if (document && record) KIVSessionState<WaitingRecords>().Add(document, record, listType);
+}
+
+void KIVPrdModification::ApplyUndoRedo(KIVDocument* document) {
+  KIVSessionState<WaitingRecords>().Replay(document);
 }
 
 void KIVPrdModification::AddModificationToDocument(int listType) {
-  if (const auto document = ExtractDocument()) document->AddUndoRedoModification(this, listType);
-}
-
-void KIVPrdModification::LockDocumentUndoRedo() {
-  if (const auto document = ExtractDocument()) document->LockUndoRedo();
+  AddUndoRedoModification(PrdDocumentOf(m_product), this, listType);
 }
 
 void KIVPrdModification::RunOrDefer(PrdEditionType edition) {
   if (!m_product || !m_notification) return;
-  // The document of a part does not tell when an undo is over.
-  const bool canWait = ExtractDocument() != nullptr;
-  if (canWait && PrdGetMode(m_notification, edition) != PrdAtOnce) {
-    return AddModificationToDocument(edition);
-  }
-
-  LockDocumentUndoRedo();
+  if (PrdGetMode(m_notification, edition) != PrdAtOnce) return AddModificationToDocument(edition);
   edition == PrdUndo ? ReplayUndo() : ReplayRedo();
 }
 

@@ -6,7 +6,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
-KIV_DECLARE(KIVAsmDocumentCalls)
+KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVPrdModification)
 
 /// Undo record of one product notification: undo shows its opposite in the views, redo the
@@ -41,15 +41,18 @@ class KIVPrdModification : public KIVSpecModification {
   /// is the one being edited. Null changes nothing.
   void RetargetTo(KIVIProduct* instance);
 
+  /// Replays the record (PrdUndo: its undo; PrdRedo: its redo) when the undo or redo under way has
+  /// brought back all data. The document, of any type, must have a share in that step.
+  static void AddUndoRedoModification(KIVDocument* document, KIVPrdModification* record,
+                                      int listType);
+
+  /// Replays what waits in the document. Comes by itself, after those who subscribed to
+  /// KIVDocument::UNDO_REDO before the step; who needs the result calls it first.
+  static void ApplyUndoRedo(KIVDocument* document);
+
  protected:
-  /// That of the product; empty when it is no product document.
-  KIVAsmDocumentCalls_var ExtractDocument() const;
-
-  /// Defers the replay: PrdUndo to the document's undo list, PrdRedo to its redo list.
+  /// Defers the replay, in the product's document.
   void AddModificationToDocument(int listType);
-
-  /// Has the document finish the undo or redo even though nothing waits there.
-  void LockDocumentUndoRedo();
 
   KIVPin<KIVIProduct> m_product;
   bool m_isUndone : 1 = false;

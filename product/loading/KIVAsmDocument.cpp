@@ -145,8 +145,6 @@ void KIVAsmDocument::remove(int force) {
 HRESULT KIVAsmDocument::ChangeComponentState(int from, int to, const void* context) {
   if (to == KIVComponentGone) {
     m_root = nullptr;
-    m_toUndo.clear();
-    m_toRedo.clear();
     m_wasHidden.clear();
   }
   return KIVBaseUnknown::ChangeComponentState(from, to, context);

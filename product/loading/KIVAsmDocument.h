@@ -52,12 +52,6 @@ class KIVAsmDocument final : public KIVInit,
   void remove(int force) override;
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
-  // KIVAsmDocumentUndo.cpp
-
-  void AddUndoRedoModification(KIVPrdModification* record, int listType) override;
-  /// The end of every undo and redo replays what is queued, so there is nothing to announce.
-  void LockUndoRedo() override {}
-
  private:
   KIVDocument* Document() const { return dynamic_cast<KIVDocument*>(GetImpl()); }
   /// Looked for in the root container when it is not known. Empty when there is none.
@@ -69,15 +63,14 @@ class KIVAsmDocument final : public KIVInit,
   bool Synchronize(unsigned char creation);
   void EndStartUp();
 
+  // KIVAsmDocumentUndo.cpp
+
   void WatchUndoRedo();
   void _OnBeforeUndoRedo(const char*, void*, KIVNotification* step, void*, int);
   void _OnUndoRedo(const char*, void*, KIVNotification* step, void*, int);
-  void ApplyUndoRedo();
 
   KIVIProduct_var m_root;
   unsigned char m_isSynchronized = 0;
-  /// Records whose replay needs the whole result of the undo or redo under way.
-  std::vector<KIV_var<KIVPrdModification>> m_toUndo, m_toRedo;
   /// Of the components that this undo or redo touches, as they were before it.
   std::unordered_map<KIVBaseUnknown_var, bool> m_wasHidden;
 };

@@ -1,5 +1,5 @@
-// What a product document does around an undo or redo: it replays the records that had to wait for
-// the whole result, and tells the views of components that were hidden or shown by it.
+// What a product document does around an undo or redo: it tells the views of components that were
+// hidden or shown by it, once the records that had to wait for the whole result are replayed.
 
 #include <optional>
 
@@ -41,17 +41,6 @@ void KIVAsmDocument::WatchUndoRedo() {
   AddCallback(this, Document(), KIVDocument::BEFORE_UNDO_REDO, &KIVAsmDocument::_OnBeforeUndoRedo);
 }
 
-void KIVAsmDocument::AddUndoRedoModification(KIVPrdModification* record, int listType) {
-  if (record) (listType == 0 ? m_toUndo : m_toRedo).emplace_back(record);
-}
-
-void KIVAsmDocument::ApplyUndoRedo() {
-  const auto toUndo = std::exchange(m_toUndo, {});
-  const auto toRedo = std::exchange(m_toRedo, {});
-  for (auto record = toUndo.rbegin(); record != toUndo.rend(); ++record) (*record)->ReplayUndo();
-  for (const auto& record : toRedo) record->ReplayRedo();
-}
-
 // Only a component that the step touches can change, so the others are not looked at.
 void KIVAsmDocument::_OnBeforeUndoRedo(const char*, void*, KIVNotification* step, void*, int) {
   m_wasHidden.clear();
@@ -62,7 +51,7 @@ void KIVAsmDocument::_OnBeforeUndoRedo(const char*, void*, KIVNotification* step
 
 void KIVAsmDocument::_OnUndoRedo(const char*, void*, KIVNotification* step, void*, int) {
   const auto wasHidden = std::exchange(m_wasHidden, {});
-  ApplyUndoRedo();
+  KIVPrdModification::ApplyUndoRedo(Document());
 
   for (const KIVBaseUnknown_var& feature : Touched(step)) {
     const auto before = wasHidden.find(feature);

@@ -27,14 +27,12 @@ KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, const PrdSh
 
 void KIVPrdVisuModification::Redo() {
   if (!m_product || !m_isUndone) return;
-  LockDocumentUndoRedo();
   m_isUndone = false;
   Restore(m_after);
 }
 
 void KIVPrdVisuModification::Refuse() {
   if (!m_product || m_isUndone) return;
-  LockDocumentUndoRedo();
   m_isUndone = true;
   Restore(m_before);
 }
