@@ -4,6 +4,7 @@
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/tree/KIVIRedrawEvent.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGhostInSession.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -21,12 +22,9 @@ KIVIPrdGhostInSession_var NearestInactiveAncestor(const KIVIProduct_var& product
   return ancestor;
 }
 
-}  // namespace
-
-void KIVPrdGhostServices::ManageFlagSession(const KIVIPrdGhostInSession_var& component,
-                                            const KIVISpecObject_var& storingInstance, int value) {
-  if (!component || !storingInstance) return;
-  const bool isActive = value != 0;
+/// All that a change of state means for the session, except for what is on view.
+void FollowState(const KIVISpecObject_var& storingInstance, bool isActive) {
+  if (!storingInstance) return;
   PrdForEachInstance(storingInstance, [&](const KIVBaseUnknown_var& instance) {
     KIVIRedrawEvent_var(instance)->Redraw();
     KIVIPrdGhostInSession_var(instance)->SetStateCache(isActive);
@@ -41,21 +39,36 @@ void KIVPrdGhostServices::ManageFlagSession(const KIVIPrdGhostInSession_var& com
   if (isActive) PrdForEachInstance(storingInstance, PrdResumePathsInto);
   // A link whose path ended before an inactive component would miss the next rename of that one.
   if (isActive) PrdResumePathsThrough({storingInstance});
-  component->Visualize(isActive);
 }
 
-KIV_DEFINE_CLASS(KIVPrdGhostModification, KIVSpecModification, KIVImplementation)
+}  // namespace
+
+void KIVPrdGhostServices::ManageFlagSession(const KIVIPrdGhostInSession_var& component,
+                                            const KIVISpecObject_var& storingInstance, int value) {
+  if (!component || !storingInstance) return;
+  FollowState(storingInstance, value != 0);
+  component->Visualize(value != 0);
+}
+
+KIV_DEFINE_CLASS(KIVPrdGhostModification, KIVPrdModification, KIVImplementation)
 
 KIVPrdGhostModification::KIVPrdGhostModification(const KIVIPrdGhostInSession_var& component,
                                                  unsigned char activated)
-    : m_component(component), m_activated(activated) {}
+    : KIVPrdModification(KIVIProduct_var(component), nullptr, PrdForThisProduct, 1),
+      m_activated(activated) {}
 
-void KIVPrdGhostModification::mRedo(int, KIVSetSpec&) {
-  KIVPrdGhostServices::ManageFlagSession(
-      m_component, KIVPrdPrivateServices::PrdGiveFirstInstance(m_component), m_activated);
+void KIVPrdGhostModification::Redo() {
+  FollowState(KIVPrdPrivateServices::PrdGiveFirstInstance(m_product.Get()), m_activated);
+  AddModificationToDocument(PrdRedo);
 }
 
-void KIVPrdGhostModification::mRefuse(KIVSetSpec&) {
-  KIVPrdGhostServices::ManageFlagSession(
-      m_component, KIVPrdPrivateServices::PrdGiveFirstInstance(m_component), !m_activated);
+void KIVPrdGhostModification::Refuse() {
+  FollowState(KIVPrdPrivateServices::PrdGiveFirstInstance(m_product.Get()), !m_activated);
+  AddModificationToDocument(PrdUndo);
+}
+
+void KIVPrdGhostModification::ShowPresentState() const {
+  if (m_product->IsNull()) return;
+  const KIVIPrdGhostInSession_var shown(m_product.Get());
+  shown->Visualize(KIVPrdGhostServices::IsActive(m_product.Get()));
 }

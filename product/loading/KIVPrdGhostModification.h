@@ -1,22 +1,26 @@
 #pragma once
 
-#include "platform/feature/KIVSpecModification.h"
-#include "product/interfaces/KIVPrdForward.h"
+#include "product/events/KIVPrdModification.h"
+#include "product/interfaces/KIVIPrdGhostInSession.h"
 
 KIV_DECLARE(KIVPrdGhostModification)
 
 /// Undo record: a component was activated or deactivated. What was switched along with it has a
-/// record of its own.
-class KIVPrdGhostModification : public KIVSpecModification {
+/// record of its own. The session follows at once, for other records rely on it; the views follow
+/// when all data is back, for what they show may depend on any of it.
+class KIVPrdGhostModification : public KIVPrdModification {
   KIV_CLASS(KIVPrdGhostModification)
 
  public:
   KIVPrdGhostModification(const KIVIPrdGhostInSession_var& component, unsigned char activated);
 
-  void mRedo(int mode, KIVSetSpec& touched) override;
-  void mRefuse(KIVSetSpec& touched) override;
+  void Redo() override;
+  void Refuse() override;
+  void ReplayRedo() override { ShowPresentState(); }
+  void ReplayUndo() override { ShowPresentState(); }
 
  private:
-  const KIVIPrdGhostInSession_var m_component;
+  void ShowPresentState() const;
+
   const bool m_activated;
 };

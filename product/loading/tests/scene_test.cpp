@@ -11,6 +11,7 @@
 #include "platform/document/KIVIExportTypeManager.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIProviders.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVShapeServices.h"
@@ -30,6 +31,7 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
@@ -49,13 +51,14 @@ class TestAnnotations final : public KIVI3DVisuProvider {
 
  public:
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown*& list) override {
-    if (product != object) return S_OK;
+    if (product != object || !isWanted()) return S_OK;
     if (!shown) KIVInputError("broken", "test").raise();
     list = new KIVListPtrKIVBaseUnknown{KIVBaseUnknown_var(shown).Detach()};
     return S_OK;
   }
 
   KIVBaseUnknown_var product, shown;
+  std::function<bool()> isWanted = [] { return true; };
 };
 KIV_DEFINE_CLASS(TestAnnotations, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVI3DVisuProvider, TestAnnotations)
@@ -340,6 +343,27 @@ TEST_F(Scene, LosesByAnUndoWhatWasAnnouncedBelowAnInstance) {
   EXPECT_EQ(BagOf(box)->GetNbParents(), 4);
 }
 
+TEST(ProcessDocument, ShowsTheUndoAndTheRedoOfAMove) {
+  struct Process : TestDocument {
+    Process() : TestDocument("KIVProcess", "Cell") {}
+  };
+  TestApplication application;
+  const Process process;
+  const KIVIAsmPiecesFactory_var factory(
+      KIVCreateApplicativeContainer(process.Document(), "KIVProdCont", "KIVFeatCont", "Resources"));
+  const KIVIProduct_var cell = factory->CreateReferenceProduct("Cell", 1, nullptr);
+  const KIVIProduct_var robot = TestAssembly::Add(cell, "Robot");
+  const ShownRoot shown(cell);
+  const auto shift = [&] { return BagOf(robot)->GetMatrix().GetCoefficients()[9]; };
+
+  application.Do([&] { Place(robot, 10, 0, 0); });
+  EXPECT_EQ(shift(), 10);
+  process.Undo();
+  EXPECT_EQ(shift(), 0);
+  process.Redo();
+  EXPECT_EQ(shift(), 10);
+}
+
 TEST_F(Scene, ShowsTheFirstShapeOfAPartThatIsOnViewAlreadyAndFollowsItsUndo) {
   const TestPart nut("Nut");
   line.Add(line.Root(), nut);
@@ -411,6 +435,31 @@ TEST_F(Scene, ShowsWhatProvidersAddAndLeavesOutWhatASceneHides) {
   EXPECT_THAT(children(), ElementsAre(bolts[0], bolts[1], annotations->shown));
   annotations->shown = nullptr;  // the provider raises an error now
   EXPECT_THAT(children(), ElementsAre(bolts[0], bolts[1]));
+}
+
+TEST_F(Scene, AnUndoAsksProvidersWhenAllDataIsBack) {
+  const KIVIProduct_var second = line.Find("Pump.2");
+  const KIVISpecObject_var note(second);
+  note->AddAttribute("Note", tk_string, KIVAttrIn);
+  const KIVISpecAttrAccess_var values(note);
+  KIVISpecAttrKey* const key = values->GetAttrKey("Note");
+  const auto annotations = KIVNew<TestAnnotations>();
+  annotations->product = second;
+  annotations->shown = TestPart("Label").AddBox(1, 1, 1);
+  annotations->isWanted = [&] { return !values->GetString(key).IsEmpty(); };
+  Must(KIVIProviders_var(pump.Document())->AddProvider(IID_KIVI3DVisuProvider, annotations));
+  const ShownRoot shown(line.Root());
+  const std::string before = Machine::Scene();
+
+  application.Do([&] {
+    Must(values->SetString(key, "worn"));
+    Must(KIVIPrdGhost_var(second)->Deactivate());
+  });
+  const std::string after = Machine::Scene();
+  line.Undo();
+  EXPECT_EQ(Machine::Scene(), before);
+  line.Redo();
+  EXPECT_EQ(Machine::Scene(), after);
 }
 
 TEST_F(Scene, APickDecodesToItsOccurrenceAndThatPathLightsUpWhatWasPicked) {
