@@ -343,11 +343,10 @@ TEST_F(Scene, LosesByAnUndoWhatWasAnnouncedBelowAnInstance) {
   EXPECT_EQ(BagOf(box)->GetNbParents(), 4);
 }
 
-TEST(ProcessDocument, ShowsTheUndoAndTheRedoOfAMove) {
+TEST_F(Scene, OfAProcessShowsTheUndoAndTheRedoOfAMove) {
   struct Process : TestDocument {
     Process() : TestDocument("KIVProcess", "Cell") {}
   };
-  TestApplication application;
   const Process process;
   const KIVIAsmPiecesFactory_var factory(
       KIVCreateApplicativeContainer(process.Document(), "KIVProdCont", "KIVFeatCont", "Resources"));
