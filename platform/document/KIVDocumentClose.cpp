@@ -7,13 +7,15 @@
 
 namespace {
 
-/// Between the two events by which the others learn that documents leave them.
-void Announced(const KIVListPtrKIVDocument& documents, const std::function<bool()>& close) {
+/// Between the two events by which the others learn that documents leave them. False when `close`
+/// failed.
+bool CloseAnnounced(const KIVListPtrKIVDocument& documents, const std::function<bool()>& close) {
   KIVSession* const session = KIVSession::GetPtrSession();
   DispatchCallbacks(session, KIVSession::UNLOAD, KIVNew<KIVBeginDocUnloadNotif>(documents));
   bool failed = false;
   KIVDocumentTable::Get().CloseTogether([&] { failed = !close(); });
   DispatchCallbacks(session, KIVSession::UNLOAD, KIVNew<KIVEndDocUnloadNotif>(failed));
+  return !failed;
 }
 
 }  // namespace
@@ -26,17 +28,15 @@ HRESULT KIVDocumentServices::Unload(const KIVListPtrKIVDocument& documents) {
   loaded.RemoveDuplicates();
   if (loaded.IsEmpty()) return S_OK;
 
-  KIVSession* const session = KIVSession::GetPtrSession();
-  DispatchCallbacks(session, KIVSession::UNLOAD, KIVNew<KIVBeginDocUnloadNotif>(loaded));
-  bool failed = false;
-  KIVDocumentTable::Get().CloseTogether([&] {
+  const bool areClosed = CloseAnnounced(loaded, [&] {
+    bool areAllClosed = true;
     for (KIVDocument* const document : loaded) {
       const KIVIUnload_var unload(document);
-      if (!unload || FAILED(unload->Unload())) failed = true;
+      areAllClosed &= unload && SUCCEEDED(unload->Unload());
     }
+    return areAllClosed;
   });
-  DispatchCallbacks(session, KIVSession::UNLOAD, KIVNew<KIVEndDocUnloadNotif>(failed));
-  return failed ? E_FAIL : S_OK;
+  return areClosed ? S_OK : E_FAIL;
 }
 
 HRESULT KIVDocumentServices::Remove(KIVDocument* document, int force) {
@@ -50,7 +50,7 @@ HRESULT KIVDocumentServices::Remove(KIVDocument* document, int force) {
   if (force && !document->IsPointedBy().IsEmpty()) {
     KIVListPtrKIVDocument leaving;
     leaving.Append(document);
-    Announced(leaving, close);
+    (void)CloseAnnounced(leaving, close);
   } else {
     KIVDocumentTable::Get().CloseTogether(close);
   }
