@@ -23,7 +23,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   HRESULT UnsetContext() override;
   HRESULT InputCanSwap(KIVIProduct* context) override;
   HRESULT SwapContext(KIVIProduct* context) override;
-  /// For a context that stands where the former one did, which has gone.
+  /// For a context that stands where the former one did, which has gone; null for none.
   void ReplaceContext(KIVIProduct* context);
   /// Drops the pointers into the context's document; a path stays, for a later context.
   void CutLoose();

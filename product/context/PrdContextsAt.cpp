@@ -35,6 +35,14 @@ bool LiesElsewhere(const KIVIProduct_var& product, const KIVIProduct_var& succes
   return KIVPrdIsItARootProduct(top) && top != successor->GetReferenceProduct();
 }
 
+/// Another part has taken over the place with its identity, and the next open would find that one.
+void ForgetLostContext(const KIVIProduct_var& designed, int index) {
+  const PrdContextRepository context = PrdContextList(designed)[index];
+  if (!context || context.Context()) return;
+  (void)context.SetContext(nullptr);
+  for (const KIVPrdCtxInput_var input : context.ContextualInputs()) input->ReplaceContext(nullptr);
+}
+
 }  // namespace
 
 PrdContextsAt::Designs::Designs(const KIVListValKIVBaseUnknown_var& products) {
@@ -153,6 +161,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
     const KIVIProduct_var product = place.Find(successor);
     if (!product) continue;
     const KIVIProduct_var reference = isInstance ? product->GetReferenceProduct() : designed;
+    if (reference != designed) ForgetLostContext(designed, index);
     const PrdContextRepository context = PrdContextList(reference)[index];
     if (!context) continue;
 

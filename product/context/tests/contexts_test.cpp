@@ -326,6 +326,24 @@ TEST_F(Contexts, OfANewVersionAreThoseOfTheOldOneAndThoseOfAnotherPartStay) {
   EXPECT_EQ(Dump(line.Find("Arm.1")), ofArm);
 }
 
+TEST_F(Contexts, GoForGoodWithAComponentThatAnotherPartReplaces) {
+  const TestAssembly hall("Hall");
+  const TestPart motor("Motor");
+  hall.Add(hall.Root(), line);
+  application.Do([&] { Design(hall.Find("Line.1/Bracket.1"), hall.Find("Line.1/Pump.1")); });
+  ExpectUndoable(
+      [&] {
+        KIVIAProduct_var component;
+        Must(KIVIAProducts_var(line.Root())
+                 ->ReplaceProduct(KIVIAProduct_var(line.Find("Bracket.1")),
+                                  KIVIAProduct_var(motor.Root()), 0, component.Out()));
+      },
+      "none\n  nothing\n");
+  bracket.Save(folder);
+  hall.Reopen(folder);
+  EXPECT_EQ(Dump(TestAssembly::Open(bracket.Path()).Root()), "none\n  nothing\n");
+}
+
 TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
   const TestAssembly cell("Cell"), plant("Plant");
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
