@@ -42,19 +42,24 @@ void SaveAssembly(const KIVUnicodeString& path, int parts) {
   KIV_ASSERT(KIVDocumentServices::SaveAs(assembly, path) == S_OK);
 }
 
-/// In one go, as an assembly does that is being opened: its parts are read on further threads.
 void FollowAllLinks(KIVDocument* assembly) {
-  const KIVReadAheadScope readAhead;
-  KIVStartOpen();
   KIVIContainer_var(assembly->GetRootContainer("KIVIContainer"))
       ->VisitMembers("KIVISpecObject", [](KIVBaseUnknown* member) {
         KIVISpecObject_var(member)->GetReference();
         return true;
       });
+}
+
+/// As an assembly does that is being opened: its parts are read on further threads.
+void FollowAllLinksInOneOpen(KIVDocument* assembly) {
+  const KIVReadAheadScope readAhead;
+  KIVStartOpen();
+  FollowAllLinks(assembly);
   KIVEndOpen();
 }
 
-void OpenAndCloseLinkedDocuments(benchmark::State& state) {
+template <auto follow>
+void Run(benchmark::State& state) {
   const int parts = static_cast<int>(state.range(0));
   const auto folder =
       std::filesystem::temp_directory_path() / ("kiv-linked-" + std::to_string(getpid()));
@@ -66,7 +71,7 @@ void OpenAndCloseLinkedDocuments(benchmark::State& state) {
   for (auto _ : state) {
     KIVDocument* assembly = nullptr;
     KIV_ASSERT(KIVDocumentServices::Open(path, assembly) == S_OK);
-    FollowAllLinks(assembly);
+    follow(assembly);
     KIV_ASSERT(assembly->IsPointingAt().Size() == parts);
     KIV_ASSERT(KIVDocumentServices::Remove(assembly) == S_OK);
   }
@@ -74,6 +79,11 @@ void OpenAndCloseLinkedDocuments(benchmark::State& state) {
   KIVResetSession();
   std::filesystem::remove_all(folder);
 }
-BENCHMARK(OpenAndCloseLinkedDocuments)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
+
+void Each(benchmark::internal::Benchmark* benchmark) {
+  benchmark->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
+}
+BENCHMARK(Run<FollowAllLinks>)->Name("OpenAndCloseLinkedDocuments")->Apply(Each);
+BENCHMARK(Run<FollowAllLinksInOneOpen>)->Name("OpenAndCloseLinkedDocuments/InOneOpen")->Apply(Each);
 
 }  // namespace
