@@ -3,41 +3,11 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVIProductRep.h"
-#include "product/documents/KIVPrdGraph.h"
-#include "product/interfaces/KIVIPrdGraphDecode.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdLists.h"
+#include "product/tests/GraphDecoder.h"
 #include "product/tests/Steps.h"
-
-namespace {
-
-/// What the other system of a merge has for the references that it does not describe.
-struct LoadedByGraph {
-  KIVIProduct_var product;
-};
-
-}  // namespace
-
-class RandomGraphDecoder final : public KIVIPrdGraphDecode {
-  KIV_CLASS(RandomGraphDecoder)
-
- public:
-  HRESULT ProductFound(KIVIProduct*, KIVPrdReferenceNode*, unsigned char) override { return S_OK; }
-  HRESULT InstanceFound(KIVIProduct*, KIVPrdInstanceNode*) override { return S_OK; }
-  HRESULT GetFactoryObject(KIVIContainer*, KIVBaseUnknown*&) override { return S_OK; }
-  HRESULT GetIdentifier(KIVIProduct* product, KIVString& identifier) override {
-    identifier = NameOf(product);
-    return S_OK;
-  }
-  HRESULT LoadReference(KIVPrdReferenceNode*, KIVIContainer*, KIVIProduct*& product) override {
-    product = KIVIProduct_var(KIVSessionState<LoadedByGraph>().product).Detach();
-    return S_OK;
-  }
-  HRESULT GetReferenceLink(KIVPrdReferenceNode*, _SEQUENCE_octet&) override { return E_FAIL; }
-};
-KIV_DEFINE_CLASS(RandomGraphDecoder, KIVBaseUnknown, KIVCodeExtension, "RandomGraph")
-KIV_TIE(KIVIPrdGraphDecode, RandomGraphDecoder)
 
 namespace {
 
@@ -188,13 +158,12 @@ bool CopyFlexible(Workshop& shop) {
 
 /// Another system describes a new assembly that holds a document, and may want that document in the
 /// place of a component.
-bool MergeGraph(Workshop& shop) {
+bool Merge(Workshop& shop) {
   const KIVIProduct_var father = shop.Any(Roots(shop), IsAssembly);
   const KIVIProduct_var loaded = AnyToInsert(shop, Roots(shop));
   if (!father || !loaded || shop.AllProducts().size() >= kMostProducts) return false;
-  KIVSessionState<LoadedByGraph>().product = loaded;
 
-  KIVPrdGraph graph("RandomGraph");
+  KIVPrdGraph graph(kTestGraph);
   KIVPrdReferenceNode *root = nullptr, *frame = nullptr, *document = nullptr;
   KIVPrdInstanceNode* node = nullptr;
   Must(graph.CreateRootNode(NameOf(father).c_str(), root));
@@ -211,10 +180,8 @@ bool MergeGraph(Workshop& shop) {
     place(NameOf(old).c_str(), document, root);
   }
 
-  KIVIPrdGraphDecode_var decoder;
-  const KIVIContainer_var container = KIVISpecObject_var(father)->GetFeatContainer();
-  Must(graph.Init(container, KIVPrdGraph::kMerge, decoder.Out()));
-  return SUCCEEDED(graph.Open(container, KIVPrdGraph::kMerge, decoder));
+  return MergeGraph(graph, KIVISpecObject_var(father)->GetFeatContainer(),
+                    [&](KIVPrdReferenceNode*) { return loaded; });
 }
 
 // Names, places and looks
@@ -505,7 +472,7 @@ constexpr Step kEdits[] = {
     {"cut and paste", 2, Step::kRetargeting,
      [](Workshop& shop) { return CopyAndPaste(shop, nullptr, true); }},
     {"copy a flexible assembly", 3, Step::kEdit, CopyFlexible},
-    {"merge a graph", 3, Step::kRetargeting, MergeGraph},
+    {"merge a graph", 3, Step::kRetargeting, Merge},
     {"rename an instance", 7, Step::kEdit, RenameInstance},
     {"rename a reference", 3, Step::kEdit, RenameReference},
     {"move", 5, Step::kEdit, Move},

@@ -9,45 +9,24 @@
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/testing/ForEachSeed.h"
 #include "platform/testing/NewProcess.h"
-#include "product/documents/KIVPrdGraph.h"
-#include "product/interfaces/KIVIPrdGraphDecode.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/loading/KIVPrdLoadServices.h"
+#include "product/tests/GraphDecoder.h"
 #include "product/tests/Workshop.h"
-
-/// Describes the pump with another bolt, as a data-management system does.
-class PlacesDecoder final : public KIVIPrdGraphDecode {
-  KIV_CLASS(PlacesDecoder)
-
- public:
-  HRESULT ProductFound(KIVIProduct*, KIVPrdReferenceNode*, unsigned char) override { return S_OK; }
-  HRESULT InstanceFound(KIVIProduct*, KIVPrdInstanceNode*) override { return S_OK; }
-  HRESULT GetFactoryObject(KIVIContainer*, KIVBaseUnknown*&) override { return S_OK; }
-  HRESULT GetIdentifier(KIVIProduct* product, KIVString& identifier) override {
-    identifier = NameOf(product);
-    return S_OK;
-  }
-  HRESULT LoadReference(KIVPrdReferenceNode* node, KIVIContainer*, KIVIProduct*& product) override {
-    product = TestAssembly::Open(node->GetId().c_str()).Root().Detach();
-    return S_OK;
-  }
-  HRESULT GetReferenceLink(KIVPrdReferenceNode*, _SEQUENCE_octet&) override { return E_FAIL; }
-};
-KIV_DEFINE_CLASS(PlacesDecoder, KIVBaseUnknown, KIVCodeExtension, "PlacesGraph")
-KIV_TIE(KIVIPrdGraphDecode, PlacesDecoder)
 
 namespace {
 
+/// Describes the pump with another part, as a data-management system does.
 void Merge(const TestAssembly& pump, const char* component, const KIVUnicodeString& part) {
-  KIVPrdGraph graph("PlacesGraph");
+  KIVPrdGraph graph(kTestGraph);
   KIVPrdReferenceNode *root = nullptr, *reference = nullptr;
   KIVPrdInstanceNode* instance = nullptr;
   Must(graph.CreateRootNode("Pump", root));
   Must(graph.CreateReferenceNode(part.ConvertToChar(), 0, reference, 1, "KIVPart"));
   Must(graph.CreateInstanceNode(component, reference, root, instance));
-  KIVIPrdGraphDecode_var decoder;
-  Must(graph.Init(pump.Container(), KIVPrdGraph::kMerge, decoder.Out()));
-  Must(graph.Open(pump.Container(), KIVPrdGraph::kMerge, decoder));
+  ASSERT_TRUE(MergeGraph(graph, pump.Container(), [](KIVPrdReferenceNode* node) {
+    return TestAssembly::Open(node->GetId().c_str()).Root();
+  }));
 }
 
 /// An attribute that an application has added.
