@@ -19,6 +19,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdReferencesBelow.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/model/PrdWalks.h"
@@ -105,21 +106,29 @@ HRESULT SetTarget(const KIVISpecObject_var& publication, KIVBaseUnknown* object)
   return result;
 }
 
+/// The product at which the reference itself shows what the connector leads to. Empty for one from
+/// outside of it.
+KIVISpecObject_var PlaceInside(const KIVIProduct_var& reference, KIVBaseUnknown* connector) {
+  const KIVIProduct_var owner = PrdGetProductOfConnector(connector);
+  for (KIVISpecObject_var product = owner; product; product = product->GetReference()) {
+    if (product->GetRootFather() == reference) return product;
+  }
+  // A component's own reference stands for it, wherever it is placed.
+  const bool isReference = owner && SUCCEEDED(owner->IsReference());
+  return isReference && PrdReferencesBelow(reference).contains(owner) ? owner : nullptr;
+}
+
 /// For a connector that is seen through an instance of the reference, the reference's own. A
 /// pointer at the other would lead nowhere once the reference is opened alone.
-KIVBaseUnknown_var InsideReference(KIVBaseUnknown* object, const KIVBaseUnknown* reference) {
+KIVBaseUnknown_var InsideReference(KIVBaseUnknown* object, const KIVIProduct_var& reference) {
   if (!object->IsAKindOf("CONNECTOR")) return object;
+  const KIVISpecObject_var place = PlaceInside(reference, object);
+  if (!place) return nullptr;
   for (KIVISpecObject_var connector(object); connector; connector = connector->GetReference()) {
-    if (connector->GetRootFather() == reference) return connector;
+    if (PrdGetProductOfConnector(connector) == place) return connector;
   }
-  // The reference has none yet when the connector was made on the instance.
-  for (KIVISpecObject_var product = PrdGetProductOfConnector(object); product;
-       product = product->GetReference()) {
-    if (product->GetRootFather() != reference) continue;
-    if (const auto own = PrdConnectorTarget(object).ConnectTo(product)) return own;
-    break;
-  }
-  return object;
+  // It has none yet when the connector was made on the instance.
+  return PrdConnectorTarget(object).ConnectTo(place);
 }
 
 }  // namespace
@@ -176,7 +185,11 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
     return 0;
   };
   if (!PrdIsPublicName(name)) return refuse("ProductERR_827");
-  if (!reference || (lower && !CanReach(lower))) return refuse("ProductERR_829");
+  const bool isConnector = object && object->IsAKindOf("CONNECTOR");
+  if (!reference || (lower && !CanReach(lower)) ||
+      (isConnector && !PlaceInside(reference, object))) {
+    return refuse("ProductERR_829");
+  }
 
   KIVISpecObject_var publication;
   if (reference != this) {
@@ -209,6 +222,7 @@ int KIVPrdPublisher::SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnk
   if (!object || !reference || !publication) return 0;
 
   const KIVBaseUnknown_var inside = InsideReference(object, reference);
+  if (!inside) return 0;
   if (reference == this) {
     if (FAILED(SetTarget(publication, inside))) return 0;
     PrdRedrawInstances(this);

@@ -56,6 +56,13 @@ TEST_F(Publishing, ARefusalChangesNothing) {
   }
   EXPECT_EQ(publisher->Publish("Own", seat), 0);
   EXPECT_EQ(publisher->Publish("Foreign", PrdFindPublication(bolt.Root(), "Tip")), 0);
+  for (const KIVIProduct_var& outside : {line.Root(), PublishingPart("Nut").Root()}) {
+    const KIVIConnector_var face =
+        outside->AddConnector(KIVShapeServices::FindElement(bolt.box, "Face.5"), nullptr);
+    EXPECT_EQ(publisher->Publish("Foreign", face), 0);
+    EXPECT_EQ(Publisher(ShownPump())->Publish("Foreign", face), 0);
+    EXPECT_EQ(publisher->SetPublishedObject("Seat", face), 0);
+  }
   EXPECT_EQ(publisher->PublishLowerPublication("Seat", publisher, "Seat"), 0);
   EXPECT_EQ(publisher->PublishLowerPublication("Seat", publisher, "Size"), 0);
   EXPECT_EQ(seat->SetPath(""), E_FAIL);
