@@ -276,6 +276,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT AddActiveRep(const KIVIPrdRepresentation_var& representation);
   /// Whether the product is drawn through a virtual representation, its reference being unloaded.
   bool HasVirtualRep();
+  /// Where representations are added, removed and renamed for an instance: it shows those of its
+  /// reference, which is loaded for that. Empty for a reference, and while it is lost.
+  KIVIProductRep_var BagOfAllInstances();
   /// The name for a new representation: the one given, else a free "Shape n".
   KIVUnicodeString CheckName(const KIVUnicodeString& name);
   void ForgetFormerName(const KIVUnicodeString& name);

@@ -32,6 +32,7 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
@@ -322,7 +323,14 @@ void KIVProductExt::ShowFirstRepInAll() {
   PrdRedrawInstances(GetReferenceProduct());  // one that shows nothing by choice says so now
 }
 
+KIVIProductRep_var KIVProductExt::BagOfAllInstances() {
+  if (SUCCEEDED(IsReference())) return nullptr;
+  const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
+  return reference != this ? KIVIProductRep_var(reference) : nullptr;
+}
+
 HRESULT KIVProductExt::AddShape(const _SEQUENCE_octet& link, const KIVUnicodeString& name) {
+  if (const KIVIProductRep_var all = BagOfAllInstances()) return all->AddShape(link, name);
   RecordRepChange();
   bool isNew = false;
   const KIVIPrsRep_var representation(GetAndSetRep(CheckName(name), isNew));
@@ -337,6 +345,9 @@ HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeS
                                 const KIVUnicodeString& path, const KIVUnicodeString& name,
                                 unsigned char force) {
   if (!shape && path.IsEmpty()) return E_INVALIDARG;
+  if (const KIVIProductRep_var all = BagOfAllInstances()) {
+    return all->AddShape(shape, type, path, name, force);
+  }
   RecordRepChange();
   bool isNew = false;
   const KIVIPrdRepresentation_var representation = GetAndSetRep(CheckName(name), isNew);
@@ -381,9 +392,8 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     position = GetRep(name, representation, /*fallback=*/1);
   }
   if (position == 0) return E_FAIL;
-  // An instance shows those of its reference, and has none to remove.
   if (KIVSpecCopies::IsCopy(KIVISpecObject_var(representation))) {
-    if (const KIVIProductRep_var all = GetReferenceProduct()) {
+    if (const KIVIProductRep_var all = BagOfAllInstances()) {
       return all->RemoveShape(NameOf(representation));
     }
   }
@@ -393,26 +403,31 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   }
   const KIVISpecAttrAccess_var bag = MainBagFeature();
   const KIVUnicodeString removedName = NameOf(representation);
-  std::vector<KIVProductExt_var> shownIn;
+  std::vector<std::pair<KIVProductExt_var, KIVListValKIVUnicodeString>> shownIn;
   PrdForEachInstance(this, [&](const KIVBaseUnknown_var& instance) {
     auto product = Of(instance);
     if (!product || FAILED(product->IsActive(removedName))) return;
+    KIVListValKIVUnicodeString shown;
+    (void)product->ListActiveRepLinksNames(shown);
     (void)product->SetActiveShapeRep("", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0);
-    shownIn.push_back(std::move(product));
+    shownIn.emplace_back(std::move(product), std::move(shown));
   });
   const HRESULT result = bag->RemoveElement(kPrdKeys.PRDBAGREP_Reps, position);
-  if (FAILED(result)) return result;
-  ForgetFormerName(removedName);
-  PrdBreakRepInPaths(this, removedName);
-
-  if (GetDefaultName() == name) (void)bag->Unset(kPrdKeys.PRDBAGREP_DftRep);
-  PrdDeclareListChange(bag, kPrdKeys.PRDBAGREP_DftRep);
-  EndRepChange(/*hasNew=*/false);
-  // As the next window does: nobody has chosen to see nothing.
-  for (const KIVProductExt_var& product : shownIn) {
-    (void)product->SetActiveShapeRep(kDefault, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0);
+  if (SUCCEEDED(result)) {
+    ForgetFormerName(removedName);
+    PrdBreakRepInPaths(this, removedName);
+    if (GetDefaultName() == name) (void)bag->Unset(kPrdKeys.PRDBAGREP_DftRep);
+    PrdDeclareListChange(bag, kPrdKeys.PRDBAGREP_DftRep);
+    EndRepChange(/*hasNew=*/false);
   }
-  return S_OK;
+  for (auto& [product, shown] : shownIn) {
+    if (SUCCEEDED(result)) shown.RemoveValue(removedName);
+    // As the next window does: nobody has chosen to see nothing.
+    if (shown.IsEmpty()) shown.Append(kDefault);
+    (void)product->SetActiveShapeRep(shown[1], /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0);
+    for (int i = 2; i <= shown.Size(); ++i) (void)product->ActivateRepLink(shown[i], 0);
+  }
+  return result;
 }
 
 HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name) {
@@ -427,9 +442,8 @@ HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeS
   if (newName.IsEmpty() || newName == kDefault || newName == "Any") {
     return PrdRefuse("ProductERR_830", {newName});
   }
-  // An instance shows those of its reference, and so do the others, whose paths have the name too.
   if (KIVSpecCopies::IsCopy(KIVISpecObject_var(representation))) {
-    if (const KIVIProductRep_var bag = GetReferenceProduct()) return bag->Rename(former, newName);
+    if (const KIVIProductRep_var all = BagOfAllInstances()) return all->Rename(former, newName);
   }
   if (TakeList(ListShapeRep()).Locate(newName)) return PrdFailure();
 

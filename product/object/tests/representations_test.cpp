@@ -6,12 +6,14 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVMarshalArchive.h"
+#include "platform/system/KIVSessionState.h"
 #include "platform/testing/ScopedEnv.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
@@ -28,6 +30,26 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+
+struct WatchedRemoval {
+  bool isRefused = false;
+};
+
+}  // namespace
+
+class WatchedRepresentation final : public KIVSpecLifeCycleObjectExt {
+  KIV_CLASS(WatchedRepresentation)
+
+ public:
+  void remove(int mode) override {
+    if (!KIVSessionState<WatchedRemoval>().isRefused) KIVSpecLifeCycleObjectExt::remove(mode);
+  }
+};
+
+KIV_DEFINE_CLASS(WatchedRepresentation, KIVSpecLifeCycleObjectExt, KIVCodeExtension, "PRDREP")
+KIV_TIE(LifeCycleObject, WatchedRepresentation)
+
+namespace {
 
 /// A pump with the representations "Fine" and "Coarse", twice in a line.
 class Representations : public testing::Test {
@@ -149,8 +171,14 @@ TEST_F(Representations, ARenamedOneStaysDefaultAndActive) {
   EXPECT_EQ(KIVIProductRep_var(nut.Root())->Rename("Default", "Solid"), S_OK);
 }
 
-TEST_F(Representations, AreRenamedAndRemovedForAllThroughAnyInstance) {
+TEST_F(Representations, AreAddedRenamedAndRemovedForAllThroughAnyInstance) {
   const KIVIProductRep_var first = line.Find("Pump.1"), second = line.Find("Pump.2");
+  KIVILinkableObject_var hull = NewBox("Hull");
+  Must(first->AddShape(hull, "", "", "Hull", 0));
+  Must(first->AddShape(hull->GetName_B(0), "Skin"));
+  EXPECT_THAT(Names(), ElementsAre("Fine", "Coarse", "Hull", "Skin"));
+  for (const char* const name : {"Hull", "Skin"}) Must(second->RemoveShape(name));
+
   Must(first->Rename("Default", "Solid"));
   EXPECT_THAT(Names(), ElementsAre("Solid", "Coarse"));
   EXPECT_EQ(second->GetDefaultName(), "Solid");
@@ -170,6 +198,22 @@ TEST_F(Representations, TheDefaultOneStandsInForARemovedChoiceAlsoAfterTheNextOp
   line.Reopen(folder);
   (void)KIVIPrdActivation_var(line.Find("Pump.1"))->ShapeActivated();
   EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
+}
+
+TEST_F(Representations, OneThatStaysIsShownAsBefore) {
+  const KIVIPrd3DVisuRepresentations_var instance = line.Find("Pump.1");
+  KIVListValKIVUnicodeString shown;
+  Must(instance->ActivateRepLink("Coarse", 1));
+  Must(instance->ActivateRepLink("Fine", 0));
+  KIVSessionState<WatchedRemoval>().isRefused = true;
+  EXPECT_TRUE(FAILED(bag->RemoveShape("Coarse")));
+  Must(instance->ListActiveRepLinksNames(shown));
+  EXPECT_THAT(shown, ElementsAre("Coarse", "Fine"));
+
+  KIVSessionState<WatchedRemoval>().isRefused = false;
+  Must(bag->RemoveShape("Fine"));
+  Must(instance->ListActiveRepLinksNames(shown));
+  EXPECT_THAT(shown, ElementsAre("Coarse"));
 }
 
 TEST_F(Representations, ANameThatStandsForOthersIsRefusedAndMeansItsOwnerInOlderFiles) {
