@@ -216,7 +216,7 @@ void PrdResumePathsInto(const KIVIProduct_var& component) {
     std::vector<KIVBaseUnknown_var> users = ListVirtualLinks(product);
     for (KIVISpecAttrKey* const key :
          {kPrdKeys.ASMPRODUCT_PubConnectors, kPrdKeys.ASMPRODUCT_Connectors}) {
-      for (const KIVISpecAttrAccess_var target : KIVSpecCopies::ListExisting(product, key)) {
+      for (const KIVISpecAttrAccess_var target : KIVSpecCopies::ListPresent(product, key)) {
         std::ranges::move(PrdListPointing(target), std::back_inserter(users));
         std::ranges::copy(TakeList(target->ListPointingObjects("KIVIPrdContextInput")),
                           std::back_inserter(users));

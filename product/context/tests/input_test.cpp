@@ -199,8 +199,7 @@ TEST_P(ShapeOnInput, MissesNothingWhileTheNeighbourIsSwitchedOff) {
         moves ? (void)Place(Neighbour(), size, 0, 0)
               : Must(KIVShapeServices::ResizeBox(box, sizes));
       });
-      // The update of an assembly leaves a direct input alone while its neighbour is away.
-      if (updatesMeanwhile && GetParam() != Form::Direct) Update();
+      if (updatesMeanwhile) Update();
       application.Do([&] { Must(KIVIPrdGhost_var(Neighbour())->Activate()); });
       EXPECT_FALSE(shape->IsUpToDate());
       Update();
