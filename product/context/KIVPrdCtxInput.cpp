@@ -23,7 +23,9 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
@@ -42,7 +44,39 @@ bool IsInStructure(const KIVIPrdGhost_var& neighbour) {
   return neighbour && neighbour->IsActiveInStructure();
 }
 
+constexpr std::u16string_view kComponentStep = u"Components:";
+
+/// Without its present context, only the names in the path tell what the input pointed at. Empty
+/// when no part of it leads to a connector from the other context or from a level above.
+KIVUnicodeString FindNamesakeFrom(const KIVIProduct_var& context, const KIVUnicodeString& path) {
+  const std::u16string_view text = path.View();
+  const std::size_t first = text.find(kComponentStep);
+  KIVUnicodeString found;
+  // The other context may lie in a smaller assembly or in a larger one.
+  for (std::size_t at = first; at != text.npos && found.IsEmpty();
+       at = text.find(kComponentStep, at + 1)) {
+    for (KIVIProduct_var level = context, father; level; level = father) {
+      KIVBaseUnknown_var connector;
+      const auto step = KIVTechnoRootExt::GetStep(level, IID_KIVITechnoLinkableComponents);
+      if (SUCCEEDED(step->GetObject(text.data() + at, IID_KIVIConnector, &connector.Out()))) {
+        found = KIVUnicodeString(text.substr(at));
+      }
+      father = level->GetFatherProduct();
+      if (father && !found.IsEmpty()) {
+        found = KIVUnicodeString(kComponentStep) + PrdInstanceNameOf(level) + "!" + found;
+      }
+    }
+  }
+  return found.IsEmpty() ? found : KIVUnicodeString(text.substr(0, first)) + found;
+}
+
 }  // namespace
+
+/// The target in whichever form the input has; empty where it can stay as it is.
+struct KIVPrdCtxInput::StoredTarget {
+  KIVUnicodeString path;
+  KIVBaseUnknown_var connector;
+};
 
 /// The stored path of the published form, followed from a context.
 struct KIVPrdCtxInput::PublicationPath {
@@ -397,80 +431,76 @@ KIVIProduct_var KIVPrdCtxInput::PresentRoot() {
   return connector ? PrdTopOf(connector->GiveAssociatedConnectable()) : nullptr;
 }
 
-KIVUnicodeString KIVPrdCtxInput::FindPathFrom(const KIVIProduct_var& context) {
-  const KIVUnicodeString kStep = "Components:";
-  KIVUnicodeString path, found;
+/// The path of the virtual form, with the way from the root above another context to the same
+/// component. Empty when that has none.
+KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& context) {
+  KIVUnicodeString path;
   (void)KIVIPLMVirtualLink_var(this)->GetFullPath(path);
-  const std::u16string_view text = path.View();
-  const std::size_t first = text.find(kStep.View());
-  // The other context may lie in a smaller assembly or in a larger one.
-  for (std::size_t at = first; at != text.npos && found.IsEmpty();
-       at = text.find(kStep.View(), at + 1)) {
-    for (KIVIProduct_var level = context, father; level; level = father) {
-      KIVBaseUnknown_var connector;
-      const auto step = KIVTechnoRootExt::GetStep(level, IID_KIVITechnoLinkableComponents);
-      if (SUCCEEDED(step->GetObject(text.data() + at, IID_KIVIConnector, &connector.Out()))) {
-        found = KIVUnicodeString(text.substr(at));
-      }
-      father = level->GetFatherProduct();
-      if (father && !found.IsEmpty()) found = kStep + PrdInstanceNameOf(level) + "!" + found;
-    }
+  KIVBaseUnknown_var target;
+  (void)ReadTarget(Form::Virtual, target);
+  const KIVIProduct_var root = PrdTopOf(context), owner = PrdGetProductOfConnector(target);
+  const KIVIProduct_var there = owner ? owner->FindInstance(root) : nullptr;
+  KIVListValKIVBaseUnknown_var way;
+  if (!there || FAILED(PrdInstancesBetween(root, there, way))) {
+    return FindNamesakeFrom(context, path);
   }
-  return found.IsEmpty() ? found : KIVUnicodeString(text.substr(0, first)) + found;
+  KIVUnicodeString names;
+  if (FromPathToName(&way, names)) names = KIVUnicodeString(kComponentStep) + names;
+  const std::u16string_view text = path.View();
+  const std::size_t end = text.find(u"VirtualCtor:"), start = text.find(kComponentStep);
+  return KIVUnicodeString(text.substr(0, std::min(start, end))) + names +
+         KIVUnicodeString(text.substr(end));
 }
 
-/// The path to a publication starts at the context. From another level of the same assembly it is
-/// another one, also while the neighbour is not loaded. Empty when the present one will do.
+/// The path to a publication starts at the context. From another level it is another one, also
+/// while the neighbour is not loaded. Empty when the present one will do.
 KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& context) {
   if (FollowPublicationPath(context).Publisher()) return {};
   const PublicationPath present = FollowPublicationPath(Context());
   const KIVIProduct_var publisher = present.Publisher();
-  if (!publisher || PrdTopOf(publisher) != PrdTopOf(context)) return {};
+  const KIVIPrdObjectPublisher_var there =
+      publisher ? publisher->FindInstance(PrdTopOf(context)) : nullptr;
   KIVListValKIVBaseUnknown_var* products = nullptr;
   KIVUnicodeString path;
-  const HRESULT result =
-      FromElementsToPath(context, KIVIPrdObjectPublisher_var(publisher), products, path);
+  const HRESULT result = FromElementsToPath(context, there, products, path);
   delete products;
   return SUCCEEDED(result) ? path + present.publicName : KIVUnicodeString();
 }
 
-HRESULT KIVPrdCtxInput::InputCanSwap(KIVIProduct* context) {
+/// Works out what to store for another context, while the input still has the present one.
+HRESULT KIVPrdCtxInput::FindTargetFrom(const KIVIProduct_var& context, StoredTarget& found) {
   if (!context) return E_FAIL;
   const Form form = StoredForm();
-  if (form == Form::None || form == Form::Published) return S_OK;  // that path is relative
-  if (form == Form::Virtual && !Context()) return FindPathFrom(context).IsEmpty() ? E_FAIL : S_OK;
-  const KIVIProduct_var oldRoot = PresentRoot(), newRoot = PrdTopOf(context);
-  if (!oldRoot) return E_FAIL;
-  if (oldRoot == newRoot) return S_OK;
-
+  if (form == Form::Published) found.path = FindPublicPathFrom(context);
+  if (form == Form::Published || form == Form::None) return S_OK;
+  const KIVIProduct_var root = PrdTopOf(context);
+  if (PresentRoot() == root) return S_OK;  // the other two do not start at the context
   if (form == Form::Direct) {
-    KIVBaseUnknown_var connector;
-    return KIVPrdRealPrivateServices::FindRightConnectorForContext(this, newRoot, connector.Out());
+    return KIVPrdRealPrivateServices::FindRightConnectorForContext(this, root,
+                                                                   found.connector.Out());
   }
-  KIVIConnectable_var product;
-  KIVILinkableObject_var object;
-  return KIVPrdRealPrivateServices::FindRightVirtualConnectorForContext(
-      this, newRoot, product.Out(), object.Out());
+  found.path = FindVirtualPathFrom(context);
+  return found.path.IsEmpty() ? E_FAIL : S_OK;
+}
+
+HRESULT KIVPrdCtxInput::InputCanSwap(KIVIProduct* context) {
+  StoredTarget there;
+  return FindTargetFrom(context, there);
 }
 
 HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
-  if (!context) return E_FAIL;
+  StoredTarget there;
+  if (const HRESULT result = FindTargetFrom(context, there); FAILED(result)) return result;
   const Form form = StoredForm();
-  const KIVUnicodeString path =
-      form == Form::Virtual && !Context() ? FindPathFrom(context) : KIVUnicodeString();
-  const bool isRelative = form == Form::None || form == Form::Published || !path.IsEmpty();
-  const KIVIProduct_var oldRoot = isRelative ? nullptr : PresentRoot();
-  if (!isRelative && !oldRoot) return E_FAIL;
-
-  const KIVUnicodeString publicPath =
-      form == Form::Published ? FindPublicPathFrom(context) : KIVUnicodeString();
   BeginChange();
-  if (!path.IsEmpty()) std::ignore = KIVIPLMVirtualLink_var(this)->SetFullPath(path);
-  const HRESULT result = isRelative || oldRoot == PrdTopOf(context)
-                             ? Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context)
-                             : SwapToOtherAssembly(form, context);
-  if (SUCCEEDED(result) && !publicPath.IsEmpty()) {
-    std::ignore = Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, publicPath);
+  const HRESULT result = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
+  if (SUCCEEDED(result) && there.connector) {
+    std::ignore = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, there.connector);
+    std::ignore = SetObject(there.connector);  // which may be published there
+  } else if (SUCCEEDED(result) && !there.path.IsEmpty()) {
+    std::ignore = form == Form::Published
+                      ? Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, there.path)
+                      : KIVIPLMVirtualLink_var(this)->SetFullPath(there.path);
   }
   PrdFollowPath(this);  // which may lead to something only later
   if (FAILED(result)) return result;
@@ -478,37 +508,5 @@ HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
   // Cleared first, so that the mark reaches the users even if the input had it already.
   SetUpToDate(1);
   SetUpToDate(0);
-  return result;
-}
-
-/// Points at the counterpart of the target below the root of `context`.
-HRESULT KIVPrdCtxInput::SwapToOtherAssembly(Form form, KIVIProduct* context) {
-  const KIVISpecAttrAccess_var values = Values();
-  KIVISpecAttrKey* const contextKey = kPrdKeys.PRDCTXINPUT_Ctx;
-  const _SEQUENCE_octet oldContext = values->GetLink(contextKey);
-  const bool hadContext = values->HasValue(contextKey);
-  const KIVIProduct_var root = PrdTopOf(context);
-
-  // SetObject keeps the old target when it refuses the new one.
-  HRESULT result = S_OK;
-  if (form == Form::Virtual) {
-    KIVIConnectable_var product;
-    KIVILinkableObject_var object;
-    result = KIVPrdRealPrivateServices::FindRightVirtualConnectorForContext(
-        this, root, product.Out(), object.Out());
-    if (FAILED(result)) return result;
-    result = values->SetSpecObject(contextKey, context);
-    if (SUCCEEDED(result)) result = SetObject(object.Get(), product.Get());
-  } else {
-    // The context comes first here: without one the direct target is not handed out.
-    KIVBaseUnknown_var connector;
-    result = values->SetSpecObject(contextKey, context);
-    if (FAILED(result)) return result;
-    result = KIVPrdRealPrivateServices::FindRightConnectorForContext(this, root, connector.Out());
-    if (SUCCEEDED(result)) result = SetObject(connector.Get());
-  }
-  if (FAILED(result)) {
-    std::ignore = hadContext ? values->SetLink(contextKey, oldContext) : values->Unset(contextKey);
-  }
-  return result;
+  return S_OK;
 }

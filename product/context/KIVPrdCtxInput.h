@@ -53,6 +53,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
  private:
   enum class Form { None, Published, Virtual, Direct };
   struct PublicationPath;
+  struct StoredTarget;
 
   KIVISpecAttrAccess_var Values();
   Form StoredForm();
@@ -75,9 +76,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   /// The root of the assembly in which the input is now; empty when neither its context nor its
   /// target tells.
   KIVIProduct_var PresentRoot();
-  /// For an input of the virtual form that has lost its context: its path from the root above
-  /// another one. Empty when no part of it leads to a connector from there or from a level between.
-  KIVUnicodeString FindPathFrom(const KIVIProduct_var& context);
+  KIVUnicodeString FindVirtualPathFrom(const KIVIProduct_var& context);
   KIVUnicodeString FindPublicPathFrom(const KIVIProduct_var& context);
-  HRESULT SwapToOtherAssembly(Form form, KIVIProduct* context);
+  HRESULT FindTargetFrom(const KIVIProduct_var& context, StoredTarget& found);
 };

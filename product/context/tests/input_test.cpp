@@ -489,24 +489,29 @@ TEST_F(PublishedInput, OnAComponentOfItsOwnContextGoesOutOfDateWithThat) {
   }
 }
 
-TEST_F(PublishedInput, KeepsATargetThatIsNotLoadedWhenItsContextIsSwapped) {
+TEST_P(InputOfAnyForm, KeepsATargetThatIsNotLoadedWhenItsContextIsSwapped) {
   line.Add(line.Add(line.Root(), "Frame"), bracket);
-  application.Do([&] { Design(Form::Published); });
-  line.Save(folder);
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  application.Do([&] { Design(GetParam()); });
+  plant.Save(folder);
+  const KIVUnicodeString bracketPath = bracket.Path();
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);  // parts are shown, not loaded
-  line.Reopen(folder);
-  TestAssembly::Open(folder.File("Bracket.KIVPart"));
+  plant.Reopen(folder);
+  TestAssembly::Open(bracketPath);
   ASSERT_EQ(pump.Document(), nullptr);
-  application.Do([&] {
-    Must(KIVIPrdOldContextualProduct_var(bracket.Root())
-             ->SwapContext(1, line.Find("Frame.1/Bracket.1")));
-  });
+  const auto swapTo = [&](const KIVIProduct_var& context) {
+    application.Do(
+        [&] { Must(KIVIPrdOldContextualProduct_var(bracket.Root())->SwapContext(1, context)); });
+  };
+  swapTo(line.Find("Frame.1/Bracket.1"));
+  swapTo(plant.Find("Line.1/Bracket.1"));
   bracket.Save(folder);
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(0);
-  line.Reopen(folder);
-  const Input input = InputsOf(bracket.Root(), 1).at(0);
-  EXPECT_EQ(ContextOf(input), "Line/Frame.1/Bracket.1");
-  EXPECT_EQ(TargetOf(input), "Face.2 of Line/Pump.1");
+  plant.Reopen(folder);
+  EXPECT_EQ(ContextOf(Stored()), "Plant/Line.1/Bracket.1");
+  const std::string face = GetParam() == Form::Published ? "Face.2" : "Face.1";
+  EXPECT_EQ(TargetOf(Stored()), face + " of Plant/Line.1/Pump.1");
 }
 
 TEST_F(PublishedInput, AndItsPublicationAreEnteredInTheLog) {
