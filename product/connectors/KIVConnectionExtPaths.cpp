@@ -379,8 +379,9 @@ void KIVConnectionExt::ChangePubName(const KIVUnicodeString& newName,
     // A copy sees the new path once its reference has been told.
     for (int position = 1; family.OwnsPaths() && position <= family.PathCount(); ++position) {
       KIVUnicodeString path = family.PathAt(position);
-      if (PrdPublicPath::NameIn(path) != oldName) continue;
-      const KIVIProduct_var publisher(FindTarget(family, position).publisher);
+      const PrdPublicPath target = FindTarget(family, position);
+      if (target.name != oldName && target.name != newName) continue;
+      const KIVIProduct_var publisher(target.publisher);
       if (!publisher || publisher->GetReferenceProduct() != product->GetReferenceProduct())
         continue;
 

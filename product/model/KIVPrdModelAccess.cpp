@@ -30,6 +30,7 @@ constexpr struct {
     {&Keys::ASMPRODUCT_Nomenclature, "ASMPRODUCT", "_Nomenclature"},
     {&Keys::ASMPRODUCT_DescriptionRef, "ASMPRODUCT", "_DescriptionRef"},
     {&Keys::ASMPRODUCT_InstanceName, "ASMPRODUCT", "_InstanceName"},
+    {&Keys::ASMPRODUCT_Renames, "ASMPRODUCT", "_Renames"},
     {&Keys::ASMPRODUCT_ComponentActivationState, "ASMPRODUCT", "_ComponentActivationState"},
     {&Keys::ASMPRODUCT_DescriptionInst, "ASMPRODUCT", "_DescriptionInst"},
     {&Keys::ASMPRODUCT_PrdVersion, "ASMPRODUCT", "_PrdVersion"},

@@ -49,6 +49,7 @@ class KIVPrdModelAccess {
   KIVISpecAttrKey_var ASMPRODUCT_Nomenclature;
   KIVISpecAttrKey_var ASMPRODUCT_DescriptionRef;
   KIVISpecAttrKey_var ASMPRODUCT_InstanceName;
+  KIVISpecAttrKey_var ASMPRODUCT_Renames;
   KIVISpecAttrKey_var ASMPRODUCT_ComponentActivationState;
   KIVISpecAttrKey_var ASMPRODUCT_DescriptionInst;
   KIVISpecAttrKey_var ASMPRODUCT_PrdVersion;

@@ -13,6 +13,7 @@
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPDMObject.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
@@ -24,6 +25,7 @@
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
 
@@ -79,6 +81,16 @@ HRESULT CheckFreeOrOwn(const KIVINameServer_var& server, const KIVUnicodeString&
                        const KIVBaseUnknown* asking) {
   if (!server) return E_FAIL;
   return SUCCEEDED(server->IsFree(name)) || PrdHolderOf(server, name) == asking ? S_OK : E_FAIL;
+}
+
+/// Open documents may still know another component by the name that is about to be taken. Renamed
+/// to what it is called today, it has their paths respelled.
+void KeepPathsOfFormerHolder(const KIVIProduct_var& father, const KIVUnicodeString& name,
+                             const KIVBaseUnknown* asking) {
+  const KIVUnicodeString present = PrdPresentName(father, PrdNamed::Component, name);
+  if (present == name) return;
+  const KIVIPrdHandleImpactsOnInstance_var holder = PrdHolderOf(PrdNameServerOf(father), present);
+  if (holder && holder != asking) (void)holder->RenameInstance(present);
 }
 
 class PartNumberVote final : public KIVPrdProviderFunctorBase {
@@ -226,6 +238,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   if (!KIVISpecAttrAccess_var(this)->HasAttribute(kPrdKeys.ASMPRODUCT_InstanceName)) {
     (void)KIVPrdUpdateStructureFromLocalR1(product);
   }
+  KeepPathsOfFormerHolder(father, text, this);
   // The name moves first: who watches the parameter must not take this for an edit of its own.
   const KIVUnicodeString before = GetAlias();
   const bool isNew = !KIVISpecAttrAccess_var(this)->HasValue(kPrdKeys.ASMPRODUCT_InstanceName);
@@ -235,6 +248,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
     (void)names->ModifyAlias(this, text, before, 1);
     return E_FAIL;
   }
+  if (before != text) PrdNoteNewName(father, PrdNamed::Component, isNew ? "" : before, text);
   Log(product, PdmName);
   // The node of a new component goes and comes with it, and needs no record of its own.
   isNew ? (void)KIVPrdRealPrivateServices::RedrawMyInstances(this) : PrdRedrawInstances(this);

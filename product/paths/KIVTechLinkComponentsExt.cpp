@@ -7,6 +7,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/KIVBasicNameServer.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/paths/KIVPrdStep.h"
 #include "product/pointing/PrdMissingNames.h"
@@ -51,12 +52,16 @@ class KIVTechLinkComponentsExt final : public KIVPrdStep, public KIVITechnoLinka
 
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
     const KIVUnicodeString wanted(name);
-    KIVIProduct_var found = FindComponent(this, wanted);
+    const KIVUnicodeString present = PrdPresentName(this, PrdNamed::Component, wanted);
+    KIVIProduct_var found = FindComponent(this, present);
     if (!found && KIVPrdDevelFlags::ProtoRefRef()) {
       const KIVIProduct_var reference = KIVISpecObject_var(this)->GetReference();
       if (PrdInstanceNameOf(reference) == wanted) found = reference;
     }
-    if (!found) PrdNoteMissingComponent(wanted);
+    if (!found) {
+      PrdNoteMissingComponent(wanted);
+      PrdNoteMissingComponent(present);
+    }
     if (found && object && *object) (*object)->Release();
     return HandOut(found, iid, object);
   }

@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/paths/KIVPrdStep.h"
 
 class KIVTechLinkPublicationExt final : public KIVPrdStep, public KIVITechnoLinkablePublication {
@@ -25,7 +26,8 @@ class KIVTechLinkPublicationExt final : public KIVPrdStep, public KIVITechnoLink
   }
 
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
-    return HandOut(PrdFindPublication(this, name), iid, object);
+    const KIVUnicodeString present = PrdPresentName(this, PrdNamed::Publication, name);
+    return HandOut(PrdFindPublication(this, present), iid, object);
   }
 
  private:

@@ -224,6 +224,7 @@ void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
   if (!PrdCanRename(addressed, name)) return;
   const KIVISpecObject_var renamed = PrdReferencePublication(addressed);
   if (renamed) {
+    PrdKeepPathsOfFormerHolder(renamed->GetFather(), name);
     (void)PrdRenameListed(renamed, name);
     (void)renamed->SetName(name);
   }

@@ -23,6 +23,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/model/PrdWalks.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdProxyCounting.h"
@@ -141,6 +142,7 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
   const KIVIContainer_var container = product->GetFeatContainer();
   const KIVIAsmStartUpsFactory_var startUps(container);
   const KIVISpecObject_var startUp = startUps ? startUps->GetPublicationStartUp() : nullptr;
+  PrdKeepPathsOfFormerHolder(product, name);
   KIVISpecObject_var publication = startUp ? startUp->Instanciate(name, container) : nullptr;
   if (!publication) return nullptr;
   PrdNameNewPublication(publication, name);
@@ -156,6 +158,7 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
     publication->remove(0);
     return nullptr;
   }
+  PrdNoteNewName(product, PrdNamed::Publication, "", name);
   PrdDeclareListChange(attributes, list);
   if (const KIVIPDMLog_var log = PrdDocumentOf(publication)) {
     (void)log->LogCreation(publication.GetComponent());

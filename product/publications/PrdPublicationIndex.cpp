@@ -5,6 +5,7 @@
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/publications/PrdPublicationFeature.h"
 
 namespace {
@@ -129,11 +130,12 @@ HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObje
 HRESULT PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name) {
   const KIVUnicodeString former = PrdPublicNameOf(publication);
   const HRESULT result = publication->SetString(kPrdKeys.PUBLISHING_PubName, name);
-  const auto index =
-      KIVIPrdPublicationIndex_var::Existing(KIVISpecObject_var(publication)->GetFather());
+  const KIVISpecObject_var product = KIVISpecObject_var(publication)->GetFather();
+  const auto index = KIVIPrdPublicationIndex_var::Existing(product);
   if (SUCCEEDED(result) && (!index || index->Follow(former, name))) {
     ++KIVSessionState<FollowedChanges>().count;
   }
+  if (SUCCEEDED(result)) PrdNoteNewName(product, PrdNamed::Publication, former, name);
   return result;
 }
 

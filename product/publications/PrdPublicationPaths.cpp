@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/pointing/PrdMissingNames.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublisher.h"
@@ -70,8 +71,12 @@ KIVUnicodeString ComponentStep(const KIVUnicodeString& name) {
 
 HRESULT StepDown(KIVIProduct_var& product, const KIVUnicodeString& instanceName) {
   KIVIAProduct_var child;
-  const HRESULT result = KIVIAProducts_var(product)->Item(instanceName, child.Out());
-  if (!child) PrdNoteMissingComponent(instanceName);
+  const KIVUnicodeString name = PrdPresentName(product, PrdNamed::Component, instanceName);
+  const HRESULT result = KIVIAProducts_var(product)->Item(name, child.Out());
+  if (!child) {
+    PrdNoteMissingComponent(instanceName);
+    PrdNoteMissingComponent(name);
+  }
   product = child;
   return result;
 }
@@ -186,6 +191,7 @@ int FromNameToPath(KIVIProduct_var& publishing, KIVUnicodeString& path,
     if (FAILED(StepDown(product, step))) return 0;
     walked->Append(product);
   }
+  publicName = PrdPresentName(product, PrdNamed::Publication, publicName);
   products = walked.release();
   return 1;
 }
@@ -209,6 +215,7 @@ HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& p
     }
     products->Append(product);
   }
+  publicName = PrdPresentName(product, PrdNamed::Publication, publicName);
   return S_OK;
 }
 

@@ -209,9 +209,9 @@ TEST(Absence, AnUnloadMakesAVisualizationFileOnlyForAPartThatIsPlaced) {
   }
 }
 
-/// A publication, a link, two connections and an input lead to "Line/Pump.1/Bolt.1".
+/// A publication, two links, two connections and an input lead to "Line/Pump.1/Bolt.1".
 struct Paths : Shop {
-  static constexpr int kCount = 5;
+  static constexpr int kCount = 6;
 
   Paths() : Shop(kPlain) {
     Must(TestAssembly::Add(pump.Root(), bolt)->SetPrdInstanceName("Spare"));
@@ -228,11 +228,14 @@ struct Paths : Shop {
     KIVIPrdObjectPublisher_var(line.Root())->Publish("Joint", PublicationOf(target, "Head"));
     Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link"))
              ->SetProductValue(target));
+    KIVUnicodeString name = "Head";
+    Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("To the head"))
+             ->SetValue(KIVIPrdObjectPublisher_var(target), name));
   }
 
   int CountLeadingTo(const std::string& path) const {
     return std::ranges::count_if(ListPointers(*this), [&](const Pointer& pointer) {
-      const bool isItsOwn = pointer.name.ends_with("!Head");
+      const bool isItsOwn = pointer.name.starts_with("publication " + path);
       return !isItsOwn && !pointer.targets.empty() && PathOf(pointer.targets[0].first) == path;
     });
   }
@@ -243,6 +246,14 @@ struct Paths : Shop {
 
   void Rename(const char* path, const char* name) {
     Do([&] { Must(KIVIAProduct_var(line.Find(path))->SetName(name)); });
+  }
+
+  void RenameInPump(const char* component, const char* name) {
+    Do([&] { Must(KIVIAProduct_var(pump.Find(component))->SetName(name)); });
+  }
+
+  void RenameHead() {
+    Do([&] { KIVIPrdObjectPublisher_var(bolt.Root())->RenamePublication("Head", "Tip"); });
   }
 
   void AddBolt() {
@@ -316,6 +327,91 @@ TEST(Absence, PathsThatWereOpenedAfterARemovalFollowARenameAfterItsUndo) {
   shop.pump.Undo();
   shop.Rename("Pump.1/Bolt.1", "Screw");
   EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), Paths::kCount) << Describe(shop);
+}
+
+TEST(Absence, PathsInClosedDocumentsFindWhatWasRenamedMeanwhile) {
+  const struct {
+    const char *what, *path;
+    std::function<void(Paths&)> rename;
+  } cases[] = {
+      {"the component", "Screw", [](auto& shop) { shop.RenameInPump("Bolt.1", "Screw"); }},
+      {"the component, twice", "Pin",
+       [](auto& shop) {
+         shop.RenameInPump("Bolt.1", "Screw");
+         shop.SaveAll();
+         shop.RenameInPump("Screw", "Pin");
+       }},
+      {"the publication", "Bolt.1", &Paths::RenameHead},
+      {"both", "Screw",
+       [](auto& shop) {
+         shop.RenameHead();
+         shop.RenameInPump("Bolt.1", "Screw");
+       }},
+      {"two that exchange their names", "Spare",
+       [](auto& shop) {
+         shop.RenameInPump("Bolt.1", "Screw");
+         shop.RenameInPump("Spare", "Pin");
+         shop.RenameInPump("Screw", "Spare");
+       }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    {
+      Paths shop;
+      shop.SaveAll();
+      shop.CloseAll();
+      shop.Open(shop.diary);
+      shop.Open(shop.pump);
+      c.rename(shop);
+      shop.SaveAll();
+      shop.OpenAll();
+      const std::string target = std::string("Line/Pump.1/") + c.path;
+      EXPECT_EQ(shop.CountLeadingTo(target), Paths::kCount) << Describe(shop);
+      shop.Rename(("Pump.1/" + std::string(c.path)).c_str(), "Rivet");
+      EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Rivet"), Paths::kCount) << Describe(shop);
+      shop.line.Undo();
+      shop.Reopen();
+      EXPECT_EQ(shop.CountLeadingTo(target), Paths::kCount) << Describe(shop);
+    }
+    CloseAllDocuments();
+  }
+}
+
+TEST(Absence, PathsInOpenDocumentsStayWithWhatHadTheNameWhenItIsTakenAgain) {
+  Paths shop;
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.Open(shop.diary);
+  shop.Open(shop.pump);
+  shop.RenameInPump("Bolt.1", "Screw");
+  shop.RenameHead();
+  shop.SaveAll();
+  shop.OpenAll();
+  shop.AddBolt();
+  shop.Do([&] {
+    const KIVIConnector_var face = shop.bolt.Root()->AddConnector(shop.FaceOfBolt(), nullptr);
+    EXPECT_TRUE(KIVIPrdObjectPublisher_var(shop.bolt.Root())->Publish("Head", face));
+  });
+  EXPECT_NE(shop.line.Find("Pump.1/Bolt.1"), nullptr);
+  const std::string before = Describe(shop);
+  EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), Paths::kCount) << before;
+  shop.Reopen();
+  EXPECT_EQ(Describe(shop), before);
+}
+
+TEST(Absence, ANameThatWasTakenAgainMeansItsLastHolder) {
+  Paths shop;
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.Open(shop.diary);
+  shop.Open(shop.pump);
+  shop.RenameInPump("Bolt.1", "Screw");
+  shop.AddBolt();
+  shop.SaveAll();
+  shop.OpenAll();
+  EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Bolt.1"), Paths::kCount) << Describe(shop);
+  shop.Remove("Pump.1/Bolt.1");
+  EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), 0) << Describe(shop);
 }
 
 TEST(Absence, ANamesakeThatAnUndoHasRenamedTakesNoPathAlong) {
