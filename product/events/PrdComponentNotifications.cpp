@@ -1,5 +1,6 @@
 // Components were added, removed or put in another order.
 
+#include "platform/feature/KIVSpecCopies.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdRetargeting.h"
 
@@ -16,6 +17,13 @@ auto* PointerTo(Optional& list) {
   return list ? &*list : nullptr;
 }
 
+/// What `target` shows in place of a component of another instance. In a ring of documents, one of
+/// the same reference may lie deeper below it, too.
+KIVIProduct_var ComponentOf(const KIVIProduct_var& target, KIVISpecObject_var component) {
+  while (KIVSpecCopies::IsCopy(component)) component = component->GetReference();
+  return KIVSpecCopies::GetCounterpart(KIVISpecObject_var(target), component);
+}
+
 /// The addition or removal of one component, told of its counterpart below `target`.
 template <class Notification>
 KIVNotification* RetargetOne(const Notification& source, const KIVIProduct_var& target) {
@@ -24,7 +32,7 @@ KIVNotification* RetargetOne(const Notification& source, const KIVIProduct_var& 
 
   KIVIProduct_var component(source.GetObject());
   if (target != father) {
-    if (component) component = component->FindInstance(target);
+    component = ComponentOf(target, component);
     if (!component) return nullptr;
   }
   auto* const copy = new Notification(target, component);
@@ -37,8 +45,8 @@ template <class Notification>
 KIVNotification* RetargetMany(const OptionalList& components, const KIVIProduct_var& target) {
   auto copy = KIVNew<Notification>(target, components ? components->Size() : 0);
   if (!components) return copy.Detach();
-  for (const KIVIProduct_var component : *components) {
-    if (component) copy->AddNewChild(component->FindInstance(target));
+  for (const KIVBaseUnknown_var& component : *components) {
+    if (component) copy->AddNewChild(ComponentOf(target, component));
   }
   return copy.Detach();
 }

@@ -294,4 +294,12 @@ TEST(WindowSequences, ThePastedInstanceOfAHiddenProductIsHiddenToo) {
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, ANewComponentIsDrawnWhereverItsFatherIsShownAlsoInARing) {
+  Shop shop(kWindow, /*withCache=*/false, /*withWindow=*/true, /*withRing=*/true);
+  shop.Do([&] { Must(KIVIPrdGhost_var(shop.pump.Find("Cell.1"))->Deactivate()); });
+  shop.Do([&] { TestAssembly::Add(shop.line.Find("Pump.1/Cell.1/Pump.1"), "New"); });
+  EXPECT_THAT(shop.window->Scene(), testing::HasSubstr("New.1"));
+  ExpectFreshWindow(shop);
+}
+
 }  // namespace
