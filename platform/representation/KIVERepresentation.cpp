@@ -20,6 +20,7 @@
 #include "platform/representation/KIVShapeFollower.h"
 #include "platform/representation/KIVShapeLinks.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/representation/KIVVirtualRep.h"
 #include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVDownCast.h"
 #include "platform/visualization/KIVExtIModelEvents.h"
@@ -158,7 +159,8 @@ class KIVERepresentation final : public KIVIPrdRepresentation, public KIVIPrsRep
 
   KIVUnicodeString GetName() override {
     const KIVISpecAttrAccess_var attributes(this);
-    return attributes ? attributes->GetString(attributes->GetAttrKey("_Name")) : "Default";
+    return attributes ? attributes->GetString(attributes->GetAttrKey("_Name"))
+                      : KIVVirtualRep_var(this)->GetName();
   }
 
   HRESULT ListShapes(KIVListValKIVBaseUnknown_var*& list, const IID& answered) override {

@@ -6,6 +6,7 @@
 #include "platform/representation/KIVPrsRepModify.h"
 #include "platform/representation/KIVShapeLinks.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/representation/KIVVirtualRep.h"
 #include "platform/representation/KIVVisualizationFile.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "platform/visualization/KIVVisManager.h"
@@ -79,5 +80,7 @@ KIVBaseUnknown_var KIVRepresentationView::FindDrawn(const KIVShapeLinks& links, 
   }
   if (mode_ == RM_DEFAULT) drawn = DrawnByWorkMode(links, shape, id);
   if (!drawn) drawn = links.GetShape(shape);
-  return drawn ? drawn : KIVBaseUnknown_var(KIVVisualizationFile::Open(id));
+  if (drawn) return drawn;
+  const KIVVirtualRep_var unloaded(this);
+  return KIVVisualizationFile::Open(id, unloaded ? unloaded->GetName() : KIVUnicodeString());
 }

@@ -42,6 +42,16 @@ KIVVirtualRep::KIVVirtualRep(KIVBaseUnknown* product) {
   }
 }
 
+KIVVirtualRep_var KIVVirtualRep::GetOther(const KIVUnicodeString& name) {
+  for (const KIVVirtualRep_var& other : others_) {
+    if (other->name_ == name) return other;
+  }
+  const KIVVirtualRep_var other = KIVNew<KIVVirtualRep>(nullptr);
+  other->name_ = name;
+  other->link_ = link_;
+  return others_.emplace_back(other);
+}
+
 KIVShapeLinks::KIVShapeLinks(const KIVBaseUnknown* representation)
     : attributes(representation),
       key(attributes ? ShapesKeyOf(*attributes) : nullptr),

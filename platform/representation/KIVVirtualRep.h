@@ -1,22 +1,31 @@
 #pragma once
 
+#include <vector>
+
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVSequence.h"
+#include "platform/system/KIVUnicodeString.h"
 
 KIV_DECLARE(KIVVirtualRep)
 
-/// Stands for the representation of a product whose reference is not loaded. It answers
-/// KIVIPrdRepresentation (named "Default", without shapes), KIVIPrsRep (the one document of the
-/// reference; not changeable) and KIVI3DGeoVisu (that document's visualization file).
+/// Stands for a representation of a product whose reference is not loaded. It answers
+/// KIVIPrdRepresentation (without shapes), KIVIPrsRep (the one document of the reference; not
+/// changeable) and KIVI3DGeoVisu (that document's visualization file).
 class KIVVirtualRep : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVVirtualRep)
 
  public:
-  /// Does not hold the product.
+  /// Stands for the default one, and is called so. Does not hold the product.
   explicit KIVVirtualRep(KIVBaseUnknown* product);
+  /// Stands for the one of that name; the same object each time.
+  KIVVirtualRep_var GetOther(const KIVUnicodeString& name);
+
+  const KIVUnicodeString& GetName() const { return name_; }
   /// The stored link to the product's reference.
   const _SEQUENCE_octet& GetReferenceLink() const { return link_; }
 
  private:
+  KIVUnicodeString name_ = "Default";
   _SEQUENCE_octet link_;
+  std::vector<KIVVirtualRep_var> others_;
 };

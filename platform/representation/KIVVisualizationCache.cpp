@@ -1,5 +1,7 @@
 // Where the visualization file of a document lies, and when it is made.
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstring>
 #include <ctime>
@@ -104,7 +106,12 @@ void DeleteOutdated(const fs::path& current) {
   }
   std::vector<fs::path>& files = known.ofDocument[DocumentOf(current.string())];
   for (const fs::path& file : std::exchange(files, {current})) {
-    if (file != current) fs::remove(file, error);
+    if (file == current) continue;
+    const KIVUnicodeString path = KIVFromPath(file);
+    const auto remove = [&](std::size_t number) {
+      return fs::remove(KIVToPath(KIVVisualizationFile::PathOfOther(path, number)), error);
+    };
+    for (std::size_t number = 0; remove(number);) ++number;
   }
 }
 
@@ -127,9 +134,11 @@ HRESULT Produce(KIVIDocId& id, const KIVTime& stored, const KIVUnicodeString& pa
   if (written != S_OK) return written;
 
   DeleteOutdated(KIVToPath(path));
-  if (const auto view =
-          KIVI3DGeoVisu_var::Existing(KIVDocumentServices::GetDocumentInSession(path))) {
-    view->ModifyRep(KIVModify(view, IID_KIVBaseUnknown));
+  const std::optional<Head> head = KIVVisualizationFile::ReadHead(path);
+  for (std::size_t number = 0; head && number <= head->others.size(); ++number) {
+    const KIVUnicodeString file = KIVVisualizationFile::PathOfOther(path, number);
+    const auto view = KIVI3DGeoVisu_var::Existing(KIVDocumentServices::GetDocumentInSession(file));
+    if (view) view->ModifyRep(KIVModify(view, IID_KIVBaseUnknown));
   }
   return S_OK;
 }
@@ -140,6 +149,11 @@ bool HasItsSources(const KnownStamps::Entry& known) {
            return WhenWritten(source.path) <= known.made &&
                   KIVVisualizationFile::StoredTimeOf(source.path) == source.stamp;
          });
+}
+
+/// Whether a file of an earlier version can give way to a new one.
+bool CanBeReplaced(const KIVUnicodeString& path) {
+  return access(KIVToPath(path).parent_path().c_str(), W_OK) == 0;
 }
 
 /// Whether the visualization file at that path is up to date.
@@ -154,7 +168,7 @@ bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
     known.head = head ? std::make_unique<const Head>(std::move(*head)) : nullptr;
     known.made = *made;
   }
-  return HasItsSources(known);
+  return HasItsSources(known) && !(known.head->isMissing && CanBeReplaced(path));
 }
 
 HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeString& path) {
@@ -223,9 +237,17 @@ KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {
   return HasItsSources(entry->second) ? file : nullptr;
 }
 
-KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document) {
+KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,
+                                        const KIVUnicodeString& representation) {
   KIVDocument* file = GetInSession(document);
-  KIVUnicodeString path;
-  if (file || Seek(document, false, nullptr, path) != S_OK) return file;
+  KIVUnicodeString path = file ? file->StorageName() : KIVUnicodeString();
+  if (!file && Seek(document, false, nullptr, path) != S_OK) return nullptr;
+  const Head* const head = GetHead(document);
+  const auto other = std::ranges::find(head->others, representation);
+  if (other != head->others.end()) {
+    path = PathOfOther(path, other - head->others.begin() + 1);
+  } else if (file) {
+    return file;
+  }
   return SUCCEEDED(KIVDocumentServices::Open(path, file, "cgr")) ? file : nullptr;
 }

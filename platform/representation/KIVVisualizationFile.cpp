@@ -56,7 +56,7 @@ Number TakeNumber(std::string_view& text) {
 
 // The head. A source lies at a path from the folder of the file, so that both can be moved.
 
-constexpr std::string_view From = "From", PartNumber = "PartNumber", Look = "Look";
+constexpr std::string_view From = "From", Other = "Other", PartNumber = "PartNumber", Look = "Look";
 
 std::string EncodeHead(const Head& head, const fs::path& folder) {
   std::string bytes;
@@ -69,6 +69,7 @@ std::string EncodeHead(const Head& head, const fs::path& folder) {
     put(From, std::to_string(source.stamp.GetTimeInSeconds()) + ' ' +
                   (near.empty() ? path : near).string());
   }
+  for (const KIVUnicodeString& name : head.others) put(Other, name.ToUtf8());
   if (!head.partNumber.IsEmpty()) put(PartNumber, head.partNumber.ToUtf8());
   std::string look;
   for (int type = 0; type < KIVVisAll; ++type) {
@@ -93,6 +94,8 @@ Head DecodeHead(std::string_view bytes, const fs::path& folder) {
     if (name == From) {
       const KIVTime stamp(TakeNumber<long long>(value));
       head.sources.push_back({KIVFromPath((folder / value).lexically_normal()), stamp});
+    } else if (name == Other) {
+      head.others.emplace_back(value);
     } else if (name == PartNumber) {
       head.partNumber = KIVUnicodeString(value);
     } else if (name == Look) {
@@ -133,6 +136,13 @@ KIVIPrdRepresentation_var ShownRepresentationOf(const KIVDocument* document) {
   return part && SUCCEEDED(part->GetDefaultRep(shown)) ? shown : nullptr;
 }
 
+KIVListValKIVBaseUnknown_var RepresentationsOf(const KIVIProductRep_var& part) {
+  KIVListValKIVBaseUnknown_var* list = nullptr;
+  if (part) (void)part->GetListOfRep(list);
+  const std::unique_ptr<KIVListValKIVBaseUnknown_var> owner(list);
+  return list ? *list : KIVListValKIVBaseUnknown_var();
+}
+
 void AppendTriangles(KIVBaseUnknown* shapeOrDocument, std::vector<float>& triangles) {
   if (const KIVDocument_var file(shapeOrDocument); file && file->IsAKindOf("cgr")) {
     const auto read = KIVVisualizationFile::Read(file->StorageName());
@@ -144,6 +154,40 @@ void AppendTriangles(KIVBaseUnknown* shapeOrDocument, std::vector<float>& triang
     const std::size_t rest = corners.size() % KIV3DMeshRep::NumbersPerTriangle;
     triangles.insert(triangles.end(), corners.begin(), corners.end() - rest);
   }
+}
+
+/// Also the documents that the shapes lie in. E_FAIL while the session holds another state of one
+/// of these than their files do.
+HRESULT AppendShapes(const KIVDocument& document, const KIVIPrdRepresentation_var& representation,
+                     std::vector<Source>& sources, std::vector<float>& triangles) {
+  const KIVShapeLinks links(representation);
+  for (int i = 1; i <= links.GetCount(); ++i) {
+    const KIVIDocId_var id = links.GetDocId(i);
+    if (!id) continue;
+    KIVDocument* source = nullptr;
+    // Whatever the cache says: nothing else will draw it.
+    const HRESULT opened = KIVDocumentServices::Open(id, source);
+    AppendTriangles(links.attributes->GetObject(links.key, i, IN_SESSION), triangles);
+    if (source == &document) continue;
+    const KIVUnicodeString path = id->GetIdentifier();
+    sources.push_back({path, KIVVisualizationFile::StoredTimeOf(path)});
+    const KIVTime& stored = sources.back().stamp;
+    if (opened == S_FALSE && !KIVVisualizationFile::IsAsStored(*source, stored)) return E_FAIL;
+    if (opened == S_OK) (void)KIVDocumentServices::Remove(source);  // it goes with this one
+  }
+  return S_OK;
+}
+
+HRESULT WriteFile(const KIVUnicodeString& path, const Head& head,
+                  const std::vector<float>& triangles) {
+  const std::string values = EncodeHead(head, KIVToPath(path).parent_path());
+  std::string bytes(Signature);
+  AppendWord(bytes, values.size());
+  bytes += values;
+  AppendWord(bytes, triangles.size() / KIV3DMeshRep::NumbersPerTriangle);
+  bytes.reserve(bytes.size() + WordSize * triangles.size());
+  for (const float number : triangles) AppendWord(bytes, std::bit_cast<std::uint32_t>(number));
+  return SUCCEEDED(KIVWriteFile(KIVToPath(path), bytes)) ? S_OK : KIVCacheRefused;
 }
 
 }  // namespace
@@ -159,19 +203,20 @@ HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeStrin
   std::vector<float> triangles;
   const KIVBaseUnknown_var root = RootOf(&document);
   const KIVIPrdRepresentation_var shown = ShownRepresentationOf(&document);
-  if (!shown) AppendTriangles(&document, triangles);
-  const KIVShapeLinks links(shown);
-  for (int i = 1; shown && i <= links.GetCount(); ++i) {
-    const KIVIDocId_var id = links.GetDocId(i);
-    if (!id) continue;
-    KIVDocument* source = nullptr;
-    // Whatever the cache says: nothing else will draw it.
-    const HRESULT opened = KIVDocumentServices::Open(id, source);
-    AppendTriangles(links.attributes->GetObject(links.key, i, IN_SESSION), triangles);
-    if (source == &document) continue;
-    head.sources.push_back({id->GetIdentifier(), StoredTimeOf(id->GetIdentifier())});
-    if (opened == S_FALSE && !IsAsStored(*source, head.sources.back().stamp)) return E_FAIL;
-    if (opened == S_OK) (void)KIVDocumentServices::Remove(source);  // it goes with this one
+  if (!shown) {
+    AppendTriangles(&document, triangles);
+  } else if (FAILED(AppendShapes(document, shown, head.sources, triangles))) {
+    return E_FAIL;
+  }
+  for (const KIVIPrdRepresentation_var other : RepresentationsOf(root)) {
+    if (!shown || other == shown || other->GetName().IsEmpty()) continue;
+    std::vector<Source> sources = head.sources;
+    std::vector<float> itsTriangles;
+    if (FAILED(AppendShapes(document, other, sources, itsTriangles))) continue;
+    head.sources = std::move(sources);
+    head.others.push_back(other->GetName());
+    const HRESULT result = WriteFile(PathOfOther(path, head.others.size()), {}, itsTriangles);
+    if (result != S_OK) return result;
   }
 
   if (const KIVISpecAttrAccess_var attributes = root) {
@@ -183,14 +228,13 @@ HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeStrin
       (void)look->GetPropertiesAtt(head.look, KIVVisAll, group);
     }
   }
-  const std::string values = EncodeHead(head, KIVToPath(path).parent_path());
-  std::string bytes(Signature);
-  AppendWord(bytes, values.size());
-  bytes += values;
-  AppendWord(bytes, triangles.size() / KIV3DMeshRep::NumbersPerTriangle);
-  bytes.reserve(bytes.size() + WordSize * triangles.size());
-  for (const float number : triangles) AppendWord(bytes, std::bit_cast<std::uint32_t>(number));
-  return SUCCEEDED(KIVWriteFile(KIVToPath(path), bytes)) ? S_OK : KIVCacheRefused;
+  return WriteFile(path, head, triangles);
+}
+
+KIVUnicodeString KIVVisualizationFile::PathOfOther(const KIVUnicodeString& path,
+                                                   std::size_t number) {
+  if (number == 0) return path;
+  return KIVFromPath(KIVToPath(path).replace_extension(std::to_string(number) + ".cgr"));
 }
 
 std::optional<std::vector<float>> KIVVisualizationFile::Read(const KIVUnicodeString& path) {
@@ -224,7 +268,9 @@ std::optional<Head> KIVVisualizationFile::ReadHead(const KIVUnicodeString& path)
   start = bytes;
   const std::optional<std::string_view> head = TakeHead(start);
   if (!head) return std::nullopt;
-  return DecodeHead(*head, KIVToPath(path).parent_path());
+  Head decoded = DecodeHead(*head, KIVToPath(path).parent_path());
+  decoded.isMissing = bytes.starts_with(SignatureWithoutHead);
+  return decoded;
 }
 
 bool KIVVisualizationFile::Holds(const KIVDocument* document,

@@ -11,13 +11,15 @@ class KIVDocument;
 class KIVIDocId;
 
 /// What is shown of a part or a document of shapes while it is not loaded, in a file beside it. A
-/// part's file holds its default representation, any other one all shapes.
+/// part's file holds its default representation, any other one all shapes. The further
+/// representations of a part follow in files of their own.
 /// KIVPrdRepServices::SeekInCache finds and makes these files.
 ///
 /// Such a file begins with the eight bytes "KIVcgr2\n". The length of the head follows, the head,
 /// the number of triangles, and nine single-precision numbers for each; four bytes a number,
 /// little-endian. The head is a row of names and values, texts that each end with a zero; a reader
-/// skips names that it does not know. A file that begins with "KIVcgr1\n" has no head.
+/// skips names that it does not know. A file of an earlier version begins with "KIVcgr1\n" and has
+/// no head. It counts as out of date wherever another one can take its place.
 class KIVVisualizationFile {
  public:
   /// Another document whose shapes the file holds, in the state of that time; 0: it had no file.
@@ -26,9 +28,11 @@ class KIVVisualizationFile {
     KIVTime stamp;
   };
   struct Head {
-    std::vector<Source> sources;
+    std::vector<Source> sources;           ///< Also of the further representations.
+    std::vector<KIVUnicodeString> others;  ///< The names of these, in the order of their files.
     KIVUnicodeString partNumber;
     KIVVisPropertiesValues look;  ///< What the root sets itself.
+    bool isMissing = false;       ///< In a file of an earlier version.
   };
 
   /// E_FAIL while the session holds another state of one of the sources than their files do.
@@ -37,6 +41,8 @@ class KIVVisualizationFile {
   /// The triangles; nothing for a file that is missing or damaged.
   static std::optional<std::vector<float>> Read(const KIVUnicodeString& path);
   static std::optional<Head> ReadHead(const KIVUnicodeString& path);
+  /// The file of the n-th further representation, beside that one. 0: that one itself.
+  static KIVUnicodeString PathOfOther(const KIVUnicodeString& path, std::size_t number);
 
   /// Whether the file of an open document shows what this representation does: of the
   /// representations that a part has, only the default one is there.
@@ -47,8 +53,9 @@ class KIVVisualizationFile {
 
   /// The file as an open document, if it is one.
   static KIVDocument* GetInSession(KIVIDocId* document);
-  /// The same, but opens an existing one.
-  static KIVDocument* Open(KIVIDocId* document);
+  /// The same, but opens an existing one. Where the part has a representation of that name, it is
+  /// the file of this one.
+  static KIVDocument* Open(KIVIDocId* document, const KIVUnicodeString& representation = "");
 
   /// What the file said when it was last looked for. Borrowed until the next look; null for none.
   static const Head* GetHead(KIVIDocId* document);

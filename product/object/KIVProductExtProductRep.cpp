@@ -243,7 +243,14 @@ int KIVProductExt::GetRep(const KIVUnicodeString& name, KIVIPrdRepresentation_va
                           unsigned char fallback) {
   representation = nullptr;
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
-  if (stored.IsEmpty()) return 0;
+  if (stored.IsEmpty()) {
+    if (name.IsEmpty() || name == kDefault || !HasVirtualRep()) return 0;
+    // Of an unloaded part, only the name is known that the component has chosen.
+    const bool isChosen =
+        name == KIVPrdRealPrivateServices::GetShapeNamePersistActivation(MainBagFeature());
+    if (isChosen) representation = KIVVirtualRep_var(VirtualRepOf(this))->GetOther(name);
+    return isChosen;
+  }
   const KIVUnicodeString wanted = name == kDefault ? GetDefaultName() : name;
 
   int position = 1;

@@ -119,7 +119,14 @@ TEST_F(Cache, ADamagedFileGivesNoTriangles) {
         "KIVcgr1\n\xFF\xFF\xFF\xFF"s}) {
     EXPECT_FALSE(KIVVisualizationFile::Read(folder.Write(First, bytes))) << bytes.size();
   }
+}
+
+TEST_F(Cache, AFileOfAnEarlierVersionIsReadAndReplaced) {
+  ASSERT_EQ(Seek(1), S_OK);
   EXPECT_TRUE(KIVVisualizationFile::Read(folder.Write(First, "KIVcgr1\n\0\0\0\0"s)));
+  EXPECT_EQ(Seek(0), E_FAIL);
+  ASSERT_EQ(Seek(1), S_OK);
+  EXPECT_DOUBLE_EQ(Volume(*Draw(KIVVisualizationFile::Open(id))), 6);
 }
 
 }  // namespace

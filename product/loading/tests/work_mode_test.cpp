@@ -18,6 +18,7 @@
 #include "platform/frame/KIVIFmuUnloadFilter.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVCallbacks.h"
@@ -201,15 +202,28 @@ struct ChosenRepresentation : Loading {
   }
 };
 
-TEST_F(ChosenRepresentation, IsNotInTheCacheUnlessItIsTheDefault) {
+TEST_F(ChosenRepresentation, HasAPictureOfItsOwnWhileThePartIsNotLoaded) {
   OpenWithCache();
   const Shown view(line.Root());
-  KIVDocument* const file = KIVVisualizationFile::GetInSession(IdOf(motor.Path()));
-  ASSERT_TRUE(file);
-  constexpr std::size_t kBox = 12 * KIV3DMeshRep::NumbersPerTriangle;
-  EXPECT_EQ(KIVVisualizationFile::Read(file->StorageName())->size(), kBox);
+  const auto drawnSize = [&] {
+    KIVDocument* const file = KIVVisualizationFile::Open(IdOf(motor.Path()), "Simple");
+    EXPECT_GT(KIVI3DGeoVisu_var(file)->GiveRep()->GetNbParents(), 0);
+    return std::ranges::max(*KIVVisualizationFile::Read(file->StorageName()));
+  };
+  EXPECT_EQ(drawnSize(), 2);
+  EXPECT_THAT(LoadedParts(), IsEmpty());
   Must(Switch(line.Root(), "ProdMode"));
   EXPECT_EQ(view.Shapes(), "1 design, 6 cache");
+
+  KIVIPrdRepresentation_var simple;
+  KIVIProductRep_var(motor.Root())->GetRep("Simple", simple, 0);
+  const double size[] = {5, 5, 5};
+  KIVISpecObject_var box;
+  Must(KIVShapeServices::MakeBox(motor.Container(), "Hood", size, box));
+  Must(KIVIPrsRep_var(simple)->AddShape(KIVILinkableObject_var(box), "", ""));
+  Must(KIVDocumentServices::Save(motor.Document()));
+  Must(Switch(line.Root(), "VisuMode"));
+  EXPECT_EQ(drawnSize(), 5);
 }
 
 TEST_F(ChosenRepresentation, HoldsInDesignMode) {
