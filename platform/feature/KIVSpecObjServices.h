@@ -14,6 +14,8 @@ class KIVSpecObjServices {
   static KIVISpecObject_var GetConcreteReference(KIVISpecObject* feature);
   /// Whether the feature is that one, or was made from it, directly or not. Both may be null.
   static bool IsMadeFrom(KIVISpecObject_var feature, const KIVISpecObject_var& original);
+  /// Whether both were the same feature until somebody copied its document.
+  static bool HaveOneOrigin(KIVISpecObject* a, KIVISpecObject* b);
   /// False when neither the feature nor, for an extension, its base has written the attribute.
   /// Unlike a read by name, it does not go through the chain of references.
   static bool MayHaveOwnValue(const KIVBaseUnknown* feature, std::string_view attribute);

@@ -94,6 +94,11 @@ bool KIVSpecObjServices::IsMadeFrom(KIVISpecObject_var feature,
   return feature != nullptr;
 }
 
+bool KIVSpecObjServices::HaveOneOrigin(KIVISpecObject* a, KIVISpecObject* b) {
+  const Feature *const first = AsLiveFeature(a), *const second = AsLiveFeature(b);
+  return first && second && first->id == second->id;
+}
+
 bool KIVSpecObjServices::MayHaveOwnValue(const KIVBaseUnknown* object, std::string_view attribute) {
   const Feature* const feature = AsLiveFeature(object);
   if (!feature) return false;

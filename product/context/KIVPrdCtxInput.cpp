@@ -130,7 +130,7 @@ void KIVPrdCtxInput::KeepOnly(Form form) {
 // The context
 
 HRESULT KIVPrdCtxInput::GetContext(KIVIProduct*& context) {
-  KIVIProduct_var product(Values()->GetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, 0, IN_SESSION));
+  KIVIProduct_var product = PrdStoredContext(Values(), kPrdKeys.PRDCTXINPUT_Ctx);
   if (product && KIVPrdSettings::IsCacheOn() > 0) KIVPrdGhostServices::GetContextAfterLoad(product);
   context = product.Detach();
   return context ? S_OK : E_FAIL;

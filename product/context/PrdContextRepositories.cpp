@@ -2,11 +2,13 @@
 
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 
@@ -31,8 +33,19 @@ KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
   return product;
 }
 
+KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key) {
+  KIVIProduct_var context = feature->GetSpecObject(key, 0, IN_SESSION);
+  const KIVIProduct_var part = context ? context->GetReferenceProduct() : nullptr;
+  if (!part || part == context || !KIVPrdIsAProductFromKIVPart(part)) return context;
+  const KIVIProduct_var designed = PrdGiveDocRootProduct(PrdDocumentOf(feature));
+  const bool isAnother =
+      designed && KIVPrdIsAProductFromKIVPart(designed) &&
+      !KIVSpecObjServices::HaveOneOrigin(KIVISpecObject_var(part), KIVISpecObject_var(designed));
+  return isAnother ? nullptr : context;
+}
+
 KIVIProduct_var PrdContextRepository::Context() const {
-  return m_feature->GetSpecObject(kPrdKeys.PRDCTXREPO_Ctx, 0, IN_SESSION);
+  return PrdStoredContext(m_feature, kPrdKeys.PRDCTXREPO_Ctx);
 }
 
 HRESULT PrdContextRepository::SetContext(KIVIProduct* context) const {

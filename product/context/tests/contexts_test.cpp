@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIProductRefRef.h"
+#include "product/loading/KIVPrdLoadServices.h"
 #include "product/testing/ShownRoot.h"
 
 #include <filesystem>
@@ -342,6 +343,28 @@ TEST_F(Contexts, GoForGoodWithAComponentThatAnotherPartReplaces) {
   bracket.Save(folder);
   hall.Reopen(folder);
   EXPECT_EQ(Dump(TestAssembly::Open(bracket.Path()).Root()), "none\n  nothing\n");
+}
+
+TEST_F(Contexts, AreNotTakenFromThePartThatReplacedTheirsWhileItWasClosed) {
+  const TestAssembly hall("Hall");
+  const TestPart motor("Motor");
+  hall.Add(hall.Root(), line);
+  application.Do([&] { Design(hall.Find("Line.1/Bracket.1"), hall.Find("Line.1/Pump.1")); });
+  bracket.Save(folder);
+  hall.Save(folder);
+  line.Document()->EmptyUndo();
+  const KIVUnicodeString path = bracket.Path();
+  KIVIProduct_var component = line.Find("Bracket.1");
+  application.Do([&] { Must(KIVPrdLoadServices::Unload(component, nullptr)); });
+  ASSERT_EQ(bracket.Document(), nullptr);
+  application.Do([&] {
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(KIVIAProduct_var(line.Find("Bracket.1")),
+                              KIVIAProduct_var(motor.Root()), 0, successor.Out()));
+  });
+  hall.Reopen(folder);
+  EXPECT_EQ(Dump(TestAssembly::Open(path).Root()), "none\n  nothing\n");
 }
 
 TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
