@@ -132,6 +132,7 @@ void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
 /// The stamps to store. The result is S_FALSE when some are out of reach.
 KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
   KIVRawCollint stamps;
+  if (FAILED(dependencies.result)) return stamps;  // whatever it was updated to, not to the target
   dependencies.CountRelayAsModifier();
   if (dependencies.modifiers) {
     for (const KIVBaseUnknown_var& modifier : *dependencies.modifiers) {
@@ -199,6 +200,7 @@ HRESULT KIVPrdRelayUserUpdate::GetRelayStamp(KIVBaseUnknown* product, int& stamp
 // Watching
 
 void KIVPrdRelayUserUpdate::InitForUpdate() {
+  m_isReliedOn = true;
   if (m_isUpdInited && !m_isPartlyAway) return;
   Dependencies dependencies = AskDependencies();
   if (SUCCEEDED(dependencies.result)) {
@@ -221,7 +223,7 @@ void KIVPrdRelayUserUpdate::RenewWatch() {
 }
 
 void KIVPrdRelayUserUpdate::WatchAgain() {
-  if (!m_hasWatched) return;
+  if (!m_isReliedOn) return;
   if (m_isUpdInited) ResetForUpdate();  // what it watched may be another object now
   if (IsUpToDate(nullptr)) return;
   SetUpToDate(1);  // or users would not hear of a mark that it has already
@@ -347,7 +349,6 @@ void KIVPrdRelayUserUpdate::MarkWatching(bool watching) {
     PrdRecordForUndo<KIVPrdUndoUpdateCache>(this, this);
   }
   m_isUpdInited = watching;
-  m_hasWatched |= watching;
   m_isPartlyAway = false;
 }
 

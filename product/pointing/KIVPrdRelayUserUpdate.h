@@ -102,7 +102,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   bool LeavesRelayAlone();
 
   bool m_isUpdInited = false;
-  bool m_hasWatched = false;  ///< Since then somebody relies on being told.
+  bool m_isReliedOn = false;  ///< Somebody has asked, and counts on being told from then on.
   bool m_isListSynchro = false;
   bool m_isPartlyAway = false;  ///< At the latest update. What is back has to be compared.
   bool m_isUpdatingRelay = false;
