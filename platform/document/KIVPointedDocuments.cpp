@@ -111,6 +111,18 @@ bool KIVPointedDocument::Accepts(KIVDocument& document) const {
 
 bool KIVAnyLinkWaits() { return !WaitingByFile().empty(); }
 
+KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path) {
+  KIVListPtrKIVDocument holders;
+  const auto namesakes = WaitingByFile().find(KIVDocId::FileOf(path));
+  if (namesakes == WaitingByFile().end()) return holders;
+  for (KIVPointedDocument* const entry : namesakes->second) {
+    const bool waits =
+        entry->Name().path == path && entry->Holder().store.HasWaitingInstances(entry);
+    if (waits) holders.Append(&entry->Holder().document);
+  }
+  return holders;
+}
+
 void KIVLoadWaitingUsersOf(const KIVListPtrKIVDocument& documents) {
   std::unordered_set<KIVUuid> used;
   for (const KIVDocument* const document : documents) used.insert(document->State().uuid);

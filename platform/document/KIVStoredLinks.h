@@ -36,6 +36,10 @@ HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
 /// Whether a document of the session names one that is not open. Costs nothing.
 bool KIVAnyLinkWaits();
 
+/// The open documents that have instances of features in the one of that path, which is not in
+/// session.
+KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path);
+
 /// Loads the documents whose files point at one of these, as far as an open document points at
 /// them: for a change that they have to follow. They leave like any that a link has loaded.
 void KIVLoadWaitingUsersOf(const KIVListPtrKIVDocument& documents);

@@ -129,6 +129,15 @@ void KIVFeatureStore::BindLinks(KIVPointedDocument* entry) {
   kiv_feature::BindLinks(*m_state, entry);
 }
 
+bool KIVFeatureStore::HasWaitingInstances(KIVPointedDocument* entry) const {
+  const auto known = m_state->standIns.find(entry);
+  return known != m_state->standIns.end() &&
+         std::ranges::any_of(known->second, [](const auto& standIn) {
+           const Instances* const instances = standIn.second->instances.get();
+           return instances && !instances->alive.IsEmpty();
+         });
+}
+
 void KIVFeatureStore::RedirectLinks(KIVPointedDocument* from, KIVPointedDocument* to) {
   kiv_feature::RedirectLinks(*m_state, from, to);
 }

@@ -49,6 +49,8 @@ class KIVFeatureStore {
   /// When a document arrives, call it before the start-up on that document's store and on every
   /// store with an entry for it: only so its features know who uses them.
   void BindLinks(KIVPointedDocument* entry = nullptr);
+  /// Whether a live feature is an instance of what only a link through this entry knows.
+  bool HasWaitingInstances(KIVPointedDocument* entry) const;
   /// Makes all links through one entry name the same objects in the document of another. Not
   /// undoable.
   void RedirectLinks(KIVPointedDocument* from, KIVPointedDocument* to);

@@ -45,6 +45,15 @@ struct KnownStamps {
     fs::file_time_type made;
   };
   std::unordered_map<KIVUnicodeString, Entry> ofDocument;
+  /// The documents that ever had a part number. Made when somebody first asks.
+  std::optional<std::unordered_map<KIVUnicodeString, std::unordered_set<KIVUnicodeString>>>
+      byPartNumber;
+
+  void NotePartNumber(const KIVUnicodeString& document, const Head& head) {
+    if (byPartNumber && !head.partNumber.IsEmpty()) {
+      (*byPartNumber)[head.partNumber].insert(document);
+    }
+  }
 };
 
 KnownStamps::Entry& KnownOf(const KIVUnicodeString& document, fs::file_time_type written) {
@@ -167,6 +176,7 @@ bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
     std::optional<Head> head = KIVVisualizationFile::ReadHead(path);
     known.head = head ? std::make_unique<const Head>(std::move(*head)) : nullptr;
     known.made = *made;
+    if (known.head) KIVSessionState<KnownStamps>().NotePartNumber(document, *known.head);
   }
   return HasItsSources(known) && !(known.head->isMissing && CanBeReplaced(path));
 }
@@ -224,6 +234,24 @@ const Head* KIVVisualizationFile::GetHead(KIVIDocId* document) {
     entry = known.find(name);
   }
   return entry == known.end() ? nullptr : entry->second.head.get();
+}
+
+std::vector<KIVUnicodeString> KIVVisualizationFile::FindParts(const KIVUnicodeString& partNumber) {
+  KnownStamps& known = KIVSessionState<KnownStamps>();
+  if (!known.byPartNumber) {
+    known.byPartNumber.emplace();
+    for (const auto& [document, entry] : known.ofDocument) {
+      if (entry.head) known.NotePartNumber(document, *entry.head);
+    }
+  }
+  std::vector<KIVUnicodeString> parts;
+  const auto namesakes = known.byPartNumber->find(partNumber);
+  if (namesakes == known.byPartNumber->end()) return parts;
+  for (const KIVUnicodeString& document : namesakes->second) {
+    const Head* const head = known.ofDocument[document].head.get();
+    if (head && head->partNumber == partNumber) parts.push_back(document);
+  }
+  return parts;
 }
 
 KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {

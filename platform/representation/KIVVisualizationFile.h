@@ -59,6 +59,8 @@ class KIVVisualizationFile {
 
   /// What the file said when it was last looked for. Borrowed until the next look; null for none.
   static const Head* GetHead(KIVIDocId* document);
+  /// The paths of the parts that have this part number, by what their files said then.
+  static std::vector<KIVUnicodeString> FindParts(const KIVUnicodeString& partNumber);
 
   /// Whether an open document is in the state of that time. One with unsaved changes is not; nor is
   /// one that somebody else has saved since it was read.

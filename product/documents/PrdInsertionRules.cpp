@@ -36,6 +36,7 @@
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
+#include "product/naming/PrdShownPartNumbers.h"
 #include "product/pointing/PrdConnectionRelay.h"
 
 namespace {
@@ -107,15 +108,21 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
   KIVListPtrKIVIAlias aliases;
   (void)coming->Dump(aliases);
   KIVError_var conflicts;
+  const auto check = [&](const KIVUnicodeString& name, KIVIAlias* alias,
+                         const KIVUnicodeString& shownPart) {
+    if (!present->HasRival(name, alias, shownPart)) return;
+    const auto conflict =
+        KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, KIVIAlias_var(root),
+                                     present->FindRival(name, alias), alias, name);
+    conflict->SetPreviousError(conflicts);
+    conflicts = conflict;
+  };
   for (KIVIAlias* const alias : aliases) {
     const KIVIProduct_var product(alias);
     if (!product || !KIVPrdIsItARootProduct(product->GetReferenceProduct())) continue;
-    const KIVUnicodeString name = alias->GetAlias();
-    if (const KIVIAlias_var holder = present->FindRival(name, alias)) {
-      const auto conflict = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog,
-                                                         KIVIAlias_var(root), holder, alias, name);
-      conflict->SetPreviousError(conflicts);
-      conflicts = conflict;
+    check(alias->GetAlias(), alias, "");
+    for (const PrdShownPart& part : PrdListShownParts(PrdDocumentOf(product))) {
+      check(part.partNumber, nullptr, part.path);
     }
   }
   return conflicts && !PrdContains(father, root) ? Refuse(conflicts) : S_OK;

@@ -34,7 +34,7 @@ void KIVAliasModification::Move(const KIVUnicodeString& from, const KIVUnicodeSt
   // An assembly that was opened since may have another product of that part number.
   const KIVHybridNameServer_var partNumbers(m_server.Get());
   if (partNumbers && KIVPrdIsItARootProduct(KIVIProduct_var(m_object.Get())) &&
-      partNumbers->FindRival(to, m_object)) {
+      partNumbers->HasRival(to, m_object)) {
     PrdReportPartNumberConflict(to);
   }
   (void)m_server->AddObject(to, m_object);

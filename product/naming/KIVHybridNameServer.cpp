@@ -10,6 +10,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdShownPartNumbers.h"
 
 namespace {
 
@@ -33,6 +34,11 @@ HRESULT KIVHybridNameServer::IsFree(const KIVUnicodeString& name) {
     }
   }
   return IsFree(name, 1);
+}
+
+HRESULT KIVHybridNameServer::IsFree(const KIVUnicodeString& name, unsigned char flag) {
+  const HRESULT result = KIVBasicNameServer::IsFree(name, flag);
+  return SUCCEEDED(result) && PrdHasShownPart(*this, name) ? E_FAIL : result;
 }
 
 HRESULT KIVHybridNameServer::AddSuperSet(KIVINameServer* server) {
@@ -109,6 +115,14 @@ KIVIAlias_var KIVHybridNameServer::FindRival(const KIVUnicodeString& name, KIVIA
     if (holder && !holder->IsOf(object)) return holder->object.Get();
   }
   return nullptr;
+}
+
+bool KIVHybridNameServer::HasRival(const KIVUnicodeString& name, KIVIAlias* object,
+                                   const KIVUnicodeString& part) {
+  if (FindRival(name, object) || PrdHasShownPart(*this, name, part)) return true;
+  return std::ranges::any_of(AllSuperSets(), [&](const KIVHybridNameServer_var& superSet) {
+    return superSet && PrdHasShownPart(*superSet, name, part);
+  });
 }
 
 int KIVHybridNameServer::CountTakenNames() {

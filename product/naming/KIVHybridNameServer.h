@@ -43,8 +43,10 @@ class KIVHybridNameServer : public KIVBasicNameServer {
                                   const std::function<bool(const KIVUnicodeString&)>& suits);
 
   /// Who else has the name that the object is to have as a root: here, or in a super set. Empty for
-  /// nobody.
+  /// nobody, and for a part that is only shown.
   KIVIAlias_var FindRival(const KIVUnicodeString& name, KIVIAlias* object);
+  /// Whether anybody has. `part` is the path of the object's document, if that is only shown.
+  bool HasRival(const KIVUnicodeString& name, KIVIAlias* object, const KIVUnicodeString& part = "");
 
   /// How many names can be taken here, at most: its own and those of all super sets.
   int CountTakenNames();
@@ -55,7 +57,8 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   HRESULT AddObject(const KIVUnicodeString& name, KIVIAlias* object) override;
   HRESULT AddSubset(KIVICollectionAlias* collection) override;
   HRESULT Remove(const KIVUnicodeString& name, KIVIAlias* object) override;
-  using KIVBasicNameServer::IsFree;
+  /// With the cache on, the parts that are only shown have their numbers too.
+  HRESULT IsFree(const KIVUnicodeString& name, unsigned char flag) override;
 
  private:
   /// AppendList for one object. Also fails for a conflict in a super set.

@@ -8,11 +8,15 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttrKey.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVVisualizationFile.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 
 #include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdPresence.h"
+#include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/tests/Checks.h"
 
@@ -31,12 +35,19 @@ Products ReferencesBeside(const KIVIProduct_var& root) {
   return Products(references.begin(), references.end());
 }
 
-void AddRootsUsedBy(const KIVIProduct_var& root, std::unordered_set<KIVIProduct_var>& roots) {
+/// Those that are only shown are there as their part numbers.
+void AddRootsUsedBy(const KIVIProduct_var& root, std::unordered_set<KIVIProduct_var>& roots,
+                    std::unordered_set<std::string>& shown) {
   if (!roots.insert(root).second) return;
   for (const KIVIProduct_var& father : ReferencesBeside(root)) {
     for (const KIVIProduct_var& product : AllBelow(father)) {
       const KIVIProduct_var reference = product->GetReferenceProduct();
-      if (reference && KIVPrdIsItARootProduct(reference)) AddRootsUsedBy(reference, roots);
+      if (reference && KIVPrdIsItARootProduct(reference)) AddRootsUsedBy(reference, roots, shown);
+      if (PrdPresenceOf(product) != PrdPresence::PictureOnly) continue;
+      KIVIDocId_var id;
+      Must(KIVSpecLinkServices::GetReferenceDocId(KIVISpecObject_var(product), id.Out()));
+      const auto* const picture = KIVVisualizationFile::GetHead(id);
+      if (picture) shown.insert(picture->partNumber.ConvertToChar());
     }
   }
 }
@@ -46,10 +57,10 @@ void PartNumbersAreExact(Workshop& shop) {
   if (shop.hasRing) return;  // one of its links is refused, which the user is told
   for (const TestDocument& document : shop.OpenDocuments()) {
     std::unordered_set<KIVIProduct_var> known;
-    AddRootsUsedBy(document.Root(), known);
-    for (const KIVIProduct_var& own : ReferencesBeside(document.Root())) known.insert(own);
-    const KIVINameServer_var server = PrdPartNumberServerOf(document.Root());
     std::unordered_set<std::string> names;
+    AddRootsUsedBy(document.Root(), known, names);
+    for (const KIVIProduct_var& own : ReferencesBeside(document.Root())) known.insert(own);
+    const KIVHybridNameServer_var server = PrdPartNumberServerOf(document.Root());
     for (const KIVIProduct_var& reference : known) {
       const KIVIProduct_var holder = PrdHolderOf(server, reference->GetPartNumber());
       Require(known.contains(holder) && NameOf(holder) == NameOf(reference),
@@ -58,8 +69,8 @@ void PartNumbersAreExact(Workshop& shop) {
     }
     shop.partNumbers.insert(names.begin(), names.end());
     for (const std::string& name : shop.partNumbers) {
-      Require(names.contains(name) || !PrdHolderOf(server, name.c_str()),
-              NameOf(document.Root()) + " still knows " + name);
+      Require(names.contains(name) == FAILED(server->IsFree(name.c_str(), 0)),
+              NameOf(document.Root()) + " is wrong about " + name);
     }
   }
 }

@@ -44,7 +44,9 @@ HRESULT Add(Workshop& shop) {
 HRESULT AddNew(Workshop& shop) {
   KIVIAProduct_var added;
   const KIVIAProducts_var father = AnyAssembly(shop);
-  const KIVUnicodeString number = shop.NewName();
+  const char* const numbers[] = {"Bolt", "Nut", "Spare"};
+  const KIVUnicodeString number = numbers[shop.Below(std::size(numbers))];
+  shop.Note(number.ConvertToChar());
   return shop.Below(2) ? father->AddNewProduct(number, added.Out())
                        : father->AddNewComponent("Part", number, added.Out());
 }
@@ -93,6 +95,98 @@ HRESULT Link(Workshop& shop) {
   return link->SetProductValue(shop.Any(AllBelow(root)));
 }
 
+// Geometry and publications can be picked only on a part that is there.
+
+void OpenForDesign(const KIVIProduct_var& part) {
+  Must(KIVIPrdWorkMode_var(part)->ChangeWorkMode("EditMode"));
+}
+
+/// Below a document's root, with the geometry of its design.
+KIVIProduct_var AnyDesigned(Workshop& shop, const KIVIProduct_var& root,
+                            const KIVIProduct_var& other = nullptr) {
+  const KIVIProduct_var part = shop.Any(AllBelow(root), [&](const KIVIProduct_var& each) {
+    return IsPart(each) && KIVIPrdGhost_var(each)->IsActiveInStructure() &&
+           (!other || KIVPrdReferencePath(each) != KIVPrdReferencePath(other));
+  });
+  if (part) OpenForDesign(part);
+  return part;
+}
+
+KIVIProduct_var AnyRoot(Workshop& shop) {
+  return shop.Any(shop.AllProducts(),
+                  [](const auto& each) { return IsAssembly(each) && !IsComponent(each); });
+}
+
+KIVIConnector_var AnyFace(Workshop& shop, const KIVIProduct_var& part) {
+  const std::string name = "Face." + std::to_string(1 + shop.Below(3));
+  const auto shapes = KIVShapeServices::ListShapes(PrdDocumentOf(part->GetReferenceProduct()));
+  if (shapes.IsEmpty()) return nullptr;
+  const KIVISpecObject_var box = shapes[1];
+  const KIVILinkableObject_var face = KIVShapeServices::FindElement(box, name.c_str());
+  return part->AddConnector(face, nullptr);
+}
+
+KIVUnicodeString AnyPublicName(Workshop& shop, const KIVIProduct_var& product) {
+  const std::vector<KIVUnicodeString> names = PublicNamesOf(product);
+  return names.empty() ? "" : names[shop.Below(names.size())];
+}
+
+HRESULT Publish(Workshop& shop) {
+  const KIVIProduct_var root = AnyRoot(shop), part = AnyDesigned(shop, root);
+  if (!part) return E_FAIL;
+  const KIVIConnector_var face = AnyFace(shop, part);
+  if (!face) return E_FAIL;
+  return KIVIPrdObjectPublisher_var(root)->Publish(shop.NewName(), face) ? S_OK : E_FAIL;
+}
+
+/// Of an assembly or of a part.
+KIVIPrdObjectPublisher_var AnyPublisher(Workshop& shop) {
+  const KIVIProduct_var root = AnyRoot(shop);
+  if (shop.Below(2)) return root;
+  const KIVIProduct_var part = AnyDesigned(shop, root);
+  return part ? part->GetReferenceProduct() : nullptr;
+}
+
+HRESULT RenamePublication(Workshop& shop) {
+  const KIVIPrdObjectPublisher_var publisher = AnyPublisher(shop);
+  if (!publisher) return E_FAIL;
+  return publisher->RenamePublication(AnyPublicName(shop, publisher), shop.NewName()) ? S_OK
+                                                                                      : E_FAIL;
+}
+
+HRESULT Unpublish(Workshop& shop) {
+  const KIVIPrdObjectPublisher_var publisher = AnyPublisher(shop);
+  return publisher && publisher->Unpublish(AnyPublicName(shop, publisher)) ? S_OK : E_FAIL;
+}
+
+HRESULT Connect(Workshop& shop) {
+  const KIVIProduct_var root = AnyRoot(shop);
+  const KIVIProduct_var first = AnyDesigned(shop, root), second = AnyDesigned(shop, root, first);
+  if (!first || !second) return E_FAIL;
+  const KIVISpecObject_var constraint =
+      KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+          .Instanciate("Contact", KIVISpecObject_var(root)->GetFeatContainer());
+  const KIVIPrdDiscipline_var discipline = root->GetDiscipline("ASMGEOMETRY", true);
+  const KIVIConnection_var connection =
+      discipline->CreateConnection(shop.NewName(), constraint, nullptr);
+  connection->AddConnector(AnyFace(shop, first), "First");
+  connection->AddConnector(AnyFace(shop, second), "Second");
+  return S_OK;
+}
+
+HRESULT DesignInContext(Workshop& shop) {
+  const KIVIProduct_var root = AnyRoot(shop);
+  const KIVIProduct_var part = AnyDesigned(shop, root), neighbour = AnyDesigned(shop, root, part);
+  if (!part || !neighbour) return E_FAIL;
+  const auto published = KIVBaseUnknown_var::Adopt(
+      KIVIPrdObjectPublisher_var(neighbour)->GetPublishedObject(AnyPublicName(shop, neighbour)));
+  if (!published) return E_FAIL;
+  KIVListPtrIUnknown path{part.GetComponent(), neighbour.GetComponent()};
+  KIVBaseUnknown_var input;
+  return KIVIContextualLinkManager_var(part->GetReferenceProduct())
+      ->CreateInput(&path, published, input.Out());
+}
+
 struct Command {
   const char* name;
   HRESULT (*run)(Workshop&);
@@ -111,6 +205,11 @@ constexpr Command kCommands[] = {
     {"deactivate", Deactivate},
     {"number", Number},
     {"link", Link},
+    {"publish", Publish},
+    {"rename a publication", RenamePublication},
+    {"unpublish", Unpublish},
+    {"connect", Connect},
+    {"design in context", DesignInContext},
 };
 
 std::string Bill(const KIVIAsmBom_var& assembly) {
@@ -155,7 +254,10 @@ std::vector<std::string> Work(unsigned seed, bool hasCache) {
     shop.Note(command.name);
     HRESULT result = E_FAIL;
     const HRESULT ended = shop.application.Transaction([&] { result = command.run(shop); });
-    std::string now = shop.story + (SUCCEEDED(result) && SUCCEEDED(ended) ? "\n" : " (refused)\n");
+    const bool isDone = SUCCEEDED(result) && SUCCEEDED(ended);
+    shop.Note(!isDone ? "(refused)" : shop.Below(4) ? "" : "(undone)");
+    if (shop.story.ends_with("(undone)")) Must(shop.plant.Document()->Undo());
+    std::string now = shop.story + "\n";
     now += Drawn(*shop.window);
     if (shop.Below(2)) now += Bill(shop.plant.Root());
 

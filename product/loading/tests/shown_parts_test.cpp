@@ -6,7 +6,8 @@
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
-#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/knowledge/KIVCke.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVFiles.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -17,6 +18,7 @@
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProductNumbering.h"
+#include "product/model/KIVPrdModelAccess.h"
 
 namespace {
 
@@ -68,6 +70,29 @@ TEST_F(ShownParts, AreTreatedByCommandsLikeLoadedOnes) {
          Must(KIVIAProducts_var(pump.Root())->ReplaceProduct(bolt, seal, 0, successor.Out()));
        }},
       {"insert again", [&] { line.Add(line.Root(), pump.Find("Bolt.1")); }},
+      {"give a new part its number",
+       [&] {
+         KIVIAProduct_var added;
+         (void)KIVIAProducts_var(line.Root())->AddNewComponent("Part", "Bolt", added.Out());
+       }},
+      {"give a local product its number",
+       [&] {
+         KIVIAProduct_var added;
+         (void)KIVIAProducts_var(line.Root())->AddNewProduct("Bolt", added.Out());
+       }},
+      {"give the assembly its number",
+       [&] {
+         (void)KIVCke::GetParm(line.Root(), kPrdKeys.ASMPRODUCT_PartNumber)->Valuate("Bolt");
+       }},
+      {"insert an assembly with a namesake",
+       [&] {
+         const TestAssembly stock("Stock");
+         const TestPart other("Seal");
+         stock.Add(stock.Root(), other);
+         KIVIAProduct_var added;
+         (void)KIVIAProducts_var(line.Root())
+             ->AddComponent(KIVIAProduct_var(stock.Root()), added.Out());
+       }},
       {"number", [&] { Must(KIVIProductNumbering_var(line.Root())->NumberProducts(1, 1)); }},
       {"number anew", [&] { Must(KIVIProductNumbering_var(line.Root())->NumberProducts(1, 0)); }},
   };

@@ -1,0 +1,47 @@
+#include "product/naming/PrdShownPartNumbers.h"
+
+#include <algorithm>
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVIPointedSymbols.h"
+#include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "platform/representation/KIVVisualizationFile.h"
+#include "product/model/PrdRoots.h"
+#include "product/naming/KIVHybridNameServer.h"
+#include "product/naming/PrdNameServers.h"
+
+namespace {
+
+bool AnyIsOnlyShown() { return KIVPrdNewVisuMode() && KIVAnyLinkWaits(); }
+
+}  // namespace
+
+std::vector<PrdShownPart> PrdListShownParts(KIVDocument* assembly) {
+  std::vector<PrdShownPart> parts;
+  if (!AnyIsOnlyShown()) return parts;
+  KIVListValKIVBaseUnknown_var ids;
+  (void)KIVIPointedSymbols_var(assembly)->ListPointedDocuments(0, ids);
+  for (const KIVIDocId_var id : ids) {
+    const KIVUnicodeString path = id->GetIdentifier();
+    const auto* const picture = KIVVisualizationFile::GetHead(id);
+    const bool isShown =
+        picture && !picture->partNumber.IsEmpty() && KIVListWaitingFor(path).Locate(assembly);
+    if (isShown) parts.push_back({path, picture->partNumber});
+  }
+  return parts;
+}
+
+bool PrdHasShownPart(KIVHybridNameServer& server, const KIVUnicodeString& partNumber,
+                     const KIVUnicodeString& except) {
+  if (!AnyIsOnlyShown()) return false;
+  for (const KIVUnicodeString& path : KIVVisualizationFile::FindParts(partNumber)) {
+    if (path == except) continue;
+    for (KIVDocument* const user : KIVListWaitingFor(path)) {
+      const KIVHybridNameServer_var own = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
+      if (own && (own == &server || own->AnswersTo(&server))) return true;
+    }
+  }
+  return false;
+}
