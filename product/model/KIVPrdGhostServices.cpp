@@ -13,6 +13,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVUuid.h"
 #include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdGhostInSession.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdGhostServices.h"
@@ -55,7 +56,8 @@ void Switch(const Dependents& dependents, bool activate) {
   }
 }
 
-/// The state of a dependent need not be data that an undo brings back.
+/// The state of a dependent need not be data that an undo brings back. That of a component is, and
+/// has a record of its own, which draws only when all data is back.
 class DependentsSwitched final : public KIVSpecModification {
  public:
   DependentsSwitched(const Dependents& dependents, bool activated)
@@ -71,7 +73,9 @@ class DependentsSwitched final : public KIVSpecModification {
 
 /// Not of those that have the new state already: an undo must leave them alone.
 void RecordSwitch(const KIVIPrdGhost_var& component, Dependents dependents, bool activate) {
-  std::erase_if(dependents, [&](const auto& each) { return (each->IsActive() != 0) == activate; });
+  std::erase_if(dependents, [&](const auto& each) {
+    return (each->IsActive() != 0) == activate || each->template Answers<KIVIPrdGhostInSession>();
+  });
   if (!dependents.empty()) PrdRecordForUndo<DependentsSwitched>(component, dependents, activate);
 }
 
