@@ -243,7 +243,7 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
   const bool losesReference = (action & (KIVCCPCut | KIVCCPDragAndDrop)) == KIVCCPCut &&
                               SelectionHoldsAllInstances(products);
   if (isBreakLink) {
-    PrdLatestCopyAsNew() = {.root = nullptr, .isMove = losesReference};
+    PrdLatestCopyAsNew() = {.root = nullptr, .isMove = losesReference, .references = {}};
     CompleteForNewReferences(boundary, features, selection, format);
   } else if (losesReference) {
     return 0;

@@ -2,6 +2,9 @@
 
 #include "product/clipboard/ImplementationCCP_ASM.h"
 
+#include <optional>
+#include <vector>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/clipboard/ImplementationCCP_SPEC.h"
@@ -94,11 +97,65 @@ void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& 
   }
 }
 
+void NoteReferences(const Associations& associations) {
+  ForEachPair(associations, [](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
+    const KIVIProduct_var product(source);
+    if (!copy || !product || product->GetReferenceProduct() != source) return;
+    if (!KIVPrdIsItARootProduct(product))
+      PrdLatestCopyAsNew().references.emplace_back(copy, source);
+  });
+}
+
+/// For its scope, a move into the document that it came from finds the local references that have
+/// stayed in use there, and copies nothing of them.
+class RemainingReferences {
+ public:
+  RemainingReferences(Associations& associations, const KIVIContainer_var& container)
+      : m_associations(associations) {
+    for (const auto& [stored, original] : PrdLatestCopyAsNew().references) {
+      if (original->IsNull() || original->GetNumberOfInstances() == 0 ||
+          original->GetFeatContainer() != container) {
+        continue;
+      }
+      const int before = associations.Size();
+      for (int i = 1; i <= before; ++i) {
+        const KIVISpecObject_var source = associations.WasAssociatedTo(i);
+        if (source == stored || LiesBelow(source, stored)) m_sources.push_back(source);
+      }
+      associations.AddAssociation(stored, original);
+      int mapped = 0;
+      KIVSpecMapComponents(stored, original, associations, mapped);
+      for (int i = before + 1; i <= associations.Size(); ++i) {
+        m_sources.push_back(associations.WasAssociatedTo(i));
+      }
+    }
+  }
+  /// Later steps change, and after an error remove, what they find as a copy.
+  ~RemainingReferences() {
+    for (const KIVBaseUnknown_var& source : m_sources) {
+      m_associations.AddAssociation(source, nullptr);
+    }
+  }
+  RemainingReferences(const RemainingReferences&) = delete;
+  RemainingReferences& operator=(const RemainingReferences&) = delete;
+
+ private:
+  static bool LiesBelow(KIVISpecObject_var feature, const KIVISpecObject_var& top) {
+    while (feature && feature != top) feature = feature->GetFather();
+    return feature != nullptr;
+  }
+
+  Associations& m_associations;
+  std::vector<KIVBaseUnknown_var> m_sources;
+};
+
 /// A clone brings along all that its source owns, so only the outermost features are created.
 int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& container,
                           const KIVFormat* format) {
   const bool isPaste = !KIVSpecIsClipSource(container);
   const bool duplicates = isPaste && PrdDuplicatesDocuments(format);
+  std::optional<RemainingReferences> remaining;
+  if (isPaste) remaining.emplace(associations, container);
   int created = 0;
   ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
     if (copy) return;
@@ -123,6 +180,7 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
     int mapped = 0;
     if (copy && !copy->GetFather()) KIVSpecMapComponents(source, copy, associations, mapped);
   });
+  if (!isPaste && PrdLatestCopyAsNew().isMove) NoteReferences(associations);
   // The new references are shown before their Update, and must be whole by then.
   ForEachPair(associations, [&](const KIVISpecObject_var&, const KIVISpecObject_var& copy) {
     if (!isPaste || !copy || !IsStored(copy)) return;

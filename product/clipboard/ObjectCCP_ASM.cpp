@@ -93,7 +93,8 @@ void CheckTarget(const KIVIProduct_var& copy, const KIVBaseUnknown_Associations&
   } else if (!reference) {
     error = PrdNewError("ProductERR_803", {}, {copy->GetPartNumber()});
   } else if (!IsBreakLink(format) ||
-             (KIVPrdIsItARootProduct(reference) && !PrdDuplicatesDocuments(format))) {
+             (KIVPrdIsItARootProduct(reference) ? !PrdDuplicatesDocuments(format)
+                                                : !associations.WasAssociatedTo(reference))) {
     error = PrdObjectionToLink(target, reference);
   } else if (!KIVSpecWithoutCCPBreakLink()) {
     error = PrdObjectionToNewReference(target, reference);

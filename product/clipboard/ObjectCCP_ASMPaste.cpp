@@ -133,6 +133,7 @@ class Placement {
   void PasteBreakLink(PrdObjects& objects) {
     PrdObjects pasted, others;
     std::vector<KIVIProduct_var> tops;
+    m_new.insert(objects.begin(), objects.end());
     for (const KIVBaseUnknown_var& object : objects) {
       const KIVIProduct_var product(object);
       const KIVISpecObject_var feature(product);
@@ -225,7 +226,7 @@ class Placement {
     for (std::vector<KIVIProduct_var> open{top}; !open.empty();) {
       const KIVIProduct_var reference = std::move(open.back());
       open.pop_back();
-      if (!reference || KIVPrdIsItARootProduct(reference)) continue;
+      if (!m_new.contains(reference) || KIVPrdIsItARootProduct(reference)) continue;
       if (!m_named.emplace(reference).second) continue;
       (void)KIVPrdServices::ComputePartNumberForCCP(reference);
       PrdRecordForUndo<KIVNameServerModification>(reference, PrdPartNumbersOf(reference),
@@ -260,7 +261,7 @@ class Placement {
   const KIVIProduct_var m_target, m_father;
   const KIVFormat* const m_format;
   KIV_var<KIVPrdCCPLocalDataProvider> m_records;
-  std::unordered_set<KIVBaseUnknown_var> m_named;
+  std::unordered_set<KIVBaseUnknown_var> m_new, m_named;
 };
 
 }  // namespace

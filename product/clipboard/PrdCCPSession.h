@@ -2,6 +2,10 @@
 
 // What one call of the clipboard engine leaves for a later one.
 
+#include <utility>
+#include <vector>
+
+#include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVIProduct.h"
 
 class KIVFormat;
@@ -13,6 +17,8 @@ struct PrdCopyAsNew {
   /// It is a cut that offers nothing else, because a local reference goes. What comes from other
   /// documents then stays theirs, as in any other cut and paste.
   bool isMove = false;
+  /// Of a move: each local reference in the clipboard, with the one that it was copied from.
+  std::vector<std::pair<KIVISpecObject_var, KIVISpecObject_var>> references = {};
 };
 PrdCopyAsNew& PrdLatestCopyAsNew();
 /// Whether a paste in this format duplicates the documents whose roots have been copied.

@@ -319,6 +319,37 @@ TEST_F(Clipboard, TheLastInstanceOfALocalReferenceSurvivesACutAsANewReference) {
   ExpectOneLastingStep(line, afterCut);
 }
 
+TEST_F(Clipboard, ALocalReferenceThatStaysInUseIsNotCopiedWithOneThatGoes) {
+  KIVIProduct_var shelf, spare;
+  application.Do([&] {
+    shelf = line.Add(line.Root(), "Shelf");
+    line.Add(shelf, line.Find("Frame.1/Leg.1"));
+    spare = line.Add(line.Root(), "Spare");
+    line.Add(spare, bolt);
+    line.Add(line.Root(), spare);
+    Place(line.Add(line.Root(), spare), 3, 0, 0);
+  });
+  const KIVIProduct_var ofSpare = spare->GetReferenceProduct();
+  const KIVIProduct_var ofLeg = line.Find("Shelf.1/Leg.1")->GetReferenceProduct();
+  Must(KIVSpecClipboard::Cut({line.Find("Frame.1"), line.Find("Spare.3")}));
+  const std::string afterCut = line.Dump();
+  EXPECT_EQ(ErrorKeyOf(TryPaste(line.Find("Spare.1"))), "ProductERR_35");
+  EXPECT_EQ(line.Dump(), afterCut);
+  const std::string moved =
+      "  Frame.1 at 10 0 0\n    Leg.1 at 1 0 0\n    Leg.2 at 2 0 0\n    Bolt.1\n"
+      "  Spare.3 at 3 0 0\n    Bolt.1\n";
+  Must(TryPaste(plant.Root()));
+  EXPECT_EQ(plant.Dump(), "Plant\n" + moved);
+  EXPECT_NE(plant.Find("Spare.3")->GetReferenceProduct(), ofSpare)
+      << "it cannot leave its document";
+  plant.Undo();
+  Must(TryPaste(line.Root()));
+  EXPECT_EQ(line.Dump(), afterCut + moved);
+  EXPECT_EQ(line.Find("Spare.3")->GetReferenceProduct(), ofSpare);
+  EXPECT_EQ(line.Find("Frame.1/Leg.1")->GetReferenceProduct(), ofLeg);
+  ExpectOneLastingStep(line, afterCut);
+}
+
 TEST_F(Clipboard, ADraggedComponentKeepsItsReference) {
   const KIVIProduct_var reference = line.Find("Frame.1")->GetReferenceProduct();
   KIVIProduct_var shelf;
