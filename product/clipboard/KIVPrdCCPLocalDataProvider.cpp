@@ -223,6 +223,11 @@ void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_v
   }
 }
 
+void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
+                                                const KIVIProduct_var& pasted) {
+  if (const Entry* const entry = EntryOf(format, pasted)) entry->record.MoveContextsTo(pasted);
+}
+
 KIVPrdCCPLocalDataProvider::Entry* KIVPrdCCPLocalDataProvider::EntryOf(const KIVFormat* format,
                                                                        const KIVBaseUnknown* object,
                                                                        StepEnum step) {

@@ -28,6 +28,9 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   /// For the selected products, once they have records: see KIVPrdCCPRecord::KeepContexts.
   void KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources, const KIVFormat* format);
 
+  /// Again, once all that was copied together is pasted: one may be designed on another.
+  void MoveContextsTo(const KIVFormat* format, const KIVIProduct_var& pasted);
+
   /// See KIVPrdCCPRecord::PlaceFor.
   std::unique_ptr<const KIVSpecSuccession> PlaceFor(const KIVFormat* format,
                                                     const KIVBaseUnknown* pasted,

@@ -107,7 +107,7 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
   }
   SoftProdCCP(shown, target);
   ActivateShape(liveSource, shown);
-  if (m_contexts) m_contexts->MoveTo(pasted);
+  MoveContextsTo(pasted);
   return S_OK;
 }
 

@@ -23,6 +23,10 @@ class KIVPrdCCPRecord {
     m_contexts = std::make_shared<const PrdContextsAt>(std::move(contexts));
   }
 
+  void MoveContextsTo(const KIVIProduct_var& pasted) const {
+    if (m_contexts) m_contexts->MoveTo(pasted);
+  }
+
   /// The component behind a product that is cut, before it goes and once its clone lies in the
   /// clipboard.
   void KeepPlace(const KIVIProduct_var& source, const KIVISpecObject_var& component,

@@ -158,6 +158,7 @@ class Placement {
       }
       pasted.Append(product);
     }
+    for (const KIVIProduct_var product : pasted) m_records->MoveContextsTo(m_format, product);
     for (const KIVIPrdContextInput_var input : others) {
       if (input) LiftTarget(input);
     }

@@ -45,7 +45,7 @@ class PrdContextsAt {
   /// What is now in the place of a context that has gone becomes the context. So it does where a
   /// reference was exchanged: that which a context lies in, or the designed one, for a copy of it.
   /// Nothing changes for a successor with another father, as from there the paths of the inputs
-  /// would lead elsewhere.
+  /// would lead elsewhere. Does no harm twice, which also finds neighbours that came after it.
   void MoveTo(const KIVIProduct_var& successor) const;
 
  private:
@@ -54,12 +54,14 @@ class PrdContextsAt {
     std::vector<KIVUnicodeString> names;  ///< From the component down.
 
     KIVIProduct_var Find(const KIVIProduct_var& successor) const;
+    KIVIProduct_var Follow(KIVIProduct_var product) const;
   };
-  /// An input that points directly at a connector, which goes too.
+  /// An input that points directly at a connector, which goes too, or may do so with a neighbour.
   struct Pointer {
     std::size_t input = 0;
     Place place;
     PrdConnectorTarget target;
+    bool isOutside = false;  ///< The place leads down from the top.
   };
   struct Context {
     KIVIProduct_var designed;
@@ -69,6 +71,7 @@ class PrdContextsAt {
     std::vector<Pointer> pointers;
   };
 
+  static Place PlaceFromTop(KIVIProduct_var product);
   /// None for a product that is neither at nor below the component.
   std::optional<Place> PlaceOf(KIVIProduct_var product) const;
 

@@ -405,15 +405,25 @@ TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
 }
 
 TEST_F(Contexts, KeepANeighbourThatIsCutAndPastedAlong) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
   line.Add(frame, "Foot");
   line.Add(frame, pump);
-  DesignThrice(line.Find("Frame.1/Foot.1"), line.Find("Frame.1/Pump.1"));
-  const std::string before = Dump(line.Find("Frame.1/Foot.1"));
-  KIVListValKIVBaseUnknown_var pasted;
-  Must(KIVSpecClipboard::Cut({line.Find("Frame.1/Foot.1"), line.Find("Frame.1/Pump.1")}));
-  Must(KIVSpecClipboard::Paste(frame, nullptr, pasted));
-  EXPECT_EQ(Dump(line.Find("Frame.1/Foot.1")), before);
+  for (const std::string seenFrom : {"Frame.1", "Line.1/Frame.1"}) {
+    SCOPED_TRACE(seenFrom);
+    const TestAssembly& top = seenFrom[0] == 'F' ? line : plant;
+    application.Do(
+        [&] { DesignThrice(top.Find(seenFrom + "/Foot.1"), top.Find(seenFrom + "/Pump.1")); });
+    const std::string before = Dump(line.Find("Frame.1/Foot.1"));
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({line.Find("Frame.1/Foot.1"), line.Find("Frame.1/Pump.1")}));
+    Must(KIVSpecClipboard::Paste(frame, nullptr, pasted));
+    EXPECT_EQ(Dump(line.Find("Frame.1/Foot.1")), before);
+    line.Undo();
+    line.Undo();
+    line.Undo();
+  }
 }
 
 TEST_F(Contexts, StayInTheOriginalOfAnAssemblyThatIsCopied) {
