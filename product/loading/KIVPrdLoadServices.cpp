@@ -128,12 +128,9 @@ KIVIProduct_var RootOfLoad(const KIVListValKIVBaseUnknown_var& products) {
 }
 
 void ShowInstance(const KIVIProduct_var& instance, bool hasReference) {
-  const KIVISpecObject_var feature(instance);
-  if (const KIVIProductInSession_var father = feature->GetFather()) {
-    PrdAnnounceLoadChange(father, KIVNew<KIVPrdProductAddedNotification>(nullptr, instance));
-  }
+  PrdShowComponentsAnew({instance});
   const bool canBeDrawn = (hasReference && !KIVPrdIsABrokenProduct(instance)) ||
-                          IsNotLoadedBecauseOfNewVisuMode(feature);
+                          IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(instance));
   // A choice that is stored holds already, and would be overwritten.
   const bool hasChoice =
       KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdMainBagFeatureOf(instance));

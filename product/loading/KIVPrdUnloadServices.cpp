@@ -142,22 +142,6 @@ void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeles
   unload.documents.push_back(std::move(data));
 }
 
-void ShowAgain(const KIVListValKIVBaseUnknown_var& instances) {
-  for (int position = instances.Size(); position >= 1; --position) {
-    const KIVIProduct_var instance(instances[position]);
-    if (!instance || instance->IsNull()) continue;
-    if (const KIVIProductInSession_var father = instance->GetFatherProduct()) {
-      PrdAnnounceLoadChange(father, KIVNew<KIVPrdProductAddedNotification>(father, instance));
-    }
-  }
-}
-
-/// Draws what there is by now: the shape if it has stayed, its visualization file, or nothing.
-void ShowShapeAgain(const KIVPrdUnloadData& data) {
-  KIVPrdReVisualizeVisitor revisualize(data.instances.Size());
-  for (const KIVBaseUnknown_var& instance : data.instances) (void)revisualize.Visit(instance);
-}
-
 void Finish(KIVPrdUnloadData& data) {
   const bool hasStayed = !data.document->IsNull();
   if (hasStayed) {
@@ -169,9 +153,9 @@ void Finish(KIVPrdUnloadData& data) {
   }
   const bool isDrawnByCache = data.isPart && KIVPrdNewVisuMode();
   if (!data.shapeless.IsEmpty()) {
-    ShowShapeAgain(data);
+    PrdShowShapesAnew(data.instances);
   } else if (hasStayed || isDrawnByCache) {
-    ShowAgain(data.instances);
+    PrdShowComponentsAnew(data.instances);
   }
   KIVPrdLoadServices::RefreshNavigation(&data.instances);
 }

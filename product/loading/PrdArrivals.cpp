@@ -19,20 +19,15 @@
 #include "product/documents/PrdProductLinks.h"
 #include "product/documents/PrdVisualizationFiles.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
-#include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
 #include "product/events/PrdSynchronize.h"
 #include "product/interfaces/KIVIPrdCachedValues.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/KIVPrdDocListener.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/PrdLoadingSteps.h"
-#include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
@@ -165,25 +160,15 @@ void MakeVisualizationFiles(const KIVListPtrKIVDocument& newcomers) {
   KIVPrdPrivateServices::ReleaseError(PrdMakeVisualizationFiles(shown, made));
 }
 
-void ShowInstancesAnew(const KIVIProduct_var& reference) {
-  const std::vector<KIVIProduct_var> products = PrdListVisualizableInstances(reference);
-  if (products.empty()) return;
-
-  KIVPrdUnvisualizeVisitor unvisualize;
-  for (const KIVIProduct_var& product : products) {
-    if (const KIVIProductInSession_var father = product->GetFatherProduct()) {
-      father->ConnectAndVisualize(KIVNew<KIVPrdProductAddedNotification>(father, product), 1, 0);
+/// Those that are on view.
+KIVListValKIVBaseUnknown_var ShownInstancesOf(const KIVListValKIVBaseUnknown_var& references) {
+  KIVListValKIVBaseUnknown_var shown;
+  for (const KIVBaseUnknown_var& reference : references) {
+    for (const KIVIProduct_var& instance : PrdListVisualizableInstances(reference)) {
+      shown.Append(instance);
     }
-    (void)unvisualize.Visit(product);
   }
-
-  KIVPrdReVisualizeVisitor revisualize(static_cast<unsigned>(products.size()));
-  for (const KIVIProduct_var& product : products) {
-    if (KIVPrdDevelFlags::VirtualRep()) {
-      (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/1);
-    }
-    (void)revisualize.Visit(product);
-  }
+  return shown;
 }
 
 }  // namespace
@@ -194,27 +179,29 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
   const KIVSpecUpkeepScope noUndoStep;
   const auto welcomed = std::exchange(KIVSessionState<AtTheDoor>().welcomed, {});
   const std::unordered_set<KIVDocument*> newcomers(arrived.begin(), arrived.end());
-  KIVListValKIVBaseUnknown_var connected = ThoseWhoseShapeIsBack();
-  bool hasConnected = false;
+  const KIVListValKIVBaseUnknown_var showing = ThoseWhoseShapeIsBack();
+  KIVListValKIVBaseUnknown_var placed;
   for (KIVDocument* const document : arrived) {
     if (document->IsNull()) continue;
     PrdFollowPathsIn(document);
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
     if (!root || welcomed.contains(root) || !ConnectComponents(document, root, newcomers)) continue;
-    connected.Append(root);
-    hasConnected = true;
+    placed.Append(root);
   }
-  connected.RemoveDuplicates();
 
-  const std::vector<KIVIProduct_var> references(connected.begin(), connected.end());
   if (!KIVPrdWorkModeServices::AreWeChangingMode()) {
+    KIVListValKIVBaseUnknown_var connected = showing;
+    connected.Append(placed);
+    connected.RemoveDuplicates();
+    const std::vector<KIVIProduct_var> references(connected.begin(), connected.end());
     PrdRelinkAfterLoad(references);
     for (const KIVIProduct_var& reference : references) SynchronizeAndWatch(reference);
   }
   MakeVisualizationFiles(arrived);
-  for (const KIVIProduct_var& reference : references) ShowInstancesAnew(reference);
+  PrdShowComponentsAnew(ShownInstancesOf(placed));
+  PrdShowShapesAnew(ShownInstancesOf(showing));
   if (KIVPrdDocListener* const listener = KIVPrdGetDocListener(/*create=*/0)) {
-    listener->FollowShapesOfReps(/*changesModes=*/!hasConnected);
+    listener->FollowShapesOfReps(/*changesModes=*/placed.IsEmpty());
   }
 }
 

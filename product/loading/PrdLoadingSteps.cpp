@@ -17,11 +17,14 @@
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdServicesUI.h"
+#include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/loading/PrdModeChangeVisitors.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
@@ -151,4 +154,21 @@ HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
 void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotification* notification) {
   const KIVPrdLogLock noUndo;
   PrdAnnounce(father, notification, PrdForThisProduct);
+}
+
+void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
+  for (int position = components.Size(); position >= 1; --position) {
+    const KIVIProduct_var component(components[position]);
+    if (!component || component->IsNull()) continue;
+    // The shapes of a reference that has come take the place of its picture.
+    (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(component, /*restore=*/1);
+    if (const KIVIProductInSession_var father = component->GetFatherProduct()) {
+      PrdAnnounceLoadChange(father, KIVNew<KIVPrdProductAddedNotification>(father, component));
+    }
+  }
+}
+
+void PrdShowShapesAnew(const KIVListValKIVBaseUnknown_var& products) {
+  KIVPrdReVisualizeVisitor revisualize(products.Size());
+  for (const KIVBaseUnknown_var& product : products) (void)revisualize.Visit(product);
 }

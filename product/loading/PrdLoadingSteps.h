@@ -55,3 +55,13 @@ HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
 /// Tells the father's views and the subscribers that a component came or went with its document.
 /// Nothing is recorded for undo.
 void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotification* notification);
+
+// A document has come, has stayed against all expectation, or has left its visualization file.
+// These draw what there is by now, and neither changes what a product has chosen to show.
+
+/// For components of which it holds the reference. Their fathers' views and the subscribers hear
+/// that they are there.
+void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components);
+
+/// For products that show it as their shape, which nobody else need hear of.
+void PrdShowShapesAnew(const KIVListValKIVBaseUnknown_var& products);
