@@ -186,6 +186,12 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
 
  private:
   void ReadOwnState() {
+    FindOwnState();
+    // The replay of an undo may bring the stored value back only after somebody has asked.
+    if (KIVSpecGetUndoRedoMode()) m_isProvisional = true;
+  }
+
+  void FindOwnState() {
     m_own = KIVPrdGhostServices::GetStoredState(this);
     if (m_own) {
       m_isProvisional = false;

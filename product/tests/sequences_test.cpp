@@ -15,6 +15,27 @@ bool Knows(const TestDocument& document, const char* partNumber) {
   return PrdHolderOf(PrdPartNumberServerOf(document.Root()), partNumber) != nullptr;
 }
 
+TEST(Sequences, ANeighbourThatIsSwitchedOffStaysSoWhenItsPasteIsRedone) {
+  Shop shop(kPlain);
+  const KIVIProduct_var context = shop.pump.Find("Bolt.1"), neighbour = shop.pump.Find("Nut.1");
+  const auto head =
+      KIVBaseUnknown_var::Adopt(KIVIPrdObjectPublisher_var(neighbour)->GetPublishedObject("Head"));
+  KIVListPtrIUnknown way{context.GetComponent(), neighbour.GetComponent()};
+  Must(KIVIContextualLinkManager_var(context->GetReferenceProduct())
+           ->CreateInput(&way, head, KIVBaseUnknown_var().Out()));
+  shop.Do([&] { Must(KIVIPrdGhost_var(neighbour)->Deactivate()); });
+  const std::string before = Describe(shop);
+  shop.Do([&] {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({neighbour}));
+    Must(KIVSpecClipboard::Paste(shop.pump.Root(), nullptr, pasted));
+  });
+  EXPECT_EQ(Describe(shop), before);
+  shop.pump.Undo();
+  shop.pump.Redo();
+  EXPECT_EQ(Describe(shop), before);
+}
+
 TEST(Sequences, ARefusedInsertionLeavesNoLinkAndNoPartNumber) {
   Shop shop(kPlain);
   const KIVIProduct_var local = TestAssembly::Add(shop.plant.Root(), "Local");
