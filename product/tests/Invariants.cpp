@@ -69,8 +69,11 @@ void PartNumbersAreExact(Workshop& shop) {
     }
     shop.partNumbers.insert(names.begin(), names.end());
     for (const std::string& name : shop.partNumbers) {
-      Require(names.contains(name) == FAILED(server->IsFree(name.c_str(), 0)),
-              NameOf(document.Root()) + " is wrong about " + name);
+      // The cache may still have the picture of a part whose file is away.
+      const bool isTaken = FAILED(server->IsFree(name.c_str(), 0));
+      Require(names.contains(name) == isTaken || (isTaken && shop.hasCache && !shop.away.empty()),
+              NameOf(document.Root()) +
+                  (names.contains(name) ? " has forgotten " : " still knows ") + name);
     }
   }
 }
@@ -130,34 +133,48 @@ std::string WithoutTargetMasks(KIVUnicodeString tree) {
 }
 
 void KeptTreeIsFresh(Workshop& shop) {
-  if (!shop.window) return;
-  const std::string kept = WithoutTargetMasks(shop.window->Tree());
-  KIVNavigBox fresh;
-  fresh.GetController()->SetDepth(-1);
-  fresh.AddRoot(shop.window->root);
-  RequireEqual(WithoutTargetMasks(fresh.Print()), kept, "the tree");
+  for (const auto* const window : shop.Windows()) {
+    const std::string kept = WithoutTargetMasks((*window)->Tree());
+    KIVNavigBox fresh;
+    fresh.GetController()->SetDepth(-1);
+    fresh.AddRoot((*window)->root);
+    RequireEqual(WithoutTargetMasks(fresh.Print()), kept, "the tree");
+  }
 }
 
 /// Only a change of mode exchanges a shape from the cache for that of the design, and only for the
 /// components that are there. A part that comes in another way goes on being drawn as it was. From
 /// the cache, all shapes of a part are drawn as one.
 std::string WithoutSources(const std::string& scene) {
-  return std::regex_replace(scene, std::regex("cgr triangles\\([0-9]+\\)"), "Box");
+  const std::string drawn =
+      std::regex_replace(scene, std::regex("cgr triangles\\([0-9]+\\)"), "Box");
+  return std::regex_replace(drawn, std::regex("KIVShape\n *Box"), "Box");
 }
 
 /// A fresh scene takes the place of the kept one. So that errors can also add up, half of the seeds
 /// compare only now and then.
 void KeptSceneIsFresh(Workshop& shop) {
-  if (!shop.window || (shop.seed % 2 && shop.story.size() % 8)) return;
-  const std::string kept = WithoutSources(shop.window->Scene());
-  shop.RenewWindow();
-  RequireEqual(WithoutSources(shop.window->Scene()), kept, "the scene");
+  if (shop.seed % 2 && shop.story.size() % 8) return;
+  std::vector<std::string> kept;
+  for (const auto* const window : shop.Windows())
+    kept.push_back(WithoutSources((*window)->Scene()));
+  std::vector<KIVIProduct_var> roots;
+  for (auto* const window : shop.Windows()) roots.push_back((*window)->root);
+  const auto windows = shop.Windows();
+  for (auto* const window : windows) window->reset();
+  for (std::size_t i = 0; i < windows.size(); ++i) {
+    *windows[i] = std::make_unique<Window>(roots[i]);
+    RequireEqual(WithoutSources((*windows[i])->Scene()), kept[i], "the scene");
+  }
 }
 
 /// A product on view draws the representation that it calls active, and no other.
 void ActiveShapesAreDrawn(Workshop& shop) {
-  if (!shop.window) return;
-  for (const KIVIProduct_var& product : AllBelow(shop.window->root)) {
+  Products shown;
+  for (const auto* const window : shop.Windows()) {
+    std::ranges::copy(AllBelow((*window)->root), std::back_inserter(shown));
+  }
+  for (const KIVIProduct_var& product : shown) {
     const auto* const bag = dynamic_cast<KIV3DBagRep*>(KIVI3DGeoVisu_var(product)->GiveRep());
     if (!bag || !KIVIPrdGhost_var(product)->IsActiveInStructure()) continue;
     std::vector<KIVIPrdRepresentation_var> active(1), drawn;

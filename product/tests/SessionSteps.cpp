@@ -57,6 +57,30 @@ bool SaveAndReopen(Workshop& shop) {
   return DiscardAndReopen(shop);
 }
 
+/// What others do with the files while nobody has them open. Components without their file stay.
+bool LoseAFile(Workshop& shop) {
+  const TestDocument& lost = shop.documents[1 + shop.Below(shop.documents.size() - 1)];
+  shop.Note(FileNameOf(lost.Path()));
+  if (shop.IsAway(lost.Path())) return false;
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.HideFile(lost);
+  shop.OpenAll();
+  return true;
+}
+
+bool FindAFile(Workshop& shop) { return shop.BringFileBack(); }
+
+/// In place of the former one.
+bool OpenSecondWindow(Workshop& shop) {
+  Products roots;
+  for (const TestDocument& document : shop.OpenDocuments()) roots.push_back(document.Root());
+  const KIVIProduct_var root = shop.hasWindow ? shop.Any(roots) : nullptr;
+  shop.secondWindow.reset();
+  if (root) shop.secondWindow = std::make_unique<Window>(root);
+  return root != nullptr;
+}
+
 /// Whether the work has changed which documents are open.
 bool ChangesSession(Workshop& shop, const std::function<void()>& work) {
   const std::string before = shop.Missing();
@@ -76,7 +100,9 @@ bool Close(Workshop& shop) {
   KIVDocument* const document = AnyDocument(shop).Document();
   if (!document || FAILED(document->IsRemovable())) return false;
   shop.SaveAll();
-  if (document == shop.plant.Document()) shop.window.reset();
+  for (auto* const window : shop.Windows()) {
+    if (PrdDocumentOf((*window)->root) == document) window->reset();
+  }
   Must(KIVDocumentServices::Remove(document));
   return true;
 }
@@ -85,7 +111,7 @@ bool Open(Workshop& shop) {
   const std::size_t first = shop.Below(shop.documents.size());
   for (std::size_t next = 0; next < shop.documents.size(); ++next) {
     const TestDocument& document = shop.documents[(first + next) % shop.documents.size()];
-    if (document.Document()) continue;
+    if (document.Document() || shop.IsAway(document.Path())) continue;
     shop.Note(std::filesystem::path(document.Path().ConvertToChar()).stem());
     shop.application.Do([&] { shop.Open(document); });
     shop.OpenWindow();
@@ -98,7 +124,7 @@ bool Unload(Workshop& shop) {
   KIVIProduct_var component = shop.Any(shop.AllProducts(), [&](const KIVIProduct_var& each) {
     const KIVIProduct_var reference = each->GetReferenceProduct();
     return reference && reference != each && KIVPrdIsItARootProduct(reference) &&
-           reference != shop.plant.Root();
+           reference != shop.plant.Root() && !shop.IsOnView(PrdDocumentOf(reference));
   });
   if (!component) return false;
   shop.SaveAll();
@@ -123,9 +149,13 @@ bool UnloadShape(Workshop& shop) {
 }
 
 bool Load(Workshop& shop) {
-  KIVIProduct_var component = shop.Any(
-      shop.AllProducts(), [](const KIVIProduct_var& each) { return !each->GetReferenceProduct(); });
-  return component && ChangesSession(shop, [&] { Must(KIVPrdLoadServices::Load(component)); });
+  KIVIProduct_var component = shop.Any(shop.AllProducts(), [&](const KIVIProduct_var& each) {
+    return !each->GetReferenceProduct() && !shop.IsAway(KIVPrdReferencePath(each));
+  });
+  return component && ChangesSession(shop, [&] {
+           const HRESULT result = KIVPrdLoadServices::Load(component);
+           if (shop.away.empty()) Must(result);  // else something below may be missing
+         });
 }
 
 bool SwitchMode(Workshop& shop, const char* mode) {
@@ -146,6 +176,9 @@ constexpr Step kSessionSteps[] = {
     {"save", 3, Step::kSession, Save},
     {"save and reopen", 4, Step::kSession, SaveAndReopen},
     {"discard and reopen", 1, Step::kSession, DiscardAndReopen},
+    {"lose a file", 2, Step::kSession, LoseAFile},
+    {"find a file again", 6, Step::kSession, FindAFile},
+    {"open another window", 6, Step::kSession, OpenSecondWindow},
     {"close", 4, Step::kSession, Close},
     {"open", 6, Step::kSession, Open},
     {"unload", 4, Step::kSession, Unload},

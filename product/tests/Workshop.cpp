@@ -247,10 +247,13 @@ void Workshop::SaveAll() {
 
 void Workshop::CloseAll() {
   window.reset();
+  secondWindow.reset();
   CloseAllDocuments();
 }
 
-void Workshop::Open(const TestDocument& document) { TestAssembly::Open(document.Path()); }
+void Workshop::Open(const TestDocument& document) {
+  if (!IsAway(document.Path())) TestAssembly::Open(document.Path());
+}
 
 void Workshop::OpenAll() {
   Open(diary);
@@ -264,6 +267,36 @@ void Workshop::OpenAll() {
 
 void Workshop::OpenWindow() {
   if (hasWindow && !window && plant.Document()) window = std::make_unique<Window>(plant.Root());
+}
+
+std::vector<std::unique_ptr<Window>*> Workshop::Windows() {
+  std::vector<std::unique_ptr<Window>*> open;
+  for (auto* const each : {&window, &secondWindow}) {
+    if (*each && (*each)->root->IsNull()) each->reset();  // it goes with its document
+    if (*each) open.push_back(each);
+  }
+  return open;
+}
+
+bool Workshop::IsOnView(const KIVDocument* document) {
+  return std::ranges::any_of(
+      Windows(), [&](const auto* each) { return PrdDocumentOf((*each)->root) == document; });
+}
+
+void Workshop::HideFile(const TestDocument& document) {
+  const std::filesystem::path path = document.Path().ConvertToChar();
+  std::filesystem::rename(path, path.string() + ".away");
+  away.insert(path.filename());
+}
+
+bool Workshop::BringFileBack() {
+  if (away.empty()) return false;
+  const std::string name = *away.begin();
+  const std::string path = folder.File(name).ConvertToChar();
+  std::filesystem::rename(path + ".away", path);
+  away.erase(name);
+  Note(name);
+  return true;
 }
 
 bool IsCopy(const KIVISpecObject_var& feature) {

@@ -103,6 +103,15 @@ class Workshop {
     window.reset();
     OpenWindow();
   }
+  std::vector<std::unique_ptr<Window>*> Windows();
+  bool IsOnView(const KIVDocument* document);
+
+  // Files that other people move away and back. Their documents are not in session then.
+
+  void HideFile(const TestDocument& document);
+  /// False when none is away.
+  bool BringFileBack();
+  bool IsAway(const KIVUnicodeString& path) const { return away.contains(FileNameOf(path)); }
 
   const unsigned seed;
   const bool hasCache;
@@ -117,6 +126,10 @@ class Workshop {
   /// The files of two shape documents, for any product to show.
   std::vector<KIVUnicodeString> shapes;
   std::unique_ptr<Window> window;
+  /// On any open document, also on the plant.
+  std::unique_ptr<Window> secondWindow;
+  /// The files that are missing.
+  std::set<std::string> away;
   /// Those whose views must be told after an undo or redo.
   std::vector<std::pair<KIVIProduct_var, KIVVisPropertyType>> painted;
   /// All that were ever in use.

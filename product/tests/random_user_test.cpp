@@ -41,6 +41,8 @@ class RandomUser {
       m_shop.Note("save and reopen");
       m_shop.SaveAll();
       m_shop.CloseAll();
+      while (m_shop.BringFileBack()) {
+      }
       m_shop.OpenAll();
       Check();
     } catch (const std::exception& error) {
