@@ -66,6 +66,12 @@ void LoadPartThatIsOnlyVisualized(const KIVIProduct_var& product) {
   }
 }
 
+/// An assembly whose components the views have lost with it: no picture stands in for one.
+bool IsUnloadedAssembly(const KIVIProduct_var& product) {
+  const KIVISpecObject_var feature(product);
+  return PrdIsOnlyVisualized(product, feature) && !IsNotLoadedBecauseOfNewVisuMode(feature);
+}
+
 class ForgetReferenceFlag final : public KIVSpecAfterUpdateStartUp {
   HRESULT AfterUpdate(KIVBaseUnknown* updated) override {
     const KIVProductExtCalls_var product(updated);
@@ -86,6 +92,7 @@ HRESULT KIVPrdAccForRef::Visit(const KIVBaseUnknown_var& object) {
   KIVIProduct_var product(object);
   if (!product || product->IsNull()) return S_OK;
   const bool toVisualization = m_target == kPrdVisuMode;
+  if (!toVisualization && IsUnloadedAssembly(product)) return CollectAbsent(product);
 
   KIVUnicodeString current;
   if (FAILED(KIVPrdWorkModeServices::CurrentWorkMode(current, product))) {

@@ -26,6 +26,7 @@
 #include "platform/system/KIVMemoryUse.h"
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/testing/NewProcess.h"
+#include "platform/testing/ScopedEnv.h"
 #include "platform/tree/KIVNavigBox.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVIBlockMovable.h"
@@ -408,7 +409,13 @@ TEST_F(Loading, ComponentsThatWereMadeInTheirAssemblyAreNoReasonToRefuseIt) {
   EXPECT_EQ(line.Dump(), whole);
 }
 
-TEST_F(Loading, DesignModeBringsBackWhatWasUnloaded) {
+struct UnloadedAssembly : Loading, testing::WithParamInterface<const char*> {
+  const ScopedEnv keptUnloaded{"VisuModeKIVProduct", GetParam()};
+};
+INSTANTIATE_TEST_SUITE_P(KeptSo, UnloadedAssembly, testing::Values(nullptr, "1"),
+                         [](const auto& test) { return test.param ? "OnPurpose" : "ByNobody"; });
+
+TEST_P(UnloadedAssembly, ComesBackInDesignMode) {
   for (const bool isCached : {false, true}) {
     SCOPED_TRACE(isCached);
     KIVCacheSetting::CreateCacheSetting()->SetActivationMode(isCached);
