@@ -172,6 +172,8 @@ HRESULT KIVFeatureStore::Undo() { return kiv_feature::Undo(*m_state); }
 
 HRESULT KIVFeatureStore::Redo() { return kiv_feature::Redo(*m_state); }
 
+bool KIVFeatureStore::HasHistory() const { return HasSteps(*m_state); }
+
 void KIVFeatureStore::EmptyUndo() { DropSteps(*m_state, true); }
 
 void KIVFeatureStore::Close() {

@@ -71,6 +71,8 @@ class KIVFeatureStore {
   HRESULT Undo();
   HRESULT Redo();
   void EmptyUndo();
+  /// Whether there is anything to undo or redo.
+  bool HasHistory() const;
 
   /// The document closes or unloads: drops the undo steps that wrote in it, calls RemoveExits on
   /// the containers and `remove(1)` on the features, and makes them null objects. What other

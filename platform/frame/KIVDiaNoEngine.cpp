@@ -2,6 +2,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVSession.h"
+#include "platform/feature/KIVFeatureStore.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/system/KIVSessionState.h"
@@ -10,14 +11,20 @@ KIVDiaNoEngine* KIVDiaNoEngine::GetNoEngine() { return &KIVSessionState<KIVDiaNo
 
 int KIVDiaNoEngine::GetUndoRedoMode() { return KIVSpecGetUndoRedoMode(); }
 
-void KIVDiaNoEngine::Empty() {
+bool KIVDiaNoEngine::Empty() {
+  KIVListPtrKIVDocument documents;
   if (!editor_) {
-    for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
-      document->EmptyUndo();
-    }
+    documents = KIVSession::GetPtrSession()->GetDocuments();
   } else if (KIVDocument* const document = GetDocument()) {
+    documents.Append(document);
+  }
+  bool hasDropped = false;
+  for (KIVDocument* const document : documents) {
+    const KIVFeatureStore* const store = KIVFeatureStore::Of(document);
+    hasDropped = hasDropped || (store && store->HasHistory());
     document->EmptyUndo();
   }
+  return hasDropped;
 }
 
 HRESULT KIVDiaNoEngine::Undo() {

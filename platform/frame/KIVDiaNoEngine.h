@@ -15,8 +15,9 @@ class KIVDiaNoEngine {
 
   /// 0 none, 1 an undo, 2 a redo is under way.
   int GetUndoRedoMode();
-  /// Drops the history of the editor's document, or of all documents. Allowed at any time.
-  void Empty();
+  /// Drops the history of the editor's document, or of all documents. Allowed at any time. Answers
+  /// whether there was any.
+  bool Empty();
   /// The session's engine acts on the current editor. S_FALSE when there is nothing to do.
   HRESULT Undo();
   HRESULT Redo();

@@ -196,7 +196,7 @@ class Loader {
     for (const KIVIProduct_var& reference : m_toAnnounce) {
       if (!reference->IsNull()) PrdForEachInstance(reference, TellConnections);
     }
-    KIVDiaNoEngine::GetNoEngine()->Empty();
+    PrdEmptyUndo(KIVDiaNoEngine::GetNoEngine());
     return result;
   }
 

@@ -111,12 +111,16 @@ KIVListValKIVBaseUnknown_var PrdListReferencesShowing(const KIVListPtrKIVDocumen
   return references;
 }
 
+void PrdEmptyUndo(KIVDiaNoEngine* engine) {
+  if (engine->Empty()) PrdReportError(nullptr, KIVErrorTypeInformation, "ProductERR_935");
+}
+
 void PrdEmptyUndoOfUsers(KIVDocument* document) {
   KIVListPtrKIVDocument users;
   KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
   for (KIVDocument* const user : users) {
     if (KIVFrmEditor* const editor = KIVAfrGetEditorFromDocument(user)) {
-      editor->GetNoEngine()->Empty();
+      PrdEmptyUndo(editor->GetNoEngine());
     }
   }
 }

@@ -9,6 +9,7 @@
 #include "product/interfaces/KIVPrdTypes.h"
 
 KIV_DECLARE(KIVDocument)
+class KIVDiaNoEngine;
 class KIVNotification;
 class KIVISpecObject;
 
@@ -39,6 +40,8 @@ PrdReferencesByShape PrdMapReferencesShowing(const KIVListPtrKIVDocument& shapes
 /// All of them, each once.
 KIVListValKIVBaseUnknown_var PrdListReferencesShowing(const KIVListPtrKIVDocument& shapes);
 
+/// Empties the undo and redo stacks, and tells the user when something was there.
+void PrdEmptyUndo(KIVDiaNoEngine* engine);
 /// Empties the undo and redo stacks of the editors whose documents use this one, at any level.
 void PrdEmptyUndoOfUsers(KIVDocument* document);
 

@@ -375,6 +375,14 @@ Entry* LatestEntry() {
 
 void DropLatestEntry() { History::Get().open->entries.pop_back(); }
 
+bool HasSteps(Store& store) {
+  StoreSet stores;
+  stores.AddWithJoined(store);
+  const auto isOfThese = [&](const std::unique_ptr<Step>& step) { return stores.Meets(*step); };
+  return std::ranges::any_of(History::Get().done, isOfThese) ||
+         std::ranges::any_of(History::Get().undone, isOfThese);
+}
+
 HRESULT Undo(Store& store) {
   return MoveStep(store, History::Get().done, History::Get().undone, Mode::Undo);
 }

@@ -30,6 +30,8 @@ Entry* LatestEntry();
 /// For one that has been replayed. A step that has no other leaves no trace.
 void DropLatestEntry();
 
+/// Whether Undo or Redo would find a step.
+bool HasSteps(Store& store);
 HRESULT Undo(Store& store);
 HRESULT Redo(Store& store);
 /// Drops the steps that wrote in it or, if asked, in a joined document, and those that could only

@@ -144,10 +144,11 @@ TEST(KIVDiaNoEngine, ActsOnTheDocumentOfItsEditorOrOfTheCurrentOne) {
   EXPECT_EQ(session->Undo(), S_OK);
   EXPECT_EQ(a.box->GetName() + b.box->GetName(), "NewB");
 
-  b.Editor()->GetNoEngine()->Empty();
+  EXPECT_TRUE(b.Editor()->GetNoEngine()->Empty());
   EXPECT_EQ(session->Redo(), S_FALSE);
   EXPECT_EQ(a.Editor()->GetNoEngine()->Undo(), S_OK);
-  session->Empty();
+  EXPECT_TRUE(session->Empty());
+  EXPECT_FALSE(session->Empty());
   EXPECT_EQ(a.Editor()->GetNoEngine()->Redo(), S_FALSE);
 }
 

@@ -395,6 +395,18 @@ TEST_F(Loading, AComponentIsUnloadedAndLoadedAgain) {
   }
 }
 
+TEST_F(Loading, ALoadTellsWhenItTakesTheUndoAway) {
+  Open();
+  TestApplication application;
+  KIVIProduct_var motor = line.Find("Motor.1");
+  Must(KIVPrdLoadServices::Load(motor));
+  EXPECT_THAT(KeysIn<KIVIReporter>(), IsEmpty());
+  application.Do([&] { Place(motor, 1, 2, 3); });
+  Must(KIVPrdLoadServices::Load(motor));
+  EXPECT_THAT(KeysIn<KIVIReporter>(), ElementsAre("ProductERR_935"));
+  EXPECT_EQ(line.Document()->Undo(), S_FALSE);
+}
+
 TEST_F(Loading, ComponentsThatWereMadeInTheirAssemblyAreNoReasonToRefuseIt) {
   Open();
   pump.Add(pump.Root(), "Frame");
