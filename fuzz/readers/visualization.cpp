@@ -11,7 +11,8 @@ constexpr char kFile[] = "./Fence.cgr";
 
 std::vector<std::string> Seeds() {
   Must(KIVVisualizationFile::Write(*TestAssembly::Open("Bolt.KIVPart").Document(), kFile));
-  return {BytesOf(kFile)};
+  const std::string bytes = BytesOf(kFile);
+  return {bytes, "KIVcgr2\n" + bytes.substr(12)};  // the earlier version, where no sum stops it
 }
 
 bool Read(std::string_view bytes) {

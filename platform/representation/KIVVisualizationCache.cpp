@@ -165,6 +165,15 @@ bool CanBeReplaced(const KIVUnicodeString& path) {
   return access(KIVToPath(path).parent_path().c_str(), W_OK) == 0;
 }
 
+/// Nothing when it is damaged, or the file of a further representation is.
+std::optional<Head> ReadWholeHead(const KIVUnicodeString& path) {
+  std::optional<Head> head = KIVVisualizationFile::ReadHead(path);
+  for (std::size_t number = head ? head->others.size() : 0; number > 0; --number) {
+    if (!KIVVisualizationFile::ReadHead(KIVVisualizationFile::PathOfOther(path, number))) return {};
+  }
+  return head;
+}
+
 /// Whether the visualization file at that path is up to date.
 bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
                const KIVUnicodeString& path) {
@@ -173,7 +182,7 @@ bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
   if (!made || *made < written) return false;
   KnownStamps::Entry& known = KnownOf(document, written);
   if (!known.head || known.made != *made) {
-    std::optional<Head> head = KIVVisualizationFile::ReadHead(path);
+    std::optional<Head> head = ReadWholeHead(path);
     known.head = head ? std::make_unique<const Head>(std::move(*head)) : nullptr;
     known.made = *made;
     if (known.head) KIVSessionState<KnownStamps>().NotePartNumber(document, *known.head);

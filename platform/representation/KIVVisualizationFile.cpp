@@ -30,7 +30,8 @@ namespace {
 using Head = KIVVisualizationFile::Head;
 using Source = KIVVisualizationFile::Source;
 
-constexpr std::string_view Signature = "KIVcgr2\n", SignatureWithoutHead = "KIVcgr1\n";
+constexpr std::string_view Signature = "KIVcgr3\n", SignatureWithoutSum = "KIVcgr2\n",
+                           SignatureWithoutHead = "KIVcgr1\n";
 constexpr std::size_t WordSize = 4;
 
 void AppendWord(std::string& bytes, std::uint32_t word) {
@@ -108,16 +109,64 @@ Head DecodeHead(std::string_view bytes, const fs::path& folder) {
   return head;
 }
 
-/// Takes the head out of the bytes of a file; nothing when they are none.
-std::optional<std::string_view> TakeHead(std::string_view& bytes) {
-  const bool hasHead = bytes.starts_with(Signature);
+/// FNV-1a, but over words, the last one filled up with zeros: it has to keep up with the disk.
+class Sum {
+ public:
+  /// All pieces but the last hold whole words.
+  void Add(std::string_view bytes) {
+    while (bytes.size() >= WordSize) AddWord(TakeWord(bytes));
+    if (bytes.empty()) return;
+    std::string last(bytes);
+    last.resize(WordSize);
+    bytes = last;
+    AddWord(TakeWord(bytes));
+  }
+  std::uint32_t Get() const { return static_cast<std::uint32_t>(m_value ^ m_value >> 32); }
+
+ private:
+  void AddWord(std::uint32_t word) { m_value = (m_value ^ word) * 0x100000001B3; }
+
+  std::uint64_t m_value = 0xCBF29CE484222325;
+};
+
+std::uint32_t SumOf(std::string_view bytes) {
+  Sum sum;
+  sum.Add(bytes);
+  return sum.Get();
+}
+
+/// What the first bytes of a file tell.
+struct Start {
+  std::optional<std::uint32_t> sum;  ///< Of all that follows; earlier versions have none.
+  bool hasHead = true;
+};
+
+/// Takes it out of the bytes of a file; nothing when they are none.
+std::optional<Start> TakeStart(std::string_view& bytes) {
+  const bool hasSum = bytes.starts_with(Signature);
+  const bool hasHead = hasSum || bytes.starts_with(SignatureWithoutSum);
   if (!hasHead && !bytes.starts_with(SignatureWithoutHead)) return std::nullopt;
   bytes.remove_prefix(Signature.size());
-  const std::size_t length = hasHead ? TakeWord(bytes) : 0;
+  return Start{hasSum ? std::optional(TakeWord(bytes)) : std::nullopt, hasHead};
+}
+
+/// Takes the head out of what follows the start; nothing when it is not whole.
+std::optional<std::string_view> TakeHead(const Start& start, std::string_view& bytes) {
+  const std::size_t length = start.hasHead ? TakeWord(bytes) : 0;
   if (bytes.size() < length) return std::nullopt;
   const std::string_view head = bytes.substr(0, length);
   bytes.remove_prefix(length);
   return head;
+}
+
+/// Whether the rest of the file has that sum. It may take gigabytes.
+bool HasSum(std::istream& rest, std::uint32_t expected) {
+  Sum sum;
+  std::string piece(1 << 16, '\0');
+  while (const std::streamsize count = rest.read(piece.data(), std::ssize(piece)).gcount()) {
+    sum.Add(std::string_view(piece).substr(0, count));
+  }
+  return sum.Get() == expected;
 }
 
 // What is shown
@@ -181,13 +230,16 @@ HRESULT AppendShapes(const KIVDocument& document, const KIVIPrdRepresentation_va
 HRESULT WriteFile(const KIVUnicodeString& path, const Head& head,
                   const std::vector<float>& triangles) {
   const std::string values = EncodeHead(head, KIVToPath(path).parent_path());
-  std::string bytes(Signature);
-  AppendWord(bytes, values.size());
-  bytes += values;
-  AppendWord(bytes, triangles.size() / KIV3DMeshRep::NumbersPerTriangle);
-  bytes.reserve(bytes.size() + WordSize * triangles.size());
-  for (const float number : triangles) AppendWord(bytes, std::bit_cast<std::uint32_t>(number));
-  return SUCCEEDED(KIVWriteFile(KIVToPath(path), bytes)) ? S_OK : KIVCacheRefused;
+  std::string content;
+  AppendWord(content, values.size());
+  content += values;
+  AppendWord(content, triangles.size() / KIV3DMeshRep::NumbersPerTriangle);
+  content.reserve(content.size() + WordSize * triangles.size());
+  for (const float number : triangles) AppendWord(content, std::bit_cast<std::uint32_t>(number));
+  std::string start(Signature);
+  AppendWord(start, SumOf(content));
+  content.insert(0, start);
+  return SUCCEEDED(KIVWriteFileSoon(KIVToPath(path), content)) ? S_OK : KIVCacheRefused;
 }
 
 }  // namespace
@@ -240,7 +292,9 @@ KIVUnicodeString KIVVisualizationFile::PathOfOther(const KIVUnicodeString& path,
 std::optional<std::vector<float>> KIVVisualizationFile::Read(const KIVUnicodeString& path) {
   const std::optional<std::string> file = KIVReadFile(KIVToPath(path));
   std::string_view bytes = file ? *file : std::string_view();
-  if (!TakeHead(bytes) || bytes.size() < WordSize) return std::nullopt;
+  const std::optional<Start> start = TakeStart(bytes);
+  if (!start || (start->sum && SumOf(bytes) != *start->sum)) return std::nullopt;
+  if (!TakeHead(*start, bytes) || bytes.size() < WordSize) return std::nullopt;
   const std::uint64_t count = std::uint64_t{TakeWord(bytes)} * KIV3DMeshRep::NumbersPerTriangle;
   if (bytes.size() != count * WordSize) return std::nullopt;
   std::vector<float> corners(count);
@@ -249,27 +303,30 @@ std::optional<std::vector<float>> KIVVisualizationFile::Read(const KIVUnicodeStr
 }
 
 std::optional<Head> KIVVisualizationFile::ReadHead(const KIVUnicodeString& path) {
-  // Mostly all of it; the triangles behind it may take gigabytes.
-  std::string bytes(4096, '\0');
   std::ifstream file(KIVToPath(path), std::ios::binary);
-  bytes.resize(file.read(bytes.data(), bytes.size()).gcount());
-  std::string_view start = bytes;
-  if (start.starts_with(Signature)) {
-    start.remove_prefix(Signature.size());
-    const std::size_t length = Signature.size() + WordSize + TakeWord(start);
-    std::error_code error;
-    if (length > bytes.size() && length <= fs::file_size(KIVToPath(path), error) && !error) {
-      const std::size_t read = bytes.size();
-      bytes.resize(length);
-      file.clear();
-      file.read(bytes.data() + read, length - read);
-    }
-  }
-  start = bytes;
-  const std::optional<std::string_view> head = TakeHead(start);
-  if (!head) return std::nullopt;
-  Head decoded = DecodeHead(*head, KIVToPath(path).parent_path());
-  decoded.isMissing = bytes.starts_with(SignatureWithoutHead);
+  const auto read = [&](std::size_t count) {
+    std::string bytes(count, '\0');
+    bytes.resize(file.read(bytes.data(), count).gcount());
+    return bytes;
+  };
+  std::string bytes = read(Signature.size() + WordSize);
+  std::string_view view = bytes;
+  const std::optional<Start> start = TakeStart(view);
+  if (!start) return std::nullopt;
+  const std::streamoff head = bytes.size() - view.size();
+  if (start->sum && !HasSum(file, *start->sum)) return std::nullopt;
+
+  file.clear();
+  file.seekg(head);
+  bytes = start->hasHead ? read(WordSize) : "";
+  view = bytes;
+  std::error_code error;
+  const std::size_t length = TakeWord(view);
+  if (length > fs::file_size(KIVToPath(path), error) || error) return std::nullopt;
+  bytes = read(length);
+  if (bytes.size() != length) return std::nullopt;
+  Head decoded = DecodeHead(bytes, KIVToPath(path).parent_path());
+  decoded.isMissing = !start->hasHead;
   return decoded;
 }
 

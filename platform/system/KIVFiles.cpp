@@ -124,21 +124,34 @@ std::optional<std::string> KIVReadFile(const fs::path& path) {
   return bytes;
 }
 
-HRESULT KIVWriteFile(const fs::path& path, std::string_view bytes) try {
+namespace {
+
+template <class Write>
+HRESULT ReplaceFile(const fs::path& path, const Write& write) try {
   struct stat earlier {};
   const bool exists = stat(path.c_str(), &earlier) == 0;
   if (exists ? access(path.c_str(), W_OK) != 0 : errno != ENOENT) return E_FAIL;
   const fs::path target = KIVResolveLinks(path);
   if (exists && (!S_ISREG(earlier.st_mode) || access(target.parent_path().c_str(), W_OK) != 0)) {
-    KIVOpenFile(path, O_WRONLY | O_TRUNC).Write(bytes);
+    write(KIVOpenFile(path, O_WRONLY | O_TRUNC));
     return S_OK;
   }
   using Readers = KIVScratchFile::Readers;
   KIVScratchFile::RemoveAbandoned(target);
   KIVScratchFile draft(target, exists ? Readers::Owner : Readers::AsUsual);
-  draft.Write(bytes);
+  write(draft.File());
   draft.ReplaceTarget();
   return S_OK;
 } catch (const std::system_error&) {
   return E_FAIL;
+}
+
+}  // namespace
+
+HRESULT KIVWriteFile(const fs::path& path, std::string_view bytes) {
+  return ReplaceFile(path, [bytes](const KIVOpenFile& file) { file.Write(bytes); });
+}
+
+HRESULT KIVWriteFileSoon(const fs::path& path, std::string_view bytes) {
+  return ReplaceFile(path, [bytes](const KIVOpenFile& file) { file.WriteSoon(bytes); });
 }

@@ -39,3 +39,6 @@ std::optional<std::string> KIVReadFile(const std::filesystem::path& path);
 /// KIVScratchFile takes its place. Links are followed, permissions kept, a file without write
 /// access is refused. A device, and a file in a folder without write access, are written directly.
 HRESULT KIVWriteFile(const std::filesystem::path& path, std::string_view bytes);
+/// The same without waiting for the disk, for what can be made again: after a power cut the file
+/// may hold anything, so its reader has to notice.
+HRESULT KIVWriteFileSoon(const std::filesystem::path& path, std::string_view bytes);

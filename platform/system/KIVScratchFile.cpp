@@ -57,12 +57,16 @@ bool KIVOpenFile::IsAt(const std::string& path) const {
          held.st_dev == named.st_dev && held.st_ino == named.st_ino;
 }
 
-void KIVOpenFile::Write(std::string_view bytes) const {
+void KIVOpenFile::WriteSoon(std::string_view bytes) const {
   while (!bytes.empty()) {
     const ssize_t count = write(m_number, bytes.data(), bytes.size());
     if (count < 0 && errno != EINTR) Fail("the file cannot be written");
     if (count > 0) bytes.remove_prefix(count);
   }
+}
+
+void KIVOpenFile::Write(std::string_view bytes) const {
+  WriteSoon(bytes);
   const bool isStored = fsync(m_number) == 0 || errno == EINVAL || errno == EROFS;
   if (!isStored) Fail("the file cannot be written");  // the two others mean that it is a device
 }

@@ -31,6 +31,8 @@ class KIVOpenFile {
   bool IsAt(const std::string& path) const;
   /// Returns when the bytes are on the disk.
   void Write(std::string_view bytes) const;
+  /// Leaves it to the system when they get there.
+  void WriteSoon(std::string_view bytes) const;
 
  private:
   int m_number = -1;
@@ -53,6 +55,7 @@ class KIVScratchFile {
 
   const std::string& Path() const { return m_path; }
 
+  const KIVOpenFile& File() const { return m_file; }
   void Write(std::string_view bytes) { m_file.Write(bytes); }
 
   /// Takes the place and the access rights of the target, in one step. A power cut soon after may

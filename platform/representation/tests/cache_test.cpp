@@ -116,17 +116,29 @@ TEST_F(Cache, ADamagedFileGivesNoTriangles) {
   for (const std::string& bytes :
        {std::string(), whole.substr(0, 10), whole.substr(0, 100), whole + "x",
         "x" + whole.substr(1), whole.substr(0, 8) + "\xFF\xFF\xFF\xFF",
-        "KIVcgr1\n\xFF\xFF\xFF\xFF"s}) {
+        whole.substr(0, whole.size() - 8) + std::string(8, '\0'), "KIVcgr1\n\xFF\xFF\xFF\xFF"s}) {
     EXPECT_FALSE(KIVVisualizationFile::Read(folder.Write(First, bytes))) << bytes.size();
   }
 }
 
 TEST_F(Cache, AFileOfAnEarlierVersionIsReadAndReplaced) {
   ASSERT_EQ(Seek(1), S_OK);
+  const std::string withoutSum = "KIVcgr2\n" + folder.Read(First).substr(12);
+  EXPECT_TRUE(KIVVisualizationFile::Read(folder.Write(First, withoutSum)));
+  EXPECT_EQ(Seek(0), S_OK);
   EXPECT_TRUE(KIVVisualizationFile::Read(folder.Write(First, "KIVcgr1\n\0\0\0\0"s)));
   EXPECT_EQ(Seek(0), E_FAIL);
   ASSERT_EQ(Seek(1), S_OK);
   EXPECT_DOUBLE_EQ(Volume(*Draw(KIVVisualizationFile::Open(id))), 6);
+}
+
+TEST_F(Cache, AFileThatAPowerCutHasDamagedIsMadeAgain) {
+  ASSERT_EQ(Seek(1), S_OK);
+  const std::string whole = folder.Read(First);
+  folder.Write(First, whole.substr(0, 12) + std::string(whole.size() - 12, '\0'));
+  EXPECT_EQ(Seek(0), E_FAIL);
+  EXPECT_EQ(Seek(1), S_OK);
+  EXPECT_EQ(folder.Read(First), whole);
 }
 
 }  // namespace
