@@ -73,6 +73,7 @@ void KIVExtIModelEvents::Climb(unsigned long long climb, const Visit& visit) {
   if (lastClimb_ == climb) return;
   lastClimb_ = climb;
   visit(*this);
+  JoinFather();
   for (auto* up = fathers_.First(); up; up = fathers_.Next(up)) up->upper->Climb(climb, visit);
 }
 

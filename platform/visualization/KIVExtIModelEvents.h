@@ -26,6 +26,8 @@ class KIVExtIModelEvents : public KIVIModelEvents, public KIVIModelFather {
 
  protected:
   void DeconnectChildren();
+  /// For a class that connects its father late: an event is about to climb on from here.
+  virtual void JoinFather() {}
 
  private:
   using Connections = KIVManyToMany<KIVExtIModelEvents, KIVExtIModelEvents>;

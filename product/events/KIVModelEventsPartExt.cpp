@@ -1,21 +1,20 @@
-#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVDownCast.h"
 #include "platform/visualization/KIVExtIModelEvents.h"
 #include "platform/visualization/KIVModelAudience.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 
-/// The model events of a product also reach all above it. Normally the father is connected to it at
-/// the first dispatch of the product or of one below it. With the switch "PRD_PERFOS_6" there is no
-/// such connection, and the product hands each notification to those who listen to the ones above.
+/// The model events of a product also reach all above it. Normally the father is connected to it
+/// when the first event of the product, or of something below it, climbs on: a component that moves
+/// while nobody listens needs no connection. With the switch "PRD_PERFOS_6" there is none at all,
+/// and the product hands each notification to those who listen to the ones above.
 class KIVModelEventsPartExt final : public KIVExtIModelEvents {
   KIV_CLASS(KIVModelEventsPartExt)
 
  public:
   void Dispatch(const KIVNotification& notification) override {
-    if (!ForwardsToFather()) {
-      ConnectToFather();
-    } else if (KIVModelAudience > 0) {
+    if (KIVModelAudience > 0 && ForwardsToFather()) {
       for (auto above = FatherProductOf(this); above; above = above->GetFatherProduct()) {
         KIVIModelEvents_var(above)->Receive(notification);
       }
@@ -43,15 +42,12 @@ class KIVModelEventsPartExt final : public KIVExtIModelEvents {
     return product ? product->GetFatherProduct() : nullptr;
   }
 
-  void ConnectToFather() {
-    if (m_isConnectedToFather) return;
-    const KIVIModelEvents_var father = KIVISpecObject_var(this)->GetFather();
+  void JoinFather() override {
+    if (m_isConnectedToFather || ForwardsToFather()) return;
+    const KIVIModelEvents_var father(KIVSpecStructure::FatherOf(this));
     if (!father) return;
     father->ConnectTo(GetImpl());
     m_isConnectedToFather = true;
-    if (auto* const above = KIVDownCast<KIVModelEventsPartExt>(father.Get())) {
-      above->ConnectToFather();
-    }
   }
 
   bool m_isConnectedToFather = false;

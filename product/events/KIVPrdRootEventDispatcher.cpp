@@ -6,6 +6,7 @@
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/frame/KIVFrmEditor.h"
+#include "platform/system/KIVMetaClass.h"
 #include "platform/system/KIVPin.h"
 #include "product/events/KIVPrdModification.h"
 #include "product/events/PrdNotifications.h"
@@ -78,7 +79,8 @@ void RecordForAllInstances(KIVIProduct_var product, KIVNotification_var notifica
   const auto serve = [&](const KIVBaseUnknown_var& instance) {
     const KIVDocument* const document = PrdDocumentOf(instance);
     if (!document || !served.insert(document).second) return;
-    if (document->IsAKindOf("KIVSpecClip")) return;
+    static const KIVMetaClass* const kClipboard = KIVMetaClass::Find("KIVSpecClip");
+    if (document->IsAKindOf(kClipboard)) return;
     if (document == home) record->IncrementCount();
     if (document == edited) record->RetargetTo(KIVIProduct_var(instance));
     PrdRecordForUndo(instance, record);

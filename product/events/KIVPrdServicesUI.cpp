@@ -5,6 +5,7 @@
 #include "platform/tree/KIVRedrawObject.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/PrdIterators.h"
 
@@ -47,10 +48,11 @@ HRESULT KIVPrdServicesUI::GetAllVisualizableInstances(KIVISpecObject* feature,
                                                       KIVSpecIterator*& instances) {
   instances = nullptr;
   if (!feature) return E_FAIL;
-  // A batch program shows nothing, and does not pay for the walk.
   instances = new KIVPrdVisualizableInstanceIterator(
-      Showings().empty() && !KIVRedrawObject::AnyTree()
-          ? nullptr
-          : new KIVPrdAllInstancesIterator(feature, KIVSpecListAllInstances(feature)));
+      PrdIsAnythingOnView()
+          ? new KIVPrdAllInstancesIterator(feature, KIVSpecListAllInstances(feature))
+          : nullptr);
   return S_OK;
 }
+
+bool PrdIsAnythingOnView() { return !Showings().empty() || KIVRedrawObject::AnyTree(); }

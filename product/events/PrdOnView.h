@@ -11,6 +11,9 @@ KIV_DECLARE(KIVISpecObject)
 /// Whether a window or a tree shows the product as a root.
 bool PrdIsRootOnView(const KIVIProduct_var& product);
 
+/// Whether there is any such root, or any tree. A batch program shows nothing.
+bool PrdIsAnythingOnView();
+
 /// Of the product and its instances, those that lie in a structure that is shown.
 std::vector<KIVIProduct_var> PrdListVisualizableInstances(const KIVISpecObject_var& feature);
 

@@ -58,7 +58,7 @@ HRESULT KIVPrdModelServices::GetPositionAccess(const KIVIProduct_var& product,
   if (version != KIVPrdVersion3 && version != KIVPrdVersionUnknown) return S_OK;
 
   // The bag's type tells its generation, which spares an extension on the bag of each component.
-  access = MainBag(product);
+  access = PrdMainBagFeatureOf(product);
   const bool isCurrent = access && access->HasAttribute(kPrdKeys.PRDBAGREP_Position);
   key = isCurrent ? kPrdKeys.PRDBAGREP_Position : kPrdKeys.PRDBAGOFREPS_Position;
   return S_OK;

@@ -14,6 +14,7 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVModelAudience.h"
 #include "product/connectors/PrdConnectorEdits.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdSmallRecords.h"
@@ -22,11 +23,11 @@
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVICstChanged.h"
-#include "product/interfaces/KIVIInitialPositionManager.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVInitialPositionManagerCalls.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdBags.h"
@@ -46,6 +47,7 @@ constexpr int kCoefficients = KIVMathTransformation::kCoefficients;
 /// The attribute that holds a product's position. A product of older data may have none.
 class StoredPosition {
  public:
+  StoredPosition() = default;
   explicit StoredPosition(const KIVIProduct_var& product) {
     (void)KIVPrdModelServices::GetPositionAccess(product, m_bag, m_key);
   }
@@ -100,7 +102,6 @@ class StoredPosition {
 /// Ready to be written. A component that was never placed has only the bag of its reference, and
 /// needs one of its own while that is not loaded.
 StoredPosition OwnPositionOf(const KIVIProduct_var& product) {
-  (void)KIVPrdModelServices::ForceInstanciateBagRep(product);
   if (StoredPosition stored{product}; stored || product->GetReferenceProduct()) return stored;
   GetBagRepFeature(product, KIVRep3D, 1, /*create=*/1, 0);
   return StoredPosition(product);
@@ -130,10 +131,10 @@ bool MakeIsometry(KIVMathTransformation& position) {
 }
 
 void AnnounceMove(const KIVIProduct_var& product, const KIVMathTransformation& position) {
-  const KIVIModelEvents_var events(product);
-  if (!events) return;
+  if (!product->Answers<KIVIModelEvents>()) return;
   const auto moved = KIVNew<KIVPrdMovedNotification>(product.Get(), position);
-  events->Dispatch(*moved);
+  // Else nobody listens, and the product needs no model events of its own.
+  if (KIVModelAudience > 0) KIVIModelEvents_var(product)->Dispatch(*moved);
   KIVPrdGetRootEventDispatcher()->SetCurrentNotification(moved, PrdForThisProduct);
 }
 
@@ -196,12 +197,15 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       if (!father || FAILED(InAxesOf(father->GetPosition(relativeTo), local))) return E_FAIL;
     }
     if (!MakeIsometry(local)) return E_INVALIDARG;
-    RecordInitialPosition();
 
     const KIVITransientModel_var scene = SceneOf(GetImpl());
+    StoredPosition stored;
+    if (!scene) stored = OwnPositionOf(product);
+    RecordInitialPosition(scene ? LocalPosition() : stored.Read());
     const bool isStored = !scene || FAILED(scene->SetPosition(GetImpl(), local));
     if (isStored) {
-      if (const HRESULT result = OwnPositionOf(product).Write(local); FAILED(result)) return result;
+      if (scene) stored = OwnPositionOf(product);
+      if (const HRESULT result = stored.Write(local); FAILED(result)) return result;
     }
     AnnounceToAllInstances(local, /*log=*/isStored && m_logsMoves);
     return S_OK;
@@ -366,10 +370,10 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     return StoredPosition(Product()).Read();
   }
 
-  void RecordInitialPosition() {
+  void RecordInitialPosition(const KIVMathTransformation& present) {
     if (KIVSetPositionForOpen::GetPositionForOpenFlag()) return;
-    if (const KIVIInitialPositionManager_var manager{PrdDocumentOf(this)}) {
-      (void)manager->RecordInitialPosition(GetImpl());
+    if (const KIVInitialPositionManagerCalls_var manager{PrdDocumentOf(this)}) {
+      (void)manager->RecordObjectAt(GetImpl(), present);
     }
   }
 

@@ -16,6 +16,7 @@
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/PrdViews.h"
@@ -86,6 +87,8 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
     i_GlobalDisconnect(/*forgetActiveReps=*/true);
   }
   if (allInstances) ResumePathsThroughNewComponents(notification);
+  // All that is left is for instances on view.
+  if (allInstances && !PrdIsAnythingOnView() && GetReferenceProduct()) return;
   KIVIProduct_var reference;
   const bool mayBeShown = KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(this, reference);
   if (!mayBeShown) {
