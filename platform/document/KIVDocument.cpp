@@ -40,7 +40,7 @@ void KIVDocument::SetStorageName(const KIVUnicodeString& name) {
   if (SaveOperationAllowed()) {
     // No file has this name yet, and a link to it will need one.
     m_state->isSaved = false;
-    m_state->isDirty = true;
+    m_state->dirty = 1;
   }
 }
 
@@ -64,8 +64,9 @@ void KIVDocument::SetDocEnvironment(KIVIDocEnvironment* environment) {
 
 // State
 
-int KIVDocument::GetDirty() const { return m_state->isDirty; }
-void KIVDocument::SetDirty(int dirty) { m_state->isDirty = dirty && !IsNull(); }
+int KIVDocument::GetDirty() const { return m_state->dirty; }
+void KIVDocument::SetDirty(int dirty) { m_state->dirty = IsNull() ? 0 : dirty; }
+bool KIVDocument::HasEdits() const { return GetDirty() && GetDirty() != ByStartUp; }
 int KIVDocument::IsSaved() const { return m_state->isSaved; }
 void KIVDocument::SetSaveFlag(int saved) { m_state->isSaved = saved; }
 int KIVDocument::IsReadOnly() const { return m_state->isReadOnly; }

@@ -48,9 +48,13 @@ class KIVDocument : public virtual KIVBaseUnknown {
 
   // State
 
-  /// Changed since it was read or last saved.
+  /// Changed since it was read or last saved; 0 if not.
   int GetDirty() const;
   void SetDirty(int dirty);
+  /// Such a change, of older data, that the start-up makes again at each open until it is saved.
+  static constexpr int ByStartUp = 2;
+  /// Whether there are other changes, which would be lost without a save.
+  bool HasEdits() const;
   /// Has a file of its own.
   int IsSaved() const;
   void SetSaveFlag(int saved);

@@ -128,7 +128,7 @@ HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpos
     if (const HRESULT read = Read(document, path, ahead); FAILED(read)) return read;
     if (purpose == Purpose::Template) {
       state.file.Forget();
-      state.isDirty = true;
+      state.dirty = 1;
     } else {
       state.isSaved = true;
       state.isReadOnly = purpose == Purpose::View || document.ComputeReadOnly();
@@ -192,7 +192,7 @@ HRESULT KIVDocumentServices::New(const char* type, KIVDocument*& document,
     state.id = &KIVDocId::ForName(name, lateType);
   }
   state.isWanted = true;
-  state.isDirty = true;
+  state.dirty = 1;
   made.SetModificationTimer(KIVTime());
   const HRESULT result = Bring(made, [&] {
     StartUp(made, true);

@@ -145,7 +145,8 @@ class SaveRun {
       }
       state.isSaved = true;
       state.isNameProposed = false;
-      state.isDirty = state.isReadOnly = false;
+      state.dirty = 0;
+      state.isReadOnly = false;
       m_written.insert(&document);
       return S_OK;
     });

@@ -31,7 +31,7 @@ KIVContainer* KIVDocumentState::FindContainer(const KIVUnicodeString& identifier
 void KIVDocumentState::MarkChanged() {
   // What a start-up writes it writes again at the next open, so nobody need be asked to save it.
   if (stage != Stage::Open) return;
-  isDirty = true;
+  dirty = 1;
   modified = KIVTime().GetTimeInSeconds();
   if (std::exchange(isInProdMode, false)) {
     DispatchCallbacks(KIVSession::GetPtrSession(), KIVSession::EDIT_IN_PROD_MODE, nullptr,

@@ -54,7 +54,7 @@ struct KIVDocumentState final : KIVFeatureHost {
   KIVUnicodeString savingAs;  ///< The path that a save under way will give it.
   KIVUnicodeString behind;    ///< See KIVDocId::FileBehind; the table keeps it.
   long long modified = 0;
-  bool isDirty = false;
+  int dirty = 0;              ///< See KIVDocument::GetDirty.
   bool isInProdMode = false;  ///< Until its next change, which the session then tells.
   bool isSaved = false;
   bool isReadOnly = false;

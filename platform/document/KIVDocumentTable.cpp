@@ -21,8 +21,8 @@ KIVUnicodeString LowerCase(KIVUnicodeString name) {
 /// Whether nothing but the links of other documents keeps it in session.
 bool HangsOnLinks(const KIVDocument& document) {
   const KIVDocumentState& state = document.State();
-  return state.stage == Stage::Open && !state.isWanted && !state.isDirty && state.locks == 0 &&
-         state.keeps == 0;
+  return state.stage == Stage::Open && !state.isWanted && !document.HasEdits() &&
+         state.locks == 0 && state.keeps == 0;
 }
 
 /// Calls `visit` for the documents that are reached from `pending`, and goes on through those for
@@ -212,7 +212,7 @@ void KIVDocumentTable::Close(KIVDocument& document) {
     std::erase(m_open, &document);
     if (state.id->Document() == &document) state.id->SetDocument(nullptr);
     state.file.Forget();
-    state.isDirty = false;
+    state.dirty = 0;
     state.stage = Stage::Closed;
 
     state.rootProduct = nullptr;

@@ -247,7 +247,7 @@ HRESULT WriteFile(const KIVUnicodeString& path, const Head& head,
 bool KIVVisualizationFile::IsAsStored(const KIVDocument& document, const KIVTime& stored) {
   KIVTime held(0);
   return !document.SaveOperationAllowed() ||
-         (!document.GetDirty() && SUCCEEDED(document.GetTimeStamp(held)) && held == stored);
+         (!document.HasEdits() && SUCCEEDED(document.GetTimeStamp(held)) && held == stored);
 }
 
 HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeString& path) {

@@ -51,7 +51,7 @@ void PrdReportRefusedUnload(KIVDocument* document) {
 }
 
 bool PrdStaysForItsUser(KIVDocument* document) {
-  if (document->GetDirty() || !document->IsSaved()) {
+  if (document->HasEdits() || !document->IsSaved()) {
     PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_908", {document->StorageName()});
     return true;
   }

@@ -159,7 +159,8 @@ void ReplaceBag(const KIVISpecAttrAccess_var& product, int rank, const KIVISpecO
 }  // namespace
 
 void PrdCountAsChanged(KIVDocument* upgraded) {
-  if (upgraded && !upgraded->IsReadOnly()) upgraded->SetDirty(1);
+  if (!upgraded || upgraded->IsReadOnly() || upgraded->GetDirty()) return;
+  upgraded->SetDirty(KIVDocument::ByStartUp);
 }
 
 HRESULT KIVPrdUpdateStructureFromLocalR1(const KIVIProduct_var& product) {

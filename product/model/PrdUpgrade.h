@@ -7,8 +7,8 @@
 
 class KIVDocument;
 
-/// Has a document saved with the others although nobody has edited it. The components in others
-/// keep their places in copies of what an upgrade has made, and would lose them with it.
+/// Has a document saved with the others although nobody has edited it: components in these keep
+/// their places in copies of what an upgrade has made. Who only looks is not asked to save it.
 void PrdCountAsChanged(KIVDocument* upgraded);
 
 /// Adds the attributes that the product lacks, to its instances too.

@@ -51,7 +51,7 @@ struct Step {
   /// A document that the step wrote in, as it was before.
   struct Share {
     Store* store;
-    bool wasDirty;
+    int wasDirty;
     int lastingCount;
     KIVTime changed;
   };
@@ -342,7 +342,7 @@ Step& OpenStepOf(Store& store) {
     const KIVDocument& document = *store.owner.GetDocument();
     KIVTime changed(0);
     (void)document.GetTimeStamp(changed);
-    step->shares.push_back({&store, document.GetDirty() != 0, store.lastingCount, changed});
+    step->shares.push_back({&store, document.GetDirty(), store.lastingCount, changed});
     store.isInOpenStep = true;
     ++store.stepCount;
   }

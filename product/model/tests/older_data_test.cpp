@@ -27,6 +27,7 @@
 #include "product/interfaces/KIVIPrdInit.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdProperties.h"
+#include "product/interfaces/KIVIPrdWorkMode.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/PrdLastLoggedPart.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -228,6 +229,25 @@ TEST_F(OlderData, AnAssemblySavedWithoutItsComponentsKeepsTheirPlaces) {
   TestAssembly::Open(folder.File("Site.KIVProduct"));
   EXPECT_THAT(site.Dump(), testing::HasSubstr("Line.1 at 9 0 0\n"));
   EXPECT_THAT(plant.Dump(), testing::HasSubstr("Line.1 at 7 0 0\n"));
+}
+
+TEST_F(OlderData, WhoOnlyLooksAtItNeedNotSaveIt) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), body);
+  Must(Values(body.Root())->Unset(kPrdKeys.ASMPRODUCT_PrdVersion));
+  Must(Values(body.Root())->RemoveAll(kPrdKeys.ASMPRODUCT_BagRepsList));
+  SaveWithOlderRoot(plant);
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  TestAssembly::Open(plant.Path());
+  EXPECT_TRUE(body.Document()->GetDirty());
+  Must(KIVIPrdWorkMode_var(plant.Root())->ChangeWorkMode("VisuMode"));
+  EXPECT_FALSE(body.Document());
+  EXPECT_EQ(KIVIReporter_var(KIVSession::GetPtrSession())->GetCount(), 0);
+
+  CloseAllDocuments();
+  TestAssembly::Open(plant.Path());
+  Must(KIVDocumentServices::Remove(plant.Document()));
+  EXPECT_FALSE(body.Document()) << "it leaves with the last that shows it";
 }
 
 TEST_F(OlderData, APartThatTheCacheShowsIsPlacedToo) {
