@@ -6,7 +6,6 @@
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVReadAheadScope.h"
 #include "platform/document/KIVStoredLinks.h"
-#include "platform/document/file/KIVFileSystem.h"
 #include "platform/document/file/KIVFilesAhead.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVThread.h"
@@ -20,26 +19,6 @@ struct WaitingEntries {
 };
 
 auto& WaitingByFile() { return KIVSessionState<WaitingEntries>().byFile; }
-
-/// What the files of closed documents point at, as last read.
-class ReadPointers {
- public:
-  const std::vector<KIVUuid>& Of(const KIVUnicodeString& path) {
-    const auto present = KIVFileIdentity::Of(KIVToPath(path));
-    Entry& entry = m_entries[path];
-    if (!present || entry.file != present) {
-      entry = {present, present ? KIVDocumentFile::ReadPointed(path) : std::vector<KIVUuid>()};
-    }
-    return entry.pointed;
-  }
-
- private:
-  struct Entry {
-    std::optional<KIVFileIdentity> file;
-    std::vector<KIVUuid> pointed;
-  };
-  std::unordered_map<KIVUnicodeString, Entry> m_entries;
-};
 
 }  // namespace
 
@@ -129,7 +108,7 @@ void KIVLoadWaitingUsersOf(const KIVListPtrKIVDocument& documents) {
   std::vector<std::pair<KIVDocument_var, KIVPointedDocument*>> users;
   for (const auto& [file, entries] : WaitingByFile()) {
     for (KIVPointedDocument* const entry : entries) {
-      const auto& pointed = KIVSessionState<ReadPointers>().Of(entry->Name().path);
+      const auto& pointed = KIVDocumentFile::ReadPointed(entry->Name().path);
       const bool isUser =
           entry->LinkCount() > 0 && std::ranges::any_of(pointed, [&](const KIVUuid& uuid) {
             return !uuid.IsNil() && used.contains(uuid);
@@ -273,6 +252,7 @@ KIVPointedDocument& KIVPointedDocuments::AddStored(const KIVDocumentName& name,
 }
 
 void KIVPointedDocuments::ReadAheadAfter(const KIVPointedDocument& first, KIVFlavorParam flavor) {
+  if (!KIVReadAheadScope::Files()) KIVReadAheadScope::NoteSingle(this);
   const std::shared_ptr<KIVFilesAhead> files = KIVReadAheadScope::Files();
   if (!files || m_readAheadBy.lock() == files) return;
   m_readAheadBy = files;
@@ -290,5 +270,6 @@ void KIVPointedDocuments::ReadAheadAfter(const KIVPointedDocument& first, KIVFla
 }
 
 void KIVPointedDocuments::Withdraw() {
+  KIVReadAheadScope::EndRunOf(this);
   for (KIVPointedDocument& entry : m_entries) entry.Withdraw();
 }

@@ -9,6 +9,15 @@ struct ReadAheadState {
   std::weak_ptr<KIVFilesAhead> files;
 };
 
+/// Links of one holder that are followed one by one, each in an open of its own.
+struct Run {
+  const void* holder = nullptr;
+  int length = 0;
+  std::unique_ptr<const KIVReadAheadScope> readAhead;
+};
+
+constexpr int kLikelyToGoOn = 8;
+
 }  // namespace
 
 KIVReadAheadScope::KIVReadAheadScope() : m_files(Files()) {
@@ -19,4 +28,16 @@ KIVReadAheadScope::KIVReadAheadScope() : m_files(Files()) {
 
 std::shared_ptr<KIVFilesAhead> KIVReadAheadScope::Files() {
   return KIVSessionState<ReadAheadState>().files.lock();
+}
+
+void KIVReadAheadScope::NoteSingle(const void* holder) {
+  Run& run = KIVSessionState<Run>();
+  if (run.holder != holder) run = {holder, 0, nullptr};
+  if (++run.length >= kLikelyToGoOn) run.readAhead = std::make_unique<KIVReadAheadScope>();
+}
+
+void KIVReadAheadScope::EndRun() { KIVSessionState<Run>() = {}; }
+
+void KIVReadAheadScope::EndRunOf(const void* holder) {
+  if (KIVSessionState<Run>().holder == holder) EndRun();
 }

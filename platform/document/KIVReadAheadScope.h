@@ -16,6 +16,14 @@ class KIVReadAheadScope {
   /// For the document library: where the files are read. Null outside of such a walk.
   static std::shared_ptr<KIVFilesAhead> Files();
 
+  /// The same library: a link of this holder is followed outside of any walk. After some of them
+  /// the others are likely to be wanted too, so a scope begins that lasts until EndRun.
+  static void NoteSingle(const void* holder);
+  /// To be called before a file is written, since the locks of a process do not tell its threads
+  /// apart; and when the holder closes.
+  static void EndRun();
+  static void EndRunOf(const void* holder);
+
  private:
   std::shared_ptr<KIVFilesAhead> m_files;  // Shared by the scopes within this one.
 };

@@ -1,6 +1,7 @@
 #include "platform/document/file/KIVDocumentFile.h"
 
 #include <map>
+#include <unordered_map>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVReadAheadScope.h"
@@ -10,6 +11,7 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVLog.h"
+#include "platform/system/KIVSessionState.h"
 
 namespace {
 
@@ -29,6 +31,24 @@ HRESULT ToHeader(const KIVDocumentRow& row, KIVDocumentFileHeader& header) {
   header.modified = row.modified;
   return S_OK;
 }
+
+/// What files have told about themselves. None is asked again while it is as it was.
+struct KnownFiles {
+  struct Entry {
+    std::optional<KIVFileIdentity> identity;
+    std::optional<KIVDocumentFileHeader> header;
+    std::optional<std::vector<KIVUuid>> pointed;
+  };
+
+  /// Empty at first, and for a file that has changed. `identity`: as it was before it was read.
+  static Entry& Of(const KIVUnicodeString& path, const std::optional<KIVFileIdentity>& identity) {
+    Entry& entry = KIVSessionState<KnownFiles>().byPath[path];
+    if (!identity || entry.identity != identity) entry = {identity, std::nullopt, std::nullopt};
+    return entry;
+  }
+
+  std::unordered_map<KIVUnicodeString, Entry> byPath;
+};
 
 /// Changes `seen` and `numbers` only when it succeeds.
 void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
@@ -68,21 +88,34 @@ KIVDocumentFile::~KIVDocumentFile() = default;
 
 HRESULT KIVDocumentFile::ReadHeader(const KIVUnicodeString& path,
                                     KIVDocumentFileHeader& header) try {
-  return ToHeader(KIVPeekAtFile(KIVToPath(path)), header);
+  const std::string file = KIVToPath(path);
+  KnownFiles::Entry& known = KnownFiles::Of(path, KIVFileIdentity::Of(file));
+  if (!known.header) {
+    if (FAILED(ToHeader(KIVPeekAtFile(file), header))) return E_FAIL;
+    known.header = header;
+  }
+  header = *known.header;
+  return S_OK;
 } catch (const KIVFileFailure&) {
   return E_FAIL;
 }
 
-std::vector<KIVUuid> KIVDocumentFile::ReadPointed(const KIVUnicodeString& path) try {
-  std::vector<KIVUuid> uuids;
-  for (const KIVPointedRow& row : KIVPeekAtPointed(KIVToPath(path))) {
-    if (KIVUuid uuid = KIVUuid::Nil(); SUCCEEDED(KIVUuid::FromString(row.uuid, uuid))) {
-      uuids.push_back(uuid);
+const std::vector<KIVUuid>& KIVDocumentFile::ReadPointed(const KIVUnicodeString& path) try {
+  const std::string file = KIVToPath(path);
+  KnownFiles::Entry& known = KnownFiles::Of(path, KIVFileIdentity::Of(file));
+  if (!known.pointed) {
+    std::vector<KIVUuid> uuids;
+    for (const KIVPointedRow& row : KIVPeekAtPointed(file)) {
+      if (KIVUuid uuid = KIVUuid::Nil(); SUCCEEDED(KIVUuid::FromString(row.uuid, uuid))) {
+        uuids.push_back(uuid);
+      }
     }
+    known.pointed = std::move(uuids);
   }
-  return uuids;
+  return *known.pointed;
 } catch (const KIVFileFailure&) {
-  return {};
+  static const std::vector<KIVUuid> none;
+  return none;
 }
 
 struct KIVDocumentFile::ReadAhead::Content {
@@ -95,6 +128,9 @@ struct KIVDocumentFile::ReadAhead::Content {
       seen = std::move(content->seen);
     } else {
       head = KIVReadFileRows(KIVToPath(path), seen, blocks);
+    }
+    if (KIVDocumentFileHeader header; SUCCEEDED(ToHeader(head.document, header))) {
+      KnownFiles::Of(path, seen.identity).header = header;
     }
   }
 
@@ -135,6 +171,7 @@ HRESULT KIVDocumentFile::Read(const KIVUnicodeString& path, KIVDocument& documen
 
 HRESULT KIVDocumentFile::Save(KIVDocument& document, const KIVUnicodeString& path,
                               OtherFile otherFile) try {
+  KIVReadAheadScope::EndRun();
   const std::string file = KIVToPath(path);
   KIVFileSighting seen = m_state->SightingFor(file);
   Write(document, file, otherFile == OtherFile::Replace, seen, m_state->numbers);
@@ -146,6 +183,7 @@ HRESULT KIVDocumentFile::Save(KIVDocument& document, const KIVUnicodeString& pat
 }
 
 HRESULT KIVDocumentFile::SaveCopy(KIVDocument& document, const KIVUnicodeString& path) try {
+  KIVReadAheadScope::EndRun();
   State unrelated;
   Write(document, KIVToPath(path), true, unrelated.latest, unrelated.numbers);
   return S_OK;

@@ -29,12 +29,14 @@ class KIVDocumentFile {
   KIVDocumentFile();
   ~KIVDocumentFile();
 
-  /// For finding the right file among several. E_FAIL, and no error left, when there is no
-  /// readable document at this path.
+  /// For finding the right file among several, and as often as anybody likes: a file that has not
+  /// changed is read once. E_FAIL, and no error left, when there is no readable document at this
+  /// path.
   static HRESULT ReadHeader(const KIVUnicodeString& path, KIVDocumentFileHeader& header);
 
   /// The UUIDs of the documents that the file points at. Empty for one that cannot be read.
-  static std::vector<KIVUuid> ReadPointed(const KIVUnicodeString& path);
+  /// Borrowed until the next look at that file.
+  static const std::vector<KIVUuid>& ReadPointed(const KIVUnicodeString& path);
 
   /// A file that was read whole when it was found, so that its opening need not read it again.
   class ReadAhead {

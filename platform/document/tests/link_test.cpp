@@ -8,6 +8,7 @@
 #include "platform/document/KIVIPointedSymbols.h"
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/KIVReadAheadScope.h"
 #include "platform/document/KIVSession.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/document/tests/DocumentTest.h"
@@ -206,6 +207,47 @@ TEST_F(Links, BringWhatLiesInTheFilesEvenIfTheseWereReadAhead) {
   EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2005"));
 }
 
+TEST_F(Links, ThatAreFollowedOneByOneAreReadAheadUntilADocumentIsSaved) {
+  KIVDocument* const line = New("Line");
+  constexpr int kParts = 30;
+  for (int i = 1; i <= kParts; ++i) {
+    KIVDocument* const part = New(std::to_string(i));
+    SetText(RootOf(part), "as at first");
+    SaveAs(part, std::to_string(i));
+    Use(line, part);
+  }
+  SaveAs(line, "Line");
+  fs::copy(PathOf("12").ConvertToChar(), folder.Path() / "former");
+  KIVDocument* const replaced = Services::GetDocumentInSession(PathOf("12"));
+  SetText(RootOf(replaced), "by somebody else");
+  ASSERT_EQ(Services::Save(replaced), S_OK);
+  Move("12.Test", "newer");
+  Move("former", "12.Test");
+  KIVResetSession();
+
+  const auto openWithoutParts = [&] {
+    const KIVNoLoadScope noLoad;
+    return Open("Line");
+  };
+  KIVDocument* const opened = openWithoutParts();
+  const auto follow = [root = RootOf(opened)](int first, int last) {
+    for (int i = first; i <= last; ++i) {
+      EXPECT_EQ(TextOf(PartOf(root, i)->GetReference()),
+                i == 12 ? "by somebody else" : "as at first");
+    }
+    return KIVReadAheadScope::Files() != nullptr;
+  };
+  EXPECT_FALSE(follow(1, 2));  // who looks at two may not want the others
+  EXPECT_TRUE(follow(3, 10));
+  Move("newer", "12.Test");
+  EXPECT_TRUE(follow(11, 13));
+  ASSERT_EQ(Services::Save(opened), S_OK);
+  EXPECT_FALSE(follow(14, 14));
+  EXPECT_TRUE(follow(15, kParts));
+  ASSERT_EQ(Services::Remove(opened), S_OK);
+  EXPECT_FALSE(KIVReadAheadScope::Files());
+}
+
 TEST_F(Links, PassOverAnotherDocumentOfTheSameName) {
   SaveLinePumpBolt();
   Move("Bolt.Test", "library/Bolt.Test");
@@ -219,6 +261,28 @@ TEST_F(Links, PassOverAnotherDocumentOfTheSameName) {
   SearchIn(folder.File("library"));
   EXPECT_EQ(KIVSpecUpdateStartUpFromReference(instance, nullptr), S_OK);
   EXPECT_EQ(FileOfReference(instance), PathOf("library/Bolt"));
+}
+
+TEST_F(Links, OfADocumentThatWasOpenLeadToWhatHasLainThereSince) {
+  SaveLinePumpBolt();
+  SaveAs(New("Stranger"), "Stranger");
+  fs::copy(PathOf("Bolt").ConvertToChar(), folder.Path() / "kept");
+  const KIVISpecObject_var instance = PartOf(RootOf(Open("Pump")));
+  const struct {
+    const char* there;
+    bool canBeFollowed;
+  } cases[] = {{"kept", true}, {"Stranger.Test", false}, {nullptr, false}, {"kept", true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.there ? c.there : "nothing");
+    KIVDocument* bolt = nullptr;
+    ASSERT_TRUE(SUCCEEDED(Services::Open(PathOf("Bolt"), bolt)));
+    ASSERT_EQ(Services::Remove(bolt, /*force=*/1), S_OK);
+    fs::remove(PathOf("Bolt").ConvertToChar());
+    if (c.there) fs::copy(folder.Path() / c.there, PathOf("Bolt").ConvertToChar());
+    EXPECT_EQ(instance->CanGetReference(), c.canBeFollowed);
+    fs::copy(folder.Path() / "kept", PathOf("Bolt").ConvertToChar(),
+             fs::copy_options::overwrite_existing);
+  }
 }
 
 TEST_F(Links, ADamagedDocumentOrALostObjectDoesNotStopItsHolder) {
