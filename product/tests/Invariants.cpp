@@ -15,7 +15,6 @@
 
 #include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdPresence.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/tests/Checks.h"
@@ -35,7 +34,8 @@ Products ReferencesBeside(const KIVIProduct_var& root) {
   return Products(references.begin(), references.end());
 }
 
-/// Those that are only shown are there as their part numbers.
+/// With the cache on, those that are not loaded are there as their part numbers: also one whose
+/// file is away, as long as the cache has its picture.
 void AddRootsUsedBy(const KIVIProduct_var& root, std::unordered_set<KIVIProduct_var>& roots,
                     std::unordered_set<std::string>& shown) {
   if (!roots.insert(root).second) return;
@@ -43,9 +43,9 @@ void AddRootsUsedBy(const KIVIProduct_var& root, std::unordered_set<KIVIProduct_
     for (const KIVIProduct_var& product : AllBelow(father)) {
       const KIVIProduct_var reference = product->GetReferenceProduct();
       if (reference && KIVPrdIsItARootProduct(reference)) AddRootsUsedBy(reference, roots, shown);
-      if (PrdPresenceOf(product) != PrdPresence::PictureOnly) continue;
       KIVIDocId_var id;
-      Must(KIVSpecLinkServices::GetReferenceDocId(KIVISpecObject_var(product), id.Out()));
+      if (reference || !KIVPrdNewVisuMode()) continue;
+      (void)KIVSpecLinkServices::GetReferenceDocId(KIVISpecObject_var(product), id.Out());
       const auto* const picture = KIVVisualizationFile::GetHead(id);
       if (picture) shown.insert(picture->partNumber.ConvertToChar());
     }
@@ -69,9 +69,7 @@ void PartNumbersAreExact(Workshop& shop) {
     }
     shop.partNumbers.insert(names.begin(), names.end());
     for (const std::string& name : shop.partNumbers) {
-      // The cache may still have the picture of a part whose file is away.
-      const bool isTaken = FAILED(server->IsFree(name.c_str(), 0));
-      Require(names.contains(name) == isTaken || (isTaken && shop.hasCache && !shop.away.empty()),
+      Require(names.contains(name) == FAILED(server->IsFree(name.c_str(), 0)),
               NameOf(document.Root()) +
                   (names.contains(name) ? " has forgotten " : " still knows ") + name);
     }

@@ -1,5 +1,7 @@
 // The steps that make no new version: history, files, and what is in session.
 
+#include "platform/feature/KIVFeatureStore.h"
+#include "product/tests/Checks.h"
 #include "product/tests/Steps.h"
 
 namespace {
@@ -81,10 +83,23 @@ bool OpenSecondWindow(Workshop& shop) {
   return root != nullptr;
 }
 
+/// Loading and showing are no steps of undo: nobody could see what the undo of one does.
+void DoWithoutAStep(Workshop& shop, const std::function<void()>& work) {
+  const bool canTell = !shop.Below(4);
+  for (const TestDocument& each : shop.OpenDocuments()) {
+    if (canTell) each.Document()->EmptyUndo();
+  }
+  shop.application.Do(work);
+  for (const TestDocument& each : shop.OpenDocuments()) {
+    Require(!canTell || !KIVFeatureStore::Of(each.Document())->HasHistory(),
+            NameOf(each.Root()) + " has an empty step of undo");
+  }
+}
+
 /// Whether the work has changed which documents are open.
 bool ChangesSession(Workshop& shop, const std::function<void()>& work) {
   const std::string before = shop.Missing();
-  shop.application.Do(work);
+  DoWithoutAStep(shop, work);
   return shop.Missing() != before;
 }
 
@@ -163,7 +178,7 @@ bool SwitchMode(Workshop& shop, const char* mode) {
   if (!product) return false;
   shop.SaveAll();
   const std::string before = shop.Modes();
-  shop.application.Do([&] { (void)product->ChangeWorkMode(mode); });
+  DoWithoutAStep(shop, [&] { (void)product->ChangeWorkMode(mode); });
   return shop.Modes() != before;
 }
 

@@ -427,7 +427,12 @@ class NameChange final : public Change {
 class StampChange final : public Change {
  public:
   StampChange(Feature& feature, std::int32_t timeStamp, Mark mark, std::int32_t updateStamp)
-      : Change(feature, timeStamp), m_updateStamp(updateStamp), m_mark(mark) {}
+      : Change(feature, timeStamp),
+        m_updateStamp(updateStamp),
+        m_mark(mark),
+        m_isOnlyMark(timeStamp == feature.timeStamp && updateStamp == feature.updateStamp) {}
+
+  bool IsOnlyMark() const override { return m_isOnlyMark; }
 
   /// To those who observe it or follow it.
   bool MattersDuringReplay() const override { return Holder().rare || Holder().instances; }
@@ -443,6 +448,7 @@ class StampChange final : public Change {
 
   std::int32_t m_updateStamp;
   Mark m_mark;
+  const bool m_isOnlyMark;
 };
 
 }  // namespace

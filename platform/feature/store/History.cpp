@@ -67,7 +67,7 @@ struct Step {
   std::vector<Share> shares;
   /// The history was emptied while it was open. It can still be taken back, but is not kept.
   bool isForgotten = false;
-  std::size_t upkeepCount = 0;  ///< Its entries that are records of a KIVSpecUpkeepScope.
+  std::size_t upkeepCount = 0;  ///< Its entries that a KIVSpecUpkeepScope covers.
   /// Through which document it was undone, while nothing was done there since. With the step the
   /// link may have gone that let this document undo it.
   KIVDocument_var undoneThrough;
@@ -365,7 +365,9 @@ bool IsNewInOpenStep(const Feature& feature) {
 }
 
 void Record(Store& store, std::unique_ptr<Entry> entry) {
-  OpenStepOf(store).entries.emplace_back(std::move(entry));
+  Step& step = OpenStepOf(store);
+  if (History::Get().upkeepScopes > 0 && entry->IsOnlyMark()) ++step.upkeepCount;
+  step.entries.emplace_back(std::move(entry));
 }
 
 Entry* LatestEntry() {

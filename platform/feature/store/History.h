@@ -17,6 +17,8 @@ class Entry : public KIVSlabAllocated {
   virtual void Replay(bool isUndo) = 0;
   /// Appends the features that it changes.
   virtual void ListTouched(std::vector<Feature*>&) const {}
+  /// Changes nothing but whether a feature counts as up to date.
+  virtual bool IsOnlyMark() const { return false; }
 };
 
 /// Writes in this document are recorded now.
