@@ -3,7 +3,6 @@
 #include <deque>
 
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVOmbAutoSaveManager.h"
@@ -22,7 +21,6 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdAutoSaveRecords.h"
 #include "product/loading/KIVPrdLoadServices.h"
-#include "product/loading/PrdArrivals.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
@@ -37,7 +35,6 @@ namespace {
 /// One document that is being unloaded.
 struct KIVPrdUnloadData {
   KIVDocument_var document;
-  KIVIDocId_var id;  ///< Empty for one with a product: it can't be a mere shape.
   bool isPart = false;
   KIVListValKIVBaseUnknown_var instances;  ///< Those on view that show something of it.
   KIVListPtrKIVDocument users;             ///< Those whose product link to it was removed.
@@ -133,7 +130,6 @@ void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeles
     structure.Append(root);
     data.unwatched = StopConnectorWatches(structure);
   } else {
-    data.id = document->GetDocId();
     HideShape(data);
     data.unwatched = StopConnectorWatches(data.shapeless);
   }
@@ -148,8 +144,6 @@ void Finish(KIVPrdUnloadData& data) {
     PrdRelinkUsers(data.users, data.document);
     KIVPrdProductListIterator products(&data.unwatched);
     (void)_ManageCBModifGeoByProducts(&products, /*direction=*/1, /*dispatchNow=*/0, nullptr);
-  } else if (data.id) {
-    PrdArrivals::AwaitShape(data.id);
   }
   const bool isDrawnByCache = data.isPart && KIVPrdNewVisuMode();
   if (!data.shapeless.IsEmpty()) {

@@ -4,7 +4,6 @@
 
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVIPointedSymbols.h"
 #include "platform/document/KIVSession.h"
@@ -41,7 +40,6 @@ constexpr const char* kEndOfManagedOpen = "KIVPrdEndOpenYUFNotification";
 
 struct AtTheDoor {
   std::unordered_set<KIVIProduct_var> welcomed;  ///< Before the end of their open.
-  std::vector<KIVIDocId_var> awaitedShapes;
   std::vector<KIVDocument_var> edited;  ///< Since the last end of a transaction, in "ProdMode".
 };
 
@@ -95,15 +93,18 @@ class Door : public virtual KIVBaseUnknown {
   bool m_isBusy = false;
 };
 
-/// The products that show one of the shape documents that are back.
-KIVListValKIVBaseUnknown_var ThoseWhoseShapeIsBack() {
+/// The products that were here before and show one of the documents that have come for their shape.
+KIVListValKIVBaseUnknown_var ThoseWhoseShapeHasCome(const KIVListPtrKIVDocument& arrived,
+                                                    const std::unordered_set<KIVDocument*>& all) {
   KIVListPtrKIVDocument shapes;
-  std::erase_if(KIVSessionState<AtTheDoor>().awaitedShapes, [&](const KIVIDocId_var& id) {
-    KIVDocument* const document = KIVDocumentServices::GetDocumentInSession(id.Get());
-    if (document) shapes.Append(document);
-    return document != nullptr;
-  });
-  return PrdListReferencesShowing(shapes);
+  for (KIVDocument* const document : arrived) {
+    if (!document->IsNull() && !PrdGiveDocRootProduct(document)) shapes.Append(document);
+  }
+  KIVListValKIVBaseUnknown_var showing;
+  for (const KIVBaseUnknown_var& reference : PrdListReferencesShowing(shapes)) {
+    if (!all.contains(PrdDocumentOf(reference))) showing.Append(reference);
+  }
+  return showing;
 }
 
 /// Connects the components that place the newcomer. Answers whether there was one.
@@ -179,7 +180,7 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
   const KIVSpecUpkeepScope noUndoStep;
   const auto welcomed = std::exchange(KIVSessionState<AtTheDoor>().welcomed, {});
   const std::unordered_set<KIVDocument*> newcomers(arrived.begin(), arrived.end());
-  const KIVListValKIVBaseUnknown_var showing = ThoseWhoseShapeIsBack();
+  const KIVListValKIVBaseUnknown_var showing = ThoseWhoseShapeHasCome(arrived, newcomers);
   KIVListValKIVBaseUnknown_var placed;
   for (KIVDocument* const document : arrived) {
     if (document->IsNull()) continue;
@@ -207,8 +208,4 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
 
 void PrdArrivals::NoteWelcomed(const std::vector<KIVIProduct_var>& references) {
   KIVSessionState<AtTheDoor>().welcomed.insert(references.begin(), references.end());
-}
-
-void PrdArrivals::AwaitShape(const KIVIDocId_var& document) {
-  KIVSessionState<AtTheDoor>().awaitedShapes.push_back(document);
 }

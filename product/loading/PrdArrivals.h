@@ -5,7 +5,6 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVDocument)
-KIV_DECLARE(KIVIDocId)
 
 /// The door: every document that comes or goes passes here, whoever opened or closed it. Nobody has
 /// to wait for a document or to switch anything on: the platform knows who points at it.
@@ -20,7 +19,4 @@ class PrdArrivals {
 
   /// For a change of mode, which has connected these itself before its open ends.
   static void NoteWelcomed(const std::vector<KIVIProduct_var>& references);
-
-  /// Has what points at this document for its shape then shown again when that is back.
-  static void AwaitShape(const KIVIDocId_var& document);
 };

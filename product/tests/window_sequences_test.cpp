@@ -17,6 +17,17 @@ void ExpectFreshWindow(Shop& shop) {
   EXPECT_NO_THROW(RequireEqual(look(), kept, "the window"));
 }
 
+TEST(WindowSequences, AShapeDocumentThatComesWithAnotherPartIsShownByAllThatHaveIt) {
+  Shop shop(kCacheAndWindow);
+  for (const char* const path : {"", "Line.1/Pump.1/Bolt.1"}) {
+    const KIVIProduct_var product = *path ? shop.plant.Find(path) : shop.plant.Root();
+    shop.Do([&] { product->AddShapeRepresentation("KIVShape", shop.shapes[0], "Own"); });
+  }
+  shop.SaveAll();
+  shop.Switch(shop.plant.Find("Line.1/Pump.1"), "VisuMode");
+  ExpectFreshWindow(shop);
+}
+
 TEST(WindowSequences, TheUndoOfAMoveReachesAWindowThatWasOpenedAfterIt) {
   Shop shop(kWindow);
   const std::string before = shop.window->Scene();
