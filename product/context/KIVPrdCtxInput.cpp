@@ -358,6 +358,8 @@ HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
   const KIVIConnector_var connector(target);
   if (!connector) return E_NOINTERFACE;
   if (!IsInStructure(connector->GiveAssociatedConnectable())) return E_FAIL;
+  // A virtual link keeps a stamp of its own for a target that is not loaded.
+  if (form == Form::Direct && !connector->GiveReferenceObject()) return E_FAIL;
   const HRESULT result = GetModifiersOf(connector, oList, index);
   if (oList) relay = connector;
   return result;

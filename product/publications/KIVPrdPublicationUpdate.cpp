@@ -12,6 +12,7 @@
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelServices.h"
@@ -121,8 +122,10 @@ HRESULT KIVPrdPublicationUpdate::ListPathModifiers(KIVListValKIVBaseUnknown_var*
   int depth = 0;
   if (!FromNameToPath(product, path, modifiers, lowerName, depth)) return E_FAIL;
 
-  // Inside a rigid product nothing moves, so its reference stands for it.
   const KIVIProduct_var last = (*modifiers)[modifiers->Size()];
+  // What happens to it while it is switched off is compared when it is back.
+  if (!KIVIPrdGhost_var(last)->IsActiveInStructure()) return E_FAIL;
+  // Inside a rigid product nothing moves, so its reference stands for it.
   KIVIProduct_var lower;
   if (FAILED(KIVPrdModelServices::GetOverloadedMovableProduct(last, lower.Out())) || !lower) {
     lower = last->GetReferenceProduct();
@@ -138,6 +141,8 @@ HRESULT KIVPrdPublicationUpdate::ListConnectorModifiers(KIVListValKIVBaseUnknown
   if (!connector) return E_FAIL;
   const KIVISpecObject_var publisher = GetFather();
   KIVIProduct_var product = connector->GiveAssociatedConnectable();
+  // It is switched off, or not loaded.
+  if (!product || !connector->GiveReferenceObject()) return E_FAIL;
   for (; product && product != publisher; product = product->GetFatherProduct()) {
     PrdListAt(modifiers).Insert(1, product);
   }
