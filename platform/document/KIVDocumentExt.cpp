@@ -8,6 +8,7 @@
 #include "platform/document/KIVInit.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVIProperty.h"
@@ -46,7 +47,7 @@ void MakeRootProduct(const KIVDocument& document, KIVIContainer* container) {
 int IsNoClipboard(KIVBaseUnknown* document) { return !document->IsAKindOf("KIVSpecClip"); }
 
 bool IsRootProduct(const KIVBaseUnknown* member) {
-  return member && !member->IsNull() && KIVIProperty_var(member)->is_property_defined("IsRoot");
+  return KIVSpecStructure::HasProperty(member, "IsRoot");
 }
 
 KIVBaseUnknown* RootProductOf(KIVDocumentState& state) {
@@ -102,6 +103,14 @@ class KIVDocumentExt final : public KIVInit,
   }
 
   void FeedDocRoots(KIVBaseUnknown*) override {}
+
+  KIVBaseUnknown_var GiveFirstDocRoot() override {
+    KIVDocumentState& state = Document().State();
+    if (state.drawableRoot || state.type.content != Content::Product) {
+      return KIVIDocRoots::GiveFirstDocRoot();
+    }
+    return RootProductOf(state);
+  }
 
   HRESULT Unload() override {
     KIVDocument& document = Document();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVList.h"
 
@@ -12,4 +14,9 @@ class KIVIDocRoots : public virtual KIVBaseUnknown {
   virtual KIVListValKIVBaseUnknown_var* GiveDocRoots() = 0;
   /// Roots cannot be given from outside: ignored.
   virtual void FeedDocRoots(KIVBaseUnknown* root) = 0;
+  /// The first of those roots alone, or empty.
+  virtual KIVBaseUnknown_var GiveFirstDocRoot() {
+    const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(GiveDocRoots());
+    return roots && !roots->IsEmpty() ? (*roots)[1] : nullptr;
+  }
 };

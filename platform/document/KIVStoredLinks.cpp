@@ -19,18 +19,12 @@ KIVDocument* FindDocument(const KIVDocumentName& name, KIVFlavorParam flavor) {
   return nullptr;
 }
 
-KIVBaseUnknown_var FirstRoot(KIVDocument& document) {
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(
-      KIVIDocRoots_var(&document)->GiveDocRoots());
-  return roots && !roots->IsEmpty() ? (*roots)[1] : nullptr;
-}
-
 /// Below a document, a name is that of a container or else one that its first root knows.
 KIVBaseUnknown_var FindBelow(KIVBaseUnknown_var object, const KIVString& element,
                              const KIVBindParameters& parameters, const char* interfaceName) {
   if (const KIVDocument_var document = object) {
     if (KIVContainer* const container = document->State().FindContainer(element)) return container;
-    object = FirstRoot(*document);
+    object = KIVIDocRoots_var(document)->GiveFirstDocRoot();
   }
   const KIVINamingContext_var context(object);
   return context ? context->GetObject_B(KIVBytesOf(element), parameters, interfaceName) : nullptr;
@@ -101,7 +95,9 @@ HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
     const bool isLast = &element == &name->elements.back();
     found = FindBelow(found, element, parameters, isLast ? wanted : "KIVINamingContext");
   }
-  if (found == document && !found->Answers(wanted)) found = FirstRoot(*document);
+  if (found == document && !found->Answers(wanted)) {
+    found = KIVIDocRoots_var(document)->GiveFirstDocRoot();
+  }
   if (!found || !found->Answers(wanted)) return E_FAIL;
   object = found;
   return S_OK;

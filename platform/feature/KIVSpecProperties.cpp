@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/store/Values.h"
 #include "platform/system/KIVIProperty.h"
 
@@ -14,6 +15,17 @@ bool IsProperty(const Slot& slot) {
 }
 
 const char* NameOf(const Slot& property) { return property.key->name.c_str() + 1; }
+
+std::span<const Slot> SlotsOf(const Feature& feature) {
+  return feature.IsAlive() ? feature.Slots() : std::span<Slot>();
+}
+
+const Slot* FindIn(const Feature& feature, const char* name) {
+  for (const Slot& slot : SlotsOf(feature)) {
+    if (name && IsProperty(slot) && std::strcmp(NameOf(slot), name) == 0) return &slot;
+  }
+  return nullptr;
+}
 
 CORBAAny ValueOf(const Slot& property) {
   switch (property.key->kind) {
@@ -132,20 +144,16 @@ class KIVSpecProperties final : public KIVIProperty {
   int is_property_defined(const char* name) override { return Find(name) != nullptr; }
 
  private:
-  std::span<const Slot> Slots() const {
-    const Feature& feature = FeatureOf(this);
-    return feature.IsAlive() ? feature.Slots() : std::span<Slot>();
-  }
-
-  const Slot* Find(const char* name) const {
-    for (const Slot& slot : Slots()) {
-      if (name && IsProperty(slot) && std::strcmp(NameOf(slot), name) == 0) return &slot;
-    }
-    return nullptr;
-  }
+  std::span<const Slot> Slots() const { return SlotsOf(FeatureOf(this)); }
+  const Slot* Find(const char* name) const { return FindIn(FeatureOf(this), name); }
 
   HRESULT Outcome() const { return IsNull() ? E_FAIL : S_OK; }
 };
 
 KIV_DEFINE_CLASS(KIVSpecProperties, KIVBaseUnknown, KIVCodeExtension, kAnyFeature)
 KIV_TIE(KIVIProperty, KIVSpecProperties)
+
+bool KIVSpecStructure::HasProperty(const KIVBaseUnknown* object, const char* name) {
+  const Feature* const feature = AsFeature(object);
+  return feature && FindIn(*feature, name);
+}

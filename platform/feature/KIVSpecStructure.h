@@ -14,6 +14,8 @@ struct KIVSpecStructure {
   static KIVBaseUnknown* FatherOf(const KIVBaseUnknown* feature);
   /// As KIVISpecAttrAccess::GetListSize, but -1 where there is no such attribute.
   static int SizeOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
+  /// As KIVIProperty::is_property_defined.
+  static bool HasProperty(const KIVBaseUnknown* feature, const char* name);
   /// The first element of that name, own or copy, that it shows in an attribute that owns.
   static KIVBaseUnknown* ElementOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                    const KIVUnicodeString& name);

@@ -55,13 +55,11 @@ HRESULT KIVCkeInstanceAdapter::ListSupportedTypes(KIVListValKIVIType_var& types)
 }
 
 HRESULT KIVCkeInstanceAdapter::AddInstanceListener(KIVIInstanceListener* listener) {
-  if (!listener) return E_POINTER;
-  if (!listeners_.Locate(listener)) listeners_.Append(listener);
-  return S_OK;
+  return listeners_.Add(listener);
 }
 
 HRESULT KIVCkeInstanceAdapter::RemoveInstanceListener(KIVIInstanceListener* listener) {
-  return listeners_.RemoveValue(listener) ? S_OK : E_FAIL;
+  return listeners_.Remove(listener);
 }
 
 HRESULT KIVCkeInstanceAdapter::AdviseAttributeChanged(const KIVUnicodeString& name,
@@ -88,6 +86,7 @@ KIVBaseUnknown_var KIVCkeInstanceAdapter::GetOwner() {
 HRESULT KIVCkeInstanceAdapter::AdviseSpecificEvent(const KIVICkeSignature_var& event,
                                                    const KIVListValKIVBaseUnknown_var& arguments) {
   if (!event) return E_INVALIDARG;
+  if (!KIVInstanceListeners::AnyHears(event->Name())) return S_OK;
   const KIVIInstance_var self(static_cast<KIVIInstance*>(this));
   return TellAll(ListListeners(), [&](KIVIInstanceListener* listener) {
     return listener->SpecificEvent(self, event, arguments);
@@ -113,7 +112,7 @@ HRESULT KIVCkeInstanceAdapter::FindByNLSName(const KIVUnicodeString& name,
 
 HRESULT KIVCkeInstanceAdapter::ChangeComponentState(int from, int to, const void* context) {
   // A listener may hold the instance that holds it.
-  if (to == KIVComponentGone) listeners_.RemoveAll();
+  if (to == KIVComponentGone) listeners_.Clear();
   return KIVBaseUnknown::ChangeComponentState(from, to, context);
 }
 
@@ -133,7 +132,7 @@ HRESULT KIVCkeInstanceAdapter::SetValueThroughAccess(const KIVUnicodeString& nam
 }
 
 KIVListValKIVIInstanceListener_var KIVCkeInstanceAdapter::ListListeners() {
-  KIVListValKIVIInstanceListener_var listeners = listeners_;
+  KIVListValKIVIInstanceListener_var listeners = listeners_.List();
   KIVListValKIVIType_var types(/*capacity=*/4);
   if (FAILED(ListSupportedTypes(types))) return listeners;
   KIVIType* before = nullptr;

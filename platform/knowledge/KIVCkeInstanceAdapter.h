@@ -2,7 +2,7 @@
 
 #include "platform/knowledge/KIVCkeBasicAdapter.h"
 #include "platform/knowledge/KIVIAttributesDescription.h"
-#include "platform/knowledge/KIVIInstance.h"
+#include "platform/knowledge/KIVInstanceListeners.h"
 
 /// Base of knowledge instances. A derived class says what its `Type` is, and registers for those of
 /// the interfaces that it wants to answer. It holds the listeners, so it is a data extension.
@@ -44,5 +44,5 @@ class KIVCkeInstanceAdapter : public KIVCkeBasicAdapter,
  private:
   KIVListValKIVIInstanceListener_var ListListeners();
 
-  KIVListValKIVIInstanceListener_var listeners_;
+  KIVInstanceListeners listeners_;
 };

@@ -47,9 +47,7 @@ HRESULT KIVCkeType::FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfo
 }
 
 HRESULT KIVCkeType::AddInstanceListener(KIVIInstanceListener* listener) {
-  if (!listener) return E_POINTER;
-  if (!listeners_.Locate(listener)) listeners_.Append(listener);
-  return S_OK;
+  return listeners_.Add(listener);
 }
 
 KIVCkeType_var KIVCkeType::Derive(Definition definition) {

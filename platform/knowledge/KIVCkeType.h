@@ -2,7 +2,7 @@
 
 #include "platform/knowledge/KIVIAttributesDescription.h"
 #include "platform/knowledge/KIVICkeUnit.h"
-#include "platform/knowledge/KIVIInstance.h"
+#include "platform/knowledge/KIVInstanceListeners.h"
 
 KIV_DECLARE(KIVCkeType)
 KIV_DECLARE(KIVCkeUnit)
@@ -75,7 +75,7 @@ class KIVCkeType final : public KIVICkeType,
     return values_.IsEmpty() || values_.Locate(text) != 0;
   }
   /// Those of this type alone.
-  const KIVListValKIVIInstanceListener_var& Listeners() const { return listeners_; }
+  const KIVListValKIVIInstanceListener_var& Listeners() const { return listeners_.List(); }
   /// A new type below this one.
   KIVCkeType_var Derive(Definition definition);
 
@@ -83,7 +83,7 @@ class KIVCkeType final : public KIVICkeType,
   const Definition definition_;
   KIVListValKIVUnicodeString values_;
   KIVUnicodeString catalog_;
-  KIVListValKIVIInstanceListener_var listeners_;
+  KIVInstanceListeners listeners_;
 };
 
 /// `FindByName` or `FindByNLSName` over what a description lists.

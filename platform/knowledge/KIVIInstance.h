@@ -50,6 +50,9 @@ class KIVIInstanceListener : public virtual KIVBaseUnknown {
                                 const KIVListValKIVBaseUnknown_var& arguments) = 0;
   virtual HRESULT AttributeChanged(const KIVIInstance_var& instance, const KIVUnicodeString& name,
                                    const KIVIValue_var& value) = 0;
+  /// The name of the one event that it answers, where it has no use for others; asked when it
+  /// begins to listen and when it ends. Empty: it hears all.
+  virtual KIVUnicodeString OnlyEvent() const { return ""; }
 };
 
 /// Marks an instance whose attributes go beyond those of its type.

@@ -13,6 +13,7 @@
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
 #include "product/interfaces/KIVICollectionAlias.h"
+#include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -146,10 +147,10 @@ HRESULT KIVPrdDocServices::ProductLinkVerify(KIVDocument* pointing, KIVDocument*
 // only where somebody has looked.
 HRESULT KIVPrdDocServices::IsDocUsedAsProduct(KIVDocument* pointing, KIVDocument* pointed) {
   if (!pointing || !pointed) return E_UNEXPECTED;
-  const KIVISpecObject_var root = PrdGiveDocRootProduct(pointed);
-  if (!root || pointing == pointed) return S_OK;
-
-  return KIVSpecStructure::HasInstanceIn(root, pointing) ? S_OK : E_UNEXPECTED;
+  if (pointing == pointed) return S_OK;
+  const KIVBaseUnknown_var root = PrdFirstRootOf(pointed);
+  if (root && KIVSpecStructure::HasInstanceIn(root, pointing)) return S_OK;
+  return KIVIProduct_var(root) ? E_UNEXPECTED : S_OK;
 }
 
 HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument* document) {

@@ -16,6 +16,7 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/frame/KIVIFileMenuMethods.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVIProperty.h"
@@ -29,16 +30,8 @@
 
 namespace {
 
-template <class Roots>
-KIVBaseUnknown_var FirstRootOf(const KIV_var<Roots>& document) {
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(document ? document->GiveDocRoots()
-                                                                     : nullptr);
-  return roots && roots->Size() > 0 ? (*roots)[1] : nullptr;
-}
-
-KIVBaseUnknown_var FirstRoot(KIVDocument* document) {
-  if (const KIVIPrdDocRoot_var own = document) return FirstRootOf(own);
-  return FirstRootOf(KIVIDocRoots_var(document));
+KIVBaseUnknown_var FirstRootOf(const KIVIDocRoots_var& document) {
+  return document ? document->GiveFirstDocRoot() : nullptr;
 }
 
 /// The reference product that a feature goes back to, or the last instance that can be reached.
@@ -53,11 +46,19 @@ KIVISpecObject_var ReferenceOrFirstInstance(KIVISpecObject_var feature) {
 
 }  // namespace
 
-KIVIProduct_var PrdGiveDocRootProduct(KIVDocument* document) { return FirstRoot(document); }
+KIVBaseUnknown_var PrdFirstRootOf(KIVDocument* document) {
+  if (const KIVIPrdDocRoot_var own = document) {
+    const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(own->GiveDocRoots());
+    return roots && !roots->IsEmpty() ? (*roots)[1] : nullptr;
+  }
+  return FirstRootOf(document);
+}
+
+KIVIProduct_var PrdGiveDocRootProduct(KIVDocument* document) { return PrdFirstRootOf(document); }
 
 KIVIProduct_var PrdGiveDocRootProduct(KIVIDocRoots_var& roots) { return FirstRootOf(roots); }
 
-KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVDocument* document) { return FirstRoot(document); }
+KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVDocument* document) { return PrdFirstRootOf(document); }
 
 KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVIDocRoots_var& roots) { return FirstRootOf(roots); }
 
@@ -90,7 +91,7 @@ bool PrdHasProperty(const KIVBaseUnknown* object, const char* name) {
 }
 
 unsigned char KIVPrdIsItARootProduct(const KIVIProduct_var& product) {
-  return PrdHasProperty(product, "IsRoot") && PrdIsReference(product);
+  return KIVSpecStructure::HasProperty(product, "IsRoot") && PrdIsReference(product);
 }
 
 unsigned char KIVPrdIsABrokenProduct(const KIVIProduct_var& product) {
@@ -101,7 +102,7 @@ unsigned char KIVPrdIsABrokenProduct(const KIVIProduct_var& product) {
 }
 
 unsigned char KIVPrdIsAProductFromKIVPart(const KIVIProduct_var& product) {
-  return product && PrdHasProperty(product->GetReferenceProduct(), "FromKIVPart");
+  return product && KIVSpecStructure::HasProperty(product->GetReferenceProduct(), "FromKIVPart");
 }
 
 unsigned char KIVPrdIsInWritableDoc(const KIVIProduct_var& product) {

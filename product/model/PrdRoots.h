@@ -10,6 +10,9 @@ KIV_DECLARE(KIVIDocId)
 KIV_DECLARE(KIVIDocRoots)
 KIV_DECLARE(KIVISpecObject)
 
+/// The first root of any document; empty for null or without one.
+KIVBaseUnknown_var PrdFirstRootOf(KIVDocument* document);
+
 /// Empty for a null document or one without a root product.
 KIVIProduct_var PrdGiveDocRootProduct(KIVDocument* document);
 KIVIProduct_var PrdGiveDocRootProduct(KIVIDocRoots_var& roots);

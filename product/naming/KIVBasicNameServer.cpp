@@ -32,6 +32,9 @@ HRESULT KIVBasicNameServer::AddObject(const KIVUnicodeString& name, KIVIAlias* o
   if (!holder) {
     m_index.Append(name.Hash());
     m_holders.push_back({name, {object, ++m_lastSerial}});
+    if (m_latestNumbering && name == m_latestName) {
+      ++std::exchange(m_latestNumbering, nullptr)->next;
+    }
     return S_OK;
   }
   if (holder->IsOf(object)) return S_OK;
@@ -98,6 +101,8 @@ HRESULT KIVBasicNameServer::CreateName(const KIVUnicodeString& prefix, KIVUnicod
     numbering.freed.erase(smallest);
   }
   while (!isFree(numbering.next)) ++numbering.next;
+  m_latestName = name;
+  m_latestNumbering = &numbering;
   return S_OK;
 }
 
@@ -178,6 +183,7 @@ void KIVBasicNameServer::ReleaseAll() {
   m_holders.clear();
   m_conflicts.clear();
   m_numberings.clear();
+  m_latestNumbering = nullptr;
   m_conflictList.RemoveAll();
   m_conflictCount = 0;
   m_currentObject = nullptr;

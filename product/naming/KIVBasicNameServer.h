@@ -95,7 +95,11 @@ class KIVBasicNameServer : public KIVINameServer {
   KIVHashIndex m_index;  ///< Of m_holders, by name.
   std::unordered_map<KIVUnicodeString, std::vector<Claim>> m_conflicts;
   std::unordered_map<KIVUnicodeString, Numbering> m_numberings;  ///< By prefix.
-  KIVListPtrKIVIAlias m_conflictList;                            ///< Lent out by GetConflict.
+  /// The latest answer of CreateName, if that was `next` of this numbering: mostly the next name to
+  /// be entered. Empty again with the numberings.
+  KIVUnicodeString m_latestName;
+  Numbering* m_latestNumbering = nullptr;
+  KIVListPtrKIVIAlias m_conflictList;  ///< Lent out by GetConflict.
   int m_conflictCount = 0;
   unsigned m_lastSerial = 0;
 };

@@ -5,6 +5,7 @@
 #include "platform/feature/KIVIExtension.h"
 #include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/knowledge/KIVCkeInstanceAdapter.h"
 #include "platform/knowledge/KIVCkeValueServices.h"
 #include "platform/knowledge/KIVITypeDictionary.h"
@@ -152,9 +153,7 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
 
   /// Inactive components count. Asked at every insertion, so it does not list them.
   KIVIType_var Type() const override {
-    const bool isAssembly =
-        KIVISpecAttrAccess_var(this)->GetListSize(kPrdKeys.ASMPRODUCT_Component) > 0;
-    return ProductType(isAssembly);
+    return ProductType(KIVSpecStructure::SizeOf(this, kPrdKeys.ASMPRODUCT_Component) > 0);
   }
 
   HRESULT ListSupportedTypes(KIVListValKIVIType_var& types) override {

@@ -25,6 +25,7 @@
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
+#include "product/naming/PrdEditedNames.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
@@ -117,6 +118,15 @@ bool ProvidersAllowNewPartNumber(KIVBaseUnknown* product) {
   PartNumberVote vote(product);
   (void)KIVProvidersServices::ForEachProvider(registry, vote);
   return vote.isAllowed;
+}
+
+bool HasInstanceName(const KIVISpecAttrAccess_var& instance) {
+  return instance->HasValue(kPrdKeys.ASMPRODUCT_InstanceName);
+}
+
+KIVUnicodeString NameOfInstance(const KIVISpecAttrAccess_var& instance) {
+  return HasInstanceName(instance) ? instance->GetString(kPrdKeys.ASMPRODUCT_InstanceName)
+                                   : KIVISpecObject_var(instance)->GetName();
 }
 
 KIVISpecAttrKey* BomFlagOf(const KIVIProduct_var& product) {
@@ -218,10 +228,7 @@ HRESULT KIVEPrdBaseProperties::SetDescriptionRef(const KIVUnicodeString& text) {
 
 HRESULT KIVEPrdBaseProperties::GetInstanceName(KIVUnicodeString& text) {
   if (SUCCEEDED(KIVIProduct_var(this)->IsReference())) return GetPartNumber(text);
-  const KIVISpecAttrAccess_var values(this);
-  text = values->HasValue(kPrdKeys.ASMPRODUCT_InstanceName)
-             ? values->GetString(kPrdKeys.ASMPRODUCT_InstanceName)
-             : KIVISpecObject_var(this)->GetName();
+  text = NameOfInstance(this);
   return S_OK;
 }
 
@@ -235,16 +242,17 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
 
   const KIVIProduct_var father = product->GetFatherProduct();
   if (!father || FAILED(father->IsReference())) return E_FAIL;
-  if (!KIVISpecAttrAccess_var(this)->HasAttribute(kPrdKeys.ASMPRODUCT_InstanceName)) {
+  const KIVISpecAttrAccess_var values(this);
+  if (!values->HasAttribute(kPrdKeys.ASMPRODUCT_InstanceName)) {
     (void)KIVPrdUpdateStructureFromLocalR1(product);
   }
   KeepPathsOfFormerHolder(father, text, this);
-  // The name moves first: who watches the parameter must not take this for an edit of its own.
-  const KIVUnicodeString before = GetAlias();
-  const bool isNew = !KIVISpecAttrAccess_var(this)->HasValue(kPrdKeys.ASMPRODUCT_InstanceName);
+  const KIVUnicodeString before = NameOfInstance(values);
+  const bool isNew = !HasInstanceName(values);
   const KIVICollectionAlias_var names(father);
   (void)names->ModifyAlias(this, before, text, 1);  // a conflict when it is taken
-  if (FAILED(Write(this, kPrdKeys.ASMPRODUCT_InstanceName, text))) {
+  const KIVICkeParm_var parameter = KIVCke::GetParm(values, kPrdKeys.ASMPRODUCT_InstanceName, 1);
+  if (FAILED(PrdWriteInstanceName(parameter, text))) {
     (void)names->ModifyAlias(this, text, before, 1);
     return E_FAIL;
   }

@@ -10,10 +10,9 @@ KIV_TIE(KIVIInstanceListener, KIVPrdTypeListener)
 HRESULT KIVPrdTypeListener::SpecificEvent(const KIVIInstance_var& instance,
                                           const KIVBaseUnknown_var& signature,
                                           const KIVListValKIVBaseUnknown_var& arguments) {
-  static const KIVUnicodeString kValidation = "ValidateInsertion";
   const KIVICkeSignature_var event(signature);
   if (!event) return E_FAIL;
-  if (event->Name() != kValidation || arguments.Size() < 2) return S_OK;
+  if (event->Name() != OnlyEvent() || arguments.Size() < 2) return S_OK;
 
   const KIVIProduct_var father(instance);
   const KIVICkeParm_var verdict(arguments[2]);
@@ -24,4 +23,9 @@ HRESULT KIVPrdTypeListener::SpecificEvent(const KIVIInstance_var& instance,
 HRESULT KIVPrdTypeListener::AttributeChanged(const KIVIInstance_var&, const KIVUnicodeString&,
                                              const KIVIValue_var&) {
   return S_OK;
+}
+
+KIVUnicodeString KIVPrdTypeListener::OnlyEvent() const {
+  static const KIVUnicodeString kValidation = "ValidateInsertion";
+  return kValidation;
 }

@@ -14,4 +14,5 @@ class KIVPrdTypeListener : public KIVIInstanceListener {
                         const KIVListValKIVBaseUnknown_var& arguments) override;
   HRESULT AttributeChanged(const KIVIInstance_var& instance, const KIVUnicodeString& name,
                            const KIVIValue_var& value) override;
+  KIVUnicodeString OnlyEvent() const override;
 };

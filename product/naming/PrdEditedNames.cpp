@@ -28,6 +28,8 @@ struct Watcher {
   KIVEventSubscriber_var subscriber;
   /// The product whose edit is being handled: what that writes is no new edit.
   KIVBaseUnknown* busyWith = nullptr;
+  /// The parameter through which PrdWriteInstanceName writes, while it does.
+  KIVICkeParm* ownEdit = nullptr;
 };
 
 class Muted {
@@ -113,6 +115,7 @@ void OnPartNumberEdited(const char*, void*, KIVNotification* notification, void*
 void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, void*, int) {
   const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
   const KIVICkeParm_var parameter = edit.GetInterfaceObject();
+  if (parameter == KIVSessionState<Watcher>().ownEdit) return;
   const KIVIProduct_var component = KIVCke::GetFather(parameter);
   const KIVINameServer_var server =
       PrdNameServerOf(component ? component->GetFatherProduct() : nullptr);
@@ -144,4 +147,10 @@ void PrdWatchEditedNames(const KIVIProduct_var& product) {
   };
   watch(kPrdKeys.ASMPRODUCT_PartNumber, OnPartNumberEdited);
   watch(kPrdKeys.ASMPRODUCT_InstanceName, OnInstanceNameEdited);
+}
+
+HRESULT PrdWriteInstanceName(const KIVICkeParm_var& parameter, const KIVUnicodeString& name) {
+  if (!parameter) return E_FAIL;
+  const KIVScopedValue own(KIVSessionState<Watcher>().ownEdit, parameter.Get());
+  return parameter->Valuate(name);
 }

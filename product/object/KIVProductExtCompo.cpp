@@ -98,8 +98,6 @@ bool IsProcessOn(KIVDocument* document, KIVISpecObject* reference) {
 
 /// Puts the instance into the father's list, at the rank given or, when there is none such, last.
 void ListAsComponent(KIVISpecObject* father, const KIVISpecObject_var& instance, int rank) {
-  (void)KIVISpecAttrAccess_var(instance)->InstanciateLocally(kPrdKeys.ASMPRODUCT_BagRepsList);
-
   const KIVISpecAttrAccess_var attributes(father);
   KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
   const bool hasRank = rank >= 1 && rank <= attributes->GetListSize(components);
@@ -123,8 +121,8 @@ void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObjec
     KIVPrdPrivateServices::ReleaseError(result);
     // Where renaming is forbidden a new component still needs a name.
     (void)KIVPrdRealPrivateServices::SetSpecName(KIVISpecObject_var(instance), name);
+    (void)KIVICollectionAlias_var(father)->AddObject(KIVIAlias_var(instance));
   }
-  (void)KIVICollectionAlias_var(father)->AddObject(KIVIAlias_var(instance));
 }
 
 /// An instance of a part has no values of its own for these attributes: it follows its reference.
@@ -248,7 +246,9 @@ void KIVProductExt::LinkTo(const KIVISpecObject_var& model) {
   const KIVISpecObject_var father = i_GetReferenceProduct();
   KIVDocument* const pointing = PrdDocumentOf(father);
   KIVDocument* const pointed = PrdDocumentOf(model);
-  if (!pointing || !pointed || pointing == pointed) return;
+  if (!pointing || !pointed) return;
+  // Mostly another component has linked them already.
+  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
   // The refusal follows, and must find nothing linked.
   if (!PrdMayBePlacedIn(model, pointing)) return;
   if (!IsProcessOn(pointed, father)) PrdLinkBeforeUse(pointing, pointed);

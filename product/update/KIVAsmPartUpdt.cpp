@@ -10,6 +10,7 @@
 #include "platform/feature/KIVSpecObjectExt.h"
 #include "platform/knowledge/KIVKweServices.h"
 #include "platform/system/KIVError.h"
+#include "platform/system/KIVMetaClass.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "product/events/KIVPrdInstantiationScope.h"
@@ -68,7 +69,8 @@ class UpdateScope {
 };
 
 bool IsProductDocument(const KIVDocument* document) {
-  return document && document->IsAKindOf("KIVProduct");
+  static const KIVMetaClass* const kProductDocument = KIVMetaClass::Find("KIVProduct");
+  return document && document->IsAKindOf(kProductDocument);
 }
 
 void CheckPlacement(const KIVIProduct_var& product, const KIVIContainer_var& container) {
