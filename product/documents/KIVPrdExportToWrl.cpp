@@ -1,7 +1,6 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/frame/KIVFrmLayout.h"
 #include "platform/frame/KIVFrmWindow.h"
-#include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/visualization/KIV3DViewer.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
@@ -13,7 +12,6 @@
 #include "product/documents/PrdVisualizationFiles.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/PrdBags.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
@@ -23,12 +21,7 @@ HRESULT DrawWhatIsMissing(const KIVIProduct_var& root) {
   KIVListValKIVBaseUnknown_var shown, made;
   KIVPrdServices::ExpandPrdToListOfDocId(root, shown);
   const HRESULT result = PrdMakeVisualizationFiles(shown, made);
-  if (made.IsEmpty()) return result;
-  KIVListValKIVBaseUnknown_var products;
-  KIVPrdServices::GetAllChildrenFromPrd(root, products);
-  for (const KIVBaseUnknown_var& product : products) {
-    if (const KIVIPrdRepresentation_var active = PrdActiveRepOf(product)) (void)active->Visualize();
-  }
+  if (!made.IsEmpty()) PrdDrawVisualizationFiles(root);
   return result;
 }
 

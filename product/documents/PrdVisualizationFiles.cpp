@@ -4,10 +4,14 @@
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/representation/KIVVisualizationFile.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
 
 bool PrdLacksVisualizationFile(const KIVIDocId_var& document) {
@@ -44,4 +48,12 @@ HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
     }
   }
   return result;
+}
+
+void PrdDrawVisualizationFiles(const KIVIProduct_var& product) {
+  KIVListValKIVBaseUnknown_var all;
+  KIVPrdServices::GetAllChildrenFromPrd(product, all);
+  for (const KIVBaseUnknown_var& each : all) {
+    if (const KIVIPrdRepresentation_var active = PrdActiveRepOf(each)) (void)active->Visualize();
+  }
 }

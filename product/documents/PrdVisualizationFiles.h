@@ -15,3 +15,6 @@ bool PrdLacksVisualizationFile(const KIVIDocId_var& document);
 /// its reason, when one that can be read has still none.
 HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
                                   KIVListValKIVBaseUnknown_var& made);
+
+/// Draws the shapes of the product, and of all below it, from what files there are by now.
+void PrdDrawVisualizationFiles(const KIVIProduct_var& product);

@@ -1,7 +1,9 @@
 #include "product/loading/KIVPrdProgressBarOnBatchMode.h"
 
+#include "product/documents/PrdVisualizationFiles.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIProductInSession.h"
 
 KIV_DEFINE_CLASS(KIVPrdProgressBarOnBatchMode, KIVBaseUnknown, KIVImplementation)
@@ -17,6 +19,11 @@ HRESULT KIVPrdProgressBarOnBatchMode::Finish() {
     const KIVIProductInSession_var reference = father ? father->GetReferenceProduct() : nullptr;
     if (!reference) continue;
     PrdAnnounce(reference, KIVNew<KIVPrdProductAddedNotification>(reference, product));
+    // One that was on view before has been drawn without its file.
+    const KIVIProduct_var design = product->GetReferenceProduct();
+    for (const KIVIProduct_var& shown : PrdListVisualizableInstances(design ? design : product)) {
+      PrdDrawVisualizationFiles(shown);
+    }
   }
   return S_OK;
 }

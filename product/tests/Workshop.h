@@ -61,7 +61,7 @@ class Window {
 class Workshop {
  public:
   explicit Workshop(unsigned seed)
-      : Workshop(seed, seed % 3 == 0, seed % 4 != 0, seed % 11 == 10 && seed % 3 != 0) {}
+      : Workshop(seed, seed % 3 == 0, seed % 4 != 0, seed % 11 == 10) {}
   Workshop(unsigned seed, bool hasCache, bool hasWindow, bool hasRing);
 
   // What is there

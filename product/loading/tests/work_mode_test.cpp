@@ -586,8 +586,16 @@ TEST_F(Loading, AComponentHiddenWhileItsPartWasAwayIsBackAfterTheUndo) {
 }
 
 TEST_F(Loading, AnAdditionIsAnnouncedOnceAndGetsItsVisualizationFile) {
-  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  OpenWithCache();
+  KIVDocument* const drawn = KIVVisualizationFile::Open(IdOf(motor.Path()));
+  const std::filesystem::path file = KIVToPath(drawn->StorageName());
+  CloseAllDocuments();
+  std::filesystem::remove(file);
+  std::filesystem::create_directory(file);  // so that the open cannot make it
   Open();
+  const Shown view(line.Root());
+  EXPECT_EQ(view.Shapes(), "0 design, 6 cache");
+  std::filesystem::remove(file);
   TestApplication application;
   const NotificationLog log;
   const KIVIPrdVisualizationMode_var cache = KIVPrdSettings::GetVisualizationMode();
@@ -598,7 +606,7 @@ TEST_F(Loading, AnAdditionIsAnnouncedOnceAndGetsItsVisualizationFile) {
   EXPECT_EQ(std::ranges::count(log.Lines(), "KIVPrdProductAddedNotification Line"), 1);
   EXPECT_FALSE(KIVPrdSettings::GetProgressBar());
   EXPECT_THAT(LoadedParts(), IsEmpty());
-  EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 7 cache");
+  EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
 }
 
 TEST_F(Loading, APartThatIsOpenedByItselfIsConnectedWhereverItWas) {
