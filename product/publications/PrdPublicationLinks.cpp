@@ -214,6 +214,7 @@ void PrdResumePathsInto(const KIVIProduct_var& component) {
   products.Append(component);
   for (const KIVISpecObject_var product : products) {
     std::vector<KIVBaseUnknown_var> users = ListVirtualLinks(product);
+    std::ranges::move(PrdListPointing(product), std::back_inserter(users));
     for (KIVISpecAttrKey* const key :
          {kPrdKeys.ASMPRODUCT_PubConnectors, kPrdKeys.ASMPRODUCT_Connectors}) {
       for (const KIVISpecAttrAccess_var target : KIVSpecCopies::ListPresent(product, key)) {

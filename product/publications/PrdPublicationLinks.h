@@ -34,8 +34,8 @@ void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& 
 /// far as it leads now. Costs nothing unless a path has missed one of their names.
 void PrdResumePathsThrough(const KIVListValKIVBaseUnknown_var& components);
 
-/// After a component has been switched on: those who use geometry or a publication of it, or of
-/// what lies below it, were without their target meanwhile.
+/// After a component has been switched on: those who point at it, at its geometry or at a
+/// publication of it, or at what lies below it, were without their target meanwhile.
 void PrdResumePathsInto(const KIVIProduct_var& component);
 
 /// Appends the names and the targets of a product's publications to two parallel lists.

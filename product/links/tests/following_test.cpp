@@ -168,6 +168,25 @@ TEST_P(AnyLink, GoesOutOfDateWithAMoveOnItsPresentPath) {
   EXPECT_TRUE(feature->IsUpToDate());
 }
 
+TEST_P(AnyLink, TellsItsUserOfAMoveThatItMissedWhileItsTargetWasSwitchedOff) {
+  const TestPart cover("Cover");
+  const KIVISpecObject_var feature(link), user = cover.AddBox(1, 1, 1);
+  user->AddINObject(feature);
+  const auto update = [&] {
+    application.Do([&] {
+      feature->Update();
+      user->Update();
+    });
+  };
+  const KIVIProduct_var target = line.Find("Pump.2");
+  update();
+  application.Do([&] { Must(KIVIPrdGhost_var(target)->Deactivate()); });
+  application.Do([&] { Place(target, 1, 0, 0); });
+  update();
+  application.Do([&] { Must(KIVIPrdGhost_var(target)->Activate()); });
+  EXPECT_FALSE(user->IsUpToDate());
+}
+
 TEST_P(AnyLink, IsAsUpToDateAsBeforeAfterTheUndoAndRedoOfAChangeOfGeometry) {
   const KIVISpecObject_var feature(link);
   const double size[] = {2, 1, 1};
