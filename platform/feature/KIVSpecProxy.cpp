@@ -7,6 +7,7 @@
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/feature/KIVSpecProxyFactory.h"
 #include "platform/feature/KIVSpecProxyManager.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/LifeCycleObject.h"
@@ -200,22 +201,20 @@ HRESULT IsProxyAlreadyThere(const KIVIContainer_var& container,
   proxy = nullptr;
   if (!container || !target) return E_FAIL;
   const _SEQUENCE_octet link = target->GetName_B(0);
-  const auto goOn = [&](KIVBaseUnknown* candidate) {
+  const auto isIt = [&](KIVBaseUnknown* candidate) {
     KIVIProxyObject_var found(candidate);
-    if (KIVISpecObject_var(found)->GetFeatContainer() == container && !found->IsDeactivated() &&
-        AreSameLinks(TargetLinkOf(found), link)) {
+    if (found && KIVISpecObject_var(found)->GetFeatContainer() == container &&
+        !found->IsDeactivated() && AreSameLinks(TargetLinkOf(found), link)) {
       proxy = found.Detach();
     }
-    return !proxy;
+    return proxy != nullptr;
   };
 
   // A feature knows who points at it; for any other target the container is searched.
-  if (const KIVISpecAttrAccess_var feature{target}) {
-    const std::unique_ptr<KIVListValKIVBaseUnknown_var> pointing(
-        feature->ListPointingObjects("KIVIProxyObject", ProxyModel::Get().target));
-    for (int i = 1; pointing && i <= pointing->Size() && goOn((*pointing)[i]);) ++i;
+  if (target->Answers<KIVISpecAttrAccess>()) {
+    (void)KIVSpecStructure::FindPointing(target, ProxyModel::Get().target, isIt);
   } else {
-    container->VisitMembers("KIVIProxyObject", goOn);
+    container->VisitMembers("KIVIProxyObject", [&](KIVBaseUnknown* each) { return !isIt(each); });
   }
   return proxy ? S_OK : E_FAIL;
 }

@@ -56,6 +56,24 @@ KIVBaseUnknown* KIVSpecStructure::TargetOf(const KIVBaseUnknown* object, KIVISpe
   return target && target->IsAlive() ? target : nullptr;
 }
 
+KIVBaseUnknown* KIVSpecStructure::FindPointing(
+    const KIVBaseUnknown* object, KIVISpecAttrKey* key,
+    const std::function<bool(KIVBaseUnknown*)>& accepts) {
+  const Feature* const feature = AsLiveFeature(object);
+  const Pointer* up = feature && feature->rare ? feature->rare->firstPointer : nullptr;
+  if (!up) return nullptr;
+  const auto isWanted = [&](const Pointer& pointer) {
+    return pointer.key == AsKey(key) && pointer.isInUse && pointer.holder->IsAlive() &&
+           accepts(pointer.holder);
+  };
+  for (const Pointer* down = up->previous;; up = up->next, down = down->previous) {
+    if (isWanted(*up)) return up->holder;
+    if (up == down) return nullptr;
+    if (isWanted(*down)) return down->holder;
+    if (up->next == down) return nullptr;
+  }
+}
+
 bool KIVSpecStructure::HasInstanceIn(const KIVBaseUnknown* object, const KIVDocument* document) {
   const Feature* const feature = AsFeature(object);
   const Store* const store = StoreOf(document);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/system/KIVBaseUnknown.h"
 
 class KIVDocument;
@@ -22,6 +24,10 @@ struct KIVSpecStructure {
   /// The feature that an attribute points at, at a position from 1 on, where that is in session.
   static KIVBaseUnknown* TargetOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                   int position);
+  /// Somebody who points at the feature through that attribute and is accepted. Searched for from
+  /// the first and from the latest pointer in step, so one of those is found fast among any number.
+  static KIVBaseUnknown* FindPointing(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
+                                      const std::function<bool(KIVBaseUnknown*)>& accepts);
   /// Whether one of those that KIVSpecListInstances gives lies in the document. Short where that
   /// has the first or the latest, however many there are.
   static bool HasInstanceIn(const KIVBaseUnknown* feature, const KIVDocument* document);
