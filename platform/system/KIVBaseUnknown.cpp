@@ -1,5 +1,6 @@
 #include "platform/system/KIVBaseUnknown.h"
 
+#include <algorithm>
 #include <cstring>
 #include <limits>
 
@@ -173,12 +174,28 @@ class Components {
     return {};
   }
 
+  [[gnu::noinline]] static bool AnswersTheLongWay(KIVBaseUnknown& component,
+                                                  const KIVMetaClass& interface) {
+    return TryAnswers(component, interface,
+                      [&](Answer& answer) { return Applies(component, answer); });
+  }
+
   static bool Applies(KIVBaseUnknown& component, Answer& answer) {
     if (answer.extension) return true;
     if (!answer.tie.adapter.make) return InterfaceIn(&component, answer) != nullptr;
     const Found found = Give(component, answer);
     if (found.counted) found.counted->DropReference();
     return found.pointer != nullptr;
+  }
+
+  static bool HasMade(const KIVBaseUnknown& component, const KIVMetaClass& interface) {
+    const Shortcut* const shortcut = FindShortcut(component, interface);
+    if (!shortcut || shortcut->way != Way::DataExtension) {
+      const Found found = component.QueryExisting(interface);
+      if (found.counted) found.counted->DropReference();
+      return found.pointer;
+    }
+    return FindDataExtension(component, shortcut->extensionNumber);
   }
 
   static KIVBaseUnknown* FindDataExtension(const KIVBaseUnknown& component, const Type& type) {
@@ -418,11 +435,11 @@ Found KIVBaseUnknown::Query(const KIVMetaClass& interface) const {
 Found KIVBaseUnknown::QueryExisting(const KIVMetaClass& interface) const {
   KIVBaseUnknown& component = *GetImpl();
   const Shortcut* const shortcut = Components::FindShortcut(component, interface);
-  if (shortcut && shortcut->way != Shortcut::Way::Unknown) {
-    const bool wouldMake = shortcut->way == Shortcut::Way::DataExtension &&
-                           !Components::FindDataExtension(component, shortcut->extensionNumber);
-    return wouldMake ? Found() : Query(interface);
+  if (shortcut && shortcut->way == Shortcut::Way::DataExtension) {
+    auto* const part = Components::FindDataExtension(component, shortcut->extensionNumber);
+    return part ? Components::GivePart(component, *part, shortcut->distance) : Found();
   }
+  if (shortcut && shortcut->way != Shortcut::Way::Unknown) return Query(interface);
   bool isMissing = false;
   Components::TryAnswers(component, interface, [&](Answer& answer) {
     isMissing = answer.extension && answer.extension->m_kind == KIVDataExtension &&
@@ -461,6 +478,12 @@ void* KIVBaseUnknown::QueryInterface(const char* interfaceName) const {
   return interface ? Query(*interface).pointer : nullptr;
 }
 
+bool KIVAnyHasMade(const KIVListVal<KIVBaseUnknown_var>& objects, const KIVMetaClass& interface) {
+  return std::any_of(objects.begin(), objects.end(), [&](const KIVBaseUnknown_var& object) {
+    return Components::HasMade(*object.Get(), interface);
+  });
+}
+
 KIVBaseUnknown* KIVQueryAnswerer(const KIVBaseUnknown* object, const IID& iid) {
   const KIVMetaClass* const interface = KIVMetaClass::Find(iid);
   if (!object || !interface) return nullptr;
@@ -477,10 +500,13 @@ KIVBaseUnknown* KIVQueryAnswerer(const KIVBaseUnknown* object, const IID& iid) {
 }
 
 bool KIVBaseUnknown::Answers(const KIVMetaClass* interface) const {
+  if (!interface) return false;
   KIVBaseUnknown& component = *GetImpl();
-  return interface && Components::TryAnswers(component, *interface, [&](Answer& answer) {
-           return Components::Applies(component, answer);
-         });
+  const Shortcut* const shortcut = Components::FindShortcut(component, *interface);
+  if (shortcut && shortcut->way != Shortcut::Way::Unknown) {
+    return shortcut->way != Shortcut::Way::NoAnswer;
+  }
+  return Components::AnswersTheLongWay(component, *interface);
 }
 
 bool KIVBaseUnknown::Answers(const char* interfaceName) const {

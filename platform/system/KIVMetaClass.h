@@ -52,6 +52,9 @@ class KIVMetaClass {
   KIVClassKind m_kind = KIVLateTypeOnly;
 };
 
+/// Whether KIV_var<I>::Existing would find the interface on one of the objects. Cheap for many.
+bool KIVAnyHasMade(const KIVListVal<KIVBaseUnknown_var>& objects, const KIVMetaClass& interface);
+
 /// For callers that know an interface only at run time: the component, extension or adapter that
 /// answers it on `object`, with a reference. Null when nobody does, and for a null object.
 KIVBaseUnknown* KIVQueryAnswerer(const KIVBaseUnknown* object, const IID& iid);
