@@ -17,9 +17,21 @@ Feature* HolderOf(const KIVBaseUnknown* object, const Key* key) {
 }  // namespace
 
 KIVBaseUnknown* KIVSpecStructure::StartUpOf(const KIVBaseUnknown* object) {
-  Feature* const feature = AsLiveFeature(object);
-  Feature* const end = feature ? &EndOfChain(*feature) : nullptr;
-  return end && !end->reference && !end->isCopy ? end : nullptr;
+  Feature* end = AsLiveFeature(object);
+  if (!end) return nullptr;
+  while (end->reference && end->reference->IsAlive()) end = end->reference;
+  if (end->reference)
+    end = &EndOfChain(*AsFeature(object));  // Tries to bring the rest within reach.
+  return !end->reference && !end->isCopy ? end : nullptr;
+}
+
+KIVBaseUnknown* KIVSpecStructure::StartUpBehind(const KIVBaseUnknown* object,
+                                                KIVISpecAttrKey* key) {
+  Feature* end = AsLiveFeature(object);
+  while (end && end->reference) {
+    end = end->reference->IsAlive() && !end->FindSlot(*AsKey(key)) ? end->reference : nullptr;
+  }
+  return end && !end->isCopy ? end : nullptr;
 }
 
 KIVBaseUnknown* KIVSpecStructure::FatherOf(const KIVBaseUnknown* object) {
@@ -29,8 +41,17 @@ KIVBaseUnknown* KIVSpecStructure::FatherOf(const KIVBaseUnknown* object) {
 
 int KIVSpecStructure::SizeOf(const KIVBaseUnknown* object, KIVISpecAttrKey* attribute) {
   const Key* const key = AsKey(attribute);
+  const Feature* const feature = AsLiveFeature(object);
+  if (feature && key && Blanks::Cover(*feature, *key)) return 0;
   Feature* const holder = HolderOf(object, key);
   return holder && !holder->IsBroken() ? kiv_feature::SizeOf(*holder, *key) : -1;
+}
+
+bool KIVSpecStructure::AllLack(const KIVListValKIVBaseUnknown_var& features, KIVISpecAttrKey* key) {
+  return std::all_of(features.begin(), features.end(), [key](const KIVBaseUnknown_var& object) {
+    const Feature* const feature = AsLiveFeature(object.Get());
+    return (feature && Blanks::Cover(*feature, *AsKey(key))) || SizeOf(object, key) == 0;
+  });
 }
 
 KIVBaseUnknown* KIVSpecStructure::ElementOf(const KIVBaseUnknown* object,

@@ -13,11 +13,16 @@ class KIVISpecAttrKey;
 struct KIVSpecStructure {
   /// As KIVISpecObject::GetStartUp and GetFather.
   static KIVBaseUnknown* StartUpOf(const KIVBaseUnknown* feature);
+  /// The same, where it is in session and the feature shows its value of the attribute, since
+  /// nothing between the two has one.
+  static KIVBaseUnknown* StartUpBehind(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
   static KIVBaseUnknown* FatherOf(const KIVBaseUnknown* feature);
   /// As KIVISpecAttrAccess::GetListSize, but -1 where there is no such attribute.
   static int SizeOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
   /// As KIVIProperty::is_property_defined.
   static bool HasProperty(const KIVBaseUnknown* feature, const char* name);
+  /// Whether SizeOf is 0 for all of them.
+  static bool AllLack(const KIVListValKIVBaseUnknown_var& features, KIVISpecAttrKey* key);
   /// The first element of that name, own or copy, that it shows in an attribute that owns.
   static KIVBaseUnknown* ElementOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                    const KIVUnicodeString& name);

@@ -60,6 +60,7 @@ struct Key final : KIVISpecAttrKey {
   std::size_t index = SIZE_MAX;   ///< Among the keys of its start-up; none for a loose key.
   mutable int observerCount = 0;  ///< Inputs that name this attribute, on any feature.
   mutable std::uint64_t changeCount = 0;
+  mutable std::uint64_t blankBit = 0;  ///< See Blanks.
 };
 
 struct StartUp {

@@ -13,7 +13,8 @@ void CopyTable::Insert(Feature& copy) {
     m_word = reinterpret_cast<std::uintptr_t>(&copy);
     return;
   }
-  if (!IsTable() || Table()->count * 2 == Table()->capacity) Grow();
+  if (!IsTable()) Grow(kLeastCapacity);
+  if (Table()->count * 2 == Table()->capacity) Grow(Table()->capacity * 2);
   Put(copy);
 }
 
@@ -37,8 +38,7 @@ void CopyTable::Erase(const Feature& copy) {
   cells[hole] = nullptr;
 }
 
-void CopyTable::Grow() {
-  const std::uint32_t capacity = IsTable() ? Table()->capacity * 2 : 8;
+void CopyTable::Grow(std::uint32_t capacity) {
   void* const memory = ::operator new(sizeof(Header) + capacity * sizeof(Feature*));
   CopyTable old;
   old.m_word = m_word;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <span>
 
@@ -20,6 +21,10 @@ class CopyTable {
   /// The origin of a copy must not change while it is in the table.
   void Insert(Feature& copy);
   void Erase(const Feature& copy);
+  /// Makes room for so many copies at once, if there is none yet.
+  void Reserve(std::size_t count) {
+    if (IsEmpty() && count > kLeastCapacity / 2) Grow(std::bit_ceil(std::uint32_t(count * 2)));
+  }
 
   /// The first copy that `matches`, among at least all those whose origin has this number.
   template <class Matches>
@@ -42,6 +47,8 @@ class CopyTable {
   }
 
  private:
+  static constexpr std::uint32_t kLeastCapacity = 8;
+
   /// Followed in memory by its cells; they are probed linearly and at most half full.
   struct Header {
     std::uint32_t capacity;
@@ -61,7 +68,7 @@ class CopyTable {
   static std::size_t After(std::size_t at, std::span<Feature*> cells) {
     return (at + 1) & (cells.size() - 1);
   }
-  void Grow();
+  void Grow(std::uint32_t capacity);
   void Put(Feature& copy);
 
   std::uintptr_t m_word = 0;  // The only copy, or the address of the table plus 1.

@@ -100,6 +100,7 @@ class View : public KIVSlabAllocated {
   std::vector<Feature*> All() const {
     std::vector<Feature*> shown;
     if (m_sourceCount > 0) shown = m_source->All();
+    if (!m_key.isShared) m_holder.copies.Reserve(shown.size());
     for (Feature*& element : shown) element = Shown(m_holder, m_key, element);
     std::erase(shown, nullptr);
     shown.insert(shown.begin(), m_orphans.begin(), m_orphans.end());

@@ -23,6 +23,21 @@ auto AppendTo(HeldList& list) {
 
 }  // namespace
 
+bool Blanks::FindOut(const Feature& feature, const Key& key) {
+  static std::uint64_t nextBit = 1;  // 0 when all are taken
+  if (!feature.type->Declares(key)) return false;
+  if (!key.blankBit) key.blankBit = std::exchange(nextBit, nextBit << 1);
+
+  std::unique_ptr<Blanks>& known = feature.instances->blanks;
+  if (!known) known = std::make_unique<Blanks>();
+  if (std::exchange(known->m_age, s_age) != s_age) known->m_blank = known->m_other = 0;
+  const Slot* const slot = feature.FindSlot(key);
+  const bool isBlank = (!slot || slot->Size() == 0) &&
+                       (feature.reference ? Cover(*feature.reference, key) : !key.defaultValue);
+  (isBlank ? known->m_blank : known->m_other) |= key.blankBit;
+  return isBlank;
+}
+
 Feature::Feature(const StartUp* type, Container* container)
     : type(type), container(container), serial(++lastSerial) {
   if (type) SetLateType(type->lateType);
@@ -41,10 +56,12 @@ const KIVUnicodeString& Feature::Name() const {
 
 void Feature::SetType(const StartUp& newType) {
   type = &newType;
+  Blanks::NoteChange(*this);
   SetLateType(newType.lateType);
 }
 
 Slot& Feature::MakeSlot(const Key& key) {
+  Blanks::NoteChange(*this);
   if (Slot* const slot = FindSlot(key)) return *slot;
   Slot added(key);
   AddSlots({&added, 1});
@@ -52,7 +69,9 @@ Slot& Feature::MakeSlot(const Key& key) {
 }
 
 void Feature::AddSlots(std::span<Slot> added) {
-  if (!added.empty()) Reallocate(slotCount, added);
+  if (added.empty()) return;
+  Blanks::NoteChange(*this);
+  Reallocate(slotCount, added);
 }
 
 void Feature::DropSlotIfBlank(const Key& key) {

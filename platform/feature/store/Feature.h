@@ -42,9 +42,32 @@ struct ByNumber {
 using InstanceList = Sequence<Feature, BySerial>;
 using MemberList = Sequence<Feature, ByNumber>;
 
+/// For which attributes a feature, and all that it is made from, has nothing, so that its instances
+/// need not look: most questions of a walk over occurrences end here. Found out when somebody asks.
+/// NoteChange drops it, for all features at once; whatever changes the slots, the reference, the
+/// type or the life of a feature calls that.
+class Blanks : public KIVSlabAllocated {
+ public:
+  static void NoteChange(const Feature& feature);
+  /// Whether the feature has an attribute of its type and is known to show nothing there. Loads
+  /// nothing.
+  static bool Cover(const Feature& feature, const Key& key);
+
+ private:
+  static inline std::uint64_t s_age = 1;
+
+  static bool FindOut(const Feature& feature, const Key& key);
+
+  // Each attribute gets a bit when it is first asked for, until all are taken.
+  std::uint64_t m_age = 0;  // Nothing is known when this is not the present one.
+  std::uint64_t m_blank = 0;
+  std::uint64_t m_other = 0;  // Asked for, and not blank.
+};
+
 struct Instances {
   InstanceList alive;
   InstanceList others;
+  std::unique_ptr<Blanks> blanks;
 };
 
 /// Takes the place of an object that is known only by a link.
@@ -187,6 +210,28 @@ class Feature final : public KIVBaseUnknown {
   /// Its slots become the first `kept` of them and then those added, in a block of just that size.
   void Reallocate(std::size_t kept, std::span<Slot> added = {});
 };
+
+/// What has no instances is nobody's business: a new component drops nothing.
+inline void Blanks::NoteChange(const Feature& feature) {
+  if (feature.instances) ++s_age;
+}
+
+inline bool Blanks::Cover(const Feature& feature, const Key& key) {
+  // A copy keeps no such notes, since there may be a million, and has mostly nothing of its own.
+  const Feature* level = &feature;
+  for (; level->isCopy || !level->instances; level = level->reference) {
+    if (!level->reference || !level->IsAlive()) return false;
+    const Slot* const slot = level->slotCount > 0 ? level->FindSlot(key) : nullptr;
+    if (slot && slot->Size() > 0) return false;
+  }
+  if (!level->IsAlive() || level->type != feature.type) return false;
+  const Blanks* const known = level->instances->blanks.get();
+  if (known && known->m_age == s_age) {
+    if (known->m_blank & key.blankBit) return true;
+    if (known->m_other & key.blankBit) return false;
+  }
+  return FindOut(*level, key);
+}
 
 /// Keeps the memory of a feature across calls that may run foreign code.
 using Held = KIV_var<Feature>;

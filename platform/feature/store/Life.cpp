@@ -20,6 +20,7 @@ void SetLife(Feature& feature, Life life) {
   const bool changesList = feature.reference && feature.IsAlive() != (life == Life::Alive);
   if (changesList) ListAmongInstances(feature).Erase(feature);
   feature.life = feature.fate = life;
+  Blanks::NoteChange(feature);
   if (changesList) ListAmongInstances(feature).Insert(feature);
   Restate(feature);
 }

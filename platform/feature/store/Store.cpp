@@ -250,6 +250,7 @@ void SetReference(Feature& feature, Feature* reference) {
   if (feature.isCopy && (!reference || reference->IsStandIn())) feature.name = feature.Name();
   if (old) ListAmongInstances(feature).Erase(feature);
   feature.reference = reference;
+  Blanks::NoteChange(feature);
   if (reference) {
     if (!reference->instances) reference->instances = std::make_unique<Instances>();
     ListAmongInstances(feature).Insert(feature);

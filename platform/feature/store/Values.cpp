@@ -109,6 +109,7 @@ std::pair<Feature*, const Key*> HolderOf(Feature& feature, const KIVUnicodeStrin
 }
 
 int SizeOf(Feature& feature, const Key& key) {
+  if (Blanks::Cover(feature, key)) return 0;
   if (key.Owns()) return CountShown(feature, key);
   const Value value = Lookup(feature, key);
   if (key.isList || !key.Points()) return value.Size();

@@ -142,6 +142,34 @@ TEST_F(Attributes, AnInstanceShowsCopiesThenItsOwnElements) {
   EXPECT_THAT(pump1.All("notes"), ElementsAre(shared));
 }
 
+TEST_F(Attributes, AnOccurrenceThatHadNothingSeesWhatComesAtAnyLevel) {
+  const Node occurrence = pump1.At("children");
+  for (const Node& level : {bolt, bolt1, occurrence}) {
+    const std::pair<const char*, std::function<void()>> writes[] = {
+        {"text", [&] { ASSERT_OK(level.SetText("text", "steel")); }},
+        {"ports", [&] { ASSERT_TRUE(level.Add("ports", StartUp("Port"), "port")); }}};
+    for (const auto& [attribute, write] : writes) {
+      SCOPED_TRACE(level.Path() + " " + attribute);
+      EXPECT_EQ(occurrence.Size(attribute), 0);
+      Do(write);
+      EXPECT_EQ(occurrence.Size(attribute), 1);
+      ASSERT_OK(level.Document()->Undo());
+      EXPECT_EQ(occurrence.Size(attribute), 0);
+      ASSERT_OK(level.Document()->Redo());
+      EXPECT_EQ(occurrence.Size(attribute), 1);
+      ASSERT_OK(level.Document()->Undo());
+    }
+  }
+  ASSERT_OK(bolt.SetText("text", "steel"));
+  SaveAll();
+  ASSERT_OK(bolt.Values()->Unset(bolt.Key("text")));
+  EXPECT_EQ(occurrence.Size("text"), 0);
+  ASSERT_OK(KIVDocumentServices::Remove(boltDocument, /*force=*/1));
+  EXPECT_EQ(occurrence.Size("text"), 0);
+  ASSERT_TRUE(OpenDocument(PathOf("Bolt")));
+  EXPECT_EQ(occurrence.Size("text"), 1);
+}
+
 TEST_F(Attributes, PointersAreReaimedUnlessFixedAndKeepTheirPlaceWhenTheTargetGoes) {
   for (const char* name : {"one", "pinned", "many"}) ASSERT_OK(bolt1.Put(name, bolt2));
   ASSERT_OK(bolt1.Put("many", line));
