@@ -8,7 +8,9 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVMetaClass.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdServicesUI.h"
@@ -34,7 +36,7 @@ struct RecomputeSwitch {
   const bool isOn = KIVIsEnvSet("PS_RECOMPUTE_ACTIVATION");
 };
 
-/// Runs for every occurrence of every walk, so it makes no extension for the question either.
+/// Makes no extension for the question.
 bool IsActiveBelow(const KIVBaseUnknown_var& child, bool isFatherActive) {
   if (const auto ghost = KIVIPrdGhost_var::Existing(child)) return ghost->IsActiveInStructure();
   return isFatherActive && KIVPrdGhostServices::GetStoredState(child).value_or(true);
@@ -48,6 +50,12 @@ std::unique_ptr<Objects> ListComponents(const KIVISpecAttrAccess_var& product, b
   std::unique_ptr<Objects> children(
       product->ListValues(kPrdKeys.ASMPRODUCT_Component, interfaceName));
   if (!children || includeInactive) return children;
+  // Runs for every occurrence of every walk. Mostly nobody has said anything about any of them.
+  if (isActive &&
+      KIVSpecStructure::AllLack(*children, kPrdKeys.ASMPRODUCT_ComponentActivationState) &&
+      !KIVAnyHasMade(*children, *KIVMetaClass::Of<KIVIPrdGhost>())) {
+    return children;
+  }
   const auto inactive = std::remove_if(children->begin(), children->end(), [&](const auto& child) {
     return !IsActiveBelow(child, isActive);
   });

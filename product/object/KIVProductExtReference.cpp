@@ -96,7 +96,16 @@ KIVISpecObject_var KIVProductExt::i_GetReferenceProduct() {
 KIVIProduct_var KIVProductExt::GetReferenceProduct() {
   if (m_referenceFlag == PrdFlagReference) return static_cast<KIVIProduct*>(this);   // no query
   if (m_referenceFlag == PrdFlagInstance) return KIVSpecStructure::StartUpOf(this);  // one query
+  if (m_referenceFlag == PrdFlagNotComputed) return FirstReferenceProduct();
   return i_GetReferenceProduct();
+}
+
+KIVIProduct_var KIVProductExt::FirstReferenceProduct() {
+  const KIVIProduct_var startUp =
+      KIVSpecStructure::StartUpBehind(this, kPrdKeys.ASMPRODUCT_RefProduct);
+  if (!startUp || startUp == this || startUp->IsReference() != S_OK) return i_GetReferenceProduct();
+  m_referenceFlag = PrdFlagInstance;
+  return startUp;
 }
 
 HRESULT KIVProductExt::IsReference() {
