@@ -15,6 +15,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
 #include "product/publications/PrdPublicationImpacts.h"
 
@@ -40,7 +41,8 @@ class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstan
     if (FAILED(properties->CheckInstanceName(newName))) return E_INVALIDARG;
     KIVIProduct_var product(this);
     if (!product->GetFatherProduct()) return S_OK;
-    PrdLoadUsersOf(product);
+    // It only has its users respelled, since another one is going to take a name that it had.
+    if (PrdInstanceNameOf(product) == newName) PrdLoadUsersOf(product);
     if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) return result;
 
     PrdRedrawInstances(product);

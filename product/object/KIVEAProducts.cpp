@@ -447,7 +447,6 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
   HRESULT SetName(const KIVUnicodeString& text) override {
     const KIVIProduct_var stored = Storing(this);
     const KIVUnicodeString before = PrdInstanceNameOf(stored);
-    if (text != before && FAILED(stored->IsReference())) PrdLoadUsersOf(stored);
     const HRESULT result = stored->SetPrdInstanceName(text);
     if (SUCCEEDED(result) && text != before && FAILED(stored->IsReference())) {
       PrdMendPathsThrough(stored);

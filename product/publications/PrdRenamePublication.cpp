@@ -62,6 +62,7 @@ void StopWatching(const KIVIPrdContextInput_var& input) {
 void PrdKeepPathsOfFormerHolder(KIVIProduct_var product, const KIVUnicodeString& name) {
   const KIVUnicodeString present = PrdPresentName(product, PrdNamed::Publication, name);
   if (present == name) return;
+  PrdLoadUsersOf(product);
   KIVListValKIVBaseUnknown_var objects, holders;
   CollectUsers(PrdFindPublication(product, present), objects, holders);
   ReconnectElementsAfterNameChange(product, &objects, present, name, &holders);
@@ -71,7 +72,6 @@ int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
                                        const KIVUnicodeString& newName) {
   const KIVISpecObject_var publication = FindRenamable(this, oldName, newName);
   if (!publication) return 0;
-  PrdLoadUsersOf(publication->GetFather());
   auto objects = std::make_unique<KIVListValKIVBaseUnknown_var>();
   auto holders = std::make_unique<KIVListValKIVBaseUnknown_var>();
   KIVListValKIVBaseUnknown_var instances = CollectUsers(publication, *objects, *holders);
@@ -102,7 +102,6 @@ int RenamePubObject(const KIVIProduct_var& product, const KIVUnicodeString& oldN
                     KIVListValKIVBaseUnknown_var* holders) {
   const KIVISpecObject_var publication = FindRenamable(product, oldName, newName);
   if (!publication || !objects || !holders) return 0;
-  PrdLoadUsersOf(product);
   KIVIPrdPublication_var(publication)->Rename(newName);
 
   for (const KIVBaseUnknown_var& instance : CollectUsers(publication, *objects, *holders)) {

@@ -72,8 +72,14 @@ HRESULT CopyAndPaste(Workshop& shop, const char* format) {
   return FAILED(copied) ? copied : KIVSpecClipboard::Paste(AnyAssembly(shop), format, pasted);
 }
 
+/// One that others may have, or had.
+KIVUnicodeString AnyName(Workshop& shop, const char* common) {
+  return shop.Below(2) ? shop.NewName() : KIVUnicodeString(common);
+}
+
 HRESULT Rename(Workshop& shop) {
-  return KIVIAProduct_var(AnyComponent(shop))->SetName(shop.NewName());
+  const KIVIAProduct_var component = AnyComponent(shop);
+  return component->SetName(AnyName(shop, shop.Below(2) ? "Nut.1" : "Bracket.1"));
 }
 
 HRESULT Move(Workshop& shop) {
@@ -150,8 +156,9 @@ KIVIPrdObjectPublisher_var AnyPublisher(Workshop& shop) {
 HRESULT RenamePublication(Workshop& shop) {
   const KIVIPrdObjectPublisher_var publisher = AnyPublisher(shop);
   if (!publisher) return E_FAIL;
-  return publisher->RenamePublication(AnyPublicName(shop, publisher), shop.NewName()) ? S_OK
-                                                                                      : E_FAIL;
+  return publisher->RenamePublication(AnyPublicName(shop, publisher), AnyName(shop, "Head"))
+             ? S_OK
+             : E_FAIL;
 }
 
 HRESULT Unpublish(Workshop& shop) {

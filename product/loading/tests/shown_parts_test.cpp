@@ -135,7 +135,8 @@ TEST_F(ShownParts, KeepTheirNumbersWhileOneIsLost) {
   EXPECT_THAT(Describe(), testing::Not(testing::HasSubstr("none")));
 }
 
-// Only the part that is designed on the renamed one is loaded for it.
+// Only a name that is taken again needs them: the part that is designed on who had it is loaded
+// then.
 TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
   Open();
   application.Do([&] {
@@ -153,6 +154,8 @@ TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
   CloseAllDocuments();
   OpenWithCache();
   application.Do([&] { Must(KIVIAProduct_var(pump.Find("Seal.1"))->SetName("Gasket")); });
+  EXPECT_THAT(LoadedParts(), testing::IsEmpty());
+  application.Do([&] { Must(KIVIAProduct_var(pump.Find("Bolt.2"))->SetName("Seal.1")); });
   EXPECT_THAT(LoadedParts(), testing::ElementsAre("Bolt"));
   SaveAndOpenWithoutCache();
 
@@ -161,7 +164,9 @@ TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
   ASSERT_EQ(inputs.Size(), 1);
   KIVBaseUnknown_var target;
   Must(KIVIPrdContextInput_var(inputs[1])->GetObject(target.Out()));
-  EXPECT_TRUE(KIVIConnector_var(target));
+  const KIVIConnector_var head = target;
+  ASSERT_TRUE(head);
+  EXPECT_EQ(NameOf(head->GiveAssociatedConnectable()), "Gasket");
 }
 
 // What a command has loaded to read it is drawn from its file, until it is edited.
