@@ -102,17 +102,17 @@ KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path) {
   return holders;
 }
 
-void KIVLoadWaitingUsersOf(const KIVListPtrKIVDocument& documents) {
+void KIVLoadWaitingUsersOf(const KIVListPtrKIVDocument& documents,
+                           const std::function<bool(KIVIDocId*)>& mayPoint) {
   std::unordered_set<KIVUuid> used;
   for (const KIVDocument* const document : documents) used.insert(document->State().uuid);
   std::vector<std::pair<KIVDocument_var, KIVPointedDocument*>> users;
   for (const auto& [file, entries] : WaitingByFile()) {
     for (KIVPointedDocument* const entry : entries) {
+      if (entry->LinkCount() == 0 || !mayPoint(&entry->Id())) continue;
       const auto& pointed = KIVDocumentFile::ReadPointed(entry->Name().path);
-      const bool isUser =
-          entry->LinkCount() > 0 && std::ranges::any_of(pointed, [&](const KIVUuid& uuid) {
-            return !uuid.IsNil() && used.contains(uuid);
-          });
+      const bool isUser = std::ranges::any_of(
+          pointed, [&](const KIVUuid& uuid) { return !uuid.IsNil() && used.contains(uuid); });
       if (isUser) users.emplace_back(&entry->Holder().document, entry);
     }
   }

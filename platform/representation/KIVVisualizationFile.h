@@ -37,6 +37,7 @@ class KIVVisualizationFile {
     KIVUnicodeString partNumber;
     KIVVisPropertiesValues look;  ///< What the root sets itself.
     bool isMissing = false;       ///< In a file of an earlier version.
+    bool isAlone = false;         ///< The document is known to point at no other.
   };
 
   /// E_FAIL while the session holds another state of one of the sources than their files do.

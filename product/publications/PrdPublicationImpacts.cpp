@@ -8,6 +8,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/representation/KIVVisualizationFile.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
@@ -265,7 +266,10 @@ void PrdLoadUsersOf(const KIVIProduct_var& product) {
   // A path starts in any document above the product, at which its holder points.
   KIVListPtrKIVDocument above{document};
   KIVPrdPrivateServices::GetAllPointingDocsList(above, document);
-  KIVLoadWaitingUsersOf(above);
+  KIVLoadWaitingUsersOf(above, [](KIVIDocId* part) {
+    const auto* const picture = KIVVisualizationFile::GetHead(part);
+    return !picture || !picture->isAlone;
+  });
 }
 
 void PrdMendPathsThrough(KIVIProduct_var instance) {
