@@ -460,6 +460,8 @@ bool RemoveInput(Workshop& shop) {
                                   inputs[1 + shop.Below(inputs.Size())]));
 }
 
+bool EditBesideAnIntruder(Workshop& shop);
+
 constexpr Step kEdits[] = {
     {"add an instance", 10, Step::kEdit, AddInstance},
     {"add a local product", 4, Step::kEdit, AddLocalProduct},
@@ -500,7 +502,13 @@ constexpr Step kEdits[] = {
     {"change a link", 5, Step::kRetargeting, Relink},
     {"design in context", 8, Step::kEdit, DesignInContext},
     {"remove an input", 6, Step::kRetargeting, RemoveInput},
+    {"beside a broken program", 8, Step::kRetargeting, EditBesideAnIntruder},
 };
+
+bool EditBesideAnIntruder(Workshop& shop) {
+  shop.LetIntruderJoin();
+  return AnyOf(std::span(kEdits).first(std::size(kEdits) - 1), shop).run(shop);
+}
 
 }  // namespace
 

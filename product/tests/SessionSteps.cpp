@@ -6,20 +6,22 @@
 
 namespace {
 
-void TellViewsOfLooks(const Workshop& shop) {
-  for (const auto& [product, type] : shop.painted) {
-    if (!product->IsNull()) TellViews(product, type);
-  }
-}
-
 bool Replay(Workshop& shop, HRESULT result) {
   Must(result);
-  TellViewsOfLooks(shop);
+  shop.TellViewsOfLooks();
   return result == S_OK;
 }
 
 bool Undo(Workshop& shop) { return Replay(shop, shop.diary.Document()->Undo()); }
 bool Redo(Workshop& shop) { return Replay(shop, shop.diary.Document()->Redo()); }
+
+bool UndoBesideAnIntruder(Workshop& shop) {
+  shop.LetIntruderJoin();
+  const HRESULT result = shop.diary.Document()->Undo();  // a failure tells of the program
+  if (!shop.intruder->HasThrown()) Must(result);
+  shop.TellViewsOfLooks();
+  return result != S_FALSE;
+}
 
 bool UndoSeveral(Workshop& shop) {
   int count = 0;
@@ -38,7 +40,7 @@ bool FailInACommand(Workshop& shop) {
     KIVInputError("given up", "test").raise();
   });
   if (ErrorKeyOf(result) == "no error") Must(result);
-  TellViewsOfLooks(shop);
+  shop.TellViewsOfLooks();
   return hasEdited;
 }
 
@@ -185,6 +187,7 @@ bool SwitchMode(Workshop& shop, const char* mode) {
 constexpr Step kSessionSteps[] = {
     {"undo", 18, Step::kSession, Undo},
     {"undo several", 4, Step::kSession, UndoSeveral},
+    {"undo beside one", 6, Step::kSession, UndoBesideAnIntruder},
     {"undo and redo", 8, Step::kSession, UndoAndRedo},
     {"redo", 26, Step::kSession, Redo},
     {"fail after", 5, Step::kSession, FailInACommand},
@@ -201,7 +204,7 @@ constexpr Step kSessionSteps[] = {
     {"load", 6, Step::kSession, Load},
     {"visualization mode", 8, Step::kSession,
      [](Workshop& shop) { return SwitchMode(shop, "VisuMode"); }},
-    {"product mode", 6, Step::kSession,
+    {"product mode", 12, Step::kSession,
      [](Workshop& shop) { return SwitchMode(shop, "ProdMode"); }},
     {"design mode", 8, Step::kSession, [](Workshop& shop) { return SwitchMode(shop, "EditMode"); }},
 };

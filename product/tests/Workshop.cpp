@@ -212,6 +212,27 @@ int Workshop::Version() const {
 
 void Workshop::SetVersion(int version) { Place(diary.Find("Clock.1"), version, 0, 0); }
 
+void Workshop::TellViewsOfLooks() const {
+  for (const auto& [product, type] : painted) {
+    if (!product->IsNull()) TellViews(product, type);
+  }
+}
+
+void Workshop::LetIntruderJoin() {
+  (void)SendIntruderAway();
+  const int calls = 1 + Below(12);
+  intruder = KIVNew<Intruder>(intrudersThrow ? calls : std::numeric_limits<int>::max());
+  KIVListPtrKIVDocument open;
+  for (const TestDocument& document : OpenDocuments()) open.Append(document.Document());
+  intruder->Join(std::move(open));
+}
+
+bool Workshop::SendIntruderAway() {
+  const Intruder_var leaving = std::exchange(intruder, nullptr);
+  if (leaving) leaving->Leave();
+  return leaving && leaving->HasThrown();
+}
+
 void Workshop::BeginStep(int step) {
   m_step = step;
   m_namesInStep = 0;

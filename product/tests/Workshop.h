@@ -9,6 +9,7 @@
 #include "platform/visualization/KIV3DViewer.h"
 #include "product/KIVProductStructure.h"
 #include "product/testing/TestAssembly.h"
+#include "product/tests/Intruder.h"
 
 using Products = std::vector<KIVIProduct_var>;
 
@@ -80,6 +81,15 @@ class Workshop {
   int Version() const;
   void SetVersion(int version);
 
+  /// After an undo or redo, and when a command was taken back.
+  void TellViewsOfLooks() const;
+
+  // Another application that throws during the present step.
+
+  void LetIntruderJoin();
+  /// At the end of a step. Answers whether there was one, and has thrown.
+  bool SendIntruderAway();
+
   // Choices. They depend on the seed, the step and the names, so that leaving out other steps
   // changes them little.
 
@@ -128,6 +138,8 @@ class Workshop {
   std::unique_ptr<Window> window;
   /// On any open document, also on the plant.
   std::unique_ptr<Window> secondWindow;
+  Intruder_var intruder;
+  bool intrudersThrow = true;
   /// The files that are missing.
   std::set<std::string> away;
   /// Those whose views must be told after an undo or redo.

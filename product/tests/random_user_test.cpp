@@ -25,7 +25,11 @@ bool IsWanted(int step) {
 
 class RandomUser {
  public:
-  RandomUser(unsigned seed, Tallies& tallies) : m_shop(seed), m_tallies(tallies) {}
+  /// When a broken program throws depends on what has been drawn until then.
+  RandomUser(unsigned seed, Tallies& tallies, bool intrudersThrow = true)
+      : m_shop(seed), m_tallies(tallies) {
+    m_shop.intrudersThrow = intrudersThrow;
+  }
 
   /// With `looks`, checks everything after every step; else at the end alone, which tells what a
   /// look would have mended. Answers what can be seen in the end.
@@ -64,6 +68,11 @@ class RandomUser {
     m_doing = step.name;
     const std::string before = m_description;
     const bool isDone = step.kind == Step::kSession ? step.run(m_shop) : Edit(step);
+    if (m_shop.intruder) {
+      Tally& tally = m_tallies["(a program throws)"];
+      ++tally.tried;
+      tally.effective += m_shop.SendIntruderAway();
+    }
     if (!m_looks) return isDone;
 
     Check();
@@ -86,6 +95,10 @@ class RandomUser {
       });
     } catch (const KIVThrownError& refusal) {
       m_shop.Note(std::string("refused: ") + refusal.what());
+    } catch (const std::runtime_error& error) {
+      if (!m_shop.intruder || !m_shop.intruder->HasThrown()) throw;
+      m_shop.Note(std::string("taken back: ") + error.what());
+      m_shop.TellViewsOfLooks();
     }
     return isDone;
   }
@@ -152,9 +165,9 @@ TEST(RandomUser, LosesNothingWhateverTheOrderOfTheSteps) {
 TEST(RandomUser, FindsTheSameWhetherOrNotHeHasLookedMeanwhile) {
   Tallies tallies;
   ForEachSeed(6, [&](unsigned seed) {
-    const std::string watched = RandomUser(seed, tallies).Work();
+    const std::string watched = RandomUser(seed, tallies, /*intrudersThrow=*/false).Work();
     KIVResetSession();
-    EXPECT_EQ(watched, RandomUser(seed, tallies).Work(/*looks=*/false));
+    EXPECT_EQ(watched, RandomUser(seed, tallies, /*intrudersThrow=*/false).Work(/*looks=*/false));
   });
 }
 
