@@ -63,6 +63,10 @@ void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& 
   List(warning);
 }
 
+void ReportLostObject(const KIVUnicodeString& path) {
+  if (IsFirstReport(path)) List(MakeError(kLostObject, path));
+}
+
 void ReportTooDeep(const KIVUnicodeString& path) {
   if (IsFirstReport(path)) List(MakeError(kTooDeep, path));
 }

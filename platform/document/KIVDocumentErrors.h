@@ -20,6 +20,7 @@ inline constexpr const char* kOtherFile = "ERR_2006";
 inline constexpr const char* kUnwritable = "ERR_2007";
 inline constexpr const char* kElsewhere = "ERR_2008";
 inline constexpr const char* kTooDeep = "ERR_2010";
+inline constexpr const char* kLostObject = "ERR_2011";
 
 /// Makes this the last error; E_FAIL.
 HRESULT Fail(const char* key, const KIVUnicodeString& path);
@@ -29,6 +30,8 @@ HRESULT Listed(HRESULT result);
 /// Lists that a link leads nowhere, once for each path until a document of that path arrives.
 /// `places` is where it was looked for, best first; the first one is told.
 void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places = {});
+/// Lists that the document is there, but not the object that a link names.
+void ReportLostObject(const KIVUnicodeString& path);
 /// Warns that a link uses the document at `used`, because it is missing where the link expects it.
 void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& used);
 /// Lists that a link was not followed, because too many documents use each other in a row.

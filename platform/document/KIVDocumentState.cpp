@@ -59,7 +59,7 @@ void KIVDocumentState::ForgetFailure(KIVPointedDocument* entry) { entry->ForgetF
 
 void KIVDocumentState::ReportLostObject(KIVPointedDocument* entry) {
   const bool isClosing = IsLeaving() || (entry->Target() && entry->Target()->State().IsLeaving());
-  if (!isClosing && !IsClipboard()) kiv_document::ReportMissing(entry->Id().GetIdentifier());
+  if (!isClosing && !IsClipboard()) kiv_document::ReportLostObject(entry->Id().GetIdentifier());
 }
 
 _SEQUENCE_octet KIVDocumentState::Encode(const KIVFeatureLink& link) {

@@ -297,7 +297,7 @@ TEST_F(Links, ADamagedDocumentOrALostObjectDoesNotStopItsHolder) {
   folder.Write("Bolt.Test", whole);
   LifeCycleObject_var(RootOf(Open("Bolt")))->remove(0);
   EXPECT_FALSE(PartOf(RootOf(Open("Pump")))->GetReference());
-  EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2001"));
+  EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2011"));
 }
 
 TEST_F(Links, LoadAsFarAsFlavorScopeAndCacheAllow) {
