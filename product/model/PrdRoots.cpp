@@ -44,6 +44,12 @@ KIVISpecObject_var ReferenceOrFirstInstance(KIVISpecObject_var feature) {
   return feature;
 }
 
+/// The document of a reference that is not loaded, as the last instance before it names it.
+KIVIDocId_var DocumentNamedBy(const KIVISpecObject_var& instance) {
+  _SEQUENCE_octet link;
+  return SUCCEEDED(instance->GetSequenceReference(link)) ? KIVCreateDocIdFromNameB(link) : nullptr;
+}
+
 }  // namespace
 
 KIVBaseUnknown_var PrdFirstRootOf(KIVDocument* document) {
@@ -102,7 +108,17 @@ unsigned char KIVPrdIsABrokenProduct(const KIVIProduct_var& product) {
 }
 
 unsigned char KIVPrdIsAProductFromKIVPart(const KIVIProduct_var& product) {
-  return product && KIVSpecStructure::HasProperty(product->GetReferenceProduct(), "FromKIVPart");
+  if (!product || product->IsNull()) return 0;
+  if (const KIVIProduct_var reference = product->GetReferenceProduct()) {
+    return KIVSpecStructure::HasProperty(reference, "FromKIVPart");
+  }
+  return PrdTypeOfAbsentDocument(product) == "KIVPart";
+}
+
+KIVUnicodeString PrdTypeOfAbsentDocument(const KIVIProduct_var& component) {
+  if (component->GetReferenceProduct()) return "";
+  const KIVIDocId_var id = DocumentNamedBy(ReferenceOrFirstInstance(component));
+  return id ? id->GetType() : "";
 }
 
 unsigned char KIVPrdIsInWritableDoc(const KIVIProduct_var& product) {
@@ -171,9 +187,7 @@ KIVUnicodeString KIVPrdReferencePath(const KIVISpecObject_var& feature) {
     const KIVDocument* const document = PrdDocumentOf(found);
     return document ? document->StorageName() : "";
   }
-  _SEQUENCE_octet link;
-  if (FAILED(found->GetSequenceReference(link))) return "";
-  const KIVIDocId_var id = KIVCreateDocIdFromNameB(link);
+  const KIVIDocId_var id = DocumentNamedBy(found);
   return id ? id->GetIdentifier() : "";
 }
 

@@ -38,8 +38,12 @@ unsigned char KIVPrdIsItARootProduct(const KIVIProduct_var& product);
 /// handle.
 unsigned char KIVPrdIsABrokenProduct(const KIVIProduct_var& product);
 
-/// Whether its reference stands for a part document.
+/// Whether its reference stands for a part document, be that loaded or not.
 unsigned char KIVPrdIsAProductFromKIVPart(const KIVIProduct_var& product);
+
+/// "KIVPart", "KIVProduct": the type of the document that the component's reference lies in while
+/// that is not loaded, or missing. Empty when it is loaded.
+KIVUnicodeString PrdTypeOfAbsentDocument(const KIVIProduct_var& component);
 
 /// Whether the document of its reference may be changed.
 unsigned char KIVPrdIsInWritableDoc(const KIVIProduct_var& product);

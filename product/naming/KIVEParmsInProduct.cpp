@@ -21,6 +21,8 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdPresence.h"
+#include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/naming/KIVPrdNlsTypeLibrary.h"
 #include "product/naming/KIVPrdParmServices.h"
@@ -151,9 +153,12 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
 
   // KIVIInstance
 
-  /// Inactive components count. Asked at every insertion, so it does not list them.
+  /// Inactive components count. Asked at every insertion, so it does not list them. A document that
+  /// is away cannot tell its components, but has a type of its own.
   KIVIType_var Type() const override {
-    return ProductType(KIVSpecStructure::SizeOf(this, kPrdKeys.ASMPRODUCT_Component) > 0);
+    const bool isAssembly = KIVSpecStructure::SizeOf(this, kPrdKeys.ASMPRODUCT_Component) > 0 ||
+                            PrdTypeOfAbsentDocument(Product()) == "KIVProduct";
+    return ProductType(isAssembly);
   }
 
   HRESULT ListSupportedTypes(KIVListValKIVIType_var& types) override {
@@ -166,6 +171,11 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
   KIVIValue_var GetValue(const KIVUnicodeString& name) override {
     const KIVIValue_var cached = Product()->GetReferenceProduct() ? nullptr : CachedValue(name);
     return cached ? cached : GetValueInternal(name);
+  }
+
+  HRESULT SetValue(const KIVUnicodeString& name, const KIVIValue_var& value) override {
+    (void)PrdLoadedReferenceOf(Product());  // which has the user's properties
+    return KIVCkeInstanceAdapter::SetValue(name, value);
   }
 
   HRESULT AdviseAttributeChanged(const KIVUnicodeString& name,

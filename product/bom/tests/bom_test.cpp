@@ -285,7 +285,7 @@ TEST_F(Bill, MaterialByTheMetreIsMultiplied) {
   }
 }
 
-TEST_F(Bill, APartWhoseFileIsMissingIsCountedAndMarked) {
+TEST_F(Bill, AComponentWhoseFileIsMissingIsCountedAndMarked) {
   line.Save(folder);
   CloseAllDocuments();
   std::filesystem::remove(KIVToPath(bolt.Path()));
@@ -295,6 +295,12 @@ TEST_F(Bill, APartWhoseFileIsMissingIsCountedAndMarked) {
   const std::string seals = std::string("|") + seal.Root()->GetPartNumber().ConvertToChar();
   EXPECT_THAT(DataRows(again), ElementsAre("2|Pump", "1" + bolts, "2" + bolts, "1" + seals,
                                            "5" + bolts, "2" + seals));
+
+  CloseAllDocuments();
+  std::filesystem::remove(KIVToPath(pump.Path()));
+  ShowColumns({"Quantity", "Type"}, {"Quantity"});
+  EXPECT_THAT(DataRows(TestAssembly::Open(line.Path()).Root()),
+              ElementsAre("2|Assembly", "1|Part", "2", "1"));
 }
 
 /// Whichever of two equal assemblies comes first.
