@@ -96,7 +96,7 @@ KIVIProduct_var AddUnloadedPart(const KIVISpecObject_var& father, const _SEQUENC
   KIVSpecIterator* stored = nullptr;
   (void)KIVPrdServices::GetAllConcreteInstances(part, stored);
   for (const KIVISpecObject_var instance : TakeAll(stored)) instance->SetUpToDate(1);
-  (void)KIVIProduct_var(part)->SetPrdInstanceName(name);
+  if (!name.IsEmpty()) (void)KIVIProduct_var(part)->SetPrdInstanceName(name);
   return part;
 }
 

@@ -15,6 +15,7 @@
 #include "product/interfaces/KIVIPDMObject.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
@@ -23,6 +24,7 @@
 #include "product/model/KIVPrdProviderFunctorBase.h"
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/naming/PrdEditedNames.h"
@@ -48,6 +50,12 @@ HRESULT Read(const KIVISpecAttrAccess_var& product, KIVISpecAttrKey* key, KIVUni
   if (!product) return E_FAIL;
   text = product->GetString(key);
   return S_OK;
+}
+
+/// An instance shows the text of its reference, so an empty one says nothing while that is away.
+HRESULT ReadDesigned(const KIVIProduct_var& product, KIVISpecAttrKey* key, KIVUnicodeString& text) {
+  const HRESULT result = Read(product, key, text);
+  return text.IsEmpty() && !product->GetReferenceProduct() ? E_FAIL : result;
 }
 
 HRESULT Write(const KIVISpecAttrAccess_var& product, const KIVISpecAttrKey_var& key,
@@ -155,7 +163,7 @@ HRESULT KIVEPrdBaseProperties::SetPartNumber(const KIVUnicodeString& text) {
 
 HRESULT KIVEPrdBaseProperties::CheckPartNumber(const KIVUnicodeString& text) {
   if (!PrdPartNumberCheck()) return S_OK;
-  const KIVIProduct_var reference = KIVIProduct_var(this)->GetReferenceProduct();
+  const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
   if (!reference) return E_FAIL;
   const bool isComponent = !KIVPrdIsItARootProduct(reference);
   KIVSessionState<LastCheck>().wasAboutAComponent = isComponent;
@@ -166,7 +174,7 @@ HRESULT KIVEPrdBaseProperties::CheckPartNumber(const KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::GetRevision(KIVUnicodeString& text) {
-  return Read(this, kPrdKeys.ASMPRODUCT_Revision, text);
+  return ReadDesigned(this, kPrdKeys.ASMPRODUCT_Revision, text);
 }
 
 HRESULT KIVEPrdBaseProperties::SetRevision(const KIVUnicodeString& text) {
@@ -191,7 +199,7 @@ HRESULT KIVEPrdBaseProperties::SetSource(KivProductSource source) {
 }
 
 HRESULT KIVEPrdBaseProperties::GetDefinition(KIVUnicodeString& text) {
-  return Read(this, kPrdKeys.ASMPRODUCT_Definition, text);
+  return ReadDesigned(this, kPrdKeys.ASMPRODUCT_Definition, text);
 }
 
 HRESULT KIVEPrdBaseProperties::SetDefinition(const KIVUnicodeString& text) {
@@ -202,7 +210,7 @@ HRESULT KIVEPrdBaseProperties::SetDefinition(const KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::GetNomenclature(KIVUnicodeString& text) {
-  return Read(this, kPrdKeys.ASMPRODUCT_Nomenclature, text);
+  return ReadDesigned(this, kPrdKeys.ASMPRODUCT_Nomenclature, text);
 }
 
 HRESULT KIVEPrdBaseProperties::SetNomenclature(const KIVUnicodeString& text) {
@@ -237,11 +245,13 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   const KIVIProduct_var product(this);
   if (PrdIsCommandForbidden(product, kCommand)) return E_FAIL;
   // No path could name a component without a name.
-  if (text.IsEmpty() || FAILED(KIVPrdServices::CheckForbiddenSymbols(text))) return E_FAIL;
+  if (text.IsEmpty() || FAILED(KIVPrdServices::CheckForbiddenSymbols(text))) {
+    return PrdRefuse("ProductERR_823", {text});
+  }
   if (SUCCEEDED(product->IsReference())) return SetPartNumber(text);
 
   const KIVIProduct_var father = product->GetFatherProduct();
-  if (!father || FAILED(father->IsReference())) return E_FAIL;
+  if (!father || FAILED(father->IsReference())) return PrdRefuse("ProductERR_831", {GetAlias()});
   const KIVISpecAttrAccess_var values(this);
   if (!values->HasAttribute(kPrdKeys.ASMPRODUCT_InstanceName)) {
     (void)KIVPrdUpdateStructureFromLocalR1(product);
@@ -299,7 +309,7 @@ HRESULT KIVEPrdBaseProperties::SetActivateBOM(unsigned char flag) {
 }
 
 void KIVEPrdBaseProperties::SetAlias(const KIVUnicodeString& alias) {
-  (void)SetInstanceName(alias);
+  KIVPrdPrivateServices::ReleaseError(SetInstanceName(alias));
 }
 
 KIVUnicodeString KIVEPrdBaseProperties::GetAlias() {

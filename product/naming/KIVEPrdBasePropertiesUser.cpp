@@ -13,6 +13,7 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/naming/KIVEPrdBaseProperties.h"
 #include "product/naming/KIVPrdParmServices.h"
@@ -85,6 +86,7 @@ struct PropertyEditors {
 HRESULT KIVEPrdBaseProperties::GetUserProperties(KIVIParmPublisher*& publisher,
                                                  unsigned char create) {
   const KIVIProduct_var product(this);
+  if (create) (void)PrdLoadedReferenceOf(product);  // it may have a set already
   const KIVISpecAttrAccess_var values(this);
   const bool isReference = SUCCEEDED(product->IsReference());
   if (isReference && !values->HasAttribute(kPrdKeys.ASMPRODUCT_BOMRefLiterals)) {

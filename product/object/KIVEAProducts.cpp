@@ -94,14 +94,12 @@ HRESULT HasNone(const KIVIProduct_var& father, const KIVVariant& item) {
   return PrdRefuse("ProductERR_821", {name, father->GetPartNumber()});
 }
 
+/// Who only tries names is not told why one that is taken is refused.
 HRESULT WhyNotNamed(const KIVIProduct_var& component, const KIVUnicodeString& name, HRESULT code) {
-  if (name.IsEmpty() || FAILED(KIVPrdServices::CheckForbiddenSymbols(name))) {
-    return PrdRefuse("ProductERR_823", {name}, code);
-  }
   const KIVIProduct_var father = component->GetFatherProduct();
-  if (!father) return PrdRefuse("ProductERR_825", {name}, code);
+  if (!father) return WithReason(code, "ProductERR_825", {name});
   if (!PrdHolderOf(InstanceNamesOf(father), name)) return code;
-  return PrdRefuse("ProductERR_824", {name, father->GetPartNumber()}, code);
+  return WithReason(code, "ProductERR_824", {name, father->GetPartNumber()});
 }
 
 // Insertion

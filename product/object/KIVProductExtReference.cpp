@@ -14,6 +14,7 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdObjectServices.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/object/KIVProductExt.h"
@@ -145,7 +146,7 @@ KIVUnicodeString KIVProductExt::GetPartNumber() {
 
 void KIVProductExt::SetPartNumber(const KIVUnicodeString& partNumber) {
   if (partNumber.IsEmpty()) return;
-  const KIVISpecObject_var reference = i_GetReferenceProduct();
+  const KIVISpecObject_var reference = PrdLoadedReferenceOf(this);
   const KIVIAlias_var alias(reference);
   if (!alias) return;
   const KIVICollectionAlias_var partNumbers(reference->GetFeatContainer());
@@ -178,9 +179,7 @@ HRESULT KIVProductExt::SetPrdInstanceName(const KIVUnicodeString& name) {
   const KIVIPrdProperties_var properties(this);
   if (!properties) return E_FAIL;
   if (const HRESULT check = properties->CheckInstanceName(name); FAILED(check)) return check;
-  const HRESULT result = properties->SetInstanceName(name);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
-  return result;
+  return properties->SetInstanceName(name);
 }
 
 KIVNamingReference* KIVProductExt::GetNamingReference() const {

@@ -525,12 +525,16 @@ TEST(Properties, EachChangeIsLoggedWithItsKindAndARefusedOneIsNot) {
   Must(reference->SetRevision("x"));
   EXPECT_THAT(kindsLogged(), ElementsAre(0, 1, 2, 3, 4, 6));
 
-  EXPECT_EQ(instance->SetInstanceName("a!b"), E_FAIL);
-  EXPECT_EQ(instance->SetInstanceName(""), E_FAIL);
+  EXPECT_EQ(ErrorKeyOf(instance->SetInstanceName("a!b")), "ProductERR_823");
+  EXPECT_EQ(ErrorKeyOf(instance->SetInstanceName("")), "ProductERR_823");
   EXPECT_EQ(instance->SetSource(KivProductSourceMade), E_FAIL);
   EXPECT_EQ(reference->SetPartNumber("a:b"), E_FAIL);
   EXPECT_EQ(reference->SetActivateBOM(0), E_FAIL);
   EXPECT_THAT(kindsLogged(), testing::IsEmpty());
+
+  const TestAssembly plant("Plant");
+  const KIVIPrdProperties_var shown = FindBelow(plant.Add(plant.Root(), line), "Inlet");
+  EXPECT_EQ(ErrorKeyOf(shown->SetInstanceName("Outlet")), "ProductERR_831");
   EXPECT_EQ(line.Dump(), "Line\n  Inlet (Valve)\n");
 }
 
