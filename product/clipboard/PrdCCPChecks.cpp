@@ -63,13 +63,13 @@ void CheckProductsLoadedForCopy(const PrdObjects& products) {
 void CheckTargetReferencesPresent(const PrdObjects& targets, const KIVFormat* format) {
   if (!format || format->IsNamed(kPrdMaterialFormat)) return;
   const auto names = NamesOfFailing(
-      targets, [](const KIVIProduct_var& one) { return one->GetReferenceProduct() != nullptr; });
+      targets, [](const KIVIProduct_var& one) { return PrdLoadedReferenceOf(one) != nullptr; });
   if (names) PrdNewError("ProductERR_806", {*names})->raise();
 }
 
 HRESULT CheckFilePasteTarget(const KIVIProduct_var& target) {
   if (!target) return PrdFailure();
-  const KIVIProduct_var reference = target->GetReferenceProduct();
+  const KIVIProduct_var reference = PrdLoadedReferenceOf(target);
   if (!reference) return RefuseInput("ProductERR_810");
   if (SUCCEEDED(target->IsAssociatedToShape("Any"))) {
     return RefuseInput("ProductERR_809", {reference->GetPartNumber()});

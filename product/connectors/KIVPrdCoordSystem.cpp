@@ -20,6 +20,7 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/publications/PrdPublisher.h"
 
 namespace {
 
@@ -181,8 +182,8 @@ HRESULT KIVPrdCoordSystem::CreateConstraints(KIVIProduct* master, KIVIProduct* s
 
 HRESULT KIVPrdCoordSystem::CreateOffset(KIVIProduct* master, const KIVUnicodeString& plane,
                                         KIVIProduct* slave) {
-  KIVListValKIVBaseUnknown_var planes{PrdPublishedObject(master, plane),
-                                      PrdPublishedObject(slave, plane)};
+  KIVListValKIVBaseUnknown_var planes{PrdLoadedPublishedObject(master, plane),
+                                      PrdLoadedPublishedObject(slave, plane)};
   if (!planes[1] || !planes[2]) return E_FAIL;
   const KIVScopedValue creating(KIVSessionState<ConstraintCreation>().isUnderWay, true);
   return CreateConstraint(planes, KIVIProduct_var(GetImpl()));

@@ -16,6 +16,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
@@ -177,7 +178,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
  private:
   PrdContextList Contexts() { return PrdContextList(this); }
 
-  KIVIProduct_var Reference() { return KIVIProduct_var(this)->GetReferenceProduct(); }
+  KIVIProduct_var Reference() { return PrdLoadedReferenceOf(this); }
 
   /// The contexts, other than that of the index, that lie in another document than `product`. One
   /// that was cut loose earlier lies in none.

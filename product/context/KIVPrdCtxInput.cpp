@@ -29,6 +29,7 @@
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
+#include "product/publications/PrdPublisher.h"
 
 namespace {
 
@@ -167,7 +168,7 @@ void KIVPrdCtxInput::CutLoose() {
 HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* publisher,
                                 KIVUnicodeString& publicName) {
   if (!context || !publisher) return E_FAIL;
-  const auto published = PrdPublishedObject(publisher, publicName);
+  const auto published = PrdLoadedPublishedObject(publisher, publicName);
   if (!published) return E_FAIL;
   const KIVIConnector_var connector(published);
   if (connector && IsOfSameReference(connector, context)) return E_FAIL;

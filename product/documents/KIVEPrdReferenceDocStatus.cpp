@@ -41,6 +41,7 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
@@ -305,7 +306,9 @@ class KIVEPrdReferenceDocStatus final : public KIVIPrdReferenceDocStatus {
   HRESULT GetStatus(int* status) override {
     if (!status) return E_INVALIDARG;
     const KIVIProduct_var reference = KIVIProduct_var(this)->GetReferenceProduct();
-    *status = !reference ? 0 : KIVPrdIsItARootProduct(reference) ? kOwnDocument : kInternal;
+    const bool isInternal = reference && !KIVPrdIsItARootProduct(reference);
+    const bool isLost = PrdPresenceOf(this) == PrdPresence::Broken;
+    *status = isLost ? 0 : isInternal ? kInternal : kOwnDocument;
     return E_NOTIMPL;  // the code that callers know
   }
 

@@ -3,7 +3,7 @@
 #include "product/interfaces/KIVICSConstraintStatus.h"
 #include "product/interfaces/KIVIPSCoordinateSystem.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdPresence.h"
 
 /// A product as a coordinate system. Nothing of it is stored: a new session reads kind and name
 /// from the instance names again.
@@ -41,11 +41,6 @@ class KIVPSAsmProductCSExt final : public KIVIPSCoordinateSystem, public KIVICSC
     HRESULT result = GetKind(kind);
     if (FAILED(result) || (kind != PrdCSMaster && kind != PrdCSSlave)) return result;
 
-    // The name is kept by the reference, which must be loaded for that.
-    KIVUnicodeString mode;
-    (void)KIVPrdWorkModeServices::MinimalWorkMode(mode, Product());
-    if (mode != kPrdProdMode) (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdProdMode, Product());
-
     KIVUnicodeString instanceName;
     if (result = Product()->GetPrdInstanceName(instanceName); FAILED(result)) return result;
     const KIVUnicodeString tag = kind == PrdCSMaster ? kPrdMasterTag : kPrdSlaveTag;
@@ -60,7 +55,7 @@ class KIVPSAsmProductCSExt final : public KIVIPSCoordinateSystem, public KIVICSC
       m_name = name;
       return S_OK;
     }
-    const KIVIPSCoordinateSystem_var reference = ReferenceOfInstance();
+    const KIVIPSCoordinateSystem_var reference = PrdLoadedReferenceOf(Product());
     return reference ? reference->SetName(name) : E_FAIL;
   }
 
@@ -77,7 +72,7 @@ class KIVPSAsmProductCSExt final : public KIVIPSCoordinateSystem, public KIVICSC
   }
 
   HRESULT SetKind(int kind) override {
-    if (!IsReference() && !ReferenceOfInstance()) return E_FAIL;
+    if (!PrdLoadedReferenceOf(Product())) return E_FAIL;
     m_kind = kind;
     return S_OK;
   }

@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
@@ -104,12 +105,8 @@ class KIVPrdComponentFatherExt final : public KIVIPrdComponentFather {
   }
 
  private:
-  /// The reference that takes the components; empty while it is not loaded.
-  KIVIProduct_var Father() {
-    const KIVIProduct_var hPrdThis(this);
-    KIV_ASSERT(!!hPrdThis);
-    return hPrdThis->GetReferenceProduct();
-  }
+  /// The reference that takes the components; empty when it is lost.
+  KIVIProduct_var Father() { return PrdLoadedReferenceOf(this); }
 };
 
 KIV_DEFINE_CLASS(KIVPrdComponentFatherExt, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")

@@ -29,6 +29,7 @@
 #include "product/interfaces/KIVIZLCDataObject.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -171,22 +172,19 @@ KIVError_var OwnErrorOf(HRESULT code, const KIVIProduct_var& reference) {
 }  // namespace
 
 bool PrdTakesComponents(const KIVIProduct_var& father) {
-  const KIVIProduct_var reference =
-      father && !father->IsNull() ? father->GetReferenceProduct() : nullptr;
-  return reference && !KIVPrdIsAProductFromKIVPart(reference);
+  return !KIVPrdIsAProductFromKIVPart(father) && PrdLoadedReferenceOf(father);
 }
 
 HRESULT PrdRefuseComponents(const KIVIProduct_var& father) {
   if (!father || father->IsNull()) return PrdFailure();
-  if (!father->GetReferenceProduct())
-    return PrdRefuse("ProductERR_806", {PrdInstanceNameOf(father)});
-  return PrdRefuse("ProductERR_820", {father->GetPartNumber()});
+  const bool isPart = KIVPrdIsAProductFromKIVPart(father);
+  return PrdRefuse(isPart ? "ProductERR_820" : "ProductERR_806", {PrdInstanceNameOf(father)});
 }
 
 HRESULT KIVPrdDocServices::IsInsertPossible(KIVIProduct* father, KIVIProduct* product,
                                             unsigned char sameDocument) {
   if (!father || !product) return Refuse(PrdNewError<KIVInputError>("ProductERR_60"));
-  const KIVIProduct_var design = father->GetReferenceProduct();
+  const KIVIProduct_var design = PrdLoadedReferenceOf(father);
   const HRESULT result =
       CheckStructure(father, product, design, KIVSessionState<Validations>().ofInsertion);
   if (FAILED(result)) return result;
@@ -272,7 +270,8 @@ HRESULT PrdIsInsertPossibleAsDuplicate(const KIVIProduct_var& father, const KIVI
   KIVListValKIVBaseUnknown_var used;
   result = KIVPrdPrivateServices::GetFrontierProducts(root, used);
   for (const KIVIProduct_var product : used) {
-    result = KIVPrdDocServices::IsInsertPossible(father, product->GetReferenceProduct(), 0);
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    if (reference) result = KIVPrdDocServices::IsInsertPossible(father, reference, 0);
     if (FAILED(result)) break;
   }
   return result;

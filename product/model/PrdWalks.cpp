@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
@@ -108,7 +109,8 @@ HRESULT KIVPrdPrivateServices::GetFrontierProducts(const KIVIProduct_var& produc
   if (!product) return S_OK;
   for (const KIVIProduct_var& child : PrdListChildren(product)) {
     const KIVIProduct_var reference = child->GetReferenceProduct();
-    if (KIVPrdIsItARootProduct(reference)) {
+    const bool isElsewhere = !reference && PrdPresenceOf(child) != PrdPresence::Broken;
+    if (isElsewhere || KIVPrdIsItARootProduct(reference)) {
       products.Append(child);
     } else if (reference) {
       (void)GetFrontierProducts(child, products);

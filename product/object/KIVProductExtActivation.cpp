@@ -6,7 +6,6 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/representation/KIVIPrsRep.h"
-#include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -15,10 +14,10 @@
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPSPlixorServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
@@ -32,11 +31,8 @@ void TellViewsOf(const KIVIProduct_var& father, const KIVNotification& notificat
 
 /// Its reference is loaded, or it can be drawn from the cache without.
 bool CanBeDrawn(const KIVIProduct_var& product) {
-  if (product->GetReferenceProduct()) return true;
-  if (!KIVPrdNewVisuMode()) return false;
-  return IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(product)) ||
-         (KIVPrdDevelFlags::VirtualRep() && KIVIsEnvSetOnce("VisuModeKIVProduct") &&
-          !KIVPrdIsABrokenProduct(product));
+  return product->GetReferenceProduct() ||
+         PrdIsOnlyVisualized(product, KIVISpecObject_var(product));
 }
 
 bool WaitsForItsShapes(const KIVIProduct_var& product) {

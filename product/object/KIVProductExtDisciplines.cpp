@@ -9,6 +9,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdConnectorSearch.h"
@@ -52,7 +53,7 @@ KIVIPrdDiscipline_var KIVProductExt::CreateDiscipline(const KIVUnicodeString& ty
 KIVIPrdDiscipline_var KIVProductExt::GetDiscipline(const KIVUnicodeString& typeName,
                                                    unsigned char create) {
   if (auto found = FindDiscipline(typeName); found || create != 1) return found;
-  const KIVIProduct_var reference = GetReferenceProduct();
+  const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
   if (!reference) return nullptr;
   if (reference == this) return CreateDiscipline(typeName, nullptr);
   reference->GetDiscipline(typeName, create);

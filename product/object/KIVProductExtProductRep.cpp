@@ -390,6 +390,7 @@ void KIVProductExt::ForgetFormerName(const KIVUnicodeString& name) {
 }
 
 HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
+  (void)PrdLoadedReferenceOf(this);
   KIVIPrdRepresentation_var representation;
   // Older files may have one that is really called "Default".
   int position = TakeList(ListShapeRep()).Locate(name);
@@ -442,6 +443,7 @@ HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name) {
 }
 
 HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeString& newName) {
+  (void)PrdLoadedReferenceOf(this);
   KIVIPrdRepresentation_var representation;
   if (GetRep(oldName, representation, /*fallback=*/1) == 0) return E_FAIL;
   const KIVUnicodeString former = NameOf(representation);

@@ -197,6 +197,7 @@ int KIVProductExt::ReplaceProduct(const KIVIProduct_var& oldInstance,
   const bool isPossible = replacement.component && replacement.reference &&
                           replacement.component->GetFatherProduct() == father;
   if (isPossible) {
+    (void)PrdLoadedReferenceOf(old);  // what leads into it has to be told
     replacement.identifier = IdentifierOf(replacement.component);
     if (!replacement.identifier) replacement.identifier = IdentifierOf(old);
     replacement.document = PrdDocumentOf(father);

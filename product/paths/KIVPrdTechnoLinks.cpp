@@ -10,6 +10,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/paths/KIVPrdStep.h"
 #include "product/paths/PrdPathHelpers.h"
@@ -114,6 +115,7 @@ HRESULT KIVPrdTechnoLinks::ComputeRelayLinkString(KIVBaseUnknown* source, KIVIPr
                                                   KIVUnicodeString& publicName, KIVWChar** path,
                                                   int& depth) {
   if (!source || !publisher) return E_FAIL;
+  (void)PrdLoadedReferenceOf(publisher);
   const KIVISpecObject_var publication = PrdFindPublication(publisher, publicName);
   Descent descent;
   const HRESULT result = descent.Walk(source, IID_KIVITechnoLinkableCtorToProd, context, publisher,

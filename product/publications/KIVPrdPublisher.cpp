@@ -19,6 +19,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdReferencesBelow.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
@@ -166,9 +167,7 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
   return publication.Detach();
 }
 
-KIVIPrdObjectPublisher_var KIVPrdPublisher::Reference() {
-  return KIVIProduct_var(this)->GetReferenceProduct();
-}
+KIVIPrdObjectPublisher_var KIVPrdPublisher::Reference() { return PrdLoadedReferenceOf(this); }
 
 /// Whether the publication is that of a product below this one.
 bool KIVPrdPublisher::CanReach(const KIVIPrdPublication_var& lower) {

@@ -39,7 +39,7 @@ class KIVPrdPublisher final : public KIVIPrdObjectPublisher {
   void RemovePointingObject(KIVBaseUnknown* object, const KIVUnicodeString& name) override;
 
  private:
-  /// The product itself when it is a reference; empty when that is out of reach.
+  /// The product itself when it is a reference. Loaded for the change; empty when it is lost.
   KIVIPrdObjectPublisher_var Reference();
 
   bool CanReach(const KIVIPrdPublication_var& lower);

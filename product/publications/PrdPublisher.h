@@ -21,6 +21,10 @@ int ResolvePublication(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString
 HRESULT ResolvePublicationWithProxy(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name,
                                     KIVBaseUnknown*& object, KIVIProxyObject*& proxy);
 
+/// For a command that needs the object at the end: loads the products that the names lead through.
+KIVBaseUnknown_var PrdLoadedPublishedObject(const KIVIPrdObjectPublisher_var& publisher,
+                                            const KIVUnicodeString& name);
+
 /// 0 when the publication has a proxy, 1 when not.
 int GetPublicationProxy(KIVISpecObject* publication, KIVIProxyObject*& proxy);
 

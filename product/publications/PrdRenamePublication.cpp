@@ -10,6 +10,7 @@
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdFormerNames.h"
@@ -28,6 +29,7 @@ namespace {
 /// Empty when there is none, or when it cannot have the new name.
 KIVISpecObject_var FindRenamable(const KIVIPrdObjectPublisher_var& product,
                                  const KIVUnicodeString& oldName, const KIVUnicodeString& newName) {
+  (void)PrdLoadedReferenceOf(product);
   const KIVISpecObject_var publication = PrdFindPublication(product, oldName);
   if (!publication || !PrdCanRename(publication, newName)) return nullptr;
   const KIVISpecObject_var renamable = PrdReferencePublication(publication);

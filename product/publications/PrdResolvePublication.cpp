@@ -5,7 +5,9 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdPresence.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublisher.h"
 
@@ -93,6 +95,18 @@ HRESULT ResolvePublicationWithProxy(KIVIPrdObjectPublisher* publisher, const KIV
                                     KIVBaseUnknown*& object, KIVIProxyObject*& proxy) {
   KIVUnicodeString lowerName;
   return ResolvePublication(publisher, name, object, lowerName, 0, 1, proxy) ? S_OK : E_FAIL;
+}
+
+KIVBaseUnknown_var PrdLoadedPublishedObject(const KIVIPrdObjectPublisher_var& publisher,
+                                            const KIVUnicodeString& name) {
+  std::unordered_set<KIVISpecObject_var> passed;
+  for (PrdPublicName next{publisher, name}; next;) {
+    (void)PrdLoadedReferenceOf(next.publisher);
+    const KIVISpecObject_var publication = PrdFindPublication(next.publisher, next.name);
+    if (!publication || !passed.insert(OriginalOf(publication)).second) break;
+    next = LowerNameOf(publication);
+  }
+  return PrdPublishedObject(publisher, name);
 }
 
 int GetPublicationProxy(KIVISpecObject* publication, KIVIProxyObject*& proxy) {

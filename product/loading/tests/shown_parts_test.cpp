@@ -5,20 +5,29 @@
 #include <gmock/gmock.h>
 
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVCke.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVFiles.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAccessNumbering.h"
 #include "product/interfaces/KIVIAsmBom.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIContextualLinkManager.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductNumbering.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 
 namespace {
 
@@ -37,9 +46,60 @@ class ShownParts : public Loading {
     Open();
   }
 
-  /// The structure, and the numbers of the parts.
+  /// Gives each part a publication, and joins the first bolt with the seal.
+  void Prepare() const {
+    for (const TestPart* part : {&bolt, &seal, &motor}) {
+      ASSERT_TRUE(KIVIPrdObjectPublisher_var(part->Root())->Publish("Head", FaceOf(*part)));
+      KIVIParmPublisher_var properties;
+      Must(KIVIPrdProperties_var(part->Root())->GetUserProperties(properties.Out(), 1));
+    }
+    const KIVIPrdDiscipline_var discipline = pump.Root()->GetDiscipline("ASMGEOMETRY", 1);
+    const KIVIConnection_var joint = discipline->CreateConnection("Joint", nullptr, nullptr);
+    for (const auto& [name, part] : {std::pair("Bolt.1", &bolt), std::pair("Seal.1", &seal)}) {
+      const KIVILinkableObject_var face = FaceOf(*part)->GiveReferenceObject();
+      joint->AddConnector(pump.Find(name)->AddConnector(face, nullptr), name);
+    }
+  }
+
+  static KIVIConnector_var FaceOf(const TestPart& part) {
+    const KIVISpecObject_var shape = KIVShapeServices::ListShapes(part.Document())[1];
+    return part.Root()->AddConnector(KIVShapeServices::FindElement(shape, "Face.1"), nullptr);
+  }
+
+  /// The structure, the numbers of the parts, what they have, and what points at them.
   std::string Describe() const {
     std::string text = line.Dump();
+    const auto add = [&text](const auto& names) {
+      for (const KIVUnicodeString& name : names) text += std::string(" ") + name.ConvertToChar();
+      text += "\n";
+    };
+    for (const TestPart* part : {&bolt, &seal, &motor}) {
+      if (!part->Document()) continue;
+      KIVListValKIVUnicodeString *published = nullptr, *shapes = nullptr;
+      KIVIPrdObjectPublisher_var(part->Root())->ListPublicationNames(published);
+      add(TakeList(published));
+      (void)part->Root()->ListShapeRep(shapes);
+      add(TakeList(shapes));
+      KIVIParmPublisher_var properties;
+      (void)KIVIPrdProperties_var(part->Root())->GetUserProperties(properties.Out(), 0);
+      KIVListValKIVISpecObject_var values;
+      if (properties) properties->GetDirectChildren("KIVICkeParm", values);
+      for (const KIVICkeParm_var value : values) add(std::vector{value->AsString()});
+    }
+    KIVListValKIVBaseUnknown_var* joints = nullptr;
+    const KIVIPrdDiscipline_var discipline = pump.Root()->GetDiscipline("ASMGEOMETRY", 0);
+    if (discipline) (void)discipline->ListConnections(joints, nullptr);
+    for (const KIVIConnection_var joint : TakeList(joints)) {
+      for (const KIVIConnector_var end : TakeList(joint->ListConnectors(nullptr))) {
+        text += end->GiveReferenceObject() ? " joined" : " loose";
+      }
+    }
+    for (const KIVIPrdLink_var link : line.Container()->ListMembersHere("KIVIPrdLink")) {
+      KIVILinkableObject_var object;
+      KIVIProduct_var product;
+      const HRESULT found = link->Resolve(object.Out(), product.Out(), 0);
+      text += SUCCEEDED(found) ? " link to " + NameOf(product) : " link to nothing";
+    }
     for (const char* path : {"Motor.1", "Pump.1/Bolt.1", "Pump.1/Seal.1"}) {
       KIVICkeParm_var number;
       (void)KIVIAccessNumbering_var(line.Find(path))->GetNumber(number);
@@ -93,11 +153,42 @@ TEST_F(ShownParts, AreTreatedByCommandsLikeLoadedOnes) {
          (void)KIVIAProducts_var(line.Root())
              ->AddComponent(KIVIAProduct_var(stock.Root()), added.Out());
        }},
+      {"edit their design",
+       [&] {
+         pump.Find("Bolt.1")->SetPartNumber("Screw");
+         KIVIParmPublisher_var properties;
+         (void)KIVIPrdProperties_var(pump.Find("Seal.1"))->GetUserProperties(properties.Out(), 1);
+         ASSERT_TRUE(properties);
+         const KIVICkeParmFactory_var factory(properties->GetContainer());
+         properties->Append(KIVISpecObject_var(factory->CreateString("Vendor", "Acme")));
+         Must(KIVIProductRep_var(line.Find("Motor.1"))->Rename("Shape 1", "Housing"));
+       }},
+      {"edit what they publish",
+       [&] {
+         KIVIPrdObjectPublisher_var(pump.Find("Bolt.1"))->Publish("Tip", nullptr);
+         KIVIPrdObjectPublisher_var(pump.Find("Seal.1"))->RenamePublication("Head", "Lip");
+         KIVIPrdObjectPublisher_var(line.Find("Motor.1"))->Unpublish("Head");
+       }},
+      {"point at what they publish",
+       [&] {
+         const KIVIAsmPiecesFactory_var factory(line.Container());
+         KIVUnicodeString name = "Head";
+         Must(KIVIPrdLink_var(factory->CreatePrdLink("To"))
+                  ->SetValue(KIVIPrdObjectPublisher_var(line.Find("Motor.1")), name));
+       }},
+      {"replace in the model alone",
+       [&] {
+         KIVIProduct_var successor;
+         pump.Root()->ReplaceProduct(pump.Find("Bolt.1"), line.Find("Motor.1"), successor);
+       }},
       {"number", [&] { Must(KIVIProductNumbering_var(line.Root())->NumberProducts(1, 1)); }},
       {"number anew", [&] { Must(KIVIProductNumbering_var(line.Root())->NumberProducts(1, 0)); }},
   };
   Open();
-  application.Do([&] { Must(KIVIProductNumbering_var(line.Root())->NumberProducts(1, 1)); });
+  application.Do([&] {
+    Prepare();
+    Must(KIVIProductNumbering_var(line.Root())->NumberProducts(1, 1));
+  });
   line.Save(folder);
   const TemporaryFolder original;
   Copy(folder, original);
@@ -140,11 +231,9 @@ TEST_F(ShownParts, KeepTheirNumbersWhileOneIsLost) {
 TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
   Open();
   application.Do([&] {
-    const KIVISpecObject_var shape = KIVShapeServices::ListShapes(seal.Document())[1];
-    const KIVILinkableObject_var face = KIVShapeServices::FindElement(shape, "Face.1");
     const KIVIPrdObjectPublisher_var neighbour = pump.Find("Seal.1");
     const KIVIPrdObjectPublisher_var publisher = seal.Root();
-    ASSERT_TRUE(publisher->Publish("Head", seal.Root()->AddConnector(face, nullptr)));
+    ASSERT_TRUE(publisher->Publish("Head", FaceOf(seal)));
     const auto head = KIVBaseUnknown_var::Adopt(neighbour->GetPublishedObject("Head"));
     KIVListPtrIUnknown path{pump.Find("Bolt.1").GetComponent(), neighbour.GetComponent()};
     KIVBaseUnknown_var input;
