@@ -46,7 +46,8 @@ struct AtTheDoor {
 /// A part that was loaded to be read is drawn from its file, which knows nothing of an edit.
 void SwitchEditedToDesign(KIVCommand*, int, void*) {
   for (const KIVDocument_var& part : std::exchange(KIVSessionState<AtTheDoor>().edited, {})) {
-    const KIVIProduct_var root = part->GetDirty() ? PrdGiveDocRootProduct(part) : nullptr;
+    // Also after a command that was taken back: the document tells of its first change alone.
+    const KIVIProduct_var root = part->IsNull() ? nullptr : PrdGiveDocRootProduct(part);
     if (root) (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdEditMode, root);
   }
 }

@@ -268,6 +268,13 @@ TEST_F(ShownParts, AreDrawnAnewWhenTheyAreEdited) {
   EXPECT_EQ(view.Shapes(), "2 design, 6 cache");
   motor.Undo();
   EXPECT_EQ(view.Shapes(), "1 design, 6 cache");
+
+  (void)application.Transaction([&] {
+    seal.AddBox(9, 9, 9);
+    KIVInputError("given up", "test").raise();
+  });
+  application.Do([&] { seal.AddBox(9, 9, 9); });
+  EXPECT_EQ(view.Shapes(), "5 design, 4 cache");
 }
 
 }  // namespace
