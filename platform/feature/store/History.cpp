@@ -378,11 +378,14 @@ Entry* LatestEntry() {
 void DropLatestEntry() { History::Get().open->entries.pop_back(); }
 
 bool HasSteps(Store& store) {
+  const History& history = History::Get();
+  // Whoever asks each of many joined documents would pass all the others every time.
+  if (history.done.empty() && history.undone.empty()) return false;
   StoreSet stores;
   stores.AddWithJoined(store);
   const auto isOfThese = [&](const std::unique_ptr<Step>& step) { return stores.Meets(*step); };
-  return std::ranges::any_of(History::Get().done, isOfThese) ||
-         std::ranges::any_of(History::Get().undone, isOfThese);
+  return std::ranges::any_of(history.done, isOfThese) ||
+         std::ranges::any_of(history.undone, isOfThese);
 }
 
 HRESULT Undo(Store& store) {
