@@ -435,18 +435,17 @@ KIVIProduct_var KIVPrdCtxInput::PresentRoot() {
 }
 
 /// The path of the virtual form, with the way from the root above another context to the same
-/// component. Empty when that has none.
+/// component. Empty when that has none: a namesake may be another part.
 KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& context) {
   KIVUnicodeString path;
   (void)KIVIPLMVirtualLink_var(this)->GetFullPath(path);
+  if (!Context()) return FindNamesakeFrom(context, path);
   KIVBaseUnknown_var target;
   (void)ReadTarget(Form::Virtual, target);
   const KIVIProduct_var root = PrdTopOf(context), owner = PrdGetProductOfConnector(target);
   const KIVIProduct_var there = owner ? owner->FindInstance(root) : nullptr;
   KIVListValKIVBaseUnknown_var way;
-  if (!there || FAILED(PrdInstancesBetween(root, there, way))) {
-    return FindNamesakeFrom(context, path);
-  }
+  if (!there || FAILED(PrdInstancesBetween(root, there, way))) return {};
   KIVUnicodeString names;
   if (FromPathToName(&way, names)) names = KIVUnicodeString(kComponentStep) + names;
   const std::u16string_view text = path.View();

@@ -156,8 +156,11 @@ TEST_F(Contexts, OneThatWasCutLooseFollowsTheOthersIntoTheirAssembly) {
 TEST_F(Contexts, ARefusedSwapChangesNothing) {
   Design(Form::Published);
   const Input inputs[] = {Design(Form::Virtual), Design(Form::Direct)};
-  const TestAssembly other("Other");  // has no pump
+  const TestAssembly other("Other");  // has no pump, only a namesake of one
   const KIVIProduct_var lonely = other.Add(other.Root(), bracket);
+  const TestPart motor("Motor");
+  motor.AddBox(1, 1, 1);
+  Must(other.Add(other.Root(), motor)->SetPrdInstanceName("Pump.1"));
   int empty = 0;
   Must(All()->AddContext(line.Add(line.Root(), bracket), empty));
   const std::string before = Dump();
