@@ -308,7 +308,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       if (SUCCEEDED(father->IsReference())) continue;  // the design's own positions stay
       component->MakeRigid(nullptr);
       KIVIBlockMovable_var(father)->SetSoft(false);
-      PrdRedraw(father);
+      PrdRedrawInstances(father);
     }
     // Who follows its reference is certain only now that all of them are rigid.
     for (const KIVBaseUnknown_var& component : below) PrdFindUpdateInputsAgain(component);

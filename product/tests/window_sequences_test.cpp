@@ -28,6 +28,22 @@ TEST(WindowSequences, AShapeDocumentThatComesWithAnotherPartIsShownByAllThatHave
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, AnAssemblyBelowOneThatWasMadeRigidIsMarkedFlexibleAgainByTheUndo) {
+  Shop shop(kWindow);
+  const KIVIBlockMovable_var pump = shop.plant.Find("Line.1/Pump.1");
+  shop.Do([&] {
+    pump->MakeSoftAssembly(nullptr);
+    Place(shop.plant.Find("Line.1/Pump.1/Bolt.1"), 5, 0, 0);
+    Must(shop.Paste(pump, shop.plant.Find("Line.1"), "KIVSpecBreakLink"));
+  });
+  const KIVIBlockMovable_var copy = shop.plant.Find("Line.1/Copy (1) of Pump.1");
+  shop.Do([&] { copy->MakeSoftAssembly(nullptr); });
+  shop.Do([&] { KIVIBlockMovable_var(shop.plant.Find("Line.1"))->MakeRigidAssembly(nullptr); });
+  ExpectFreshWindow(shop);
+  shop.plant.Undo();
+  ExpectFreshWindow(shop);
+}
+
 TEST(WindowSequences, TheUndoOfAMoveReachesAWindowThatWasOpenedAfterIt) {
   Shop shop(kWindow);
   const std::string before = shop.window->Scene();
