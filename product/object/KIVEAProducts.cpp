@@ -340,9 +340,11 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
   std::optional<PrdExchangeOfMany> common;
   if (instances.Size() > 1 && old->GetReferenceProduct())
     common.emplace(old->GetReferenceProduct());
+  const KIVIProduct_var stored = Storing(old);
   KIVIProduct_var successor;
   for (const KIVIProduct_var& instance : instances) {
-    const HRESULT result = ReplaceOne(instance, reference, successor);
+    // In a ring of documents, what is seen of the last one may have gone with the others.
+    const HRESULT result = ReplaceOne(instance->IsNull() ? stored : instance, reference, successor);
     if (FAILED(result)) return result;
   }
   return HandOut(successor, component);

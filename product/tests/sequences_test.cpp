@@ -36,6 +36,23 @@ TEST(Sequences, ANeighbourThatIsSwitchedOffStaysSoWhenItsPasteIsRedone) {
   EXPECT_EQ(Describe(shop), before);
 }
 
+TEST(Sequences, TheComponentThatClosesARingIsReplacedWithAllOthers) {
+  Shop shop(kPlain, /*withCache=*/false, /*withWindow=*/false, /*withRing=*/true);
+  const std::string before = Describe(shop);
+  KIVIAProduct_var successor;
+  shop.Do([&] {
+    Must(KIVIAProducts_var(shop.line.Find("Pump.1/Cell.1"))
+             ->ReplaceProduct(KIVIAProduct_var(shop.line.Find("Pump.1/Cell.1/Pump.1")),
+                              KIVIAProduct_var(shop.bolt.Root()), 1, successor.Out()));
+  });
+  EXPECT_EQ(KIVIProduct_var(successor), shop.cell.Find("Pump.1"));
+  for (const TestDocument& document : {shop.line, shop.cell}) {
+    EXPECT_EQ(document.Find("Pump.1")->GetReferenceProduct(), shop.bolt.Root());
+  }
+  shop.line.Undo();
+  EXPECT_EQ(Describe(shop), before);
+}
+
 TEST(Sequences, ARefusedInsertionLeavesNoLinkAndNoPartNumber) {
   Shop shop(kPlain);
   const KIVIProduct_var local = TestAssembly::Add(shop.plant.Root(), "Local");
