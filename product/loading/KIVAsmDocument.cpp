@@ -17,6 +17,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/update/KIVPrdUpdateListener.h"
 
 KIV_DEFINE_CLASS(KIVAsmDocument, KIVBaseUnknown, KIVDataExtension, "KIVProduct")
@@ -123,6 +124,7 @@ HRESULT KIVAsmDocument::ExecuteBeforeLoad(KIVDocument*) {
 }
 
 HRESULT KIVAsmDocument::ExecuteBeforeSave(KIVDocument* document) {
+  PrdStoreFormerNames(document);
   return TellScenes(document, KIVPrsSceneRootEventDispatcher::BEFORE_SAVE_IN_SCENE);
 }
 

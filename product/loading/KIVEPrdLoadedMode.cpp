@@ -17,6 +17,7 @@
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdFormerNames.h"
 
 namespace {
 
@@ -101,14 +102,18 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
 KIV_DEFINE_CLASS(KIVEPrdLoadedMode, KIVBaseUnknown, KIVCodeExtension, "KIVPart", "KIVShape")
 KIV_TIE(KIVIPrdLoadedMode, KIVEPrdLoadedMode)
 
-/// A part or shape in "ProdMode" is drawn as it was saved last.
-class KIVEPrdSavedPicture final : public KIVIDocPersistencyExits {
-  KIV_CLASS(KIVEPrdSavedPicture)
+/// A part keeps the former names of its publications. A part or shape in "ProdMode" is drawn as it
+/// was saved last.
+class KIVEPrdSaving final : public KIVIDocPersistencyExits {
+  KIV_CLASS(KIVEPrdSaving)
 
  public:
   HRESULT ExecuteBeforeLoad(KIVDocument*) override { return S_OK; }
   HRESULT ExecuteAfterLoad(KIVDocument*) override { return S_OK; }
-  HRESULT ExecuteBeforeSave(KIVDocument*) override { return S_OK; }
+  HRESULT ExecuteBeforeSave(KIVDocument* document) override {
+    PrdStoreFormerNames(document);
+    return S_OK;
+  }
 
   HRESULT ExecuteAfterSave(KIVDocument* document) override {
     KIVUnicodeString mode;
@@ -126,5 +131,5 @@ class KIVEPrdSavedPicture final : public KIVIDocPersistencyExits {
   }
 };
 
-KIV_DEFINE_CLASS(KIVEPrdSavedPicture, KIVBaseUnknown, KIVCodeExtension, "KIVPart", "KIVShape")
-KIV_TIE(KIVIDocPersistencyExits, KIVEPrdSavedPicture)
+KIV_DEFINE_CLASS(KIVEPrdSaving, KIVBaseUnknown, KIVCodeExtension, "KIVPart", "KIVShape")
+KIV_TIE(KIVIDocPersistencyExits, KIVEPrdSaving)

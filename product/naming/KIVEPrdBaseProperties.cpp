@@ -259,6 +259,8 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   KeepPathsOfFormerHolder(father, text, this);
   const KIVUnicodeString before = NameOfInstance(values);
   const bool isNew = !HasInstanceName(values);
+  // A pasted copy comes with the name of its original, which keeps it.
+  const bool wasItsOwn = !isNew && PrdHolderOf(PrdNameServerOf(father), before) == this;
   const KIVICollectionAlias_var names(father);
   (void)names->ModifyAlias(this, before, text, 1);  // a conflict when it is taken
   const KIVICkeParm_var parameter = KIVCke::GetParm(values, kPrdKeys.ASMPRODUCT_InstanceName, 1);
@@ -266,7 +268,9 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
     (void)names->ModifyAlias(this, text, before, 1);
     return E_FAIL;
   }
-  if (before != text) PrdNoteNewName(father, PrdNamed::Component, isNew ? "" : before, text);
+  if (before != text) {
+    PrdNoteNewName(father, PrdNamed::Component, this, wasItsOwn ? before : "", text);
+  }
   Log(product, PdmName);
   // The node of a new component goes and comes with it, and needs no record of its own.
   isNew ? (void)KIVPrdRealPrivateServices::RedrawMyInstances(this) : PrdRedrawInstances(this);

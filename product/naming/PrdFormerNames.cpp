@@ -1,5 +1,6 @@
 #include "product/naming/PrdFormerNames.h"
 
+#include <map>
 #include <unordered_map>
 
 #include "platform/document/KIVDocument.h"
@@ -10,30 +11,39 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdQueries.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdNameServers.h"
 
 namespace {
 
-/// The entries that every index has followed.
-struct FollowedRenames {
-  std::uint64_t count = 0;
+/// The references in which something got a name since they were saved.
+struct NamesToStore {
+  std::vector<KIVIProduct_var> references;
 };
 
-/// All other changes: undo and redo, in any product.
-std::uint64_t CountOtherChanges() {
-  return KIVSpecCountChanges(kPrdKeys.ASMPRODUCT_Renames) -
-         KIVSessionState<FollowedRenames>().count;
-}
-
-/// As in a path of steps.
+/// As in a path of steps: "Components:Bolt.1".
 KIVUnicodeString StepOf(PrdNamed kind, const KIVUnicodeString& name) {
+  if (name.IsEmpty()) return name;
   return (kind == PrdNamed::Component ? "Components:" : "Publication:") + name;
 }
 
-bool IsTaken(const KIVIProduct_var& reference, PrdNamed kind, const KIVUnicodeString& name) {
-  return kind == PrdNamed::Component ? PrdHolderOf(PrdNameServerOf(reference), name) != nullptr
-                                     : PrdFindPublication(reference, name) != nullptr;
+KIVUnicodeString NameIn(const KIVUnicodeString& step) {
+  return KIVUnicodeString(step.View().substr(step.View().find(u':') + 1));
+}
+
+KIVUnicodeString PresentStepOf(const KIVBaseUnknown_var& object) {
+  if (const KIVIProduct_var component = object) {
+    return StepOf(PrdNamed::Component, PrdInstanceNameOf(component));
+  }
+  const KIVISpecAttrAccess_var publication(object);
+  return StepOf(PrdNamed::Publication, publication->GetString(kPrdKeys.PUBLISHING_PubName));
+}
+
+bool IsTaken(const KIVIProduct_var& reference, const KIVUnicodeString& step) {
+  return step.View().starts_with(u'C')
+             ? PrdHolderOf(PrdNameServerOf(reference), NameIn(step)) != nullptr
+             : PrdFindPublication(reference, NameIn(step)) != nullptr;
 }
 
 }  // namespace
@@ -41,87 +51,157 @@ bool IsTaken(const KIVIProduct_var& reference, PrdNamed kind, const KIVUnicodeSt
 KIV_INTERFACE(KIVIPrdFormerNames, "")
 class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
  public:
+  /// All names are steps.
+  virtual void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
+                    const KIVUnicodeString& name) = 0;
   /// The present step of what had this one; empty when nothing had it.
   virtual KIVUnicodeString Find(const KIVUnicodeString& step) = 0;
+  virtual void Store() = 0;
 };
 
-/// The renames of a product, read in their order: "Components:Bolt.1!Components:Screw".
+/// Which name an object had at the last save, and which ones before, as the file tells. What came
+/// in between no other file has seen: an undo, or the first name of a component that gets its own
+/// later in the same command.
 class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   KIV_CLASS(KIVPrdFormerNames)
 
  public:
+  void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
+            const KIVUnicodeString& name) override {
+    if (m_latest.empty()) KIVSessionState<NamesToStore>().references.push_back(this);
+    const auto [latest, isFirst] = m_latest.insert_or_assign(object, name);
+    if (isFirst && !before.IsEmpty()) m_renamed.emplace(before, object);
+  }
+
   KIVUnicodeString Find(const KIVUnicodeString& step) override {
-    Read();
-    const auto had = m_objects.find(step);
-    return had == m_objects.end() ? KIVUnicodeString() : m_steps[had->second];
+    if (m_renamed.contains(step)) return Follow(step);
+    const std::map<KIVUnicodeString, KIVUnicodeString>& stored = Stored();
+    const auto former = stored.find(step);
+    return former == stored.end() ? KIVUnicodeString() : Follow(former->second);
+  }
+
+  void Store() override {
+    std::map<KIVUnicodeString, KIVUnicodeString> steps;
+    for (const auto& [former, saved] : Stored()) steps[former] = Follow(saved);
+    for (const auto& [saved, object] : m_renamed) steps[saved] = Follow(saved);
+    KIVUnicodeString text;
+    for (const auto& [former, present] : steps) {
+      // A name from an older file may hold the separator; no path leads there.
+      const bool canBeInPaths = (former + present).View().find(u'!') == std::u16string_view::npos;
+      if (canBeInPaths && !IsTaken(this, former)) text += former + "!" + present + "!";
+    }
+    const KIVISpecAttrAccess_var product(this);
+    if (text != product->GetString(kPrdKeys.ASMPRODUCT_Renames)) {
+      (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
+    }
+    Forget();
+  }
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override {
+    if (to == KIVComponentGone) Forget();
+    return KIVIPrdFormerNames::ChangeComponentState(from, to, context);
   }
 
  private:
-  void Read() {
-    if (m_otherChanges != CountOtherChanges()) {
-      m_objects.clear();
-      m_present.clear();
-      m_steps.clear();
-      m_entriesRead = 0;
-      m_otherChanges = CountOtherChanges();
-    }
-    const KIVISpecAttrAccess_var product(this);
-    for (const int count = product->GetListSize(kPrdKeys.ASMPRODUCT_Renames);
-         m_entriesRead < count;) {
-      const KIVUnicodeString entry =
-          product->GetString(kPrdKeys.ASMPRODUCT_Renames, ++m_entriesRead);
-      const std::size_t end = entry.View().find(u'!');
-      if (end == entry.View().npos) continue;
-      Follow(KIVUnicodeString(entry.View().substr(0, end)),
-             KIVUnicodeString(entry.View().substr(end + 1)));
-    }
+  void Forget() {
+    m_latest.clear();
+    m_renamed.clear();
   }
 
-  void Follow(const KIVUnicodeString& before, const KIVUnicodeString& step) {
-    m_objects.erase(step);
-    if (before.IsEmpty()) return;
-    const auto known = m_present.extract(before);
-    const std::size_t object = known ? known.mapped() : m_steps.size();
-    if (!known) m_steps.emplace_back();
-    m_steps[object] = step;
-    m_objects.insert_or_assign(before, object);
-    m_present.insert_or_assign(step, object);
+  /// From the last save until today.
+  KIVUnicodeString Follow(KIVUnicodeString step) const {
+    for (std::size_t count = m_renamed.size(); count > 0; --count) {
+      const auto renamed = m_renamed.find(step);
+      if (renamed == m_renamed.end()) break;
+      if (!renamed->second->IsNull()) return PresentStepOf(renamed->second);
+      step = m_latest.at(renamed->second);  // a successor may have its name
+    }
+    return step;
   }
 
-  std::unordered_map<KIVUnicodeString, std::size_t> m_objects;  ///< Who had a step that is free.
-  std::unordered_map<KIVUnicodeString, std::size_t> m_present;  ///< Who has it.
-  std::vector<KIVUnicodeString> m_steps;                        ///< By object.
-  int m_entriesRead = 0;
-  std::uint64_t m_otherChanges = 0;
+  const std::map<KIVUnicodeString, KIVUnicodeString>& Stored() {
+    const std::uint64_t changes = KIVSpecCountChanges(kPrdKeys.ASMPRODUCT_Renames);
+    if (std::exchange(m_changesRead, changes) == changes) return m_stored;
+    m_stored.clear();
+    const KIVUnicodeString text =
+        KIVISpecAttrAccess_var(this)->GetString(kPrdKeys.ASMPRODUCT_Renames);
+    std::u16string_view rest = text.View();
+    const auto take = [&rest] {
+      const std::size_t end = rest.find(u'!');
+      const KIVUnicodeString step(rest.substr(0, end));
+      rest.remove_prefix(end == rest.npos ? rest.size() : end + 1);
+      return step;
+    };
+    while (!rest.empty()) {
+      const KIVUnicodeString former = take();
+      m_stored[former] = take();
+    }
+    return m_stored;
+  }
+
+  /// What got a name since the last save, with the latest.
+  std::unordered_map<KIVBaseUnknown_var, KIVUnicodeString> m_latest;
+  std::map<KIVUnicodeString, KIVBaseUnknown_var> m_renamed;  ///< Of these, who had which then.
+  std::map<KIVUnicodeString, KIVUnicodeString> m_stored;     ///< Older ones, with those of then.
+  std::uint64_t m_changesRead = ~std::uint64_t();
 };
 
 KIV_DEFINE_CLASS(KIVPrdFormerNames, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIPrdFormerNames, KIVPrdFormerNames)
 
-void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVUnicodeString& before,
-                    const KIVUnicodeString& name) {
-  const KIVISpecAttrAccess_var attributes(reference);
-  KIVISpecAttrKey* const renames = kPrdKeys.ASMPRODUCT_Renames;
-  const KIVUnicodeString step = StepOf(kind, name);
-  if (before.IsEmpty()) {
-    if (attributes->GetListSize(renames) == 0) return;
-    if (KIVIPrdFormerNames_var(reference)->Find(step).IsEmpty()) return;
-  } else if (const KIVDocument* const document = PrdDocumentOf(reference);
-             !document || !document->IsSaved()) {
-    return;  // no other file can know the name
+namespace {
+
+/// The document may have been saved between a rename and its undo.
+class NameGivenAgain final : public KIVSpecModification {
+ public:
+  NameGivenAgain(const KIVIProduct_var& reference, const KIVBaseUnknown* object,
+                 const KIVUnicodeString& before, const KIVUnicodeString& step)
+      : m_reference(reference), m_object(object), m_before(before), m_step(step) {}
+
+  void mRedo(int, KIVSetSpec&) override { Note(m_before, m_step); }
+  void mRefuse(KIVSetSpec&) override { Note(m_step, m_before); }
+
+ private:
+  void Note(const KIVUnicodeString& before, const KIVUnicodeString& step) const {
+    if (const KIVIPrdFormerNames_var names = m_reference) names->Note(m_object, before, step);
   }
-  const KIVUnicodeString from = before.IsEmpty() ? before : StepOf(kind, before);
-  if (SUCCEEDED(attributes->AppendString(renames, from + "!" + step))) {
-    ++KIVSessionState<FollowedRenames>().count;
+
+  const KIVIProduct_var m_reference;
+  const KIVBaseUnknown_var m_object;
+  const KIVUnicodeString m_before, m_step;
+};
+
+}  // namespace
+
+void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
+                    const KIVUnicodeString& before, const KIVUnicodeString& name) {
+  const KIVDocument* const document = PrdDocumentOf(reference);
+  if (!document || !document->IsSaved()) return;  // no other file can know a name
+  const KIVUnicodeString formerStep = StepOf(kind, before), step = StepOf(kind, name);
+  KIVIPrdFormerNames_var(reference)->Note(object, formerStep, step);
+  if (!before.IsEmpty()) {
+    PrdRecordForUndo<NameGivenAgain>(reference, reference, object, formerStep, step);
   }
+}
+
+void PrdStoreFormerNames(const KIVDocument* document) {
+  std::erase_if(KIVSessionState<NamesToStore>().references, [&](const KIVIProduct_var& reference) {
+    if (reference->IsNull()) return true;
+    if (PrdDocumentOf(reference) != document) return false;
+    KIVIPrdFormerNames_var(reference)->Store();
+    return true;
+  });
 }
 
 KIVUnicodeString PrdPresentName(const KIVIProduct_var& product, PrdNamed kind,
                                 const KIVUnicodeString& name) {
   const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
   const KIVISpecAttrAccess_var attributes(reference);
-  if (!attributes || attributes->GetListSize(kPrdKeys.ASMPRODUCT_Renames) == 0) return name;
-  if (IsTaken(reference, kind, name)) return name;
-  const KIVUnicodeString step = KIVIPrdFormerNames_var(reference)->Find(StepOf(kind, name));
-  return step.IsEmpty() ? name : KIVUnicodeString(step.View().substr(step.View().find(u':') + 1));
+  if (!attributes) return name;
+  const bool hasRenames = KIVIPrdFormerNames_var::Existing(reference) ||
+                          attributes->HasValue(kPrdKeys.ASMPRODUCT_Renames);
+  const KIVUnicodeString step = StepOf(kind, name);
+  if (!hasRenames || name.IsEmpty() || IsTaken(reference, step)) return name;
+  const KIVUnicodeString present = KIVIPrdFormerNames_var(reference)->Find(step);
+  return present.IsEmpty() ? name : NameIn(present);
 }

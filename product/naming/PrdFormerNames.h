@@ -5,13 +5,18 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
+KIV_DECLARE(KIVDocument)
+
 /// What a name in a path can stand for.
 enum class PrdNamed { Component, Publication };
 
-/// For a rename in a reference product; undoable. Something new has no name from before: of one who
-/// had its name earlier, that is then forgotten.
-void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVUnicodeString& before,
-                    const KIVUnicodeString& name);
+/// For a component or publication of a reference product that gets a name. One that is new, or that
+/// shared its name with another until now, had none before.
+void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
+                    const KIVUnicodeString& before, const KIVUnicodeString& name);
+
+/// For a document that is about to be saved: only the names in its files can be in other files.
+void PrdStoreFormerNames(const KIVDocument* document);
 
 /// Of a name in a path below the product, that by which the object is found there today: the same,
 /// unless nobody has it and somebody had it.

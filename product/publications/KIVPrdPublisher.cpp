@@ -159,7 +159,7 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
     publication->remove(0);
     return nullptr;
   }
-  PrdNoteNewName(product, PrdNamed::Publication, "", name);
+  PrdNoteNewName(product, PrdNamed::Publication, publication, "", name);
   PrdDeclareListChange(attributes, list);
   if (const KIVIPDMLog_var log = PrdDocumentOf(publication)) {
     (void)log->LogCreation(publication.GetComponent());

@@ -135,7 +135,9 @@ HRESULT PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnic
   if (SUCCEEDED(result) && (!index || index->Follow(former, name))) {
     ++KIVSessionState<FollowedChanges>().count;
   }
-  if (SUCCEEDED(result)) PrdNoteNewName(product, PrdNamed::Publication, former, name);
+  if (SUCCEEDED(result)) {
+    PrdNoteNewName(product, PrdNamed::Publication, publication, former, name);
+  }
   return result;
 }
 

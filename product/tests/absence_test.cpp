@@ -353,6 +353,18 @@ TEST(Absence, PathsInClosedDocumentsFindWhatWasRenamedMeanwhile) {
          shop.RenameInPump("Spare", "Pin");
          shop.RenameInPump("Screw", "Spare");
        }},
+      {"a component that is then copied", "Screw",
+       [](auto& shop) {
+         shop.RenameInPump("Bolt.1", "Screw");
+         shop.Do([&] { Must(shop.Paste(shop.pump.Find("Screw"), shop.pump.Root(), nullptr)); });
+       }},
+      {"a component whose old name a new one has only at first", "Screw",
+       [](auto& shop) {
+         shop.RenameInPump("Bolt.1", "Screw");
+         shop.SaveAll();
+         shop.AddBolt();
+         shop.RenameInPump("Bolt.1", "Washer");
+       }},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -375,6 +387,29 @@ TEST(Absence, PathsInClosedDocumentsFindWhatWasRenamedMeanwhile) {
     }
     CloseAllDocuments();
   }
+}
+
+TEST(Absence, PathsThatWereMadeBetweenARenameAndItsUndoFindWhatTheyMeant) {
+  Paths shop;
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.Open(shop.diary);
+  shop.Open(shop.pump);
+  shop.RenameInPump("Bolt.1", "Screw");
+  shop.RenameHead();
+  shop.SaveAll();
+  shop.Open(shop.cell);
+  TestAssembly::Add(shop.cell.Root(), shop.pump);
+  KIVUnicodeString name = "Tip";
+  Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(shop.cell.Container())->CreatePrdLink("Link"))
+           ->SetValue(KIVIPrdObjectPublisher_var(shop.cell.Find("Pump.1/Screw")), name));
+  shop.SaveAll();
+  Must(KIVDocumentServices::Remove(shop.cell.Document()));
+  shop.bolt.Undo();
+  shop.pump.Undo();
+  shop.SaveAll();
+  shop.Open(shop.cell);
+  EXPECT_EQ(shop.CountLeadingTo("Cell/Pump.1/Bolt.1"), 1) << Describe(shop);
 }
 
 TEST(Absence, PathsInOpenDocumentsStayWithWhatHadTheNameWhenItIsTakenAgain) {
