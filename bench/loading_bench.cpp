@@ -41,9 +41,13 @@ std::vector<KIVUnicodeString> SaveMachine(Machine& machine, int partCount) {
   return files;
 }
 
-void OpenWithoutParts(Machine& machine) {
+void CloseAndTurnCacheOn(Machine& machine) {
   machine.Close();
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+}
+
+void OpenWithoutParts(Machine& machine) {
+  CloseAndTurnCacheOn(machine);
   machine.Open();
 }
 
@@ -56,6 +60,22 @@ double SecondsOf(const std::function<void()>& work) {
   work();
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
+
+void OpenWithCache(benchmark::State& state) {
+  for (auto _ : state) {
+    Machine machine;
+    SaveMachine(machine, state.range(0));
+    OpenWithoutParts(machine);  // makes the visualization files
+    CloseAndTurnCacheOn(machine);
+    state.SetIterationTime(SecondsOf([&] { machine.Open(); }));
+  }
+}
+BENCHMARK(OpenWithCache)
+    ->Arg(200)
+    ->Arg(2'000)
+    ->Iterations(1)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
 
 /// "vs_open" compares the change with opening the same files alone. "visits" counts how often the
 /// change asks whether it may load a reference: once for each.
