@@ -2,6 +2,7 @@
 
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVIOsmRemoveExits.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/store/History.h"
 #include "platform/feature/store/Links.h"
 #include "platform/system/KIVLog.h"
@@ -25,6 +26,7 @@ void TellOfClosing(Store& store) {
 }
 
 void EndFeatures(Store& store) {
+  const KIVSpecUpkeepScope noUndoStep;  // for what users of the features record in theirs
   store.isClosing = true;
   store.keepsChanges = false;
   if (!store.users.empty()) Unbind(store, nullptr);

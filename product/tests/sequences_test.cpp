@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/document/KIVDocumentLock.h"
+#include "platform/feature/KIVFeatureStore.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/tests/Checks.h"
 #include "product/tests/Shop.h"
@@ -64,6 +65,18 @@ TEST(Sequences, ARefusedInsertionLeavesNoLinkAndNoPartNumber) {
   Must(KIVIPrdGhost_var(shop.line.Find("Pump.1"))->Deactivate());
   EXPECT_TRUE(FAILED(shop.Paste(shop.line.Root(), shop.line.Find("Pump.1"), "KIVSpecBreakLink")));
   EXPECT_FALSE(Knows(shop.pump, "Bracket"));
+}
+
+TEST(Sequences, AnUnloadOfConnectionsThatOthersShowIsNoStepOfUndo) {
+  Shop shop(kPlain);
+  KIVIConnector_var connector;
+  Must(KIVIPrdVConnectors_var(shop.pump.Find("Bolt.1"))
+           ->RetrieveConnector(connector.Out(), shop.FaceOfBolt(), 4));
+  shop.Connect(shop.pump, connector);
+  (void)ListPointers(shop);
+  shop.Unload(shop.line.Find("Pump.1"));
+  EXPECT_FALSE(shop.pump.Document());
+  EXPECT_FALSE(KIVFeatureStore::Of(shop.plant.Document())->HasHistory());
 }
 
 TEST(Sequences, PointingAtAFaceLinksNoDocuments) {
