@@ -3,7 +3,6 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "product/events/PrdOnView.h"
-#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -46,17 +45,9 @@ void KIVRenamePubModification::Refuse() { PrdRedrawNodes(m_feature); }
 
 KIV_DEFINE_CLASS(KIVSoftRigidModification, KIVSpecModification, KIVImplementation)
 
-KIVSoftRigidModification::KIVSoftRigidModification(KIVIBlockMovable* movable,
-                                                   unsigned char madeRigid)
-    : m_movable(movable), m_wasMadeRigid(madeRigid) {}
+KIVSoftRigidModification::KIVSoftRigidModification(KIVIBlockMovable* assembly)
+    : m_assembly(assembly) {}
 
-void KIVSoftRigidModification::Redo() { SetSoft(!m_wasMadeRigid); }
+void KIVSoftRigidModification::Redo() { FindWhoFollowsLater(m_assembly); }
 
-void KIVSoftRigidModification::Refuse() { SetSoft(m_wasMadeRigid); }
-
-void KIVSoftRigidModification::SetSoft(bool soft) {
-  if (!m_movable) return;
-  m_movable->SetSoft(soft);
-  FindWhoFollowsLater(m_movable);
-  PrdRedraw(m_movable);
-}
+void KIVSoftRigidModification::Refuse() { FindWhoFollowsLater(m_assembly); }

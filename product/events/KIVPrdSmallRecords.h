@@ -45,19 +45,16 @@ class KIVRenamePubModification : public KIVPrdSmallRecord {
   KIVBaseUnknown_var m_feature;
 };
 
-/// Restores whether a product counts as flexible.
+/// A product was made flexible or rigid. Its positions tell which, also after an undo.
 class KIVSoftRigidModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVSoftRigidModification)
 
  public:
-  KIVSoftRigidModification(KIVIBlockMovable* movable, unsigned char madeRigid);
+  explicit KIVSoftRigidModification(KIVIBlockMovable* assembly);
 
   void Redo() override;
   void Refuse() override;
 
  private:
-  void SetSoft(bool soft);
-
-  KIVIBlockMovable_var m_movable;
-  bool m_wasMadeRigid;
+  KIVIBlockMovable_var m_assembly;
 };

@@ -28,7 +28,7 @@ class KIVIBlockMovable : public virtual KIVBaseUnknown {
   /// components, which have no other. Undoable.
   virtual void MakeRigidAssembly(KIVIProduct* unused) = 0;
 
-  /// Records the state alone, as undo does.
+  /// Has it count as flexible also while no component has a position of its own.
   virtual void SetSoft(unsigned char soft) = 0;
 
   /// Copies the positions of a flexible product's components into its reference.

@@ -9,6 +9,7 @@
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "product/events/KIVPrdModification.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVAsmDocument.h"
 
@@ -54,6 +55,8 @@ void KIVAsmDocument::_OnUndoRedo(const char*, void*, KIVNotification* step, void
   KIVPrdModification::ApplyUndoRedo(Document());
 
   for (const KIVBaseUnknown_var& feature : Touched(step)) {
+    // The mask of an assembly may follow from what lies below, as from the place of a component.
+    if (feature && !feature->IsNull() && feature->IsAKindOf("ASMPRODUCT")) PrdRedraw(feature);
     const auto before = wasHidden.find(feature);
     if (before == wasHidden.end()) continue;
     const std::optional<KIVShowAttribut> show = ShowAttribute(feature);

@@ -205,7 +205,9 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     const bool isStored = !scene || FAILED(scene->SetPosition(GetImpl(), local));
     if (isStored) {
       if (scene) stored = OwnPositionOf(product);
+      const bool wasLocal = stored.IsLocal();
       if (const HRESULT result = stored.Write(local); FAILED(result)) return result;
+      if (!wasLocal) PrdRedraw(product->GetFatherProduct());  // it is flexible now
     }
     AnnounceToAllInstances(local, /*log=*/isStored && m_logsMoves);
     return S_OK;
@@ -244,9 +246,10 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
 
   void MakeRigid(KIVIProduct*) override {
     if (!KIVSpecCopies::IsCopy(KIVISpecObject_var(this))) return;  // it has nothing to follow
-    if (IsSoft()) RecordSwitch(/*madeRigid=*/true);
+    if (IsSoft()) RecordSwitch();
     if (const StoredPosition stored{Product()}) {
       stored.Reset();
+      PrdRedraw(Product()->GetFatherProduct());  // it may be rigid now
       AnnounceToAllInstances(LocalPosition(), /*log=*/false);
     }
     PrdFindUpdateInputsAgain(this);
@@ -272,7 +275,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     if (SceneOf(GetImpl())) return;
     const auto children = ListComponents();
     if (children) {  // without any it stays rigid, also at a redo
-      if (!IsSoft() || !m_isSoft) RecordSwitch(/*madeRigid=*/false);
+      RecordSwitch();
       MakeChildrenSoft(*children);
     }
     if (constrained) {
@@ -300,7 +303,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     for (int i = below.Size(); i >= 1; --i) collectConnectors(below[i]);
     collectConnectors(product);
 
-    if (IsSoft()) RecordSwitch(/*madeRigid=*/true);
+    if (IsSoft()) RecordSwitch();
     for (int i = below.Size(); i >= 1; --i) {
       const KIVIBlockMovable_var component(below[i]);
       if (!component || !component->IsLocal()) continue;
@@ -308,7 +311,6 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       if (SUCCEEDED(father->IsReference())) continue;  // the design's own positions stay
       component->MakeRigid(nullptr);
       KIVIBlockMovable_var(father)->SetSoft(false);
-      PrdRedrawInstances(father);
     }
     // Who follows its reference is certain only now that all of them are rigid.
     for (const KIVBaseUnknown_var& component : below) PrdFindUpdateInputsAgain(component);
@@ -416,18 +418,14 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   }
 
   void MakeChildrenSoft(const KIVListValKIVBaseUnknown_var& children) {
-    const KIVIProduct_var product = Product();
     if (!IsInProcess(this)) {
       const KIVIProduct_var root = PrdGiveDocRootProduct(PrdDocumentOf(this));
       if (root) root->GetDiscipline(ASMGEOMETRY, /*create=*/1);
     }
-    m_isSoft = true;
-
     for (const KIVIBlockMovable_var child : children) {
       if (child) child->MakeSoft(nullptr);
     }
     PrdFindUpdateInputsAgain(this);
-    PrdRedraw(product);
 
     const KIVIProduct_var father = KIVISpecObject_var(this)->GetFather();
     const KIVIBlockMovable_var enclosing(father && FAILED(father->IsReference()) ? father
@@ -435,14 +433,10 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     if (enclosing && !enclosing->IsSoft()) enclosing->MakeSoftAssembly(nullptr);
   }
 
-  void RecordSwitch(bool madeRigid) {
-    // Flexible by its positions alone: an undo must not leave the mark that it never had.
-    if (madeRigid && !m_isSoft) RecordSwitch(/*madeRigid=*/false);
-    PrdRecordForUndo<KIVSoftRigidModification>(this, this, madeRigid);
-  }
+  void RecordSwitch() { PrdRecordForUndo<KIVSoftRigidModification>(this, this); }
 
   signed char m_rights = -1;
-  /// Set when the product was made flexible in this session.
+  /// Told by SetSoft, or by the process: the positions of the components need no mark.
   bool m_isSoft = false;
   bool m_logsMoves = true;
 };

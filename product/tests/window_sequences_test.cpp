@@ -321,6 +321,16 @@ TEST(WindowSequences, ThePastedInstanceOfAHiddenProductIsHiddenToo) {
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, TheTreeTellsWhenTheMoveOfOneComponentMakesItsAssemblyFlexible) {
+  Shop shop(kWindow);
+  shop.Do([&] { Place(shop.plant.Find("Line.1/Pump.1/Nut.1"), 12, 0, 0); });
+  ExpectFreshWindow(shop);
+  shop.plant.Undo();
+  ExpectFreshWindow(shop);
+  shop.plant.Redo();
+  ExpectFreshWindow(shop);
+}
+
 TEST(WindowSequences, ANewComponentIsDrawnWhereverItsFatherIsShownAlsoInARing) {
   Shop shop(kWindow, /*withCache=*/false, /*withWindow=*/true, /*withRing=*/true);
   shop.Do([&] { Must(KIVIPrdGhost_var(shop.pump.Find("Cell.1"))->Deactivate()); });

@@ -179,6 +179,15 @@ TEST_F(Positions, AnInactiveComponentTurnsFlexibleAndRigidWithItsAssembly) {
   EXPECT_EQ(Movable("Pump.2/Bolt.1")->GetPosition(nullptr), Shift(1, 0, 0));
 }
 
+TEST_F(Positions, AnAssemblyIsFlexibleNoLongerThanItsFileTells) {
+  Block("Pump.2")->MakeSoftAssembly(nullptr);
+  TestAssembly::Remove(pump.Find("Bolt.1"));
+  pump.Add(pump.Root(), "Seal");
+  const std::string before = line.Dump();
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(), before);
+}
+
 TEST_F(Positions, TheAssembliesAboveHearThatAComponentIsBackInItsPlace) {
   const TestAssembly plant("Plant");
   plant.Add(plant.Root(), line);
