@@ -20,8 +20,10 @@ enum class Mode { None = 0, Undo = 1, Redo = 2 };
 /// What a step holds, in one word: an entry of the store, or a record that a program registered.
 class Item {
  public:
-  explicit Item(std::unique_ptr<Entry> entry) : m_word(std::uintptr_t(entry.release())) {}
-  explicit Item(KIVSpecModification& record) : m_word(std::uintptr_t(&record) + 1) {
+  Item(std::unique_ptr<Entry> entry, bool isUpkeep)
+      : m_word(std::uintptr_t(entry.release()) | (isUpkeep ? kUpkeep : 0)) {}
+  Item(KIVSpecModification& record, bool isUpkeep)
+      : m_word(std::uintptr_t(&record) | kRecord | (isUpkeep ? kUpkeep : 0)) {
     record.AddRef();
   }
   Item(Item&& other) noexcept : m_word(std::exchange(other.m_word, 0)) {}
@@ -36,15 +38,20 @@ class Item {
     if (!IsRecord()) AsEntry()->ListTouched(touched);
   }
   Entry* GetEntry() const { return IsRecord() ? nullptr : AsEntry(); }
+  /// A KIVSpecUpkeepScope covers it.
+  bool IsUpkeep() const { return m_word & kUpkeep; }
 
  private:
-  bool IsRecord() const { return m_word & 1; }
-  Entry* AsEntry() const { return reinterpret_cast<Entry*>(m_word); }
+  static constexpr std::uintptr_t kRecord = 1, kUpkeep = 2;
+
+  bool IsRecord() const { return m_word & kRecord; }
+  std::uintptr_t Address() const { return m_word & ~(kRecord | kUpkeep); }
+  Entry* AsEntry() const { return reinterpret_cast<Entry*>(Address()); }
   KIVSpecModification* AsRecord() const {
-    return reinterpret_cast<KIVSpecModification*>(m_word - 1);
+    return reinterpret_cast<KIVSpecModification*>(Address());
   }
 
-  std::uintptr_t m_word;  // The address of the entry, or that of the record plus 1.
+  std::uintptr_t m_word;  // An address, whose lowest bits tell what is there.
 };
 
 struct Step {
@@ -67,7 +74,6 @@ struct Step {
   std::vector<Share> shares;
   /// The history was emptied while it was open. It can still be taken back, but is not kept.
   bool isForgotten = false;
-  std::size_t upkeepCount = 0;  ///< Its entries that a KIVSpecUpkeepScope covers.
   /// Through which document it was undone, while nothing was done there since. With the step the
   /// link may have gone that let this document undo it.
   KIVDocument_var undoneThrough;
@@ -269,22 +275,15 @@ void RestoreDirtiness(const Step& step) {
 
 /// Whether nothing is left of the step but upkeep: whatever else it made it has removed again.
 bool LeavesNothing(const Step& step, std::uint64_t serialBefore) {
-  if (step.upkeepCount == step.entries.size()) return true;
   std::vector<Feature*> touched;
-  std::size_t gone = 0;
-  for (const Item& item : step.entries) {
-    if (!item.GetEntry()) continue;
+  return std::ranges::all_of(step.entries, [&](const Item& item) {
+    if (item.IsUpkeep()) return true;
     touched.clear();
     item.ListTouched(touched);
-    const bool isGone =
-        !touched.empty() &&
-        std::all_of(touched.begin(), touched.end(), [&](const Feature* feature) {
-          return feature->goesWithItsStep && feature->serial > serialBefore && feature->isRemoved;
-        });
-    if (!isGone) return false;
-    ++gone;
-  }
-  return gone + step.upkeepCount == step.entries.size();
+    return !touched.empty() && std::ranges::all_of(touched, [&](const Feature* feature) {
+      return feature->goesWithItsStep && feature->serial > serialBefore && feature->isRemoved;
+    });
+  });
 }
 
 void Begin(KIVCommand*, int, void*) { History::Get().isInTransaction = true; }
@@ -306,7 +305,7 @@ void Close(KIVCommand*, int, void*) {
   if (!step || step->shares.empty()) return;
   Stack dropped;
   if (LeavesNothing(*step, serialBefore)) {
-    if (step->upkeepCount == 0) RestoreDirtiness(*step);
+    if (std::ranges::none_of(step->entries, &Item::IsUpkeep)) RestoreDirtiness(*step);
     dropped.push_back(std::move(step));
     return EndSteps(std::move(dropped));
   }
@@ -365,9 +364,8 @@ bool IsNewInOpenStep(const Feature& feature) {
 }
 
 void Record(Store& store, std::unique_ptr<Entry> entry) {
-  Step& step = OpenStepOf(store);
-  if (History::Get().upkeepScopes > 0 && entry->IsOnlyMark()) ++step.upkeepCount;
-  step.entries.emplace_back(std::move(entry));
+  const bool isUpkeep = History::Get().upkeepScopes > 0 && entry->IsOnlyMark();
+  OpenStepOf(store).entries.emplace_back(std::move(entry), isUpkeep);
 }
 
 Entry* LatestEntry() {
@@ -426,9 +424,8 @@ KIV_DEFINE_CLASS(KIVSpecNotification, KIVNotification, KIVImplementation, "KIVNu
 HRESULT KIVSpecTransaction::Register(KIVSpecModification* record) {
   if (!record) return E_INVALIDARG;
   if (!kiv_feature::IsRecording(m_store.State())) return E_FAIL;
-  kiv_feature::OpenStepOf(m_store.State()).entries.emplace_back(*record);
-  const kiv_feature::History& history = kiv_feature::History::Get();
-  if (history.upkeepScopes > 0) ++history.open->upkeepCount;
+  const bool isUpkeep = kiv_feature::History::Get().upkeepScopes > 0;
+  kiv_feature::OpenStepOf(m_store.State()).entries.emplace_back(*record, isUpkeep);
   return S_OK;
 }
 

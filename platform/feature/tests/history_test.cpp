@@ -5,6 +5,7 @@
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecNotification.h"
 #include "platform/feature/KIVSpecTransaction.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/tests/Model.h"
 #include "platform/system/KIVSessionState.h"
 
@@ -188,6 +189,10 @@ TEST_F(Histories, ACommandThatRemovesAllThatItMadeIsNoStep) {
   Do([&] {
     Node passing = StartUp("Port")->Instanciate("passing", ContainerOf(lineDocument));
     EXPECT_OK(passing.SetText("text", "short-lived"));
+    {
+      const KIVSpecUpkeepScope loading;
+      line->SetUpToDate(0);
+    }
     passing->remove(0);
   });
   EXPECT_OK(lineDocument->Redo());
