@@ -122,8 +122,8 @@ void KIVPrdRelayUserUpdate::UnsetUpdTest() { KIVSessionState<UpdateTest>().isOn 
 
 /// Comes before the feature's own update, which an input updated later would put out of date.
 void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
-  if (m_isUpdatingRelay) return;  // the relay's update has led back here
-  const KIVScopedValue updating(m_isUpdatingRelay, true);
+  if (m_isAtRelay) return;  // the relay's update has led back here
+  const KIVScopedValue updating(m_isAtRelay, true);
   const KIVBaseUnknown_var relay = AskDependencies().relay;
   if (IsVirtualConnector(relay) || LeavesRelayAlone()) return;
   if (const KIVISpecObject_var input = InputOf(relay)) UpdateFromElementOn(input, domain);
@@ -145,12 +145,24 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
     }
   }
   if (IsVirtualConnector(dependencies.relay)) return stamps;
-  if (const KIVISpecObject_var input = InputOf(dependencies.relay)) {
+  const KIVISpecObject_var input = InputOf(dependencies.relay);
+  if (input && SeesItsTarget(input)) {
     stamps.Append(input->GetUpdateStamp());
-  } else if (KIVIProduct_var(dependencies.relay)) {
+  } else if (input || KIVIProduct_var(dependencies.relay)) {
     dependencies.result = S_FALSE;
   }
   return stamps;
+}
+
+/// False for a publication that leads, maybe through others, to what is switched off or not loaded.
+/// It may have been updated to a change that its users have not seen.
+bool KIVPrdRelayUserUpdate::SeesItsTarget(const KIVISpecObject_var& relay) {
+  const KIVPrdRelayUserUpdate_var lower = KIVIPrsLateDependencies_var(relay);
+  if (!lower || lower->m_isAtRelay) return true;
+  const KIVScopedValue there(lower->m_isAtRelay, true);
+  const Dependencies dependencies = lower->AskDependencies();
+  if (FAILED(dependencies.result)) return false;
+  return IsVirtualConnector(dependencies.relay) || SeesItsTarget(InputOf(dependencies.relay));
 }
 
 bool KIVPrdRelayUserUpdate::LeavesRelayAlone() {
@@ -334,11 +346,12 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay, const KI
     RemoveINObject(input);
     return true;
   }
+  AddINObject(input);
+  if (!SeesItsTarget(input)) return false;
   if (!input->IsUpToDate() ||
       (!known.IsEmpty() && known[known.Size()] != input->GetUpdateStamp())) {
     m_isListSynchro = false;
   }
-  AddINObject(input);
   return true;
 }
 

@@ -100,10 +100,11 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   void UpdateRelay(const KIVBaseUnknown_var& domain);
   KIVRawCollint CollectStamps(Dependencies& dependencies);
   bool LeavesRelayAlone();
+  static bool SeesItsTarget(const KIVISpecObject_var& relay);
 
   bool m_isUpdInited = false;
   bool m_isReliedOn = false;  ///< Somebody has asked, and counts on being told from then on.
   bool m_isListSynchro = false;
   bool m_isPartlyAway = false;  ///< At the latest update. What is back has to be compared.
-  bool m_isUpdatingRelay = false;
+  bool m_isAtRelay = false;     ///< Updates or asks it, which may lead back here.
 };

@@ -223,7 +223,16 @@ void PrdResumePathsInto(const KIVIProduct_var& component) {
                           std::back_inserter(users));
       }
     }
-    for (const KIVBaseUnknown_var& user : users) PrdFollowPath(user);
+    Seen followed;
+    for (std::size_t next = 0; next < users.size(); ++next) {
+      const KIVBaseUnknown_var user = users[next];
+      if (!followed.insert(user).second) continue;
+      PrdFollowPath(user);
+      if (!user->Answers<KIVIPrdPublication>()) continue;
+      PrdForEachInstance(user, [&](const KIVBaseUnknown_var& each) {
+        std::ranges::move(PrdListPointing(each), std::back_inserter(users));
+      });
+    }
   }
 }
 

@@ -59,8 +59,8 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
       case 3:
         if (!isOff) LoadOrUnload();
         break;
-      case 4:  // which updates the publications on the way by themselves
-        if (!hasChanged && Edit("rename", Holder(), [&] {
+      case 4:
+        if (Edit("rename", Holder(), [&] {
               Must(KIVIPrdHandleImpactsOnInstance_var(Neighbour())->RenameInstance(fresh.c_str()));
             })) {
           name = fresh;
@@ -109,9 +109,25 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
     });
   }
 
+  void LoadOrUnload() {
+    log += isLoaded ? "unload; " : "load; ";
+    KIVIProduct_var neighbour = Neighbour();
+    if (isLoaded) {
+      line.Save(folder);
+      line.Document()->EmptyUndo();
+      bracket.Document()->EmptyUndo();
+    }
+    application.Do([&] {
+      Must(isLoaded ? KIVPrdLoadServices::Unload(neighbour, nullptr)
+                    : KIVPrdLoadServices::Load(neighbour));
+    });
+    isLoaded = pump.Document() != nullptr;
+  }
+
   bool IsThere() const { return isLoaded && !isOff; }
   KIVISpecObject_var Stored() const { return InputsOf(bracket.Root(), 1).at(0); }
   KIVISpecObject_var Shape() const { return BoxOf(bracket); }
+  KIVIProduct_var Neighbour() const { return Holder().Find(name); }
   int Below(int limit) { return static_cast<int>(random() % limit); }
 
   std::mt19937 random;
@@ -124,7 +140,6 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
   }
   bool IsPublishedAbove() const { return target >= On::LowerPublication; }
   const TestAssembly& Holder() const { return IsPublishedAbove() ? cell : line; }
-  KIVIProduct_var Neighbour() const { return Holder().Find(name); }
 
   /// As an application does after each open.
   void Connect() {
@@ -140,21 +155,6 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
     if (then == 1) document.Redo();
     log += std::string(what) + (then == 0 ? ", undone; " : then == 1 ? ", redone; " : "; ");
     return then > 0;
-  }
-
-  void LoadOrUnload() {
-    log += isLoaded ? "unload; " : "load; ";
-    KIVIProduct_var neighbour = Neighbour();
-    if (isLoaded) {
-      line.Save(folder);
-      line.Document()->EmptyUndo();
-      bracket.Document()->EmptyUndo();
-    }
-    application.Do([&] {
-      Must(isLoaded ? KIVPrdLoadServices::Unload(neighbour, nullptr)
-                    : KIVPrdLoadServices::Load(neighbour));
-    });
-    isLoaded = pump.Document() != nullptr;
   }
 
   const TestAssembly cell{"Cell"};
@@ -175,13 +175,23 @@ TEST_P(ToldShape, HearsOfEveryChangeOfTheNeighbour) {
     Step();
     if (!IsThere()) continue;
     ASSERT_FALSE(hasChanged && Shape()->IsUpToDate()) << log;
+    if (Below(4) == 0) CutAndPaste();
     if (Below(2) == 0) continue;
     Update();
     log += "(update) ";
     hasChanged = false;
     ASSERT_TRUE(Shape()->IsUpToDate()) << log;
-    if (Below(4) == 0) CutAndPaste();
   }
+}
+
+/// A paste brings the publications on the way up to date, which then know of the move before it.
+TEST_P(ToldShape, HearsOfAMoveThatAPublicationOnTheWayHasTakenIn) {
+  application.Do([&] { Place(Neighbour(), 5, 0, 0); });
+  CutAndPaste();
+  LoadOrUnload();
+  Update();
+  LoadOrUnload();
+  EXPECT_FALSE(Shape()->IsUpToDate());
 }
 
 }  // namespace
