@@ -268,10 +268,9 @@ HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeStrin
   }
   for (const KIVIPrdRepresentation_var other : RepresentationsOf(root)) {
     if (!shown || other == shown || other->GetName().IsEmpty()) continue;
-    std::vector<Source> sources = head.sources;
     std::vector<float> itsTriangles;
-    if (FAILED(AppendShapes(document, other, sources, itsTriangles))) continue;
-    head.sources = std::move(sources);
+    // With the source that has edits the file will be out of date as soon as these are saved.
+    if (FAILED(AppendShapes(document, other, head.sources, itsTriangles))) continue;
     head.others.push_back(other->GetName());
     const HRESULT result = WriteFile(PathOfOther(path, head.others.size()), {}, itsTriangles);
     if (result != S_OK) return result;

@@ -5,10 +5,14 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVPrdRepServices.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
 #include "platform/tree/KIVNavigBox.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -47,6 +51,30 @@ class ShapeLoading : public Loading {
 
   const KIVUnicodeString path = folder.File("Frame.KIVShape");
 };
+
+TEST_F(ShapeLoading, APartGetsThePictureOfARepresentationOnceItsShapeIsSaved) {
+  Open();
+  KIVILinkableObject_var frame(Shape());
+  Must(KIVIProductRep_var(motor.Root())->AddShape(frame, "", "", "Framed", /*force=*/1));
+  line.Save(folder);
+  const KIVIDocId_var id = IdOf(motor.Path());
+  CloseAllDocuments();
+
+  KIVDocument* document = nullptr;
+  Must(KIVDocumentServices::Open(path, document));
+  const KIVISpecObject_var box(KIVShapeServices::ListShapes(document)[1]);
+  const double size[] = {5, 5, 5};
+  Must(KIVShapeServices::ResizeBox(box, size));
+  const auto makePicture = [&] {
+    char* file = nullptr;
+    Must(KIVPrdRepServices::SeekInCache(id, "cgr", file, /*produce=*/1, "", nullptr));
+    delete[] file;
+    return KIVVisualizationFile::Open(id, "Framed");
+  };
+  KIVDocument* const ofTheDefault = makePicture();
+  Must(KIVDocumentServices::Save(document));
+  EXPECT_NE(makePicture(), ofTheDefault);
+}
 
 TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkMode) {
   OpenWithCache();
