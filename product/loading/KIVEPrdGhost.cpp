@@ -200,11 +200,9 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
   }
 
   void FindOwnState() {
+    m_isProvisional = false;
     m_own = KIVPrdGhostServices::GetStoredState(this);
-    if (m_own) {
-      m_isProvisional = false;
-      return;
-    }
+    if (m_own) return;
 
     // Never set, or stored in a document that is out of reach for now.
     const KIVIProduct_var product(this);
