@@ -1,5 +1,7 @@
 #include "product/loading/KIVPrdProgressBarOnBatchMode.h"
 
+#include <unordered_set>
+
 #include "product/documents/PrdVisualizationFiles.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
@@ -14,14 +16,17 @@ KIVPrdProgressBarOnBatchMode::KIVPrdProgressBarOnBatchMode(
     : m_products(products) {}
 
 HRESULT KIVPrdProgressBarOnBatchMode::Finish() {
+  std::unordered_set<KIVIProduct_var> designs;
   for (const KIVIProduct_var product : m_products) {
     const KIVIProduct_var father = product ? product->GetFatherProduct() : nullptr;
     const KIVIProductInSession_var reference = father ? father->GetReferenceProduct() : nullptr;
     if (!reference) continue;
     PrdAnnounce(reference, KIVNew<KIVPrdProductAddedNotification>(reference, product));
     // One that was on view before has been drawn without its file.
-    const KIVIProduct_var design = product->GetReferenceProduct();
-    for (const KIVIProduct_var& shown : PrdListVisualizableInstances(design ? design : product)) {
+    KIVIProduct_var design = product->GetReferenceProduct();
+    if (!design) design = product;
+    if (!designs.insert(design).second) continue;
+    for (const KIVIProduct_var& shown : PrdListVisualizableInstances(design)) {
       PrdDrawVisualizationFiles(shown);
     }
   }
