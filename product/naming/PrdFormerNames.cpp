@@ -5,6 +5,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecUnrecordedScope.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
@@ -92,6 +93,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     }
     const KIVISpecAttrAccess_var product(this);
     if (text != product->GetString(kPrdKeys.ASMPRODUCT_Renames)) {
+      const KIVSpecUnrecordedScope forGood;  // the save may be a command
       (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
     }
     Forget();

@@ -397,7 +397,7 @@ TEST(Absence, PathsThatWereMadeBetweenARenameAndItsUndoFindWhatTheyMeant) {
   shop.Open(shop.pump);
   shop.RenameInPump("Bolt.1", "Screw");
   shop.RenameHead();
-  shop.SaveAll();
+  shop.Do([&] { shop.SaveAll(); });  // no step of undo
   shop.Open(shop.cell);
   TestAssembly::Add(shop.cell.Root(), shop.pump);
   KIVUnicodeString name = "Tip";

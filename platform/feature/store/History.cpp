@@ -5,6 +5,7 @@
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVSpecNotification.h"
+#include "platform/feature/KIVSpecUnrecordedScope.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/store/Links.h"
 #include "platform/system/KIVLog.h"
@@ -432,6 +433,13 @@ HRESULT KIVSpecTransaction::Register(KIVSpecModification* record) {
 KIVSpecUpkeepScope::KIVSpecUpkeepScope() { ++kiv_feature::History::Get().upkeepScopes; }
 
 KIVSpecUpkeepScope::~KIVSpecUpkeepScope() { --kiv_feature::History::Get().upkeepScopes; }
+
+KIVSpecUnrecordedScope::KIVSpecUnrecordedScope()
+    : m_wasInTransaction(std::exchange(kiv_feature::History::Get().isInTransaction, false)) {}
+
+KIVSpecUnrecordedScope::~KIVSpecUnrecordedScope() {
+  kiv_feature::History::Get().isInTransaction = m_wasInTransaction;
+}
 
 KIVSpecTransaction* KIVSpecGetCurrentTransaction(KIVISpecObject* object) {
   const kiv_feature::Feature* const feature = kiv_feature::AsFeature(object);
