@@ -155,18 +155,28 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
     return result;
   }
 
+  /// An object that may not be moved stays recorded, and its refusal is the result. One that was
+  /// removed holds up none of the others.
   HRESULT RestoreAllInitialPositions() override {
     if (m_recorded.empty()) return E_FAIL;
-    while (!m_recorded.empty()) {
+    HRESULT result = S_OK;
+    std::size_t refused = 0;  // they go to the front, where they keep their order
+    while (m_recorded.size() > refused) {
       const KIVBaseUnknown_var object = m_recorded.back().Get();
       m_recorded.pop_back();
-      (void)MoveBack(object, /*always=*/true);  // one that was removed holds up none of the others
+      const HRESULT moved = MoveBack(object, /*always=*/true);
+      if (FAILED(moved) && moved != E_NOINTERFACE && !object->IsNull()) {
+        result = moved;
+        m_recorded.emplace_front(object);
+        ++refused;
+        continue;
+      }
       const KIVIInitialPosition_var initial(object);
       if (initial) (void)initial->Delete();
       m_isRecorded.Remove(object, initial);  // only now, since moving back records it again
       Log(object);
     }
-    return S_OK;
+    return result;
   }
 
   HRESULT GetRecordedObjects(KIVListValKIVBaseUnknown_var& objects) override {
