@@ -225,9 +225,10 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
     const HRESULT result = KIVPrdGhostServices::StoreState(storing, isActive);
     KIVPrdGhostServices::ManageFlagSession(this, storing, isActive);
 
-    // The record's undo gives the opposite state, which is wrong where nothing changed.
+    // The record's undo gives the opposite state, which is wrong where nothing changed. This
+    // occurrence may be gone by then.
     if (wasActive != isActive) {
-      PrdRecordForUndo<KIVPrdGhostModification>(this, this, isActive);
+      PrdRecordForUndo<KIVPrdGhostModification>(storing, storing, isActive);
     }
     KIVPrdUpdateNotification update(nullptr);
     DispatchCallbacks(KIVPrdGetRootEventDispatcher(), &update);

@@ -117,6 +117,7 @@ TEST(WindowSequences, AChangeThroughAnInstanceThatTheSameStepTakesAwayIsReplayed
     const KIVIProduct_var added = TestAssembly::Add(shop.cell.Root(), shop.pump.Root());
     TestAssembly::Remove(FindBelow(added, "Nut.1"));
     TestAssembly::Add(added, "Local");
+    Must(KIVIPrdGhost_var(FindBelow(added, "Bolt.1"))->Deactivate());
     TestAssembly::Remove(added);
   });
   shop.pump.Undo();
