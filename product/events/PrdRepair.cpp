@@ -1,20 +1,20 @@
 // Instances that an ordinary synchronization does not put right. A repair is an attempt: what the
 // platform refuses stays as it was.
 
+#include <memory>
 #include <unordered_set>
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/feature/KIVSpecUpdate.h"
-#include "platform/math/KIVMathTransformation.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/events/PrdSynchronize.h"
-#include "product/interfaces/KIVIBlockMovable.h"
-#include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdModelServices.h"
+#include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 
@@ -31,15 +31,19 @@ KIVISpecObject_var FeatureReferenceOf(const KIVISpecObject_var& product) {
 }
 
 /// Runs a change of the product's bags, then gives it back the position that it had of its own.
+/// That is no move: it needs no right to move the product, and the user cannot take it back.
 template <class Change>
 void KeepingOwnPosition(const KIVIProduct_var& product, Change change) {
-  const KIVIMovable_var movable(product);
-  const KIVIBlockMovable_var block(product);
-  if (!movable || !block || !block->IsLocal()) return change();
+  KIVISpecAttrAccess_var bag;
+  KIVISpecAttrKey_var key;
+  (void)KIVPrdModelServices::GetPositionAccess(product, bag, key);
+  if (!bag || KIVSpecIsLocalValue(KIVISpecObject_var(bag), key) != S_OK) return change();
 
-  const KIVMathTransformation position = movable->GetPosition(nullptr);
+  const std::unique_ptr<KIVRawColldouble> position(bag->GetDoubleList(key));
   change();
-  (void)movable->SetPosition(position, nullptr);
+  GetBagRepFeature(product, KIVRep3D, /*inContext=*/1, /*create=*/1, /*ownOnly=*/0);
+  (void)KIVPrdModelServices::GetPositionAccess(product, bag, key);
+  (void)bag->SetDoubleList(key, position.get());
 }
 
 bool ComponentsMatch(const KIVISpecObject_var& instance, const KIVISpecObject_var& reference) {

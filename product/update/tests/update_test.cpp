@@ -14,6 +14,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVLog.h"
 #include "platform/system/KIVSettingRepository.h"
@@ -25,6 +26,7 @@
 #include "product/events/PrdSynchronizationServices.h"
 #include "product/events/PrdSynchronize.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIVirtualLinkUpdate.h"
@@ -32,6 +34,7 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdBags.h"
 #include "product/model/PrdRemoval.h"
 #include "product/model/PrdStartUps.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
@@ -494,6 +497,30 @@ TEST(Synchronization, ARepairBringsBackAComponentThatAnInstanceHasLost) {
   for (const auto& each : {damaged, sound, f.pump.Root()}) PrdRepairComponents(each);
   EXPECT_THAT(ChildNamesOf(damaged), ElementsAre("Bolt.1", "Seal.1"));
   EXPECT_EQ(Dump(sound), "Pump.2 flexible\n  Bolt.1 at 0 0 5\n  Seal.1\n");
+}
+
+TEST(Synchronization, ARepairOfShapesKeepsTheStoredPlaceAlsoWhileASceneShowsAnother) {
+  const Line f;
+  KIVISpecAttrKey* const bags = kPrdKeys.ASMPRODUCT_BagRepsList;
+  const auto bagOf = [&](const KIVISpecAttrAccess_var& product) {
+    return product->GetSpecObject(bags, 1);
+  };
+  GetBagRepFeature(f.pump.Root(), KIVRep3D, /*inContext=*/1, /*create=*/1, /*ownOnly=*/0);
+  const KIVISpecObject_var original = bagOf(f.pump.Root());
+  const KIVIProduct_var pump = f.line.Find("Pump.1");
+  Must(KIVISpecAttrAccess_var(pump)->SetSpecObject(
+      bags, KIVIAsmPiecesFactory_var(f.line.Container())->CreateBagRep(original->GetName()), 1));
+  ASSERT_NE(bagOf(pump)->GetReference(), original);
+  Place(pump, 10, 0, 0);
+  const std::string before = f.line.Dump();
+
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(f.line.Root(), scene));
+  Place(pump, 20, 0, 0);
+  PrdRepairBagOfReps(pump);
+  EXPECT_EQ(bagOf(pump)->GetReference(), original);
+  scene = nullptr;
+  EXPECT_EQ(f.line.Dump(), before);
 }
 
 TEST(Synchronization, TheServicesReachWhatTheyPromise) {
