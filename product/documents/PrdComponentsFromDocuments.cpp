@@ -27,6 +27,7 @@
 #include "product/interfaces/KIVIProductFileSelection.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/interfaces/KIVPrdServices.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdSelectionServices.h"
 #include "product/model/PrdBags.h"
@@ -90,13 +91,11 @@ KIVIProduct_var AddUnloadedPart(const KIVISpecObject_var& father, const _SEQUENC
 
   (void)part->SetBindParameter(IN_SESSION);
   GetBagRepFeature(part, KIVRep3D, 1, /*create=*/1, 0);
-  (void)KIVISpecAttrAccess_var(father)->AppendSpecObject(kPrdKeys.ASMPRODUCT_Component, part);
-  (void)KIVSpecSynchronizeAllInstances(father, {kPrdKeys.ASMPRODUCT_Component});
+  if (FAILED(KIVProductExtCalls_var(father)->PlugInstance(part))) return nullptr;
 
   KIVSpecIterator* stored = nullptr;
   (void)KIVPrdServices::GetAllConcreteInstances(part, stored);
   for (const KIVISpecObject_var instance : TakeAll(stored)) instance->SetUpToDate(1);
-  if (!name.IsEmpty()) (void)KIVIProduct_var(part)->SetPrdInstanceName(name);
   return part;
 }
 
@@ -209,11 +208,13 @@ HRESULT KIVPrdServices::CreatePartInstanceByLink(const KIVIProduct_var& father,
   const KIVIDocId_var id = KIVPrdNewVisuMode() ? KIVCreateDocIdFromNameB(link) : nullptr;
   if (!id || id->GetType() != "KIVPart") return E_FAIL;
   if (!PrdTakesComponents(father) || FAILED(father->IsReference())) return E_FAIL;
-  KIVUnicodeString name = instanceName;
-  if (const HRESULT result = MakeInstanceNameFree(father, name); FAILED(result)) return result;
 
   KIVBaseUnknown_var loaded;
   (void)KIVBindInterface(link, "KIVIProduct", IN_SESSION, loaded);
+  KIVUnicodeString name = instanceName;
+  // The part number is away with the part.
+  if (name.IsEmpty() && !loaded) name = PrdWithoutForbiddenSymbols(PartNumberFor(id)) + ".1";
+  if (const HRESULT result = MakeInstanceNameFree(father, name); FAILED(result)) return result;
   if (!loaded) {
     instance = AddUnloadedPart(father, link, name);
   } else if (instance = father->AddProduct(KIVIProduct_var(loaded), nullptr);

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
@@ -11,6 +12,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecUpdate.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVError.h"
@@ -333,6 +335,24 @@ TEST_F(DataManagement, HandsADocumentOverAsBytesOrAsAPath) {
   folder.Write("a-.kivproduct", bytes + "newer");
   EXPECT_FALSE(Build(path, "KIVPart", name, 1));  // The open one would hide it.
   EXPECT_EQ(folder.Read("a-.KIVPart"), bytes);
+}
+
+TEST(ComponentsByLink, OfAPartThatIsAwayHaveTheirOwnNamesAlsoWhereRenamingIsForbidden) {
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly line("Line");
+  const TestPart bolt("Bolt");
+  bolt.Save(folder);
+  const _SEQUENCE_octet link = KIVILinkableObject_var(bolt.Root())->GetName_B(0);
+  Must(KIVDocumentServices::Remove(bolt.Document()));
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+
+  const ScopedEnv forbidden("TestNoRename", "1");
+  for (const char* const wanted : {"Left", "Left", "", ""}) {
+    KIVIProduct_var instance;
+    Must(KIVPrdServices::CreatePartInstanceByLink(line.Root(), link, wanted, instance));
+  }
+  EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Left", "Left.1", "Bolt.1", "Bolt.2"));
 }
 
 }  // namespace
