@@ -127,16 +127,19 @@ void KIVEPrdConnector::SetConnectorElement(const KIVILinkableObject_var& target)
   (void)SynchronizeAllInstances(nullptr, nullptr);
 }
 
-/// Leaves the target in one of the two attributes and nothing in the other.
+/// Leaves the target in one of the two attributes and nothing in the other. One that no link can
+/// name changes nothing: the connector keeps what it has.
 void KIVEPrdConnector::StoreTarget(const KIVILinkableObject_var& target) {
   const KIVISpecAttrAccess_var attributes(this);
+  if (target && FAILED(attributes->SetSpecObject(kPrdKeys.CONNECTOR_ShapeConnector, target))) {
+    return;
+  }
   m_cachedCell = nullptr;
-  if (attributes->HasValue(kPrdKeys.CONNECTOR_ShapeConnector)) {
+  const bool isPathStored = target && !target->Answers<KIVIProduct>() && StorePath(target);
+  if (!isPathStored && HasPath()) (void)attributes->Unset(kPrdKeys.CONNECTOR_TechnoLinkAttr);
+  if ((isPathStored || !target) && attributes->HasValue(kPrdKeys.CONNECTOR_ShapeConnector)) {
     (void)attributes->Unset(kPrdKeys.CONNECTOR_ShapeConnector);
   }
-  if (target && !target->Answers<KIVIProduct>() && StorePath(target)) return;
-  if (HasPath()) (void)attributes->Unset(kPrdKeys.CONNECTOR_TechnoLinkAttr);
-  if (target) (void)attributes->SetSpecObject(kPrdKeys.CONNECTOR_ShapeConnector, target);
 }
 
 bool KIVEPrdConnector::StorePath(const KIVILinkableObject_var& target) {

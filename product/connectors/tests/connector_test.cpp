@@ -243,6 +243,14 @@ TEST_F(Connector, ForgetsItsPathWhenItGetsAProductOrIsCleared) {
   }
 }
 
+TEST_F(Connector, KeepsItsTargetWhenItIsGivenOneThatIsGone) {
+  const KIVISpecObject_var other = bolt.AddBox(2, 2, 2);
+  const KIVILinkableObject_var gone = KIVShapeServices::FindElement(other, "Face.1");
+  other->remove(0);
+  connector->SetConnectorElement(gone);
+  EXPECT_EQ(connector->GiveReferenceObject(), face);
+}
+
 TEST_F(Connector, LoadsNoDocumentAndSeesWhatChangedWhileItsTargetWasAway) {
   const TemporaryFolder folder;
   const KIVIConnector_var remote = line.Root()->AddConnector(face, nullptr);
