@@ -135,6 +135,7 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
     }
     JoinConnector(connector);
   }
+  if (family.IsEmpty()) RemoveFamily(family);  // no path leads to the connector
   LogConnectorsChanged();
 }
 

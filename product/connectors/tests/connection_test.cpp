@@ -95,6 +95,12 @@ TEST_F(Connection, HoldsAVirtualConnectorInTheLinkOfItsFamily) {
   EXPECT_EQ(connection->ListFamilies(), nullptr);
 }
 
+TEST_F(Connection, MakesNoFamilyForAVirtualConnectorOutsideItsAssembly) {
+  const TestAssembly other("Other");
+  connection->AddConnector(Virtual(other.Add(other.Root(), coverPart), coverBox), "First");
+  EXPECT_EQ(connection->ListFamilies(), nullptr);
+}
+
 TEST_F(Connection, KeepsItsOtherVirtualEndWhenOneIsRemovedOrReplaced) {
   const KIVIPrsConnectionAdv_var joint(connection);
   application.Do([&] {
