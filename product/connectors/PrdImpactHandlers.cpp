@@ -41,9 +41,13 @@ class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstan
     if (FAILED(properties->CheckInstanceName(newName))) return E_INVALIDARG;
     KIVIProduct_var product(this);
     if (!product->GetFatherProduct()) return S_OK;
-    // It only has its users respelled, since another one is going to take a name that it had.
-    if (PrdInstanceNameOf(product) == newName) PrdLoadUsersOf(product);
-    if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) return result;
+    if (PrdInstanceNameOf(product) == newName) {
+      // It only has its users respelled, since another one is going to take a name that it had.
+      // Nobody may forbid that: their paths would lead to the other one.
+      PrdLoadUsersOf(product);
+    } else if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) {
+      return result;
+    }
 
     PrdRedrawInstances(product);
     PrdMendPathsThrough(product);
