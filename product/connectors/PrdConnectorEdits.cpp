@@ -105,8 +105,11 @@ HRESULT KIVPrdRealPrivateServices::FindRightConnectorForContext(
   KIVIConnector_var connector;
   KIVIProduct_var instance;
   HRESULT result = FindInputTarget(input, context, connector, instance);
-  KIVISpecObject_var right;
-  if (SUCCEEDED(result)) result = KIVPrdGetRightConnector(connector, instance, right);
+  if (FAILED(result)) return result;
+  // On the way back from a larger assembly it is a copy of the one that is wanted.
+  KIVISpecObject_var right(connector);
+  while (right && PrdGetProductOfConnector(right) != instance) right = right->GetReference();
+  if (!right) result = KIVPrdGetRightConnector(connector, instance, right);
   if (FAILED(result)) return result;
   found = KIVBaseUnknown_var(right).Detach();
   return S_OK;

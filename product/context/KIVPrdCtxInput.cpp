@@ -455,9 +455,15 @@ KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& cont
 }
 
 /// The path to a publication starts at the context. From another level it is another one, also
-/// while the neighbour is not loaded. Empty when the present one will do.
+/// while the neighbour is not loaded. Empty when the present one will do: it leads to a product
+/// that publishes the name, or may do so once it is loaded.
 KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& context) {
-  if (FollowPublicationPath(context).Publisher()) return {};
+  const PublicationPath same = FollowPublicationPath(context);
+  const KIVIProduct_var namesake = same.Publisher();
+  if (namesake &&
+      (!namesake->GetReferenceProduct() || PrdFindPublication(namesake, same.publicName))) {
+    return {};
+  }
   const PublicationPath present = FollowPublicationPath(Context());
   const KIVIProduct_var publisher = present.Publisher();
   const KIVIPrdObjectPublisher_var there =

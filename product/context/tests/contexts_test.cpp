@@ -111,6 +111,10 @@ TEST_F(Contexts, ASwapTakesInputsOfEveryFormToAnotherAssembly) {
   const std::string swapped = Dump();
   plant.Reopen(folder);
   EXPECT_EQ(Dump(), swapped);
+  ExpectUndoable([&] { Must(Each()->SwapContext(1, line.Find("Bracket.1"))); },
+                 "Line/Bracket.1\n  Face.2 of Line/Pump.1\n"
+                 "  Face.1 of Line/Pump.1\n  Face.1 of Line/Pump.1\n"
+                 "none\n  nothing\n");
 }
 
 TEST_F(Contexts, OneThatWasCutLooseLeadsNowhereAndHindersNoLaterSwap) {
@@ -202,6 +206,8 @@ TEST_F(Contexts, MergeWithBothKindsOfInput) {
 TEST_F(Contexts, ASwapToAnotherLevelOfTheAssemblyKeepsTheTargets) {
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
   line.Add(frame, bracket);
+  const KIVIProduct_var namesake = line.Add(frame->GetReferenceProduct(), "Motor");
+  Must(namesake->SetPrdInstanceName("Pump.1"));  // which publishes no "Flange"
   for (const Form form : {Form::Published, Form::Virtual, Form::Direct}) Design(form);
   ExpectUndoable([&] { Must(Each()->SwapContext(1, line.Find("Frame.1/Bracket.1"))); },
                  "Line/Frame.1/Bracket.1\n  Face.2 of Line/Pump.1\n"
