@@ -61,15 +61,7 @@ void LoadForDesignIfWanted(const KIVIProduct_var& root) {
       !PrdReadSetting(kPrdSettingRepository, "DesignMode", 0)) {
     return;
   }
-  if (!KIVPrdNewWorkModeServices::IsMemoryControlEnabled()) {
-    (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdEditMode, root);
-    return;
-  }
-  const HRESULT result =
-      KIVPrdNewWorkModeServices::ChangeWorkModeWithMemoryControl(kPrdEditMode, root);
-  if (const KIVError_var error = KIVError::KIVGetLastError(result)) {
-    (void)KIVPrdPrivateServices::ReportError(nullptr, error);
-  }
+  PrdTryWorkMode(kPrdEditMode, root);
 }
 
 /// Whether the user is editing something outside the document.

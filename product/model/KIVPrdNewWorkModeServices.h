@@ -16,3 +16,8 @@ class KIVPrdNewWorkModeServices {
   /// Whether "PS_MemoryControlInChangeWorkMode" is set; read once.
   static unsigned char IsMemoryControlEnabled();
 };
+
+/// Changes the mode as far as it goes, with the memory control when that is enabled. The user is
+/// told what has stopped it, under the name of `about`, which may be null.
+void PrdTryWorkMode(const KIVUnicodeString& mode, const KIVIProduct_var& product,
+                    KIVBaseUnknown* about = nullptr);

@@ -10,8 +10,10 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdNavigMode.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
@@ -156,4 +158,17 @@ KIVWBSNavigMode KIVPrdNavigMode::GetWBSNavigModeService() {
 
 unsigned char KIVPrdNewWorkModeServices::IsMemoryControlEnabled() {
   return KIVIsEnvSetOnce("PS_MemoryControlInChangeWorkMode");
+}
+
+void PrdTryWorkMode(const KIVUnicodeString& mode, const KIVIProduct_var& product,
+                    KIVBaseUnknown* about) {
+  using Controlled = KIVPrdNewWorkModeServices;
+  if (!Controlled::IsMemoryControlEnabled()) {
+    (void)KIVPrdWorkModeServices::ChangeWorkMode(mode, product);  // tells by itself
+    return;
+  }
+  const HRESULT result = Controlled::ChangeWorkModeWithMemoryControl(mode, product);
+  if (const KIVError_var error = KIVError::KIVGetLastError(result)) {
+    (void)KIVPrdPrivateServices::ReportError(about, error);
+  }
 }

@@ -3,10 +3,8 @@
 
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/system/KIVEnvironment.h"
-#include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
-#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
@@ -48,15 +46,7 @@ workMode KIVProductExt::GetWorkMode() {
 }
 
 void KIVProductExt::SetWorkMode(workMode mode, unsigned char) {
-  if (!KIVPrdNewWorkModeServices::IsMemoryControlEnabled()) {
-    (void)KIVPrdWorkModeServices::ChangeWorkMode(NameOf(mode), this);
-    return;
-  }
-  const HRESULT result =
-      KIVPrdNewWorkModeServices::ChangeWorkModeWithMemoryControl(NameOf(mode), this);
-  if (const KIVError_var error = KIVError::KIVGetLastError(result)) {
-    (void)KIVPrdPrivateServices::ReportError(nullptr, error);
-  }
+  PrdTryWorkMode(NameOf(mode), this);
 }
 
 void KIVProductExt::VisitChildren(KIVIVisitor* visitor) {

@@ -8,13 +8,11 @@
 #include "platform/frame/KIVIUIActivate.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVEnvironment.h"
-#include "platform/system/KIVError.h"
 #include "platform/tree/KIVNavigController.h"
 #include "platform/tree/KIVNavigInstance.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIReferenceDocument.h"
-#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
@@ -113,19 +111,6 @@ bool HasOnlyItsPicture(KIVIProduct_var product) {
   return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, product)) && mode == kPrdVisuMode;
 }
 
-void Load(const KIVIProduct_var& product) {
-  if (!KIVPrdNewWorkModeServices::IsMemoryControlEnabled()) {
-    (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdProdMode, product);
-    return;
-  }
-  const HRESULT result =
-      KIVPrdNewWorkModeServices::ChangeWorkModeWithMemoryControl(kPrdProdMode, product);
-  if (SUCCEEDED(result)) return;
-  if (const KIVError_var error = KIVError::KIVGetLastError(result)) {
-    (void)KIVPrdPrivateServices::ReportError(product, error);
-  }
-}
-
 }  // namespace
 
 KIV_DEFINE_CLASS(KIVAsmProductMethod, KIVNodeExtension, KIVDataExtension, "ASMPRODUCT_node")
@@ -164,7 +149,9 @@ HRESULT KIVAsmProductMethod::GetShortHelpFromPDM(KIVUnicodeString& text) {
 
 void KIVAsmProductMethod::ProcessAfterExpand() {
   if (const KIVIProduct_var product = Product()) {
-    if (!KIVPrdDevelFlags::OldPartialLoadErgo() && HasOnlyItsPicture(product)) Load(product);
+    if (!KIVPrdDevelFlags::OldPartialLoadErgo() && HasOnlyItsPicture(product)) {
+      PrdTryWorkMode(kPrdProdMode, product, product);
+    }
     PrdRedraw(product);
   }
   KIVNodeExtension::ProcessAfterExpand();
