@@ -179,7 +179,7 @@ HRESULT KIVPrdServices::CreateLocalRefLinkedToDocId(KIVIDocId* id, KIVIProduct* 
   KIVIProduct_var made = factory->CreateReferenceProduct(PartNumberFor(id), 1, nullptr);
   if (!made) return E_FAIL;
   GetBagOfReps(made, KIVRep3D, 1, /*create=*/1);
-  (void)KIVIProductRep_var(made)->AddShape(KIVCreateLink(id), "");
+  (void)KIVIProductRep_var(made)->AddShape(KIVCreateLink(id), "");  // new: nothing to refuse
   reference = made.Detach();
   return S_OK;
 }
@@ -219,7 +219,7 @@ HRESULT KIVPrdServices::CreatePartInstanceByLink(const KIVIProduct_var& father,
     instance = AddUnloadedPart(father, link, name);
   } else if (instance = father->AddProduct(KIVIProduct_var(loaded), nullptr);
              instance && !name.IsEmpty()) {
-    (void)instance->SetPrdInstanceName(name);
+    (void)instance->SetPrdInstanceName(name);  // refused, it keeps that of its part number
   }
   return instance ? S_OK : E_FAIL;
 }

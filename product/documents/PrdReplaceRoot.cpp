@@ -26,14 +26,14 @@ bool MovePartShape(const KIVIProduct_var& from, const KIVIProduct_var& to) {
   KIVILinkableObject_var shape;
   (void)from->GetShapeRep(shape, "Default", KIVRep3D, 1, /*load=*/0);
   if (!shape || to->AddShapeRepresentation(shape, "") != 1) return false;
-  (void)from->RemoveShapeRep("Default");
+  (void)from->RemoveShapeRep("Default");  // the old root goes anyway
   return true;
 }
 
 void RetireRoot(const KIVISpecObject_var& oldRoot, const KIVIProduct_var& newRoot) {
   const KIVPrdRootReplacement replacement;
   if (const KIVISpecObject_var owner = oldRoot->GetFather()) {
-    (void)owner->RemoveComponent(oldRoot);
+    (void)owner->RemoveComponent(oldRoot);  // else it goes with the feature below
     if (const KIVIProduct_var father{owner}) father->AddProduct(newRoot, nullptr);
   }
   const LifeCycleObject_var life(oldRoot);

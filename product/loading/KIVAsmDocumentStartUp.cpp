@@ -131,7 +131,7 @@ void StartBatchGeometry(KIVDocument* document, const KIVIContainer_var& containe
   for (const KIVIUserId_var inner : InnerContainers(container)) {
     if (!inner || inner->GetUserId() != "QXTGeom") continue;
     if (const auto geometry = KIVInstantiate<KIVIPrdInitDSASpecificContainer>("KIVSpatial")) {
-      (void)geometry->InitContainer(document, inner);
+      (void)geometry->InitContainer(document, inner);  // the structure opens without it
     }
   }
 }

@@ -1,4 +1,5 @@
-// What the start of a product container does about older and damaged data.
+// What the start of a product container does about older and damaged data. A step that fails had
+// nothing to do: it was meant for products of another version.
 
 #include <algorithm>
 #include <vector>

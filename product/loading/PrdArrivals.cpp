@@ -48,7 +48,7 @@ void SwitchEditedToDesign(KIVCommand*, int, void*) {
   for (const KIVDocument_var& part : std::exchange(KIVSessionState<AtTheDoor>().edited, {})) {
     // Also after a command that was taken back: the document tells of its first change alone.
     const KIVIProduct_var root = part->IsNull() ? nullptr : PrdGiveDocRootProduct(part);
-    if (root) (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdEditMode, root);
+    if (root) (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdEditMode, root);  // loaded already
   }
 }
 

@@ -71,6 +71,7 @@ KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product) {
 }
 
 void PrdKeepVisualizationFile(KIVDocument* document) {
+  // Without a file the part shows nothing until it is loaded again.
   const KIVIDocId_var id = document->GetDocId();
   char* path = nullptr;
   (void)KIVPrdRepServices::SeekInCache(id, "cgr", path, /*produce=*/1, id->GetIdentifier(),

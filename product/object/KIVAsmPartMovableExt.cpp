@@ -236,7 +236,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   }
 
   void MakeSoft(KIVIProduct*) override {
-    if (!IsLocal()) {
+    if (!IsLocal()) {  // one that may not be moved goes on following its reference
       const KIVScopedValue<bool> noLog(m_logsMoves, false);
       (void)KIVSetPositionForOpen::SetPositionForOpen(KIVIMovable_var(this), LocalPosition(),
                                                       nullptr);

@@ -304,7 +304,7 @@ void NameAfterReference(const KIVIProduct_var& component) {
   const KIVINameServer_var names = InstanceNamesOf(component->GetFatherProduct());
   KIVUnicodeString name;
   if (SUCCEEDED(names->CreateName(component->GetPartNumber() + ".", name))) {
-    (void)Storing(component)->SetPrdInstanceName(name);
+    (void)Storing(component)->SetPrdInstanceName(name);  // refused, it keeps the old one
   }
 }
 

@@ -238,7 +238,7 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
   const KIVIContainer_var home = ChooseContainer(container, father);
   LinkTo(model);
   const KIVISpecObject_var instance = model->Instanciate("", home, 1);
-  (void)PlugInstance(instance);
+  (void)PlugInstance(instance);  // throws when it fails
   return Introduce(product, instance);
 }
 

@@ -129,7 +129,7 @@ void Conciliate(const KIVIProduct_var& component, const KIVIProduct_var& referen
       KIVPrdDevelFlags::ForceConciliation() ? nullptr : component->GetReferenceProduct();
   const auto conciliator = KIVNew<KIVPrdConciliator>(former, reference, component);
   if (SUCCEEDED(conciliator->CheckRelation())) {
-    (void)conciliator->Conciliate(/*full=*/1);
+    (void)conciliator->Conciliate(/*full=*/1);  // its result is that of telling others
     return;
   }
 
@@ -263,7 +263,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
                                        PrdKeysOfThePart());
     RemoveProduct(AsSeenHere(component));
     succession.TakeIdentity();
-    (void)PlugInstance(succession.Successor());
+    (void)PlugInstance(succession.Successor());  // throws when it fails
     succession.TakePlaces();
     successor = Introduce(reference, succession.Successor());
   }

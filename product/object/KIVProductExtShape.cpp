@@ -148,7 +148,7 @@ HRESULT KIVProductExt::GetShapeRep(KIVILinkableObject_var& shape, const KIVUnico
                                    const KIVRepMode& mode, unsigned char variant,
                                    unsigned char load) {
   shape = nullptr;
-  if (load) (void)KIVPrdWorkModeServices::ChangeWorkMode("EditMode", this);
+  if (load) (void)KIVPrdWorkModeServices::ChangeWorkMode("EditMode", this);  // else none is found
   if (GetPrdVersion() != KIVPrdVersion3) {
     const KIVISpecAttrAccess_var master = MasterShapeRepOf(*this, name, mode, variant, true);
     if (!master) return E_FAIL;
