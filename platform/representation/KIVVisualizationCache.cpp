@@ -280,7 +280,8 @@ KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,
   KIVUnicodeString path = file ? file->StorageName() : KIVUnicodeString();
   if (!file && Seek(document, false, nullptr, path) != S_OK) return nullptr;
   const Head* const head = GetHead(document);
-  const auto other = std::ranges::find(head->others, representation);
+  const auto other = std::ranges::find_if(
+      head->others, [&](const auto& names) { return names.Locate(representation) != 0; });
   if (other != head->others.end()) {
     path = PathOfOther(path, other - head->others.begin() + 1);
   } else if (file) {

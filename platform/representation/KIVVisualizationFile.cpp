@@ -59,8 +59,8 @@ Number TakeNumber(std::string_view& text) {
 
 // The head. A source lies at a path from the folder of the file, so that both can be moved.
 
-constexpr std::string_view From = "From", Other = "Other", PartNumber = "PartNumber", Look = "Look",
-                           Alone = "Alone";
+constexpr std::string_view From = "From", Other = "Other", Former = "Former",
+                           PartNumber = "PartNumber", Look = "Look", Alone = "Alone";
 
 std::string EncodeHead(const Head& head, const fs::path& folder) {
   std::string bytes;
@@ -73,7 +73,9 @@ std::string EncodeHead(const Head& head, const fs::path& folder) {
     put(From, std::to_string(source.stamp.GetTimeInSeconds()) + ' ' +
                   (near.empty() ? path : near).string());
   }
-  for (const KIVUnicodeString& name : head.others) put(Other, name.ToUtf8());
+  for (const KIVListValKIVUnicodeString& names : head.others) {
+    for (int i = 1; i <= names.Size(); ++i) put(i == 1 ? Other : Former, names[i].ToUtf8());
+  }
   if (!head.partNumber.IsEmpty()) put(PartNumber, head.partNumber.ToUtf8());
   std::string look;
   for (int type = 0; type < KIVVisAll; ++type) {
@@ -100,7 +102,9 @@ Head DecodeHead(std::string_view bytes, const fs::path& folder) {
       const KIVTime stamp(TakeNumber<long long>(value));
       head.sources.push_back({KIVFromPath((folder / value).lexically_normal()), stamp});
     } else if (name == Other) {
-      head.others.emplace_back(value);
+      head.others.push_back({KIVUnicodeString(value)});
+    } else if (name == Former && !head.others.empty()) {
+      head.others.back().Append(KIVUnicodeString(value));
     } else if (name == PartNumber) {
       head.partNumber = KIVUnicodeString(value);
     } else if (name == Alone) {
@@ -198,6 +202,20 @@ KIVListValKIVBaseUnknown_var RepresentationsOf(const KIVIProductRep_var& part) {
   return list ? *list : KIVListValKIVBaseUnknown_var();
 }
 
+/// Its own, then those that components may still have chosen it by: nobody else has them today.
+KIVListValKIVUnicodeString NamesOf(const KIVIPrdRepresentation_var& representation,
+                                   const KIVIProductRep_var& part) {
+  KIVListValKIVUnicodeString names{representation->GetName()};
+  const KIVISpecAttrAccess_var attributes(representation);
+  KIVISpecAttrKey* const key = attributes->GetAttrKey("_FormerNames");
+  for (int i = key ? attributes->GetListSize(key) : 0; i >= 1; --i) {
+    const KIVUnicodeString former = attributes->GetString(key, i);
+    KIVIPrdRepresentation_var present;
+    if (part->GetRep(former, present, /*fallback=*/0) == 0) names.Append(former);
+  }
+  return names;
+}
+
 void AppendTriangles(KIVBaseUnknown* shapeOrDocument, std::vector<float>& triangles) {
   if (const KIVDocument_var file(shapeOrDocument); file && file->IsAKindOf("cgr")) {
     const auto read = KIVVisualizationFile::Read(file->StorageName());
@@ -271,7 +289,7 @@ HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeStrin
     std::vector<float> itsTriangles;
     // With the source that has edits the file will be out of date as soon as these are saved.
     if (FAILED(AppendShapes(document, other, head.sources, itsTriangles))) continue;
-    head.others.push_back(other->GetName());
+    head.others.push_back(NamesOf(other, root));
     const HRESULT result = WriteFile(PathOfOther(path, head.others.size()), {}, itsTriangles);
     if (result != S_OK) return result;
   }

@@ -32,8 +32,9 @@ class KIVVisualizationFile {
     KIVTime stamp;
   };
   struct Head {
-    std::vector<Source> sources;           ///< Also of the further representations.
-    std::vector<KIVUnicodeString> others;  ///< The names of these, in the order of their files.
+    std::vector<Source> sources;  ///< Also of the further representations.
+    /// The names of these, in the order of their files: the present one, then former ones.
+    std::vector<KIVListValKIVUnicodeString> others;
     KIVUnicodeString partNumber;
     KIVVisPropertiesValues look;  ///< What the root sets itself.
     bool isMissing = false;       ///< In a file of an earlier version.

@@ -53,11 +53,19 @@ KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
   return present ? present : noted;
 }
 
+KIVUnicodeString PrdChosenRepName(const KIVIProductRep_var& bag,
+                                  const KIVISpecAttrAccess_var& storedBag) {
+  const KIVUnicodeString name = KIVPrdRealPrivateServices::GetShapeNamePersistActivation(storedBag);
+  KIVIPrdRepresentation_var present;
+  if (name.IsEmpty() || bag->GetRep(name, present, /*fallback=*/0) != 0) return name;
+  present = PrdRepFormerlyNamed(name, bag);
+  return present ? present->GetName() : name;
+}
+
 KIVIPrdRepresentation_var PrdActivateChosenRep(const KIVIProduct_var& product) {
   const KIVIProductRep_var bag = PrdMainBagOf(product);
   if (!bag) return nullptr;
-  const KIVUnicodeString chosen =
-      KIVPrdRealPrivateServices::GetShapeNamePersistActivation(PrdMainBagFeatureOf(product));
+  const KIVUnicodeString chosen = PrdChosenRepName(bag, PrdMainBagFeatureOf(product));
   KIVIPrdRepresentation_var found;
   const bool isFound = !chosen.IsEmpty() && bag->GetRep(chosen, found, /*fallback=*/0) != 0;
   (void)bag->SetActiveRep(isFound ? chosen : KIVUnicodeString("Default"));

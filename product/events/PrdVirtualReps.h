@@ -5,6 +5,8 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVIPrdRepresentation)
+KIV_DECLARE(KIVIProductRep)
+KIV_DECLARE(KIVISpecAttrAccess)
 
 /// Empty when the product has none.
 KIVIPrdRepresentation_var PrdGetVirtualRep(const KIVIProduct_var& product);
@@ -19,6 +21,11 @@ void PrdSetVirtualRep(const KIVIProduct_var& product,
 KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
                                           const KIVIPrdRepresentation_var& noted,
                                           const KIVUnicodeString& name = "Default");
+
+/// The representation that a component stores as its choice, by its present name: it may have been
+/// renamed while the component's document was closed. An empty name is the choice to show nothing.
+KIVUnicodeString PrdChosenRepName(const KIVIProductRep_var& bag,
+                                  const KIVISpecAttrAccess_var& storedBag);
 
 /// Activates the representation that the document stores as chosen, else the default one. Empty
 /// when there is none.

@@ -10,6 +10,7 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
@@ -175,9 +176,8 @@ void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag,
   };
   const bool hasChoice = KIVPrdRealPrivateServices::IsActivationStatePersistent(stored);
   if (hasChoice) {
-    // An empty name is the choice to show nothing.
-    const KIVUnicodeString name = KIVPrdRealPrivateServices::GetShapeNamePersistActivation(stored);
-    // It may have been renamed or removed while the document with the choice was closed.
+    const KIVUnicodeString name = PrdChosenRepName(bag, stored);
+    // It may have been removed while the document with the choice was closed.
     if (!name.IsEmpty() && !activate(name)) activate(kDefault);
   }
   const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(this) &&

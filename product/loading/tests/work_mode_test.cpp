@@ -227,6 +227,20 @@ TEST_F(ChosenRepresentation, HasAPictureOfItsOwnWhileThePartIsNotLoaded) {
   EXPECT_EQ(drawnSize(), 5);
 }
 
+TEST_F(ChosenRepresentation, IsShownByItsNewNameWhenItWasRenamedMeanwhile) {
+  KIVDocument* part = nullptr;
+  Must(KIVDocumentServices::Open(motor.Path(), part));
+  Must(KIVIProductRep_var(motor.Root())->Rename("Simple", "Plain"));
+  Must(KIVDocumentServices::Save(part));
+  CloseAllDocuments();
+  OpenWithCache();
+  const KIVDocument* const drawn = KIVVisualizationFile::Open(IdOf(motor.Path()), "Simple");
+  EXPECT_EQ(drawn, KIVVisualizationFile::Open(IdOf(motor.Path()), "Plain"));
+  EXPECT_NE(drawn, KIVVisualizationFile::Open(IdOf(motor.Path())));
+  Must(Switch(line.Root(), "EditMode"));
+  EXPECT_EQ(KIVIProductRep_var(line.Find("Motor.1"))->GetActiveName(), "Plain");
+}
+
 TEST_F(ChosenRepresentation, HoldsInDesignMode) {
   for (const bool isOnView : {false, true}) {
     SCOPED_TRACE(isOnView);

@@ -238,14 +238,14 @@ TEST_F(Representations, AStoredChoiceSurvivesARename) {
   line.Reopen(folder);
   EXPECT_EQ(shownAfterOpen(), "Envelope");
 
-  // Out of sight of the assembly that has chosen, the default one is shown instead.
+  // Also out of sight of the assembly that has chosen.
   CloseAllDocuments();
   const TestAssembly alone = TestAssembly::Open(pump.Path());
   Must(KIVIProductRep_var(alone.Root())->Rename("Envelope", "Hull"));
   alone.Save(folder);
   CloseAllDocuments();
   TestAssembly::Open(line.Path());
-  EXPECT_EQ(shownAfterOpen(), "Fine");
+  EXPECT_EQ(shownAfterOpen(), "Hull");
 }
 
 TEST_F(Representations, OneIsActiveAtATimeAndASceneKeepsItsOwn) {
