@@ -121,10 +121,10 @@ KIVPrdCtxInput::Form KIVPrdCtxInput::StoredForm() {
 void KIVPrdCtxInput::KeepOnly(Form form) {
   const KIVISpecAttrAccess_var values = Values();
   KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(values);
-  if (form != Form::Published) std::ignore = values->Unset(kPrdKeys.PRDCTXINPUT_CntrName);
-  if (form != Form::Direct) std::ignore = values->Unset(kPrdKeys.PRDCTXINPUT_CntrPtr);
+  if (form != Form::Published) (void)values->Unset(kPrdKeys.PRDCTXINPUT_CntrName);
+  if (form != Form::Direct) (void)values->Unset(kPrdKeys.PRDCTXINPUT_CntrPtr);
   if (form != Form::Virtual && values->HasValue(kPrdKeys.PRDCTXINPUT_TechnoPath)) {
-    std::ignore = KIVIVirtualLink_var(this)->SetState(KIVVirtualLinkNoPath);
+    (void)KIVIVirtualLink_var(this)->SetState(KIVVirtualLinkNoPath);
   }
 }
 
@@ -145,22 +145,22 @@ HRESULT KIVPrdCtxInput::SetContext(KIVIProduct* context) {
 HRESULT KIVPrdCtxInput::UnsetContext() {
   BeginChange();
   KeepOnly(Form::None);
-  std::ignore = Values()->Unset(kPrdKeys.PRDCTXINPUT_Ctx);
-  std::ignore = LogModif(kPdmContextUnset);
+  (void)Values()->Unset(kPrdKeys.PRDCTXINPUT_Ctx);
+  (void)LogModif(kPdmContextUnset);
   return S_OK;
 }
 
 void KIVPrdCtxInput::ReplaceContext(KIVIProduct* context) {
   BeginChange();
-  std::ignore = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
+  (void)Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
   PrdFollowPath(this);
-  std::ignore = LogModif(PdmInput);
+  (void)LogModif(PdmInput);
 }
 
 void KIVPrdCtxInput::CutLoose() {
   BeginChange();
-  std::ignore = Values()->Unset(kPrdKeys.PRDCTXINPUT_Ctx);
-  std::ignore = Values()->Unset(kPrdKeys.PRDCTXINPUT_CntrPtr);
+  (void)Values()->Unset(kPrdKeys.PRDCTXINPUT_Ctx);
+  (void)Values()->Unset(kPrdKeys.PRDCTXINPUT_CntrPtr);
 }
 
 // Storing the target
@@ -183,7 +183,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* pu
 
   BeginChange();
   KeepOnly(Form::Published);
-  std::ignore = Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, path);
+  (void)Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, path);
   return FinishValuation();
 }
 
@@ -198,11 +198,10 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIConnector* connector) 
   const KIVIVirtualLink_var link(this);
   if (link && SUCCEEDED(link->SetVirtualConnector(connector, 0, nullptr, nullptr, nullptr))) {
     KeepOnly(Form::Virtual);
-  } else if (connector->Answers<KIVISpecObject>()) {
+  } else if (SUCCEEDED(Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, connector))) {
     KeepOnly(Form::Direct);
-    std::ignore = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, connector);
   } else {
-    std::ignore = Resolve();  // back to the former target
+    (void)Resolve();  // back to the former target
     return E_FAIL;
   }
   const HRESULT result = FinishValuation();
@@ -217,7 +216,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVILinkableObject* object
   BeginChange();
   HRESULT result = link->SetVirtualConnector(object, connectable, 0, nullptr, nullptr, nullptr);
   if (FAILED(result)) {
-    std::ignore = Resolve();  // back to the former target
+    (void)Resolve();  // back to the former target
     return result;
   }
   KeepOnly(Form::Virtual);
@@ -229,8 +228,12 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVILinkableObject* object
 HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVISpecObject* feature) {
   if (!context || !feature || feature->IsNull()) return E_FAIL;
   BeginChange();
+  const HRESULT result = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, feature);
+  if (FAILED(result)) {
+    (void)Resolve();  // back to the former target
+    return result;
+  }
   KeepOnly(Form::Direct);
-  std::ignore = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, feature);
   return FinishValuation();
 }
 
@@ -238,14 +241,14 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVISpecObject* feature) {
 HRESULT KIVPrdCtxInput::FinishValuation() {
   const HRESULT result = Resolve();
   WatchAgain();
-  std::ignore = LogModif(PdmInput);
+  (void)LogModif(PdmInput);
   return result;
 }
 
 /// A connector without an object behind it gets none.
 void KIVPrdCtxInput::MakeProxy() {
-  std::ignore = KIVPrdProxyServices::AddProxyToFeature(this, nullptr, GetFeatContainer(), Values(),
-                                                       nullptr, 0);
+  (void)KIVPrdProxyServices::AddProxyToFeature(this, nullptr, GetFeatContainer(), Values(), nullptr,
+                                               0);
 }
 
 bool KIVPrdCtxInput::HasProxy() {
@@ -283,7 +286,7 @@ HRESULT KIVPrdCtxInput::Init(KIVBaseUnknown** object, int strict) {
 HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object) {
   PublicationPath path = FollowPublicationPath(context);
   const KIVIPrdObjectPublisher_var publisher(path.Publisher());
-  if (publisher != _Publisher || path.publicName != _PublicName) std::ignore = SoftReset();
+  if (publisher != _Publisher || path.publicName != _PublicName) (void)SoftReset();
   _Mode = Mode::Published;
   _Depth = path.depth;
   AppendNewPublisher(publisher, path.publicName);
@@ -340,7 +343,7 @@ KIVBaseUnknown* KIVPrdCtxInput::GetPublication() {
 
 void KIVPrdCtxInput::GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
                                   KIVBaseUnknown_var& relay, int& index) {
-  std::ignore = GetModifiersHR(modifiers, relay, index);
+  (void)GetModifiersHR(modifiers, relay, index);
   // The update follows a direct connector, but callers know it as the target and not as a relay.
   if (StoredForm() == Form::Direct) relay = nullptr;
 }
@@ -393,16 +396,16 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
 
 void KIVPrdCtxInput::ChangePath(const KIVBaseUnknown_var& product, int level) {
   KIVUnicodeString name;
-  if (const KIVIProduct_var renamed = product) std::ignore = renamed->GetPrdInstanceName(name);
+  if (const KIVIProduct_var renamed = product) (void)renamed->GetPrdInstanceName(name);
   const Form form = StoredForm();
   if (form == Form::Published) {
     const KIVUnicodeString changed =
         PrdWithInstanceName(Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName), level, name);
     if (!changed.IsEmpty()) {
-      std::ignore = Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, changed);
+      (void)Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, changed);
     }
   } else if (form == Form::Virtual) {
-    std::ignore = KIVIVirtualLink_var(this)->ReplaceConnectorSubPath("", name, 0, level);
+    (void)KIVIVirtualLink_var(this)->ReplaceConnectorSubPath("", name, 0, level);
   }
   AnnounceNewPath();
 }
@@ -413,13 +416,13 @@ void KIVPrdCtxInput::ChangePubName(const KIVUnicodeString& newName, const KIVBas
   KIVUnicodeString path = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName), changed;
   _PublicName = newName;
   ChangePubNameInOldPath(path, _PublicName, changed, /*typed=*/0);
-  std::ignore = Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, changed);
+  (void)Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, changed);
   AnnounceNewPath();
 }
 
 void KIVPrdCtxInput::AnnounceNewPath() {
   PrdFollowPath(this);
-  std::ignore = LogModif(PdmPath);
+  (void)LogModif(PdmPath);
   KIVIPrdContextInput_var input(this);
   PrdRedrawExternalReferences(input);
 }
@@ -429,7 +432,7 @@ void KIVPrdCtxInput::AnnounceNewPath() {
 KIVIProduct_var KIVPrdCtxInput::PresentRoot() {
   if (const KIVIProduct_var context = Context()) return PrdTopOf(context);
   KIVBaseUnknown_var object;
-  std::ignore = GetObject(object.Out(), /*strict=*/0);
+  (void)GetObject(object.Out(), /*strict=*/0);
   const KIVIConnector_var connector(object);
   return connector ? PrdTopOf(connector->GiveAssociatedConnectable()) : nullptr;
 }
@@ -503,16 +506,15 @@ HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
   BeginChange();
   const HRESULT result = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
   if (SUCCEEDED(result) && there.connector) {
-    std::ignore = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, there.connector);
-    std::ignore = SetObject(there.connector);  // which may be published there
+    (void)Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, there.connector);
+    (void)SetObject(there.connector);  // which may be published there
   } else if (SUCCEEDED(result) && !there.path.IsEmpty()) {
-    std::ignore = form == Form::Published
-                      ? Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, there.path)
-                      : KIVIPLMVirtualLink_var(this)->SetFullPath(there.path);
+    (void)(form == Form::Published ? Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, there.path)
+                                   : KIVIPLMVirtualLink_var(this)->SetFullPath(there.path));
   }
   PrdFollowPath(this);  // which may lead to something only later
   if (FAILED(result)) return result;
-  std::ignore = LogModif(PdmInput);
+  (void)LogModif(PdmInput);
   // Cleared first, so that the mark reaches the users even if the input had it already.
   SetUpToDate(1);
   SetUpToDate(0);

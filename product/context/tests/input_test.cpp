@@ -2,6 +2,7 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/exchange/KIVCrossDocumentLinks.h"
 #include "platform/feature/KIVIProxyObject.h"
+#include "platform/knowledge/KIVCke.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/testing/RecordingDataManager.h"
@@ -17,6 +18,7 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/loading/KIVPrdLoadServices.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/KIVPrsProxyServices.h"
 #include "product/publications/PrdPublicationFeature.h"
@@ -566,6 +568,7 @@ TEST_F(PublishedInput, KeepsItsTargetWhenAChangeIsRefused) {
             E_FAIL);
   EXPECT_EQ(input->SetObject(KIVIPrdObjectPublisher_var(line.Find("Pump.2")), name), E_FAIL);
   EXPECT_EQ(input->SetObject(pump.Root()->GetConnector(Face("Face.2"))), E_FAIL);  // not in Line
+  EXPECT_EQ(input->SetObject(KIVCke::GetParm(pump.Root(), kPrdKeys.ASMPRODUCT_PartNumber)), E_FAIL);
 
   impacts->Reconnect();
   EXPECT_EQ(TargetOf(input), "Face.2 of Line/Pump.1");
