@@ -99,7 +99,7 @@ class KIVESpecProxyObject final : public KIVIProxyObject {
   }
 
   void Deactivate() override {
-    if (!IsDeactivated()) std::ignore = Values()->SetBoolean(Model().deactivated, 1);
+    if (!IsDeactivated()) (void)Values()->SetBoolean(Model().deactivated, 1);
   }
 
   unsigned char IsDeactivated() override { return Values()->GetBoolean(Model().deactivated); }
@@ -133,7 +133,7 @@ class KIVESpecProxyObject final : public KIVIProxyObject {
   void ChangeHolds(int position, int change) {
     const KIVISpecAttrAccess_var values = Values();
     const int holds = values->GetInteger(Model().holds, position) + change;
-    std::ignore = values->SetInteger(Model().holds, holds, position);
+    (void)values->SetInteger(Model().holds, holds, position);
   }
 
   int CountHolds() {

@@ -117,7 +117,7 @@ void KIVPrdProxyServices::ReproxAfterReplace(KIVIProduct* holder, KIVIProduct* n
   if (!holder || !newComponent || families.Size() == 0) return;
   if (const KIVIProductContext_var context = newComponent) context->SetWorkMode(WM_DESIGN, 1);
   for (const KIVISpecAttrAccess_var family : families) {
-    std::ignore = ProxifyOnTheFly_ConnectorsFamily(family, holder);
+    (void)ProxifyOnTheFly_ConnectorsFamily(family, holder);
   }
 }
 
@@ -137,10 +137,10 @@ HRESULT KIVPrdProxyServices::ProxifyOnTheFly_Product(KIVIProduct* product) {
   if (!product) return E_FAIL;
   for (const KIVIPrdDiscipline_var discipline : TakeList(product->ListDisciplines())) {
     KIVListValKIVBaseUnknown_var* found = nullptr;
-    if (discipline) std::ignore = discipline->ListConnections(found, "KIVIConnection");
+    if (discipline) (void)discipline->ListConnections(found, "KIVIConnection");
     for (const KIVBaseUnknown_var& connection : TakeList(found)) {
       for (const KIVISpecAttrAccess_var& family : FamiliesOf(connection)) {
-        std::ignore = ProxifyOnTheFly_ConnectorsFamily(family, product);
+        (void)ProxifyOnTheFly_ConnectorsFamily(family, product);
       }
     }
   }

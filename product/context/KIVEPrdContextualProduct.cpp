@@ -88,7 +88,7 @@ class KIVEPrdContextualProduct final : public KIVIContextualProduct {
       for (const KIVPrdInputAdapter_var& input : repository.Inputs()) {
         allMoved &= SUCCEEDED(target.Add(input.GetComponent()));
       }
-      if (allMoved) std::ignore = PrdContextList(this).Delete(repository);
+      if (allMoved) (void)PrdContextList(this).Delete(repository);
     }
   }
 };

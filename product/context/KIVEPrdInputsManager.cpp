@@ -60,14 +60,14 @@ class KIVEPrdInputsManager final : public KIVIContextualLinkManager {
 
     const int before = reference->GetContextCount();
     int index = 0;
-    std::ignore = reference->AddContext(context, index);  // fails for one that is there already
+    (void)reference->AddContext(context, index);  // fails for one that is there already
     const KIVIPrdContextInput_var made = NewInputIn(index);
     if (!made) return E_FAIL;
     const HRESULT result = made->SetObject(publisher, publicName);
     if (FAILED(result)) {
-      std::ignore = PrdContextList(reference)[index].Remove(made);
+      (void)PrdContextList(reference)[index].Remove(made);
       if (!made->IsNull()) LifeCycleObject_var(made)->remove(0);
-      if (index > before) std::ignore = reference->RemoveContext(index);
+      if (index > before) (void)reference->RemoveContext(index);
     } else {
       input = KIVBaseUnknown_var(made).Detach();
     }

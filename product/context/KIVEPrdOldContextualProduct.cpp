@@ -38,7 +38,7 @@ HRESULT AppendRepository(const KIVISpecObject_var& reference, KIVIProduct* conte
   const PrdContextRepository repository(feature);
   HRESULT result = repository.SetContext(context);
   if (KIVPrdDevelFlags::ProtoRefRef()) {
-    std::ignore = repository.Feature()->SetInteger(  // older catalogs lack the attribute
+    (void)repository.Feature()->SetInteger(  // older catalogs lack the attribute
         kPrdKeys.PRDCTXREPO_LinkType,
         SUCCEEDED(context->IsReference()) ? KIVPrdReferenceContext : KIVPrdOrdinaryContext);
   }
@@ -93,7 +93,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     if (const PrdContextRepository repository = Contexts()[index]) {
       const auto inputs = repository.ContextualInputs();
       for (auto input = inputs.rbegin(); input != inputs.rend(); ++input) {
-        std::ignore = (*input)->UnsetContext();
+        (void)(*input)->UnsetContext();
       }
       result = Contexts().Delete(repository);
       PrdRedrawInstances(reference);
@@ -119,7 +119,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     }
     if (const HRESULT result = repository.Add(object); FAILED(result)) return result;
     if (const KIVIPDMLog_var log = PrdDocumentOf(object)) {
-      std::ignore = log->LogCreation(object->GetImpl());
+      (void)log->LogCreation(object->GetImpl());
     }
     return S_OK;
   }
@@ -133,7 +133,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
 
     if (const HRESULT result = repository.Remove(object); FAILED(result)) return result;
     if (!input->IsNull()) {  // a plain input has gone with its entry
-      std::ignore = input->UnsetContext();
+      (void)input->UnsetContext();
       LifeCycleObject_var(input)->remove(0);
     }
     return repository.HasInputs() ? S_OK : RemoveContext(index);
@@ -164,8 +164,8 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     // All contexts of a product lie in one document.
     for (const PrdContextRepository& other : ContextsElsewhere(index, newContext)) {
       for (const KIVPrdCtxInput_var input : other.ContextualInputs()) input->CutLoose();
-      std::ignore = other.SetContext(nullptr);
-      for (const auto& input : other.PlainInputs()) std::ignore = input->SwapContext(nullptr);
+      (void)other.SetContext(nullptr);
+      for (const auto& input : other.PlainInputs()) (void)input->SwapContext(nullptr);
     }
     const HRESULT result = Contexts()[index].Swap(newContext);
     KIVISpecObject_var(reference)->SetUpToDate(0);
@@ -197,7 +197,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
   /// An input whose context was unset still stands in the list of that one.
   void LeaveContexts(KIVBaseUnknown* contextualInput) {
     for (const PrdContextRepository& former : Contexts().All()) {
-      if (former.Holds(contextualInput)) std::ignore = former.Remove(contextualInput);
+      if (former.Holds(contextualInput)) (void)former.Remove(contextualInput);
     }
   }
 
@@ -206,7 +206,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     if (!publisher) return;
     for (const KIVIBreak_var parameter :
          TakeList(KIVKweServices::ListContextualParameters(publisher))) {
-      if (parameter) std::ignore = parameter->Break();
+      if (parameter) (void)parameter->Break();
     }
   }
 };

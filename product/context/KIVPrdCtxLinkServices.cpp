@@ -20,7 +20,7 @@ HRESULT KIVPrdCtxLinkServices::ChangeContext(KIVIProduct_var& instance) {
   if (FAILED(result)) return result;
   for (const PrdContextRepository& repository : contexts.All()) {
     for (const KIVPrdInputAdapter_var& input : repository.Inputs()) {
-      std::ignore = input->ResolveAgain();
+      (void)input->ResolveAgain();
     }
   }
   return result;

@@ -75,9 +75,9 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
   /// The repository has the new context already.
   HRESULT SwapContext(KIVIProduct*) override {
     BeginChange();
-    std::ignore = Resolve();
+    (void)Resolve();
     SetUpToDate(0);
-    std::ignore = LogModif(PdmInput);
+    (void)LogModif(PdmInput);
     return S_OK;
   }
 
@@ -110,7 +110,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     if (!geometry || !start || !product) return E_FAIL;
 
     KIVUnicodeString representation;
-    std::ignore = product->GetDefaultRepName(representation);
+    (void)product->GetDefaultRepName(representation);
     KIVWChar* path = nullptr;
     int depth = 0;
     const HRESULT result = KIVPrdTechnoLinks::Compute3DLinkString(
@@ -129,7 +129,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
                                                                      publicName, &path, depth);
     const std::unique_ptr<KIVWChar[]> owned(path);
     if (FAILED(result) || !path) return E_FAIL;
-    std::ignore = KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess_var(this), 0);
+    (void)KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess_var(this), 0);
     return SetValue(path, Mode::Published);
   }
 
@@ -211,7 +211,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
       connector = PathEnd(this).Connector();
       relay = connector;
     }
-    if (connector) std::ignore = GetModifiersOf(connector, modifiers, index);
+    if (connector) (void)GetModifiersOf(connector, modifiers, index);
   }
 
   // Renames
@@ -224,11 +224,11 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     if (path.IsEmpty() || newName.IsEmpty()) return;
     _PublicName = newName;
     ChangePubNameInOldPath(path, _PublicName, changed, /*typed=*/1);
-    std::ignore = KIVISpecAttrTechno_var(this)->SetPath(kPrdKeys.INPUT_TechnoPath, changed);
+    (void)KIVISpecAttrTechno_var(this)->SetPath(kPrdKeys.INPUT_TechnoPath, changed);
     PrdFollowPath(this);
     KIVIPrdContextInput_var input(this);
     PrdRedrawExternalReferences(input);
-    std::ignore = LogModif(PdmPath);
+    (void)LogModif(PdmPath);
   }
 
  private:
@@ -243,15 +243,15 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     if (FAILED(KIVISpecAttrTechno_var(this)->SetPath(kPrdKeys.INPUT_TechnoPath, path)))
       return E_FAIL;
     _Mode = mode;
-    std::ignore = Resolve();  // a path may lead to something only later
-    std::ignore = LogModif(PdmInput);
+    (void)Resolve();  // a path may lead to something only later
+    (void)LogModif(PdmInput);
     return S_OK;
   }
 
   HRESULT InitPublished(const PathEnd& end, KIVBaseUnknown** object) {
     const KIVIPrdPublication_var publication(end.object);
     KIVUnicodeString name = publication ? publication->GetName() : "";
-    if (end.publisher != _Publisher || name != _PublicName) std::ignore = SoftReset();
+    if (end.publisher != _Publisher || name != _PublicName) (void)SoftReset();
     _Mode = Mode::Published;
     AppendNewPublisher(end.publisher, name);
     if (!publication) return E_FAIL;
@@ -268,8 +268,8 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
   KIVISpecObject_var GetPublicationSoft() {
     if (!_Publisher) return nullptr;
     KIVIProduct_var flexible;
-    std::ignore = KIVPrdModelServices::GetOverloadedMovableProduct(KIVIProduct_var(_Publisher),
-                                                                   flexible.Out());
+    (void)KIVPrdModelServices::GetOverloadedMovableProduct(KIVIProduct_var(_Publisher),
+                                                           flexible.Out());
     const KIVIPrdObjectPublisher_var publisher(flexible);
     return PrdFindPublication(publisher ? publisher : _Publisher, _PublicName);
   }
@@ -283,14 +283,14 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     const PrdContextList contexts(owner);
     int index = contexts.Find(product);
     if (index == 0 && from.Inputs().size() == 1) {
-      std::ignore = from.Swap(product);
+      (void)from.Swap(product);
       return;
     }
-    if (index == 0) std::ignore = owner->AddContext(product, index);
+    if (index == 0) (void)owner->AddContext(product, index);
     const PrdContextRepository to = contexts[index];
     if (!to || to == from || FAILED(to.Add(GetImpl()))) return;
-    if (!from.HasInputs()) std::ignore = contexts.Delete(from);
-    std::ignore = SwapContext(product);
+    if (!from.HasInputs()) (void)contexts.Delete(from);
+    (void)SwapContext(product);
   }
 };
 

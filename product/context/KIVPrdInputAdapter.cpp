@@ -43,7 +43,7 @@ HRESULT KIVPrdInputAdapter::GetObject(KIVBaseUnknown*& object, int strict) {
     if (strict && !Context()) return E_FAIL;
     object = PublishedObject().Detach();
     if (object) return S_OK;
-    std::ignore = SoftReset();
+    (void)SoftReset();
   }
   return Init(&object, strict);
 }
@@ -59,7 +59,7 @@ HRESULT KIVPrdInputAdapter::Resolve() {
 }
 
 HRESULT KIVPrdInputAdapter::ResolveAgain() {
-  std::ignore = SoftReset();
+  (void)SoftReset();
   SetUpdInited(0);
   return Resolve();
 }
@@ -148,7 +148,7 @@ bool KIVPrdInputAdapter::IsReferenceLink() {
 
 HRESULT KIVPrdInputAdapter::SoftReset() {
   m_break.Clear(GetImpl());
-  std::ignore = ManageTempoInverseLink(m_awaited, 0);
+  (void)ManageTempoInverseLink(m_awaited, 0);
   if (!_InverseAdded) return S_OK;
   HRESULT result = S_OK;
   if (_Mode == Mode::Published) {
@@ -167,7 +167,7 @@ HRESULT KIVPrdInputAdapter::ManageInverseLink(KIVIPrdObjectPublisher* publisher,
   _InverseAdded = initMode;
   if (!publisher) return E_FAIL;
   if (initMode) {
-    std::ignore = ManageTempoInverseLink(m_awaited, 0);
+    (void)ManageTempoInverseLink(m_awaited, 0);
     publisher->AddPointingObject(GetImpl(), publicName, depth);
   } else if (!publisher->IsNull()) {
     publisher->RemovePointingObject(GetImpl(), publicName);
@@ -178,7 +178,7 @@ HRESULT KIVPrdInputAdapter::ManageInverseLink(KIVIPrdObjectPublisher* publisher,
 HRESULT KIVPrdInputAdapter::ManageTempoInverseLink(KIVIPrdObjectPublisher* publisher,
                                                    unsigned char add) {
   if (const KIVIPrdTempoInverseLink_var waiting = publisher) {
-    std::ignore = add ? waiting->AddTempoInverseLink(this) : waiting->RemoveTempoInverseLink(this);
+    (void)(add ? waiting->AddTempoInverseLink(this) : waiting->RemoveTempoInverseLink(this));
     m_awaited = add ? publisher : nullptr;
   }
   return S_OK;
@@ -187,12 +187,12 @@ HRESULT KIVPrdInputAdapter::ManageTempoInverseLink(KIVIPrdObjectPublisher* publi
 HRESULT KIVPrdInputAdapter::AwaitObject() {
   const KIVIPrdObjectPublisher_var publisher = _Publisher;
   if (!PrdFindPublication(publisher, _PublicName)) {
-    std::ignore = SoftReset();
+    (void)SoftReset();
     _Publisher = nullptr;
   } else if (!_InverseAdded) {
-    std::ignore = ManageInverseLink(publisher, _PublicName, _Depth, 1);
+    (void)ManageInverseLink(publisher, _PublicName, _Depth, 1);
   }
-  std::ignore = ManageTempoInverseLink(publisher, 1);
+  (void)ManageTempoInverseLink(publisher, 1);
   return E_FAIL;
 }
 
@@ -211,12 +211,12 @@ void KIVPrdInputAdapter::RemoveOldPublisher() {
 
 void KIVPrdInputAdapter::BeginChange() {
   if (GetUpdInited()) ResetForUpdate();
-  std::ignore = SoftReset();
+  (void)SoftReset();
   PrdFollowPathAfterUndo(this);
 }
 
 void KIVPrdInputAdapter::LeavePlaces() {
-  std::ignore = SoftReset();
+  (void)SoftReset();
   SetUpdInited(0);
 }
 
@@ -224,7 +224,7 @@ HRESULT KIVPrdInputAdapter::ChangeComponentState(int from, int to, const void* c
   if (to == KIVComponentLive) {
     PrdFollowPathWhenReplayed(this);
   } else {
-    std::ignore = SoftReset();
+    (void)SoftReset();
     RemoveOldPublisher();
   }
   return KIVPrdRelayUserUpdate::ChangeComponentState(from, to, context);
@@ -273,7 +273,7 @@ void KIVPrdInputAdapter::OnGeometryChanged(KIVIConnector* connector,
 
 void KIVPrdInputAdapter::OnConnectorRemoved(KIVIConnector* connector) {
   PrdFollowPathAfterUndo(this);
-  if (const KIVIVirtualLink_var link = this) std::ignore = link->SetState(KIVVirtualLinkUnresolved);
+  if (const KIVIVirtualLink_var link = this) (void)link->SetState(KIVVirtualLinkUnresolved);
   OnInputWarning(PrdWarnConnectorRemoved, connector, nullptr, nullptr);
   if (KIVPrdDevelFlags::PublishParameters()) {
     for (const KIVIContextualLinkOwner_var owner : ListUsers("KIVIContextualLinkOwner")) {
@@ -299,7 +299,7 @@ void KIVPrdInputAdapter::OnInit(KIVIConnector*) {
 
 void KIVPrdInputAdapter::WarnOrDelete(KIVBaseUnknown* target) {
   if (target && target->Answers<KIVISpecObject>()) {
-    std::ignore = SoftReset();
+    (void)SoftReset();
     PrdFollowPathAfterUndo(this);
     SetUpToDate(0);
   }
@@ -333,7 +333,7 @@ void KIVPrdInputAdapter::GetInformation(KIVUnicodeString& type, KIVUnicodeString
     if (PrdMakePathFromRootToProduct(context, path)) {
       path = path.SubString(0, path.GetLengthInChar() - Separator.GetLengthInChar());
     } else {
-      std::ignore = context->GetPrdInstanceName(path);
+      (void)context->GetPrdInstanceName(path);
     }
   }
 
@@ -353,7 +353,7 @@ int KIVPrdInputAdapter::Update(const KIVBaseUnknown_var& domain) {
   if (!known.IsEmpty() && IsUpToDate(domain)) return 0;
   const int stamp = GetUpdateStamp();
   const int result = KIVPrdRelayUserUpdate::Update(domain);
-  if (GetUpdateStamp() != stamp) std::ignore = LogModif(PdmUpdate);
+  if (GetUpdateStamp() != stamp) (void)LogModif(PdmUpdate);
   return result;
 }
 

@@ -19,7 +19,7 @@ KIVPrdInputProxy::KIVPrdInputProxy(KIVILinkableObject_var target, KIVIContainer_
 _SEQUENCE_octet KIVPrdInputProxy::ComputeTimeStampOnLinkable(const KIVILinkableObject_var& target) {
   KIVBaseUnknown_var behind;
   if (const KIVIAccessReferenceObject_var access = target) {
-    std::ignore = access->GetReferenceObject(behind);
+    (void)access->GetReferenceObject(behind);
   }
   const KIVILinkableObject_var reference(behind);
   return KIVSpecProxy::ComputeTimeStampOnLinkable(reference ? reference : target);

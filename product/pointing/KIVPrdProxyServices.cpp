@@ -39,7 +39,7 @@ HRESULT ReleaseAProxy(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey
   const KIVIProxyObject_var proxy(owner->GetObject(key, position));
   if (!proxy) return E_FAIL;
   const bool isGone = proxy->ReleaseProxy(kProxyUser) == -1;
-  if (isGone && key.Get() == ProxyKey(owner, false)) std::ignore = owner->Unset(key);
+  if (isGone && key.Get() == ProxyKey(owner, false)) (void)owner->Unset(key);
   return S_OK;
 }
 
@@ -138,6 +138,6 @@ void KIVPrdProxyServices::ClearProxies() {
 void KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(KIVISpecAttrAccess_var owner) {
   KIVISpecAttrKey* const key = owner ? ProxyKey(owner, false) : nullptr;
   if (!key || !owner->HasValue(key)) return;
-  std::ignore = ReleaseAProxy(owner, key, 0);  // fails for a value that is no proxy
-  std::ignore = owner->Unset(key);
+  (void)ReleaseAProxy(owner, key, 0);  // fails for a value that is no proxy
+  (void)owner->Unset(key);
 }

@@ -2,7 +2,6 @@
 
 #include <charconv>
 #include <map>
-#include <tuple>
 
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/feature/store/Feature.h"
@@ -116,7 +115,7 @@ class CatalogReader {
       type->feature->name = type->displayName = type->name;
       published.push_back(type.release());
     }
-    for (std::unique_ptr<Key>& key : m_keys) std::ignore = key.release();
+    for (std::unique_ptr<Key>& key : m_keys) (void)key.release();
     return published;
   }
 
