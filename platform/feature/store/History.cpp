@@ -191,9 +191,10 @@ class ReplayNotification final : public KIVSpecNotification {
     return &m_path;
   }
 
-  bool Send(const char* event) {
-    if (m_document->IsNull()) return true;
-    return KIVAttempt(event, [&] { DispatchCallbacks(m_document, event, this); });
+  void Send(const char* event) {
+    if (!m_document->IsNull()) {
+      KIVAttempt(event, [&] { DispatchCallbacks(m_document, event, this); });
+    }
   }
   /// For those who keep the notification.
   void ForgetStep() { m_step = nullptr; }
@@ -212,7 +213,7 @@ class ReplayNotification final : public KIVSpecNotification {
 };
 
 /// Replays all entries, whatever one of them throws: half a step would be worse. False when one
-/// did.
+/// did. What a subscriber throws changes nothing of the outcome.
 bool Replay(Step& step, Mode mode) {
   History& history = History::Get();
   const KIVScopedValue replaying(history.mode, mode);
@@ -222,8 +223,8 @@ bool Replay(Step& step, Mode mode) {
     notifications.push_back(KIVNew<ReplayNotification>(step, *share.store));
   }
 
+  for (const auto& each : notifications) each->Send(KIVDocument::BEFORE_UNDO_REDO);
   bool isSound = true;
-  for (const auto& each : notifications) isSound &= each->Send(KIVDocument::BEFORE_UNDO_REDO);
   const bool isUndo = mode == Mode::Undo;
   const std::size_t count = step.entries.size();
   for (std::size_t next = 0; next < count;) {
@@ -235,7 +236,7 @@ bool Replay(Step& step, Mode mode) {
     });
   }
   ReattachLostCopies();
-  for (const auto& each : notifications) isSound &= each->Send(KIVDocument::UNDO_REDO);
+  for (const auto& each : notifications) each->Send(KIVDocument::UNDO_REDO);
   for (const auto& each : notifications) each->ForgetStep();
   ++history.replayCount;
   return isSound;
@@ -248,11 +249,11 @@ HRESULT MoveStep(Store& store, Stack& from, Stack& to, Mode mode) {
   if (next == from.end()) return S_FALSE;
   std::unique_ptr<Step> step = std::move(*next);
   from.erase(next);
-  bool isSound = Replay(*step, mode);
+  const bool isSound = Replay(*step, mode);
   step->undoneThrough = mode == Mode::Undo ? store.owner.GetDocument() : nullptr;
   if (!step->shares.empty()) to.push_back(std::move(step));
   if (KIVApplication* const application = KIVApplication::MainApplication()) {
-    isSound &= KIVAttempt("The end of an undo or redo", [&] { application->EndTransaction(); });
+    KIVAttempt("The end of an undo or redo", [&] { application->EndTransaction(); });
   }
   return isSound ? S_OK : E_UNEXPECTED;
 }

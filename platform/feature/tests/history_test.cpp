@@ -353,4 +353,17 @@ TEST_F(Histories, ARecordThatThrowsDoesNotStopTheReplay) {
   EXPECT_THAT(touched, ElementsAre("Line", "Pump.2", "place"));
 }
 
+TEST_F(Histories, AnUndoSucceedsAlsoWhenASubscriberThrows) {
+  KIVEventSubscriber listener;
+  for (const char* event : {KIVDocument::BEFORE_UNDO_REDO, KIVDocument::UNDO_REDO}) {
+    AddCallback(&listener, lineDocument, event,
+                [](const char*, void*, KIVNotification*, void*, int) {
+                  throw std::runtime_error("on purpose");
+                });
+  }
+  Do([&] { SetPlace(pump2, 1); });
+  EXPECT_EQ(lineDocument->Undo(), S_OK);
+  EXPECT_EQ(PlaceOf(pump2), -1);
+}
+
 }  // namespace
