@@ -5,6 +5,8 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIReporter.h"
+#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/frame/KIVFrmEditor.h"
@@ -30,6 +32,17 @@
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
+
+namespace {
+
+/// Each time, for there was something else to lose.
+void TellOfLostUndo() {
+  const KIVError_var error = PrdNewError("ProductERR_935");
+  error->SetInformationOnErrorType(KIVErrorTypeInformation);
+  (void)KIVIReporter_var(KIVSession::GetPtrSession())->Report("", error);
+}
+
+}  // namespace
 
 void PrdRunThen(const std::function<void()>& work, const std::function<void()>& end) {
   try {
@@ -113,17 +126,18 @@ KIVListValKIVBaseUnknown_var PrdListReferencesShowing(const KIVListPtrKIVDocumen
 }
 
 void PrdEmptyUndo(KIVDiaNoEngine* engine) {
-  if (engine->Empty()) PrdReportError(nullptr, KIVErrorTypeInformation, "ProductERR_935");
+  if (engine->Empty()) TellOfLostUndo();
 }
 
 void PrdEmptyUndoOfUsers(KIVDocument* document) {
   KIVListPtrKIVDocument users;
   KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
+  bool hasDropped = false;
   for (KIVDocument* const user : users) {
-    if (KIVFrmEditor* const editor = KIVAfrGetEditorFromDocument(user)) {
-      PrdEmptyUndo(editor->GetNoEngine());
-    }
+    KIVFrmEditor* const editor = KIVAfrGetEditorFromDocument(user);
+    if (editor && editor->GetNoEngine()->Empty()) hasDropped = true;
   }
+  if (hasDropped) TellOfLostUndo();
 }
 
 KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document) {
