@@ -32,6 +32,8 @@
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdPresence.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdStartUpNames.h"
@@ -273,6 +275,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
 
   void MakeSoftAssembly(KIVIProduct* constrained) override {
     if (SceneOf(GetImpl())) return;
+    LoadComponents();
     const auto children = ListComponents();
     if (children) {  // without any it stays rigid, also at a redo
       RecordSwitch();
@@ -286,6 +289,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
 
   void MakeRigidAssembly(KIVIProduct*) override {
     if (SceneOf(GetImpl())) return;
+    LoadComponents();
     const KIVIProduct_var product = Product();
     if (KIVISpecAttrAccess_var(this)->GetListSize(kPrdKeys.ASMPRODUCT_Component) == 0) return;
     KIVSpecCopies::ResetUnseen(KIVISpecObject_var(this), kPrdKeys.PRDBAGREP_Position);
@@ -393,6 +397,13 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   }
 
   /// The inactive ones too: when they come back, they must be as flexible as their brothers.
+  /// They are there with the reference of the assembly. The user is told when that is lost.
+  void LoadComponents() {
+    const KIVIProduct_var product = Product();
+    if (KIVPrdIsAProductFromKIVPart(product) || PrdLoadedReferenceOf(product)) return;
+    PrdReportError(product, KIVErrorTypeError, "ProductERR_806", {PrdInstanceNameOf(product)});
+  }
+
   std::unique_ptr<KIVListValKIVBaseUnknown_var> ListComponents() {
     KIVListValKIVBaseUnknown_var* components = nullptr;
     (void)KIVIPrdGhost_var(this)->ListChildren(/*includeInactive=*/1, "KIVIProduct", components);

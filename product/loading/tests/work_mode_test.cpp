@@ -415,10 +415,32 @@ TEST_F(Loading, ALoadTellsWhenItTakesTheUndoAway) {
   KIVIProduct_var motor = line.Find("Motor.1");
   Must(KIVPrdLoadServices::Load(motor));
   EXPECT_THAT(KeysIn<KIVIReporter>(), IsEmpty());
-  application.Do([&] { Place(motor, 1, 2, 3); });
-  Must(KIVPrdLoadServices::Load(motor));
-  EXPECT_THAT(KeysIn<KIVIReporter>(), ElementsAre("ProductERR_935"));
+  for (const int x : {1, 2}) {
+    application.Do([&] { Place(motor, x, 2, 3); });
+    Must(KIVPrdLoadServices::Load(motor));
+  }
+  EXPECT_THAT(KeysIn<KIVIReporter>(), ElementsAre("ProductERR_935", "ProductERR_935"));
   EXPECT_EQ(line.Document()->Undo(), S_FALSE);
+}
+
+TEST_F(Loading, AnUnloadedAssemblyComesWhenItIsMadeFlexibleOrRigid) {
+  Open();
+  const KIVIBlockMovable_var second = line.Find("Pump.2");
+  const auto unload = [&] { Must(KIVDocumentServices::Unload({pump.Document()})); };
+  unload();
+  second->MakeSoftAssembly(nullptr);
+  EXPECT_TRUE(second->IsSoft());
+  line.Save(folder);
+  unload();
+  second->MakeRigidAssembly(nullptr);
+  EXPECT_FALSE(second->IsSoft());
+  EXPECT_EQ(line.Dump(), whole);
+
+  line.Save(folder);
+  unload();
+  std::filesystem::remove(KIVToPath(pump.Path()));
+  second->MakeSoftAssembly(nullptr);
+  EXPECT_THAT(KeysIn<KIVIReporter>(), ElementsAre("ProductERR_806"));
 }
 
 TEST_F(Loading, ComponentsThatWereMadeInTheirAssemblyAreNoReasonToRefuseIt) {
