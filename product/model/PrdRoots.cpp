@@ -1,5 +1,7 @@
 #include "product/model/PrdRoots.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 
 #include "platform/document/KIVDocument.h"
@@ -26,6 +28,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdImportSwitches.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 
 namespace {
@@ -122,7 +125,12 @@ KIVUnicodeString PrdTypeOfAbsentDocument(const KIVIProduct_var& component) {
 }
 
 unsigned char KIVPrdIsInWritableDoc(const KIVIProduct_var& product) {
-  KIVDocument* const document = product ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
+  const PrdPresence presence = PrdPresenceOf(product);
+  if (presence == PrdPresence::Broken) return 0;
+  if (presence != PrdPresence::Loaded) {
+    return access(KIVPrdReferencePath(product).ConvertToChar(), W_OK) == 0;
+  }
+  KIVDocument* const document = PrdDocumentOf(product->GetReferenceProduct());
   return document && !document->ComputeReadOnly();
 }
 

@@ -28,6 +28,7 @@
 #include "product/interfaces/KIVIProductNumbering.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 
 namespace {
 
@@ -205,6 +206,14 @@ TEST_F(ShownParts, AreTreatedByCommandsLikeLoadedOnes) {
     }
     EXPECT_EQ(results[1], results[0]);
   }
+}
+
+TEST_F(ShownParts, TellWhetherTheyMayBeChanged) {
+  std::filesystem::remove(KIVToPath(seal.Path()));
+  OpenWithCache();
+  EXPECT_TRUE(KIVPrdIsInWritableDoc(pump.Find("Bolt.1")));
+  EXPECT_FALSE(KIVPrdIsInWritableDoc(pump.Find("Seal.1")));
+  EXPECT_THAT(LoadedParts(), testing::IsEmpty());
 }
 
 TEST_F(ShownParts, KeepTheirNumbersWhileOneIsLost) {
