@@ -82,7 +82,9 @@ Work ReplaceAmongBrokenLinks(Machine& machine) {
 
 Work MoveInView(Machine& machine) {
   const auto view = std::make_shared<ShownRoot>(machine.line.Root());
-  return [&, view, x = 0]() mutable { Place(machine.Middle(), ++x, 0, 0); };
+  return [&, view, x = 0]() mutable {
+    machine.application.Do([&] { Place(machine.Middle(), ++x, 0, 0); });  // the view hears then
+  };
 }
 
 Work AskWhetherUpToDate(Machine& machine) {
