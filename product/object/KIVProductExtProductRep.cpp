@@ -417,7 +417,8 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     if (!product || FAILED(product->IsActive(removedName))) return;
     KIVListValKIVUnicodeString shown;
     (void)product->ListActiveRepLinksNames(shown);
-    (void)product->SetActiveShapeRep("", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0);
+    // What follows from the removal needs no right to choose a shape.
+    (void)product->SetActiveShapeRepOnElement("", /*redraw=*/1, KIVRep3D, 1, /*persist=*/0);
     shownIn.emplace_back(std::move(product), std::move(shown));
   });
   const HRESULT result = bag->RemoveElement(kPrdKeys.PRDBAGREP_Reps, position);
@@ -432,7 +433,7 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     if (SUCCEEDED(result)) shown.RemoveValue(removedName);
     // As the next window does: nobody has chosen to see nothing.
     if (shown.IsEmpty()) shown.Append(kDefault);
-    (void)product->SetActiveShapeRep(shown[1], /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0);
+    (void)product->SetActiveShapeRepOnElement(shown[1], /*redraw=*/1, KIVRep3D, 1, /*persist=*/0);
     for (int i = 2; i <= shown.Size(); ++i) (void)product->ActivateRepLink(shown[i], 0);
   }
   return result;

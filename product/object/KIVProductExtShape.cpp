@@ -103,7 +103,11 @@ HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRep
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
   const KIVIProductRep_var bag = PrdMainBagOf(reference);
   if (!bag) return S_OK;
-  (void)bag->RemoveShape(name);  // one that is not there is as good as removed
+  KIVIPrdRepresentation_var left;  // one that was not there is as good as removed
+  if (const HRESULT result = bag->RemoveShape(name);
+      FAILED(result) && bag->GetRep(name, left, /*fallback=*/1)) {
+    return result;
+  }
 
   if (FAILED(IsAssociatedToShape(kAny, KIVRep3D, 1))) PrdRedrawInstances(reference);
   return S_OK;

@@ -27,7 +27,6 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdAppFactory.h"
-#include "product/interfaces/KIVIPrdCmdsManageAvailability.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdLink.h"
@@ -37,6 +36,7 @@
 #include "product/interfaces/KIVIPrsLateDependencies.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdLists.h"
+#include "product/testing/ForbiddenCommand.h"
 #include "product/testing/TestAssembly.h"
 
 /// A data-management side that manages every document in `ids`.
@@ -90,27 +90,6 @@ class TestIntegration final : public KIVIPDMDocumentIntegration1 {
 
 KIV_DEFINE_CLASS(TestIntegration, KIVBaseUnknown, KIVCodeExtension, "ASMWINDOW")
 KIV_TIE(KIVIPDMDocumentIntegration1, TestIntegration)
-
-/// Forbids to rename products, while "TestNoRename" is set.
-class TestAvailability final : public KIVIPrdCmdsManageAvailability {
-  KIV_CLASS(TestAvailability)
-
- public:
-  static int IsOn(KIVBaseUnknown*) { return KIVIsEnvSet("TestNoRename"); }
-
-  HRESULT IsCommandAvailable(const KIVUnicodeString&) override { return S_OK; }
-  HRESULT MustRaiseError(const KIVUnicodeString& command) override {
-    if (command != "Rename") return S_OK;
-    return KIVError::GetReturn(KIVReturnError, KIVNew<KIVInputError>("forbidden", "test"));
-  }
-  HRESULT IsDocumentInsertPossible(KIVDocument*, KIVDocument*) override { return S_OK; }
-  HRESULT Reserved1() override { return E_FAIL; }
-  HRESULT Reserved3() override { return E_FAIL; }
-  HRESULT Reserved4() override { return E_FAIL; }
-};
-
-KIV_DEFINE_CLASS(TestAvailability, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
-KIV_TIE_IF(KIVIPrdCmdsManageAvailability, TestAvailability, TestAvailability::IsOn)
 
 namespace {
 
@@ -224,7 +203,7 @@ TEST_F(DataManagement, CarriesAVirtualLinkOverAsText) {
 }
 
 TEST_F(DataManagement, ForbidsToRenameAComponentButNotToNameANewOne) {
-  const ScopedEnv noRename("TestNoRename", "1");
+  const ForbiddenCommand noRename("Rename");
   line.Add(line.Root(), pump);
   EXPECT_EQ(line.Find("Pump.2")->SetPrdInstanceName("Spare"), E_FAIL);
   // Paths by a former name are respelled before another component takes it.
@@ -350,7 +329,7 @@ TEST(ComponentsByLink, OfAPartThatIsAwayHaveTheirOwnNamesAlsoWhereRenamingIsForb
   Must(KIVDocumentServices::Remove(bolt.Document()));
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
 
-  const ScopedEnv forbidden("TestNoRename", "1");
+  const ForbiddenCommand noRename("Rename");
   for (const char* const wanted : {"Left", "Left", "", ""}) {
     KIVIProduct_var instance;
     Must(KIVPrdServices::CreatePartInstanceByLink(line.Root(), link, wanted, instance));

@@ -9,38 +9,14 @@
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVTransientModelServices.h"
-#include "platform/system/KIVEnvironment.h"
-#include "platform/system/KIVError.h"
-#include "platform/testing/ScopedEnv.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIInitialPositionManager.h"
 #include "product/interfaces/KIVIMovable.h"
-#include "product/interfaces/KIVIPrdCmdsManageAvailability.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/model/KIVPrdModelServices.h"
+#include "product/testing/ForbiddenCommand.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
-
-/// Forbids to move products, while "TestNoMove" is set.
-class TestMoveRight final : public KIVIPrdCmdsManageAvailability {
-  KIV_CLASS(TestMoveRight)
-
- public:
-  static int IsOn(KIVBaseUnknown*) { return KIVIsEnvSet("TestNoMove"); }
-
-  HRESULT IsCommandAvailable(const KIVUnicodeString&) override { return S_OK; }
-  HRESULT MustRaiseError(const KIVUnicodeString& command) override {
-    if (command != "Position") return S_OK;
-    return KIVError::GetReturn(KIVReturnError, KIVNew<KIVInputError>("forbidden", "test"));
-  }
-  HRESULT IsDocumentInsertPossible(KIVDocument*, KIVDocument*) override { return S_OK; }
-  HRESULT Reserved1() override { return E_FAIL; }
-  HRESULT Reserved3() override { return E_FAIL; }
-  HRESULT Reserved4() override { return E_FAIL; }
-};
-
-KIV_DEFINE_CLASS(TestMoveRight, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
-KIV_TIE_IF(KIVIPrdCmdsManageAvailability, TestMoveRight, TestMoveRight::IsOn)
 
 namespace {
 
@@ -285,7 +261,7 @@ TEST_F(Positions, InitialOnesAreKeptWhileNobodyMayRestoreThem) {
   const KIVIProduct_var first = Place(line.Find("Pump.1"), 1, 0, 0),
                         second = Place(line.Find("Pump.2"), 2, 0, 0);
   {
-    const ScopedEnv fixed("TestNoMove", "1");
+    const ForbiddenCommand noMove("Position");
     EXPECT_EQ(manager->RestoreAllInitialPositions(), E_FAIL);
   }
   EXPECT_EQ(AbsPositionOf(first), Shift(1, 0, 0));

@@ -23,6 +23,7 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdVisuModification.h"
 #include "product/model/PrdBags.h"
+#include "product/testing/ForbiddenCommand.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
 
@@ -200,6 +201,13 @@ TEST_F(Representations, TheDefaultOneStandsInForARemovedChoiceAlsoAfterTheNextOp
   EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
 }
 
+TEST_F(Representations, ARemovedOneLeavesTheViewsAlsoWhereNobodyMayChooseAnother) {
+  Must(Show(line.Find("Pump.1"), "Coarse"));
+  const ForbiddenCommand noChoice("RepActivatation");
+  Must(bag->RemoveShape("Coarse"));
+  EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
+}
+
 TEST_F(Representations, OneThatStaysIsShownAsBefore) {
   const KIVIPrd3DVisuRepresentations_var instance = line.Find("Pump.1");
   KIVListValKIVUnicodeString shown;
@@ -207,6 +215,7 @@ TEST_F(Representations, OneThatStaysIsShownAsBefore) {
   Must(instance->ActivateRepLink("Fine", 0));
   KIVSessionState<WatchedRemoval>().isRefused = true;
   EXPECT_TRUE(FAILED(bag->RemoveShape("Coarse")));
+  EXPECT_TRUE(FAILED(pump.Root()->RemoveShapeRep("Coarse")));
   Must(instance->ListActiveRepLinksNames(shown));
   EXPECT_THAT(shown, ElementsAre("Coarse", "Fine"));
 
