@@ -66,6 +66,8 @@ class KIVVisualizationFile {
 
   /// What the file said when it was last looked for. Borrowed until the next look; null for none.
   static const Head* GetHead(KIVIDocId* document);
+  /// Whether the document points at no other, in the state that its file has now.
+  static bool IsAlone(KIVIDocId* document);
   /// The paths of the parts that have this part number, by what their files said then.
   static std::vector<KIVUnicodeString> FindParts(const KIVUnicodeString& partNumber);
 

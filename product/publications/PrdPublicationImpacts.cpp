@@ -1,5 +1,7 @@
 #include "product/publications/PrdPublicationImpacts.h"
 
+#include <functional>
+
 #include <algorithm>
 #include <map>
 #include <unordered_map>
@@ -266,10 +268,7 @@ void PrdLoadUsersOf(const KIVIProduct_var& product) {
   // A path starts in any document above the product, at which its holder points.
   KIVListPtrKIVDocument above{document};
   KIVPrdPrivateServices::GetAllPointingDocsList(above, document);
-  KIVLoadWaitingUsersOf(above, [](KIVIDocId* part) {
-    const auto* const picture = KIVVisualizationFile::GetHead(part);
-    return !picture || !picture->isAlone;
-  });
+  KIVLoadWaitingUsersOf(above, std::not_fn(KIVVisualizationFile::IsAlone));
 }
 
 void PrdMendPathsThrough(KIVIProduct_var instance) {

@@ -238,6 +238,8 @@ TEST_F(ShownParts, KeepTheirNumbersWhileOneIsLost) {
 // Only a name that is taken again needs them: the part that is designed on who had it is loaded
 // then.
 TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
+  const TemporaryFolder earlier, designed;
+  Copy(folder, earlier);
   Open();
   application.Do([&] {
     const KIVIPrdObjectPublisher_var neighbour = pump.Find("Seal.1");
@@ -249,22 +251,30 @@ TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
     Must(KIVIContextualLinkManager_var(bolt.Root())->CreateInput(&path, head, input.Out()));
   });
   line.Save(folder);
-  CloseAllDocuments();
-  OpenWithCache();
-  application.Do([&] { Must(KIVIAProduct_var(pump.Find("Seal.1"))->SetName("Gasket")); });
-  EXPECT_THAT(LoadedParts(), testing::IsEmpty());
-  application.Do([&] { Must(KIVIAProduct_var(pump.Find("Bolt.2"))->SetName("Seal.1")); });
-  EXPECT_THAT(LoadedParts(), testing::ElementsAre("Bolt"));
-  SaveAndOpenWithoutCache();
+  Copy(folder, designed);
+  for (const bool bySomebodyElse : {false, true}) {
+    SCOPED_TRACE(bySomebodyElse);
+    CloseAllDocuments();
+    Copy(bySomebodyElse ? earlier : designed, folder);
+    OpenWithCache();
+    for (const char* part : {"Bolt.KIVPart", "Seal.KIVPart"}) {
+      if (bySomebodyElse) folder.Write(part, designed.Read(part));
+    }
+    application.Do([&] { Must(KIVIAProduct_var(pump.Find("Seal.1"))->SetName("Gasket")); });
+    EXPECT_THAT(LoadedParts(), testing::IsEmpty());
+    application.Do([&] { Must(KIVIAProduct_var(pump.Find("Bolt.2"))->SetName("Seal.1")); });
+    EXPECT_THAT(LoadedParts(), testing::ElementsAre("Bolt"));
+    SaveAndOpenWithoutCache();
 
-  KIVListValKIVBaseUnknown_var inputs, *list = &inputs;
-  (void)bolt.Root()->GetObjectsFromContext(1, list);
-  ASSERT_EQ(inputs.Size(), 1);
-  KIVBaseUnknown_var target;
-  Must(KIVIPrdContextInput_var(inputs[1])->GetObject(target.Out()));
-  const KIVIConnector_var head = target;
-  ASSERT_TRUE(head);
-  EXPECT_EQ(NameOf(head->GiveAssociatedConnectable()), "Gasket");
+    KIVListValKIVBaseUnknown_var inputs, *list = &inputs;
+    (void)bolt.Root()->GetObjectsFromContext(1, list);
+    ASSERT_EQ(inputs.Size(), 1);
+    KIVBaseUnknown_var target;
+    Must(KIVIPrdContextInput_var(inputs[1])->GetObject(target.Out()));
+    const KIVIConnector_var head = target;
+    ASSERT_TRUE(head);
+    EXPECT_EQ(NameOf(head->GiveAssociatedConnectable()), "Gasket");
+  }
 }
 
 // What a command has loaded to read it is drawn from its file, until it is edited.
