@@ -57,7 +57,7 @@ int RemoveExtensions(KIVBaseUnknown* value) {
 /// Deletes a value of an owned list; answers the number of removals, its extensions included.
 int DeleteValue(KIVISpecAttrAccess* owner, KIVISpecAttrKey* list, KIVBaseUnknown* value) {
   const int removals = RemoveExtensions(value) + 1;
-  (void)owner->RemoveSpecObject(list, value);
+  (void)owner->RemoveSpecObject(list, value);  // it has left its role already
   return removals;
 }
 

@@ -88,7 +88,7 @@ KIVListValKIVBaseUnknown_var* KIVAsmDocument::GiveDocRoots() {
 
 void KIVAsmDocument::ExportData(const KIVUnicodeString& format, void* stream) {
   const KIVIConvert_var converter = KIVNew<KIVObject>(format.ConvertToChar());
-  if (converter) (void)converter->Convert(Document(), stream);
+  if (converter) (void)converter->Convert(Document(), stream);  // its error stays pending
 }
 
 KIVListValKIVUnicodeString KIVAsmDocument::ListFormats() {
