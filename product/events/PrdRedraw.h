@@ -10,3 +10,8 @@ inline void PrdRedraw(const KIVIRedrawEvent_var& object) {
 
 /// The same for the product and all its instances, and again after each undo and redo.
 void PrdRedrawInstances(const KIVIProduct_var& product);
+
+/// Only the icon and the masks, however many children the object has.
+inline void PrdRedrawLook(const KIVIRedrawEvent_var& object) {
+  if (object) object->RefreshState();
+}

@@ -55,8 +55,8 @@ void KIVAsmDocument::_OnUndoRedo(const char*, void*, KIVNotification* step, void
   KIVPrdModification::ApplyUndoRedo(Document());
 
   for (const KIVBaseUnknown_var& feature : Touched(step)) {
-    // The mask of an assembly may follow from what lies below, as from the place of a component.
-    if (feature && !feature->IsNull() && feature->IsAKindOf("ASMPRODUCT")) PrdRedraw(feature);
+    // The masks of an assembly may follow from what lies below, as from the place of a component.
+    if (feature && !feature->IsNull() && feature->IsAKindOf("ASMPRODUCT")) PrdRedrawLook(feature);
     const auto before = wasHidden.find(feature);
     if (before == wasHidden.end()) continue;
     const std::optional<KIVShowAttribut> show = ShowAttribute(feature);

@@ -209,7 +209,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       if (scene) stored = OwnPositionOf(product);
       const bool wasLocal = stored.IsLocal();
       if (const HRESULT result = stored.Write(local); FAILED(result)) return result;
-      if (!wasLocal) PrdRedraw(product->GetFatherProduct());  // it is flexible now
+      if (!wasLocal) PrdRedrawLook(product->GetFatherProduct());  // it is flexible now
     }
     AnnounceToAllInstances(local, /*log=*/isStored && m_logsMoves);
     return S_OK;
@@ -251,7 +251,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     if (IsSoft()) RecordSwitch();
     if (const StoredPosition stored{Product()}) {
       stored.Reset();
-      PrdRedraw(Product()->GetFatherProduct());  // it may be rigid now
+      PrdRedrawLook(Product()->GetFatherProduct());  // it may be rigid now
       AnnounceToAllInstances(LocalPosition(), /*log=*/false);
     }
     PrdFindUpdateInputsAgain(this);
