@@ -248,6 +248,7 @@ HRESULT KIVPrdCCPLocalDataProvider::PastePosition(const KIVFormat* format,
   const Entry* const entry = EntryOf(format, pasted);
   if (!entry) return S_FALSE;
   if (entry->record.ComesBackTo(KIVIProduct_var(target))) return S_OK;
+  // Data management may forbid the move, and tells the user.
   (void)PrdPlaceAt(KIVMathTransformation(entry->record.Position()), KIVIProduct_var(pasted),
                    KIVIProduct_var(target));
   return S_OK;

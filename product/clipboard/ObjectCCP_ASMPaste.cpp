@@ -67,7 +67,7 @@ void ForgetInstanceDescriptions(const PrdObjects& objects) {
     return;
   }
   for (const KIVIPrdProperties_var properties : objects) {
-    if (properties) (void)properties->SetDescriptionInst("");
+    if (properties) (void)properties->SetDescriptionInst("");  // data management may forbid it
   }
 }
 
@@ -171,9 +171,10 @@ class Placement {
   void Plug(const KIVIProduct_var& product) {
     const auto place = m_records->PlaceFor(m_format, product, m_target);
     if (place) place->TakeIdentity();
-    (void)KIVProductExtCalls_var(m_father)->PlugInstance(product);
+    (void)KIVProductExtCalls_var(m_father)->PlugInstance(product);  // was checked before the copy
     if (place) place->TakePlaces();
     KIVPrdGhostCBManager::AddGhostCB(product);
+    // Neither has something for each product.
     (void)m_records->PastePosition(m_format, product, m_target);
     (void)PasteApplicativeDataOnProviders(m_format, product, m_target);
   }
@@ -203,6 +204,7 @@ class Placement {
     const KIVIPrdOldContextualProduct_var contexts(product->GetReferenceProduct());
     const KIVIProduct_var source = m_records->SourceOf(m_format, product);
     const int index = contexts && source ? contexts->FindContext(source) : 0;
+    // Else its inputs stay with the neighbours of the original.
     if (index > 0) (void)contexts->SwapContext(index, product);
   }
 
@@ -216,6 +218,7 @@ class Placement {
     const KIVIProduct_var neighbour = PrdGetProductOfConnector(connector);
     if (!neighbour || PrdTopOf(neighbour) == PrdTopOf(context)) return;
     if (const KIVIProduct_var shown = neighbour->FindInstance(m_target)) {
+      // Refused, it keeps the present one.
       (void)input->SetObject(PrdConnectorTarget(connector).ConnectTo(shown));
     }
   }

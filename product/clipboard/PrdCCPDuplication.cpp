@@ -57,7 +57,7 @@ class FilePersistency {
  public:
   explicit FilePersistency(KIVDocument* document) : m_document(document) {
     if (m_document && FAILED(m_document->GetPersistencyMode(m_before))) m_document = nullptr;
-    if (m_document) (void)m_document->SetPersistencyMode(1);
+    if (m_document) (void)m_document->SetPersistencyMode(1);  // as far as data management lets us
   }
   ~FilePersistency() {
     if (m_document) (void)m_document->SetPersistencyMode(m_before);

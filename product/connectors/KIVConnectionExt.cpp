@@ -57,6 +57,7 @@ void StoreProxyOf(KIVIConnector* connector, const KIVIProxyObject_var& known,
   } else if (target->Answers<KIVIProxyFactory>()) {
     (void)KIVPrdProxyServices::CreateProxy(target, product, container, &proxy.Out());
   }
+  // A family serves without proxies too.
   if (proxy) (void)KIVPrdProxyServices::StoreProxy(family.Attributes(), proxy, nullptr, true);
 }
 

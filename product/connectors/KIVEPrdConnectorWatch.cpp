@@ -114,7 +114,7 @@ HRESULT KIVEPrdConnector::CloseYourEyes() {
 void KIVEPrdConnector::KeepWatching(const KIVILinkableObject_var& pointed) {
   if (m_isBeingRemoved) return;
   if (m_watch.target && m_watch.target != pointed) (void)CloseYourEyes();
-  if (!IsWatchful()) (void)WatchGeometry(pointed, true);
+  if (!IsWatchful()) (void)WatchGeometry(pointed, true);  // some raise no events
 }
 
 void KIVEPrdConnector::_SetCallBack(const KIVILinkableObject_var& pointed) {

@@ -117,7 +117,7 @@ void KIVPrdProxyServices::ReproxAfterReplace(KIVIProduct* holder, KIVIProduct* n
   if (!holder || !newComponent || families.Size() == 0) return;
   if (const KIVIProductContext_var context = newComponent) context->SetWorkMode(WM_DESIGN, 1);
   for (const KIVISpecAttrAccess_var family : families) {
-    (void)ProxifyOnTheFly_ConnectorsFamily(family, holder);
+    (void)ProxifyOnTheFly_ConnectorsFamily(family, holder);  // it serves without proxies too
   }
 }
 
@@ -140,7 +140,7 @@ HRESULT KIVPrdProxyServices::ProxifyOnTheFly_Product(KIVIProduct* product) {
     if (discipline) (void)discipline->ListConnections(found, "KIVIConnection");
     for (const KIVBaseUnknown_var& connection : TakeList(found)) {
       for (const KIVISpecAttrAccess_var& family : FamiliesOf(connection)) {
-        (void)ProxifyOnTheFly_ConnectorsFamily(family, product);
+        (void)ProxifyOnTheFly_ConnectorsFamily(family, product);  // it serves without proxies too
       }
     }
   }

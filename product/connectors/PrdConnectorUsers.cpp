@@ -63,6 +63,7 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
     for (const KIVIPrdPublication_var& publication : lost.publications) {
       const KIVIPrdObjectPublisher_var publisher = PublisherOfLost(publication);
       if (!publisher || !connect()) continue;
+      // Refused, it stays without a target.
       (void)publisher->SetPublishedObject(publication->GetName(), heir);
     }
     for (const auto& [feature, position, size, hasProxy] : lost.entries) {
@@ -74,7 +75,7 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
     for (const KIVIPrdContextInput_var& input : lost.inputs) {
       KIVBaseUnknown_var present;
       if (input->IsNull() || SUCCEEDED(input->GetObject(present.Out())) || !connect()) continue;
-      (void)input->SetObject(heir);
+      (void)input->SetObject(heir);  // refused, it stays without a target
     }
   }
 }

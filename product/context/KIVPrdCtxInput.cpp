@@ -405,6 +405,7 @@ void KIVPrdCtxInput::ChangePath(const KIVBaseUnknown_var& product, int level) {
       (void)Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, changed);
     }
   } else if (form == Form::Virtual) {
+    // Out of reach of its product, it finds the component by its former name.
     (void)KIVIVirtualLink_var(this)->ReplaceConnectorSubPath("", name, 0, level);
   }
   AnnounceNewPath();

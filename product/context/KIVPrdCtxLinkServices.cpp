@@ -20,7 +20,7 @@ HRESULT KIVPrdCtxLinkServices::ChangeContext(KIVIProduct_var& instance) {
   if (FAILED(result)) return result;
   for (const PrdContextRepository& repository : contexts.All()) {
     for (const KIVPrdInputAdapter_var& input : repository.Inputs()) {
-      (void)input->ResolveAgain();
+      (void)input->ResolveAgain();  // it may lead nowhere yet
     }
   }
   return result;

@@ -75,7 +75,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
   /// The repository has the new context already.
   HRESULT SwapContext(KIVIProduct*) override {
     BeginChange();
-    (void)Resolve();
+    (void)Resolve();  // a path may lead to something only later
     SetUpToDate(0);
     (void)LogModif(PdmInput);
     return S_OK;
@@ -129,7 +129,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
                                                                      publicName, &path, depth);
     const std::unique_ptr<KIVWChar[]> owned(path);
     if (FAILED(result) || !path) return E_FAIL;
-    (void)KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess_var(this), 0);
+    (void)KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess_var(this), 0);  // it may have none
     return SetValue(path, Mode::Published);
   }
 
@@ -286,7 +286,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
       (void)from.Swap(product);
       return;
     }
-    if (index == 0) (void)owner->AddContext(product, index);
+    if (index == 0) (void)owner->AddContext(product, index);  // which else stays 0
     const PrdContextRepository to = contexts[index];
     if (!to || to == from || FAILED(to.Add(GetImpl()))) return;
     if (!from.HasInputs()) (void)contexts.Delete(from);

@@ -79,7 +79,7 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   HRESULT SetObject(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName) override;
 
   // KIVPathKeeperCalls
-  void FollowPath() override { (void)ResolveAgain(); }
+  void FollowPath() override { (void)ResolveAgain(); }  // it may lead nowhere yet
   void LeavePlaces() override;
 
   // KIVIPublicationImpacts

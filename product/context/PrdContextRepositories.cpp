@@ -107,6 +107,7 @@ HRESULT PrdContextRepository::CanSwap(KIVIProduct* context) const {
 
 HRESULT PrdContextRepository::Swap(KIVIProduct* context) const {
   if (const HRESULT result = SetContext(context); FAILED(result)) return result;
+  // Whether they can was asked before: CanSwap.
   for (const KIVPrdInputAdapter_var& input : Inputs()) (void)input->SwapContext(context);
   return S_OK;
 }

@@ -200,7 +200,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
       const bool isThere = stays || isOutside || PrdGetProductOfConnector(present) == neighbour;
       if (present && isThere) continue;
       const KIVIConnector_var connector = target.ConnectTo(neighbour);
-      if (connector) (void)inputs[input]->SetObject(connector);
+      if (connector) (void)inputs[input]->SetObject(connector);  // refused, it keeps what it has
     }
   }
   for (const auto& [place, users] : m_users) {

@@ -99,6 +99,7 @@ void KeepPathsOfFormerHolder(const KIVIProduct_var& father, const KIVUnicodeStri
   const KIVUnicodeString present = PrdPresentName(father, PrdNamed::Component, name);
   if (present == name) return;
   const KIVIPrdHandleImpactsOnInstance_var holder = PrdHolderOf(PrdNameServerOf(father), present);
+  // Refused only for a name of older data that no path can hold.
   if (holder && holder != asking) (void)holder->RenameInstance(present);
 }
 

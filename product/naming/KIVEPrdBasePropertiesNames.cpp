@@ -127,8 +127,8 @@ void KIVEPrdBaseProperties::TakeNameBack() {
   if (!m_rare || m_rare->nameGivenUp.IsEmpty()) return;
   const KIVUnicodeString name = std::exchange(m_rare->nameGivenUp, "");
   if (m_listedIn) {
-    (void)m_listedIn->AddObject(name, this);
+    (void)m_listedIn->AddObject(name, this);  // another may have taken it: a conflict
   } else if (const auto partNumbers = PrdPartNumbersOf(this)) {
-    (void)partNumbers->ModifyAlias(this, "", name, 0);
+    (void)partNumbers->ModifyAlias(this, "", name, 0);  // the same
   }
 }

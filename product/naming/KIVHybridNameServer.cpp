@@ -79,7 +79,7 @@ void KIVHybridNameServer::Refresh(const KIVListPtrKIVIAlias& objects) {
     if (SUCCEEDED(GetObjectName(object, name)) && name != object->GetAlias()) {
       (void)Remove(name, object);
     }
-    (void)AddObject(object->GetAlias(), object);
+    (void)AddObject(object->GetAlias(), object);  // a conflict is recorded, not refused
   }
 }
 
@@ -209,7 +209,7 @@ HRESULT KIVHybridNameServer::Join(const KIVUnicodeString& name, KIVIAlias* objec
     if (const KIVHybridNameServer_var hybrid{superSet}) {
       if (FAILED(hybrid->Join(name, object))) result = E_FAIL;
     } else if (superSet) {
-      (void)superSet->AddObject(name, object);
+      (void)superSet->AddObject(name, object);  // a conflict is recorded, not refused
     }
   }
   return result;

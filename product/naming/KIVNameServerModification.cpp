@@ -14,6 +14,7 @@ HRESULT KIVNameServerModification::GetModifiedObject(KIVIAlias*& object) {
   return object ? S_OK : E_FAIL;
 }
 
+// A conflict is recorded, not refused.
 void KIVNameServerModification::Redo() { (void)m_collection->AddObject(m_object); }
 
 void KIVNameServerModification::Refuse() { (void)m_collection->RemoveObject(m_object); }

@@ -106,7 +106,7 @@ void WriteDirectly(const KIVIProduct_var& reference, const KIVUnicodeString& par
   (void)KIVISpecAttrAccess_var(reference)->SetString(kPrdKeys.ASMPRODUCT_PartNumber, partNumber);
   if (const KIVICollectionAlias_var partNumbers =
           KIVISpecObject_var(reference)->GetFeatContainer()) {
-    (void)partNumbers->ModifyAlias(alias, before, partNumber, 0);
+    (void)partNumbers->ModifyAlias(alias, before, partNumber, 0);  // a conflict is recorded
   }
 }
 

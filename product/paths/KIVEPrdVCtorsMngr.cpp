@@ -49,7 +49,7 @@ HRESULT KIVEPrdVCtorsMngr::RetrieveConnector(KIVIConnector*& connector, KIVILink
     const KIVUnicodeString name = KIVWideText(written).get();
     KIVPrdVConnector_var named = Find(name);
     if (!named) named = Make(name);
-    (void)named->ResolveTarget();
+    (void)named->ResolveTarget();  // its target may come later
     found = named;
   }
   connector = found.Detach();

@@ -110,7 +110,7 @@ HRESULT KIVPrdVConnector::ResolveTarget() {
   // The subscription was to a target that has been unloaded since.
   const bool wasWatching = m_subscription != 0;
   SetTarget(found);
-  if (wasWatching && m_target) (void)Subscribe();
+  if (wasWatching && m_target) (void)Subscribe();  // some raise no events
   (void)KIVIPrdGeoSynchronize_var(this)->ManageSynchronizationWhenBroken(m_target);
   return m_target ? S_OK : E_FAIL;
 }
@@ -129,7 +129,7 @@ bool KIVPrdVConnector::IsInDesignMode() const {
 
 KIVILinkableObject_var KIVPrdVConnector::GiveReferenceObject() {
   if (!IsAlive() || !IsInDesignMode() || FAILED(ResolveTarget()) || m_isTargetLost) return nullptr;
-  if (!IsWatchful()) (void)Subscribe();
+  if (!IsWatchful()) (void)Subscribe();  // some targets raise no events
   return m_target;
 }
 

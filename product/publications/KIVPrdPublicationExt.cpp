@@ -37,6 +37,7 @@ void MakeProxy(const KIVISpecObject_var& publication, const KIVIConnector_var& c
   const KIVILinkableObject_var pointed = connector->GiveReferenceObject();
   const KIVIProduct_var product = publication->GetFather();
   if (!pointed || !product) return;
+  // A publication does without a proxy when none can be had.
   (void)KIVPrdProxyServices::AddProxyToFeature(pointed, product, nullptr, publication, nullptr, 0);
 }
 
@@ -225,7 +226,7 @@ void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
   const KIVISpecObject_var renamed = PrdReferencePublication(addressed);
   if (renamed) {
     PrdKeepPathsOfFormerHolder(renamed->GetFather(), name);
-    (void)PrdRenameListed(renamed, name);
+    PrdRenameListed(renamed, name);
     (void)renamed->SetName(name);
   }
   PrdWakeWaiting(addressed->GetFather());

@@ -48,7 +48,7 @@ void PrdKeepPathsOfFormerHolder(KIVIProduct_var product, const KIVUnicodeString&
 /// yet.
 void PrdNameNewPublication(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);
 HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObject* publication);
-HRESULT PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);
+void PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);
 HRESULT PrdRemoveListed(const KIVISpecAttrAccess_var& product, int position);
 
 /// Whether the name is allowed, and no other publication of the same product has it.

@@ -127,18 +127,13 @@ HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObje
   return result;
 }
 
-HRESULT PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name) {
+void PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name) {
   const KIVUnicodeString former = PrdPublicNameOf(publication);
-  const HRESULT result = publication->SetString(kPrdKeys.PUBLISHING_PubName, name);
+  if (FAILED(publication->SetString(kPrdKeys.PUBLISHING_PubName, name))) return;
   const KIVISpecObject_var product = KIVISpecObject_var(publication)->GetFather();
   const auto index = KIVIPrdPublicationIndex_var::Existing(product);
-  if (SUCCEEDED(result) && (!index || index->Follow(former, name))) {
-    ++KIVSessionState<FollowedChanges>().count;
-  }
-  if (SUCCEEDED(result)) {
-    PrdNoteNewName(product, PrdNamed::Publication, publication, former, name);
-  }
-  return result;
+  if (!index || index->Follow(former, name)) ++KIVSessionState<FollowedChanges>().count;
+  PrdNoteNewName(product, PrdNamed::Publication, publication, former, name);
 }
 
 HRESULT PrdRemoveListed(const KIVISpecAttrAccess_var& product, int position) {
