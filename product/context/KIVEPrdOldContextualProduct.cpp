@@ -157,8 +157,8 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
   }
 
   HRESULT SwapContext(int index, KIVIProduct* newContext) override {
-    if (const int found = FindContext(newContext)) return found == index ? S_OK : E_FAIL;
     const KIVIProduct_var reference = Reference();
+    if (const int found = FindContext(newContext)) return found == index ? S_OK : E_FAIL;
     if (!reference || !IsSwapPossible(index, newContext)) return E_FAIL;
 
     // All contexts of a product lie in one document.

@@ -88,8 +88,8 @@ int KIVProductExt::_AddShapeRepresentation(KIVILinkableObject_var shape,
 
 HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name, const KIVRepMode& mode,
                                      unsigned char variant) {
+  if (KIVPrdIsAProductFromKIVPart(this)) return E_FAIL;
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
-  if (KIVPrdIsAProductFromKIVPart(reference)) return E_FAIL;
   const KIVIProductRep_var bag =
       GetBagRepFeature(reference, mode, variant, /*create=*/0, /*ownOnly=*/0);
   return bag ? bag->SetDefaultRep(name) : E_FAIL;

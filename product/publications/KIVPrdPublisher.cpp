@@ -179,6 +179,10 @@ bool KIVPrdPublisher::CanReach(const KIVIPrdPublication_var& lower) {
 }
 
 int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* object) {
+  if (!PrdIsPublicName(name)) {
+    (void)PrdRefuse("ProductERR_827", {name});
+    return 0;
+  }
   const KIVIPrdObjectPublisher_var reference = Reference();
   const KIVIPrdPublication_var lower(object);
   const KIVUnicodeString product = KIVIProduct_var(this)->GetPartNumber();
@@ -186,7 +190,6 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
     (void)PrdRefuse(key, {name, product});
     return 0;
   };
-  if (!PrdIsPublicName(name)) return refuse("ProductERR_827");
   const bool isConnector = object && object->IsAKindOf("CONNECTOR");
   if (!reference || (lower && !CanReach(lower)) ||
       (isConnector && !PlaceInside(reference, object))) {
