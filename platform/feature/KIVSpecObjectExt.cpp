@@ -92,11 +92,7 @@ int KIVSpecObjectExt::IsSubTypeOf(const KIVUnicodeString& startUp) {
 
 // Neighbours
 
-KIVISpecObject_var KIVSpecObjectExt::GetReference() {
-  Feature* const feature = Live(this);
-  int flavor = DEFAULT_PRIORITY;
-  return feature ? Reference(*feature, flavor) : nullptr;
-}
+KIVISpecObject_var KIVSpecObjectExt::GetReference() { return KIVSpecStructure::ReferenceOf(this); }
 
 KIVISpecObject_var KIVSpecObjectExt::GetStartUp() { return KIVSpecStructure::StartUpOf(this); }
 

@@ -23,7 +23,7 @@ HRESULT KIVOsmSetName(KIVISpecObject* feature, const KIVUnicodeString& name) {
   return feature ? feature->SetName(name) : E_FAIL;
 }
 
-HRESULT KIVSpecIsLocalValue(KIVISpecObject* object, KIVISpecAttrKey* attribute) {
+HRESULT KIVSpecIsLocalValue(const KIVBaseUnknown* object, KIVISpecAttrKey* attribute) {
   Feature* const feature = AsFeature(object);
   const Key* const key = AsKey(attribute);
   Feature* const holder = feature ? HolderOf(*feature, key) : nullptr;

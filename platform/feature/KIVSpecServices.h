@@ -13,7 +13,7 @@ HRESULT KIVOsmSetName(KIVISpecObject* feature, const KIVUnicodeString& name);
 
 /// S_OK: the value is the feature's own; an owned list has elements of its own. S_FALSE: it is
 /// inherited or the default. E_FAIL: there is none.
-HRESULT KIVSpecIsLocalValue(KIVISpecObject* feature, KIVISpecAttrKey* key);
+HRESULT KIVSpecIsLocalValue(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
 /// Makes the feature follow its reference again. Of an owned attribute its own elements are
 /// deleted, and the copies lose their own values.
 HRESULT KIVSpecReset(KIVISpecObject* feature, KIVISpecAttrKey* key);

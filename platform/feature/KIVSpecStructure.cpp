@@ -16,6 +16,12 @@ Feature* HolderOf(const KIVBaseUnknown* object, const Key* key) {
 
 }  // namespace
 
+KIVBaseUnknown* KIVSpecStructure::ReferenceOf(const KIVBaseUnknown* object) {
+  Feature* const feature = AsLiveFeature(object);
+  int flavor = DEFAULT_PRIORITY;
+  return feature ? Reference(*feature, flavor) : nullptr;
+}
+
 KIVBaseUnknown* KIVSpecStructure::StartUpOf(const KIVBaseUnknown* object) {
   Feature* end = AsLiveFeature(object);
   if (!end) return nullptr;
@@ -44,7 +50,7 @@ int KIVSpecStructure::SizeOf(const KIVBaseUnknown* object, KIVISpecAttrKey* attr
   const Feature* const feature = AsLiveFeature(object);
   if (feature && key && Blanks::Cover(*feature, *key)) return 0;
   Feature* const holder = HolderOf(object, key);
-  return holder && !holder->IsBroken() ? kiv_feature::SizeOf(*holder, *key) : -1;
+  return holder && !holder->IsBroken() ? CountEntries(*holder, *key) : -1;
 }
 
 bool KIVSpecStructure::AllLack(const KIVListValKIVBaseUnknown_var& features, KIVISpecAttrKey* key) {
@@ -65,6 +71,13 @@ KIVBaseUnknown* KIVSpecStructure::ElementOf(const KIVBaseUnknown* object,
     if (!element || element->Name() == name) return element;
   }
   return nullptr;
+}
+
+KIVBaseUnknown* KIVSpecStructure::ElementAt(const KIVBaseUnknown* object,
+                                            KIVISpecAttrKey* attribute, int position) {
+  const Key* const key = AsKey(attribute);
+  Feature* const holder = HolderOf(object, key);
+  return holder && key->Owns() ? ShownAt(*holder, *key, position - 1) : nullptr;
 }
 
 KIVBaseUnknown* KIVSpecStructure::TargetOf(const KIVBaseUnknown* object, KIVISpecAttrKey* attribute,

@@ -11,9 +11,10 @@ class KIVISpecAttrKey;
 /// interfaces and give a borrowed component, so the only query is the one that the caller needs.
 /// Null when there is no answer, and for what is no live feature.
 struct KIVSpecStructure {
-  /// As KIVISpecObject::GetStartUp and GetFather.
+  /// As KIVISpecObject::GetReference, GetStartUp and GetFather.
+  static KIVBaseUnknown* ReferenceOf(const KIVBaseUnknown* feature);
   static KIVBaseUnknown* StartUpOf(const KIVBaseUnknown* feature);
-  /// The same, where it is in session and the feature shows its value of the attribute, since
+  /// The start-up, where it is in session and the feature shows its value of the attribute, since
   /// nothing between the two has one.
   static KIVBaseUnknown* StartUpBehind(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
   static KIVBaseUnknown* FatherOf(const KIVBaseUnknown* feature);
@@ -26,6 +27,9 @@ struct KIVSpecStructure {
   /// The first element of that name, own or copy, that it shows in an attribute that owns.
   static KIVBaseUnknown* ElementOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                    const KIVUnicodeString& name);
+  /// What it shows at a position from 1 on in an attribute that owns, loaded if need be.
+  static KIVBaseUnknown* ElementAt(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
+                                   int position);
   /// The feature that an attribute points at, at a position from 1 on, where that is in session.
   static KIVBaseUnknown* TargetOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                   int position);

@@ -109,7 +109,10 @@ std::pair<Feature*, const Key*> HolderOf(Feature& feature, const KIVUnicodeStrin
 }
 
 int SizeOf(Feature& feature, const Key& key) {
-  if (Blanks::Cover(feature, key)) return 0;
+  return Blanks::Cover(feature, key) ? 0 : CountEntries(feature, key);
+}
+
+int CountEntries(Feature& feature, const Key& key) {
   if (key.Owns()) return CountShown(feature, key);
   const Value value = Lookup(feature, key);
   if (key.isList || !key.Points()) return value.Size();

@@ -53,6 +53,8 @@ inline const Slot* OwnValue(const Feature& feature, const Key& key) {
 
 /// The number of entries that count, whatever the kind.
 int SizeOf(Feature& feature, const Key& key);
+/// The same for one that Blanks do not cover.
+int CountEntries(Feature& feature, const Key& key);
 HRESULT Unset(Feature& feature, const Key& key);
 HRESULT Reset(Feature& feature, const Key& key);
 void ResetAll(Feature& feature);
