@@ -1,7 +1,6 @@
 #include "platform/representation/KIVRepresentationView.h"
 
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVDocumentServices.h"
 #include "platform/representation/KIVIPrdLoadedMode.h"
 #include "platform/representation/KIVPrsRepModify.h"
 #include "platform/representation/KIVShapeLinks.h"
@@ -18,8 +17,8 @@ KIV_DEFINE_CLASS(KIVPrsRepModify, KIVNotification, KIVImplementation)
 namespace {
 
 // What the work mode of a document in session wants drawn; empty when it has no say.
-KIVBaseUnknown_var DrawnByWorkMode(const KIVShapeLinks& links, int shape, KIVIDocId* id) {
-  const KIVIPrdLoadedMode_var mode(KIVDocumentServices::GetDocumentInSession(id));
+KIVBaseUnknown_var DrawnByWorkMode(const KIVShapeLinks& links, int shape, KIVDocument* document) {
+  const KIVIPrdLoadedMode_var mode(document);
   KIVILinkToVisu_var link;
   unsigned char notDesign = 0;
   if (!mode || !links.attributes ||
@@ -44,15 +43,16 @@ KIVRep* KIVRepresentationView::BuildRep() {
   auto bag = KIVNew<KIV3DBagRep>();
   KIVVisManager* const manager = KIVVisManager::GetVisManager();
   const KIVShapeLinks links(this);
-  for (int shape = 1; manager && shape <= links.GetCount(); ++shape) {
+  const auto draw = [&](const KIVBaseUnknown_var& object) {
+    bag->AddChild(manager->BuildRep(KIVModelIdentificator(object)));
+  };
+  for (int shape = 1, count = manager ? links.GetCount() : 0; shape <= count; ++shape) {
     const KIVBaseUnknown_var drawn = FindDrawn(links, shape);
     if (!drawn) continue;
-    // A part document has no view of its own.
-    const KIVListValKIVBaseUnknown_var objects = drawn->Answers<KIVI3DGeoVisu>()
-                                                     ? KIVListValKIVBaseUnknown_var{drawn}
-                                                     : KIVShapeServices::ListShapes(drawn);
-    for (const KIVBaseUnknown_var& object : objects) {
-      bag->AddChild(manager->BuildRep(KIVModelIdentificator(object)));
+    if (drawn->Answers<KIVI3DGeoVisu>()) {
+      draw(drawn);
+    } else {  // A part document has no view of its own.
+      for (const KIVBaseUnknown_var& object : KIVShapeServices::ListShapes(drawn)) draw(object);
     }
   }
   return bag.Detach();
@@ -72,15 +72,15 @@ void KIVRepresentationView::SetMode(repMode mode) {
 }
 
 KIVBaseUnknown_var KIVRepresentationView::FindDrawn(const KIVShapeLinks& links, int shape) {
-  const KIVIDocId_var id = links.GetDocId(shape);
+  KIVDocument* const document = KIVShapeLinks::FindDocument(this, shape);
   KIVBaseUnknown_var drawn;
-  if (mode_ == RM_VISUALIZATION &&
-      KIVVisualizationFile::Holds(KIVDocumentServices::GetDocumentInSession(id), this)) {
-    drawn = KIVVisualizationFile::Open(id);
+  if (mode_ == RM_VISUALIZATION && KIVVisualizationFile::Holds(document, this)) {
+    drawn = KIVVisualizationFile::Open(links.GetDocId(shape));
   }
-  if (mode_ == RM_DEFAULT) drawn = DrawnByWorkMode(links, shape, id);
+  if (mode_ == RM_DEFAULT) drawn = DrawnByWorkMode(links, shape, document);
   if (!drawn) drawn = links.GetShape(shape);
   if (drawn) return drawn;
   const KIVVirtualRep_var unloaded(this);
-  return KIVVisualizationFile::Open(id, unloaded ? unloaded->GetName() : KIVUnicodeString());
+  return KIVVisualizationFile::Open(links.GetDocId(shape),
+                                    unloaded ? unloaded->GetName() : KIVUnicodeString());
 }

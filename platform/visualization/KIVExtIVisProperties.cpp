@@ -19,7 +19,6 @@ constexpr char kAttribute[] = "_VisProperties";
 
 KIVVisPropertiesValues ReadOwn(const KIVBaseUnknown* feature) {
   KIVVisPropertiesValues values;
-  if (!KIVSpecObjServices::MayHaveOwnValue(feature, kAttribute)) return values;
   const KIVISpecAttrAccess_var attributes(feature);
   KIVISpecAttrKey* const key = attributes ? attributes->GetAttrKey(kAttribute) : nullptr;
   if (!key || KIVSpecIsLocalValue(KIVISpecObject_var(feature), key) != S_OK) return values;
@@ -53,7 +52,9 @@ bool BelongsTo(int geometryType, KIVVisPropertyType type) {
 HRESULT KIVExtIVisProperties::GetPropertiesAtt(KIVVisPropertiesValues& values,
                                                KIVVisPropertyType type, int geometryType, unsigned,
                                                int) {
-  return values.Take(ReadOwn(this), type, geometryType) ? S_OK : KIVVisNotSet;
+  // Asked for each occurrence that is drawn, and mostly there is nothing to read.
+  const bool hasOwn = KIVSpecObjServices::MayHaveOwnValue(this, kAttribute);
+  return hasOwn && values.Take(ReadOwn(this), type, geometryType) ? S_OK : KIVVisNotSet;
 }
 
 HRESULT KIVExtIVisProperties::SetPropertiesAtt(const KIVVisPropertiesValues& values,

@@ -58,13 +58,16 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
     if (!KIVILoadMode_var(this)) return isCacheOn ? LinkToCache(link) : E_FAIL;
 
     const KIVUnicodeString mode = Mode();
+    if (mode == kPrdEditMode) {  // mostly
+      return NewLink<KIVELinkToDesignMode>(link, source, linkKey, linkIndex);
+    }
     if (mode == kPrdBRepMode && KIVBRepModeActive()) {
       notDesign = 1;
       const KIVBaseUnknown_var container = KIVDocument_var(this)->GetRootContainer("KIVIContainer");
       return container ? NewLink<KIVELinkToBrepMode>(link, container) : E_FAIL;
     }
-    if (mode == kPrdProdMode && isCacheOn &&
-        KIVVisualizationFile::Holds(KIVDocument_var(this), source)) {
+    if (mode != kPrdProdMode) return E_FAIL;
+    if (isCacheOn && KIVVisualizationFile::Holds(KIVDocument_var(this), source)) {
       notDesign = 1;
       KIVILinkToVisu_var cached;
       const HRESULT result = LinkToCache(cached.Out());
@@ -74,10 +77,8 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
         return result;
       }
       notDesign = 0;
-    } else if (mode == kPrdProdMode) {
-      if (const KIVISpecObject_var feature{source}) (void)feature->SetBindParameter(LINK_PRIORITY);
-    } else if (mode != kPrdEditMode) {
-      return E_FAIL;
+    } else if (const KIVISpecObject_var feature{source}) {
+      (void)feature->SetBindParameter(LINK_PRIORITY);
     }
     return NewLink<KIVELinkToDesignMode>(link, source, linkKey, linkIndex);
   }

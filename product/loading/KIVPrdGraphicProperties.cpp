@@ -5,6 +5,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecObjServices.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/representation/KIVVisualizationFile.h"
 #include "platform/visualization/KIVExtIVisProperties.h"
 #include "platform/visualization/KIVIAsmGraphicProperties.h"
@@ -33,12 +34,13 @@ HRESULT ReadScene(KIVBaseUnknown* product, KIVVisPropertiesValues& values, KIVVi
 }
 
 /// While only the picture of a part is there, that tells its look.
-HRESULT ReadReference(const KIVISpecObject_var& product, KIVVisPropertiesValues& values,
+HRESULT ReadReference(const KIVBaseUnknown* product, KIVVisPropertiesValues& values,
                       KIVVisPropertyType type, int geometryType, unsigned sub, int flag) {
-  const KIVIVisProperties_var reference = KIVSpecObjServices::GetConcreteReference(product);
+  const KIVIVisProperties_var reference = KIVSpecStructure::ReferenceOf(product);
   if (reference) return reference->GetPropertiesAtt(values, type, geometryType, sub, flag);
   KIVIDocId_var part;
-  if (!KIVPrdNewVisuMode() || FAILED(KIVSpecLinkServices::GetReferenceDocId(product, part.Out()))) {
+  if (!KIVPrdNewVisuMode() ||
+      FAILED(KIVSpecLinkServices::GetReferenceDocId(KIVISpecObject_var(product), part.Out()))) {
     return KIVVisNotSet;
   }
   const auto* const picture = KIVVisualizationFile::GetHead(part);

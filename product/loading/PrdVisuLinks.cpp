@@ -10,6 +10,7 @@
 #include "platform/feature/KIVISpecAttrCountExternal.h"
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/representation/KIVILinkToVisu.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -56,8 +57,11 @@ HRESULT KIVELinkToDesignMode::GetVisuObject(KIVI3DGeoVisu_var& object) {
 }
 
 HRESULT KIVELinkToDesignMode::GetLinkableObject(KIVILinkableObject_var& object) {
-  const KIVISpecObject_var source(m_source);
   const KIVISpecAttrKey_var key(m_linkKey);
+  // Mostly it is in session: that takes no more queries.
+  object = KIVSpecStructure::TargetOf(m_source, key, m_linkIndex);
+  if (object) return S_OK;
+  const KIVISpecObject_var source(m_source);
   if (!source || !key) return E_FAIL;
   int flavor = source->GetBindParameter();
   if (flavor == IN_SESSION || flavor == DEFAULT_PRIORITY) {
