@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVVirtualRep.h"

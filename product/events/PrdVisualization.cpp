@@ -64,6 +64,6 @@ HRESULT KIVPrdRealPrivateServices::SetShapeNamePersistActivation(
 }
 
 unsigned char KIVPrdRealPrivateServices::IsActivationStatePersistent(
-    const KIVISpecAttrAccess_var& product) {
+    const KIVBaseUnknown* product) {
   return PrdHasProperty(product, kActivatedShape);
 }

@@ -20,7 +20,7 @@ class KIVPrdGhostServices {
   /// What the product's KIVIPrdGhost answers, for questions about every occurrence: that would
   /// leave an extension on each.
   static bool IsActive(const KIVIProduct_var& product);
-  static bool IsActiveInStructure(const KIVIProduct_var& product);
+  static bool IsActiveInStructure(const KIVBaseUnknown* product);
 
   /// Stores the new state; `withDependents` carries it to the objects that depend on the component.
   static HRESULT ChangeComponentActivation(const KIVIPrdGhost_var& component,

@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "platform/exchange/KIVWBSServices.h"
-#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVEnvironment.h"
@@ -66,8 +66,8 @@ KIVI3DGeoVisu_var RepInPath(const KIVIProduct_var& product, const KIVPathElement
   return nullptr;
 }
 
-bool HasComponents(const KIVISpecAttrAccess_var& product) {
-  return product->GetListSize(kPrdKeys.ASMPRODUCT_Component) > 0;
+bool HasComponents(const KIVBaseUnknown* product) {
+  return KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Component) > 0;
 }
 
 bool CanBeHighlighted(const KIVIProduct_var& product) {
@@ -136,12 +136,11 @@ void KIVAsmPart3DView::DrawComponents(KIV3DBagRep& bag, KIVBaseUnknown* object) 
 }
 
 void KIVAsmPart3DView::DrawShapes(KIV3DBagRep& bag, KIVBaseUnknown* object) {
-  const KIVIProductInSession_var product(object);
-  const KIVPrdVersionInfo version = KIVProductExtCalls_var(product)->GetPrdVersion();
+  const KIVPrdVersionInfo version = KIVProductExtCalls_var(object)->GetPrdVersion();
   if (version == KIVPrdVersion1 || version == KIVPrdVersion2) {
-    Draw(bag, PrdViewOfShape(product->GetActiveShapeRep()));
+    Draw(bag, PrdViewOfShape(KIVIProductInSession_var(object)->GetActiveShapeRep()));
   } else if (version == KIVPrdVersion3) {
-    for (const KIVBaseUnknown_var& active : AllActiveRepsOf(product)) {
+    for (const KIVBaseUnknown_var& active : AllActiveRepsOf(object)) {
       Draw(bag, active);
       if (!DrawsFlat()) continue;
       for (const KIVBaseUnknown_var& shape : ShapesOf(active)) Draw(bag, shape);

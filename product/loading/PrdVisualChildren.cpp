@@ -39,7 +39,8 @@ class CollectVisuProviderChildren final : public KIVPrdProviderFunctorBase {
   HRESULT operator()(KIVBaseUnknown* registered) override {
     KIVListPtrKIVBaseUnknown* list = nullptr;
     if (const KIVI3DVisuProvider_var provider{registered}) {
-      PrdAskProvider([&] { (void)provider->GetChildren(m_object, list); });
+      const auto ask = [&] { (void)provider->GetChildren(m_object, list); };
+      PrdAskProvider(std::cref(ask));
     }
     if (const std::unique_ptr<KIVListPtrKIVBaseUnknown> given{list}) {
       for (KIVBaseUnknown* const child : *given) children.Append(KIVBaseUnknown_var::Adopt(child));

@@ -154,11 +154,11 @@ bool KIVPrdGhostServices::IsActive(const KIVIProduct_var& product) {
   return GetStoredState(product).value_or(true);
 }
 
-bool KIVPrdGhostServices::IsActiveInStructure(const KIVIProduct_var& product) {
+bool KIVPrdGhostServices::IsActiveInStructure(const KIVBaseUnknown* product) {
   if (const auto ghost = KIVIPrdGhost_var::Existing(product)) return ghost->IsActiveInStructure();
   if (!GetStoredState(product).value_or(true)) return false;
-  const KIVIProduct_var father = product->GetFatherProduct();
-  return !father || IsActiveInStructure(father);
+  const KIVBaseUnknown* const father = KIVSpecStructure::FatherOf(product);
+  return !father || !father->Answers<KIVIProduct>() || IsActiveInStructure(father);
 }
 
 HRESULT KIVPrdGhostServices::ChangeComponentActivation(const KIVIPrdGhost_var& component,

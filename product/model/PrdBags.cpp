@@ -1,5 +1,7 @@
 #include "product/model/PrdBags.h"
 
+#include <cstring>
+
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -14,8 +16,15 @@
 
 namespace {
 
-/// A bag of this version keeps its representations as features, and its product answers for it.
-constexpr int kServedByTheProduct = 3;
+/// Whether the bag keeps its representations as features, so that its product answers for it. The
+/// type tells, which spares an extension on the bag of each component.
+bool IsServedByTheProduct(const KIVBaseUnknown* bag) {
+  constexpr int kServedByTheProduct = 3;
+  if (!bag) return false;
+  if (std::strcmp(bag->IsA(), "PRDBAGREP") == 0) return true;
+  const KIVIProductRep_var answering(bag);
+  return answering && answering->GetVersion() == kServedByTheProduct;
+}
 
 const KIVUnicodeString& BagName(KIVRepMode mode, bool inContext) {
   static const KIVUnicodeString kNames[][2] = {
@@ -63,20 +72,24 @@ KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var& product,
 
 KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode& mode,
                                 unsigned char inContext, unsigned char create) {
-  KIVIProductRep_var bag = FindBag(product, mode, inContext);
+  KIVBaseUnknown_var bag = FindBag(product, mode, inContext);
   if (!bag && create) bag = GetBagRepFeature(product, mode, inContext, create, 0);
-  if (bag && bag->GetVersion() == kServedByTheProduct) return product;
-  // The main bag of a part that the cache stands in for is away with it.
-  const bool isAway = !bag && mode == KIVRep3D && inContext &&
-                      IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(product));
-  return isAway ? KIVIProductRep_var(product) : bag;
+  if (mode == KIVRep3D && inContext) return PrdMainBagOf(product, bag);
+  return IsServedByTheProduct(bag) ? KIVIProductRep_var(product) : KIVIProductRep_var(bag);
 }
 
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product) {
-  return product ? GetBagOfReps(product, KIVRep3D, /*inContext=*/1, /*create=*/0) : nullptr;
+  return product ? PrdMainBagOf(product, FindBag(product, KIVRep3D, /*inContext=*/true)) : nullptr;
 }
 
-KIVISpecAttrAccess_var PrdMainBagFeatureOf(const KIVBaseUnknown* product) {
+KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product, const KIVBaseUnknown* stored) {
+  // The main bag of a part that the cache stands in for is away with it.
+  const bool isProduct = stored ? IsServedByTheProduct(stored)
+                                : IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(product));
+  return isProduct ? KIVIProductRep_var(product) : KIVIProductRep_var(stored);
+}
+
+KIVBaseUnknown* PrdMainBagFeatureOf(const KIVBaseUnknown* product) {
   return FindBag(product, KIVRep3D, /*inContext=*/true);
 }
 

@@ -22,9 +22,11 @@ KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode
 
 /// The main bag; empty when there is none, or no product.
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product);
+/// The same, where its feature has been looked up: `stored` may be null.
+KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product, const KIVBaseUnknown* stored);
 
-/// The same as a feature.
-KIVISpecAttrAccess_var PrdMainBagFeatureOf(const KIVBaseUnknown* product);
+/// The same as a feature; borrowed.
+KIVBaseUnknown* PrdMainBagFeatureOf(const KIVBaseUnknown* product);
 
 /// Of the main bag; empty when it has none.
 KIVIPrdRepresentation_var PrdActiveRepOf(const KIVIProduct_var& product);

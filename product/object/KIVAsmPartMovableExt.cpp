@@ -81,17 +81,15 @@ class StoredPosition {
     return S_OK;
   }
 
-  bool IsLocal() const {
-    return m_bag && KIVSpecIsLocalValue(KIVISpecObject_var(m_bag), m_key) == S_OK;
-  }
+  bool IsLocal() const { return m_bag && KIVSpecIsLocalValue(m_bag, m_key) == S_OK; }
 
   void Reset() const { KIVISpecObject_var(m_bag)->Reset(); }
 
  private:
   /// A reference that was moved in its own window has not moved where it is placed.
   bool ComesFromReference() const {
+    if (IsLocal()) return false;
     KIVISpecObject_var bag(m_bag);
-    if (KIVSpecIsLocalValue(bag, m_key) == S_OK) return false;
     while (bag && KIVSpecIsLocalValue(bag, m_key) != S_OK) bag = bag->GetReference();
     const KIVISpecObject_var owner = bag ? bag->GetFather() : nullptr;
     return owner && !owner->GetFather();

@@ -269,7 +269,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Brings an instance with older bags in line with what it was made from.
   void FollowUpgradeOfReference();
   /// The main bag as it is stored, and the representations in it; both may be empty.
-  KIVISpecAttrAccess_var MainBagFeature();
+  KIVBaseUnknown_var MainBagFeature();
   KIVListValKIVBaseUnknown_var StoredReps();
   /// The scene that holds the product; normally empty. It is asked before the product's own state.
   KIVITransientModel_var TransientModel();
@@ -287,8 +287,13 @@ class KIVProductExt : public KIVSpecObjectExt,
   void ForgetFormerName(const KIVUnicodeString& name);
   /// The representation of that name, made when missing; empty without a main bag.
   KIVIPrdRepresentation_var GetAndSetRep(const KIVUnicodeString& name, bool& isNew);
-  int CountReps(const KIVISpecAttrAccess_var& bag);
-  KIVIPrdRepresentation_var GetStoredDefaultRep(const KIVISpecAttrAccess_var& bag);
+  int CountReps(const KIVBaseUnknown* bag);
+  KIVIPrdRepresentation_var GetStoredDefaultRep(const KIVBaseUnknown_var& bag);
+  KIVIPrdRepresentation_var DefaultRepIn(const KIVBaseUnknown_var& bag);
+  /// SetActiveRep for "Default", and its parts. `bag` is the main bag as it is stored.
+  HRESULT ActivateDefaultRep(const KIVBaseUnknown_var& bag);
+  void LeaveOtherReps();
+  HRESULT Activate(const KIVIPrdRepresentation_var& representation);
   /// Stands at the beginning and the end of a change of the representations or their shapes.
   void RecordRepChange();
   /// The update follows the shapes there are now, and a first representation is shown.
@@ -346,7 +351,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// The same, whatever their state.
   void ReinitShapeActivation();
   /// `stored` is the feature of the bag.
-  void ActivateAsOnOpen(const KIVIProductRep_var& bag, const KIVISpecAttrAccess_var& stored);
+  void ActivateAsOnOpen(const KIVIProductRep_var& bag, const KIVBaseUnknown_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
   /// Announce that a representation has joined or left the active ones, and show or hide it.
   void VisualizeRepLink(const KIVIPrdRepresentation_var& representation);

@@ -130,11 +130,12 @@ void KIVProductExt::InitShapeActivation() {
 
 void KIVProductExt::ReinitShapeActivation() {
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // first: it may upgrade
-  const KIVIProductRep_var bag = PrdMainBagOf(this);
-  const KIVISpecAttrAccess_var stored = MainBagFeature();
+  const KIVIProduct_var self(static_cast<KIVIProduct*>(this));      // no query
+  const KIVBaseUnknown_var stored = MainBagFeature();
+  const KIVIProductRep_var bag = PrdMainBagOf(self, stored);
   const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
   if (!hasShape) return;
-  if (WaitsForItsShapes(this)) {
+  if (WaitsForItsShapes(self)) {
     m_hasPutOffShapes = KIVPrdSettings::GetForceNoDefaultShapesOnOpen();
     KIVPSPlixorServices::ShapeActivationforYBT(bag);
   } else if (isPresentVersion) {
@@ -167,22 +168,18 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
 }
 
 void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag,
-                                     const KIVISpecAttrAccess_var& stored) {
-  static const KIVUnicodeString kDefault = "Default";
-  /// False when there is none of that name. One that may not be shown leaves an error.
-  const auto activate = [&](const KIVUnicodeString& name) {
-    const HRESULT result = bag->SetActiveRep(name);
-    return SUCCEEDED(result) || KIVError::KIVGetLastError(result);
-  };
+                                     const KIVBaseUnknown_var& stored) {
   const bool hasChoice = KIVPrdRealPrivateServices::IsActivationStatePersistent(stored);
   if (hasChoice) {
     const KIVUnicodeString name = PrdChosenRepName(bag, stored);
-    // It may have been removed while the document with the choice was closed.
-    if (!name.IsEmpty() && !activate(name)) activate(kDefault);
+    const HRESULT result = name.IsEmpty() ? S_OK : bag->SetActiveRep(name);
+    // It may have been removed while the document with the choice was closed. One that is there but
+    // may not be shown leaves an error.
+    if (FAILED(result) && !KIVError::KIVGetLastError(result)) (void)ActivateDefaultRep(stored);
   }
   const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(this) &&
                         KIVPSPlixorServices::ActivateMultiReps(this);
-  if (!hasChoice && !showsAll) activate(kDefault);
+  if (!hasChoice && !showsAll) (void)ActivateDefaultRep(stored);
 }
 
 // Several representations at once

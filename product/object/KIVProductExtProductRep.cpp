@@ -10,6 +10,7 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecObjServices.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVVirtualRep.h"
@@ -182,7 +183,7 @@ int KIVProductExt::GetVersion() { return KIVPrdVersion3; }
 
 // Reading the bag
 
-KIVISpecAttrAccess_var KIVProductExt::MainBagFeature() { return PrdMainBagFeatureOf(this); }
+KIVBaseUnknown_var KIVProductExt::MainBagFeature() { return PrdMainBagFeatureOf(this); }
 
 HRESULT KIVProductExt::GetListOfRep(KIVListValKIVBaseUnknown_var*& representations) {
   const KIVISpecAttrAccess_var bag = MainBagFeature();
@@ -205,9 +206,9 @@ bool KIVProductExt::HasVirtualRep() {
 
 int KIVProductExt::GetSize() { return CountReps(MainBagFeature()); }
 
-int KIVProductExt::CountReps(const KIVISpecAttrAccess_var& bag) {
-  const int stored = bag ? bag->GetListSize(kPrdKeys.PRDBAGREP_Reps) : 0;
-  return stored == 0 && HasVirtualRep() ? 1 : stored;
+int KIVProductExt::CountReps(const KIVBaseUnknown* bag) {
+  const int stored = KIVSpecStructure::SizeOf(bag, kPrdKeys.PRDBAGREP_Reps);
+  return stored > 0 ? stored : HasVirtualRep();
 }
 
 KIVListValKIVUnicodeString* KIVProductExt::ListShapeRep() {
@@ -216,8 +217,11 @@ KIVListValKIVUnicodeString* KIVProductExt::ListShapeRep() {
   return names.release();
 }
 
-KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep(const KIVISpecAttrAccess_var& bag) {
-  const KIVISpecObject_var chosen = bag ? bag->GetSpecObject(kPrdKeys.PRDBAGREP_DftRep) : nullptr;
+KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep(const KIVBaseUnknown_var& bag) {
+  // A part chooses none, and each of its occurrences asks.
+  if (KIVSpecStructure::SizeOf(bag, kPrdKeys.PRDBAGREP_DftRep) <= 0) return nullptr;
+  const KIVISpecObject_var chosen =
+      KIVISpecAttrAccess_var(bag)->GetSpecObject(kPrdKeys.PRDBAGREP_DftRep);
   if (!chosen) return nullptr;
   for (const KIVBaseUnknown_var& stored : StoredReps()) {
     if (KIVSpecObjServices::IsMadeFrom(stored, chosen)) return stored;
@@ -226,11 +230,17 @@ KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep(const KIVISpecAttrA
 }
 
 HRESULT KIVProductExt::GetDefaultRep(KIVIPrdRepresentation_var& representation) {
-  const KIVISpecAttrAccess_var bag = MainBagFeature();
-  representation = GetStoredDefaultRep(bag);
-  if (!representation && bag) representation = bag->GetSpecObject(kPrdKeys.PRDBAGREP_Reps, 1);
-  if (!representation && HasVirtualRep()) representation = VirtualRepOf(this);
+  representation = DefaultRepIn(MainBagFeature());
   return representation ? S_OK : E_FAIL;
+}
+
+KIVIPrdRepresentation_var KIVProductExt::DefaultRepIn(const KIVBaseUnknown_var& bag) {
+  KIVIPrdRepresentation_var representation = GetStoredDefaultRep(bag);
+  if (!representation) {
+    representation = KIVSpecStructure::ElementAt(bag, kPrdKeys.PRDBAGREP_Reps, 1);
+  }
+  if (!representation && HasVirtualRep()) representation = VirtualRepOf(this);
+  return representation;
 }
 
 KIVUnicodeString KIVProductExt::GetDefaultName() {
@@ -519,19 +529,30 @@ HRESULT KIVProductExt::RemoveAllActiveReps() {
 
 HRESULT KIVProductExt::SetActiveRep(const KIVUnicodeString& name) {
   if (name.IsEmpty()) return RemoveAllActiveReps();
+  if (name == kDefault) return ActivateDefaultRep(MainBagFeature());
+  LeaveOtherReps();
+  KIVIPrdRepresentation_var representation;
+  GetRep(name, representation, /*fallback=*/1);
+  return Activate(representation);
+}
+
+HRESULT KIVProductExt::ActivateDefaultRep(const KIVBaseUnknown_var& bag) {
+  LeaveOtherReps();
+  return Activate(DefaultRepIn(bag));
+}
+
+void KIVProductExt::LeaveOtherReps() {
+  if (m_activeReps.IsEmpty() && !TransientModel()) return;  // as at every first showing
   const bool allowsSeveral = KIVPrdDevelFlags::MultiActivation() ||
                              KIVPSCmdAvailabilityService::IsValidProdForMultiRep(this);
   if (!allowsSeveral) (void)RemoveAllActiveReps();
+}
 
-  KIVIPrdRepresentation_var representation;
-  if (name == kDefault) {
-    (void)GetDefaultRep(representation);
-  } else {
-    GetRep(name, representation, /*fallback=*/1);
-  }
+HRESULT KIVProductExt::Activate(const KIVIPrdRepresentation_var& representation) {
   if (!representation) return PrdFailure();
 
-  if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, representation)) {
+  const KIVIProduct_var self(static_cast<KIVIProduct*>(this));  // no query
+  if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(self, representation)) {
     SetShapeInactivated();
     return KIVError::KIVSetLastError(PrdNewError<KIVInputError>("ProductERR_37"));
   }
