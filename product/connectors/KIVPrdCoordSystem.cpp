@@ -171,6 +171,12 @@ HRESULT KIVPrdCoordSystem::Update() {
 }
 
 HRESULT KIVPrdCoordSystem::CreateConstraints(KIVIProduct* master, KIVIProduct* slave) {
+  // A slave that lacks one waits, and would get those on the others anew at each update.
+  for (const char* const plane : kPlaneTags) {
+    if (!PrdLoadedPublishedObject(master, plane) || !PrdLoadedPublishedObject(slave, plane)) {
+      return E_FAIL;
+    }
+  }
   HRESULT result = S_OK;
   for (const char* const plane : kPlaneTags) {
     result = CreateOffset(master, plane, slave);

@@ -97,6 +97,19 @@ TEST_F(CoordinateSystems, AnUpdateConstrainsEachMatchedSlaveOnce) {
   EXPECT_EQ(KIVPrdCoordSystem::IsCSConnection(), E_FAIL);
 }
 
+TEST_F(CoordinateSystems, ASlaveWithoutAllPlanesIsNotConstrainedByTheOthers) {
+  const TestPart foot = NewSystem("Foot");
+  ASSERT_EQ(KIVIPrdObjectPublisher_var(foot.Root())->Unpublish("Plan2"), 1);
+  TestAssembly pump("Pump");
+  Add(line.Root(), base, "MASTER_A");
+  Add(pump.Root(), foot, "SLAVE_A");
+  line.Add(line.Root(), pump);
+  Must(KIVIPSCoordinateSystem_var(line.Find("Pump.1/SLAVE_A"))->SetSlaveFlag(true));
+  const auto placer = PlacerOf(line.Root());
+  application.Do([&] { Must(placer->Update()); });
+  EXPECT_THAT(placer->asked, IsEmpty());
+}
+
 TEST_F(CoordinateSystems, MastersAndTheOneSlaveGetTheFirstFreeName) {
   const auto placer = PlacerOf(line.Root());
   const auto add = [&] { return KIVIPSCoordinateSystem_var(line.Add(line.Root(), base)); };
