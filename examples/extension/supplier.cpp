@@ -72,8 +72,10 @@ int main() {
   KIVDocument* valve = nullptr;
   if (FAILED(KIVDocumentServices::New("KIVProduct", valve, "Valve.KIVProduct"))) return 1;
   for (const char* name : {"Acme", "Nobody"}) {
-    (void)application.Transaction(
-        [&] { (void)ISupplied_var(PrdGiveDocRootProduct(valve))->SetSupplier(name); });
+    HRESULT written = E_FAIL;
+    const HRESULT result = application.Transaction(
+        [&] { written = ISupplied_var(PrdGiveDocRootProduct(valve))->SetSupplier(name); });
+    if (FAILED(result) || FAILED(written)) return 1;
   }
   if (FAILED(valve->Undo()) || FAILED(KIVDocumentServices::Save(valve)) ||
       FAILED(KIVDocumentServices::Remove(valve)) ||

@@ -79,7 +79,7 @@ void FollowClonedReference(KIVISpecObject* copy, const KIVBaseUnknown_Associatio
   const KIVISpecObject_var reference = copy->GetReference();
   const KIVISpecObject_var clone = associations.IsAssociatedTo(reference);
   if (!clone || clone->GetReference() == reference) return;
-  // A clone is of the type that it was made from.
+  // Refused only in a ring, and the originals make none.
   (void)KIVSpecRebase(copy, clone, [&](KIVISpecObject* element) -> KIVISpecObject_var {
     return associations.IsAssociatedTo(element);
   });

@@ -36,7 +36,7 @@ void TakeTypeOfReference(Feature& feature) {
 void PlugByName(Feature& instance, const Key& key, Feature& leftOver) {
   if (!instance.reference || !instance.reference->IsWritable()) return;
   if (Feature* const namesake = NamesakeInReference(instance, key, leftOver)) {
-    (void)Rebase(leftOver, *namesake, nullptr);
+    (void)Rebase(leftOver, *namesake, nullptr);  // in a ring, it stays as it is
   }
 }
 
