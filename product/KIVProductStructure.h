@@ -35,8 +35,8 @@
 // - A handle (KIVIProduct_var) holds a reference and gives it back. Documents are borrowed from the
 //   session, as is whatever a header calls borrowed.
 // - An out argument `KIVIProduct*&` brings a reference: pass `handle.Out()`. That empties the
-// handle
-//   before the call, so no other argument, nor the object that is called, may be read from it.
+//   handle before the call, so no other argument, nor the object that is called, may be read from
+//   it.
 // - A list that comes as a pointer is new and yours, and null when it is empty: `TakeList(...)`
 //   makes a plain list of it, which can always be walked.
 
