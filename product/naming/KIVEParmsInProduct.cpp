@@ -174,8 +174,10 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
   }
 
   HRESULT SetValue(const KIVUnicodeString& name, const KIVIValue_var& value) override {
-    (void)PrdLoadedReferenceOf(Product());  // which has the user's properties
-    return KIVCkeInstanceAdapter::SetValue(name, value);
+    const HRESULT result = KIVCkeInstanceAdapter::SetValue(name, value);
+    if (SUCCEEDED(result) || Product()->GetReferenceProduct()) return result;
+    // Only the reference knows the user's properties.
+    return PrdLoadedReferenceOf(Product()) ? KIVCkeInstanceAdapter::SetValue(name, value) : result;
   }
 
   HRESULT AdviseAttributeChanged(const KIVUnicodeString& name,

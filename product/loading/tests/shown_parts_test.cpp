@@ -10,7 +10,9 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVFiles.h"
@@ -53,6 +55,8 @@ class ShownParts : public Loading {
       ASSERT_TRUE(KIVIPrdObjectPublisher_var(part->Root())->Publish("Head", FaceOf(*part)));
       KIVIParmPublisher_var properties;
       Must(KIVIPrdProperties_var(part->Root())->GetUserProperties(properties.Out(), 1));
+      const KIVICkeParmFactory_var factory(properties->GetContainer());
+      properties->Append(KIVISpecObject_var(factory->CreateString("Grade", "A")));
     }
     const KIVIPrdDiscipline_var discipline = pump.Root()->GetDiscipline("ASMGEOMETRY", 1);
     const KIVIConnection_var joint = discipline->CreateConnection("Joint", nullptr, nullptr);
@@ -163,6 +167,12 @@ TEST_F(ShownParts, AreTreatedByCommandsLikeLoadedOnes) {
          const KIVICkeParmFactory_var factory(properties->GetContainer());
          properties->Append(KIVISpecObject_var(factory->CreateString("Vendor", "Acme")));
          Must(KIVIProductRep_var(line.Find("Motor.1"))->Rename("Shape 1", "Housing"));
+       }},
+      {"give the user's properties other values",
+       [&] {
+         const KIVIInstance_var part = pump.Find("Seal.1");
+         Must(part->SetValue("Grade",
+                             KIVParmDictionary::GetVolatileFactory()->CreateString("", "B")));
        }},
       {"edit what they publish",
        [&] {
