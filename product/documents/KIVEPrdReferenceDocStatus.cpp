@@ -192,6 +192,7 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
   const KIVIProduct_var copy = InternalReferenceOf(holder->GetSpecObject(components, 1));
   (void)holder->RemoveElement(components, 1);
   if (PrdReplaceRoot(document, copy) != 0) return nullptr;
+  // Refused, it keeps the one that it was pasted with, which is mostly the same.
   (void)KIVIPrdProperties_var(copy)->SetPartNumber(component->GetPartNumber());
   TakeIdentities(copy, component->GetReferenceProduct());
   return copy;

@@ -83,6 +83,7 @@ class ForgetReferenceFlag final : public KIVSpecAfterUpdateStartUp {
 
 void LoadReference(const KIVIProduct_var& product) {
   ForgetReferenceFlag afterwards;
+  // One whose file is missing stays away.
   (void)KIVSpecUpdateStartUpFromReference(KIVISpecObject_var(product), &afterwards);
 }
 
