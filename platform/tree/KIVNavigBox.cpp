@@ -163,8 +163,13 @@ KIVPathElement KIVNavigBox::FindNode(std::initializer_list<KIVUnicodeString> tex
 }
 
 KIVUnicodeString KIVNavigBox::Print() {
-  tree_->Update();
-  std::string text;
-  PrintNodes(tree_->GetRootNodes(), 0, text);
-  return text;
+  const auto read = [&] {
+    tree_->Update();
+    std::string text;
+    PrintNodes(tree_->GetRootNodes(), 0, text);
+    return text;
+  };
+  const std::string text = read();
+  // Asking whether a node can be expanded may have loaded the document that it waits for.
+  return tree_->HasMarks() ? read() : text;
 }

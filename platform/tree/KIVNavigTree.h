@@ -27,6 +27,7 @@ class KIVNavigTree final : public KIVCommand {
   std::vector<KIVNavigNode_var> GetRootNodes() const;
   bool Shows(const KIVBaseUnknown* object) const { return nodesOf_.contains(object); }
   bool HasNodes() const { return !nodesOf_.empty(); }
+  bool HasMarks() const { return !marked_.empty(); }
   KIVNavigContainer& GetContainer() { return container_; }
   KIVNavigContainer& ContainerOf(const KIVNavigNode& node);
 

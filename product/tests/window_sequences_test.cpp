@@ -332,6 +332,22 @@ TEST(WindowSequences, TheTreeTellsWhenTheMoveOfOneComponentMakesItsAssemblyFlexi
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, AnAssemblyWhoseFileIsBackIsInTheTreeAtTheFirstLook) {
+  Shop shop(kWindow);
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.HideFile(shop.pump);
+  shop.OpenAll();
+  KIVIProduct_var line = shop.plant.Find("Line.1");
+  Must(KIVDocumentServices::Unload({shop.line.Document()}));
+  (void)KIVPrdLoadServices::Load(line);  // the pump below it is wanted from now on
+  const KIVUnicodeString without = shop.window->Tree();
+  EXPECT_TRUE(shop.BringFileBack());
+  const KIVUnicodeString first = shop.window->Tree();
+  EXPECT_NE(first, without);
+  EXPECT_EQ(shop.window->Tree(), first);
+}
+
 TEST(WindowSequences, ANewComponentIsDrawnWhereverItsFatherIsShownAlsoInARing) {
   Shop shop(kWindow, /*withCache=*/false, /*withWindow=*/true, /*withRing=*/true);
   shop.Do([&] { Must(KIVIPrdGhost_var(shop.pump.Find("Cell.1"))->Deactivate()); });
