@@ -229,6 +229,7 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
   /// The key of a reference's own parameters; older data gets the attribute first.
   KIVISpecAttrKey* GetLiteralsAttr() {
     if (!KIVISpecAttrAccess_var(this)->HasAttribute(kPrdKeys.ASMPRODUCT_AttrForLiterals)) {
+      // Without the attribute, the write that follows fails.
       (void)KIVPrdUpdateStructureFromLocalR1(Product());
     }
     return kPrdKeys.ASMPRODUCT_AttrForLiterals;

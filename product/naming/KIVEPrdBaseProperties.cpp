@@ -255,6 +255,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   if (!father || FAILED(father->IsReference())) return PrdRefuse("ProductERR_831", {GetAlias()});
   const KIVISpecAttrAccess_var values(this);
   if (!values->HasAttribute(kPrdKeys.ASMPRODUCT_InstanceName)) {
+    // Without the attribute, the write that follows fails.
     (void)KIVPrdUpdateStructureFromLocalR1(product);
   }
   KeepPathsOfFormerHolder(father, text, this);

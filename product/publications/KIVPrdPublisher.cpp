@@ -152,6 +152,7 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
   const KIVISpecAttrAccess_var attributes(product);
   const KIVISpecAttrKey_var& list = kPrdKeys.ASMPRODUCT_PubConnectors;
   if (!attributes->HasAttribute(list)) {
+    // Without the attribute, the write that follows fails.
     (void)KIVPrdUpdateStructureFromLocalR1(KIVIProduct_var(product)->GetReferenceProduct());
   }
   Announce(publication, name);
