@@ -12,7 +12,7 @@ constexpr char kFile[] = "./Fence.cgr";
 std::vector<std::string> Seeds() {
   Must(KIVVisualizationFile::Write(*TestAssembly::Open("Bolt.KIVPart").Document(), kFile));
   const std::string bytes = BytesOf(kFile);
-  return {bytes, "KIVcgr2\n" + bytes.substr(12)};  // the earlier version, where no sum stops it
+  return {bytes, "KIVcgr2\n" + bytes.substr(16)};  // the earlier version, where no sums stop it
 }
 
 bool Read(std::string_view bytes) {

@@ -165,15 +165,6 @@ bool CanBeReplaced(const KIVUnicodeString& path) {
   return access(KIVToPath(path).parent_path().c_str(), W_OK) == 0;
 }
 
-/// Nothing when it is damaged, or the file of a further representation is.
-std::optional<Head> ReadWholeHead(const KIVUnicodeString& path) {
-  std::optional<Head> head = KIVVisualizationFile::ReadHead(path);
-  for (std::size_t number = head ? head->others.size() : 0; number > 0; --number) {
-    if (!KIVVisualizationFile::ReadHead(KIVVisualizationFile::PathOfOther(path, number))) return {};
-  }
-  return head;
-}
-
 /// Whether the visualization file at that path is up to date.
 bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
                const KIVUnicodeString& path) {
@@ -182,7 +173,7 @@ bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
   if (!made || *made < written) return false;
   KnownStamps::Entry& known = KnownOf(document, written);
   if (!known.head || known.made != *made) {
-    std::optional<Head> head = ReadWholeHead(path);
+    std::optional<Head> head = KIVVisualizationFile::ReadHead(path);
     known.head = head ? std::make_unique<const Head>(std::move(*head)) : nullptr;
     known.made = *made;
     if (known.head) KIVSessionState<KnownStamps>().NotePartNumber(document, *known.head);
@@ -205,6 +196,14 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
   const HRESULT result = Produce(*id, StampOf(*id, *written), path);
   if (result != S_OK) return result;
   return IsCurrent(document, *written, path) ? S_OK : E_FAIL;
+}
+
+/// In place of a damaged one, whose head is sound or that of another representation.
+bool MakeAgain(KIVIDocId* id, const KIVUnicodeString& path) {
+  std::error_code error;
+  fs::remove(KIVToPath(path), error);
+  KIVUnicodeString made;
+  return Seek(id, true, nullptr, made) == S_OK;
 }
 
 }  // namespace
@@ -286,6 +285,7 @@ KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,
   KIVDocument* file = GetInSession(document);
   KIVUnicodeString path = file ? file->StorageName() : KIVUnicodeString();
   if (!file && Seek(document, false, nullptr, path) != S_OK) return nullptr;
+  const KIVUnicodeString first = path;
   const Head* const head = GetHead(document);
   const auto other = std::ranges::find_if(
       head->others, [&](const auto& names) { return names.Locate(representation) != 0; });
@@ -294,5 +294,9 @@ KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,
   } else if (file) {
     return file;
   }
+  // Who asks for it is about to draw it, and the head does not tell whether the triangles are
+  // sound.
+  const bool isOpen = KIVDocumentServices::GetDocumentInSession(path);
+  if (!isOpen && !Read(path) && !MakeAgain(document, first)) return nullptr;
   return SUCCEEDED(KIVDocumentServices::Open(path, file, "cgr")) ? file : nullptr;
 }

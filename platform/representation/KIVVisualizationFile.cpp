@@ -32,7 +32,7 @@ namespace {
 using Head = KIVVisualizationFile::Head;
 using Source = KIVVisualizationFile::Source;
 
-constexpr std::string_view Signature = "KIVcgr3\n", SignatureWithoutSum = "KIVcgr2\n",
+constexpr std::string_view Signature = "KIVcgr3\n", SignatureWithoutSums = "KIVcgr2\n",
                            SignatureWithoutHead = "KIVcgr1\n";
 constexpr std::size_t WordSize = 4;
 
@@ -120,63 +120,39 @@ Head DecodeHead(std::string_view bytes, const fs::path& folder) {
 }
 
 /// FNV-1a, but over words, the last one filled up with zeros: it has to keep up with the disk.
-class Sum {
- public:
-  /// All pieces but the last hold whole words.
-  void Add(std::string_view bytes) {
-    while (bytes.size() >= WordSize) AddWord(TakeWord(bytes));
-    if (bytes.empty()) return;
-    std::string last(bytes);
-    last.resize(WordSize);
-    bytes = last;
-    AddWord(TakeWord(bytes));
-  }
-  std::uint32_t Get() const { return static_cast<std::uint32_t>(m_value ^ m_value >> 32); }
-
- private:
-  void AddWord(std::uint32_t word) { m_value = (m_value ^ word) * 0x100000001B3; }
-
-  std::uint64_t m_value = 0xCBF29CE484222325;
-};
-
 std::uint32_t SumOf(std::string_view bytes) {
-  Sum sum;
-  sum.Add(bytes);
-  return sum.Get();
+  std::uint64_t sum = 0xCBF29CE484222325;
+  const auto add = [&sum](std::string_view& rest) { sum = (sum ^ TakeWord(rest)) * 0x100000001B3; };
+  while (bytes.size() >= WordSize) add(bytes);
+  std::string last(bytes);
+  last.resize(WordSize);
+  add(bytes = last);
+  return static_cast<std::uint32_t>(sum ^ sum >> 32);
 }
 
 /// What the first bytes of a file tell.
 struct Start {
-  std::optional<std::uint32_t> sum;  ///< Of all that follows; earlier versions have none.
   bool hasHead = true;
+  bool hasSums = true;
+  std::uint32_t ofHead = 0, ofTriangles = 0;
+  std::size_t length = 0;  ///< Of the head, which follows.
+
+  static constexpr std::size_t MostBytes = Signature.size() + 3 * WordSize;
 };
 
 /// Takes it out of the bytes of a file; nothing when they are none.
 std::optional<Start> TakeStart(std::string_view& bytes) {
-  const bool hasSum = bytes.starts_with(Signature);
-  const bool hasHead = hasSum || bytes.starts_with(SignatureWithoutSum);
-  if (!hasHead && !bytes.starts_with(SignatureWithoutHead)) return std::nullopt;
+  Start start;
+  start.hasSums = bytes.starts_with(Signature);
+  start.hasHead = start.hasSums || bytes.starts_with(SignatureWithoutSums);
+  if (!start.hasHead && !bytes.starts_with(SignatureWithoutHead)) return std::nullopt;
   bytes.remove_prefix(Signature.size());
-  return Start{hasSum ? std::optional(TakeWord(bytes)) : std::nullopt, hasHead};
-}
-
-/// Takes the head out of what follows the start; nothing when it is not whole.
-std::optional<std::string_view> TakeHead(const Start& start, std::string_view& bytes) {
-  const std::size_t length = start.hasHead ? TakeWord(bytes) : 0;
-  if (bytes.size() < length) return std::nullopt;
-  const std::string_view head = bytes.substr(0, length);
-  bytes.remove_prefix(length);
-  return head;
-}
-
-/// Whether the rest of the file has that sum. It may take gigabytes.
-bool HasSum(std::istream& rest, std::uint32_t expected) {
-  Sum sum;
-  std::string piece(1 << 16, '\0');
-  while (const std::streamsize count = rest.read(piece.data(), std::ssize(piece)).gcount()) {
-    sum.Add(std::string_view(piece).substr(0, count));
+  if (start.hasSums) {
+    start.ofHead = TakeWord(bytes);
+    start.ofTriangles = TakeWord(bytes);
   }
-  return sum.Get() == expected;
+  if (start.hasHead) start.length = TakeWord(bytes);
+  return start;
 }
 
 // What is shown
@@ -254,15 +230,15 @@ HRESULT AppendShapes(const KIVDocument& document, const KIVIPrdRepresentation_va
 HRESULT WriteFile(const KIVUnicodeString& path, const Head& head,
                   const std::vector<float>& triangles) {
   const std::string values = EncodeHead(head, KIVToPath(path).parent_path());
-  std::string content;
+  std::string body;
+  body.reserve(WordSize * (triangles.size() + 1));
+  AppendWord(body, triangles.size() / KIV3DMeshRep::NumbersPerTriangle);
+  for (const float number : triangles) AppendWord(body, std::bit_cast<std::uint32_t>(number));
+  std::string content(Signature);
+  AppendWord(content, SumOf(values));
+  AppendWord(content, SumOf(body));
   AppendWord(content, values.size());
-  content += values;
-  AppendWord(content, triangles.size() / KIV3DMeshRep::NumbersPerTriangle);
-  content.reserve(content.size() + WordSize * triangles.size());
-  for (const float number : triangles) AppendWord(content, std::bit_cast<std::uint32_t>(number));
-  std::string start(Signature);
-  AppendWord(start, SumOf(content));
-  content.insert(0, start);
+  (content += values) += body;
   return SUCCEEDED(KIVWriteFileSoon(KIVToPath(path), content)) ? S_OK : KIVCacheRefused;
 }
 
@@ -320,8 +296,9 @@ std::optional<std::vector<float>> KIVVisualizationFile::Read(const KIVUnicodeStr
   const std::optional<std::string> file = KIVReadFile(KIVToPath(path));
   std::string_view bytes = file ? *file : std::string_view();
   const std::optional<Start> start = TakeStart(bytes);
-  if (!start || (start->sum && SumOf(bytes) != *start->sum)) return std::nullopt;
-  if (!TakeHead(*start, bytes) || bytes.size() < WordSize) return std::nullopt;
+  if (!start || bytes.size() < start->length + WordSize) return std::nullopt;
+  bytes.remove_prefix(start->length);
+  if (start->hasSums && SumOf(bytes) != start->ofTriangles) return std::nullopt;
   const std::uint64_t count = std::uint64_t{TakeWord(bytes)} * KIV3DMeshRep::NumbersPerTriangle;
   if (bytes.size() != count * WordSize) return std::nullopt;
   std::vector<float> corners(count);
@@ -330,29 +307,23 @@ std::optional<std::vector<float>> KIVVisualizationFile::Read(const KIVUnicodeStr
 }
 
 std::optional<Head> KIVVisualizationFile::ReadHead(const KIVUnicodeString& path) {
-  std::ifstream file(KIVToPath(path), std::ios::binary);
-  const auto read = [&](std::size_t count) {
-    std::string bytes(count, '\0');
-    bytes.resize(file.read(bytes.data(), count).gcount());
-    return bytes;
-  };
-  std::string bytes = read(Signature.size() + WordSize);
-  std::string_view view = bytes;
-  const std::optional<Start> start = TakeStart(view);
-  if (!start) return std::nullopt;
-  const std::streamoff head = bytes.size() - view.size();
-  if (start->sum && !HasSum(file, *start->sum)) return std::nullopt;
-
-  file.clear();
-  file.seekg(head);
-  bytes = start->hasHead ? read(WordSize) : "";
-  view = bytes;
+  const fs::path file = KIVToPath(path);
+  std::ifstream stream(file, std::ios::binary);
+  std::string bytes(Start::MostBytes, '\0');
+  bytes.resize(stream.read(bytes.data(), std::ssize(bytes)).gcount());
+  std::string_view rest = bytes;
+  const std::optional<Start> start = TakeStart(rest);
   std::error_code error;
-  const std::size_t length = TakeWord(view);
-  if (length > fs::file_size(KIVToPath(path), error) || error) return std::nullopt;
-  bytes = read(length);
-  if (bytes.size() != length) return std::nullopt;
-  Head decoded = DecodeHead(bytes, KIVToPath(path).parent_path());
+  if (!start || start->length > fs::file_size(file, error) || error) return std::nullopt;
+
+  // An earlier version has a shorter start, behind which some of the head has been read.
+  std::string head(rest.substr(0, start->length));
+  const std::size_t known = head.size();
+  head.resize(start->length);
+  stream.read(head.data() + known, std::ssize(head) - known);
+  if (known + stream.gcount() < head.size()) return std::nullopt;
+  if (start->hasSums && SumOf(head) != start->ofHead) return std::nullopt;
+  Head decoded = DecodeHead(head, file.parent_path());
   decoded.isMissing = !start->hasHead;
   return decoded;
 }

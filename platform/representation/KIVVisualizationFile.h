@@ -15,15 +15,15 @@ class KIVIDocId;
 /// representations of a part follow in files of their own.
 /// KIVPrdRepServices::SeekInCache finds and makes these files.
 ///
-/// Such a file begins with the eight bytes "KIVcgr3\n" and a sum of all that follows: the length of
-/// the head, the head, the number of triangles, and nine single-precision numbers for each; four
-/// bytes a number, little-endian. The head is a row of names and values, texts that each end with a
-/// zero; a reader skips names that it does not know. A file that begins with "KIVcgr2\n" has no
-/// sum. One that begins with "KIVcgr1\n" has no head either, and counts as out of date wherever
-/// another one can take its place.
+/// Such a file begins with the eight bytes "KIVcgr3\n" and two sums, that of the head and that of
+/// the triangles. The head follows, after its length: a row of names and values, texts that each
+/// end with a zero; a reader skips names that it does not know. Then come the number of triangles,
+/// and nine single-precision numbers for each; four bytes a number, little-endian. A file that
+/// begins with "KIVcgr2\n" has no sums. One that begins with "KIVcgr1\n" has no head either, and
+/// counts as out of date wherever another one can take its place.
 ///
 /// A file can be made again, so nobody waits until it is on the disk. One that a power cut has
-/// damaged does not have its sum, and counts as missing.
+/// damaged does not have its sums. It counts as missing, from when somebody reads the damaged half.
 class KIVVisualizationFile {
  public:
   /// Another document whose shapes the file holds, in the state of that time; 0: it had no file.
@@ -46,7 +46,7 @@ class KIVVisualizationFile {
   static HRESULT Write(KIVDocument& document, const KIVUnicodeString& path);
   /// The triangles; nothing for a file that is missing or damaged.
   static std::optional<std::vector<float>> Read(const KIVUnicodeString& path);
-  /// Nothing for such a file either.
+  /// Nothing for such a file either, as far as the head tells.
   static std::optional<Head> ReadHead(const KIVUnicodeString& path);
   /// The file of the n-th further representation, beside that one. 0: that one itself.
   static KIVUnicodeString PathOfOther(const KIVUnicodeString& path, std::size_t number);

@@ -123,7 +123,7 @@ TEST_F(Cache, ADamagedFileGivesNoTriangles) {
 
 TEST_F(Cache, AFileOfAnEarlierVersionIsReadAndReplaced) {
   ASSERT_EQ(Seek(1), S_OK);
-  const std::string withoutSum = "KIVcgr2\n" + folder.Read(First).substr(12);
+  const std::string withoutSum = "KIVcgr2\n" + folder.Read(First).substr(16);
   EXPECT_TRUE(KIVVisualizationFile::Read(folder.Write(First, withoutSum)));
   EXPECT_EQ(Seek(0), S_OK);
   EXPECT_TRUE(KIVVisualizationFile::Read(folder.Write(First, "KIVcgr1\n\0\0\0\0"s)));
@@ -135,9 +135,17 @@ TEST_F(Cache, AFileOfAnEarlierVersionIsReadAndReplaced) {
 TEST_F(Cache, AFileThatAPowerCutHasDamagedIsMadeAgain) {
   ASSERT_EQ(Seek(1), S_OK);
   const std::string whole = folder.Read(First);
-  folder.Write(First, whole.substr(0, 12) + std::string(whole.size() - 12, '\0'));
+  const auto loseFrom = [&](std::size_t place) {
+    folder.Write(First, whole.substr(0, place) + std::string(whole.size() - place, '\0'));
+  };
+  loseFrom(16);
   EXPECT_EQ(Seek(0), E_FAIL);
   EXPECT_EQ(Seek(1), S_OK);
+  EXPECT_EQ(folder.Read(First), whole);
+
+  loseFrom(whole.size() - 50);
+  EXPECT_EQ(Seek(0), S_OK) << "only who draws it reads that far";
+  EXPECT_DOUBLE_EQ(Volume(*Draw(KIVVisualizationFile::Open(id))), 6);
   EXPECT_EQ(folder.Read(First), whole);
 }
 
