@@ -23,11 +23,11 @@
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVICstChanged.h"
+#include "product/interfaces/KIVIInitialPositionManager.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/interfaces/KIVInitialPositionManagerCalls.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdBags.h"
@@ -49,7 +49,6 @@ constexpr int kCoefficients = KIVMathTransformation::kCoefficients;
 /// The attribute that holds a product's position. A product of older data may have none.
 class StoredPosition {
  public:
-  StoredPosition() = default;
   explicit StoredPosition(const KIVIProduct_var& product) {
     (void)KIVPrdModelServices::GetPositionAccess(product, m_bag, m_key);
   }
@@ -197,14 +196,12 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       if (!father || FAILED(InAxesOf(father->GetPosition(relativeTo), local))) return E_FAIL;
     }
     if (!MakeIsometry(local)) return E_INVALIDARG;
+    RecordInitialPosition();
 
     const KIVITransientModel_var scene = SceneOf(GetImpl());
-    StoredPosition stored;
-    if (!scene) stored = OwnPositionOf(product);
-    RecordInitialPosition(scene ? LocalPosition() : stored.Read());
     const bool isStored = !scene || FAILED(scene->SetPosition(GetImpl(), local));
     if (isStored) {
-      if (scene) stored = OwnPositionOf(product);
+      const StoredPosition stored = OwnPositionOf(product);
       const bool wasLocal = stored.IsLocal();
       if (const HRESULT result = stored.Write(local); FAILED(result)) return result;
       if (!wasLocal) PrdRedrawLook(product->GetFatherProduct());  // it is flexible now
@@ -374,10 +371,10 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     return StoredPosition(Product()).Read();
   }
 
-  void RecordInitialPosition(const KIVMathTransformation& present) {
+  void RecordInitialPosition() {
     if (KIVSetPositionForOpen::GetPositionForOpenFlag()) return;
-    if (const KIVInitialPositionManagerCalls_var manager{PrdDocumentOf(this)}) {
-      (void)manager->RecordObjectAt(GetImpl(), present);
+    if (const KIVIInitialPositionManager_var manager{PrdDocumentOf(this)}) {
+      (void)manager->RecordInitialPosition(GetImpl());
     }
   }
 

@@ -23,14 +23,10 @@ using Coefficients = KIVInitialPosition::Coefficients;
 
 constexpr Coefficients kIdentity = {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0};
 
-Coefficients CoefficientsOf(const KIVMathTransformation& position) {
-  Coefficients coefficients;
-  position.GetCoef(coefficients.data());
-  return coefficients;
-}
-
 Coefficients PositionOf(const KIVIMovable_var& movable) {
-  return CoefficientsOf(movable->GetPosition(nullptr));
+  Coefficients coefficients;
+  movable->GetPosition(nullptr).GetCoef(coefficients.data());
+  return coefficients;
 }
 
 bool AreClose(const Coefficients& a, const Coefficients& b) {
@@ -136,15 +132,17 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
  public:
   HRESULT RecordInitialPosition(KIVBaseUnknown* object) override {
     if (!object) return E_FAIL;
-    Record(object, StorePresentPosition);  // what cannot move is listed all the same
-    return S_OK;
-  }
-
-  HRESULT RecordObjectAt(KIVBaseUnknown* object, const KIVMathTransformation& position) override {
-    if (!object) return E_FAIL;
-    Record(object, [&](const KIVIInitialPosition_var& initial) {
-      return initial->Store(CoefficientsOf(position).data());
-    });
+    const KIVIInitialPosition_var initial(object);
+    if (initial && !HasMoved(initial) && FAILED(KIVIsOpenStarted())) {
+      (void)StorePresentPosition(initial);  // what cannot move is listed all the same
+    }
+    KIVBaseUnknown* const component = object->GetImpl();
+    if (!m_isRecorded.Insert(component, initial)) return S_OK;
+    if (component->IsAKindOf("SHUTTLE")) {
+      m_recorded.emplace_front(component);
+    } else {
+      m_recorded.emplace_back(component);
+    }
     return S_OK;
   }
 
@@ -199,19 +197,6 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
   }
 
  private:
-  template <class Store>
-  void Record(KIVBaseUnknown* object, const Store& store) {
-    const KIVIInitialPosition_var initial(object);
-    if (initial && !HasMoved(initial) && FAILED(KIVIsOpenStarted())) (void)store(initial);
-    KIVBaseUnknown* const component = object->GetImpl();
-    if (!m_isRecorded.Insert(component, initial)) return;
-    if (component->IsAKindOf("SHUTTLE")) {
-      m_recorded.emplace_front(component);
-    } else {
-      m_recorded.emplace_back(component);
-    }
-  }
-
   /// Restored from the back. Shuttles stand in front: they follow what they carry.
   KIVSlabDeque<KIVPin<KIVBaseUnknown>> m_recorded;
   KIVRecordedObjects m_isRecorded;

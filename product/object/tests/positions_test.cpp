@@ -7,6 +7,8 @@
 #include <cmath>
 #include <vector>
 
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "product/interfaces/KIVIBlockMovable.h"
@@ -14,6 +16,7 @@
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/model/KIVPrdModelServices.h"
+#include "product/model/PrdRoots.h"
 #include "product/testing/ForbiddenCommand.h"
 #include "product/testing/NotificationLog.h"
 #include "product/testing/TestAssembly.h"
@@ -290,4 +293,40 @@ TEST_F(Positions, EachDocumentListsAMovedProductOnceWhoeverElseListsIt) {
   }
 }
 
+/// An application's documents, which keep initial positions in a way of their own.
+class MeasuredPositions final : public KIVIInitialPositionManager {
+  KIV_CLASS(MeasuredPositions)
+
+ public:
+  HRESULT RecordInitialPosition(KIVBaseUnknown* object) override {
+    m_recorded.Append(object);
+    return S_OK;
+  }
+  HRESULT RestoreInitialPosition(KIVBaseUnknown*) override { return E_FAIL; }
+  HRESULT RestoreAllInitialPositions() override { return E_FAIL; }
+  HRESULT GetRecordedObjects(KIVListValKIVBaseUnknown_var& objects) override {
+    objects = m_recorded;
+    return S_OK;
+  }
+  HRESULT StoreCurrentPosition(KIVBaseUnknown*) override { return E_FAIL; }
+
+ private:
+  KIVListValKIVBaseUnknown_var m_recorded;
+};
+
+TEST_F(Positions, AnApplicationsOwnManagerHearsOfAMove) {
+  KIVDocument* document = nullptr;
+  Must(KIVDocumentServices::New("MeasuredProduct", document));
+  const KIVIProduct_var moved =
+      PrdGiveDocRootProduct(document)->AddProduct(pump.Root(), KIVIContainer_var());
+  Place(moved, 1, 0, 0);
+  KIVListValKIVBaseUnknown_var recorded;
+  Must(KIVIInitialPositionManager_var(document)->GetRecordedObjects(recorded));
+  EXPECT_THAT(recorded, ElementsAre(moved));
+}
+
 }  // namespace
+
+KIV_LATE_TYPE("MeasuredProduct", "KIVProduct")
+KIV_DEFINE_CLASS(MeasuredPositions, KIVBaseUnknown, KIVDataExtension, "MeasuredProduct")
+KIV_TIE(KIVIInitialPositionManager, MeasuredPositions)
