@@ -1,19 +1,20 @@
 #include "platform/knowledge/KIVInstanceListeners.h"
 
-#include <algorithm>
-#include <vector>
+#include <unordered_map>
+#include <utility>
 
 namespace {
 
-/// What each listener of the process hears: one event, or all under an empty name. It follows
-/// objects, so it needs no reset with the session, and has to outlast them.
-std::vector<KIVUnicodeString>& Heard() {
-  static auto& heard = *new std::vector<KIVUnicodeString>;
+/// How many listeners of the process hear each event; under an empty name those who hear all. It
+/// follows objects, so it needs no reset with the session, and has to outlast them.
+std::unordered_map<KIVUnicodeString, int>& Heard() {
+  static auto& heard = *new std::unordered_map<KIVUnicodeString, int>;
   return heard;
 }
 
 void Leave(const KIVUnicodeString& event) {
-  Heard().erase(std::find(Heard().begin(), Heard().end(), event));
+  const auto heard = Heard().find(event);
+  if (heard != Heard().end() && --heard->second == 0) Heard().erase(heard);
 }
 
 }  // namespace
@@ -22,7 +23,7 @@ HRESULT KIVInstanceListeners::Add(KIVIInstanceListener* listener) {
   if (!listener) return E_POINTER;
   if (m_listeners.Locate(listener)) return S_OK;
   m_listeners.Append(listener);
-  Heard().push_back(listener->OnlyEvent());
+  ++Heard()[listener->OnlyEvent()];
   return S_OK;
 }
 
@@ -39,6 +40,6 @@ void KIVInstanceListeners::Clear() {
 }
 
 bool KIVInstanceListeners::AnyHears(const KIVUnicodeString& event) {
-  return std::any_of(Heard().begin(), Heard().end(),
-                     [&](const auto& heard) { return heard.IsEmpty() || heard == event; });
+  static const KIVUnicodeString kAll;
+  return Heard().contains(event) || Heard().contains(kAll);
 }

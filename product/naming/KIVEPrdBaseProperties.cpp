@@ -270,8 +270,11 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
     (void)names->ModifyAlias(this, text, before, 1);
     return E_FAIL;
   }
-  if (before != text) {
-    PrdNoteNewName(father, PrdNamed::Component, this, wasItsOwn ? before : "", text);
+  // Who hears of a new name may correct it at once.
+  const KIVUnicodeString given = NameOfInstance(values);
+  if (given != text) (void)names->ModifyAlias(this, text, given, 1);
+  if (before != given) {
+    PrdNoteNewName(father, PrdNamed::Component, this, wasItsOwn ? before : "", given);
   }
   Log(product, PdmName);
   // The node of a new component goes and comes with it, and needs no record of its own.

@@ -10,6 +10,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVCkeValueServices.h"
+#include "platform/knowledge/KIVIParmEvents.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/testing/RecordingDataManager.h"
@@ -125,6 +126,23 @@ TEST(InstanceNames, AnEditOfTheParameterTakesTheNameUntilItsUndo) {
   }
   for (int step = 0; step < 3; ++step) line.Undo();  // the refused edits are none
   EXPECT_EQ(PrdHolderOf(PrdNameServerOf(line.Root()), "Valve.1"), valve);
+}
+
+TEST(InstanceNames, WhoHearsOfANewOneMayCorrectIt) {
+  const TestAssembly line("Line");
+  const KIVIProduct_var valve = line.Add(line.Root(), "Valve");
+  KIVICkeParm_var name;
+  Must(KIVPrdParmServices::GetInstanceNameAsLiteral(valve, name));
+  const auto subscriber = KIVNew<KIVEventSubscriber>();
+  const KIVIParmEvents_var events(name);
+  AddCallback(subscriber, events->GetPublisher(), events->GetValueChangedEvent(),
+              [&](const char*, void*, KIVNotification*, void*, int) {
+                if (name->AsString() == "inlet") Must(name->Valuate("Inlet"));
+              });
+  ASSERT_EQ(KIVIPrdProperties_var(valve)->SetInstanceName("inlet"), S_OK);
+  EXPECT_EQ(NameOf(valve), "Inlet");
+  EXPECT_EQ(PrdHolderOf(PrdNameServerOf(line.Root()), "Inlet"), valve);
+  EXPECT_EQ(PrdHolderOf(PrdNameServerOf(line.Root()), "inlet"), nullptr);
 }
 
 TEST(PartNumbers, TheSearchForANewOneStartsAfreshWhenTheLatestIsFreeAgain) {
