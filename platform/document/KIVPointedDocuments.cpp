@@ -204,7 +204,10 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
 }
 
 bool KIVPointedDocument::CanFollow() {
-  if (!m_target && m_search == Search::NotTried && !m_holder.IsLeaving()) Locate();
+  if (!m_target && m_search == Search::NotTried && !m_holder.IsLeaving()) {
+    if (!MayLoad(DEFAULT_PRIORITY)) m_holder.pointed.LookAhead();
+    Locate();
+  }
   return m_target || m_search == Search::Found;
 }
 
@@ -267,6 +270,17 @@ void KIVPointedDocuments::ReadAheadAfter(const KIVPointedDocument& first, KIVFla
     isBehind |= &entry == &first;
   }
   if (!paths.empty()) files->Expect(paths);
+}
+
+void KIVPointedDocuments::LookAhead() {
+  if (std::exchange(m_hasLookedAhead, true)) return;
+  std::vector<KIVUnicodeString> paths;
+  for (const KIVPointedDocument& entry : m_entries) {
+    const bool isWanted = !entry.m_target && entry.m_search == KIVPointedDocument::Search::NotTried;
+    if (!isWanted || entry.MayLoad(DEFAULT_PRIORITY)) continue;
+    if (const auto places = entry.Places(); !places.empty()) paths.push_back(places.front());
+  }
+  KIVDocumentFile::ReadHeaders(paths);
 }
 
 void KIVPointedDocuments::Withdraw() {

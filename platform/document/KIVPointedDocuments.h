@@ -91,6 +91,8 @@ class KIVPointedDocuments {
   /// Within a KIVReadAheadScope, once: has the files read that are likely to be wanted after the
   /// one of `first`.
   void ReadAheadAfter(const KIVPointedDocument& first, KIVFlavorParam flavor);
+  /// Once: has the headers read of those that are looked for but not loaded.
+  void LookAhead();
 
   /// The holder closes: no entry is bound or waits any more.
   void Withdraw();
@@ -104,6 +106,7 @@ class KIVPointedDocuments {
   KIVDocumentState& m_holder;
   std::deque<KIVPointedDocument> m_entries;
   std::weak_ptr<KIVFilesAhead> m_readAheadBy;
+  bool m_hasLookedAhead = false;
   std::unordered_map<const KIVDocument*, KIVPointedDocument*> m_bound;
   std::unordered_multimap<KIVUnicodeString, KIVPointedDocument*> m_waiting;  // By path.
 };

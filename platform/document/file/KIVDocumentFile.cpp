@@ -100,6 +100,18 @@ HRESULT KIVDocumentFile::ReadHeader(const KIVUnicodeString& path,
   return E_FAIL;
 }
 
+void KIVDocumentFile::ReadHeaders(const std::vector<KIVUnicodeString>& paths) {
+  std::vector<std::string> files;
+  for (const KIVUnicodeString& path : paths) files.push_back(KIVToPath(path));
+  const std::vector<KIVFileGlance> glances = KIVGlanceAtFiles(files);
+  for (std::size_t i = 0; i < paths.size(); ++i) {
+    const auto& [identity, row] = glances[i];
+    KIVDocumentFileHeader header;
+    if (row && SUCCEEDED(ToHeader(*row, header)))
+      KnownFiles::Of(paths[i], identity).header = header;
+  }
+}
+
 const std::vector<KIVUuid>& KIVDocumentFile::ReadPointed(const KIVUnicodeString& path) try {
   const std::string file = KIVToPath(path);
   KnownFiles::Entry& known = KnownFiles::Of(path, KIVFileIdentity::Of(file));

@@ -34,6 +34,9 @@ class KIVDocumentFile {
   /// path.
   static HRESULT ReadHeader(const KIVUnicodeString& path, KIVDocumentFileHeader& header);
 
+  /// For files that ReadHeader is about to be asked for: several threads read them.
+  static void ReadHeaders(const std::vector<KIVUnicodeString>& paths);
+
   /// The UUIDs of the documents that the file points at. Empty for one that cannot be read.
   /// Borrowed until the next look at that file.
   static const std::vector<KIVUuid>& ReadPointed(const KIVUnicodeString& path);

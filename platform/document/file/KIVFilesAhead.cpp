@@ -1,6 +1,7 @@
 #include "platform/document/file/KIVFilesAhead.h"
 
 #include <algorithm>
+#include <atomic>
 #include <exception>
 
 #include "platform/system/KIVFiles.h"
@@ -14,12 +15,13 @@ constexpr std::int64_t kMostBytes = 16 << 20;
 
 /// A file with a journal may need a rollback, which is left to the reader who needs the file: the
 /// locks of a process do not tell its threads apart.
+bool HasJournal(const std::string& path) {
+  return KIVFileIdentity::Of(KIVJournalOf(KIVResolveLinks(path))).has_value();
+}
+
 std::optional<KIVFileContent> ReadIfSound(const std::string& path) try {
-  const std::string file = KIVResolveLinks(path);
-  const auto identity = KIVFileIdentity::Of(file);
-  if (!identity || identity->size > kMostBytes || KIVFileIdentity::Of(KIVJournalOf(file))) {
-    return std::nullopt;
-  }
+  const auto identity = KIVFileIdentity::Of(path);
+  if (!identity || identity->size > kMostBytes || HasJournal(path)) return std::nullopt;
   KIVFileContent content;
   content.rows = KIVReadFileRows(path, content.seen);
   return content;
@@ -27,11 +29,45 @@ std::optional<KIVFileContent> ReadIfSound(const std::string& path) try {
   return std::nullopt;
 }
 
+KIVFileGlance GlanceAt(const std::string& path) try {
+  const auto identity = KIVFileIdentity::Of(path);
+  if (!identity || HasJournal(path)) return {};
+  return {identity, KIVPeekAtFile(path)};
+} catch (...) {
+  return {};
+}
+
+/// As many as work beside the present thread. It may give fewer, or none.
+std::vector<std::thread> StartOthers(std::size_t most, const std::function<void()>& work) {
+  const std::size_t processors = std::max(std::thread::hardware_concurrency(), 1u);
+  std::vector<std::thread> threads;
+  try {
+    while (threads.size() < std::min({processors - 1, kMostThreads, most})) {
+      threads.push_back(KIVMakeThread(work));
+    }
+  } catch (const std::exception&) {
+  }
+  return threads;
+}
+
 std::int64_t SizeOf(const std::optional<KIVFileContent>& content) {
   return content && content->seen.identity ? content->seen.identity->size : 0;
 }
 
 }  // namespace
+
+std::vector<KIVFileGlance> KIVGlanceAtFiles(const std::vector<std::string>& paths) {
+  constexpr std::size_t kWorthAThread = 8;
+  std::vector<KIVFileGlance> glances(paths.size());
+  std::atomic<std::size_t> next = 0;
+  const auto takeTurns = [&] {
+    for (std::size_t i; (i = next++) < paths.size();) glances[i] = GlanceAt(paths[i]);
+  };
+  std::vector<std::thread> others = StartOthers(paths.size() / kWorthAThread, takeTurns);
+  takeTurns();
+  for (std::thread& thread : others) thread.join();
+  return glances;
+}
 
 KIVFilesAhead::~KIVFilesAhead() {
   {
@@ -48,7 +84,7 @@ void KIVFilesAhead::Expect(const std::vector<std::string>& paths) {
     m_waiting.insert(m_waiting.begin(), paths.begin(), paths.end());
   }
   m_hasWork.notify_all();
-  if (m_threads.empty()) StartThreads();
+  if (m_threads.empty()) m_threads = StartOthers(kMostThreads, [this] { ReadThem(); });
 }
 
 std::optional<KIVFileContent> KIVFilesAhead::Take(const std::string& path) {
@@ -61,15 +97,6 @@ std::optional<KIVFileContent> KIVFilesAhead::Take(const std::string& path) {
   m_bytes -= SizeOf(file.content);
   m_hasWork.notify_one();
   return std::exchange(file.content, std::nullopt);
-}
-
-/// Where there are no further processors or threads, nothing is read ahead.
-void KIVFilesAhead::StartThreads() try {
-  const std::size_t others = std::max(std::thread::hardware_concurrency(), 1u) - 1;
-  while (m_threads.size() < std::min(others, kMostThreads)) {
-    m_threads.push_back(KIVMakeThread([this] { ReadThem(); }));
-  }
-} catch (const std::exception&) {
 }
 
 void KIVFilesAhead::ReadThem() {

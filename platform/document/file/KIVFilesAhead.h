@@ -17,6 +17,16 @@ struct KIVFileContent {
   KIVFileSighting seen;
 };
 
+/// What a file tells about its document, and what it was like before. No row for one that has to be
+/// left to whoever needs it.
+struct KIVFileGlance {
+  std::optional<KIVFileIdentity> identity;
+  std::optional<KIVDocumentRow> row;
+};
+
+/// One for each of the files, which several threads read.
+std::vector<KIVFileGlance> KIVGlanceAtFiles(const std::vector<std::string>& paths);
+
 /// Reads files on threads of its own, before somebody asks for them. Nothing depends on it: whoever
 /// does not get a file from here reads it himself, and learns then what is wrong with it.
 class KIVFilesAhead {
@@ -39,7 +49,6 @@ class KIVFilesAhead {
     std::optional<KIVFileContent> content;
   };
 
-  void StartThreads();
   void ReadThem();
   bool ReadNext(std::unique_lock<std::mutex>& lock);
 
