@@ -70,8 +70,9 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
             const KIVUnicodeString& name) override {
     if (m_latest.empty()) KIVSessionState<NamesToStore>().references.push_back(this);
-    const auto [latest, isFirst] = m_latest.insert_or_assign(object, name);
-    if (isFirst && !before.IsEmpty()) m_renamed.emplace(before, object);
+    const auto [latest, isFirst] = m_latest.try_emplace(object);
+    if (isFirst && !before.IsEmpty()) m_renamed.try_emplace(before, object, m_renamed.size());
+    latest->second = {name, m_renamed.size()};
   }
 
   KIVUnicodeString Find(const KIVUnicodeString& step) override {
@@ -84,7 +85,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   void Store() override {
     std::map<KIVUnicodeString, KIVUnicodeString> steps;
     for (const auto& [former, saved] : Stored()) steps[former] = Follow(saved);
-    for (const auto& [saved, object] : m_renamed) steps[saved] = Follow(saved);
+    for (const auto& [saved, renamed] : m_renamed) steps[saved] = Follow(saved);
     KIVUnicodeString text;
     for (const auto& [former, present] : steps) {
       // A name from an older file may hold the separator; no path leads there.
@@ -110,13 +111,26 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     m_renamed.clear();
   }
 
-  /// From the last save until today.
+  struct Renamed {
+    KIVBaseUnknown_var object;
+    std::size_t rank;  ///< In the order of their first renames.
+  };
+  struct Latest {
+    KIVUnicodeString name;
+    std::size_t rank;  ///< Who is renamed from now on has at least this one.
+  };
+
+  /// From the last save until today. What is gone may have a successor, as after a cut and paste,
+  /// which was then renamed. Who left the name before it was taken is none.
   KIVUnicodeString Follow(KIVUnicodeString step) const {
-    for (std::size_t count = m_renamed.size(); count > 0; --count) {
-      const auto renamed = m_renamed.find(step);
-      if (renamed == m_renamed.end()) break;
-      if (!renamed->second->IsNull()) return PresentStepOf(renamed->second);
-      step = m_latest.at(renamed->second);  // a successor may have its name
+    std::size_t rank = 0;
+    for (auto had = m_renamed.find(step); had != m_renamed.end() && had->second.rank >= rank;
+         had = m_renamed.find(step)) {
+      const KIVBaseUnknown_var& object = had->second.object;
+      if (!object->IsNull()) return PresentStepOf(object);
+      const Latest& latest = m_latest.at(object);
+      step = latest.name;
+      rank = latest.rank;
     }
     return step;
   }
@@ -142,9 +156,9 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   }
 
   /// What got a name since the last save, with the latest.
-  std::unordered_map<KIVBaseUnknown_var, KIVUnicodeString> m_latest;
-  std::map<KIVUnicodeString, KIVBaseUnknown_var> m_renamed;  ///< Of these, who had which then.
-  std::map<KIVUnicodeString, KIVUnicodeString> m_stored;     ///< Older ones, with those of then.
+  std::unordered_map<KIVBaseUnknown_var, Latest> m_latest;
+  std::map<KIVUnicodeString, Renamed> m_renamed;          ///< Of these, who had which then.
+  std::map<KIVUnicodeString, KIVUnicodeString> m_stored;  ///< Older ones, with those of then.
   std::uint64_t m_changesRead = ~std::uint64_t();
 };
 
@@ -153,21 +167,25 @@ KIV_TIE(KIVIPrdFormerNames, KIVPrdFormerNames)
 
 namespace {
 
-/// The document may have been saved between a rename and its undo.
+/// While the document has no file, no other one can know a name.
+void Note(const KIVIProduct_var& reference, const KIVBaseUnknown_var& object,
+          const KIVUnicodeString& before, const KIVUnicodeString& step) {
+  const KIVDocument* const document = PrdDocumentOf(reference);
+  if (!document || !document->IsSaved()) return;
+  if (const KIVIPrdFormerNames_var names = reference) names->Note(object, before, step);
+}
+
+/// The document may have been saved between a rename and its undo, also for the first time.
 class NameGivenAgain final : public KIVSpecModification {
  public:
   NameGivenAgain(const KIVIProduct_var& reference, const KIVBaseUnknown* object,
                  const KIVUnicodeString& before, const KIVUnicodeString& step)
       : m_reference(reference), m_object(object), m_before(before), m_step(step) {}
 
-  void mRedo(int, KIVSetSpec&) override { Note(m_before, m_step); }
-  void mRefuse(KIVSetSpec&) override { Note(m_step, m_before); }
+  void mRedo(int, KIVSetSpec&) override { Note(m_reference, m_object, m_before, m_step); }
+  void mRefuse(KIVSetSpec&) override { Note(m_reference, m_object, m_step, m_before); }
 
  private:
-  void Note(const KIVUnicodeString& before, const KIVUnicodeString& step) const {
-    if (const KIVIPrdFormerNames_var names = m_reference) names->Note(m_object, before, step);
-  }
-
   const KIVIProduct_var m_reference;
   const KIVBaseUnknown_var m_object;
   const KIVUnicodeString m_before, m_step;
@@ -177,10 +195,8 @@ class NameGivenAgain final : public KIVSpecModification {
 
 void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
                     const KIVUnicodeString& before, const KIVUnicodeString& name) {
-  const KIVDocument* const document = PrdDocumentOf(reference);
-  if (!document || !document->IsSaved()) return;  // no other file can know a name
   const KIVUnicodeString formerStep = StepOf(kind, before), step = StepOf(kind, name);
-  KIVIPrdFormerNames_var(reference)->Note(object, formerStep, step);
+  Note(reference, object, formerStep, step);
   if (!before.IsEmpty()) {
     PrdRecordForUndo<NameGivenAgain>(reference, reference, object, formerStep, step);
   }

@@ -391,7 +391,6 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     PrdForEachInstance(KIVISpecObject_var(this), std::cref(announce));
   }
 
-  /// The inactive ones too: when they come back, they must be as flexible as their brothers.
   /// They are there with the reference of the assembly. The user is told when that is lost.
   void LoadComponents() {
     const KIVIProduct_var product = Product();
@@ -399,6 +398,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     PrdReportError(product, KIVErrorTypeError, "ProductERR_806", {PrdInstanceNameOf(product)});
   }
 
+  /// The inactive ones too: when they come back, they must be as flexible as their brothers.
   std::unique_ptr<KIVListValKIVBaseUnknown_var> ListComponents() {
     KIVListValKIVBaseUnknown_var* components = nullptr;
     (void)KIVIPrdGhost_var(this)->ListChildren(/*includeInactive=*/1, "KIVIProduct", components);

@@ -1,8 +1,7 @@
 #include "product/publications/PrdPublicationImpacts.h"
 
-#include <functional>
-
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <unordered_map>
 

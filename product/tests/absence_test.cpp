@@ -412,6 +412,43 @@ TEST(Absence, PathsThatWereMadeBetweenARenameAndItsUndoFindWhatTheyMeant) {
   EXPECT_EQ(shop.CountLeadingTo("Cell/Pump.1/Bolt.1"), 1) << Describe(shop);
 }
 
+TEST(Absence, APathFindsAComponentWhoseFirstRenameWasUndoneAfterTheFirstSave) {
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly pump("Pump"), line("Line");
+  TestAssembly::Add(pump.Root(), "Bolt");
+  application.Do([&] { Must(KIVIAProduct_var(pump.Find("Bolt.1"))->SetName("Screw")); });
+  TestAssembly::Add(line.Root(), pump);
+  Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link"))
+           ->SetProductValue(line.Find("Pump.1/Screw")));
+  line.Save(folder);
+  KIVDocument* window = nullptr;
+  Must(KIVDocumentServices::Open(pump.Path(), window));
+  const KIVUnicodeString path = line.Path();
+  Must(KIVDocumentServices::Remove(line.Document()));
+  pump.Undo();
+
+  const KIVIPrdLink_var link = MembersOf(TestAssembly::Open(path), "KIVIPrdLink")[1];
+  KIVIProduct* target = nullptr;
+  Must(link->ResolveProduct(target));
+  EXPECT_EQ(PathOf(KIVIProduct_var::Adopt(target)), "Line/Pump.1/Bolt.1");
+  CloseAllDocuments();
+}
+
+TEST(Absence, APathToARemovedComponentGoesToNoneThatHadItsLastNameBefore) {
+  Paths shop;
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.Open(shop.diary);
+  shop.Open(shop.pump);
+  shop.RenameInPump("Spare", "Pin");
+  shop.RenameInPump("Bolt.1", "Spare");
+  shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Spare")); });
+  shop.SaveAll();
+  shop.OpenAll();
+  EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Pin"), 0) << Describe(shop);
+}
+
 TEST(Absence, PathsInOpenDocumentsStayWithWhatHadTheNameWhenItIsTakenAgain) {
   Paths shop;
   shop.SaveAll();
