@@ -171,16 +171,13 @@ HRESULT KIVPrdCoordSystem::Update() {
 }
 
 HRESULT KIVPrdCoordSystem::CreateConstraints(KIVIProduct* master, KIVIProduct* slave) {
-  // A slave that lacks one waits, and would get those on the others anew at each update.
+  // Without all planes the slave waits, and would get those constraints anew at each update.
+  const bool isComplete = std::ranges::all_of(kPlaneTags, [&](const char* plane) {
+    return PrdLoadedPublishedObject(master, plane) && PrdLoadedPublishedObject(slave, plane);
+  });
+  HRESULT result = isComplete ? S_OK : E_FAIL;
   for (const char* const plane : kPlaneTags) {
-    if (!PrdLoadedPublishedObject(master, plane) || !PrdLoadedPublishedObject(slave, plane)) {
-      return E_FAIL;
-    }
-  }
-  HRESULT result = S_OK;
-  for (const char* const plane : kPlaneTags) {
-    result = CreateOffset(master, plane, slave);
-    if (FAILED(result)) break;
+    if (SUCCEEDED(result)) result = CreateOffset(master, plane, slave);
   }
   if (const KIVICSProduct_var own{slave}) (void)own->SetStatus(1);
   return result;

@@ -108,6 +108,9 @@ TEST_F(CoordinateSystems, ASlaveWithoutAllPlanesIsNotConstrainedByTheOthers) {
   const auto placer = PlacerOf(line.Root());
   application.Do([&] { Must(placer->Update()); });
   EXPECT_THAT(placer->asked, IsEmpty());
+  int status = 0;
+  Must(PlacerOf(line.Find("Pump.1/SLAVE_A"))->GetStatus(status));
+  EXPECT_EQ(status, 1);  // it was tried
 }
 
 TEST_F(CoordinateSystems, MastersAndTheOneSlaveGetTheFirstFreeName) {
