@@ -4,6 +4,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/KIVStoredLinks.h"
 #include "platform/exchange/KIVIAccessReferenceObject.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnection.h"
@@ -22,6 +23,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/pointing/KIVPrdCacheServices.h"
@@ -252,12 +254,26 @@ KIVILinkableObject_var KIVEPrdConnector::_GetPointed() {
   if (!synchronize || !synchronize->GetGeometryAvailably()) return nullptr;
 
   KIVILinkableObject_var pointed = ResolvePath();
-  if (!pointed) {
-    const KIVNoLoadScope noLoad;
-    pointed = KIVISpecAttrAccess_var(this)->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);
-  }
+  if (!pointed) pointed = FollowLink();
   (void)synchronize->ManageSynchronizationWhenBroken(pointed);
   return pointed;
+}
+
+/// The part may have been exchanged for another version while the connector's document was closed.
+/// The link still names the old one, and means the same object in that which stands here now.
+KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
+  const KIVNoLoadScope noLoad;
+  const KIVISpecAttrAccess_var attributes(this);
+  const KIVILinkableObject_var named = attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);
+  KIVDocument* const shown = PrdReferenceDocumentOf(GetFather());
+  if (!shown || PrdDocumentOf(named) == shown) return named;
+
+  _SEQUENCE_octet link = attributes->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
+  KIVBaseUnknown_var same;
+  if (SUCCEEDED(KIVReplaceDocInfo(link, link, shown->GetDocId()))) {
+    (void)KIVBindInterface(link, "KIVBaseUnknown", KIVFlavorParam(IN_SESSION), same);
+  }
+  return same && same->Answers<KIVISpecObject>() ? KIVILinkableObject_var(same) : named;
 }
 
 KIVILinkableObject_var KIVEPrdConnector::ResolvePath() {

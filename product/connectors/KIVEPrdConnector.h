@@ -99,6 +99,7 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   };
 
   KIVILinkableObject_var _GetPointed();
+  KIVILinkableObject_var FollowLink();
   KIVILinkableObject_var ResolvePath();
   bool HasPath();
   bool IsOwnGeometry(const KIVILinkableObject_var& pointed);

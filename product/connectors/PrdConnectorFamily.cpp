@@ -112,7 +112,7 @@ int PrdConnectorFamily::FindProxyOf(const KIVIConnector_var& connector) const {
   const int count = m_attributes->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToProxies);
   if (!connector || count == 0) return 0;
   const KIVILinkableObject_var target = connector->GiveReferenceObject();
-  // It tells where a target lies that is not loaded.
+  // It tells where a target lies that is not loaded, or was exchanged since.
   const _SEQUENCE_octet link =
       KIVISpecAttrAccess_var(connector)->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
   for (int position = 1; position <= count; ++position) {
@@ -120,7 +120,7 @@ int PrdConnectorFamily::FindProxyOf(const KIVIConnector_var& connector) const {
         m_attributes->GetObject(kPrdKeys.CONNECTORSFAMILY_ToProxies, position));
     KIVBaseUnknown_var proxied;
     if (proxy) (void)proxy->GetTarget(IID_KIVBaseUnknown, proxied.OutVoid());
-    if (target ? proxied == target : IsPointingAt(proxy, link) == S_OK) return position;
+    if ((target && proxied == target) || IsPointingAt(proxy, link) == S_OK) return position;
   }
   return 0;
 }

@@ -7,10 +7,14 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 #include "product/object/PrdObjectHelpers.h"
 
 // A target knows who points at it, so most connectors are found from there. That leaves those which
-// work their target out: from a path, or in the code of a derived type.
+// work their target out: from a path, in the code of a derived type, or because the part that they
+// point into has been exchanged for another version.
 
 /// Where such connectors stand in a product's list. Only products with a long list get one.
 KIV_INTERFACE(KIVIPrdIndirectConnectors, "")
@@ -47,9 +51,16 @@ class KIVEPrdIndirectConnectors final : public KIVIPrdIndirectConnectors {
   /// The product and its references, each with the stamp of its list.
   using Version = std::vector<std::pair<const KIVBaseUnknown*, int>>;
 
-  static bool IsIndirect(const KIVISpecObject_var& connector) {
-    return connector->GetType() != "CONNECTOR" ||
-           KIVISpecAttrAccess_var(connector)->HasAttribute(kPrdKeys.CONNECTOR_TechnoLinkAttr);
+  bool IsIndirect(const KIVISpecObject_var& connector) {
+    const KIVISpecAttrAccess_var attributes(connector);
+    if (connector->GetType() != "CONNECTOR" ||
+        attributes->HasAttribute(kPrdKeys.CONNECTOR_TechnoLinkAttr)) {
+      return true;
+    }
+    const KIVILinkableObject_var named =
+        attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector, 0, IN_SESSION);
+    return PrdDocumentOf(named) != PrdReferenceDocumentOf(this) &&
+           KIVIConnector_var(connector)->GiveReferenceObject() != named;
   }
 
   Version GetVersion() {

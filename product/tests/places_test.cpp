@@ -9,8 +9,11 @@
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/testing/ForEachSeed.h"
 #include "platform/testing/NewProcess.h"
+#include "product/connectors/PrdConnectorEdits.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/loading/KIVPrdLoadServices.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 #include "product/tests/GraphDecoder.h"
 #include "product/tests/Workshop.h"
 
@@ -47,6 +50,15 @@ void Paint(const KIVIVisProperties_var& product, unsigned color) {
   Must(product->SetPropertiesAtt(look, KIVVisColor, KIVVisLook));
 }
 
+KIVUnicodeString SaveVersion(const TestPart& bolt, const TemporaryFolder& folder) {
+  const KIVUnicodeString version = folder.File("Bolt B.KIVPart");
+  Must(KIVDocumentServices::SaveCopy(bolt.Document(), version));
+  const TestAssembly copy = TestAssembly::Open(version);
+  copy.Root()->SetPartNumber("Bolt B");
+  copy.Save(folder);
+  return version;
+}
+
 /// Joins a face of the part to nothing yet, on behalf of the document that shows it.
 void Join(const TestDocument& holder, const KIVIProduct_var& part) {
   const KIVISpecObject_var box =
@@ -59,15 +71,18 @@ void Join(const TestDocument& holder, const KIVIProduct_var& part) {
                      "First");
 }
 
-/// All that the places below the root carry; not which part stands there.
+/// All that the places below the root carry; not which part stands there, but whether what is
+/// joined to it is a face of that one.
 std::string Describe(const TestDocument& document) {
   std::string text;
   for (const KIVIConnection_var connection : ConnectionsOf(document.Root())) {
     for (const KIVIConnector_var connector : TakeList(connection->ListConnectors(nullptr))) {
       const KIVIProduct_var part = connector ? connector->GiveAssociatedConnectable() : nullptr;
       const KIVISpecObject_var face = part ? connector->GiveReferenceObject() : nullptr;
+      const bool isThere = face && PrdDocumentOf(face) == PrdReferenceDocumentOf(part);
       text += "joined: " + (part ? PathOf(part) : "nothing") + " on " +
-              (face ? face->GetName().ConvertToChar() : "nothing") + "\n";
+              (face ? face->GetName().ConvertToChar() : "nothing") +
+              (face && !isThere ? " of another part\n" : "\n");
     }
   }
   for (const KIVIProduct_var& product : AllBelow(document.Root())) {
@@ -108,11 +123,7 @@ class Colleagues {
       plant.Add(plant.Root(), pump);
     });
     plant.Save(m_folder);
-    const KIVUnicodeString version = m_folder.File("Bolt B.KIVPart");
-    Must(KIVDocumentServices::SaveCopy(bolt.Document(), version));
-    const TestAssembly copy = TestAssembly::Open(version);
-    copy.Root()->SetPartNumber("Bolt B");
-    copy.Save(m_folder);
+    SaveVersion(bolt, m_folder);
   }
 
   /// Any of them says something about any place that it shows.
@@ -228,6 +239,46 @@ TEST(Places, KeepWhatTheyCarryWhoeverIsAwayDuringAnExchange) {
     ASSERT_TRUE(InNewProcess([&] { colleagues.Exchange(); }));
     ASSERT_TRUE(InNewProcess([&] { colleagues.Compare(); }));
   });
+}
+
+TEST(Places, JointsLeadIntoTheVersionThatStandsThereNow) {
+  const TemporaryFolder folder;
+  TestApplication application;
+  const TestAssembly plant("Plant"), pump("Pump");
+  const TestPart bolt("Bolt");
+  for (int i = 0; i < 40; ++i) bolt.AddBox(1, 1, 1);
+  const auto faceIn = [](KIVDocument* part, int box) -> KIVILinkableObject_var {
+    const KIVISpecObject_var shape = KIVShapeServices::ListShapes(part)[box];
+    return KIVShapeServices::FindElement(shape, "Face.2");
+  };
+  for (int i = 0; i < 2; ++i) pump.Add(pump.Root(), bolt);
+  plant.Add(plant.Root(), pump);
+  application.Do([&] {
+    for (int box = 1; box <= 40; ++box) {
+      plant.Find("Pump.1/Bolt.1")->AddConnector(faceIn(bolt.Document(), box), nullptr);
+    }
+  });
+  plant.Save(folder);
+  const KIVUnicodeString version = SaveVersion(bolt, folder);
+  const KIVUnicodeString plantFile = plant.Path(), pumpFile = pump.Path();
+
+  for (const short everywhere : {0, -1}) {
+    SCOPED_TRACE(everywhere);
+    CloseAllDocuments();
+    const TestAssembly below = TestAssembly::Open(pumpFile);
+    KIVIAProduct_var successor;
+    application.Do([&] {
+      Must(KIVIAProducts_var(below.Root())
+               ->ReplaceComponent(KIVIAProduct_var(below.Find("Bolt.1")), version, everywhere,
+                                  successor.Out()));
+    });
+    const KIVIProduct_var place = TestAssembly::Open(plantFile).Find("Pump.1/Bolt.1");
+    const KIVListValKIVBaseUnknown_var joints = TakeList(GetConnectorsFromProduct(place));
+    ASSERT_EQ(joints.Size(), 40);
+    const KIVILinkableObject_var face = faceIn(PrdReferenceDocumentOf(place), 40);
+    EXPECT_EQ(KIVIConnector_var(joints[40])->GiveReferenceObject(), face);
+    EXPECT_EQ(place->GetConnector(face), joints[40]);  // a long list is not searched one by one
+  }
 }
 
 }  // namespace
