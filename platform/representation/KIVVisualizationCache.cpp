@@ -152,11 +152,20 @@ HRESULT Produce(KIVIDocId& id, const KIVTime& stored, const KIVUnicodeString& pa
   return S_OK;
 }
 
-/// Whether the other documents that went into the visualization file are as they were then.
+/// Whether the session holds another state of the document than its file does.
+bool HasOtherState(const KIVUnicodeString& path, const KIVTime& stored) {
+  const KIVDocument* const document = KIVDocumentServices::GetDocumentInSession(path);
+  return document && !KIVVisualizationFile::IsAsStored(*document, stored);
+}
+
+/// Whether the other documents that went into the visualization file are as they were then. One
+/// that had edits was left out, and is as long as it has some.
 bool HasItsSources(const KnownStamps::Entry& known) {
   return known.head && std::ranges::all_of(known.head->sources, [&](const auto& source) {
-           return WhenWritten(source.path) <= known.made &&
-                  KIVVisualizationFile::StoredTimeOf(source.path) == source.stamp;
+           const KIVTime stored = KIVVisualizationFile::StoredTimeOf(source.path);
+           const bool isAsThen = stored == source.stamp ||
+                                 (!source.stamp.GetStatus() && HasOtherState(source.path, stored));
+           return isAsThen && WhenWritten(source.path) <= known.made;
          });
 }
 

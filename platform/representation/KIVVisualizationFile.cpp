@@ -220,8 +220,11 @@ HRESULT AppendShapes(const KIVDocument& document, const KIVIPrdRepresentation_va
     if (source == &document) continue;
     const KIVUnicodeString path = id->GetIdentifier();
     sources.push_back({path, KIVVisualizationFile::StoredTimeOf(path)});
-    const KIVTime& stored = sources.back().stamp;
-    if (opened == S_FALSE && !KIVVisualizationFile::IsAsStored(*source, stored)) return E_FAIL;
+    KIVTime& stamp = sources.back().stamp;
+    if (opened == S_FALSE && !KIVVisualizationFile::IsAsStored(*source, stamp)) {
+      stamp = 0;
+      return E_FAIL;
+    }
     if (opened == S_OK) (void)KIVDocumentServices::Remove(source);  // it goes with this one
   }
   return S_OK;
@@ -263,7 +266,7 @@ HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeStrin
   for (const KIVIPrdRepresentation_var other : RepresentationsOf(root)) {
     if (!shown || other == shown || other->GetName().IsEmpty()) continue;
     std::vector<float> itsTriangles;
-    // With the source that has edits the file will be out of date as soon as these are saved.
+    // Through the source that has edits the file is out of date once these are saved or dropped.
     if (FAILED(AppendShapes(document, other, head.sources, itsTriangles))) continue;
     head.others.push_back(NamesOf(other, root));
     const HRESULT result = WriteFile(PathOfOther(path, head.others.size()), {}, itsTriangles);

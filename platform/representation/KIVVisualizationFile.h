@@ -26,7 +26,8 @@ class KIVIDocId;
 /// damaged does not have its sums. It counts as missing, from when somebody reads the damaged half.
 class KIVVisualizationFile {
  public:
-  /// Another document whose shapes the file holds, in the state of that time; 0: it had no file.
+  /// Another document whose shapes the file holds, in the state of that time. 0: it lacks them,
+  /// since the document had no file, or edits.
   struct Source {
     KIVUnicodeString path;
     KIVTime stamp;

@@ -52,7 +52,12 @@ class ShapeLoading : public Loading {
   const KIVUnicodeString path = folder.File("Frame.KIVShape");
 };
 
-TEST_F(ShapeLoading, APartGetsThePictureOfARepresentationOnceItsShapeIsSaved) {
+/// Saved or thrown away.
+struct EditsOfAShape : ShapeLoading, testing::WithParamInterface<bool> {};
+
+INSTANTIATE_TEST_SUITE_P(AreSaved, EditsOfAShape, testing::Bool());
+
+TEST_P(EditsOfAShape, KeepItsRepresentationOutOfTheCacheOnlyWhileTheyLast) {
   Open();
   KIVILinkableObject_var frame(Shape());
   Must(KIVIProductRep_var(motor.Root())->AddShape(frame, "", "", "Framed", /*force=*/1));
@@ -72,7 +77,8 @@ TEST_F(ShapeLoading, APartGetsThePictureOfARepresentationOnceItsShapeIsSaved) {
     return KIVVisualizationFile::Open(id, "Framed");
   };
   KIVDocument* const ofTheDefault = makePicture();
-  Must(KIVDocumentServices::Save(document));
+  EXPECT_EQ(makePicture(), ofTheDefault);
+  Must(GetParam() ? KIVDocumentServices::Save(document) : KIVDocumentServices::Remove(document));
   EXPECT_NE(makePicture(), ofTheDefault);
 }
 
