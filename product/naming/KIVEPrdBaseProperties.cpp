@@ -138,6 +138,12 @@ KIVUnicodeString NameOfInstance(const KIVISpecAttrAccess_var& instance) {
                                    : KIVISpecObject_var(instance)->GetName();
 }
 
+/// A new component has no name yet, or as a pasted copy that of its original, which keeps it.
+bool HasNameOfItsOwn(const KIVIProduct_var& component) {
+  const KIVINameServer_var names = PrdNameServerOf(component->GetFatherProduct());
+  return PrdHolderOf(names, NameOfInstance(component)) == component;
+}
+
 KIVISpecAttrKey* BomFlagOf(const KIVIProduct_var& product) {
   static const KIVUnicodeString kName = "_ActivateBOM";
   if (SUCCEEDED(product->IsReference())) return nullptr;
@@ -244,12 +250,14 @@ HRESULT KIVEPrdBaseProperties::GetInstanceName(KIVUnicodeString& text) {
 HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   static const KIVUnicodeString kCommand = "Rename";
   const KIVIProduct_var product(this);
-  if (PrdIsCommandForbidden(product, kCommand)) return E_FAIL;
+  const bool isReference = SUCCEEDED(product->IsReference());
+  const bool isRenamed = isReference || HasNameOfItsOwn(product);
+  if (isRenamed && PrdIsCommandForbidden(product, kCommand)) return E_FAIL;
   // No path could name a component without a name.
   if (text.IsEmpty() || FAILED(KIVPrdServices::CheckForbiddenSymbols(text))) {
     return PrdRefuse("ProductERR_823", {text});
   }
-  if (SUCCEEDED(product->IsReference())) return SetPartNumber(text);
+  if (isReference) return SetPartNumber(text);
 
   const KIVIProduct_var father = product->GetFatherProduct();
   if (!father || FAILED(father->IsReference())) return PrdRefuse("ProductERR_831", {GetAlias()});
@@ -261,8 +269,6 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   KeepPathsOfFormerHolder(father, text, this);
   const KIVUnicodeString before = NameOfInstance(values);
   const bool isNew = !HasInstanceName(values);
-  // A pasted copy comes with the name of its original, which keeps it.
-  const bool wasItsOwn = !isNew && PrdHolderOf(PrdNameServerOf(father), before) == this;
   const KIVICollectionAlias_var names(father);
   (void)names->ModifyAlias(this, before, text, 1);  // a conflict when it is taken
   const KIVICkeParm_var parameter = KIVCke::GetParm(values, kPrdKeys.ASMPRODUCT_InstanceName, 1);
@@ -274,7 +280,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   const KIVUnicodeString given = NameOfInstance(values);
   if (given != text) (void)names->ModifyAlias(this, text, given, 1);
   if (before != given) {
-    PrdNoteNewName(father, PrdNamed::Component, this, wasItsOwn ? before : "", given);
+    PrdNoteNewName(father, PrdNamed::Component, this, !isNew && isRenamed ? before : "", given);
   }
   Log(product, PdmName);
   // The node of a new component goes and comes with it, and needs no record of its own.

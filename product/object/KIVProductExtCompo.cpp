@@ -119,7 +119,7 @@ void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObjec
   }
   if (const HRESULT result = properties->SetInstanceName(name); FAILED(result)) {
     KIVPrdPrivateServices::ReleaseError(result);
-    // Where renaming is forbidden a new component still needs a name.
+    // Refused, as one of older data that no path can hold. The component still needs a name.
     (void)KIVPrdRealPrivateServices::SetSpecName(KIVISpecObject_var(instance), name);
     (void)KIVICollectionAlias_var(father)->AddObject(KIVIAlias_var(instance));
   }

@@ -5,11 +5,13 @@
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/feature/KIVFeatureStore.h"
 #include "product/naming/PrdNameServers.h"
+#include "product/testing/ForbiddenCommand.h"
 #include "product/tests/Checks.h"
 #include "product/tests/Shop.h"
 
 namespace {
 
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 bool Knows(const TestDocument& document, const char* partNumber) {
@@ -77,6 +79,26 @@ TEST(Sequences, AnUnloadOfConnectionsThatOthersShowIsNoStepOfUndo) {
   shop.Unload(shop.line.Find("Pump.1"));
   EXPECT_FALSE(shop.pump.Document());
   EXPECT_FALSE(KIVFeatureStore::Of(shop.plant.Document())->HasHistory());
+}
+
+TEST(Sequences, APastedComponentTakesNeitherNameNorPathsOfAnotherWhereRenamingIsForbidden) {
+  Shop shop(kPlain);
+  KIVIConnector_var connector;
+  Must(KIVIPrdVConnectors_var(shop.plant.Find("Line.1/Pump.1/Bolt.1"))
+           ->RetrieveConnector(connector.Out(), shop.FaceOfBolt(), 4));
+  shop.Connect(shop.plant, connector);
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.Open(shop.line);  // without the plant, which goes on knowing the former name
+  Must(shop.line.Find("Pump.1")->SetPrdInstanceName("Main"));
+  shop.line.Save(shop.folder);
+  shop.CloseAll();
+  shop.OpenAll();
+
+  const ForbiddenCommand noRename("Rename");
+  shop.Do([&] { Must(shop.Paste(shop.line.Find("Main"), shop.line.Root(), nullptr)); });
+  EXPECT_THAT(ChildNamesOf(shop.line.Root()), ElementsAre("Main", "Bracket.1", "Pump.1"));
+  EXPECT_EQ(PathOf(ListPointers(shop).front().targets.front().first), "Plant/Line.1/Main/Bolt.1");
 }
 
 TEST(Sequences, PointingAtAFaceLinksNoDocuments) {
