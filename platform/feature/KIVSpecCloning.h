@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 
+#include "platform/feature/KIVFeatureLink.h"
 #include "platform/feature/KIVISpecObject.h"
 
 /// Told of each clone with its source, fathers first.
@@ -35,6 +36,20 @@ HRESULT KIVSpecRebase(KIVISpecObject* instance, KIVISpecObject* reference,
 /// What the source owns, at every level, hands its identities to the corresponding elements of a
 /// clone in another document. Who finds the clone in the place of the source finds them again.
 void KIVSpecTakeIdentities(KIVISpecObject* clone, KIVISpecObject* source);
+
+/// Documents that are closed just now name a feature by its identity. One that is made anew in the
+/// place of another takes that over, and they find it at their next open.
+class KIVSpecIdentity {
+ public:
+  KIVSpecIdentity() = default;
+  explicit KIVSpecIdentity(KIVISpecObject* predecessor);
+
+  /// Does nothing while the predecessor is there. Undoable.
+  void PassTo(KIVISpecObject* successor) const;
+
+ private:
+  KIVFeatureId m_id;
+};
 
 /// One feature takes the place of another, and everything that was said about that place, in the
 /// father's own document and in those that show a copy of it, holds for the new one. Undoable.
@@ -67,8 +82,7 @@ class KIVSpecSuccession {
 
   /// Empty when one of the arguments was no live feature.
   KIVISpecObject_var Successor() const;
-  /// Documents that are closed just now name the predecessor by its identity, and find the
-  /// successor by it at their next open. Does nothing while the predecessor is there.
+  /// KIVSpecIdentity::PassTo, for the successor.
   void TakeIdentity() const;
   /// The successors of the copies stand where the copies did, and what pointed at something unseen
   /// below them, because its reference is not loaded, points at the same thing here.

@@ -44,7 +44,8 @@ PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
     const auto inputs = listUsers(kPrdKeys.PRDCTXINPUT_CntrPtr);
     if (publications.IsEmpty() && families.IsEmpty() && inputs.IsEmpty()) continue;
 
-    Connector users{PrdConnectorTarget(connector), {}, {}, {}};
+    Connector users{
+        PrdConnectorTarget(connector), KIVSpecIdentity(KIVISpecObject_var(connector)), {}, {}, {}};
     for (const KIVBaseUnknown_var& each : publications) users.publications.emplace_back(each);
     for (const KIVISpecObject_var feature : families) {
       const PrdConnectorFamily family(feature);
@@ -59,7 +60,12 @@ PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
 void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
   for (const Connector& lost : m_connectors) {
     KIVIConnector_var heir;
-    const auto connect = [&] { return heir || (heir = lost.target.ConnectTo(successor)); };
+    const auto connect = [&] {
+      if (!heir && (heir = lost.target.ConnectTo(successor))) {
+        lost.identity.PassTo(KIVISpecObject_var(heir));
+      }
+      return heir != nullptr;
+    };
     for (const KIVIPrdPublication_var& publication : lost.publications) {
       const KIVIPrdObjectPublisher_var publisher = PublisherOfLost(publication);
       if (!publisher || !connect()) continue;

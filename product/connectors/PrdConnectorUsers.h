@@ -2,11 +2,12 @@
 
 #include <vector>
 
-#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCloning.h"
 #include "product/connectors/PrdConnectors.h"
 
 /// The publications, connections and contextual inputs that point directly at connectors of a
-/// product, and lose them with it. For another product that takes its place.
+/// product, and lose them with it. For another product that takes its place. Those in documents
+/// that are closed just now find the new connectors in the place of the old ones.
 class PrdConnectorUsers {
  public:
   explicit PrdConnectorUsers(const KIVIProduct_var& product);
@@ -25,6 +26,7 @@ class PrdConnectorUsers {
   };
   struct Connector {
     PrdConnectorTarget target;
+    KIVSpecIdentity identity;
     std::vector<KIVIPrdPublication_var> publications;
     std::vector<Entry> entries;
     std::vector<KIVIPrdContextInput_var> inputs;

@@ -254,10 +254,13 @@ TEST(Places, JointsLeadIntoTheVersionThatStandsThereNow) {
   for (int i = 0; i < 2; ++i) pump.Add(pump.Root(), bolt);
   plant.Add(plant.Root(), pump);
   application.Do([&] {
+    Join(pump, pump.Find("Bolt.1"));
+    Join(plant, plant.Find("Pump.1/Bolt.1"));  // at the connector that the pump has made
     for (int box = 1; box <= 40; ++box) {
       plant.Find("Pump.1/Bolt.1")->AddConnector(faceIn(bolt.Document(), box), nullptr);
     }
   });
+  const std::string before = Describe(plant);
   plant.Save(folder);
   const KIVUnicodeString version = SaveVersion(bolt, folder);
   const KIVUnicodeString plantFile = plant.Path(), pumpFile = pump.Path();
@@ -272,7 +275,9 @@ TEST(Places, JointsLeadIntoTheVersionThatStandsThereNow) {
                ->ReplaceComponent(KIVIAProduct_var(below.Find("Bolt.1")), version, everywhere,
                                   successor.Out()));
     });
-    const KIVIProduct_var place = TestAssembly::Open(plantFile).Find("Pump.1/Bolt.1");
+    const TestAssembly above = TestAssembly::Open(plantFile);
+    EXPECT_EQ(Describe(above), before);
+    const KIVIProduct_var place = above.Find("Pump.1/Bolt.1");
     const KIVListValKIVBaseUnknown_var joints = TakeList(GetConnectorsFromProduct(place));
     ASSERT_EQ(joints.Size(), 40);
     const KIVILinkableObject_var face = faceIn(PrdReferenceDocumentOf(place), 40);

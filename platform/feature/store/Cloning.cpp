@@ -313,6 +313,26 @@ void KIVSpecTakeIdentities(KIVISpecObject* cloneObject, KIVISpecObject* sourceOb
   }
 }
 
+namespace {
+
+void HandOver(KIVFeatureId id, Feature& successor) {
+  const Feature* const present = StoreOf(successor)->members.Find(id.number);
+  if (present && present->IsAlive()) return;  // It has come back, or this is another document.
+  WriteId(successor, id);
+}
+
+}  // namespace
+
+KIVSpecIdentity::KIVSpecIdentity(KIVISpecObject* predecessor) {
+  const Feature* const feature = AsLiveFeature(predecessor);
+  if (feature && !feature->isCopy) m_id = feature->id;
+}
+
+void KIVSpecIdentity::PassTo(KIVISpecObject* object) const {
+  Feature* const successor = AsLiveFeature(object);
+  if (m_id.number && successor && !successor->isCopy) HandOver(m_id, *successor);
+}
+
 struct KIVSpecSuccession::State {
   struct Copy {
     Held father, clone;
@@ -447,11 +467,7 @@ KIVISpecObject_var KIVSpecSuccession::Successor() const {
   return KIVISpecObject_var(m_state->successor);
 }
 
-void KIVSpecSuccession::TakeIdentity() const {
-  const Feature* const present = StoreOf(*m_state->successor)->members.Find(m_state->id.number);
-  if (present && present->id == m_state->id && present->IsAlive()) return;  // It has come back.
-  WriteId(*m_state->successor, m_state->id);
-}
+void KIVSpecSuccession::TakeIdentity() const { HandOver(m_state->id, *m_state->successor); }
 
 void KIVSpecSuccession::TakePlaces() const {
   for (const auto& [father, copy] : m_state->copies) {
