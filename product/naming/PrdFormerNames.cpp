@@ -218,8 +218,9 @@ KIVUnicodeString PrdPresentName(const KIVIProduct_var& product, PrdNamed kind,
   if (!attributes) return name;
   const bool hasRenames = KIVIPrdFormerNames_var::Existing(reference) ||
                           attributes->HasValue(kPrdKeys.ASMPRODUCT_Renames);
+  if (!hasRenames || name.IsEmpty()) return name;
   const KIVUnicodeString step = StepOf(kind, name);
-  if (!hasRenames || name.IsEmpty() || IsTaken(reference, step)) return name;
+  if (IsTaken(reference, step)) return name;
   const KIVUnicodeString present = KIVIPrdFormerNames_var(reference)->Find(step);
   return present.IsEmpty() ? name : NameIn(present);
 }

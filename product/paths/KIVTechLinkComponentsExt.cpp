@@ -52,8 +52,10 @@ class KIVTechLinkComponentsExt final : public KIVPrdStep, public KIVITechnoLinka
 
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
     const KIVUnicodeString wanted(name);
-    const KIVUnicodeString present = PrdPresentName(this, PrdNamed::Component, wanted);
-    KIVIProduct_var found = FindComponent(this, present);
+    KIVIProduct_var found = FindComponent(this, wanted);
+    const KIVUnicodeString present =
+        found ? wanted : PrdPresentName(this, PrdNamed::Component, wanted);
+    if (present != wanted) found = FindComponent(this, present);
     if (!found && KIVPrdDevelFlags::ProtoRefRef()) {
       const KIVIProduct_var reference = KIVISpecObject_var(this)->GetReference();
       if (PrdInstanceNameOf(reference) == wanted) found = reference;
