@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "bench/Allocations.h"
 #include "bench/Must.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -78,7 +79,10 @@ void SceneBuild(benchmark::State& state) {
   {
     const Machine machine(state.range(0));
     KIV3DViewpoint viewpoint;
+    const std::size_t before = HeapBytes();
     for (auto _ : state) machine.Show(viewpoint);
+    const auto added = static_cast<double>(HeapBytes() - before);
+    state.counters["bytes each"] = added / static_cast<double>(state.range(0));
     state.counters["sharers"] = machine.SharersOfOneShape();
   }
   KIVResetSession();
