@@ -16,6 +16,7 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/documents/PrdNewDocuments.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdErrors.h"
@@ -179,6 +180,7 @@ HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
     (void)KIVDocumentServices::Remove(duplicate);
     return PrdFailure();
   }
+  PrdRecordNewDocument(duplicate);
   newRoot->SetPartNumber(partNumber);
   duplicate->ProposeStorageName(fileName);
   duplicate->SetDirty(1);

@@ -25,8 +25,8 @@
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/documents/PrdNewDocuments.h"
 #include "product/documents/PrdReplaceRoot.h"
-#include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -43,7 +43,6 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
-#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/KIVHybridNameServer.h"
@@ -127,18 +126,6 @@ void MoveToFileEnvironment(KIVDocument* document) {
   document->SetDocEnvironment(nullptr);
   document->SetStorageName(location);
 }
-
-/// The undo leaves the new document without content or use. It stays in session for the redo, but a
-/// user who then saves all must not get its file.
-class NewDocumentRecord final : public KIVPrdSmallRecord {
- public:
-  explicit NewDocumentRecord(KIVDocument* document) : m_document(document) {}
-  void Redo() override { m_document->SetDirty(1); }
-  void Refuse() override { m_document->SetDirty(0); }
-
- private:
-  const KIVDocument_var m_document;
-};
 
 /// Empties the clipboard, which the copy passes through, before and after.
 struct ClipboardUse {
@@ -265,7 +252,7 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   const std::vector<KIVIProduct_var> components = ComponentsMadeFrom(reference);
   KIVDocument* document = nullptr;
   if (FAILED(KIVDocumentServices::New("KIVProduct", document))) return E_FAIL;
-  PrdRecordForUndo<NewDocumentRecord>(reference, document);
+  PrdRecordNewDocument(document);
   const KIVUnicodeString file = reference->GetPartNumber() + ".KIVProduct";
   if (CheckFileName(file) == 0) document->ProposeStorageName(file);
   const auto giveUp = [&] { (void)KIVDocumentServices::Remove(document, /*force=*/1); };

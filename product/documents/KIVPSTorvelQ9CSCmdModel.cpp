@@ -8,6 +8,7 @@
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/system/KIVVariant.h"
+#include "product/documents/PrdNewDocuments.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVICSCmdModel.h"
@@ -80,6 +81,7 @@ class KIVPSTorvelQ9CSCmdModel final : public KIVICSCmdModel {
     KIVDocument* document = nullptr;
     HRESULT result = KIVDocumentServices::NewFrom(m_template, document);
     if (!document) return result;
+    PrdRecordNewDocument(document);
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
     const KIVIPSCoordinateSystem_var system(root);
     result = system ? system->SetName(name) : E_FAIL;

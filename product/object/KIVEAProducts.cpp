@@ -14,6 +14,7 @@
 #include "platform/system/KIVVariant.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdInsertionRules.h"
+#include "product/documents/PrdNewDocuments.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
@@ -379,6 +380,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     result = KIVDocumentServices::New(documentType.ConvertToChar(), document);
     if (FAILED(result)) return WithReason(result, "ProductERR_822", {documentType});
 
+    PrdRecordNewDocument(document);
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
     if (root) {
       SetNumberAndFileName(root,

@@ -279,6 +279,10 @@ TEST_F(Clipboard, TheDocumentOfARootIsDuplicatedAndLeavesNoFile) {
   EXPECT_EQ(PrdDocumentOf(duplicate)->StorageName(), "Copy (1) of Pump.KIVProduct");
   EXPECT_EQ(Dump(duplicate), "Copy (1) of Pump\n  Bolt.1 at 0 0 5\n  Seal.1\n");
   EXPECT_EQ(FindBelow(duplicate, "Bolt.1")->GetReferenceProduct(), bolt.Root());
+  const KIVDocument* const latest = PrdDocumentOf(components[4]->GetReferenceProduct());
+  line.Undo();
+  EXPECT_FALSE(latest->GetDirty()) << "it has no name to save it under";
+  line.Redo();
   ExpectOneLastingStep(line, former);
 }
 

@@ -28,6 +28,7 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/model/KIVPSPlixorServices.h"
+#include "product/model/PrdRoots.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdPartNumbers.h"
 #include "product/object/KIVProductExt.h"
@@ -285,6 +286,11 @@ TEST_F(Components, ANewDocumentStaysOnlyWhenItsRootIsInserted) {
     for (int i = 0; i < 2; ++i) Must(components->AddNewComponent("Part", "", added.Out()));
   });
   EXPECT_EQ(CountDocuments(), before + 4);
+  const KIVDocument* const nut = PrdDocumentOf(line.Find("Nut.1")->GetReferenceProduct());
+  line.Undo();
+  EXPECT_FALSE(nut->GetDirty()) << "it has no name to save it under";
+  line.Redo();
+  EXPECT_TRUE(nut->GetDirty());
   line.Reopen(folder);
   EXPECT_THAT(ChildNamesOf(line.Root()),
               ElementsAre("Pump.1", "Pump.2", "Nut.1", "Frame.1", "Part1.1", "Part2.1"));
