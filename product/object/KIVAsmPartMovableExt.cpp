@@ -322,6 +322,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   void SetSoft(unsigned char soft) override { m_isSoft = soft; }
 
   void PropagatePosition() override {
+    LoadComponents();
     const KIVIProduct_var product = Product();
     const KIVIProduct_var reference = product->GetReferenceProduct();
     const std::vector<KIVIProduct_var> children = PrdListChildren(product);

@@ -423,13 +423,19 @@ TEST_F(Loading, ALoadTellsWhenItTakesTheUndoAway) {
   EXPECT_EQ(line.Document()->Undo(), S_FALSE);
 }
 
-TEST_F(Loading, AnUnloadedAssemblyComesWhenItIsMadeFlexibleOrRigid) {
+TEST_F(Loading, AnUnloadedAssemblyComesWhenItIsMadeFlexibleOrRigidOrPassesItsPlacesOn) {
   Open();
   const KIVIBlockMovable_var second = line.Find("Pump.2");
   const auto unload = [&] { Must(KIVDocumentServices::Unload({pump.Document()})); };
   unload();
   second->MakeSoftAssembly(nullptr);
   EXPECT_TRUE(second->IsSoft());
+  Place(line.Find("Pump.2/Bolt.1"), 0, 0, 9);
+  line.Save(folder);
+  unload();
+  second->PropagatePosition();
+  EXPECT_EQ(Dump(pump.Find("Bolt.1")), "Bolt.1 at 0 0 9\n");
+  Place(pump.Find("Bolt.1"), 0, 0, 0);
   line.Save(folder);
   unload();
   second->MakeRigidAssembly(nullptr);
