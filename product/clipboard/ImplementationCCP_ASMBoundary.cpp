@@ -38,6 +38,7 @@ namespace {
 /// What an assembly on the way says of a component below goes along with the copy, so there must be
 /// a record of how this occurrence shows that component.
 void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
+  if (KIVSpecCopies::LiesInItsReference(occurrence)) return;  // a ring has no end below
   for (auto level = occurrence->GetReference(); level; level = level->GetReference()) {
     for (const KIVISpecObject_var& component :
          KIVSpecCopies::ListStored(level, kPrdKeys.ASMPRODUCT_Component)) {

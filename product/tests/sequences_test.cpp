@@ -56,6 +56,22 @@ TEST(Sequences, TheComponentThatClosesARingIsReplacedWithAllOthers) {
   EXPECT_EQ(Describe(shop), before);
 }
 
+TEST(Sequences, AFlexibleAssemblyThatContainsItselfIsCopiedAsItStands) {
+  Shop shop(kPlain, /*withCache=*/false, /*withWindow=*/false, /*withRing=*/true);
+  for (const KIVIBlockMovable_var each : {shop.pump.Find("Cell.1"), shop.cell.Find("Pump.1")}) {
+    each->MakeSoftAssembly(nullptr);
+  }
+  Place(shop.pump.Find("Cell.1/Pump.1"), 3, 0, 0);
+  Place(shop.cell.Find("Pump.1/Cell.1"), 5, 0, 0);
+  Must(shop.Paste(shop.line.Find("Pump.1/Cell.1"), shop.line.Root(), "KIVProdCont"));
+  EXPECT_EQ(Dump(shop.line.Find("Cell.1")),
+            "Cell.1 flexible\n"
+            "  Pump.1 at 3 0 0\n"
+            "    Bolt.1\n"
+            "    Nut.1\n"
+            "    Cell.1 at 5 0 0\n");
+}
+
 TEST(Sequences, ARefusedInsertionLeavesNoLinkAndNoPartNumber) {
   Shop shop(kPlain);
   const KIVIProduct_var local = TestAssembly::Add(shop.plant.Root(), "Local");
