@@ -66,6 +66,7 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
 
   /// The connection, which lists all its ends, notices when it has this one back.
   void FollowPath() override {
+    if (!KIVISpecAttrAccess_var(this)->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath)) return;
     (void)SetState(KIVVirtualLinkResolved);  // the path may lead to something only later
     const KIVConnectionExt_var connection(KIVIConnection_var::Existing(ConnectionOf(this)));
     if (connection && connection->HasLostEnds())

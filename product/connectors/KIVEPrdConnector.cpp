@@ -9,7 +9,7 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/feature/KIVSpecObjServices.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/system/KIVError.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
@@ -303,13 +303,12 @@ bool KIVEPrdConnector::IsDeactivated() {
 
 KIVEPrdConnector_var KIVEPrdConnector::_GetReferenceCtor() {
   const KIVNoLoadScope noLoad;
-  KIVISpecObject_var candidate(this);
-  KIVISpecObject_var above = KIVSpecObjServices::GetConcreteReference(candidate);
-  while (above) {
-    KIVISpecObject_var next = KIVSpecObjServices::GetConcreteReference(above);
-    if (!next) break;
-    candidate = std::exchange(above, std::move(next));
+  const KIVBaseUnknown* last = GetImpl();  // before the start-up
+  while (const KIVBaseUnknown* const above = KIVSpecStructure::ReferenceOf(last)) {
+    if (!KIVSpecStructure::ReferenceOf(above)) break;
+    last = above;
   }
-  const KIVEPrdConnector_var reference{KIVIPrsConnectorAdv_var(candidate)};
+  if (last == GetImpl()) return this;
+  const KIVEPrdConnector_var reference{KIVIPrsConnectorAdv_var(last)};
   return reference ? reference : KIVEPrdConnector_var(this);
 }

@@ -69,7 +69,10 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   unsigned char IsDispatchEvent() override;
   HRESULT SwitchDispatchEvent(unsigned char on) override;
   void SetNoRestrictionFlag(unsigned char value) override;
-  void OnMOdifiedGeo() override {}
+  void OnMOdifiedGeo() override { ++m_resets; }
+
+  /// How often it, or its copies, had to look the target up again.
+  unsigned GetResets() const { return m_resets; }
 
   /// Ends this connector's own watch, also when the target is out of reach. E_FAIL while frozen.
   HRESULT CloseYourEyes();
@@ -119,6 +122,7 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
 
   Watch m_watch;
   KIVBaseUnknown_var m_cachedCell;  ///< Stands in for a target that cannot be evaluated.
+  unsigned m_resets = 0;
   bool m_isDispatching = false;
   bool m_isFrozen = false;
   bool m_isRestricted = false;    ///< Geometry from outside the own product is not handed out.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/feature/KIVSpecStructure.h"
 #include "product/model/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVEPrdConnectorCache, KIVEPrdConnector, KIVDataExtension, "CONNECTOR")
@@ -37,10 +38,8 @@ HRESULT KIVEPrdConnectorCache::ChangeComponentState(int from, int to, const void
 
 KIVEPrdConnectorCache::Version KIVEPrdConnectorCache::GetVersion() {
   const KIVEPrdConnector_var reference = _GetReferenceCtor();
-  const KIVEPrdConnectorCache_var cache(reference);
-  const KIVISpecObject_var product = reference->GetFather();
-  return {product ? product->GetReference() : nullptr, m_resets, cache ? cache->m_resets : 0,
-          GetTimeStamp(), reference->GetTimeStamp()};
+  return {KIVSpecStructure::ReferenceOf(KIVSpecStructure::FatherOf(reference)), GetResets(),
+          reference->GetResets(), GetTimeStamp(), reference->GetTimeStamp()};
 }
 
 /// The targets of these connectors, and these targets, change without telling.

@@ -12,8 +12,6 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
  public:
   KIVILinkableObject_var GiveReferenceObject() override;
 
-  void OnMOdifiedGeo() override { ++m_resets; }
-
   /// The names from the topmost father down to the connector, with "/" between them. Empty when
   /// the connector's name holds no ".".
   KIVUnicodeString ConnectorSpecPath();
@@ -24,7 +22,7 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
   /// What an answer depends on. The stamps, and the reference of the component, catch the changes
   /// that nobody announces: undo and redo.
   struct Version {
-    KIVISpecObject_var component;
+    KIVBaseUnknown_var component;
     unsigned resets = 0;
     unsigned referenceResets = 0;
     int stamp = 0;
@@ -38,5 +36,4 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
 
   KIVILinkableObject_var m_target;
   Version m_targetVersion;
-  unsigned m_resets = 0;
 };
