@@ -168,37 +168,39 @@ KIV_TIE(KIVIPrdFormerNames, KIVPrdFormerNames)
 namespace {
 
 /// While the document has no file, no other one can know a name.
-void Note(const KIVIProduct_var& reference, const KIVBaseUnknown_var& object,
-          const KIVUnicodeString& before, const KIVUnicodeString& step) {
+void Note(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
+          const KIVUnicodeString& before, const KIVUnicodeString& name) {
   const KIVDocument* const document = PrdDocumentOf(reference);
   if (!document || !document->IsSaved()) return;
-  if (const KIVIPrdFormerNames_var names = reference) names->Note(object, before, step);
+  if (const KIVIPrdFormerNames_var names = reference) {
+    names->Note(object, StepOf(kind, before), StepOf(kind, name));
+  }
 }
 
 /// The document may have been saved between a rename and its undo, also for the first time.
 class NameGivenAgain final : public KIVSpecModification {
  public:
-  NameGivenAgain(const KIVIProduct_var& reference, const KIVBaseUnknown* object,
-                 const KIVUnicodeString& before, const KIVUnicodeString& step)
-      : m_reference(reference), m_object(object), m_before(before), m_step(step) {}
+  NameGivenAgain(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
+                 const KIVUnicodeString& before, const KIVUnicodeString& name)
+      : m_reference(reference), m_kind(kind), m_object(object), m_before(before), m_name(name) {}
 
-  void mRedo(int, KIVSetSpec&) override { Note(m_reference, m_object, m_before, m_step); }
-  void mRefuse(KIVSetSpec&) override { Note(m_reference, m_object, m_step, m_before); }
+  void mRedo(int, KIVSetSpec&) override { Note(m_reference, m_kind, m_object, m_before, m_name); }
+  void mRefuse(KIVSetSpec&) override { Note(m_reference, m_kind, m_object, m_name, m_before); }
 
  private:
   const KIVIProduct_var m_reference;
+  const PrdNamed m_kind;
   const KIVBaseUnknown_var m_object;
-  const KIVUnicodeString m_before, m_step;
+  const KIVUnicodeString m_before, m_name;
 };
 
 }  // namespace
 
 void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
                     const KIVUnicodeString& before, const KIVUnicodeString& name) {
-  const KIVUnicodeString formerStep = StepOf(kind, before), step = StepOf(kind, name);
-  Note(reference, object, formerStep, step);
+  Note(reference, kind, object, before, name);
   if (!before.IsEmpty()) {
-    PrdRecordForUndo<NameGivenAgain>(reference, reference, object, formerStep, step);
+    PrdRecordForUndo<NameGivenAgain>(reference, reference, kind, object, before, name);
   }
 }
 

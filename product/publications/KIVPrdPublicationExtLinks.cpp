@@ -42,6 +42,7 @@ KIVISpecObject_var RespellPath(const KIVISpecObject_var& publication,
 
 /// The instance names on the way to a lower publication or a parameter, and one name for that.
 KIVUnicodeString WayOf(const KIVISpecAttrAccess_var& publication) {
+  if (publication->HasValue(kPrdKeys.PUBLISHING_Pointage)) return {};
   const KIVUnicodeString names = PrdInstanceSteps(PrdTechnoPathOf(publication)).names;
   return names.IsEmpty() ? PathOf(publication) : names + "target";
 }

@@ -186,9 +186,8 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
   }
   const KIVIPrdObjectPublisher_var reference = Reference();
   const KIVIPrdPublication_var lower(object);
-  const KIVUnicodeString product = KIVIProduct_var(this)->GetPartNumber();
   const auto refuse = [&](const char* key) {
-    (void)PrdRefuse(key, {name, product});
+    (void)PrdRefuse(key, {name, KIVIProduct_var(this)->GetPartNumber()});
     return 0;
   };
   const bool isConnector = object && object->IsAKindOf("CONNECTOR");

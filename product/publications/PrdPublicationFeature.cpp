@@ -68,12 +68,12 @@ KIVListValKIVBaseUnknown_var WayTo(const KIVIProduct_var& reference,
 
 }  // namespace
 
-KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const char* name) {
+KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const KIVUnicodeString& name) {
   KIVISpecAttrKey* const key = feature->GetAttrKey(name);
   return feature->HasValue(key) ? key : nullptr;
 }
 
-void PrdUnsetIfValued(const KIVISpecAttrAccess_var& feature, const char* name) {
+void PrdUnsetIfValued(const KIVISpecAttrAccess_var& feature, const KIVUnicodeString& name) {
   if (KIVISpecAttrKey* const key = PrdValuedKey(feature, name)) (void)feature->Unset(key);
 }
 
@@ -118,6 +118,7 @@ KIVISpecObject_var PrdReferencePublication(const KIVISpecObject_var& publication
 PrdPublicName PrdLowerNameOf(const KIVISpecObject_var& publication) {
   KIVUnicodeString path =
       KIVISpecAttrAccess_var(publication)->GetString(kPrdKeys.PUBLISHING_Etiquette);
+  if (path.IsEmpty()) return {};
   KIVIProduct_var product = publication->GetFather();
   KIVListValKIVBaseUnknown_var* walked = nullptr;
   PrdPublicName lower;

@@ -14,13 +14,13 @@
 using PrdOwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
 
 // Older catalogs lack these attributes. They are then added to the feature, with a key of its own.
-inline constexpr const char* kPrdTechnoTarget = "_PointageTechno";
-inline constexpr const char* kPrdTargetStamps = "_ModifiersTS";
-inline constexpr const char* kPrdTargetProxy = "_ToProxy";
+inline const KIVUnicodeString kPrdTechnoTarget = "_PointageTechno";
+inline const KIVUnicodeString kPrdTargetStamps = "_ModifiersTS";
+inline const KIVUnicodeString kPrdTargetProxy = "_ToProxy";
 
 /// The key of the attribute of that name when it has a value, else null.
-KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const char* name);
-void PrdUnsetIfValued(const KIVISpecAttrAccess_var& feature, const char* name);
+KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const KIVUnicodeString& name);
+void PrdUnsetIfValued(const KIVISpecAttrAccess_var& feature, const KIVUnicodeString& name);
 
 /// The list behind an out argument, made when it is null.
 template <class List>
