@@ -220,8 +220,9 @@ int ObjectCCP_ASM::Update(KIVBaseUnknown_Associations& associations, const KIVFo
   if (const KIVIProductPCO_var breakdown{isInClipboard ? copy : nullptr}) {
     breakdown->AfterClipboardUpdate();
   }
-  if (const KIVIProduct_var source = associations.WasAssociatedTo(copy)) {
-    (void)KIVPrdCopyServices::PrdCopyGraphicProperties(source, copy, !isInClipboard, 1);
+  // As a scene shows it. A pasted clone has the look of its source already.
+  if (const KIVIProduct_var source{isInClipboard ? associations.WasAssociatedTo(copy) : nullptr}) {
+    (void)KIVPrdCopyServices::PrdCopyGraphicProperties(source, copy, /*sendEvents=*/0, 1);
   }
   if (targets) CheckTarget(copy, associations, format, *targets);
   return result;

@@ -238,6 +238,25 @@ TEST(Sequences, ACutAndPasteWithinOneAssemblyLeavesWhatTheOneAboveSaysThere) {
   EXPECT_EQ(Dump(shop.cell.Find("Pump.1")), posed);
 }
 
+TEST(Sequences, ACutAndPasteInOnePlaceTakesNoLookIntoTheDesign) {
+  Shop shop(kPlain);
+  const KIVIProduct_var bracket = shop.plant.Find("Line.1/Bracket.1");
+  shop.Do([&] {
+    KIVVisPropertiesValues red;
+    red.SetValue(KIVVisColor, 0xff0000);
+    Must(KIVIVisProperties_var(bracket)->SetPropertiesAtt(red, KIVVisColor, KIVVisLook));
+    Must(KIVIProductInSession_var(bracket)->SetActiveShapeRep("", 1, 0, KIVRep3D, 1,
+                                                              /*persist=*/1));
+  });
+  const std::string before = Describe(shop);
+  shop.Do([&] {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({bracket}));
+    Must(KIVSpecClipboard::Paste(shop.plant.Find("Line.1"), "KIVProdCont", pasted));
+  });
+  EXPECT_EQ(Describe(shop), before);
+}
+
 TEST(Sequences, ARedonePasteBelowAnInactiveComponentStaysOutOfTheStructure) {
   Shop shop(kWindow);
   shop.Do([&] { KIVIBlockMovable_var(shop.plant.Find("Pump.1"))->MakeSoftAssembly(nullptr); });

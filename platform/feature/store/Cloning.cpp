@@ -232,6 +232,18 @@ class Cloner {
   std::vector<std::pair<Held, Held>> m_pairs;
 };
 
+/// A reset leaves properties alone, which are not inherited.
+void ErasePropertiesIn(Feature& feature) {
+  std::vector<const Key*> keys;
+  for (const Slot& slot : feature.Slots()) {
+    if (slot.state != 0 && slot.key->IsProperty()) keys.push_back(slot.key);
+  }
+  for (const Key* key : keys) WriteSlot(feature, Slot(*key));
+  for (const Held& copy : CopiesBelow(feature)) {
+    if (copy->isStored && copy->IsAlive()) ErasePropertiesIn(*copy);
+  }
+}
+
 }  // namespace
 
 void BecomeStartUp(Feature& feature) {
@@ -436,6 +448,7 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObjec
   std::unique_ptr<State> state(new State{{}, m_state->id, AsLiveFeature(successor), {}});
   Feature* const original = asItWas && state->successor ? m_state->original.Get() : nullptr;
   if (original && original->IsAlive()) {
+    ErasePropertiesIn(*state->successor);
     ResetAll(*state->successor);
     state->cloner.CopyData(*original, original->reference, *state->successor);
   }
