@@ -217,10 +217,12 @@ bool KIVUnicodeString::operator==(const char* utf8) const {
   std::u16string_view units = View();
   if (!utf8) return units.empty();
   // Nearly all that is compared so is a short name in ASCII.
-  for (; *utf8 && !(*utf8 & 0x80); ++utf8, units.remove_prefix(1)) {
-    if (units.empty() || units.front() != *utf8) return false;
-  }
-  std::string_view bytes(utf8);
+  std::size_t alike = 0;
+  const auto isAscii = [](char byte) { return byte && !(byte & 0x80); };
+  while (alike < units.size() && isAscii(utf8[alike]) && units[alike] == utf8[alike]) ++alike;
+  if (!utf8[alike] || isAscii(utf8[alike])) return alike == units.size() && !utf8[alike];
+  std::string_view bytes(utf8 + alike);
+  units.remove_prefix(alike);
   while (!bytes.empty() && !units.empty()) {
     if (TakeUtf8(bytes) != TakeUtf16(units)) return false;
   }
