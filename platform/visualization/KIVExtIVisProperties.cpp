@@ -52,9 +52,11 @@ bool BelongsTo(int geometryType, KIVVisPropertyType type) {
 HRESULT KIVExtIVisProperties::GetPropertiesAtt(KIVVisPropertiesValues& values,
                                                KIVVisPropertyType type, int geometryType, unsigned,
                                                int) {
-  // Asked for each occurrence that is drawn, and mostly there is nothing to read.
-  const bool hasOwn = KIVSpecObjServices::MayHaveOwnValue(this, kAttribute);
-  return hasOwn && values.Take(ReadOwn(this), type, geometryType) ? S_OK : KIVVisNotSet;
+  return MayHaveOwn(this) && values.Take(ReadOwn(this), type, geometryType) ? S_OK : KIVVisNotSet;
+}
+
+bool KIVExtIVisProperties::MayHaveOwn(const KIVBaseUnknown* feature) {
+  return KIVSpecObjServices::MayHaveOwnValue(feature, kAttribute);
 }
 
 HRESULT KIVExtIVisProperties::SetPropertiesAtt(const KIVVisPropertiesValues& values,

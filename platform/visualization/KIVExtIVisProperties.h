@@ -16,4 +16,8 @@ class KIVExtIVisProperties : public KIVIVisProperties {
                              unsigned& sub) override;
   HRESULT IsGeomTypeDefined(int geometryType) override;
   HRESULT IsPropertyDefined(int geometryType, KIVVisPropertyType type) override;
+
+ protected:
+  /// Mostly false, and without a query: so nothing need be read.
+  static bool MayHaveOwn(const KIVBaseUnknown* feature);
 };

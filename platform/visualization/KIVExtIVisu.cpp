@@ -167,7 +167,7 @@ KIVRep_var KIVExtIVisu::BuildWithLook() {
   const KIVScopedValue building(building_, true);
   KIVRep_var rep = KIVRep_var::Adopt(BuildRep());
   const KIVIVisProperties_var properties(rep ? this : nullptr);
-  if (!properties) return rep;
+  if (!properties || !properties->MaySetAny()) return rep;
   for (const int geometryType : {KIVVisGlobal, KIVVisLook}) {
     KIVVisPropertiesValues values;
     if (properties->GetPropertiesAtt(values, KIVVisAll, geometryType) == S_OK) {

@@ -98,6 +98,16 @@ class KIVPrdGraphicProperties final : public KIVExtIVisProperties {
     return geometryType == KIVVisGlobal && isLeftOut ? E_FAIL : S_OK;
   }
 
+  /// Mostly nothing that the product was made from sets any, nor is there a scene or a picture.
+  bool MaySetAny() override {
+    if (KIVTransientModelServices::AnyScene() || KIVPrdNewVisuMode()) return true;
+    const KIVBaseUnknown* feature = this;
+    while (feature && !MayHaveOwn(feature)) {
+      feature = KIVSpecStructure::ReferenceOf(feature);
+    }
+    return feature != nullptr;
+  }
+
   /// 1 when the product has a representation.
   static int ShowsShape(const KIVIProduct_var& product) {
     return product->GetReferenceProduct() && SUCCEEDED(product->IsAssociatedToShape("Any"));
