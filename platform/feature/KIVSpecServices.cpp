@@ -30,7 +30,7 @@ HRESULT KIVSpecIsLocalValue(const KIVBaseUnknown* object, KIVISpecAttrKey* attri
   if (!holder) return E_FAIL;
   const Slot* const own = holder->FindSlot(*key);
   const bool isOwn = own && own->Size() > 0;
-  if (isOwn && key->Owns()) return S_OK;
+  if (isOwn && !key->Points()) return S_OK;
   if (SizeOf(*holder, *key) == 0) return E_FAIL;
   return isOwn ? S_OK : S_FALSE;
 }

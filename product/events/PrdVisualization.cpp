@@ -1,4 +1,5 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
@@ -65,5 +66,5 @@ HRESULT KIVPrdRealPrivateServices::SetShapeNamePersistActivation(
 
 unsigned char KIVPrdRealPrivateServices::IsActivationStatePersistent(
     const KIVBaseUnknown* product) {
-  return PrdHasProperty(product, kActivatedShape);
+  return KIVSpecStructure::HasProperty(product, kActivatedShape);
 }

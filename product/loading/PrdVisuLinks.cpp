@@ -46,7 +46,13 @@ KIVELinkToDesignMode::KIVELinkToDesignMode(const KIVBaseUnknown_var& source,
                                            const KIVBaseUnknown_var& linkKey, int linkIndex)
     : m_source(source), m_linkKey(linkKey), m_linkIndex(linkIndex) {}
 
+KIVBaseUnknown* KIVELinkToDesignMode::TargetInSession() const {
+  return KIVSpecStructure::TargetOf(m_source, KIVISpecAttrKey_var(m_linkKey), m_linkIndex);
+}
+
 HRESULT KIVELinkToDesignMode::GetVisuObject(KIVI3DGeoVisu_var& object) {
+  object = TargetInSession();  // mostly a shape
+  if (object) return S_OK;
   KIVILinkableObject_var target;
   if (FAILED(GetLinkableObject(target))) return E_FAIL;
   object = target;
@@ -57,10 +63,9 @@ HRESULT KIVELinkToDesignMode::GetVisuObject(KIVI3DGeoVisu_var& object) {
 }
 
 HRESULT KIVELinkToDesignMode::GetLinkableObject(KIVILinkableObject_var& object) {
-  const KIVISpecAttrKey_var key(m_linkKey);
-  // Mostly it is in session: that takes no more queries.
-  object = KIVSpecStructure::TargetOf(m_source, key, m_linkIndex);
+  object = TargetInSession();
   if (object) return S_OK;
+  const KIVISpecAttrKey_var key(m_linkKey);
   const KIVISpecObject_var source(m_source);
   if (!source || !key) return E_FAIL;
   int flavor = source->GetBindParameter();

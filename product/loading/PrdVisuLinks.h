@@ -47,6 +47,8 @@ class KIVELinkToDesignMode : public KIVILinkToVisu {
   HRESULT IsDesignMode() override;
 
  private:
+  /// The feature that the link leads to; null for anything else, and while it is not loaded.
+  KIVBaseUnknown* TargetInSession() const;
   KIVISpecObject_var ConcreteReference() const;
 
   const KIVBaseUnknown_var m_source;

@@ -229,6 +229,9 @@ class KIVProductExt : public KIVSpecObjectExt,
                                                  const KIVISpecObject_var& startUp);
 
  private:
+  /// Without the query that a handle of `this` takes.
+  KIVIProduct_var Self() { return static_cast<KIVIProduct*>(this); }
+
   // KIVProductExtReference.cpp
 
   /// What "_RefProduct" names; empty when it has no value.
@@ -275,6 +278,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   KIVITransientModel_var TransientModel();
   /// Those of the scene, else m_activeReps.
   KIVListValKIVBaseUnknown_var ActiveReps();
+  /// The first of them; may be empty.
+  KIVBaseUnknown_var FirstActiveRep();
   /// S_FALSE when it is active already.
   HRESULT AddActiveRep(const KIVIPrdRepresentation_var& representation);
   /// Whether the product is drawn through a virtual representation, its reference being unloaded.

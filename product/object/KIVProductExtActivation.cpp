@@ -130,7 +130,7 @@ void KIVProductExt::InitShapeActivation() {
 
 void KIVProductExt::ReinitShapeActivation() {
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // first: it may upgrade
-  const KIVIProduct_var self(static_cast<KIVIProduct*>(this));      // no query
+  const KIVIProduct_var self = Self();
   const KIVBaseUnknown_var stored = MainBagFeature();
   const KIVIProductRep_var bag = PrdMainBagOf(self, stored);
   const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
@@ -145,9 +145,8 @@ void KIVProductExt::ReinitShapeActivation() {
   if (const KIVITransientModel_var scene = TransientModel()) {
     (void)scene->InitActivation(GetImpl());
   } else {
-    KIVIPrdRepresentation_var active;
-    if (bag) (void)bag->GetActiveRep(active);
-    m_shapeStatus = active ? PrdShapeActive : PrdShapeInactive;
+    const bool isShown = !m_activeReps.IsEmpty() || MainActiveRep();
+    m_shapeStatus = isShown ? PrdShapeActive : PrdShapeInactive;
   }
 }
 
@@ -177,7 +176,7 @@ void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag,
     // may not be shown leaves an error.
     if (FAILED(result) && !KIVError::KIVGetLastError(result)) (void)ActivateDefaultRep(stored);
   }
-  const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(this) &&
+  const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(Self()) &&
                         KIVPSPlixorServices::ActivateMultiReps(this);
   if (!hasChoice && !showsAll) (void)ActivateDefaultRep(stored);
 }

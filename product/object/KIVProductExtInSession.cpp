@@ -114,12 +114,11 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
 }
 
 bool KIVProductExt::HasMissedItsDocument() {
-  const KIVListValKIVBaseUnknown_var active = ActiveReps();
+  const KIVBaseUnknown_var active = FirstActiveRep();
   const bool isOutdated =
-      active.IsEmpty()
-          ? GetShapeActivated() == 1 && !m_hasHiddenLinks && CountReps(MainBagFeature()) > 0
-          : active[1]->IsNull() ||
-                (KIVDownCast<KIVVirtualRep>(active[1].Get()) && GetReferenceProduct());
+      active
+          ? active->IsNull() || (KIVDownCast<KIVVirtualRep>(active.Get()) && GetReferenceProduct())
+          : GetShapeActivated() == 1 && !m_hasHiddenLinks && CountReps(MainBagFeature()) > 0;
   // One that is drawn is about to be told.
   return isOutdated && !KIVI3DGeoVisu_var(this)->GiveRep();
 }

@@ -508,6 +508,13 @@ KIVListValKIVBaseUnknown_var KIVProductExt::ActiveReps() {
   return m_activeReps;
 }
 
+KIVBaseUnknown_var KIVProductExt::FirstActiveRep() {
+  const auto first = [](const KIVListValKIVBaseUnknown_var& active) {
+    return active.IsEmpty() ? KIVBaseUnknown_var() : active[1];
+  };
+  return TransientModel() ? first(ActiveReps()) : first(m_activeReps);
+}
+
 HRESULT KIVProductExt::AddActiveRep(const KIVIPrdRepresentation_var& representation) {
   if (const KIVITransientModel_var scene = TransientModel()) {
     KIVListValKIVBaseUnknown_var active;
@@ -551,8 +558,7 @@ void KIVProductExt::LeaveOtherReps() {
 HRESULT KIVProductExt::Activate(const KIVIPrdRepresentation_var& representation) {
   if (!representation) return PrdFailure();
 
-  const KIVIProduct_var self(static_cast<KIVIProduct*>(this));  // no query
-  if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(self, representation)) {
+  if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(Self(), representation)) {
     SetShapeInactivated();
     return KIVError::KIVSetLastError(PrdNewError<KIVInputError>("ProductERR_37"));
   }
@@ -560,10 +566,7 @@ HRESULT KIVProductExt::Activate(const KIVIPrdRepresentation_var& representation)
 }
 
 HRESULT KIVProductExt::GetActiveRep(KIVIPrdRepresentation_var& representation) {
-  const auto first = [](const KIVListValKIVBaseUnknown_var& active) {
-    return active.IsEmpty() ? KIVIPrdRepresentation_var() : KIVIPrdRepresentation_var(active[1]);
-  };
-  representation = TransientModel() ? first(ActiveReps()) : first(m_activeReps);
+  representation = FirstActiveRep();
   return representation ? S_OK : E_FAIL;
 }
 

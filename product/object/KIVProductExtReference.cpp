@@ -95,7 +95,7 @@ KIVISpecObject_var KIVProductExt::i_GetReferenceProduct() {
 }
 
 KIVIProduct_var KIVProductExt::GetReferenceProduct() {
-  if (m_referenceFlag == PrdFlagReference) return static_cast<KIVIProduct*>(this);   // no query
+  if (m_referenceFlag == PrdFlagReference) return Self();
   if (m_referenceFlag == PrdFlagInstance) return KIVSpecStructure::StartUpOf(this);  // one query
   if (m_referenceFlag == PrdFlagNotComputed) return FirstReferenceProduct();
   return i_GetReferenceProduct();
