@@ -52,7 +52,7 @@ KIVNavigNode::KIVNavigNode(KIVNavigTree& tree, KIVNavigNode* father, KIVBaseUnkn
 }
 
 void KIVNavigNode::Reset() {
-  look_.icon = "";
+  look_.icon = KIVUnicodeString();
   look_.masks.clear();
 }
 
@@ -89,7 +89,7 @@ KIVUnicodeString KIVNodeTextOf(KIVBaseUnknown* object) {
   const KIVINavigateObject_var shown(object);
   const std::unique_ptr<KIVListValKIVUnicodeString> texts(shown ? shown->GetIdentificators()
                                                                 : nullptr);
-  return texts && !texts->IsEmpty() ? (*texts)[1] : "";
+  return texts && !texts->IsEmpty() ? (*texts)[1] : KIVUnicodeString();
 }
 
 std::unique_ptr<KIVListValKIVBaseUnknown_var> KIVNodeChildrenOf(KIVBaseUnknown* object) {

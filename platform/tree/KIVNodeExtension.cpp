@@ -21,7 +21,7 @@ void KIVNodeExtension::UpdateElem(KIVNavigInstance* instance) {
   const KIVIGraphNode_var node(this);
   if (!node || !instance || !instance->GetReference()) return;
   node->Reset();
-  node->SetIcon(KIVUnicodeString("I_") + instance->GetReference()->IsA());
+  node->SetIcon(KIVString("I_") + instance->GetReference()->IsA());
 }
 
 HRESULT KIVNodeExtension::ModifyShortHelp(KIVUnicodeString&) { return S_OK; }
