@@ -4,6 +4,7 @@
 #include <string>
 #include <typeinfo>
 
+#include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVMetaClass.h"
 #include "platform/techno/KIVTechnoPath.h"
 
@@ -93,7 +94,7 @@ HRESULT KIVTechnoRootExt::HandOut(const KIVBaseUnknown* found, const GUID& iid, 
 KIVITechnoLinkable_var KIVTechnoRootExt::GetStep(const KIVBaseUnknown* object,
                                                  const GUID& stepInterface) {
   const auto answerer = KIVBaseUnknown_var::Adopt(KIVQueryAnswerer(object, stepInterface));
-  return dynamic_cast<KIVITechnoLinkable*>(answerer.Get());
+  return KIVDownCast<KIVITechnoLinkable>(answerer.Get());
 }
 
 KIVWChar* KIVNewWideText(std::u16string_view text) {

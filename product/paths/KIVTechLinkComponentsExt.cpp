@@ -1,5 +1,6 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/system/KIVDownCast.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
@@ -18,8 +19,9 @@ namespace {
 /// look at its brothers, unless two of them claim the name.
 KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVUnicodeString& name) {
   const KIVIProduct_var reference = father->GetReferenceProduct();
-  const KIVBasicNameServer_var names = PrdNameServerOf(reference);
-  if (!names || names->IsContested(name)) {
+  const KIVINameServer_var names = PrdNameServerOf(reference);
+  auto* const server = KIVDownCast<KIVBasicNameServer>(names.Get());
+  if (!server || server->IsContested(name)) {
     for (const KIVIProduct_var& child : PrdListChildren(father)) {
       if (PrdInstanceNameOf(child) == name) return child;
     }
