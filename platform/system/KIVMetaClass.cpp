@@ -4,6 +4,7 @@
 
 #include "platform/system/KIVDictionary.h"
 
+using kiv_detail::Answer;
 using kiv_detail::Dictionary;
 using kiv_detail::Type;
 
@@ -43,4 +44,11 @@ bool KIVMetaClass::Answers(const KIVMetaClass* interface) const {
   if (!interface) return false;
   return interface == &Dictionary::Get().Root() ||
          Dictionary::FirstAnswer(Type::Of(*this), Type::Of(*interface));
+}
+
+bool KIVMetaClass::AlwaysAnswers(const KIVMetaClass* interface) const {
+  if (!interface) return false;
+  const Answer* answer = Dictionary::FirstAnswer(Type::Of(*this), Type::Of(*interface));
+  while (answer && (!answer->extension || answer->tie.condition)) answer = answer->next;
+  return answer;
 }

@@ -43,6 +43,8 @@ class KIVMetaClass {
   /// Whether something is registered that answers the interface on this late type or class.
   /// Conditions are not asked; KIVBaseUnknown::Answers asks them.
   bool Answers(const KIVMetaClass* interface) const;
+  /// Whether each object of this late type answers it: there is no need to ask every single one.
+  bool AlwaysAnswers(const KIVMetaClass* interface) const;
 
  protected:
   explicit KIVMetaClass(std::string_view name) : m_name(name) {}

@@ -236,9 +236,8 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   /// What "_RefProduct" names; empty when it has no value.
   KIVBaseUnknown_var GetStoredReference();
-  /// For the first question, which comes from each occurrence: mostly it names no reference other
-  /// than its start-up.
-  KIVIProduct_var FirstReferenceProduct();
+  /// GetReferenceProduct where the flag alone does not tell.
+  KIVIProduct_var FindReferenceProduct();
   /// Settles m_referenceFlag where it can, and answers the reference that it met on the way.
   KIVISpecObject_var InitReferenceFlag();
 

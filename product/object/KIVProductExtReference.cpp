@@ -97,16 +97,23 @@ KIVISpecObject_var KIVProductExt::i_GetReferenceProduct() {
 KIVIProduct_var KIVProductExt::GetReferenceProduct() {
   if (m_referenceFlag == PrdFlagReference) return Self();
   if (m_referenceFlag == PrdFlagInstance) return KIVSpecStructure::StartUpOf(this);  // one query
-  if (m_referenceFlag == PrdFlagNotComputed) return FirstReferenceProduct();
-  return i_GetReferenceProduct();
+  return FindReferenceProduct();
 }
 
-KIVIProduct_var KIVProductExt::FirstReferenceProduct() {
-  const KIVIProduct_var startUp =
-      KIVSpecStructure::StartUpBehind(this, kPrdKeys.ASMPRODUCT_RefProduct);
-  if (!startUp || startUp == this || startUp->IsReference() != S_OK) return i_GetReferenceProduct();
-  m_referenceFlag = PrdFlagInstance;
-  return startUp;
+KIVIProduct_var KIVProductExt::FindReferenceProduct() {
+  // The first question comes from each occurrence. Mostly it names no reference but its start-up.
+  KIVBaseUnknown* const startUp =
+      m_referenceFlag == PrdFlagNotComputed
+          ? KIVSpecStructure::StartUpBehind(this, kPrdKeys.ASMPRODUCT_RefProduct)
+          : nullptr;
+  if (startUp && startUp != GetImpl()) {
+    KIVIProduct_var product(startUp);
+    if (product && product->IsReference() == S_OK) {
+      m_referenceFlag = PrdFlagInstance;
+      return product;
+    }
+  }
+  return i_GetReferenceProduct();
 }
 
 HRESULT KIVProductExt::IsReference() {

@@ -21,9 +21,10 @@ class CopyTable {
   /// The origin of a copy must not change while it is in the table.
   void Insert(Feature& copy);
   void Erase(const Feature& copy);
-  /// Makes room for so many copies at once, if there is none yet.
+  /// Makes room for so many copies at once.
   void Reserve(std::size_t count) {
-    if (IsEmpty() && count > kLeastCapacity / 2) Grow(std::bit_ceil(std::uint32_t(count * 2)));
+    if (count <= kLeastCapacity / 2 || (IsTable() && count * 2 <= Table()->capacity)) return;
+    Grow(std::bit_ceil(std::uint32_t(count * 2)));
   }
 
   /// The first copy that `matches`, among at least all those whose origin has this number.

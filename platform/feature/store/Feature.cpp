@@ -39,9 +39,17 @@ bool Blanks::FindOut(const Feature& feature, const Key& key) {
 }
 
 Feature::Feature(const StartUp* type, Container* container)
-    : type(type), container(container), serial(++lastSerial) {
+    : type(type), serial(++lastSerial), container(container) {
   if (type) SetLateType(type->lateType);
 }
+
+Feature::Feature(const Feature& element, Container* container)
+    : KIVBaseUnknown(element),
+      type(element.type),
+      serial(++lastSerial),
+      isCopy(true),
+      place(std::bit_cast<std::int64_t>(element.Origin())),
+      container(container) {}
 
 Feature::~Feature() { DropSlots(); }
 
@@ -207,11 +215,19 @@ bool InterfaceFilter::AcceptsSomeOf(const KIVMetaClass& lateType) const {
   return m_acceptsAll || (m_interface && lateType.Answers(m_interface));
 }
 
+bool InterfaceFilter::AcceptsAllOf(const StartUp* type) const {
+  return type && (m_acceptsAll || type->lateType->AlwaysAnswers(m_interface));
+}
+
 KIVListValKIVBaseUnknown_var* NewListOf(std::span<Feature* const> features,
                                         const InterfaceFilter& filter) {
   std::unique_ptr<KIVListValKIVBaseUnknown_var> list;
+  const StartUp* accepted = nullptr;  // With all its features. Mostly the next one is of that type.
   for (Feature* feature : features) {
-    if (!filter.Accepts(*feature)) continue;
+    if (!accepted || feature->type != accepted) {
+      if (!filter.Accepts(*feature)) continue;
+      accepted = filter.AcceptsAllOf(feature->type) ? feature->type : nullptr;
+    }
     if (!list) list = std::make_unique<KIVListValKIVBaseUnknown_var>(int(features.size()));
     list->Append(feature);
   }

@@ -65,9 +65,9 @@ class Blanks : public KIVSlabAllocated {
 };
 
 struct Instances {
+  std::unique_ptr<Blanks> blanks;
   InstanceList alive;
   InstanceList others;
-  std::unique_ptr<Blanks> blanks;
 };
 
 /// Takes the place of an object that is known only by a link.
@@ -117,6 +117,8 @@ class Feature final : public KIVBaseUnknown {
  public:
   /// A start-up has no container; a stand-in has no type either.
   Feature(const StartUp* type, Container* container);
+  /// A copy of the element, still without father and reference.
+  Feature(const Feature& element, Container* container);
   ~Feature() override;
 
   int IsNull() const override { return life != Life::Alive; }
@@ -166,22 +168,14 @@ class Feature final : public KIVBaseUnknown {
 
   static constexpr std::size_t kMostSlots = UINT16_MAX;
 
+  // What a walk over occurrences reads comes first, and so mostly lies in two lines of memory.
+
   const StartUp* type;
-  Container* container;
-  Feature* father = nullptr;
-  const Key* role = nullptr;  ///< The father's attribute that holds it.
-  std::int64_t place = 0;     ///< Its number in that list; a copy keeps its origin here.
   /// Of a copy its element, or null while that is out of reach. Otherwise what it was made from,
   /// which may be a stand-in; null for a start-up of its own.
   Feature* reference = nullptr;
   std::unique_ptr<Instances> instances;
-  CopyTable copies;
   Slot* slots = nullptr;
-  std::unique_ptr<Rare> rare;
-  KIVUnicodeString name;  ///< Of a copy: its own, or the last that was seen of its element.
-  KIVFeatureId id;        ///< A copy gets one when it first has something of its own, and keeps it.
-  std::int32_t timeStamp = 0;
-  std::int32_t updateStamp = 0;  ///< A copy has 0 until it is updated itself.
   /// The stored features of its document that lie directly below it, point at it or are made from
   /// it.
   std::uint32_t anchors = 0;
@@ -205,6 +199,17 @@ class Feature final : public KIVBaseUnknown {
   bool knowsItIsGone : 1 = false;
   /// A `kept` copy that found its element by a load, which the history knows nothing of.
   bool wasAttachedByLoad : 1 = false;
+
+  std::int64_t place = 0;  ///< Its number in its father's list; a copy keeps its origin here.
+  KIVFeatureId id;  ///< A copy gets one when it first has something of its own, and keeps it.
+  Container* container;
+  Feature* father = nullptr;
+  const Key* role = nullptr;  ///< The father's attribute that holds it.
+  CopyTable copies;
+  std::unique_ptr<Rare> rare;
+  KIVUnicodeString name;  ///< Of a copy: its own, or the last that was seen of its element.
+  std::int32_t timeStamp = 0;
+  std::int32_t updateStamp = 0;  ///< A copy has 0 until it is updated itself.
 
  private:
   /// Its slots become the first `kept` of them and then those added, in a block of just that size.
@@ -240,8 +245,9 @@ using HeldList = KIVSlabVector<Held>;
 /// The feature behind any of its interfaces; null for anything else.
 inline Feature* AsFeature(const KIVBaseUnknown* object) {
   KIVBaseUnknown* const component = object ? object->GetImpl() : nullptr;
-  return component && typeid(*component) == typeid(Feature) ? static_cast<Feature*>(component)
-                                                            : nullptr;
+  // There is one description of this type, in this library: its address says as much as its name.
+  return component && &typeid(*component) == &typeid(Feature) ? static_cast<Feature*>(component)
+                                                              : nullptr;
 }
 
 /// The same, but null also for a null object.
@@ -301,6 +307,8 @@ class InterfaceFilter {
     return m_acceptsAll || object.Answers(m_interface);
   }
   bool AcceptsSomeOf(const KIVMetaClass& lateType) const;
+  /// Whether it accepts every feature of the type.
+  bool AcceptsAllOf(const StartUp* type) const;
 
  private:
   const KIVMetaClass* m_interface;

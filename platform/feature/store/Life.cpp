@@ -137,6 +137,23 @@ void ReleaseSessionState(Feature& feature) {
   }
 }
 
+/// `waiting` is a copy that was there before, and has lost its element; null for none. Not inlined,
+/// for mostly there is a copy, and CopyOf has little to do.
+[[gnu::noinline]] Feature* MakeCopy(Feature& father, Feature& element, Feature* waiting) {
+  if (!father.IsAlive() || !element.IsAlive() || !element.role) return nullptr;
+  if (waiting) {
+    AttachCopy(*waiting, element);
+    return waiting->IsAlive() ? waiting : nullptr;
+  }
+  if (father.StateOf(*element.role) & (Slot::kUnset | Slot::kFrozen)) return nullptr;
+
+  Feature* const copy = new Feature(element, father.container);
+  copy->goesWithItsStep = IsNewInOpenStep(father);
+  JoinFather(*copy, father, *element.role, 0);
+  SetReference(*copy, &element);
+  return copy;
+}
+
 }  // namespace
 
 Feature& Create(const StartUp& type, Feature* reference, Container& container,
@@ -163,26 +180,13 @@ Feature* ExistingCopy(const Feature& father, const Feature& element) {
 Feature* CopyOf(Feature& father, Feature& element) {
   const KIVFeatureId origin = element.Origin();
   Feature* waiting = nullptr;
-  Feature* copy = father.copies.Find(origin.number, [&](Feature& candidate) {
+  Feature* const copy = father.copies.Find(origin.number, [&](Feature& candidate) {
     if (candidate.reference == &element) return true;
     if (candidate.Origin() == origin && IsDetached(candidate)) waiting = &candidate;
     return false;
   });
-  if (copy) return copy->IsAlive() ? copy : nullptr;
-  if (!father.IsAlive() || !element.IsAlive() || !element.role) return nullptr;
-  if (waiting) {
-    AttachCopy(*waiting, element);
-    return waiting->IsAlive() ? waiting : nullptr;
-  }
-  if (father.StateOf(*element.role) & (Slot::kUnset | Slot::kFrozen)) return nullptr;
-
-  copy = new Feature(element.type, father.container);
-  copy->isCopy = true;
-  copy->goesWithItsStep = IsNewInOpenStep(father);
-  copy->SetOrigin(origin);
-  JoinFather(*copy, father, *element.role, 0);
-  SetReference(*copy, &element);
-  return copy;
+  if (!copy) return MakeCopy(father, element, waiting);
+  return copy->IsAlive() ? copy : nullptr;
 }
 
 Life LifeAllowed(const Feature& feature) {

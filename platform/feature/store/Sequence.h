@@ -229,8 +229,9 @@ class Sequence {
       if (m_size) m_chunks.back().items.reserve(kChunkSize);
       if (!m_tree.empty()) ExtendTree();
     }
-    m_chunks.back().items.push_back(&item);
-    m_chunks.back().lastNumber = Order::Of(item);
+    Chunk& last = m_chunks.back();
+    last.items.push_back(&item);
+    last.lastNumber = Order::Of(item);
     Count(m_chunks.size() - 1, 1);
   }
 

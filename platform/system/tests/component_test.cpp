@@ -275,6 +275,9 @@ TEST(Dictionary, ARefusedConditionPassesOnAtEachQuery) {
   TheScene().isHornAllowed = true;
   EXPECT_EQ(IHorn_var(truck)->Who(), "AirHorn");
   EXPECT_TRUE(IHorn_var(ship));
+  // Who asks one ship must ask them all; a truck has the bell in any case.
+  EXPECT_FALSE(KIVMetaClass::Find("Ship")->AlwaysAnswers(KIVMetaClass::Of<IHorn>()));
+  EXPECT_TRUE(KIVMetaClass::Find("Truck")->AlwaysAnswers(KIVMetaClass::Of<IHorn>()));
 }
 
 TEST(Dictionary, ARepeatedQueryFollowsANewLateTypeAndANewExtension) {
