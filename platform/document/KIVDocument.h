@@ -88,16 +88,18 @@ class KIVDocument : public virtual KIVBaseUnknown {
 
   // Undo
 
-  /// Joins the histories of two documents, or parts them. Holds for both; repeats are harmless, and
-  /// neither keeps the other in session.
+  /// For a document that this one uses, or no longer uses: their histories are joined, so each can
+  /// take back what was done in the other. Repeats are harmless, and neither keeps the other in
+  /// session.
   void AddDocForUndo(KIVDocument* other);
   void RemoveDocForUndo(KIVDocument* other);
   int IsDocForUndo(KIVDocument* other) const;
   KIVListPtrKIVDocument GetDocsForUndo() const;
   /// Every container takes part in undo from its creation on, so this changes nothing.
   void AddTransactionsOnNewContainers(KIVIContainer* container);
-  /// Takes back or repeats the last step of this and the joined documents, whole in every document
-  /// that it wrote in. S_FALSE: none is left. E_FAIL inside a transaction.
+  /// Takes back or repeats the last step of this document, those that use it, and all that these
+  /// use, whole in every document that it wrote in. S_FALSE: none is left. E_FAIL inside a
+  /// transaction.
   HRESULT Undo();
   HRESULT Redo();
   /// Drops all steps with their records.

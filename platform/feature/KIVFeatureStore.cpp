@@ -43,6 +43,7 @@ void BeginClosing(Store& store) {
   LeaveHistory(store);
   DropSteps(store, false);
   while (!store.joined.empty()) store.owner.PartHistory(*store.joined.back());
+  while (!store.joinedTo.empty()) store.joinedTo.back()->PartHistory(store.owner);
 }
 
 void LeaveWorld(Store& store) {
@@ -153,17 +154,19 @@ void KIVFeatureStore::NoteLastingChange() { ++m_state->lastingCount; }
 
 void KIVFeatureStore::JoinHistory(KIVFeatureStore& other) {
   if (&other == this || m_state->isEnding || other.m_state->isEnding) return;
-  // A part is joined to few documents, an assembly to many.
-  const bool isShorter = m_state->joined.size() < other.m_state->joined.size();
-  const auto& joined = (isShorter ? m_state : other.m_state)->joined;
-  if (std::find(joined.begin(), joined.end(), isShorter ? &other : this) != joined.end()) return;
-  m_state->joined.push_back(&other);
-  other.m_state->joined.push_back(this);
+  // A part is used by few documents, an assembly uses many.
+  auto &joined = m_state->joined, &joinedTo = other.m_state->joinedTo;
+  if (joined.size() < joinedTo.size() ? std::ranges::count(joined, &other)
+                                      : std::ranges::count(joinedTo, this)) {
+    return;
+  }
+  joined.push_back(&other);
+  joinedTo.push_back(this);
 }
 
 void KIVFeatureStore::PartHistory(KIVFeatureStore& other) {
   std::erase(m_state->joined, &other);
-  std::erase(other.m_state->joined, this);
+  std::erase(other.m_state->joinedTo, this);
 }
 
 const std::vector<KIVFeatureStore*>& KIVFeatureStore::GetJoinedHistories() const {

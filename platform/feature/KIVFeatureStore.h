@@ -63,7 +63,8 @@ class KIVFeatureStore {
   /// The document has changed in a way that no undo takes back: a command that fails now must not
   /// make it count as unchanged again.
   void NoteLastingChange();
-  /// Joined histories are undone as one, also over several joints.
+  /// For a document that uses the other one. The history of each comprises that of all that use it,
+  /// and of what these use.
   void JoinHistory(KIVFeatureStore& other);
   void PartHistory(KIVFeatureStore& other);
   const std::vector<KIVFeatureStore*>& GetJoinedHistories() const;

@@ -76,14 +76,6 @@ bool PartPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
   return true;
 }
 
-/// Undo stays shared for as long as the other one still uses this one: a ring that was refused has
-/// just been taken back.
-void PartHistories(KIVDocument* pointing, KIVDocument* pointed) {
-  const KIVISpecObject_var root = PrdGiveDocRootProduct(pointing);
-  if (root && pointed && KIVSpecStructure::HasInstanceIn(root, pointed)) return;
-  pointing->RemoveDocForUndo(pointed);
-}
-
 }  // namespace
 
 HRESULT KIVPrdDocServices::AddProductLink(KIVDocument* pointing, KIVDocument* pointed,
@@ -108,10 +100,13 @@ HRESULT KIVPrdDocServices::AddProductLink(KIVDocument* pointing, KIVDocument* po
 HRESULT KIVPrdDocServices::RemoveProductLink(KIVDocument* pointing, KIVDocument* pointed,
                                              unsigned char recordUndo) {
   if (!pointing) return E_FAIL;
-  PartHistories(pointing, pointed);
-  if (!PartPartNumbers(pointing, pointed)) return PrdFailure();
-  if (recordUndo) RecordLink<KIVProdLinksModif>(pointing, pointed, false);
-  return S_OK;
+  const bool wasJoined = pointing->IsDocForUndo(pointed);
+  pointing->RemoveDocForUndo(pointed);
+  const bool hadPartNumbers = PartPartNumbers(pointing, pointed);
+  if (recordUndo && (wasJoined || hadPartNumbers)) {
+    RecordLink<KIVProdLinksModif>(pointing, pointed, false);
+  }
+  return hadPartNumbers ? S_OK : PrdFailure();
 }
 
 HRESULT KIVPrdDocServices::AddSaveShapeLink(KIVDocument* pointing, KIVDocument* pointed,

@@ -287,7 +287,8 @@ TEST(ShownParts, AreForTheUserLikeLoadedOnes) {
     KIVResetSession();
     const std::vector<std::string> shown = Work(seed, true);
     for (int step = 0; step < kStepsOfASeed; ++step) {
-      RequireEqual(loaded[step], shown[step], "step " + std::to_string(step + 1));
+      if (loaded[step] == shown[step]) continue;
+      RequireEqual(loaded[step], shown[step], loaded[step].substr(0, loaded[step].find("\n\n")));
     }
   });
 }

@@ -267,7 +267,7 @@ TEST_F(Lifetime, RemoveRefusesADocumentInUseUnlessForced) {
   const KIVIContainer_var container = ContainerOf(pump);
   const KIVISpecObject_var root = RootOf(pump);
   line->AddDocForUndo(pump);
-  EXPECT_TRUE(pump->IsDocForUndo(line));
+  EXPECT_TRUE(line->IsDocForUndo(pump));
   EXPECT_EQ(Services::Remove(pump), E_FAIL);
   {
     const KIVDocumentLock lock(line);

@@ -103,32 +103,41 @@ struct History {
 /// A set of stores, marked in the stores themselves. Only the latest one is valid.
 class StoreSet {
  public:
-  bool Has(const Store& store) const { return store.visit == m_visit; }
+  enum class With { Nobody, Joined };
+
+  explicit StoreSet(With with) : m_with(with) { s_lastMark += 2; }
+
+  bool Has(const Store& store) const { return store.visit >= m_met; }
   bool Meets(const Step& step) const {
     return std::any_of(step.shares.begin(), step.shares.end(),
                        [this](const Step::Share& share) { return Has(*share.store); });
   }
-  void Add(Store& store) { store.visit = m_visit; }
   void Add(const Step& step) {
     for (const Step::Share& share : step.shares) Add(*share.store);
   }
-  void AddWithJoined(Store& store) {
-    if (Has(store)) return;
-    Add(store);
-    for (std::vector<Store*> waiting = {&store}; !waiting.empty();) {
-      const Store* const next = waiting.back();
-      waiting.pop_back();
-      for (const KIVFeatureStore* joined : next->joined) {
-        if (Has(joined->State())) continue;
-        Add(joined->State());
-        waiting.push_back(&joined->State());
-      }
+  /// Joined are all that use it, and what these use.
+  void Add(Store& store) {
+    std::vector<Store*> met;
+    Meet(store, m_metWithUsers, met);
+    if (m_with == With::Nobody) return;
+    for (std::size_t i = 0; i < met.size(); ++i) {
+      for (const auto* const user : met[i]->joinedTo) Meet(user->State(), m_metWithUsers, met);
+    }
+    for (std::size_t i = 0; i < met.size(); ++i) {
+      for (const auto* const used : met[i]->joined) Meet(used->State(), m_met, met);
     }
   }
 
  private:
-  static inline std::uint64_t s_lastVisit = 0;
-  const std::uint64_t m_visit = ++s_lastVisit;
+  static void Meet(Store& store, std::uint64_t mark, std::vector<Store*>& met) {
+    if (store.visit >= mark) return;
+    store.visit = mark;
+    met.push_back(&store);
+  }
+
+  static inline std::uint64_t s_lastMark = 0;
+  const With m_with;
+  const std::uint64_t m_met = s_lastMark + 1, m_metWithUsers = s_lastMark + 2;
 };
 
 /// Moves out the steps that wrote in these stores, and those below that share a store with one.
@@ -150,22 +159,22 @@ void EndSteps(Stack steps) {
 }
 
 /// The step that comes next in the history of the store. When a later one has written in one of its
-/// documents, that must go first.
+/// documents or in one joined to them, that must go first.
 Stack::iterator NextStep(Stack& stack, Store& store) {
   if (stack.empty()) return stack.end();
-  StoreSet alone;
+  StoreSet alone(StoreSet::With::Nobody);
   alone.Add(store);
   if (alone.Meets(*stack.back())) return stack.end() - 1;
 
-  StoreSet joined;
-  joined.AddWithJoined(store);
+  StoreSet joined(StoreSet::With::Joined);
+  joined.Add(store);
   const KIVDocument* const document = store.owner.GetDocument();
   const auto latest = std::find_if(stack.rbegin(), stack.rend(), [&](const auto& step) {
     return joined.Meets(*step) || step->undoneThrough.Get() == document;
   });
   if (latest == stack.rend()) return stack.end();
   auto next = latest.base() - 1;
-  StoreSet inTheWay;
+  StoreSet inTheWay(StoreSet::With::Joined);
   inTheWay.Add(**next);
   for (auto later = next + 1; later != stack.end(); ++later) {
     if (!inTheWay.Meets(**later)) continue;
@@ -312,8 +321,8 @@ void Close(KIVCommand*, int, void*) {
     return EndSteps(std::move(dropped));
   }
   if (!history.undone.empty()) {
-    StoreSet stores;
-    for (const Step::Share& share : step->shares) stores.AddWithJoined(*share.store);
+    StoreSet stores(StoreSet::With::Joined);
+    stores.Add(*step);
     TakeSteps(history.undone, stores, dropped);
     for (const std::unique_ptr<Step>& undone : history.undone) {
       const Store* const through = StoreOf(undone->undoneThrough);
@@ -321,7 +330,7 @@ void Close(KIVCommand*, int, void*) {
     }
   }
   if (step->isForgotten) {
-    StoreSet stores;
+    StoreSet stores(StoreSet::With::Nobody);
     stores.Add(*step);
     TakeSteps(history.done, stores, dropped);
   }
@@ -381,8 +390,8 @@ bool HasSteps(Store& store) {
   const History& history = History::Get();
   // Whoever asks each of many joined documents would pass all the others every time.
   if (history.done.empty() && history.undone.empty()) return false;
-  StoreSet stores;
-  stores.AddWithJoined(store);
+  StoreSet stores(StoreSet::With::Joined);
+  stores.Add(store);
   const auto isOfThese = [&](const std::unique_ptr<Step>& step) { return stores.Meets(*step); };
   return std::ranges::any_of(history.done, isOfThese) ||
          std::ranges::any_of(history.undone, isOfThese);
@@ -402,8 +411,8 @@ void DropSteps(Store& store, bool withJoined) {
   Stack dropped;
   for (Stack* stack : {&History::Get().undone, &History::Get().done}) {
     if (stack->empty()) continue;
-    StoreSet stores;
-    withJoined ? stores.AddWithJoined(store) : stores.Add(store);
+    StoreSet stores(withJoined ? StoreSet::With::Joined : StoreSet::With::Nobody);
+    stores.Add(store);
     TakeSteps(*stack, stores, dropped);
   }
   EndSteps(std::move(dropped));

@@ -2,7 +2,8 @@
 
 // The undo history. A step is one transaction, with its entries in one order whatever documents
 // they belong to. There is one stack of steps that are done and one of those undone; the history of
-// a document is the steps among them that wrote in it or in a document joined to it.
+// a document is the steps among them that wrote in it, in one that uses it, or in one that these
+// use. So two assemblies with the same part, which need not be loaded, do not undo each other.
 
 #include <memory>
 #include <vector>

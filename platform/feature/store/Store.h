@@ -52,7 +52,7 @@ struct Store {
   std::vector<Store*> users;
 
   bool isRecording = false;
-  std::vector<KIVFeatureStore*> joined;
+  std::vector<KIVFeatureStore*> joined, joinedTo;  ///< See JoinHistory; the same from both ends.
   int stepCount = 0;  ///< The steps of the history that wrote here, the open one included.
   bool isInOpenStep = false;
   std::uint64_t visit = 0;  ///< Marks it in the latest walk over stores.

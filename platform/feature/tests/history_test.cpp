@@ -164,6 +164,21 @@ TEST_F(Histories, AreSeparateUntilJoined) {
   Do([&] { EXPECT_EQ(lineDocument->Undo(), E_FAIL); });
 }
 
+TEST_F(Histories, OfTwoAssembliesMeetOnlyInThePartThatBothUse) {
+  lineDocument->AddDocForUndo(boltDocument);
+  pumpDocument->AddDocForUndo(boltDocument);
+  Do([&] { EXPECT_OK(bolt.SetText("text", "bolt")); });
+  Do([&] { EXPECT_OK(pump.SetText("text", "pump")); });
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(bolt.Text("text") + pump.Text("text"), "bolt") << "it may build on the other step";
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(bolt.Text("text"), "");
+
+  Do([&] { EXPECT_OK(pump.SetText("text", "pump")); });
+  EXPECT_EQ(lineDocument->Undo(), S_FALSE);
+  EXPECT_OK(pumpDocument->Undo());
+}
+
 TEST_F(Histories, AStepCanBeRedoneWhereItWasUndoneThoughItTookTheLinkAlong) {
   lineDocument->AddDocForUndo(boltDocument);
   const auto undoInLine = [&] {
