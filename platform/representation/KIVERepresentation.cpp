@@ -82,10 +82,11 @@ void ShowEverywhere(const KIVISpecObject_var& stored) {
 
 template <class Write>
 HRESULT ChangeShapes(const KIVShapeLinks& links, const Write& write) {
-  const KIVISpecObject_var representation(links.attributes);
+  const KIVISpecAttrAccess_var attributes = links.Attributes();
+  const KIVISpecObject_var representation(attributes);
   if (!representation) return E_FAIL;
   KIVShapeFollower_var(KIVFeatureStore::DocumentOf(representation))->FollowUndo();
-  const HRESULT result = write(*links.attributes);
+  const HRESULT result = write(*attributes);
   if (SUCCEEDED(result)) ShowEverywhere(representation);
   return result;
 }
@@ -225,14 +226,14 @@ class KIVERepresentation final : public KIVIPrdRepresentation, public KIVIPrsRep
 
   HRESULT AddLink(const _SEQUENCE_octet& link) override {
     const KIVShapeLinks links(this);
-    return ChangeShapes(links, [&](auto& stored) { return stored.SetLink(links.key, link); });
+    return ChangeShapes(links, [&](auto& stored) { return stored.SetLink(links.Key(), link); });
   }
 
   HRESULT AddShape(const KIVILinkableObject_var& shape, const KIVUnicodeString& type,
                    const KIVUnicodeString& path) override {
     if (const KIVShapeLinks links(this); shape) {
-      return ChangeShapes(links,
-                          [&](auto& stored) { return stored.AppendSpecObject(links.key, shape); });
+      return ChangeShapes(
+          links, [&](auto& stored) { return stored.AppendSpecObject(links.Key(), shape); });
     }
     if (path.IsEmpty()) return E_INVALIDARG;
     KIVIDocId_var id;
@@ -245,7 +246,7 @@ class KIVERepresentation final : public KIVIPrdRepresentation, public KIVIPrsRep
     const KIVShapeLinks links(this);
     if (!links.Has(shape)) return E_FAIL;
     return ChangeShapes(links,
-                        [&](auto& stored) { return stored.RemoveElement(links.key, shape); });
+                        [&](auto& stored) { return stored.RemoveElement(links.Key(), shape); });
   }
 
   void SetName(const KIVUnicodeString& name) override {
@@ -262,7 +263,7 @@ class KIVERepresentation final : public KIVIPrdRepresentation, public KIVIPrsRep
     const bool any = answered == IID_KIVBaseUnknown || answered == IID_IUnknown;
     const KIVShapeLinks links(this);
     KIVListValKIVBaseUnknown_var found;
-    for (int i = 1; links.attributes && i <= links.GetCount(); ++i) {
+    for (int i = 1; links.Key() && i <= links.GetCount(); ++i) {
       KIVBaseUnknown_var shape = links.GetShape(i);
       if (!shape && withFiles) shape = KIVVisualizationFile::GetInSession(links.GetDocId(i));
       if (shape && (any || shape->Answers(answered))) found.Append(std::move(shape));

@@ -17,12 +17,12 @@ KIV_DEFINE_CLASS(KIVPrsRepModify, KIVNotification, KIVImplementation)
 namespace {
 
 // What the work mode of a document in session wants drawn; empty when it has no say.
-KIVBaseUnknown_var DrawnByWorkMode(const KIVShapeLinks& links, int shape, KIVDocument* document) {
+KIVBaseUnknown_var DrawnByWorkMode(const KIVBaseUnknown_var& source, KIVISpecAttrKey* key,
+                                   int shape, KIVDocument* document) {
   const KIVIPrdLoadedMode_var mode(document);
   KIVILinkToVisu_var link;
   unsigned char notDesign = 0;
-  if (!mode || !links.attributes ||
-      FAILED(mode->GetLinkToVisu(links.attributes, links.key, link.Out(), shape, notDesign))) {
+  if (!mode || !key || FAILED(mode->GetLinkToVisu(source, key, link.Out(), shape, notDesign))) {
     return nullptr;
   }
   KIVI3DGeoVisu_var view;
@@ -77,7 +77,7 @@ KIVBaseUnknown_var KIVRepresentationView::FindDrawn(const KIVShapeLinks& links, 
   if (mode_ == RM_VISUALIZATION && KIVVisualizationFile::Holds(document, this)) {
     drawn = KIVVisualizationFile::Open(links.GetDocId(shape));
   }
-  if (mode_ == RM_DEFAULT) drawn = DrawnByWorkMode(links, shape, document);
+  if (mode_ == RM_DEFAULT) drawn = DrawnByWorkMode(this, links.Key(), shape, document);
   if (!drawn) drawn = links.GetShape(shape);
   if (drawn) return drawn;
   const KIVVirtualRep_var unloaded(this);

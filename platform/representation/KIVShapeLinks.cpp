@@ -25,13 +25,6 @@ KIVISpecAttrKey*& LatestShapesKey() {
   return KIVSessionState<Latest>().key;
 }
 
-/// Null when it has no such attribute.
-KIVISpecAttrKey* ShapesKeyOf(KIVISpecAttrAccess& representation) {
-  KIVISpecAttrKey*& key = LatestShapesKey();
-  if (!key || !representation.HasAttribute(key)) key = representation.GetAttrKey("_Shapes");
-  return key;
-}
-
 }  // namespace
 
 KIVVirtualRep::KIVVirtualRep(KIVBaseUnknown* product) {
@@ -52,16 +45,21 @@ KIVVirtualRep_var KIVVirtualRep::GetOther(const KIVUnicodeString& name) {
   return others_.emplace_back(other);
 }
 
+// Each occurrence that is drawn asks several times, so the usual case takes no query.
 KIVShapeLinks::KIVShapeLinks(const KIVBaseUnknown* representation)
-    : attributes(representation),
-      key(attributes ? ShapesKeyOf(*attributes) : nullptr),
-      representation_(representation) {}
-
-int KIVShapeLinks::GetCount() const { return attributes ? attributes->GetListSize(key) : 1; }
+    : representation_(representation),
+      key_(LatestShapesKey()),
+      count_(KIVSpecStructure::SizeOf(representation, key_)) {
+  if (count_ >= 0) return;
+  const KIVISpecAttrAccess_var attributes = Attributes();
+  key_ = attributes ? LatestShapesKey() = attributes->GetAttrKey("_Shapes") : nullptr;
+  count_ = attributes ? attributes->GetListSize(key_) : 1;
+}
 
 _SEQUENCE_octet KIVShapeLinks::GetLink(int shape) const {
   if (!Has(shape)) return {};
-  return attributes ? attributes->GetLink(key, shape)
+  const KIVISpecAttrAccess_var attributes = Attributes();
+  return attributes ? attributes->GetLink(key_, shape)
                     : KIVVirtualRep_var(representation_)->GetReferenceLink();
 }
 
@@ -80,7 +78,7 @@ KIVDocument* KIVShapeLinks::FindDocument(const KIVBaseUnknown* representation, i
 KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
   // Asked for each occurrence that is drawn: a shape in session saves making and reading its link.
   const KIVBaseUnknown_var loaded =
-      attributes ? attributes->GetObject(key, shape, IN_SESSION) : nullptr;
+      key_ ? Attributes()->GetObject(key_, shape, IN_SESSION) : nullptr;
   if (const KIVDocument* const document = KIVFeatureStore::DocumentOf(loaded)) {
     return document->GetDocId();
   }
@@ -93,7 +91,7 @@ KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
 
 KIVBaseUnknown_var KIVShapeLinks::GetShape(int shape) const {
   if (KIVBaseUnknown* const loaded = FindFeature(representation_, shape)) return loaded;
-  if (!attributes) return nullptr;
+  if (!key_) return nullptr;
   const bool cacheIsOn = KIVCacheSetting::CreateCacheSetting()->GetActivationMode() > 0;
-  return attributes->GetObject(key, shape, cacheIsOn ? IN_SESSION : ANYWHERE);
+  return Attributes()->GetObject(key_, shape, cacheIsOn ? IN_SESSION : ANYWHERE);
 }

@@ -14,20 +14,22 @@ class KIVShapeLinks {
   /// The document of a shape; null while it is not in session. Mostly costs no query.
   static KIVDocument* FindDocument(const KIVBaseUnknown* representation, int shape);
 
-  int GetCount() const;
+  int GetCount() const { return count_; }
   _SEQUENCE_octet GetLink(int shape) const;
   KIVIDocId_var GetDocId(int shape) const;
   /// The shape by the load rule; empty when that gives none.
   KIVBaseUnknown_var GetShape(int shape) const;
   bool Has(int shape) const { return shape >= 1 && shape <= GetCount(); }
 
-  /// Empty and null for a virtual representation.
-  const KIVISpecAttrAccess_var attributes;
-  KIVISpecAttrKey* const key;
+  // Where they are stored; empty and null for a virtual representation.
+  KIVISpecAttrAccess_var Attributes() const { return representation_; }
+  KIVISpecAttrKey* Key() const { return key_; }
 
  private:
   /// A shape that is a loaded feature. Null says nothing: ask for it the long way.
   static KIVBaseUnknown* FindFeature(const KIVBaseUnknown* representation, int shape);
 
   const KIVBaseUnknown* const representation_;
+  KIVISpecAttrKey* key_;
+  int count_;
 };

@@ -216,7 +216,7 @@ HRESULT AppendShapes(const KIVDocument& document, const KIVIPrdRepresentation_va
     KIVDocument* source = nullptr;
     // Whatever the cache says: nothing else will draw it.
     const HRESULT opened = KIVDocumentServices::Open(id, source);
-    AppendTriangles(links.attributes->GetObject(links.key, i, IN_SESSION), triangles);
+    AppendTriangles(links.Attributes()->GetObject(links.Key(), i, IN_SESSION), triangles);
     if (source == &document) continue;
     const KIVUnicodeString path = id->GetIdentifier();
     sources.push_back({path, KIVVisualizationFile::StoredTimeOf(path)});
