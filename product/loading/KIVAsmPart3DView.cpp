@@ -126,12 +126,12 @@ void KIVAsmPart3DView::DrawComponents(KIV3DBagRep& bag, KIVBaseUnknown* object) 
   const KIVIPCOManager_var breakdowns =
       isFiltered ? KIVISpecObject_var(object)->GetRootFather() : nullptr;
 
-  for (const KIVIProduct_var component :
+  for (const KIVBaseUnknown_var& component :
        TakeList(KIVIProduct_var(object)->GetChildren("KIVIProduct"))) {
     const KIVIPrdActivation_var activation(component);
     if (activation && !activation->IsActive()) continue;
     if (isFiltered && KIVWBSServices::ProductFromActiveView(component, breakdowns) != 0) continue;
-    if (!IsLeftOutBy(scene, component.GetComponent())) Draw(bag, component);
+    if (!IsLeftOutBy(scene, component)) Draw(bag, component);
   }
 }
 

@@ -41,7 +41,7 @@ HRESULT KIVProvidersServices::GetProvidersFromFeature(KIVBaseUnknown* object,
   return registry ? S_OK : E_FAIL;
 }
 
-std::vector<KIVPin<KIVBaseUnknown>> PrdProvidersOf(KIVIProviders* registry, const IID& iid) {
+KIVSlabVector<KIVPin<KIVBaseUnknown>> PrdProvidersOf(KIVIProviders* registry, const IID& iid) {
   KIVListPtrKIVBaseUnknown* list = nullptr;
   if (registry) (void)registry->ListProviders(iid, list);
   const auto listed = TakeList(list);

@@ -25,7 +25,7 @@ class KIVProvidersServices {
 
 /// The providers of an interface, in the order of the registry, which may be null. Each is held:
 /// one that is asked may withdraw the others.
-std::vector<KIVPin<KIVBaseUnknown>> PrdProvidersOf(KIVIProviders* registry, const IID& iid);
+KIVSlabVector<KIVPin<KIVBaseUnknown>> PrdProvidersOf(KIVIProviders* registry, const IID& iid);
 
 /// Asks a provider for its part of a node or a 3D view. One that raises an error is logged and adds
 /// nothing more: both are drawn at the end of a command, which must not fail for it.

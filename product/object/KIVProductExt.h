@@ -354,8 +354,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   void InitShapeActivation();
   /// The same, whatever their state.
   void ReinitShapeActivation();
-  /// `stored` is the feature of the bag.
-  void ActivateAsOnOpen(const KIVIProductRep_var& bag, const KIVBaseUnknown_var& stored);
+  /// `stored` is the feature of the main bag.
+  void ActivateAsOnOpen(const KIVBaseUnknown_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
   /// Announce that a representation has joined or left the active ones, and show or hide it.
   void VisualizeRepLink(const KIVIPrdRepresentation_var& representation);

@@ -132,14 +132,15 @@ void KIVProductExt::ReinitShapeActivation() {
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // first: it may upgrade
   const KIVIProduct_var self = Self();
   const KIVBaseUnknown_var stored = MainBagFeature();
-  const KIVIProductRep_var bag = PrdMainBagOf(self, stored);
-  const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
+  const bool hasBag = stored || PrdMainBagOf(self, nullptr);
+  const bool hasShape =
+      isPresentVersion ? hasBag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
   if (!hasShape) return;
   if (WaitsForItsShapes(self)) {
     m_hasPutOffShapes = KIVPrdSettings::GetForceNoDefaultShapesOnOpen();
-    KIVPSPlixorServices::ShapeActivationforYBT(bag);
+    KIVPSPlixorServices::ShapeActivationforYBT(PrdMainBagOf(self, stored));
   } else if (isPresentVersion) {
-    ActivateAsOnOpen(bag, stored);
+    ActivateAsOnOpen(stored);
   }
 
   if (const KIVITransientModel_var scene = TransientModel()) {
@@ -157,8 +158,7 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   };
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!atOnce && (!m_isConnected || std::none_of(stored.begin(), stored.end(), isLoaded))) return;
-  const KIVIProductRep_var bag = PrdMainBagOf(this);
-  ActivateAsOnOpen(bag, MainBagFeature());
+  ActivateAsOnOpen(MainBagFeature());
   const KIVListValKIVBaseUnknown_var active = MainActiveReps();
   active.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
   for (const KIVIPrdRepresentation_var shown : active) {
@@ -166,10 +166,10 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   }
 }
 
-void KIVProductExt::ActivateAsOnOpen(const KIVIProductRep_var& bag,
-                                     const KIVBaseUnknown_var& stored) {
+void KIVProductExt::ActivateAsOnOpen(const KIVBaseUnknown_var& stored) {
   const bool hasChoice = KIVPrdRealPrivateServices::IsActivationStatePersistent(stored);
   if (hasChoice) {
+    const KIVIProductRep_var bag = PrdMainBagOf(Self(), stored);
     const KIVUnicodeString name = PrdChosenRepName(bag, stored);
     const HRESULT result = name.IsEmpty() ? S_OK : bag->SetActiveRep(name);
     // It may have been removed while the document with the choice was closed. One that is there but

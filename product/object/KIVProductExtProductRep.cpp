@@ -145,8 +145,13 @@ KIVPrdVersionInfo KIVProductExt::GetPrdVersion() {
 }
 
 KIVPrdVersionInfo KIVProductExt::FindVersion() {
-  const KIVISpecAttrAccess_var attributes(this);
   KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_PrdVersion;
+  // Mostly it is that of the reference, which has found it out already.
+  const KIVProductExtCalls_var startUp = KIVSpecStructure::StartUpBehind(this, key);
+  if (startUp && startUp != this && startUp->GetPrdVersion() == KIVPrdVersion3) {
+    return KIVPrdVersion3;
+  }
+  const KIVISpecAttrAccess_var attributes(this);
   const bool isDeclared = attributes->HasAttribute(key);
   if (KIVPrdDevelFlags::NoMorePartR1()) {
     return isDeclared || KIVPrdNewVisuMode() ? KIVPrdVersion3 : KIVPrdVersionUnknown;
