@@ -6,6 +6,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVConnectionExtCalls.h"
@@ -86,9 +87,10 @@ void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector) 
 }
 
 KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& product) {
-  const KIVISpecAttrAccess_var attributes(product);
-  return attributes ? attributes->ListValues(kPrdKeys.ASMPRODUCT_Connectors, "KIVIConnector")
-                    : nullptr;
+  KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_Connectors;
+  // Each instance is asked when its document comes or goes, and few have any.
+  if (KIVSpecStructure::SizeOf(product, key) <= 0) return nullptr;
+  return KIVISpecAttrAccess_var(product)->ListValues(key, "KIVIConnector");
 }
 
 KIVListValKIVBaseUnknown_var PrdListConnectorsOfBothKinds(const KIVIProduct_var& product) {

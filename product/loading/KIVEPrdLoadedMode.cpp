@@ -54,13 +54,12 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
     notDesign = 0;
     link = nullptr;
     if (!source || !linkKey) return E_FAIL;
-    const bool isCacheOn = KIVPrdSettings::IsCacheOn() > 0;
-    if (!KIVILoadMode_var(this)) return isCacheOn ? LinkToCache(link) : E_FAIL;
-
     const KIVUnicodeString mode = Mode();
     if (mode == kPrdEditMode) {  // mostly
       return NewLink<KIVELinkToDesignMode>(link, source, linkKey, linkIndex);
     }
+    const bool isCacheOn = KIVPrdSettings::IsCacheOn() > 0;
+    if (!KIVILoadMode_var(this)) return isCacheOn ? LinkToCache(link) : E_FAIL;
     if (mode == kPrdBRepMode && KIVBRepModeActive()) {
       notDesign = 1;
       const KIVBaseUnknown_var container = KIVDocument_var(this)->GetRootContainer("KIVIContainer");
@@ -86,8 +85,8 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
  private:
   KIVUnicodeString Mode() const {
     KIVUnicodeString mode;
-    (void)KIVILoadMode_var(this)->GetLoadMode(mode);  // an empty one gets no link
-    return mode;
+    if (const KIVILoadMode_var stored{this}) (void)stored->GetLoadMode(mode);
+    return mode;  // an empty one gets no link
   }
 
   HRESULT LinkToCache(KIVILinkToVisu*& link) const {

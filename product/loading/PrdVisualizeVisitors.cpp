@@ -64,9 +64,8 @@ HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
         listed ? RepresentationToShow(product, listed) : nullptr;
     if (shown) i_ConnectRep(shown, product, /*connect=*/1, NeedsActivation(product, shown), 1);
   }
-  const bool mayFollowAPart =
-      !product->GetReferenceProduct() || KIVPrdIsAProductFromKIVPart(product);
-  if (active.IsEmpty() && mayFollowAPart) {
+  if (active.IsEmpty() &&
+      (!product->GetReferenceProduct() || KIVPrdIsAProductFromKIVPart(product))) {
     // Its look may have come or gone with its reference.
     KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
   }
