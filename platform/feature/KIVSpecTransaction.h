@@ -1,10 +1,32 @@
 #pragma once
 
+#include <memory>
+#include <vector>
+
 #include "platform/feature/KIVSpecModification.h"
 
 KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVISpecObject)
 class KIVFeatureStore;
+
+namespace kiv_feature {
+class Feature;
+}
+
+/// What a step of undo consists of. A record that must stay small, because one step may hold a
+/// million, derives from this. It stands in one document, and goes with the step.
+class KIVSpecEntry : public KIVSlabAllocated {
+ public:
+  virtual ~KIVSpecEntry() = default;
+  virtual void Replay(bool isUndo) = 0;
+
+  // For the feature library
+
+  /// Appends the features that it changes.
+  virtual void ListTouched(std::vector<kiv_feature::Feature*>&) const {}
+  /// Changes nothing but whether a feature counts as up to date.
+  virtual bool IsOnlyMark() const { return false; }
+};
 
 /// One document's share of the step that KIVApplication::Transaction is recording. Borrowed.
 class KIVSpecTransaction {
@@ -12,6 +34,7 @@ class KIVSpecTransaction {
   /// Appends the record with a reference of its own. A record may be registered several times and
   /// in several documents, and is then replayed as often. E_FAIL once the transaction has ended.
   HRESULT Register(KIVSpecModification* record);
+  HRESULT Register(std::unique_ptr<KIVSpecEntry> record);
 
  private:
   friend class KIVFeatureStore;
@@ -26,6 +49,10 @@ class KIVSpecTransaction {
 KIVSpecTransaction* KIVSpecGetCurrentTransaction(KIVISpecObject* feature);
 /// The same for a document.
 KIVSpecTransaction* KIVSpecGetDocumentTransaction(KIVDocument* document);
+
+/// Whether the first text that the feature gets now is not recorded, since the undo of the open
+/// step removes both at once. What a program notes of the two then needs no record either.
+bool KIVSpecGoesWithStep(const KIVBaseUnknown* feature);
 
 /// 0: no replay; 1: an undo is under way, or a transaction is taken back; 2: a redo.
 int KIVSpecGetUndoRedoMode();

@@ -86,7 +86,7 @@ KIVBaseUnknown_var KIVCkeInstanceAdapter::GetOwner() {
 HRESULT KIVCkeInstanceAdapter::AdviseSpecificEvent(const KIVICkeSignature_var& event,
                                                    const KIVListValKIVBaseUnknown_var& arguments) {
   if (!event) return E_INVALIDARG;
-  if (!KIVInstanceListeners::AnyHears(event->Name())) return S_OK;
+  if (KIVInstanceListeners::CountHearing(event->Name()) == 0) return S_OK;
   const KIVIInstance_var self(static_cast<KIVIInstance*>(this));
   return TellAll(ListListeners(), [&](KIVIInstanceListener* listener) {
     return listener->SpecificEvent(self, event, arguments);

@@ -39,7 +39,12 @@ void KIVInstanceListeners::Clear() {
   for (const KIVIInstanceListener_var& listener : leaving) Leave(listener->OnlyEvent());
 }
 
-bool KIVInstanceListeners::AnyHears(const KIVUnicodeString& event) {
+int KIVInstanceListeners::CountHearing(const KIVUnicodeString& event) {
   static const KIVUnicodeString kAll;
-  return Heard().contains(event) || Heard().contains(kAll);
+  int count = 0;
+  for (const KIVUnicodeString* const name : {&event, &kAll}) {
+    const auto heard = Heard().find(*name);
+    if (heard != Heard().end()) count += heard->second;
+  }
+  return count;
 }

@@ -18,8 +18,8 @@ class KIVInstanceListeners {
   void Clear();
   const KIVListValKIVIInstanceListener_var& List() const { return m_listeners; }
 
-  /// Whether there is one in the process that hears this event.
-  static bool AnyHears(const KIVUnicodeString& event);
+  /// How many in the process hear this event; who listens to several objects counts for each.
+  static int CountHearing(const KIVUnicodeString& event);
 
  private:
   KIVListValKIVIInstanceListener_var m_listeners;

@@ -13,6 +13,7 @@
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVIValue.h"
+#include "platform/knowledge/KIVInstanceListeners.h"
 #include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
@@ -55,11 +56,13 @@ struct Validations {
   bool ofPanel = false;
 };
 
-/// Asks the user's rules. A check that one of their reactions starts does not ask them again.
+/// Asks the user's rules. A check that one of their reactions starts does not ask them again. One
+/// that always hears the event is KIVPrdTypeListener, which refuses parts alone, as the caller has.
 bool RulesAllow(KIVIProduct* father, KIVIProduct* product, bool& isAsking) {
   static const KIVUnicodeString kEvent = "ValidateInsertion";
   KIVICkeSignature_var event;
-  if (isAsking || FAILED(KIVPrdPrivateServices::GetKnowledgeEvent(kEvent, event.Out()))) {
+  if (isAsking || KIVInstanceListeners::CountHearing(kEvent) <= 1 ||
+      FAILED(KIVPrdPrivateServices::GetKnowledgeEvent(kEvent, event.Out()))) {
     return true;
   }
   const KIVScopedValue asking(isAsking, true);

@@ -37,6 +37,9 @@ class KIVPrdModification : public KIVSpecModification {
 
   void IncrementCount();
 
+  /// For a record that is made only when the change has been undone.
+  void SetUndone() { m_isUndone = true; }
+
   /// Replays on the reference of this instance instead, and waits in the instance's document, which
   /// is the one being edited. Null changes nothing.
   void RetargetTo(KIVIProduct* instance);

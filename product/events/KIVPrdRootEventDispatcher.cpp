@@ -27,27 +27,60 @@ struct SessionDispatcher {
   ~SessionDispatcher() { __InteractiveMode = 1; }
 };
 
-/// The record of a move, of which a step may hold a million. A replay tells no position, so it
-/// keeps the product alone, and leaves the rest to a full record that the first undo makes.
-class MoveRecord final : public KIVSpecModification {
+/// Replays what a full record of the change would.
+void Replay(const KIVIProduct_var& product, const KIVNotification_var& change, PrdRecordMode mode,
+            bool isUndo) {
+  const auto record = KIVNew<KIVPrdModification>(product, change, mode, 1);
+  if (isUndo) return record->Refuse();
+  record->SetUndone();
+  record->Redo();
+}
+
+// A step may hold a million of these two. They keep the component alone, for a replay finds the
+// rest: the father holds it both times, and no position is told.
+
+class AdditionRecord final : public KIVSpecEntry {
  public:
-  explicit MoveRecord(KIVIProduct* product) : m_product(product) {}
+  explicit AdditionRecord(KIVIProduct* added) : m_added(added) {}
 
-  void mRedo(int, KIVSetSpec&) override { Full().Redo(); }
-  void mRefuse(KIVSetSpec&) override { Full().Refuse(); }
-
- private:
-  KIVPrdModification& Full() {
-    if (!m_full) {
-      const auto moved = KIVNew<KIVPrdMovedNotification>(m_product);
-      m_full = KIVNew<KIVPrdModification>(m_product, moved, PrdForThisProduct, 1).Get();
-    }
-    return *m_full;
+  void Replay(bool isUndo) override {
+    const KIVIProduct_var father = m_added->GetFatherProduct();
+    const auto addition = KIVNew<KIVPrdProductAddedNotification>(father, m_added);
+    ::Replay(father, addition, PrdForAllInstances, isUndo);
   }
 
-  const KIVPin<KIVIProduct> m_product;
-  KIVPin<KIVPrdModification> m_full;
+ private:
+  const KIVPin<KIVIProduct> m_added;
 };
+
+class MoveRecord final : public KIVSpecEntry {
+ public:
+  explicit MoveRecord(KIVIProduct* moved) : m_moved(moved) {}
+
+  void Replay(bool isUndo) override {
+    const KIVIProduct_var moved = m_moved.Get();
+    ::Replay(moved, KIVNew<KIVPrdMovedNotification>(moved), PrdForThisProduct, isUndo);
+  }
+
+ private:
+  const KIVPin<KIVIProduct> m_moved;
+};
+
+template <class Record>
+void RecordShort(const KIVIProduct_var& component) {
+  if (auto* const transaction = KIVSpecGetCurrentTransaction(KIVISpecObject_var(component))) {
+    (void)transaction->Register(std::make_unique<Record>(component));
+  }
+}
+
+/// What was added to the product, unless the notification tells more than that.
+KIVIProduct_var PlainAddition(const KIVIProduct_var& father, const KIVNotification& notification) {
+  if (typeid(notification) != typeid(KIVPrdProductAddedNotification)) return nullptr;
+  const auto& addition = dynamic_cast<const KIVPrdProductAddedNotification&>(notification);
+  if (addition.IsItAReplaceNotif() || addition.IsReinitVisuNotif()) return nullptr;
+  KIVIProduct_var added = addition.GetCreatedObject();
+  return added && added->GetFatherProduct() == father ? added : nullptr;
+}
 
 /// The reference product or, when that is out of reach, the last instance on the way to it.
 KIVISpecObject_var NearestToReference(const KIVIProduct_var& product) {
@@ -61,6 +94,10 @@ KIVISpecObject_var NearestToReference(const KIVIProduct_var& product) {
 void RecordForAllInstances(KIVIProduct_var product, KIVNotification_var notification) {
   const KIVISpecObject_var reference = NearestToReference(product);
   if (!reference) return;
+  if (reference == product && reference->GetNumberOfInstances() == 0) {
+    const KIVIProduct_var added = PlainAddition(product, *notification);
+    if (added) return RecordShort<AdditionRecord>(added);
+  }
   // The instance through which a component came or went may itself be gone when the replay runs.
   if (reference != product && dynamic_cast<KIVPrdComponentMarks*>(notification.Get())) {
     if (KIVNotification* const ofReference = PrdUpdateNotification(reference, notification)) {
@@ -98,7 +135,7 @@ void Record(KIVNotification* notification, int mode) {
   if (mode == PrdForAllInstances) {
     RecordForAllInstances(product, notification);
   } else if (isMove) {
-    PrdRecordForUndo(product, KIVNew<MoveRecord>(product));
+    RecordShort<MoveRecord>(product);
   } else {
     PrdRecordForUndo(product, KIVNew<KIVPrdModification>(product, notification, mode, 1));
   }

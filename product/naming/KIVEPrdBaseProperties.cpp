@@ -5,6 +5,7 @@
 #include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/system/KIVSessionState.h"
@@ -138,12 +139,6 @@ KIVUnicodeString NameOfInstance(const KIVISpecAttrAccess_var& instance) {
                                    : KIVISpecObject_var(instance)->GetName();
 }
 
-/// A new component has no name yet, or as a pasted copy that of its original, which keeps it.
-bool HasNameOfItsOwn(const KIVIProduct_var& component) {
-  const KIVINameServer_var names = PrdNameServerOf(component->GetFatherProduct());
-  return PrdHolderOf(names, NameOfInstance(component)) == component;
-}
-
 KIVISpecAttrKey* BomFlagOf(const KIVIProduct_var& product) {
   static const KIVUnicodeString kName = "_ActivateBOM";
   if (SUCCEEDED(product->IsReference())) return nullptr;
@@ -251,7 +246,12 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   static const KIVUnicodeString kCommand = "Rename";
   const KIVIProduct_var product(this);
   const bool isReference = SUCCEEDED(product->IsReference());
-  const bool isRenamed = isReference || HasNameOfItsOwn(product);
+  const KIVIProduct_var father = isReference ? nullptr : product->GetFatherProduct();
+  const KIVICollectionAlias_var names(father);
+  const KIVISpecAttrAccess_var values(this);
+  const KIVUnicodeString before = NameOfInstance(values);
+  // A new component has no name yet, or as a pasted copy that of its original, which keeps it.
+  const bool isRenamed = isReference || PrdHolderOf(PrdNameServerOf(names), before) == product;
   if (isRenamed && PrdIsCommandForbidden(product, kCommand)) return E_FAIL;
   // No path could name a component without a name.
   if (text.IsEmpty() || FAILED(KIVPrdServices::CheckForbiddenSymbols(text))) {
@@ -259,21 +259,18 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   }
   if (isReference) return SetPartNumber(text);
 
-  const KIVIProduct_var father = product->GetFatherProduct();
   if (!father || FAILED(father->IsReference())) return PrdRefuse("ProductERR_831", {GetAlias()});
-  const KIVISpecAttrAccess_var values(this);
   if (!values->HasAttribute(kPrdKeys.ASMPRODUCT_InstanceName)) {
     // Without the attribute, the write that follows fails.
     (void)KIVPrdUpdateStructureFromLocalR1(product);
   }
   KeepPathsOfFormerHolder(father, text, this);
-  const KIVUnicodeString before = NameOfInstance(values);
   const bool isNew = !HasInstanceName(values);
-  const KIVICollectionAlias_var names(father);
-  (void)names->ModifyAlias(this, before, text, 1);  // a conflict when it is taken
+  const bool isUndoable = !KIVSpecGoesWithStep(this);
+  (void)names->ModifyAlias(this, before, text, isUndoable);  // a conflict when it is taken
   const KIVICkeParm_var parameter = KIVCke::GetParm(values, kPrdKeys.ASMPRODUCT_InstanceName, 1);
   if (FAILED(PrdWriteInstanceName(parameter, text))) {
-    (void)names->ModifyAlias(this, text, before, 1);
+    (void)names->ModifyAlias(this, text, before, isUndoable);
     return E_FAIL;
   }
   // Who hears of a new name may correct it at once.

@@ -148,9 +148,10 @@ class ValueChange final : public Change {
     m_slot.stamp = NextStampOf(holder, key);
   }
 
-  /// Pointers, names and states do, positions and measures do not. But a slot that stays while an
-  /// earlier one goes and comes back would change places with it.
+  /// Pointers, names and states do, but for a name given at once; positions and measures do not.
+  /// But a slot that stays while an earlier one goes and comes back would change places with it.
   bool MattersDuringReplay() const override {
+    if (m_slot.key->HoldsTexts()) return !GoesWithFirstText(Holder());
     const auto isOther = [this](const Slot& slot) { return slot.key != m_slot.key; };
     const std::span<Slot> slots = Holder().Slots();
     return m_slot.key->kind != tk_double || std::any_of(slots.begin(), slots.end(), isOther);

@@ -23,9 +23,9 @@ class Item {
  public:
   Item(std::unique_ptr<Entry> entry, bool isUpkeep)
       : m_word(std::uintptr_t(entry.release()) | (isUpkeep ? kUpkeep : 0)) {}
-  Item(KIVSpecModification& record, bool isUpkeep)
-      : m_word(std::uintptr_t(&record) | kRecord | (isUpkeep ? kUpkeep : 0)) {
-    record.AddRef();
+  Item(KIVSpecModification* record, bool isUpkeep)
+      : m_word(std::uintptr_t(record) | kRecord | (isUpkeep ? kUpkeep : 0)) {
+    record->AddRef();
   }
   Item(Item&& other) noexcept : m_word(std::exchange(other.m_word, 0)) {}
   ~Item() { IsRecord() ? (void)AsRecord()->Release() : delete AsEntry(); }
@@ -93,6 +93,7 @@ struct History {
   Stack undone;
   std::unique_ptr<Step> open;
   std::uint64_t serialBeforeOpen = 0;  ///< Of the last feature that was made before that step.
+  std::uint64_t serialAtRecord = 0;    ///< Of the last one before the latest record of a program.
   Step* replayed = nullptr;
   bool isInTransaction = false;
   int upkeepScopes = 0;
@@ -359,6 +360,17 @@ Step& OpenStepOf(Store& store) {
   return *step;
 }
 
+/// For a record of a program, of either kind.
+template <class Record>
+HRESULT Register(Store& store, Record record) {
+  if (!record) return E_INVALIDARG;
+  if (!IsRecording(store)) return E_FAIL;
+  History& history = History::Get();
+  history.serialAtRecord = LastSerial();
+  OpenStepOf(store).entries.emplace_back(std::move(record), history.upkeepScopes > 0);
+  return S_OK;
+}
+
 KIVSpecTransaction* TransactionOf(Store* store) {
   return store && IsRecording(*store) ? &store->owner.Transaction() : nullptr;
 }
@@ -372,6 +384,11 @@ bool IsRecording(const Store& store) {
 
 bool IsNewInOpenStep(const Feature& feature) {
   return feature.goesWithItsStep && feature.serial > History::Get().serialBeforeOpen;
+}
+
+bool GoesWithFirstText(const Feature& feature) {
+  return feature.slotCount == 0 && IsNewInOpenStep(feature) &&
+         feature.serial > History::Get().serialAtRecord;
 }
 
 void Record(Store& store, std::unique_ptr<Entry> entry) {
@@ -433,11 +450,11 @@ KIV_DEFINE_CLASS(KIVSpecModification, KIVBaseUnknown, KIVImplementation, "KIVNul
 KIV_DEFINE_CLASS(KIVSpecNotification, KIVNotification, KIVImplementation, "KIVNull")
 
 HRESULT KIVSpecTransaction::Register(KIVSpecModification* record) {
-  if (!record) return E_INVALIDARG;
-  if (!kiv_feature::IsRecording(m_store.State())) return E_FAIL;
-  const bool isUpkeep = kiv_feature::History::Get().upkeepScopes > 0;
-  kiv_feature::OpenStepOf(m_store.State()).entries.emplace_back(*record, isUpkeep);
-  return S_OK;
+  return kiv_feature::Register(m_store.State(), record);
+}
+
+HRESULT KIVSpecTransaction::Register(std::unique_ptr<KIVSpecEntry> record) {
+  return kiv_feature::Register(m_store.State(), std::move(record));
 }
 
 KIVSpecUpkeepScope::KIVSpecUpkeepScope() { ++kiv_feature::History::Get().upkeepScopes; }
@@ -458,6 +475,11 @@ KIVSpecTransaction* KIVSpecGetCurrentTransaction(KIVISpecObject* object) {
 
 KIVSpecTransaction* KIVSpecGetDocumentTransaction(KIVDocument* document) {
   return kiv_feature::TransactionOf(kiv_feature::StoreOf(document));
+}
+
+bool KIVSpecGoesWithStep(const KIVBaseUnknown* feature) {
+  const kiv_feature::Feature* const made = kiv_feature::AsFeature(feature);
+  return made && kiv_feature::GoesWithFirstText(*made);
 }
 
 int KIVSpecGetUndoRedoMode() { return int(kiv_feature::History::Get().mode); }

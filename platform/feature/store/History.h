@@ -12,20 +12,15 @@
 
 namespace kiv_feature {
 
-class Entry : public KIVSlabAllocated {
- public:
-  virtual ~Entry() = default;
-  virtual void Replay(bool isUndo) = 0;
-  /// Appends the features that it changes.
-  virtual void ListTouched(std::vector<Feature*>&) const {}
-  /// Changes nothing but whether a feature counts as up to date.
-  virtual bool IsOnlyMark() const { return false; }
-};
+using Entry = KIVSpecEntry;
 
 /// Writes in this document are recorded now.
 bool IsRecording(const Store& store);
 /// The open step has made it, and removes it when undone.
 bool IsNewInOpenStep(const Feature& feature);
+/// The same, and the first text that it gets now needs no entry: no record of a program could see
+/// it without.
+bool GoesWithFirstText(const Feature& feature);
 /// Appends the entry to the open step. Only while IsRecording.
 void Record(Store& store, std::unique_ptr<Entry> entry);
 /// That of the open step; null when there is none, or when a record of a program came last.
