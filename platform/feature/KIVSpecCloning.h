@@ -72,7 +72,8 @@ class KIVSpecSuccession {
   KIVSpecSuccession(const KIVSpecSuccession&) = delete;
 
   /// For a successor that comes later, from the clipboard: what the copies have is kept beside the
-  /// clone that lies there, and passed on to the feature that a paste makes of that.
+  /// clone that lies there, and passed on to the feature that a paste makes of that. Both may have
+  /// a clone of the predecessor's reference in place of that one.
   static std::unique_ptr<const KIVSpecSuccession> Keep(KIVISpecObject* predecessor,
                                                        KIVISpecObject* clone,
                                                        const KIVListValKIVISpecAttrKey_var& left);

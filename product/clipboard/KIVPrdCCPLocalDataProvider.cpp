@@ -9,6 +9,7 @@
 #include "product/clipboard/KIVPrdCCPRecord.h"
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPInstanceData.h"
+#include "product/clipboard/PrdCCPSession.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdDocumentProviders.h"
@@ -187,8 +188,8 @@ HRESULT KIVPrdCCPLocalDataProvider::SetClone(const KIVFormat* format, const KIVB
     if (const KIVIProduct_var component = ComponentBehind(entry->stages[StepSource])) {
       // New references are made as the source was seen.
       const KIVBaseUnknown_var& source = entry->stages[StepSource];
-      entry->record.KeepPlace(IsBreakLink(format) ? component : KIVIProduct_var(source), component,
-                              copy);
+      entry->record.KeepPlace(PrdDuplicatesDocuments(format) ? component : KIVIProduct_var(source),
+                              component, copy);
     }
   }
   collect->SetStage(*entry, step, clone);

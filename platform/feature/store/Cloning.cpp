@@ -111,12 +111,38 @@ class Cloner {
 
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
+  /// For an instance, and another one of the same reference or of a clone of that.
+  void MatchReferences(const Feature& from, const Feature& to) {
+    if (from.reference && to.reference) Match(*from.reference, *to.reference);
+  }
+
+  /// For each element so found the like, and for that, by the matches of another cloner, the next.
+  std::vector<std::pair<KIVFeatureId, KIVFeatureId>> MatchesWith(const Cloner& next) const {
+    std::vector<std::pair<KIVFeatureId, KIVFeatureId>> matches;
+    for (const auto& [element, like] : m_heirs) {
+      const auto heir = next.m_heirs.find(KeyOf(like));
+      if (heir != next.m_heirs.end()) {
+        matches.emplace_back(std::bit_cast<KIVFeatureId>(element), heir->second);
+      }
+    }
+    return matches;
+  }
+
+  /// What stands below another father for a feature.
+  Feature* Same(Feature& father, const Feature& shown) const {
+    const auto heir = m_heirs.find(KeyOf(shown.Origin()));
+    Feature* const same = heir == m_heirs.end() ? nullptr : ElementByOrigin(father, heir->second);
+    return same ? same : SameBelow(father, shown);
+  }
+
  private:
   bool StaysBehind(const Key& key) const { return m_left.contains(&key); }
   /// What is unseen comes along in any case: nobody could look for the like in the new place.
   bool StaysBehind(const Feature& element) const {
     return StaysBehind(*element.role) && !IsUnseen(element);
   }
+
+  static std::uint64_t KeyOf(KIVFeatureId id) { return std::bit_cast<std::uint64_t>(id); }
 
   static const Key& KeyOn(const Feature& to, const Key& key) {
     return to.type->Lists(key) ? key : to.type->KeyFor(key.name, key.kind, key.isList);
@@ -218,7 +244,7 @@ class Cloner {
 
   void CopyDataOfCopy(Feature& shown, const Feature* element, Feature& to) {
     const Key& role = KeyOn(to, *shown.role);
-    Feature* same = SameBelow(to, shown);
+    Feature* same = Same(to, shown);
     if (!same && ChainBreaksOff(to)) {
       same = &Create(*shown.type, shown.type->feature, *to.container, shown.Name());
       PutInAsCopy(*same, to, role, shown.Origin());
@@ -228,8 +254,25 @@ class Cloner {
     CopyData(shown, element, *same);
   }
 
+  /// The elements of a clone stand in the order of the original.
+  void Match(const Feature& from, const Feature& to) {
+    if (&from == &to) return;
+    for (const Slot& slot : from.Slots()) {
+      const ElementList* const elements = slot.Elements();
+      const ElementList* const same = elements ? to.OwnElements(*slot.key) : nullptr;
+      if (!same || same->Size() != elements->Size()) continue;
+      for (int i = 0; i < same->Size(); ++i) {
+        const Feature &element = elements->At(i), &clone = same->At(i);
+        if (!m_heirs.emplace(KeyOf(element.id), clone.id).second) continue;
+        Match(element, clone);
+        MatchReferences(element, clone);
+      }
+    }
+  }
+
   std::unordered_set<const Key*> m_left;
   std::vector<std::pair<Held, Held>> m_pairs;
+  std::unordered_map<std::uint64_t, KIVFeatureId> m_heirs;  // See Match.
 };
 
 /// A reset leaves properties alone, which are not inherited.
@@ -398,7 +441,7 @@ struct KIVSpecSuccession::State {
     const std::function<Feature*(Feature&)> heirOf = [&](Feature& source) -> Feature* {
       if (const auto found = heirs.find(&source); found != heirs.end()) return found->second;
       Feature* const father = source.isCopy ? heirOf(*source.father) : nullptr;
-      return father && father->IsAlive() ? SameBelow(*father, source) : nullptr;
+      return father && father->IsAlive() ? cloner.Same(*father, source) : nullptr;
     };
     for (const auto& [source, clone] : cloner.Pairs()) ReaimOwnPointers(*clone, heirOf);
   }
@@ -408,6 +451,8 @@ struct KIVSpecSuccession::State {
   Held successor;
   std::vector<Copy> copies;  // Each after the one that it is a copy of.
   std::vector<Entry> entries = {};
+  /// Of what the predecessor's reference owned, with what a clone of that has in its place.
+  std::vector<std::pair<KIVFeatureId, KIVFeatureId>> identities = {};
   Held original = {};  // What the predecessor itself had, for a successor that comes later.
 };
 
@@ -436,7 +481,10 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
       former && keeper ? ApplicativeContainer(*StoreOf(*keeper), "Succession") : nullptr;
   if (!home) return nullptr;
   std::unique_ptr<State> state(new State{Cloner(left), former->id, keeper, {}});
-  state->original = &Cloner().Clone(*former, former->reference, keeper->reference, *home);
+  state->cloner.MatchReferences(*former, *keeper);
+  Cloner all;
+  all.MatchReferences(*former, *keeper);
+  state->original = &all.Clone(*former, former->reference, keeper->reference, *home);
   state->NoteEntriesInto(*former, *keeper);
   state->CloneCopiesOf(*former, *keeper, home);
   state->Reaim(*former);
@@ -446,6 +494,8 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
 std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObject* successor,
                                                                    bool asItWas) const {
   std::unique_ptr<State> state(new State{{}, m_state->id, AsLiveFeature(successor), {}});
+  if (state->successor) state->cloner.MatchReferences(*m_state->successor, *state->successor);
+  state->identities = m_state->cloner.MatchesWith(state->cloner);
   Feature* const original = asItWas && state->successor ? m_state->original.Get() : nullptr;
   if (original && original->IsAlive()) {
     ErasePropertiesIn(*state->successor);
@@ -480,7 +530,14 @@ KIVISpecObject_var KIVSpecSuccession::Successor() const {
   return KIVISpecObject_var(m_state->successor);
 }
 
-void KIVSpecSuccession::TakeIdentity() const { HandOver(m_state->id, *m_state->successor); }
+void KIVSpecSuccession::TakeIdentity() const {
+  Feature& successor = *m_state->successor;
+  HandOver(m_state->id, successor);
+  for (const auto& [former, present] : m_state->identities) {
+    Feature* const element = StoreOf(successor)->members.Find(present.number);
+    if (element && element->id == present) HandOver(former, *element);
+  }
+}
 
 void KIVSpecSuccession::TakePlaces() const {
   for (const auto& [father, copy] : m_state->copies) {

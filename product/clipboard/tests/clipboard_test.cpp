@@ -323,6 +323,40 @@ TEST_F(Clipboard, TheLastInstanceOfALocalReferenceSurvivesACutAsANewReference) {
   ExpectOneLastingStep(line, afterCut);
 }
 
+TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembliesAbove) {
+  application.Do([&] {
+    for (int i = 0; i < 2; ++i) plant.Add(plant.Root(), line);
+    Place(plant.Find("Line.2/Frame.1/Leg.2"), 0, 9, 0);
+  });
+  const auto frames = [&] {
+    return Dump(plant.Find("Line.1/Frame.1")) + Dump(plant.Find("Line.2/Frame.1"));
+  };
+  const std::string posed = frames();
+  const auto cutAndPaste = [&](const KIVIProduct_var& father) {
+    application.Do([&] {
+      Must(KIVSpecClipboard::Cut({FindBelow(father, "Frame.1")}));
+      Must(TryPaste(father));
+    });
+  };
+  for (const char* const path : {"Line.1", "Line.2"}) {
+    cutAndPaste(plant.Find(path));
+    EXPECT_EQ(frames(), posed);
+    plant.Undo();
+    EXPECT_EQ(frames(), posed);
+    plant.Redo();
+    EXPECT_EQ(frames(), posed);
+  }
+
+  plant.Save(folder);
+  const KIVUnicodeString file = plant.Path();
+  CloseAllDocuments();
+  line = TestAssembly::Open(folder.File("Line.KIVProduct"));
+  cutAndPaste(line.Root());
+  line.Save(folder);
+  plant = TestAssembly::Open(file);
+  EXPECT_EQ(frames(), posed);
+}
+
 TEST_F(Clipboard, ALocalReferenceThatStaysInUseIsNotCopiedWithOneThatGoes) {
   KIVIProduct_var shelf, spare;
   application.Do([&] {
