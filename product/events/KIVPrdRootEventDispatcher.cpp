@@ -76,7 +76,7 @@ void RecordShort(const KIVIProduct_var& component) {
 /// What was added to the product, unless the notification tells more than that.
 KIVIProduct_var PlainAddition(const KIVIProduct_var& father, const KIVNotification& notification) {
   if (typeid(notification) != typeid(KIVPrdProductAddedNotification)) return nullptr;
-  const auto& addition = dynamic_cast<const KIVPrdProductAddedNotification&>(notification);
+  const auto& addition = static_cast<const KIVPrdProductAddedNotification&>(notification);
   if (addition.IsItAReplaceNotif() || addition.IsReinitVisuNotif()) return nullptr;
   KIVIProduct_var added = addition.GetCreatedObject();
   return added && added->GetFatherProduct() == father ? added : nullptr;

@@ -1,7 +1,6 @@
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVITypeDictionary.h"
-#include "platform/knowledge/KIVInstanceListeners.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 
@@ -19,7 +18,6 @@ void KIVPrdPrivateServices::SendKnowledgeEvent(const KIVIProduct_var& father,
                                                const KIVIProduct_var& component,
                                                const KIVICkeSignature_var& signature) {
   if (!father || !component || !signature) return;
-  if (KIVInstanceListeners::CountHearing(signature->Name()) == 0) return;
   const KIVIInstance_var instance(father->GetReferenceProduct());
   if (!instance) return;
   KIVListValKIVBaseUnknown_var arguments;

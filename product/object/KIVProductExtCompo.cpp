@@ -11,6 +11,7 @@
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/knowledge/KIVICkeSignature.h"
+#include "platform/knowledge/KIVInstanceListeners.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/KIVPrdDocServices.h"
@@ -38,13 +39,13 @@ struct ReplaceState {
   int index = KIVProductExt::kAppend;
 };
 
-/// The knowledge events that tell rules and reactions of a new component.
+/// The knowledge events that tell rules and reactions of a new component, as far as any listen.
 class InsertionEvents {
  public:
   InsertionEvents() {
     static const KIVUnicodeString kInsert = "Insert", kInserted = "Inserted";
-    (void)KIVPrdPrivateServices::GetKnowledgeEvent(kInsert, m_insert.Out());
-    (void)KIVPrdPrivateServices::GetKnowledgeEvent(kInserted, m_inserted.Out());
+    FindHeard(kInsert, m_insert);
+    FindHeard(kInserted, m_inserted);
   }
 
   void Send(const KIVIProduct_var& father, const KIVIProduct_var& inserted,
@@ -54,6 +55,11 @@ class InsertionEvents {
   }
 
  private:
+  static void FindHeard(const KIVUnicodeString& name, KIVICkeSignature_var& event) {
+    if (KIVInstanceListeners::CountHearing(name) == 0) return;
+    (void)KIVPrdPrivateServices::GetKnowledgeEvent(name, event.Out());
+  }
+
   KIVICkeSignature_var m_insert, m_inserted;
 };
 
@@ -127,10 +133,11 @@ void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObjec
 
 /// An instance of a part has no values of its own for these attributes: it follows its reference.
 void ResetOnPartInstance(KIVISpecObject* instance, std::initializer_list<KIVISpecAttrKey*> keys) {
-  const KIVIProduct_var product(instance);
-  if (!KIVPrdIsAProductFromKIVPart(product) || SUCCEEDED(product->IsReference())) return;
   for (KIVISpecAttrKey* const key : keys) {
-    if (KIVSpecIsLocalValue(instance, key) == S_OK) (void)KIVSpecReset(instance, key);
+    if (KIVSpecIsLocalValue(instance, key) != S_OK) continue;  // mostly, so the rest waits
+    const KIVIProduct_var product(instance);
+    if (!KIVPrdIsAProductFromKIVPart(product) || SUCCEEDED(product->IsReference())) return;
+    (void)KIVSpecReset(instance, key);
   }
 }
 

@@ -69,7 +69,12 @@ TEST(InstanceNames, StayExactThroughAnySequenceOfEditsUndoAndReopen) {
     const KIVIProduct_var& some = before[random() % before.size()];
     const unsigned choice = random() % 40;
     if (choice < 12) {
-      application.Do([&] { ASSERT_EQ(NameOf(line.Add(line.Root(), before[0])), free); });
+      const std::string name = "Valve." + std::to_string(1 + random() % 30);
+      application.Do([&] {
+        const KIVIProduct_var added = line.Add(line.Root(), before[0]);
+        ASSERT_EQ(NameOf(added), free);
+        if (choice < 4) (void)added->SetPrdInstanceName(name.c_str());  // in the same step
+      });
     } else if (choice < 20 && some != before[0]) {
       application.Do([&] { line.Remove(some); });
     } else if (choice < 26) {
