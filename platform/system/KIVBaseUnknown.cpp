@@ -360,7 +360,7 @@ class Components {
 
   [[gnu::noinline]] static KIVBaseUnknown* MakeDataExtension(KIVBaseUnknown& component,
                                                              const Type& type) {
-    const std::uint16_t number = Dictionary::Get().NumberOfExtension(type);
+    const std::uint16_t number = Dictionary::NumberOfExtension(type);
     Block block(sizeof(ExtensionSlot) + type.maker.size);
     char* const memory = static_cast<char*>(block.Memory()) + sizeof(ExtensionSlot);
     KIVBaseUnknown* const extension = type.maker.make(memory, nullptr);

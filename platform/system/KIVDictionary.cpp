@@ -141,12 +141,9 @@ void Dictionary::ForgetResolved() {
   m_resolved.clear();
 }
 
-std::uint16_t Dictionary::NumberOfExtension(const Type& extension) {
-  if (extension.extensionNumber == 0) {
-    KIV_ASSERT(m_extensionCount < UINT16_MAX);
-    extension.extensionNumber = ++m_extensionCount;
-  }
-  return extension.extensionNumber;
+void Dictionary::NumberExtension(const Type& extension) {
+  KIV_ASSERT(m_extensionCount < UINT16_MAX);
+  extension.extensionNumber = ++m_extensionCount;
 }
 
 std::uint16_t Dictionary::NumberOf(Type& lateType) {

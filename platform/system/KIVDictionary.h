@@ -101,7 +101,10 @@ class Dictionary {
   void ForgetResolved();
 
   std::uint16_t NumberOf(Type& lateType);
-  std::uint16_t NumberOfExtension(const Type& extension);
+  static std::uint16_t NumberOfExtension(const Type& extension) {
+    if (extension.extensionNumber == 0) Get().NumberExtension(extension);
+    return extension.extensionNumber;
+  }
   static Type& LateType(std::uint16_t number) { return *s_lateTypes[number]; }
 
   static Type& Resolved(Type& type) {
@@ -137,6 +140,7 @@ class Dictionary {
   };
 
   Dictionary();
+  void NumberExtension(const Type& extension);
   void Resolve(Type& type);
   void AddAnswers(Type& type, const Type& tied, const Type* extension);
 

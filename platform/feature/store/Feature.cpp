@@ -43,13 +43,16 @@ Feature::Feature(const StartUp* type, Container* container)
   if (type) SetLateType(type->lateType);
 }
 
-Feature::Feature(const Feature& element, Container* container)
+Feature::Feature(Feature& father, Feature& element)
     : KIVBaseUnknown(element),
       type(element.type),
+      reference(&element),
       serial(++lastSerial),
       isCopy(true),
       place(std::bit_cast<std::int64_t>(element.Origin())),
-      container(container) {}
+      container(father.container),
+      father(&father),
+      role(element.role) {}
 
 Feature::~Feature() { DropSlots(); }
 

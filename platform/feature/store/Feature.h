@@ -117,8 +117,8 @@ class Feature final : public KIVBaseUnknown {
  public:
   /// A start-up has no container; a stand-in has no type either.
   Feature(const StartUp* type, Container* container);
-  /// A copy of the element, still without father and reference.
-  Feature(const Feature& element, Container* container);
+  /// A copy of the element below the father. It stands in no list yet.
+  Feature(Feature& father, Feature& element);
   ~Feature() override;
 
   int IsNull() const override { return life != Life::Alive; }

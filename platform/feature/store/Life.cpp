@@ -147,10 +147,10 @@ void ReleaseSessionState(Feature& feature) {
   }
   if (father.StateOf(*element.role) & (Slot::kUnset | Slot::kFrozen)) return nullptr;
 
-  Feature* const copy = new Feature(element, father.container);
+  Feature* const copy = new Feature(father, element);
   copy->goesWithItsStep = IsNewInOpenStep(father);
-  JoinFather(*copy, father, *element.role, 0);
-  SetReference(*copy, &element);
+  father.copies.Insert(*copy);
+  ListAmongInstances(*copy).Insert(*copy);
   return copy;
 }
 

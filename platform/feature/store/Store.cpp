@@ -251,18 +251,16 @@ void SetReference(Feature& feature, Feature* reference) {
   if (old) ListAmongInstances(feature).Erase(feature);
   feature.reference = reference;
   Blanks::NoteChange(feature);
-  if (reference) {
-    if (!reference->instances) reference->instances = std::make_unique<Instances>();
-    ListAmongInstances(feature).Insert(feature);
-  }
+  if (reference) ListAmongInstances(feature).Insert(feature);
   if (!feature.isStored || feature.isCopy) return;
   CountUse(feature, reference, 1);
   CountUse(feature, old, -1);
 }
 
 InstanceList& ListAmongInstances(const Feature& feature) {
-  Instances& instances = *feature.reference->instances;
-  return feature.IsAlive() ? instances.alive : instances.others;
+  std::unique_ptr<Instances>& instances = feature.reference->instances;
+  if (!instances) instances = std::make_unique<Instances>();
+  return feature.IsAlive() ? instances->alive : instances->others;
 }
 
 KIVPointedDocument* EntryFor(Store& holder, Store& target) {
