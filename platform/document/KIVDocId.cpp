@@ -1,5 +1,7 @@
 #include "platform/document/KIVDocId.h"
 
+#include <unistd.h>
+
 #include <unordered_map>
 #include <vector>
 
@@ -111,10 +113,10 @@ KIVUnicodeString KIVDocId::FullPath(const KIVUnicodeString& path) {
 }
 
 KIVUnicodeString KIVDocId::FileBehind(const KIVUnicodeString& fullPath) {
-  std::error_code error;
-  const std::filesystem::path path = KIVToPath(fullPath);
-  if (IsBareName(fullPath) || !std::filesystem::is_symlink(path, error)) return fullPath;
-  return KIVFromPath(KIVResolveLinks(path));
+  // Each look for an open document asks this, mostly of a plain file, which has no target.
+  char target;
+  if (IsBareName(fullPath) || readlink(fullPath.ConvertToChar(), &target, 1) < 0) return fullPath;
+  return KIVFromPath(KIVResolveLinks(KIVToPath(fullPath)));
 }
 
 bool KIVDocId::IsBareName(const KIVUnicodeString& name) {
