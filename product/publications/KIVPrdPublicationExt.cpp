@@ -102,16 +102,14 @@ class KIVPrdPublicationExt::TargetChange final : public KIVPrdSmallRecord {
 
   void SetJoined(bool joined) {
     if (m_publication->IsNull()) return;
-    PrdForEachInstance(m_publication, [&](const KIVBaseUnknown_var& instance) {
+    if (joined) {
+      m_publication->FollowPath();
+      return PrdRedrawPublication(m_publication);
+    }
+    PrdForEachInstance(m_publication, [](const KIVBaseUnknown_var& instance) {
       const KIVPrdPublicationExt_var shown = KIVIPrdPublication_var::Existing(instance);
-      if (!shown) return;
-      if (!joined) {
-        shown->LeaveTarget();
-      } else if (shown == m_publication || shown->m_pointing.Size() > 0) {
-        shown->JoinTarget();
-      }
+      if (shown) shown->LeaveTarget();
     });
-    if (joined) PrdRedrawPublication(m_publication);
   }
 
   KIVPrdPublicationExt_var m_publication;

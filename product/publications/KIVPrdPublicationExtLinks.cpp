@@ -132,8 +132,8 @@ HRESULT KIVPrdPublicationExt::ChangeComponentState(int from, int to, const void*
 
 void KIVPrdPublicationExt::FollowPath() {
   PrdForEachInstance(this, [&](const KIVBaseUnknown_var& each) {
-    if (each != this && PrdListPointing(each).empty()) return;
-    if (const auto publication = Of(each)) publication->JoinTarget();
+    const KIVPrdPublicationExt_var shown = KIVIPrdPublication_var::Existing(each);
+    if (shown && (shown == this || shown->m_pointing.Size() > 0)) shown->JoinTarget();
   });
 }
 

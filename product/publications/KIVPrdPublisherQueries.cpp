@@ -30,10 +30,9 @@ int AppendNames(const PrdOwnedList& publications, KIVListValKIVUnicodeString*& n
 
 void KIVPrdPublisher::GetPublication(const KIVUnicodeString& name, KIVISpecObject*& publication,
                                      int& indexHint) {
+  if (name.IsEmpty()) return;
   const KIVISpecAttrAccess_var product(this);
   KIVISpecAttrKey* const list = kPrdKeys.ASMPRODUCT_PubConnectors;
-  if (name.IsEmpty() || !product->HasValue(list)) return;
-
   const auto isAt = [&](int position) {
     return PrdPublicNameOf(product->GetObject(list, position)) == name;
   };

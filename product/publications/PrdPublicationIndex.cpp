@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -25,13 +26,17 @@ std::uint64_t CountEdits() {
          KIVSessionState<FollowedChanges>().count;
 }
 
-KIVUnicodeString NameAt(const KIVISpecAttrAccess_var& product, int position) {
-  return PrdPublicNameOf(product->GetObject(kPrdKeys.ASMPRODUCT_PubConnectors, position));
+int CountIn(const KIVBaseUnknown* product) {
+  return KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_PubConnectors);
 }
 
-int Scan(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
-  for (int i = 1, count = product->GetListSize(kPrdKeys.ASMPRODUCT_PubConnectors); i <= count;
-       ++i) {
+KIVUnicodeString NameAt(const KIVBaseUnknown* product, int position) {
+  return PrdPublicNameOf(
+      KIVSpecStructure::ElementAt(product, kPrdKeys.ASMPRODUCT_PubConnectors, position));
+}
+
+int Scan(const KIVBaseUnknown* product, const KIVUnicodeString& name) {
+  for (int i = 1, count = CountIn(product); i <= count; ++i) {
     if (NameAt(product, i) == name) return i;
   }
   return 0;
@@ -147,16 +152,14 @@ HRESULT PrdRemoveListed(const KIVISpecAttrAccess_var& product, int position) {
 }
 
 int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name) {
-  const KIVISpecAttrAccess_var shown = product, stored = product->GetReferenceProduct();
+  const KIVIProduct_var stored = product->GetReferenceProduct();
   if (!stored) return 0;
-  const int count = stored->GetListSize(kPrdKeys.ASMPRODUCT_PubConnectors);
+  const int count = CountIn(stored);
   const int position =
       count <= kShortList ? Scan(stored, name) : KIVIPrdPublicationIndex_var(stored)->Locate(name);
-  if (shown == stored) return position;
+  if (product == stored) return position;
 
   // An instance shows the list of its reference, except in older data and during a replacement.
-  const bool agrees = position != 0
-                          ? NameAt(shown, position) == name
-                          : shown->GetListSize(kPrdKeys.ASMPRODUCT_PubConnectors) == count;
-  return agrees ? position : Scan(shown, name);
+  const bool agrees = position != 0 ? NameAt(product, position) == name : CountIn(product) == count;
+  return agrees ? position : Scan(product, name);
 }
