@@ -241,6 +241,7 @@ KIVListValKIVBaseUnknown_var* KIVConnectionExt::ListConnectors(KIVListValKIVUnic
   const std::vector<PrdConnectorFamily> families = PrdConnectorFamily::ListOf(GetImpl());
   if (!names) m_breaks.Clear(GetImpl());  // all paths are followed anew
   if (families.empty()) return nullptr;
+  CheckConsistencyOfProxiesAndConnectors(families);
 
   KIVListValKIVBaseUnknown_var* connectors = nullptr;
   for (const PrdConnectorFamily& family : families) {
@@ -274,14 +275,13 @@ void KIVConnectionExt::ExtractConnectors(KIVISpecObject* feature,
   if (!feature) {
     KIVSysLogAbend("KIVConnectionExt::ExtractConnectors called with a NULL argument");
   } else if (const PrdConnectorFamily family{feature}) {
+    CheckConsistencyOfProxiesAndConnectors(PrdConnectorFamily::ListOf(GetImpl()));
     Extract(family, connectors);
   }
 }
 
 void KIVConnectionExt::Extract(const PrdConnectorFamily& family,
                                KIVListValKIVBaseUnknown_var*& connectors) {
-  if (!KIVIsEnvSetOnce("KIVPrd_RollbackCheckProxies")) CheckConsistencyOfProxiesAndConnectors();
-
   AppendDirectConnectors(family, Made(connectors));
   for (int position = 1; position <= family.PathCount(); ++position) {
     if (const KIVIConnector_var found = FollowPath(family, position)) connectors->Append(found);
@@ -291,10 +291,12 @@ void KIVConnectionExt::Extract(const PrdConnectorFamily& family,
   }
 }
 
-void KIVConnectionExt::CheckConsistencyOfProxiesAndConnectors() {
+void KIVConnectionExt::CheckConsistencyOfProxiesAndConnectors(
+    const std::vector<PrdConnectorFamily>& families) {
+  if (KIVIsEnvSetOnce("KIVPrd_RollbackCheckProxies")) return;
   if (std::exchange(m_checkProxiesDone, true)) return;
   bool isComplete = true;
-  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+  for (const PrdConnectorFamily& family : families) {
     isComplete &=
         KIVPrdProxyServices::CheckAndCleanProxy(family.Attributes()) != kProxiesNotCheckable;
   }

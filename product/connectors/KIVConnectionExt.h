@@ -114,7 +114,7 @@ class KIVConnectionExt final : public KIVIConnection,
   void LeaveConnector(const KIVIConnector_var& connector);
   void Extract(const PrdConnectorFamily& family, KIVListValKIVBaseUnknown_var*& connectors);
   void NoteEnds(const std::vector<PrdConnectorFamily>& families, int found);
-  void CheckConsistencyOfProxiesAndConnectors();
+  void CheckConsistencyOfProxiesAndConnectors(const std::vector<PrdConnectorFamily>& families);
   void LogConnectorsChanged();
 
   bool AddAPublishedConnectorOntoConnection(const PrdConnectorFamily& family,

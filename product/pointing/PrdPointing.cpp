@@ -163,10 +163,10 @@ void PrdFollowMembers(const KIVIContainer_var& container, const char* kind) {
 }
 
 void PrdFollowPathsIn(KIVDocument* document) {
-  PrdFollowMembers(document->GetRootContainer("KIVIContainer"));
-  const KIVIContainer_var compound = document->GetCompoundContainer();
-  if (!compound) return;
-  for (const KIVIContainer_var inner : compound->ListMembersHere("KIVIContainer")) {
+  const KIVIContainer_var root = document->GetRootContainer("KIVIContainer");
+  if (!root) return;
+  PrdFollowMembers(root);
+  for (const KIVIContainer_var inner : root->ListMembersHere("KIVIContainer")) {
     PrdFollowMembers(inner);
   }
 }
