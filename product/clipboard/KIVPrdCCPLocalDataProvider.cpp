@@ -202,6 +202,12 @@ std::unique_ptr<const KIVSpecSuccession> KIVPrdCCPLocalDataProvider::PlaceFor(
   return entry ? entry->record.PlaceFor(KIVISpecObject_var(pasted), target) : nullptr;
 }
 
+bool KIVPrdCCPLocalDataProvider::ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
+                                             const KIVIProduct_var& target) {
+  const Entry* const entry = EntryOf(format, pasted);
+  return entry && entry->record.ComesBackTo(target);
+}
+
 HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
                                                         KIVBaseUnknown* object, StepEnum step) {
   if (!format || !object) return E_INVALIDARG;

@@ -36,6 +36,10 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
                                                     const KIVBaseUnknown* pasted,
                                                     const KIVIProduct_var& target);
 
+  /// See KIVPrdCCPRecord::ComesBackTo.
+  bool ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
+                   const KIVIProduct_var& target);
+
   /// What the pasted product was copied from; empty without a record.
   KIVIProduct_var SourceOf(const KIVFormat* format, const KIVBaseUnknown* pasted);
 

@@ -193,8 +193,11 @@ class Placement {
         (void)PasteApplicativeDataOnProviders(m_format, connection, discipline);
       }
     }
+    // What an assembly shows of its own design holds there alone.
+    const bool isBack = m_records->ComesBackTo(m_format, product, m_target);
     ForEachBelow(product, [&](const KIVIProduct_var& child, const KIVIProduct_var& recorded) {
-      (void)PasteApplicativeDataOnProviders(m_format, recorded, child->GetFatherProduct());
+      (void)PasteApplicativeDataOnProviders(m_format, recorded,
+                                            isBack ? m_target : child->GetFatherProduct());
     });
     PrdAnnounceOne(m_father, KIVNew<KIVPrdProductAddedNotification>(m_father, product));
   }

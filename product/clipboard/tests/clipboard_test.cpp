@@ -324,8 +324,11 @@ TEST_F(Clipboard, TheLastInstanceOfALocalReferenceSurvivesACutAsANewReference) {
 }
 
 TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembliesAbove) {
+  bolt.AddBox(1, 1, 1);
   application.Do([&] {
     for (int i = 0; i < 2; ++i) plant.Add(plant.Root(), line);
+    const KIVIProductInSession_var hidden = line.Find("Frame.1/Bolt.1");
+    Must(hidden->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/1));
     Place(plant.Find("Line.2/Frame.1/Leg.2"), 0, 9, 0);
   });
   const auto frames = [&] {
@@ -341,6 +344,7 @@ TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembli
   for (const char* const path : {"Line.1", "Line.2"}) {
     cutAndPaste(plant.Find(path));
     EXPECT_EQ(frames(), posed);
+    EXPECT_FALSE(KIVIPrdActivation_var(line.Find("Frame.1/Bolt.1"))->ShapeActivated());
     plant.Undo();
     EXPECT_EQ(frames(), posed);
     plant.Redo();
