@@ -13,6 +13,7 @@
 #include "product/interfaces/KIVIAsmBom.h"
 #include "product/interfaces/KIVIProductNumbering.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdPresence.h"
 #include "product/tests/Checks.h"
 
 namespace {
@@ -39,6 +40,14 @@ HRESULT Add(Workshop& shop) {
   KIVIAProduct_var added;
   const KIVIAProducts_var father = AnyAssembly(shop);
   return father->AddComponent(KIVIAProduct_var(AnyPart(shop)), added.Out());
+}
+
+/// An assembly too.
+HRESULT AddFile(Workshop& shop) {
+  const KIVIAProduct_var father = AnyAssembly(shop);
+  const KIVUnicodeString path = shop.documents[shop.Below(shop.documents.size())].Path();
+  shop.Note(FileNameOf(path));
+  return father->AddFile(path);
 }
 
 HRESULT AddNew(Workshop& shop) {
@@ -72,6 +81,12 @@ HRESULT CopyAndPaste(Workshop& shop, const char* format) {
   return FAILED(copied) ? copied : KIVSpecClipboard::Paste(AnyAssembly(shop), format, pasted);
 }
 
+HRESULT CutAndPaste(Workshop& shop) {
+  KIVListValKIVBaseUnknown_var pasted;
+  const HRESULT cut = KIVSpecClipboard::Cut({AnyComponent(shop)});
+  return FAILED(cut) ? cut : KIVSpecClipboard::Paste(AnyAssembly(shop), nullptr, pasted);
+}
+
 /// One that others may have, or had.
 KIVUnicodeString AnyName(Workshop& shop, const char* common) {
   return shop.Below(2) ? shop.NewName() : KIVUnicodeString(common);
@@ -82,12 +97,54 @@ HRESULT Rename(Workshop& shop) {
   return component->SetName(AnyName(shop, shop.Below(2) ? "Nut.1" : "Bracket.1"));
 }
 
+HRESULT SetProperty(Workshop& shop) {
+  const KIVIProduct_var component = AnyComponent(shop);
+  const KIVIPrdProperties_var properties(component);
+  switch (shop.Below(4)) {
+    case 0:
+      return KIVIPrdProperties_var(PrdLoadedReferenceOf(component))
+          ->SetPartNumber(AnyName(shop, "Nut"));
+    case 1:
+      return properties->SetRevision(shop.NewName());
+    case 2:
+      return properties->SetNomenclature(shop.NewName());
+    default:
+      return properties->SetDescriptionInst(shop.NewName());
+  }
+}
+
 HRESULT Move(Workshop& shop) {
   const KIVMathTransformation position({}, {1.0 + shop.Below(50), 0, 0});
   return KIVIMovable_var(AnyComponent(shop))->SetAbsPosition(position);
 }
 
+HRESULT MakeFlexible(Workshop& shop) {
+  const KIVIBlockMovable_var block = shop.Any(
+      shop.AllProducts(), [](const auto& each) { return IsAssembly(each) && IsComponent(each); });
+  if (!block) return E_FAIL;
+  block->MakeSoftAssembly(nullptr);
+  return S_OK;
+}
+
+HRESULT Paint(Workshop& shop) {
+  const KIVIProduct_var product = AnyComponent(shop);
+  const KIVVisPropertyType type = shop.Below(2) ? KIVVisShow : KIVVisColor;
+  KIVVisPropertiesValues values;
+  values.SetValue(type, shop.Below(2));
+  const HRESULT result =
+      KIVIVisProperties_var(product)->SetPropertiesAtt(values, type, GroupOf(type));
+  TellViews(product, type);
+  shop.painted.emplace_back(product, type);
+  return result;
+}
+
 HRESULT Deactivate(Workshop& shop) { return KIVIPrdGhost_var(AnyComponent(shop))->Deactivate(); }
+
+HRESULT Activate(Workshop& shop) {
+  const KIVIPrdGhost_var inactive =
+      shop.Any(shop.AllProducts(), [](const KIVIPrdGhost_var& each) { return !each->IsActive(); });
+  return inactive ? inactive->Activate() : E_FAIL;
+}
 
 HRESULT Number(Workshop& shop) {
   const KIVIProductNumbering_var root = shop.plant.Root();
@@ -181,6 +238,15 @@ HRESULT Connect(Workshop& shop) {
   return S_OK;
 }
 
+HRESULT Disconnect(Workshop& shop) {
+  const KIVIProduct_var root = AnyRoot(shop);
+  const KIVListValKIVBaseUnknown_var connections = ConnectionsOf(root);
+  if (connections.IsEmpty()) return E_FAIL;
+  KIVIPrdDiscipline_var(root->GetDiscipline("ASMGEOMETRY", false))
+      ->RemoveConnection(connections[1 + shop.Below(connections.Size())]);
+  return S_OK;
+}
+
 HRESULT DesignInContext(Workshop& shop) {
   const KIVIProduct_var root = AnyRoot(shop);
   const KIVIProduct_var part = AnyDesigned(shop, root), neighbour = AnyDesigned(shop, root, part);
@@ -201,21 +267,28 @@ struct Command {
 
 constexpr Command kCommands[] = {
     {"add an instance", Add},
+    {"add a file", AddFile},
     {"add a new one", AddNew},
     {"replace", Replace},
     {"remove", Remove},
     {"copy and paste", [](Workshop& shop) { return CopyAndPaste(shop, "KIVProdCont"); }},
     {"copy and paste as new",
      [](Workshop& shop) { return CopyAndPaste(shop, "KIVSpecBreakLink"); }},
+    {"cut and paste", CutAndPaste},
     {"rename", Rename},
+    {"set a property", SetProperty},
     {"move", Move},
+    {"make flexible", MakeFlexible},
+    {"paint", Paint},
     {"deactivate", Deactivate},
+    {"activate", Activate},
     {"number", Number},
     {"link", Link},
     {"publish", Publish},
     {"rename a publication", RenamePublication},
     {"unpublish", Unpublish},
     {"connect", Connect},
+    {"disconnect", Disconnect},
     {"design in context", DesignInContext},
 };
 
@@ -262,8 +335,15 @@ std::vector<std::string> Work(unsigned seed, bool hasCache) {
     HRESULT result = E_FAIL;
     const HRESULT ended = shop.application.Transaction([&] { result = command.run(shop); });
     const bool isDone = SUCCEEDED(result) && SUCCEEDED(ended);
-    shop.Note(!isDone ? "(refused)" : shop.Below(4) ? "" : "(undone)");
-    if (shop.story.ends_with("(undone)")) Must(shop.plant.Document()->Undo());
+    if (!isDone) shop.Note("(refused)");
+    if (isDone && shop.Below(3) == 0) {
+      const bool isRedone = shop.Below(2);
+      shop.Note(isRedone ? "(redone)" : "(undone)");
+      const bool isUndone = shop.plant.Document()->Undo() == S_OK;
+      if (!isUndone) shop.Note("(not from here)");
+      if (isUndone && isRedone) Must(shop.plant.Document()->Redo());
+      shop.TellViewsOfLooks();
+    }
     std::string now = shop.story + "\n";
     now += Drawn(*shop.window);
     if (shop.Below(2)) now += Bill(shop.plant.Root());

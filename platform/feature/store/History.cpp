@@ -59,6 +59,7 @@ struct Step {
   /// A document that the step wrote in, as it was before.
   struct Share {
     Store* store;
+    bool hasWork;  ///< Else only upkeep, as when a part is loaded that it uses.
     int wasDirty;
     int lastingCount;
     KIVTime changed;
@@ -110,11 +111,14 @@ class StoreSet {
 
   bool Has(const Store& store) const { return store.visit >= m_met; }
   bool Meets(const Step& step) const {
-    return std::any_of(step.shares.begin(), step.shares.end(),
-                       [this](const Step::Share& share) { return Has(*share.store); });
+    return std::ranges::any_of(step.shares, [this](const Step::Share& share) {
+      return Counts(share) && Has(*share.store);
+    });
   }
   void Add(const Step& step) {
-    for (const Step::Share& share : step.shares) Add(*share.store);
+    for (const Step::Share& share : step.shares) {
+      if (Counts(share)) Add(*share.store);
+    }
   }
   /// Joined are all that use it, and what these use.
   void Add(Store& store) {
@@ -130,6 +134,9 @@ class StoreSet {
   }
 
  private:
+  /// Upkeep makes a step no part of a history, but leaves with its document.
+  bool Counts(const Step::Share& share) const { return share.hasWork || m_with == With::Nobody; }
+
   static void Meet(Store& store, std::uint64_t mark, std::vector<Store*>& met) {
     if (store.visit >= mark) return;
     store.visit = mark;
@@ -163,9 +170,9 @@ void EndSteps(Stack steps) {
 /// documents or in one joined to them, that must go first.
 Stack::iterator NextStep(Stack& stack, Store& store) {
   if (stack.empty()) return stack.end();
-  StoreSet alone(StoreSet::With::Nobody);
-  alone.Add(store);
-  if (alone.Meets(*stack.back())) return stack.end() - 1;
+  for (const Step::Share& share : stack.back()->shares) {
+    if (share.store == &store && share.hasWork) return stack.end() - 1;
+  }
 
   StoreSet joined(StoreSet::With::Joined);
   joined.Add(store);
@@ -272,7 +279,10 @@ std::unique_ptr<Step> TakeOpenStep() {
   History::Get().serialBeforeOpen = LastSerial();
   std::unique_ptr<Step> step = std::move(History::Get().open);
   if (!step) return nullptr;
-  for (const Step::Share& share : step->shares) share.store->isInOpenStep = false;
+  for (Step::Share& share : step->shares) {
+    share.store->isInOpenStep = false;
+    share.hasWork = std::exchange(share.store->hasWorkInOpenStep, false);
+  }
   return step;
 }
 
@@ -346,17 +356,18 @@ const KIVApplication::Hook kJoinsEveryApplication([](KIVApplication& application
 });
 
 /// The open step, which from now on has written in this store.
-Step& OpenStepOf(Store& store) {
+Step& OpenStepOf(Store& store, bool isUpkeep) {
   std::unique_ptr<Step>& step = History::Get().open;
   if (!step) step = std::make_unique<Step>();
   if (!store.isInOpenStep) {
     const KIVDocument& document = *store.owner.GetDocument();
     KIVTime changed(0);
     (void)document.GetTimeStamp(changed);
-    step->shares.push_back({&store, document.GetDirty(), store.lastingCount, changed});
+    step->shares.push_back({&store, false, document.GetDirty(), store.lastingCount, changed});
     store.isInOpenStep = true;
     ++store.stepCount;
   }
+  if (!isUpkeep) store.hasWorkInOpenStep = true;
   return *step;
 }
 
@@ -367,7 +378,8 @@ HRESULT Register(Store& store, Record record) {
   if (!IsRecording(store)) return E_FAIL;
   History& history = History::Get();
   history.serialAtRecord = LastSerial();
-  OpenStepOf(store).entries.emplace_back(std::move(record), history.upkeepScopes > 0);
+  const bool isUpkeep = history.upkeepScopes > 0;
+  OpenStepOf(store, isUpkeep).entries.emplace_back(std::move(record), isUpkeep);
   return S_OK;
 }
 
@@ -393,7 +405,7 @@ bool GoesWithFirstText(const Feature& feature) {
 
 void Record(Store& store, std::unique_ptr<Entry> entry) {
   const bool isUpkeep = History::Get().upkeepScopes > 0 && entry->IsOnlyMark();
-  OpenStepOf(store).entries.emplace_back(std::move(entry), isUpkeep);
+  OpenStepOf(store, isUpkeep).entries.emplace_back(std::move(entry), isUpkeep);
 }
 
 Entry* LatestEntry() {
@@ -441,7 +453,7 @@ void LeaveHistory(Store& store) {
     if (!step) continue;
     std::erase_if(step->shares, [&](const Step::Share& share) { return share.store == &store; });
   }
-  store.isInOpenStep = false;
+  store.isInOpenStep = store.hasWorkInOpenStep = false;
 }
 
 }  // namespace kiv_feature

@@ -55,7 +55,8 @@ struct Store {
   std::vector<KIVFeatureStore*> joined, joinedTo;  ///< See JoinHistory; the same from both ends.
   int stepCount = 0;  ///< The steps of the history that wrote here, the open one included.
   bool isInOpenStep = false;
-  std::uint64_t visit = 0;  ///< Marks it in the latest walk over stores.
+  bool hasWorkInOpenStep = false;  ///< Not only upkeep.
+  std::uint64_t visit = 0;         ///< Marks it in the latest walk over stores.
 };
 
 /// What concerns all documents. It empties itself as they close, in whatever order a session ends,

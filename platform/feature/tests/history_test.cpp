@@ -174,7 +174,11 @@ TEST_F(Histories, OfTwoAssembliesMeetOnlyInThePartThatBothUse) {
   ASSERT_OK(lineDocument->Undo());
   EXPECT_EQ(bolt.Text("text"), "");
 
-  Do([&] { EXPECT_OK(pump.SetText("text", "pump")); });
+  Do([&] {
+    EXPECT_OK(pump.SetText("text", "pump"));
+    const KIVSpecUpkeepScope loading;
+    line->SetUpToDate(0);
+  });
   EXPECT_EQ(lineDocument->Undo(), S_FALSE);
   EXPECT_OK(pumpDocument->Undo());
 }
