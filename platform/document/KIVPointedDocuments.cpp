@@ -1,7 +1,6 @@
 #include "platform/document/KIVPointedDocuments.h"
 
 #include "platform/document/KIVDocumentErrors.h"
-#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVReadAheadScope.h"
@@ -100,29 +99,6 @@ KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path) {
     if (waits) holders.Append(&entry->Holder().document);
   }
   return holders;
-}
-
-void KIVLoadWaitingUsersOf(const KIVListPtrKIVDocument& documents,
-                           const std::function<bool(KIVIDocId*)>& mayPoint) {
-  std::unordered_set<KIVUuid> used;
-  for (const KIVDocument* const document : documents) used.insert(document->State().uuid);
-  std::vector<std::pair<KIVDocument_var, KIVPointedDocument*>> users;
-  for (const auto& [file, entries] : WaitingByFile()) {
-    for (KIVPointedDocument* const entry : entries) {
-      if (entry->LinkCount() == 0 || !mayPoint(&entry->Id())) continue;
-      const auto& pointed = KIVDocumentFile::ReadPointed(entry->Name().path);
-      const bool isUser = std::ranges::any_of(
-          pointed, [&](const KIVUuid& uuid) { return !uuid.IsNil() && used.contains(uuid); });
-      if (isUser) users.emplace_back(&entry->Holder().document, entry);
-    }
-  }
-  if (users.empty()) return;
-  KIVStartOpen();
-  for (const auto& [holder, entry] : users) {
-    if (!holder->IsNull())
-      (void)entry->Follow(LINK_PRIORITY);  // a failure is listed in the session
-  }
-  KIVEndOpen();
 }
 
 void KIVPointedDocument::BindAllTo(KIVDocument& document) {

@@ -4,8 +4,6 @@
 // freely and kept in attributes and records. Damaged bytes give an empty answer or a failure code,
 // never an exception.
 
-#include <functional>
-
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/system/KIVBaseUnknown.h"
@@ -41,9 +39,3 @@ bool KIVAnyLinkWaits();
 /// The open documents that have instances of features in the one of that path, which is not in
 /// session.
 KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path);
-
-/// Loads the documents whose files point at one of these, as far as an open document points at
-/// them: for a change that they have to follow. They leave like any that a link has loaded. The
-/// file of a document that `mayPoint` excludes is not read.
-void KIVLoadWaitingUsersOf(const KIVListPtrKIVDocument& documents,
-                           const std::function<bool(KIVIDocId*)>& mayPoint);

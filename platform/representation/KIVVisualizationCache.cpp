@@ -253,13 +253,6 @@ const Head* KIVVisualizationFile::GetHead(KIVIDocId* document) {
   return entry == known.end() ? nullptr : entry->second.head.get();
 }
 
-bool KIVVisualizationFile::IsAlone(KIVIDocId* document) {
-  const Head* const head = GetHead(document);
-  if (!head || !head->isAlone) return false;
-  const KIVUnicodeString path = document->GetIdentifier();
-  return WhenWritten(path) == KIVSessionState<KnownStamps>().ofDocument.at(path).written;
-}
-
 std::vector<KIVUnicodeString> KIVVisualizationFile::FindParts(const KIVUnicodeString& partNumber) {
   KnownStamps& known = KIVSessionState<KnownStamps>();
   if (!known.byPartNumber) {

@@ -12,7 +12,6 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVIDocRoots.h"
-#include "platform/document/KIVIPointedSymbols.h"
 #include "platform/feature/KIVFeatureStore.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecObjServices.h"
@@ -60,7 +59,7 @@ Number TakeNumber(std::string_view& text) {
 // The head. A source lies at a path from the folder of the file, so that both can be moved.
 
 constexpr std::string_view From = "From", Other = "Other", Former = "Former",
-                           PartNumber = "PartNumber", Look = "Look", Alone = "Alone";
+                           PartNumber = "PartNumber", Look = "Look";
 
 std::string EncodeHead(const Head& head, const fs::path& folder) {
   std::string bytes;
@@ -84,7 +83,6 @@ std::string EncodeHead(const Head& head, const fs::path& folder) {
     }
   }
   if (!look.empty()) put(Look, look);
-  if (head.isAlone) put(Alone, "");
   return bytes;
 }
 
@@ -107,8 +105,6 @@ Head DecodeHead(std::string_view bytes, const fs::path& folder) {
       head.others.back().Append(KIVUnicodeString(value));
     } else if (name == PartNumber) {
       head.partNumber = KIVUnicodeString(value);
-    } else if (name == Alone) {
-      head.isAlone = true;
     } else if (name == Look) {
       while (!value.empty()) {
         const KIVVisPropertyType type{TakeNumber<int>(value)};
@@ -282,10 +278,6 @@ HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeStrin
       (void)look->GetPropertiesAtt(head.look, KIVVisAll, group);
     }
   }
-  KIVListValKIVBaseUnknown_var pointed;
-  const HRESULT listed = KIVIPointedSymbols_var(&document)->ListPointedDocuments(0, pointed);
-  pointed.RemoveValue(KIVBaseUnknown_var(document.GetDocId()));
-  head.isAlone = SUCCEEDED(listed) && pointed.IsEmpty();
   return WriteFile(path, head, triangles);
 }
 

@@ -39,7 +39,6 @@ class KIVVisualizationFile {
     KIVUnicodeString partNumber;
     KIVVisPropertiesValues look;  ///< What the root sets itself.
     bool isMissing = false;       ///< In a file of an earlier version.
-    bool isAlone = false;         ///< The document is known to point at no other.
   };
 
   /// E_FAIL while the session holds another state of one of the sources than their files do.
@@ -67,8 +66,6 @@ class KIVVisualizationFile {
 
   /// What the file said when it was last looked for. Borrowed until the next look; null for none.
   static const Head* GetHead(KIVIDocId* document);
-  /// Whether the document points at no other, in the state that its file has now.
-  static bool IsAlone(KIVIDocId* document);
   /// The paths of the parts that have this part number, by what their files said then.
   static std::vector<KIVUnicodeString> FindParts(const KIVUnicodeString& partNumber);
 

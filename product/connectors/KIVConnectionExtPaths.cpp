@@ -24,6 +24,7 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationPaths.h"
@@ -240,7 +241,7 @@ void KIVConnectionExt::AppendPath(const PrdConnectorFamily& family,
   KIVUnicodeString steps;
   FromPathToName(&way, steps);
   PrdRecordForUndo<KIVPrdCxModification>(this, GetImpl(), 1);
-  family.AppendPath(steps + target.name);
+  family.AppendPath(steps + PrdNameInPaths(target.publisher, PrdNamed::Publication, target.name));
   AddEntryInCnctorFamilyPathToPubCache(family, family.PathCount(), target);
   if (!target.IsPointedAtBy(GetImpl())) {
     Register(target);
@@ -324,8 +325,8 @@ bool KIVConnectionExt::IsKnownAtEndOf(const PrdPublicPath& target, const KIVIPro
 void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
   const KIVIProduct_var renamed(object);
   const KIVIProduct_var product = GetProduct();
-  KIVUnicodeString newName;
-  if (!renamed || !product || FAILED(renamed->GetPrdInstanceName(newName))) return;
+  if (!renamed || !product) return;
+  const KIVUnicodeString newName = PrdNameInPaths(renamed);
 
   struct Rewrite {
     PrdConnectorFamily family;
@@ -385,7 +386,7 @@ void KIVConnectionExt::ChangePubName(const KIVUnicodeString& newName,
       if (!publisher || publisher->GetReferenceProduct() != product->GetReferenceProduct())
         continue;
 
-      KIVUnicodeString name = newName, changed;
+      KIVUnicodeString name = PrdNameInPaths(product, PrdNamed::Publication, newName), changed;
       ChangePubNameInOldPath(path, name, changed, /*typed=*/0);
       RewritePath(family, position, changed, {publisher, newName});
       if (const KIVIPDMLog_var log{PrdDocumentOf(GetImpl())}) {

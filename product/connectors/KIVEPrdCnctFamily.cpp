@@ -17,6 +17,7 @@
 #include "product/links/PrdLinkServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
 #include "product/pointing/PrdPointing.h"
 
@@ -74,12 +75,9 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
   }
 
   void ChangePath(const KIVBaseUnknown_var& object, int level) override {
-    const KIVIProduct_var product(object);
-    KIVUnicodeString name;
+    const KIVUnicodeString name = PrdNameInPaths(KIVIProduct_var(object));
     // Without a path there is nothing to replace.
-    if (product && SUCCEEDED(product->GetPrdInstanceName(name))) {
-      (void)ReplaceConnectorSubPath("", name, /*firstName=*/false, level);
-    }
+    if (!name.IsEmpty()) (void)ReplaceConnectorSubPath("", name, /*firstName=*/false, level);
   }
 
   void GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,

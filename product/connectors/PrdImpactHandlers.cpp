@@ -15,7 +15,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
 #include "product/publications/PrdPublicationImpacts.h"
 
@@ -41,13 +40,7 @@ class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstan
     if (FAILED(properties->CheckInstanceName(newName))) return E_INVALIDARG;
     KIVIProduct_var product(this);
     if (!product->GetFatherProduct()) return S_OK;
-    if (PrdInstanceNameOf(product) == newName) {
-      // It only has its users respelled, since another one is going to take a name that it had.
-      // Nobody may forbid that: their paths would lead to the other one.
-      PrdLoadUsersOf(product);
-    } else if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) {
-      return result;
-    }
+    if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) return result;
 
     PrdRedrawInstances(product);
     PrdMendPathsThrough(product);

@@ -23,6 +23,7 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdConnectorOwners.h"
@@ -64,7 +65,7 @@ KIVUnicodeString FindNamesakeFrom(const KIVIProduct_var& context, const KIVUnico
       }
       father = level->GetFatherProduct();
       if (father && !found.IsEmpty()) {
-        found = KIVUnicodeString(kComponentStep) + PrdInstanceNameOf(level) + "!" + found;
+        found = KIVUnicodeString(kComponentStep) + PrdNameInPaths(level) + "!" + found;
       }
     }
   }
@@ -179,7 +180,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* pu
   const HRESULT result = FromElementsToPath(context, publisher, products, path);
   delete products;
   if (FAILED(result)) return result;
-  path += publicName;
+  path += PrdNameInPaths(KIVIProduct_var(publisher), PrdNamed::Publication, publicName);
 
   BeginChange();
   KeepOnly(Form::Published);
@@ -395,8 +396,7 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
 // Renames
 
 void KIVPrdCtxInput::ChangePath(const KIVBaseUnknown_var& product, int level) {
-  KIVUnicodeString name;
-  if (const KIVIProduct_var renamed = product) (void)renamed->GetPrdInstanceName(name);
+  const KIVUnicodeString name = PrdNameInPaths(KIVIProduct_var(product));
   const Form form = StoredForm();
   if (form == Form::Published) {
     const KIVUnicodeString changed =
@@ -411,12 +411,13 @@ void KIVPrdCtxInput::ChangePath(const KIVBaseUnknown_var& product, int level) {
   AnnounceNewPath();
 }
 
-void KIVPrdCtxInput::ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var&,
-                                   const KIVUnicodeString&) {
+void KIVPrdCtxInput::ChangePubName(const KIVUnicodeString& newName,
+                                   const KIVBaseUnknown_var& product, const KIVUnicodeString&) {
   if (StoredForm() != Form::Published || newName.IsEmpty()) return;
   KIVUnicodeString path = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName), changed;
+  KIVUnicodeString name = PrdNameInPaths(product, PrdNamed::Publication, newName);
   _PublicName = newName;
-  ChangePubNameInOldPath(path, _PublicName, changed, /*typed=*/0);
+  ChangePubNameInOldPath(path, name, changed, /*typed=*/0);
   (void)Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, changed);
   AnnounceNewPath();
 }

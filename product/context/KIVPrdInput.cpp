@@ -19,6 +19,7 @@
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdPointing.h"
@@ -218,12 +219,13 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
 
   void ChangePath(const KIVBaseUnknown_var&, int) override {}
 
-  void ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var&,
+  void ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var& product,
                      const KIVUnicodeString&) override {
     KIVUnicodeString path = Path(), changed;
     if (path.IsEmpty() || newName.IsEmpty()) return;
+    KIVUnicodeString name = PrdNameInPaths(product, PrdNamed::Publication, newName);
     _PublicName = newName;
-    ChangePubNameInOldPath(path, _PublicName, changed, /*typed=*/1);
+    ChangePubNameInOldPath(path, name, changed, /*typed=*/1);
     (void)KIVISpecAttrTechno_var(this)->SetPath(kPrdKeys.INPUT_TechnoPath, changed);
     PrdFollowPath(this);
     KIVIPrdContextInput_var input(this);

@@ -18,6 +18,7 @@
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/PrdConnectorOwners.h"
@@ -80,7 +81,8 @@ KIVUnicodeString PublicNameIn(const KIVUnicodeString& path, const PrdPathReach& 
   const std::size_t step = path.View().rfind(kStep);
   if (step == path.View().npos || PrdInstanceSteps(path).count != named.depth) return {};
   const std::u16string_view name = path.View().substr(step + kStep.size());
-  return KIVUnicodeString(name.substr(0, name.find(u'!')));
+  return PrdPresentName(named.product, PrdNamed::Publication,
+                        KIVUnicodeString(name.substr(0, name.find(u'!'))));
 }
 
 }  // namespace

@@ -21,6 +21,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/PrdPointing.h"
@@ -124,18 +125,16 @@ void KIVEPrdLink::WarnOrDelete(KIVBaseUnknown*) {
 void KIVEPrdLink::ChangePath(const KIVBaseUnknown_var& product, int level) {
   const KIVUnicodeString path = StoredPath();
   if (path.IsEmpty()) return;
-  const KIVIProduct_var instance(product);
-  KIVUnicodeString name;
-  if (instance) (void)instance->GetPrdInstanceName(name);
-  const KIVUnicodeString changed = PrdWithInstanceStep(path, level, name);
+  const KIVUnicodeString changed =
+      PrdWithInstanceStep(path, level, PrdNameInPaths(KIVIProduct_var(product)));
   RewritePath(changed.IsEmpty() ? path : changed);
 }
 
-void KIVEPrdLink::ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var&,
+void KIVEPrdLink::ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var& product,
                                 const KIVUnicodeString&) {
   KIVUnicodeString path = StoredPath();
   if (path.IsEmpty()) return;
-  KIVUnicodeString name = newName, newPath = path;
+  KIVUnicodeString name = PrdNameInPaths(product, PrdNamed::Publication, newName), newPath = path;
   if (!name.IsEmpty()) ChangePubNameInOldPath(path, name, newPath, 1);
   RewritePath(newPath);
 }

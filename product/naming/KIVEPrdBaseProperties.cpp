@@ -14,7 +14,6 @@
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPDMObject.h"
-#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
@@ -91,17 +90,6 @@ HRESULT CheckFreeOrOwn(const KIVINameServer_var& server, const KIVUnicodeString&
                        const KIVBaseUnknown* asking) {
   if (!server) return E_FAIL;
   return SUCCEEDED(server->IsFree(name)) || PrdHolderOf(server, name) == asking ? S_OK : E_FAIL;
-}
-
-/// Open documents may still know another component by the name that is about to be taken. Renamed
-/// to what it is called today, it has their paths respelled.
-void KeepPathsOfFormerHolder(const KIVIProduct_var& father, const KIVUnicodeString& name,
-                             const KIVBaseUnknown* asking) {
-  const KIVUnicodeString present = PrdPresentName(father, PrdNamed::Component, name);
-  if (present == name) return;
-  const KIVIPrdHandleImpactsOnInstance_var holder = PrdHolderOf(PrdNameServerOf(father), present);
-  // Refused only for a name of older data that no path can hold.
-  if (holder && holder != asking) (void)holder->RenameInstance(present);
 }
 
 class PartNumberVote final : public KIVPrdProviderFunctorBase {
@@ -264,7 +252,6 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
     // Without the attribute, the write that follows fails.
     (void)KIVPrdUpdateStructureFromLocalR1(product);
   }
-  KeepPathsOfFormerHolder(father, text, this);
   const bool isNew = !HasInstanceName(values);
   const bool isUndoable = !KIVSpecGoesWithStep(this);
   (void)names->ModifyAlias(this, before, text, isUndoable);  // a conflict when it is taken

@@ -1,5 +1,6 @@
 #include "product/naming/PrdFormerNames.h"
 
+#include <algorithm>
 #include <map>
 #include <unordered_map>
 
@@ -8,13 +9,11 @@
 #include "platform/feature/KIVSpecUnrecordedScope.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
-#include "product/naming/PrdNameServers.h"
 
 namespace {
 
@@ -23,28 +22,42 @@ struct NamesToStore {
   std::vector<KIVIProduct_var> references;
 };
 
-/// As in a path of steps: "Components:Bolt.1".
-KIVUnicodeString StepOf(PrdNamed kind, const KIVUnicodeString& name) {
-  if (name.IsEmpty()) return name;
-  return (kind == PrdNamed::Component ? "Components:" : "Publication:") + name;
+/// The name of a component; that of a publication behind a colon, which no name holds.
+KIVUnicodeString KeyOf(PrdNamed kind, const KIVUnicodeString& name) {
+  return kind == PrdNamed::Component || name.IsEmpty() ? name : ":" + name;
 }
 
-KIVUnicodeString NameIn(const KIVUnicodeString& step) {
-  return KIVUnicodeString(step.View().substr(step.View().find(u':') + 1));
+KIVUnicodeString NameIn(const KIVUnicodeString& key) {
+  return key.View().starts_with(u':') ? KIVUnicodeString(key.View().substr(1)) : key;
 }
 
-KIVUnicodeString PresentStepOf(const KIVBaseUnknown_var& object) {
-  if (const KIVIProduct_var component = object) {
-    return StepOf(PrdNamed::Component, PrdInstanceNameOf(component));
-  }
-  const KIVISpecAttrAccess_var publication(object);
-  return StepOf(PrdNamed::Publication, publication->GetString(kPrdKeys.PUBLISHING_PubName));
+// As a step of a path: "Components:Bolt.1" and "Publication:Head".
+
+constexpr std::u16string_view kComponentStep = u"Components:";
+
+KIVUnicodeString StepOf(const KIVUnicodeString& key) {
+  return (key.View().starts_with(u':') ? "Publication" : KIVUnicodeString(kComponentStep)) + key;
 }
 
-bool IsTaken(const KIVIProduct_var& reference, const KIVUnicodeString& step) {
-  return step.View().starts_with(u'C')
-             ? PrdHolderOf(PrdNameServerOf(reference), NameIn(step)) != nullptr
-             : PrdFindPublication(reference, NameIn(step)) != nullptr;
+KIVUnicodeString KeyIn(std::u16string_view step) {
+  const bool isComponent = step.starts_with(kComponentStep);
+  const std::size_t start = isComponent ? kComponentStep.size() : step.find(u':');
+  return KIVUnicodeString(step.substr(std::min(start, step.size())));
+}
+
+constexpr char16_t kNumberSign = u'\u241F';  // a unit separator that can be seen; no name holds it
+
+/// How paths spell what has a name that others had before: "Bolt.1␟2" for the second. The first
+/// needs no number.
+KIVUnicodeString Spelled(const KIVUnicodeString& name, int holder) {
+  return holder == 1 ? name
+                     : name + KIVUnicodeString({&kNumberSign, 1}) + std::to_string(holder).c_str();
+}
+
+KIVUnicodeString WithoutNumber(const KIVUnicodeString& spelled) {
+  const std::size_t number = spelled.View().find(kNumberSign);
+  return number == spelled.View().npos ? spelled
+                                       : KIVUnicodeString(spelled.View().substr(0, number));
 }
 
 }  // namespace
@@ -52,16 +65,18 @@ bool IsTaken(const KIVIProduct_var& reference, const KIVUnicodeString& step) {
 KIV_INTERFACE(KIVIPrdFormerNames, "")
 class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
  public:
-  /// All names are steps.
+  /// All names are keys.
   virtual void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
                     const KIVUnicodeString& name) = 0;
-  /// The present step of what had this one; empty when nothing had it.
-  virtual KIVUnicodeString Find(const KIVUnicodeString& step) = 0;
+  /// The present name of what paths spell so; empty when it never had another.
+  virtual KIVUnicodeString Find(const KIVUnicodeString& spelled) = 0;
+  /// How paths spell what has the name today.
+  virtual KIVUnicodeString Spell(const KIVUnicodeString& name) = 0;
   virtual void Store() = 0;
 };
 
-/// Which name an object had at the last save, and which ones before, as the file tells. What came
-/// in between no other file has seen: an undo, or the first name of a component that gets its own
+/// How paths spelled an object at the last save, and how before, as the file tells. What came in
+/// between no other file has seen: an undo, or the first name of a component that gets its own
 /// later in the same command.
 class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   KIV_CLASS(KIVPrdFormerNames)
@@ -71,26 +86,35 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
             const KIVUnicodeString& name) override {
     if (m_latest.empty()) KIVSessionState<NamesToStore>().references.push_back(this);
     const auto [latest, isFirst] = m_latest.try_emplace(object);
-    if (isFirst && !before.IsEmpty()) m_renamed.try_emplace(before, object, m_renamed.size());
-    latest->second = {name, m_renamed.size()};
+    if (before.IsEmpty()) return;  // no file knows it
+    if (isFirst) m_renamed.emplace(Spell(before), object);
+    latest->second = name;  // it may have had that name before
+    latest->second = Spell(name);
   }
 
-  KIVUnicodeString Find(const KIVUnicodeString& step) override {
-    if (m_renamed.contains(step)) return Follow(step);
-    const std::map<KIVUnicodeString, KIVUnicodeString>& stored = Stored();
-    const auto former = stored.find(step);
-    return former == stored.end() ? KIVUnicodeString() : Follow(former->second);
+  KIVUnicodeString Find(const KIVUnicodeString& spelled) override {
+    const Keys& stored = Stored();
+    const auto former = stored.find(spelled);
+    const KIVUnicodeString present = Follow(former == stored.end() ? spelled : former->second);
+    return present == spelled ? KIVUnicodeString() : WithoutNumber(present);
+  }
+
+  KIVUnicodeString Spell(const KIVUnicodeString& name) override {
+    for (int holder = 1;; ++holder) {
+      const KIVUnicodeString spelled = Spelled(name, holder), present = Find(spelled);
+      if (present.IsEmpty() || present == name) return spelled;
+    }
   }
 
   void Store() override {
     std::map<KIVUnicodeString, KIVUnicodeString> steps;
-    for (const auto& [former, saved] : Stored()) steps[former] = Follow(saved);
-    for (const auto& [saved, renamed] : m_renamed) steps[saved] = Follow(saved);
+    for (const auto& [former, saved] : Stored()) steps[StepOf(former)] = StepOf(Follow(saved));
+    for (const auto& [saved, renamed] : m_renamed) steps[StepOf(saved)] = StepOf(Follow(saved));
     KIVUnicodeString text;
     for (const auto& [former, present] : steps) {
       // A name from an older file may hold the separator; no path leads there.
       const bool canBeInPaths = (former + present).View().find(u'!') == std::u16string_view::npos;
-      if (canBeInPaths && !IsTaken(this, former)) text += former + "!" + present + "!";
+      if (canBeInPaths && former != present) text += former + "!" + present + "!";
     }
     const KIVISpecAttrAccess_var product(this);
     if (text != product->GetString(kPrdKeys.ASMPRODUCT_Renames)) {
@@ -106,36 +130,20 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   }
 
  private:
+  using Keys = std::unordered_map<KIVUnicodeString, KIVUnicodeString>;
+
   void Forget() {
     m_latest.clear();
     m_renamed.clear();
   }
 
-  struct Renamed {
-    KIVBaseUnknown_var object;
-    std::size_t rank;  ///< In the order of their first renames.
-  };
-  struct Latest {
-    KIVUnicodeString name;
-    std::size_t rank;  ///< Who is renamed from now on has at least this one.
-  };
-
-  /// From the last save until today. What is gone may have a successor, as after a cut and paste,
-  /// which was then renamed. Who left the name before it was taken is none.
-  KIVUnicodeString Follow(KIVUnicodeString step) const {
-    std::size_t rank = 0;
-    for (auto had = m_renamed.find(step); had != m_renamed.end() && had->second.rank >= rank;
-         had = m_renamed.find(step)) {
-      const KIVBaseUnknown_var& object = had->second.object;
-      if (!object->IsNull()) return PresentStepOf(object);
-      const Latest& latest = m_latest.at(object);
-      step = latest.name;
-      rank = latest.rank;
-    }
-    return step;
+  /// From the last save until today.
+  KIVUnicodeString Follow(const KIVUnicodeString& saved) const {
+    const auto renamed = m_renamed.find(saved);
+    return renamed == m_renamed.end() ? saved : m_latest.at(renamed->second);
   }
 
-  const std::map<KIVUnicodeString, KIVUnicodeString>& Stored() {
+  const Keys& Stored() {
     const std::uint64_t changes = KIVSpecCountChanges(kPrdKeys.ASMPRODUCT_Renames);
     if (std::exchange(m_changesRead, changes) == changes) return m_stored;
     m_stored.clear();
@@ -144,9 +152,9 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     std::u16string_view rest = text.View();
     const auto take = [&rest] {
       const std::size_t end = rest.find(u'!');
-      const KIVUnicodeString step(rest.substr(0, end));
+      const KIVUnicodeString key = KeyIn(rest.substr(0, end));
       rest.remove_prefix(end == rest.npos ? rest.size() : end + 1);
-      return step;
+      return key;
     };
     while (!rest.empty()) {
       const KIVUnicodeString former = take();
@@ -156,9 +164,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   }
 
   /// What got a name since the last save, with the latest.
-  std::unordered_map<KIVBaseUnknown_var, Latest> m_latest;
-  std::map<KIVUnicodeString, Renamed> m_renamed;          ///< Of these, who had which then.
-  std::map<KIVUnicodeString, KIVUnicodeString> m_stored;  ///< Older ones, with those of then.
+  std::unordered_map<KIVBaseUnknown_var, KIVUnicodeString> m_latest;
+  /// Of these, who was spelled so then.
+  std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_renamed;
+  Keys m_stored;  ///< Older ones, with those of then.
   std::uint64_t m_changesRead = ~std::uint64_t();
 };
 
@@ -167,13 +176,22 @@ KIV_TIE(KIVIPrdFormerNames, KIVPrdFormerNames)
 
 namespace {
 
+/// Empty when nothing in it ever had another name.
+KIVIPrdFormerNames_var FormerNamesOf(const KIVIProduct_var& product) {
+  const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
+  const KIVISpecAttrAccess_var attributes(reference);
+  if (attributes && attributes->HasValue(kPrdKeys.ASMPRODUCT_Renames)) return reference;
+  const bool isAnyToStore = !KIVSessionState<NamesToStore>().references.empty();
+  return isAnyToStore ? KIVIPrdFormerNames_var::Existing(reference) : nullptr;
+}
+
 /// While the document has no file, no other one can know a name.
 void Note(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
           const KIVUnicodeString& before, const KIVUnicodeString& name) {
   const KIVDocument* const document = PrdDocumentOf(reference);
   if (!document || !document->IsSaved()) return;
   if (const KIVIPrdFormerNames_var names = reference) {
-    names->Note(object, StepOf(kind, before), StepOf(kind, name));
+    names->Note(object, KeyOf(kind, before), KeyOf(kind, name));
   }
 }
 
@@ -215,14 +233,19 @@ void PrdStoreFormerNames(const KIVDocument* document) {
 
 KIVUnicodeString PrdPresentName(const KIVIProduct_var& product, PrdNamed kind,
                                 const KIVUnicodeString& name) {
-  const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
-  const KIVISpecAttrAccess_var attributes(reference);
-  if (!attributes) return name;
-  const bool hasRenames = KIVIPrdFormerNames_var::Existing(reference) ||
-                          attributes->HasValue(kPrdKeys.ASMPRODUCT_Renames);
-  if (!hasRenames || name.IsEmpty()) return name;
-  const KIVUnicodeString step = StepOf(kind, name);
-  if (IsTaken(reference, step)) return name;
-  const KIVUnicodeString present = KIVIPrdFormerNames_var(reference)->Find(step);
-  return present.IsEmpty() ? name : NameIn(present);
+  const KIVIPrdFormerNames_var names = FormerNamesOf(product);
+  const KIVUnicodeString present = names ? names->Find(KeyOf(kind, name)) : KIVUnicodeString();
+  return present.IsEmpty() ? WithoutNumber(name) : NameIn(present);
+}
+
+KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& product, PrdNamed kind,
+                                const KIVUnicodeString& name) {
+  const KIVIPrdFormerNames_var names = FormerNamesOf(product);
+  return names ? NameIn(names->Spell(KeyOf(kind, name))) : name;
+}
+
+KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& component) {
+  const KIVUnicodeString name = PrdInstanceNameOf(component);
+  return PrdNameInPaths(component ? component->GetFatherProduct() : nullptr, PrdNamed::Component,
+                        name);
 }

@@ -1,7 +1,8 @@
 #pragma once
 
 // The names that components and publications had. A document that is closed during a rename still
-// has the old name in its paths, and finds the object by it at its next open.
+// has the old name in its paths, and finds the object by it at its next open, whoever has that name
+// by then: paths spell him otherwise.
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -18,7 +19,11 @@ void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBa
 /// For a document that is about to be saved: only the names in its files can be in other files.
 void PrdStoreFormerNames(const KIVDocument* document);
 
-/// Of a name in a path below the product, that by which the object is found there today: the same,
-/// unless nobody has it and somebody had it.
+/// Of a name in a path below the product, that by which the object is found there today.
 KIVUnicodeString PrdPresentName(const KIVIProduct_var& product, PrdNamed kind,
                                 const KIVUnicodeString& name);
+
+/// The opposite, for whoever writes a path: the same name, unless another object had it before.
+KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& product, PrdNamed kind,
+                                const KIVUnicodeString& name);
+KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& component);

@@ -17,8 +17,8 @@ namespace {
 
 /// The first active component of that name. The name server of the reference knows it without a
 /// look at its brothers, unless two of them claim the name.
-KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVUnicodeString& name) {
-  const KIVIProduct_var reference = father->GetReferenceProduct();
+KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVIProduct_var& reference,
+                              const KIVUnicodeString& name) {
   const KIVINameServer_var names = PrdNameServerOf(reference);
   auto* const server = KIVDownCast<KIVBasicNameServer>(names.Get());
   if (!server || server->IsContested(name)) {
@@ -28,7 +28,7 @@ KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVUnicodeStr
     return nullptr;
   }
 
-  KIVISpecObject_var child = PrdHolderOf(names, name);
+  KIVISpecObject_var child = PrdHolderOf(server, name);
   if (child && father != reference) {
     child = KIVSpecCopies::GetCopy(KIVISpecObject_var(father), child);
   }
@@ -48,16 +48,15 @@ class KIVTechLinkComponentsExt final : public KIVPrdStep, public KIVITechnoLinka
     if (!object) return E_FAIL;
     RequireOut(name);
     const KIVIProduct_var product(object);
-    *name = KIVNewWideText(PrdInstanceNameOf(product).View());
+    *name = KIVNewWideText(PrdNameInPaths(product).View());
     return product ? S_OK : E_NOINTERFACE;
   }
 
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
     const KIVUnicodeString wanted(name);
-    KIVIProduct_var found = FindComponent(this, wanted);
-    const KIVUnicodeString present =
-        found ? wanted : PrdPresentName(this, PrdNamed::Component, wanted);
-    if (present != wanted) found = FindComponent(this, present);
+    const KIVIProduct_var father(this), reference = father->GetReferenceProduct();
+    const KIVUnicodeString present = PrdPresentName(reference, PrdNamed::Component, wanted);
+    KIVIProduct_var found = FindComponent(father, reference, present);
     if (!found && KIVPrdDevelFlags::ProtoRefRef()) {
       const KIVIProduct_var reference = KIVISpecObject_var(this)->GetReference();
       if (PrdInstanceNameOf(reference) == wanted) found = reference;

@@ -22,7 +22,7 @@ class KIVTechLinkPublicationExt final : public KIVPrdStep, public KIVITechnoLink
     if (!publication) return E_NOINTERFACE;
     const KIVUnicodeString publicName = publication->GetName();
     if (PrdFindPublication(this, publicName) != publication) return E_FAIL;
-    return HandOutName(publicName.View(), name);
+    return HandOutName(PrdNameInPaths(this, PrdNamed::Publication, publicName).View(), name);
   }
 
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {

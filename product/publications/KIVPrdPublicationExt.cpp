@@ -223,7 +223,6 @@ void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
   if (!PrdCanRename(addressed, name)) return;
   const KIVISpecObject_var renamed = PrdReferencePublication(addressed);
   if (renamed) {
-    PrdKeepPathsOfFormerHolder(renamed->GetFather(), name);
     PrdRenameListed(renamed, name);
     (void)renamed->SetName(name);
   }

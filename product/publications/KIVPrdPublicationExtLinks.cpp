@@ -13,6 +13,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdIterators.h"
 #include "product/model/PrdWalks.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/PrdPointing.h"
@@ -189,9 +190,7 @@ void KIVPrdPublicationExt::WarnOrDelete(KIVBaseUnknown*) {
 }
 
 void KIVPrdPublicationExt::ChangePath(const KIVBaseUnknown_var& product, int level) {
-  const KIVIProduct_var component(product);
-  KIVUnicodeString name;
-  if (!component || FAILED(component->GetPrdInstanceName(name))) return;
+  const KIVUnicodeString name = PrdNameInPaths(KIVIProduct_var(product));
   const KIVUnicodeString toParameter = PrdTechnoPathOf(this);
   const KIVUnicodeString newPath = toParameter.IsEmpty()
                                        ? PrdWithInstanceName(PathOf(this), level, name)
@@ -206,8 +205,9 @@ void KIVPrdPublicationExt::ChangePath(const KIVBaseUnknown_var& product, int lev
 void KIVPrdPublicationExt::ChangePubName(const KIVUnicodeString& newName,
                                          const KIVBaseUnknown_var& product,
                                          const KIVUnicodeString&) {
-  KIVUnicodeString path = PathOf(this), name = newName, newPath;
-  if (!PrdIsPublicName(name) || path.IsEmpty() || !product) return;
+  KIVUnicodeString path = PathOf(this), newPath;
+  if (!PrdIsPublicName(newName) || path.IsEmpty() || !product) return;
+  KIVUnicodeString name = PrdNameInPaths(product, PrdNamed::Publication, newName);
   ChangePubNameInOldPath(path, name, newPath, 0);
   PrdWakeWaiting(product);
   if (const KIVISpecObject_var written = RespellPath(this, newPath)) {

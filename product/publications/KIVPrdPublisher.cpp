@@ -143,7 +143,6 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
   const KIVIContainer_var container = product->GetFeatContainer();
   const KIVIAsmStartUpsFactory_var startUps(container);
   const KIVISpecObject_var startUp = startUps ? startUps->GetPublicationStartUp() : nullptr;
-  PrdKeepPathsOfFormerHolder(product, name);
   KIVISpecObject_var publication = startUp ? startUp->Instanciate(name, container) : nullptr;
   if (!publication) return nullptr;
   PrdNameNewPublication(publication, name);

@@ -39,10 +39,6 @@ KIVUnicodeString PrdPublicNameOf(const KIVISpecAttrAccess_var& publication);
 /// Where the product lists the name; 0 when it does not. Makes no copies of other publications.
 int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name);
 
-/// Before the name is taken again: paths of open documents that still call another publication so
-/// get its present name.
-void PrdKeepPathsOfFormerHolder(KIVIProduct_var product, const KIVUnicodeString& name);
-
 /// The writes that add, rename and remove a publication. Unlike any others, they do not make the
 /// next search for a free name read a whole list. One that is added must be new, and in no list
 /// yet.

@@ -1,15 +1,11 @@
 #include "product/publications/PrdPublicationImpacts.h"
 
 #include <algorithm>
-#include <functional>
 #include <map>
 #include <unordered_map>
 
-#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnector.h"
-#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
-#include "platform/representation/KIVVisualizationFile.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
@@ -19,10 +15,8 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVIPublicationImpacts2.h"
-#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationFeature.h"
@@ -259,15 +253,6 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVR
       user->ChangePath((*holders)[i], product, (*deltas)[i]);
     }
   }
-}
-
-void PrdLoadUsersOf(const KIVIProduct_var& product) {
-  KIVDocument* const document = KIVPrdNewVisuMode() ? PrdDocumentOf(product) : nullptr;
-  if (!document) return;
-  // A path starts in any document above the product, at which its holder points.
-  KIVListPtrKIVDocument above{document};
-  KIVPrdPrivateServices::GetAllPointingDocsList(above, document);
-  KIVLoadWaitingUsersOf(above, std::not_fn(KIVVisualizationFile::IsAlone));
 }
 
 void PrdMendPathsThrough(KIVIProduct_var instance) {

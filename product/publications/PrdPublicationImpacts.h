@@ -43,11 +43,6 @@ int GetImpactsForConnector(KIVISpecObject* connector, int level,
 void ReconnectElementsAfterImpacts(KIVIProduct_var& product, KIVListValKIVBaseUnknown_var* objects,
                                    KIVRawCollint* deltas, KIVListValKIVBaseUnknown_var* holders);
 
-/// Before a name is taken that a component, or what a product publishes, had earlier: with the
-/// cache on, this loads the parts that are only shown and may still use it in a path through the
-/// product.
-void PrdLoadUsersOf(const KIVIProduct_var& product);
-
 /// The search and the repair in one, for an instance that has been given another name.
 void PrdMendPathsThrough(KIVIProduct_var instance);
 

@@ -121,7 +121,7 @@ HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIPrdObjectPublisher* publis
   const int ancestor = ListWay(pointing, publisher, products);
   if (ancestor == 0) return E_FAIL;
   for (int i = 2; i <= products->Size(); ++i) {
-    path += (i <= ancestor ? Retour : PrdInstanceNameOf((*products)[i])) + Separator;
+    path += (i <= ancestor ? Retour : PrdNameInPaths((*products)[i])) + Separator;
   }
   return S_OK;
 }
@@ -144,14 +144,13 @@ HRESULT BuildLowerPublicationPath(KIVIPrdObjectPublisher* publisher, const KIVUn
   const KIVIProduct_var reference = top->GetReferenceProduct();
   Elements steps;
   do {
-    const HRESULT result = product->GetPrdInstanceName(steps.emplace_back());
-    if (FAILED(result)) return result;
+    steps.push_back(PrdNameInPaths(product));
     product = product->GetFatherProduct();
   } while (product && product->GetReferenceProduct() != reference);
 
   if (!product) steps.clear();
   std::reverse(steps.begin(), steps.end());
-  path = Join(steps) + lowerName;
+  path = Join(steps) + PrdNameInPaths(lower, PrdNamed::Publication, lowerName);
   depth = static_cast<int>(steps.size());
   return S_OK;
 }
@@ -159,18 +158,18 @@ HRESULT BuildLowerPublicationPath(KIVIPrdObjectPublisher* publisher, const KIVUn
 int FromPathToName(KIVListValKIVBaseUnknown_var* products, KIVUnicodeString& text) {
   text = "";
   if (!products || products->IsEmpty()) return 0;
-  for (const KIVBaseUnknown_var& product : *products)
-    text += PrdInstanceNameOf(product) + Separator;
+  for (const KIVBaseUnknown_var& product : *products) text += PrdNameInPaths(product) + Separator;
   return 1;
 }
 
 int PrdMakePathFromRootToProduct(KIVIProduct_var& product, KIVUnicodeString& text) {
-  KIVListValKIVBaseUnknown_var products;
-  if (product) {
-    products = PrdGetAncestors(product);
-    products.Append(product);
+  text = "";
+  if (!product) return 0;
+  for (const KIVBaseUnknown_var& above : PrdGetAncestors(product)) {
+    text += PrdInstanceNameOf(above) + Separator;
   }
-  return FromPathToName(&products, text);
+  text += PrdInstanceNameOf(product) + Separator;
+  return 1;
 }
 
 // Reading

@@ -13,7 +13,6 @@
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
-#include "product/naming/PrdFormerNames.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/KIVPrdPublisher.h"
@@ -60,15 +59,6 @@ void StopWatching(const KIVIPrdContextInput_var& input) {
 }
 
 }  // namespace
-
-void PrdKeepPathsOfFormerHolder(KIVIProduct_var product, const KIVUnicodeString& name) {
-  const KIVUnicodeString present = PrdPresentName(product, PrdNamed::Publication, name);
-  if (present == name) return;
-  PrdLoadUsersOf(product);
-  KIVListValKIVBaseUnknown_var objects, holders;
-  CollectUsers(PrdFindPublication(product, present), objects, holders);
-  ReconnectElementsAfterNameChange(product, &objects, present, name, &holders);
-}
 
 int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
                                        const KIVUnicodeString& newName) {

@@ -256,6 +256,13 @@ struct Paths : Shop {
     Do([&] { KIVIPrdObjectPublisher_var(bolt.Root())->RenamePublication("Head", "Tip"); });
   }
 
+  void PublishFace(const char* name) {
+    Do([&] {
+      const KIVIConnector_var face = bolt.Root()->AddConnector(FaceOfBolt(), nullptr);
+      EXPECT_TRUE(KIVIPrdObjectPublisher_var(bolt.Root())->Publish(name, face));
+    });
+  }
+
   void AddBolt() {
     Do([&] { TestAssembly::Add(pump.Root(), bolt); });
   }
@@ -365,6 +372,20 @@ TEST(Absence, PathsInClosedDocumentsFindWhatWasRenamedMeanwhile) {
          shop.AddBolt();
          shop.RenameInPump("Bolt.1", "Washer");
        }},
+      {"a component whose old name a new one has", "Screw",
+       [](auto& shop) {
+         shop.RenameInPump("Bolt.1", "Screw");
+         shop.AddBolt();
+       }},
+      {"a component whose old name several had", "Screw",
+       [](auto& shop) {
+         shop.RenameInPump("Bolt.1", "Screw");
+         shop.SaveAll();
+         shop.AddBolt();
+         shop.RenameInPump("Bolt.1", "Washer");
+         shop.SaveAll();
+         shop.AddBolt();
+       }},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -460,10 +481,7 @@ TEST(Absence, PathsInOpenDocumentsStayWithWhatHadTheNameWhenItIsTakenAgain) {
   shop.SaveAll();
   shop.OpenAll();
   shop.AddBolt();
-  shop.Do([&] {
-    const KIVIConnector_var face = shop.bolt.Root()->AddConnector(shop.FaceOfBolt(), nullptr);
-    EXPECT_TRUE(KIVIPrdObjectPublisher_var(shop.bolt.Root())->Publish("Head", face));
-  });
+  shop.PublishFace("Head");
   EXPECT_NE(shop.line.Find("Pump.1/Bolt.1"), nullptr);
   const std::string before = Describe(shop);
   EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), Paths::kCount) << before;
@@ -471,19 +489,37 @@ TEST(Absence, PathsInOpenDocumentsStayWithWhatHadTheNameWhenItIsTakenAgain) {
   EXPECT_EQ(Describe(shop), before);
 }
 
-TEST(Absence, ANameThatWasTakenAgainMeansItsLastHolder) {
-  Paths shop;
-  shop.SaveAll();
-  shop.CloseAll();
-  shop.Open(shop.diary);
-  shop.Open(shop.pump);
-  shop.RenameInPump("Bolt.1", "Screw");
-  shop.AddBolt();
-  shop.SaveAll();
-  shop.OpenAll();
-  EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Bolt.1"), Paths::kCount) << Describe(shop);
-  shop.Remove("Pump.1/Bolt.1");
-  EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), 0) << Describe(shop);
+TEST(Absence, PathsTellWhoHadANameFromWhoHasItNow) {
+  for (const bool isRemoved : {false, true}) {
+    SCOPED_TRACE(isRemoved);
+    {
+      Paths shop;
+      shop.SaveAll();
+      shop.CloseAll();
+      shop.Open(shop.diary);
+      shop.Open(shop.pump);
+      shop.RenameInPump("Bolt.1", "Screw");
+      shop.RenameHead();
+      if (isRemoved) shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Screw")); });
+      shop.AddBolt();
+      shop.PublishFace("Head");
+      shop.SaveAll();
+      shop.OpenAll();
+      KIVUnicodeString name = "Head";
+      Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(shop.line.Container())->CreatePrdLink("New"))
+               ->SetValue(KIVIPrdObjectPublisher_var(shop.line.Find("Pump.1/Bolt.1")), name));
+      for (int look = 0; look < 2; ++look) {
+        const std::string all = Describe(shop);
+        EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), isRemoved ? 0 : Paths::kCount) << all;
+        EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Bolt.1"), 1) << all;
+        EXPECT_THAT(all, HasSubstr("link New: Line/Pump.1/Bolt.1!Face.2"));
+        const char* const old = "link To the head: Line/Pump.1/Screw!Face.1";
+        EXPECT_EQ(all.find(old) == all.npos, isRemoved) << all;
+        shop.Reopen();
+      }
+    }
+    CloseAllDocuments();
+  }
 }
 
 TEST(Absence, ANamesakeThatAnUndoHasRenamedTakesNoPathAlong) {

@@ -37,13 +37,12 @@ struct KnownFiles {
   struct Entry {
     std::optional<KIVFileIdentity> identity;
     std::optional<KIVDocumentFileHeader> header;
-    std::optional<std::vector<KIVUuid>> pointed;
   };
 
   /// Empty at first, and for a file that has changed. `identity`: as it was before it was read.
   static Entry& Of(const KIVUnicodeString& path, const std::optional<KIVFileIdentity>& identity) {
     Entry& entry = KIVSessionState<KnownFiles>().byPath[path];
-    if (!identity || entry.identity != identity) entry = {identity, std::nullopt, std::nullopt};
+    if (!identity || entry.identity != identity) entry = {identity, std::nullopt};
     return entry;
   }
 
@@ -110,24 +109,6 @@ void KIVDocumentFile::ReadHeaders(const std::vector<KIVUnicodeString>& paths) {
     if (row && SUCCEEDED(ToHeader(*row, header)))
       KnownFiles::Of(paths[i], identity).header = header;
   }
-}
-
-const std::vector<KIVUuid>& KIVDocumentFile::ReadPointed(const KIVUnicodeString& path) try {
-  const std::string file = KIVToPath(path);
-  KnownFiles::Entry& known = KnownFiles::Of(path, KIVFileIdentity::Of(file));
-  if (!known.pointed) {
-    std::vector<KIVUuid> uuids;
-    for (const KIVPointedRow& row : KIVPeekAtPointed(file)) {
-      if (KIVUuid uuid = KIVUuid::Nil(); SUCCEEDED(KIVUuid::FromString(row.uuid, uuid))) {
-        uuids.push_back(uuid);
-      }
-    }
-    known.pointed = std::move(uuids);
-  }
-  return *known.pointed;
-} catch (const KIVFileFailure&) {
-  static const std::vector<KIVUuid> none;
-  return none;
 }
 
 struct KIVDocumentFile::ReadAhead::Content {

@@ -37,10 +37,6 @@ class KIVDocumentFile {
   /// For files that ReadHeader is about to be asked for: several threads read them.
   static void ReadHeaders(const std::vector<KIVUnicodeString>& paths);
 
-  /// The UUIDs of the documents that the file points at. Empty for one that cannot be read.
-  /// Borrowed until the next look at that file.
-  static const std::vector<KIVUuid>& ReadPointed(const KIVUnicodeString& path);
-
   /// A file that was read whole when it was found, so that its opening need not read it again.
   class ReadAhead {
    public:

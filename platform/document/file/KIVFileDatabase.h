@@ -28,8 +28,6 @@ KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen);
 
 /// Only the row of the document; the sum is not checked.
 KIVDocumentRow KIVPeekAtFile(const std::string& path);
-/// The documents that it points at, in the same way.
-std::vector<KIVPointedRow> KIVPeekAtPointed(const std::string& path);
 
 /// Throws unless the file begins as one of ours. SQLite gets to see no other.
 void KIVCheckFileHeader(const std::string& path);

@@ -236,11 +236,3 @@ KIVDocumentRow KIVPeekAtFile(const std::string& path) {
   });
   return row;
 }
-
-std::vector<KIVPointedRow> KIVPeekAtPointed(const std::string& path) {
-  std::vector<KIVPointedRow> rows;
-  ReadFile(path, [&](KIVSqliteDatabase& database, const KIVFileIdentity&) {
-    rows = KIVReadTable<KIVPointedRow>(database);
-  });
-  return rows;
-}

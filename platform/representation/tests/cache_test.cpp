@@ -138,7 +138,7 @@ TEST_F(Cache, AFileThatAPowerCutHasDamagedIsMadeAgain) {
   const auto loseFrom = [&](std::size_t place) {
     folder.Write(First, whole.substr(0, place) + std::string(whole.size() - place, '\0'));
   };
-  loseFrom(16);
+  loseFrom(8);
   EXPECT_EQ(Seek(0), E_FAIL);
   EXPECT_EQ(Seek(1), S_OK);
   EXPECT_EQ(folder.Read(First), whole);

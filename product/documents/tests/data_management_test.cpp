@@ -28,7 +28,6 @@
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdAppFactory.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
-#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdProperties.h"
@@ -206,8 +205,6 @@ TEST_F(DataManagement, ForbidsToRenameAComponentButNotToNameANewOne) {
   const ForbiddenCommand noRename("Rename");
   line.Add(line.Root(), pump);
   EXPECT_EQ(line.Find("Pump.2")->SetPrdInstanceName("Spare"), E_FAIL);
-  // Paths by a former name are respelled before another component takes it.
-  Must(KIVIPrdHandleImpactsOnInstance_var(line.Find("Pump.2"))->RenameInstance("Pump.2"));
   line.Reopen(folder);
   EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Pump.1", "Pump.2"));
 }

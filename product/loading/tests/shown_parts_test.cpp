@@ -245,8 +245,7 @@ TEST_F(ShownParts, KeepTheirNumbersWhileOneIsLost) {
   EXPECT_THAT(Describe(), testing::Not(testing::HasSubstr("none")));
 }
 
-// Only a name that is taken again needs them: the part that is designed on who had it is loaded
-// then.
+// None is loaded for it, also when the name is taken again.
 TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
   const TemporaryFolder earlier, designed;
   Copy(folder, earlier);
@@ -273,7 +272,7 @@ TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
     application.Do([&] { Must(KIVIAProduct_var(pump.Find("Seal.1"))->SetName("Gasket")); });
     EXPECT_THAT(LoadedParts(), testing::IsEmpty());
     application.Do([&] { Must(KIVIAProduct_var(pump.Find("Bolt.2"))->SetName("Seal.1")); });
-    EXPECT_THAT(LoadedParts(), testing::ElementsAre("Bolt"));
+    EXPECT_THAT(LoadedParts(), testing::IsEmpty());
     SaveAndOpenWithoutCache();
 
     KIVListValKIVBaseUnknown_var inputs, *list = &inputs;
