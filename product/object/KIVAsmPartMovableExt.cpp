@@ -325,14 +325,14 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     LoadComponents();
     const KIVIProduct_var product = Product();
     const KIVIProduct_var reference = product->GetReferenceProduct();
-    const std::vector<KIVIProduct_var> children = PrdListChildren(product);
-    for (auto child = children.rbegin(); child != children.rend(); ++child) {
-      const KIVIBlockMovable_var block(*child);
+    const auto children = ListComponents();
+    for (int i = children ? children->Size() : 0; i >= 1; --i) {
+      const KIVIBlockMovable_var block((*children)[i]);
       if (block->IsSoft()) block->PropagatePosition();
       const KIVIMovable_var original = KIVIProduct_var::Adopt(block->FindFirstInstance(reference));
       if (!original) continue;
 
-      const KIVMathTransformation position = KIVIMovable_var(*child)->GetPosition(nullptr);
+      const KIVMathTransformation position = KIVIMovable_var(block)->GetPosition(nullptr);
       KIVMathTransformation difference = original->GetPosition(nullptr);
       if (SUCCEEDED(InAxesOf(position, difference)) && difference.IsIdentity()) continue;
       (void)original->SetPosition(position, nullptr);  // a refusal is shown to the user

@@ -146,8 +146,11 @@ TEST_F(Positions, AFlexibleAssemblyMovesItsOwnComponentsUntilItIsRigidAgain) {
   line.Undo();
   EXPECT_EQ(line.Dump(), flexible);
 
+  const KIVIPrdGhost_var bolt = line.Find("Pump.2/Bolt.1");
+  Must(bolt->Deactivate());  // its place counts all the same
   Block("Pump.2")->PropagatePosition();
   Block("Pump.2")->MakeRigidAssembly(nullptr);
+  Must(bolt->Activate());
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Bolt.1 at 0 0 5\n  Pump.2\n    Bolt.1 at 0 0 5\n");
 }
 
