@@ -25,9 +25,8 @@ struct StartUpName {
   std::string catalog;
 };
 
-std::vector<Feature*> ExtensionsOf(Feature& base) {
-  return base.IsAlive() ? ShownElements(base, ExtensionsKey(), IN_SESSION)
-                        : std::vector<Feature*>();
+FeatureList ExtensionsOf(Feature& base) {
+  return base.IsAlive() ? ShownElements(base, ExtensionsKey(), IN_SESSION) : FeatureList();
 }
 
 /// A copy lies with its father, but counts as lying where its origin does.
@@ -103,7 +102,7 @@ unsigned char KIVESpecExtendable::IsExtensionActive(const char* startUp,
 HRESULT KIVESpecExtendable::QueryTopExtension(const IID& iid, void** out) {
   if (!out) return E_POINTER;
   *out = nullptr;
-  const std::vector<Feature*> extensions = ExtensionsOf(FeatureOf(this));
+  const FeatureList extensions = ExtensionsOf(FeatureOf(this));
   for (auto each = extensions.rbegin(); each != extensions.rend(); ++each) {
     if (IsActive(**each) && SUCCEEDED((*each)->QueryInterface(iid, out))) return S_OK;
   }

@@ -205,7 +205,7 @@ class KIVSpecAttrAccess final : public KIVISpecAttrAccess {
     if (attribute.Size() == 0) return S_OK;
     if (!attribute.key->Owns()) return kiv_feature::Unset(holder, *attribute.key);
     if (attribute.key->isShared && holder.IsInstance()) return E_FAIL;
-    const std::vector<Feature*> shown = ShownElements(holder, *attribute.key);
+    const FeatureList shown = ShownElements(holder, *attribute.key);
     return RemoveElements(HeldList(shown.begin(), shown.end())) ? S_OK : E_FAIL;
   }
 
@@ -237,7 +237,7 @@ class KIVSpecAttrAccess final : public KIVISpecAttrAccess {
     const Attribute attribute = Read(key);
     if (!attribute.HoldsObjects()) return nullptr;
     if (attribute.key->Owns()) {
-      const std::vector<Feature*> shown = ShownElements(*attribute.holder, *attribute.key);
+      const FeatureList shown = ShownElements(*attribute.holder, *attribute.key);
       return shown.empty() ? nullptr : NewListOf(shown, InterfaceFilter(interfaceName));
     }
     const InterfaceFilter filter(interfaceName);

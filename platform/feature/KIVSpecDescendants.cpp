@@ -18,14 +18,14 @@ class KIVSpecDescendants final : public KIVIDescendants {
   }
 
   int GetChildPosition(const KIVISpecObject_var& child) override {
-    const std::vector<Feature*> children = Children();
+    const FeatureList children = Children();
     const auto found = std::find(children.begin(), children.end(), AsFeature(child));
     return found == children.end() ? 0 : int(found - children.begin()) + 1;
   }
 
   /// It joins the list of the child that has the position now or, beyond the end, of the last one.
   void InsertChild(const KIVISpecObject_var& child, int position) override {
-    const std::vector<Feature*> children = Children();
+    const FeatureList children = Children();
     Feature* const element = AsLiveFeature(child);
     if (!element || children.empty() || position < 1) return;
     const bool isBeyond = position > int(children.size());
@@ -39,7 +39,7 @@ class KIVSpecDescendants final : public KIVIDescendants {
   }
 
   KIVISpecObject_var GetChildAtPosition(int position) override {
-    const std::vector<Feature*> children = Children();
+    const FeatureList children = Children();
     return position >= 1 && position <= int(children.size()) ? children[position - 1] : nullptr;
   }
 
@@ -55,16 +55,14 @@ class KIVSpecDescendants final : public KIVIDescendants {
   }
 
  private:
-  std::vector<Feature*> Children() const {
-    return IsNull() ? std::vector<Feature*>() : ShownElements(FeatureOf(this));
-  }
+  FeatureList Children() const { return IsNull() ? FeatureList() : ShownElements(FeatureOf(this)); }
 
   Feature* Owned(const KIVISpecObject_var& child) const {
     Feature* const element = AsLiveFeature(child);
     return element && element->father == &FeatureOf(this) ? element : nullptr;
   }
 
-  static void Append(const std::vector<Feature*>& features, const char* interfaceName,
+  static void Append(const FeatureList& features, const char* interfaceName,
                      KIVListValKIVISpecObject_var& list) {
     const InterfaceFilter filter(interfaceName);
     for (Feature* feature : features) {

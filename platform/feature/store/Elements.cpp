@@ -97,8 +97,8 @@ class View : public KIVSlabAllocated {
     return int(m_orphans.size()) + index - int(gapsBefore);
   }
 
-  std::vector<Feature*> All() const {
-    std::vector<Feature*> shown;
+  FeatureList All() const {
+    FeatureList shown;
     if (m_sourceCount > 0) shown = m_source->All();
     if (!m_key.isShared) m_holder.copies.Reserve(shown.size());
     for (Feature*& element : shown) element = Shown(m_holder, m_key, element);
@@ -147,7 +147,7 @@ bool LiesWithinItself(const Feature& feature) {
   return false;
 }
 
-void AppendTree(Feature& holder, std::vector<Feature*>& tree) {
+void AppendTree(Feature& holder, FeatureList& tree) {
   for (Feature* element : ShownElements(holder)) {
     tree.push_back(element);
     if (element->father == &holder && !LiesWithinItself(*element)) AppendTree(*element, tree);
@@ -196,7 +196,7 @@ int IndexAmongShown(Feature& holder, const Key& key, const Feature& element, int
   return View(holder, key, flavor).IndexOf(element);
 }
 
-std::vector<Feature*> ShownElements(Feature& holder, const Key& key, int flavor) {
+FeatureList ShownElements(Feature& holder, const Key& key, int flavor) {
   const Feature* const owner = SoleOwner(holder, key);
   if (owner && CountOwn(*owner, key) == 0) return {};
   return View(holder, key, flavor).All();
@@ -209,18 +209,18 @@ Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& na
   return nullptr;
 }
 
-std::vector<Feature*> ShownElements(Feature& holder) {
-  std::vector<Feature*> shown;
+FeatureList ShownElements(Feature& holder) {
+  FeatureList shown;
   for (const Key* key : AttributesOf(holder)) {
     if (!key->Owns()) continue;
-    const std::vector<Feature*> elements = ShownElements(holder, *key);
+    const FeatureList elements = ShownElements(holder, *key);
     shown.insert(shown.end(), elements.begin(), elements.end());
   }
   return shown;
 }
 
-std::vector<Feature*> ShownTree(Feature& holder) {
-  std::vector<Feature*> tree;
+FeatureList ShownTree(Feature& holder) {
+  FeatureList tree;
   AppendTree(holder, tree);
   return tree;
 }

@@ -8,19 +8,23 @@
 
 namespace kiv_feature {
 
+/// From the slabs, as the features: the first touch of fresh pages would cost a walk more than the
+/// list itself.
+using FeatureList = KIVSlabVector<Feature*>;
+
 int CountShown(Feature& holder, const Key& key, int flavor = DEFAULT_PRIORITY);
 /// Null when there is no such index.
 Feature* ShownAt(Feature& holder, const Key& key, int index, int flavor = DEFAULT_PRIORITY);
 /// -1 when the holder does not show it there.
 int IndexAmongShown(Feature& holder, const Key& key, const Feature& element,
                     int flavor = DEFAULT_PRIORITY);
-std::vector<Feature*> ShownElements(Feature& holder, const Key& key, int flavor = DEFAULT_PRIORITY);
+FeatureList ShownElements(Feature& holder, const Key& key, int flavor = DEFAULT_PRIORITY);
 /// Loads nothing.
 Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& name);
 /// Of all its public attributes.
-std::vector<Feature*> ShownElements(Feature& holder);
+FeatureList ShownElements(Feature& holder);
 /// The same at every level, fathers first. A feature that lies within itself is not entered again.
-std::vector<Feature*> ShownTree(Feature& holder);
+FeatureList ShownTree(Feature& holder);
 
 /// What stands below `top` for a feature that is or lies below its reference; null when not shown.
 Feature* CounterpartBelow(Feature& top, Feature& inner);

@@ -20,7 +20,7 @@ bool MayPlug(const Feature& instance, const Feature& reference) {
 void Freeze(Feature& instance, const Key& key) {
   const std::uint8_t state = instance.StateOf(key);
   if (state & (Slot::kFrozen | Slot::kUnset)) return;
-  const std::vector<Feature*> shown = ShownElements(instance, key, IN_SESSION);
+  const FeatureList shown = ShownElements(instance, key, IN_SESSION);
   int index = 0;
   for (const Held& element : HeldList(shown.begin(), shown.end())) {
     if (element->isCopy) PutIn(*element, instance, key, index++);
