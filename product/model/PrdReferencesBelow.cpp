@@ -3,23 +3,19 @@
 #include <vector>
 
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdWalks.h"
 
 namespace {
 
-bool HasCopiesOfComponents(const KIVISpecObject_var& instance) {
-  for (const KIVISpecObject_var& copy : KIVSpecCopies::ListExisting(instance)) {
-    if (copy->Answers<KIVIProduct>()) return true;
-  }
-  return false;
-}
-
 /// The product that decides which components are active in this one. An instance that has no copy
 /// of any shows just what its reference does, so a walk need not make them.
 KIVIProduct_var ModelOf(KIVIProduct_var product) {
-  while (product && FAILED(product->IsReference()) && !HasCopiesOfComponents(product)) {
-    product = KIVISpecObject_var(product)->GetReference();
+  while (product && FAILED(product->IsReference()) &&
+         KIVSpecCopies::ListExisting(product, kPrdKeys.ASMPRODUCT_Component).IsEmpty()) {
+    product = KIVSpecStructure::ReferenceOf(product);
   }
   return product;
 }
