@@ -186,7 +186,7 @@ HRESULT KIVPrdCCPLocalDataProvider::SetClone(const KIVFormat* format, const KIVB
   const KIVISpecObject_var copy(clone);
   if (step == StepClipboard && copy && !copy->GetFather() && IsCut()) {
     if (const KIVIProduct_var component = ComponentBehind(entry->stages[StepSource])) {
-      // New references are made as the source was seen.
+      // New references are made as the source was seen, unless it only moves.
       const KIVBaseUnknown_var& source = entry->stages[StepSource];
       entry->record.KeepPlace(PrdDuplicatesDocuments(format) ? component : KIVIProduct_var(source),
                               component, copy);

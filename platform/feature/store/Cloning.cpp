@@ -116,7 +116,7 @@ class Cloner {
     if (from.reference && to.reference) Match(*from.reference, *to.reference);
   }
 
-  /// For each element so found the like, and for that, by the matches of another cloner, the next.
+  /// Each element matched here, with what the next cloner has matched the clone of it with.
   std::vector<std::pair<KIVFeatureId, KIVFeatureId>> MatchesWith(const Cloner& next) const {
     std::vector<std::pair<KIVFeatureId, KIVFeatureId>> matches;
     for (const auto& [element, like] : m_heirs) {
