@@ -6,6 +6,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecUnrecordedScope.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/system/KIVSessionState.h"
@@ -178,11 +179,13 @@ namespace {
 
 /// Empty when nothing in it ever had another name.
 KIVIPrdFormerNames_var FormerNamesOf(const KIVIProduct_var& product) {
-  const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
-  const KIVISpecAttrAccess_var attributes(reference);
-  if (attributes && attributes->HasValue(kPrdKeys.ASMPRODUCT_Renames)) return reference;
-  const bool isAnyToStore = !KIVSessionState<NamesToStore>().references.empty();
-  return isAnyToStore ? KIVIPrdFormerNames_var::Existing(reference) : nullptr;
+  const bool hasStored = KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Renames) > 0;
+  if (!product || (!hasStored && KIVSessionState<NamesToStore>().references.empty())) {
+    return nullptr;
+  }
+  const KIVIProduct_var reference = product->GetReferenceProduct();
+  if (hasStored) return reference;
+  return KIVIPrdFormerNames_var::Existing(reference);
 }
 
 /// While the document has no file, no other one can know a name.
