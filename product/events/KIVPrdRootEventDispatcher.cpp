@@ -5,6 +5,7 @@
 
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/system/KIVMetaClass.h"
 #include "platform/system/KIVPin.h"
@@ -78,8 +79,8 @@ KIVIProduct_var PlainAddition(const KIVIProduct_var& father, const KIVNotificati
   if (typeid(notification) != typeid(KIVPrdProductAddedNotification)) return nullptr;
   const auto& addition = static_cast<const KIVPrdProductAddedNotification&>(notification);
   if (addition.IsItAReplaceNotif() || addition.IsReinitVisuNotif()) return nullptr;
-  KIVIProduct_var added = addition.GetCreatedObject();
-  return added && added->GetFatherProduct() == father ? added : nullptr;
+  KIVBaseUnknown* const added = addition.GetCreatedObject();
+  return KIVSpecStructure::FatherOf(added) == father.GetComponent() ? added : nullptr;
 }
 
 /// The reference product or, when that is out of reach, the last instance on the way to it.

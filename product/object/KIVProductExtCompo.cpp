@@ -120,8 +120,9 @@ void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObjec
   const HRESULT check = name.IsEmpty() ? E_FAIL : properties->CheckInstanceName(name);
   if (FAILED(check)) {
     KIVPrdPrivateServices::ReleaseError(check);
+    static const KIVUnicodeString kPoint = ".";
     const KIVUnicodeString partNumber = KIVIProduct_var(instance)->GetPartNumber();
-    (void)server->CreateName(PrdWithoutForbiddenSymbols(partNumber) + ".", name);
+    (void)server->CreateName(PrdWithoutForbiddenSymbols(partNumber) + kPoint, name);
   }
   if (const HRESULT result = properties->SetInstanceName(name); FAILED(result)) {
     KIVPrdPrivateServices::ReleaseError(result);
