@@ -7,6 +7,7 @@
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Plugging.h"
 #include "platform/feature/store/Values.h"
+#include "platform/system/KIVSessionState.h"
 
 namespace kiv_feature {
 namespace {
@@ -82,6 +83,16 @@ void ReaimOwnPointers(Feature& feature, const Replace& replace) {
 }
 
 class Cloner {
+  using Heirs = std::unordered_map<std::uint64_t, KIVFeatureId>;
+  /// What a reference owns, with what a clone of it has in its place.
+  struct Matches {
+    Held original, clone;
+    Heirs heirs;
+  };
+  struct LatestMatches {
+    std::weak_ptr<const Matches> matches;
+  };
+
  public:
   Cloner() = default;
   /// What these attributes hold stays behind.
@@ -113,25 +124,32 @@ class Cloner {
 
   /// For an instance, and another one of the same reference or of a clone of that.
   void MatchReferences(const Feature& from, const Feature& to) {
-    if (from.reference && to.reference) Match(*from.reference, *to.reference);
+    Feature *const original = from.reference, *const clone = to.reference;
+    if (!original || !clone || original == clone) return;
+    // The instances of one reference mostly come one after the other.
+    std::weak_ptr<const Matches>& latest = KIVSessionState<LatestMatches>().matches;
+    m_matches = latest.lock();
+    if (m_matches && m_matches->original == original && m_matches->clone == clone) return;
+    const auto matches = std::make_shared<Matches>(Matches{original, clone, {}});
+    Match(*original, *clone, matches->heirs);
+    latest = m_matches = matches;
   }
 
   /// Each element matched here, with what the next cloner has matched the clone of it with.
   std::vector<std::pair<KIVFeatureId, KIVFeatureId>> MatchesWith(const Cloner& next) const {
     std::vector<std::pair<KIVFeatureId, KIVFeatureId>> matches;
-    for (const auto& [element, like] : m_heirs) {
-      const auto heir = next.m_heirs.find(KeyOf(like));
-      if (heir != next.m_heirs.end()) {
-        matches.emplace_back(std::bit_cast<KIVFeatureId>(element), heir->second);
-      }
+    if (!m_matches) return matches;
+    for (const auto& [element, clone] : m_matches->heirs) {
+      const KIVFeatureId heir = next.HeirOf(clone);
+      if (heir.number) matches.emplace_back(std::bit_cast<KIVFeatureId>(element), heir);
     }
     return matches;
   }
 
   /// What stands below another father for a feature.
   Feature* Same(Feature& father, const Feature& shown) const {
-    const auto heir = m_heirs.find(KeyOf(shown.Origin()));
-    Feature* const same = heir == m_heirs.end() ? nullptr : ElementByOrigin(father, heir->second);
+    const KIVFeatureId heir = HeirOf(shown.Origin());
+    Feature* const same = heir.number ? ElementByOrigin(father, heir) : nullptr;
     return same ? same : SameBelow(father, shown);
   }
 
@@ -255,7 +273,7 @@ class Cloner {
   }
 
   /// The elements of a clone stand in the order of the original.
-  void Match(const Feature& from, const Feature& to) {
+  static void Match(const Feature& from, const Feature& to, Heirs& heirs) {
     if (&from == &to) return;
     for (const Slot& slot : from.Slots()) {
       const ElementList* const elements = slot.Elements();
@@ -263,16 +281,25 @@ class Cloner {
       if (!same || same->Size() != elements->Size()) continue;
       for (int i = 0; i < same->Size(); ++i) {
         const Feature &element = elements->At(i), &clone = same->At(i);
-        if (!m_heirs.emplace(KeyOf(element.id), clone.id).second) continue;
-        Match(element, clone);
-        MatchReferences(element, clone);
+        if (!heirs.emplace(KeyOf(element.id), clone.id).second) continue;
+        Match(element, clone, heirs);
+        if (element.reference && clone.reference) {
+          Match(*element.reference, *clone.reference, heirs);
+        }
       }
     }
   }
 
+  /// Without a number when there is none.
+  KIVFeatureId HeirOf(KIVFeatureId element) const {
+    if (!m_matches) return {};
+    const auto heir = m_matches->heirs.find(KeyOf(element));
+    return heir == m_matches->heirs.end() ? KIVFeatureId() : heir->second;
+  }
+
   std::unordered_set<const Key*> m_left;
   std::vector<std::pair<Held, Held>> m_pairs;
-  std::unordered_map<std::uint64_t, KIVFeatureId> m_heirs;  // See Match.
+  std::shared_ptr<const Matches> m_matches;
 };
 
 /// A reset leaves properties alone, which are not inherited.
