@@ -11,6 +11,9 @@ set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/lib)
 set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
 
 add_compile_options(-Wall -Wextra -fno-semantic-interposition -fvisibility-inlines-hidden)
+# A handle is two words that a query returns in two registers. Optimized, GCC 12 joins these in memory
+# to store them as one, and the processor waits for that longer than the whole query takes.
+add_compile_options($<$<NOT:$<CONFIG:Debug>>:-fno-tree-slp-vectorize>)
 
 if(KIV_SANITIZE)
   set(KIV_SANITIZERS -fsanitize=address,undefined)
