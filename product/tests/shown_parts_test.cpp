@@ -63,7 +63,7 @@ HRESULT AddNew(Workshop& shop) {
 HRESULT Replace(Workshop& shop) {
   KIVIAProduct_var successor;
   const KIVIProduct_var old = AnyComponent(shop);
-  const KIVIAProduct_var reference = AnyPart(shop);
+  const KIVIAProduct_var reference = shop.Below(3) ? AnyPart(shop) : AnyAssembly(shop);
   const short allInstances = shop.Below(2) ? -1 : 0;
   if (allInstances) shop.Note("everywhere");
   return KIVIAProducts_var(old->GetFatherProduct())
@@ -156,6 +156,16 @@ HRESULT Link(Workshop& shop) {
   const KIVIPrdLink_var link =
       KIVIAsmPiecesFactory_var(root->GetFeatContainer())->CreatePrdLink(shop.NewName());
   return link->SetProductValue(shop.Any(AllBelow(root)));
+}
+
+HRESULT Relink(Workshop& shop) {
+  const KIVISpecObject_var root = shop.plant.Root();
+  for (const KIVIPrdLink_var link : MembersOf(shop.plant, "KIVIPrdLink")) {
+    if (!IsCopy(KIVISpecObject_var(link)) && !IsFamily(KIVISpecObject_var(link))) {
+      return link->SetProductValue(shop.Any(AllBelow(root)));
+    }
+  }
+  return E_FAIL;
 }
 
 // Geometry and publications can be picked only on a part that is there.
@@ -284,6 +294,7 @@ constexpr Command kCommands[] = {
     {"activate", Activate},
     {"number", Number},
     {"link", Link},
+    {"change a link", Relink},
     {"publish", Publish},
     {"rename a publication", RenamePublication},
     {"unpublish", Unpublish},
@@ -324,6 +335,17 @@ std::string Drawn(const Window& window) {
   return std::regex_replace(std::regex_replace(scene, shapes, ""), picture, "Shape 1");
 }
 
+/// The last word of each name: a part that is not loaded has another text, and nothing below it.
+std::string ComponentsInTree(Window& window) {
+  const std::regex component("([^ ()]+)(?:\\)| \\[[^\\]]*\\]) \\[I_PRD");
+  const std::string tree = window.Tree().ConvertToChar();
+  std::string text;
+  for (std::sregex_iterator each(tree.begin(), tree.end(), component), end; each != end; ++each) {
+    text += each->str(1) + "\n";
+  }
+  return text;
+}
+
 /// What the user sees after each step: at once, and when he opens the files with all parts loaded.
 std::vector<std::string> Work(unsigned seed, bool hasCache) {
   Workshop shop(seed, hasCache, /*hasWindow=*/true, /*hasRing=*/false);
@@ -346,6 +368,7 @@ std::vector<std::string> Work(unsigned seed, bool hasCache) {
     }
     std::string now = shop.story + "\n";
     now += Drawn(*shop.window);
+    now += ComponentsInTree(*shop.window);
     if (shop.Below(2)) now += Bill(shop.plant.Root());
 
     shop.SaveAll();
