@@ -41,7 +41,6 @@ void EndFeatures(Store& store) {
 void BeginClosing(Store& store) {
   store.isRecording = false;
   LeaveHistory(store);
-  DropSteps(store, false);
   while (!store.joined.empty()) store.owner.PartHistory(*store.joined.back());
   while (!store.joinedTo.empty()) store.joinedTo.back()->PartHistory(store.owner);
 }
@@ -179,7 +178,7 @@ HRESULT KIVFeatureStore::Redo() { return kiv_feature::Redo(*m_state); }
 
 bool KIVFeatureStore::HasHistory() const { return HasSteps(*m_state); }
 
-void KIVFeatureStore::EmptyUndo() { DropSteps(*m_state, true); }
+void KIVFeatureStore::EmptyUndo() { DropSteps(*m_state); }
 
 void KIVFeatureStore::Close() {
   if (std::exchange(m_state->isEnding, true)) return;

@@ -24,6 +24,9 @@ class KIVSpecModification : public virtual KIVBaseUnknown {
   virtual void mRedo(int /*mode*/, KIVSetSpec& /*touched*/) {}
   /// Undo, or the open transaction is taken back.
   virtual void mRefuse(KIVSetSpec& /*touched*/) {}
+  /// Whether it only tells others of the step, and can do so without the documents that it was
+  /// registered in. When one of them closes that has no other share in the step, the step stays.
+  virtual bool OutlivesDocument() const { return false; }
   virtual void Dump() {}
   /// Empty unless a class has such a copy.
   virtual KIVSpecModification_var CopyForRecord() { return nullptr; }

@@ -19,6 +19,8 @@ class KIVSpecEntry : public KIVSlabAllocated {
  public:
   virtual ~KIVSpecEntry() = default;
   virtual void Replay(bool isUndo) = 0;
+  /// As that of KIVSpecModification.
+  virtual bool OutlivesDocument() const { return false; }
 
   // For the feature library
 

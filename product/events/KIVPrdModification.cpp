@@ -134,7 +134,9 @@ void KIVPrdModification::ApplyUndoRedo(KIVDocument* document) {
 }
 
 void KIVPrdModification::AddModificationToDocument(int listType) {
-  AddUndoRedoModification(PrdDocumentOf(m_product), this, listType);
+  // That of the instance may have been closed since.
+  KIVDocument* const document = PrdDocumentOf(m_product);
+  AddUndoRedoModification(document ? document : PrdDocumentOf(Target()), this, listType);
 }
 
 void KIVPrdModification::RunOrDefer(PrdEditionType edition) {

@@ -30,6 +30,8 @@ class KIVPrdModification : public KIVSpecModification {
   void mRefuse(KIVSetSpec&) override { Refuse(); }
   void Redo() override;
   void Refuse() override;
+  /// A replay of a derived class may need its document.
+  bool OutlivesDocument() const override { return m_notification != nullptr; }
 
   /// The replay itself. Each does nothing when it was the last to run.
   virtual void ReplayUndo();

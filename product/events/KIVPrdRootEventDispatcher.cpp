@@ -60,8 +60,10 @@ class MoveRecord final : public KIVSpecEntry {
 
   void Replay(bool isUndo) override {
     const KIVIProduct_var moved = m_moved.Get();
+    if (moved->IsNull()) return;  // its document has been closed
     ::Replay(moved, KIVNew<KIVPrdMovedNotification>(moved), PrdForThisProduct, isUndo);
   }
+  bool OutlivesDocument() const override { return true; }
 
  private:
   const KIVPin<KIVIProduct> m_moved;

@@ -23,6 +23,7 @@ class KIVRedrawModification : public KIVPrdSmallRecord {
 
   void Redo() override;
   void Refuse() override;
+  bool OutlivesDocument() const override { return true; }
 
  private:
   void Redraw(bool undone);
@@ -40,6 +41,7 @@ class KIVRenamePubModification : public KIVPrdSmallRecord {
 
   void Redo() override;
   void Refuse() override;
+  bool OutlivesDocument() const override { return true; }
 
  private:
   KIVBaseUnknown_var m_feature;

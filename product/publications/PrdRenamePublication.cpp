@@ -77,8 +77,8 @@ int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
   if (graph) graph->Refresh();
   for (const KIVBaseUnknown_var& instance : instances) {
     if (!graph) PrdRedraw(instance);
-    PrdRecordRedraw(instance);
   }
+  PrdRecordRedraw(publication);
 
   if (!objects->IsEmpty() && KIVApplicationFrame::GetFrame()) {
     new KIVPrsPubImpacts(product, objects.release(), newName, oldName, holders.release());
@@ -96,9 +96,9 @@ int RenamePubObject(const KIVIProduct_var& product, const KIVUnicodeString& oldN
   if (!publication || !objects || !holders) return 0;
   KIVIPrdPublication_var(publication)->Rename(newName);
 
+  PrdRecordRedraw(publication);
   for (const KIVBaseUnknown_var& instance : CollectUsers(publication, *objects, *holders)) {
     PrdRedraw(instance);
-    PrdRecordRedraw(instance);
     KIVPrdRenamePubNotification notification(newName);
     if (KIVDocument* const document = PrdDocumentOf(instance)) {
       DispatchCallbacks(document, KIVPrdRenamePubCBEvent, &notification);

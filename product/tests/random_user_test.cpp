@@ -55,6 +55,8 @@ class RandomUser {
     return m_description;
   }
 
+  const std::string& Story() const { return m_shop.story; }
+
  private:
   void Take(int number) {
     m_shop.BeginStep(number);
@@ -167,7 +169,8 @@ TEST(RandomUser, FindsTheSameWhetherOrNotHeHasLookedMeanwhile) {
   ForEachSeed(6, [&](unsigned seed) {
     const std::string watched = RandomUser(seed, tallies, /*intrudersThrow=*/false).Work();
     KIVResetSession();
-    EXPECT_EQ(watched, RandomUser(seed, tallies, /*intrudersThrow=*/false).Work(/*looks=*/false));
+    RandomUser user(seed, tallies, /*intrudersThrow=*/false);
+    EXPECT_EQ(watched, user.Work(/*looks=*/false)) << "after the steps" << user.Story();
   });
 }
 

@@ -312,6 +312,26 @@ TEST(Sequences, AConnectionThatReachesOneComponentAtTwoDepthsFollowsItsRename) {
               HasSubstr("Joint: Plant/Pump.1/Cap!Face.1 Plant/Line.1/Pump.1/Cap!Face.1"));
 }
 
+TEST(Sequences, AStepOutlivesTheAssembliesThatOnlyShowedIt) {
+  Shop shop(kWindow);
+  const std::string before = shop.pump.Dump();
+  (void)Describe(shop);  // now they have copies of all that is below
+  shop.Do([&] { Place(shop.pump.Find("Nut.1"), 5, 0, 0); });
+  shop.Do([&] { TestAssembly::Add(shop.pump.Root(), "Seal"); });
+  shop.Do([&] { KIVIPrdObjectPublisher_var(shop.bolt.Root())->RenamePublication("Head", "Top"); });
+  shop.SaveAll();
+  shop.window.reset();
+  Must(KIVDocumentServices::Remove(shop.plant.Document()));
+  Must(KIVDocumentServices::Remove(shop.line.Document()));
+
+  const Window pumpAlone(shop.pump.Root());
+  shop.bolt.Undo();
+  EXPECT_THAT(PublicNamesOf(shop.bolt.Root()), ElementsAre("Head"));
+  shop.pump.Undo();
+  shop.pump.Undo();
+  EXPECT_EQ(shop.pump.Dump(), before);
+}
+
 TEST(Sequences, AConnectorThatComesBackWithAnUndoInAnotherDocumentIsSavedAgain) {
   Shop shop(kPlain);
   shop.Connect(shop.plant,

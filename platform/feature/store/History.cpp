@@ -56,10 +56,10 @@ class Item {
 };
 
 struct Step {
-  /// A document that the step wrote in, as it was before.
+  /// A document that the step concerns, as it was before.
   struct Share {
     Store* store;
-    bool hasWork;  ///< Else only upkeep, as when a part is loaded that it uses.
+    Stake stake;
     int wasDirty;
     int lastingCount;
     KIVTime changed;
@@ -134,8 +134,10 @@ class StoreSet {
   }
 
  private:
-  /// Upkeep makes a step no part of a history, but leaves with its document.
-  bool Counts(const Step::Share& share) const { return share.hasWork || m_with == With::Nobody; }
+  /// A step with mere upkeep leaves with the document, but is not in its history.
+  bool Counts(const Step::Share& share) const {
+    return share.stake >= (m_with == With::Nobody ? Stake::Upkeep : Stake::Work);
+  }
 
   static void Meet(Store& store, std::uint64_t mark, std::vector<Store*>& met) {
     if (store.visit >= mark) return;
@@ -148,7 +150,7 @@ class StoreSet {
   const std::uint64_t m_met = s_lastMark + 1, m_metWithUsers = s_lastMark + 2;
 };
 
-/// Moves out the steps that wrote in these stores, and those below that share a store with one.
+/// Moves out the steps that meet these stores, and those below that share a store with one.
 void TakeSteps(Stack& stack, StoreSet& stores, Stack& taken) {
   for (auto step = stack.rbegin(); step != stack.rend(); ++step) {
     if (!stores.Meets(**step)) continue;
@@ -171,7 +173,7 @@ void EndSteps(Stack steps) {
 Stack::iterator NextStep(Stack& stack, Store& store) {
   if (stack.empty()) return stack.end();
   for (const Step::Share& share : stack.back()->shares) {
-    if (share.store == &store && share.hasWork) return stack.end() - 1;
+    if (share.store == &store && share.stake == Stake::Work) return stack.end() - 1;
   }
 
   StoreSet joined(StoreSet::With::Joined);
@@ -280,8 +282,7 @@ std::unique_ptr<Step> TakeOpenStep() {
   std::unique_ptr<Step> step = std::move(History::Get().open);
   if (!step) return nullptr;
   for (Step::Share& share : step->shares) {
-    share.store->isInOpenStep = false;
-    share.hasWork = std::exchange(share.store->hasWorkInOpenStep, false);
+    share.stake = std::exchange(share.store->stakeInOpenStep, Stake::None);
   }
   return step;
 }
@@ -331,6 +332,10 @@ void Close(KIVCommand*, int, void*) {
     dropped.push_back(std::move(step));
     return EndSteps(std::move(dropped));
   }
+  // Somebody must own it.
+  if (std::ranges::count(step->shares, Stake::Work, &Step::Share::stake) == 0) {
+    for (Step::Share& share : step->shares) share.stake = Stake::Work;
+  }
   if (!history.undone.empty()) {
     StoreSet stores(StoreSet::With::Joined);
     stores.Add(*step);
@@ -355,19 +360,18 @@ const KIVApplication::Hook kJoinsEveryApplication([](KIVApplication& application
   application.Subscribe(KIVTransactionClosed, nullptr, nullptr, Close);
 });
 
-/// The open step, which from now on has written in this store.
-Step& OpenStepOf(Store& store, bool isUpkeep) {
+/// The open step, in which the store has at least this stake from now on.
+Step& OpenStepOf(Store& store, Stake stake) {
   std::unique_ptr<Step>& step = History::Get().open;
   if (!step) step = std::make_unique<Step>();
-  if (!store.isInOpenStep) {
+  if (store.stakeInOpenStep == Stake::None) {
     const KIVDocument& document = *store.owner.GetDocument();
     KIVTime changed(0);
     (void)document.GetTimeStamp(changed);
-    step->shares.push_back({&store, false, document.GetDirty(), store.lastingCount, changed});
-    store.isInOpenStep = true;
+    step->shares.push_back({&store, stake, document.GetDirty(), store.lastingCount, changed});
     ++store.stepCount;
   }
-  if (!isUpkeep) store.hasWorkInOpenStep = true;
+  store.stakeInOpenStep = std::max(store.stakeInOpenStep, stake);
   return *step;
 }
 
@@ -379,7 +383,10 @@ HRESULT Register(Store& store, Record record) {
   History& history = History::Get();
   history.serialAtRecord = LastSerial();
   const bool isUpkeep = history.upkeepScopes > 0;
-  OpenStepOf(store, isUpkeep).entries.emplace_back(std::move(record), isUpkeep);
+  const Stake stake = record->OutlivesDocument() ? Stake::News
+                      : isUpkeep                 ? Stake::Upkeep
+                                                 : Stake::Work;
+  OpenStepOf(store, stake).entries.emplace_back(std::move(record), isUpkeep);
   return S_OK;
 }
 
@@ -405,7 +412,8 @@ bool GoesWithFirstText(const Feature& feature) {
 
 void Record(Store& store, std::unique_ptr<Entry> entry) {
   const bool isUpkeep = History::Get().upkeepScopes > 0 && entry->IsOnlyMark();
-  OpenStepOf(store, isUpkeep).entries.emplace_back(std::move(entry), isUpkeep);
+  OpenStepOf(store, isUpkeep ? Stake::Upkeep : Stake::Work)
+      .entries.emplace_back(std::move(entry), isUpkeep);
 }
 
 Entry* LatestEntry() {
@@ -434,13 +442,12 @@ HRESULT Redo(Store& store) {
   return MoveStep(store, History::Get().undone, History::Get().done, Mode::Redo);
 }
 
-void DropSteps(Store& store, bool withJoined) {
-  if (store.stepCount == 0 && !withJoined) return;
-  if (withJoined && store.isInOpenStep) History::Get().open->isForgotten = true;
+void DropSteps(Store& store) {
+  if (store.stakeInOpenStep != Stake::None) History::Get().open->isForgotten = true;
   Stack dropped;
   for (Stack* stack : {&History::Get().undone, &History::Get().done}) {
     if (stack->empty()) continue;
-    StoreSet stores(withJoined ? StoreSet::With::Joined : StoreSet::With::Nobody);
+    StoreSet stores(StoreSet::With::Joined);
     stores.Add(store);
     TakeSteps(*stack, stores, dropped);
   }
@@ -448,12 +455,25 @@ void DropSteps(Store& store, bool withJoined) {
 }
 
 void LeaveHistory(Store& store) {
-  const History& history = History::Get();
-  for (Step* step : {history.open.get(), history.replayed}) {
-    if (!step) continue;
-    std::erase_if(step->shares, [&](const Step::Share& share) { return share.store == &store; });
+  if (store.stepCount == 0) return;
+  History& history = History::Get();
+  const auto leave = [&](Step* step) {
+    if (!step) return;
+    store.stepCount -= int(std::erase_if(
+        step->shares, [&](const Step::Share& share) { return share.store == &store; }));
+  };
+  leave(history.open.get());
+  leave(history.replayed);
+  store.stakeInOpenStep = Stake::None;
+
+  Stack dropped;
+  for (Stack* stack : {&history.undone, &history.done}) {
+    StoreSet stores(StoreSet::With::Nobody);
+    stores.Add(store);
+    TakeSteps(*stack, stores, dropped);
+    for (const std::unique_ptr<Step>& step : *stack) leave(step.get());
   }
-  store.isInOpenStep = store.hasWorkInOpenStep = false;
+  EndSteps(std::move(dropped));
 }
 
 }  // namespace kiv_feature

@@ -32,10 +32,10 @@ void DropLatestEntry();
 bool HasSteps(Store& store);
 HRESULT Undo(Store& store);
 HRESULT Redo(Store& store);
-/// Drops the steps that wrote in it or, if asked, in a joined document, and those that could only
-/// be replayed after them.
-void DropSteps(Store& store, bool withJoined);
-/// Takes a store that closes out of the steps that are being recorded or replayed.
+/// Drops the steps of its history, and those that could only be replayed after them.
+void DropSteps(Store& store);
+/// For a store that closes: drops the steps that wrote in it, and those that could only be replayed
+/// after them. The others go on without it, as do those that are being recorded or replayed.
 void LeaveHistory(Store& store);
 
 }  // namespace kiv_feature

@@ -28,6 +28,14 @@ struct Container {
 /// The stand-ins for the objects of one document, by a text made from their link.
 using StandIns = std::unordered_map<std::string, Held>;
 
+/// What a step of undo means to a document, each more than the one before.
+enum class Stake {
+  None,
+  News,    ///< It is told of the step, which outlives it.
+  Upkeep,  ///< As when a part is loaded that it uses. The step goes with it.
+  Work,
+};
+
 struct Store {
   Store(KIVFeatureStore& owner, KIVFeatureHost& host) : owner(owner), host(&host) {}
 
@@ -53,10 +61,9 @@ struct Store {
 
   bool isRecording = false;
   std::vector<KIVFeatureStore*> joined, joinedTo;  ///< See JoinHistory; the same from both ends.
-  int stepCount = 0;  ///< The steps of the history that wrote here, the open one included.
-  bool isInOpenStep = false;
-  bool hasWorkInOpenStep = false;  ///< Not only upkeep.
-  std::uint64_t visit = 0;         ///< Marks it in the latest walk over stores.
+  int stepCount = 0;  ///< The steps of the history with a share here, the open one included.
+  Stake stakeInOpenStep = Stake::None;
+  std::uint64_t visit = 0;  ///< Marks it in the latest walk over stores.
 };
 
 /// What concerns all documents. It empties itself as they close, in whatever order a session ends,
