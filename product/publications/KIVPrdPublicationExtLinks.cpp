@@ -44,8 +44,10 @@ KIVISpecObject_var RespellPath(const KIVISpecObject_var& publication,
 /// The instance names on the way to a lower publication or a parameter, and one name for that.
 KIVUnicodeString WayOf(const KIVISpecAttrAccess_var& publication) {
   if (publication->HasValue(kPrdKeys.PUBLISHING_Pointage)) return {};
-  const KIVUnicodeString names = PrdInstanceSteps(PrdTechnoPathOf(publication)).names;
-  return names.IsEmpty() ? PathOf(publication) : names + "target";
+  const KIVUnicodeString toParameter = PrdTechnoPathOf(publication);
+  if (toParameter.IsEmpty()) return PathOf(publication);
+  const KIVUnicodeString names = PrdInstanceSteps(toParameter).names;
+  return names.IsEmpty() ? names : names + "target";
 }
 
 void StopWaiting(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product) {
