@@ -165,6 +165,26 @@ class Colleagues {
     if (open >= 2) Open("Plant").Save(m_folder);
   }
 
+  void ExchangeOpenAndUndo() {
+    m_random.discard(100);
+    TestApplication application;
+    const TestAssembly pump = Open("Pump");
+    application.Do([&] { ExchangeIn(pump); });
+    const TestAssembly plant = Open("Plant");
+    const std::string before = m_folder.Read("before");
+    EXPECT_EQ(Describe(plant), before) << m_story;
+    for (int round = 0; round < 2; ++round) {
+      pump.Undo();
+      EXPECT_EQ(Describe(plant), before) << m_story << ", undone";
+      pump.Redo();
+      EXPECT_EQ(Describe(plant), before) << m_story << ", redone";
+    }
+    pump.Undo();
+    m_folder.Write("story", m_story + ", undone");
+    plant.Save(m_folder);
+    pump.Save(m_folder);
+  }
+
   void Compare() const {
     TestApplication application;
     EXPECT_EQ(Describe(Open("Plant")), m_folder.Read("before")) << m_folder.Read("story");
@@ -237,6 +257,16 @@ TEST(Places, KeepWhatTheyCarryWhoeverIsAwayDuringAnExchange) {
     ASSERT_TRUE(InNewProcess([&] { colleagues.Build(); }));
     ASSERT_TRUE(InNewProcess([&] { colleagues.Dress(); }));
     ASSERT_TRUE(InNewProcess([&] { colleagues.Exchange(); }));
+    ASSERT_TRUE(InNewProcess([&] { colleagues.Compare(); }));
+  });
+}
+
+TEST(Places, KeepWhatTheyCarryWhenAnExchangeIsUndoneThatWasOverBeforeTheyWereOpened) {
+  ForEachSeed(24, [](unsigned seed) {
+    Colleagues colleagues(seed);
+    ASSERT_TRUE(InNewProcess([&] { colleagues.Build(); }));
+    ASSERT_TRUE(InNewProcess([&] { colleagues.Dress(); }));
+    ASSERT_TRUE(InNewProcess([&] { colleagues.ExchangeOpenAndUndo(); }));
     ASSERT_TRUE(InNewProcess([&] { colleagues.Compare(); }));
   });
 }

@@ -338,7 +338,10 @@ class PlaceChange final : public AttributeChange {
     if (element.isStored) CountUse(element, &holder, fathers);
     --element.anchors;
 
-    if (converts) SpreadOrigin(element);
+    if (converts) {
+      ReleaseLoadedCopies(element);
+      SpreadOrigin(element);
+    }
     if (converts && next.kind == Standing::Outside) ReleaseCopiesOf(element, holder, m_key);
     if (converts || fathers != 0) Follow(holder, element, converts);
   }
@@ -403,7 +406,9 @@ class IdChange final : public Change {
     ExchangeIds(feature, m_id);
     m_id = former;
     for (Feature* const renamed : {&feature, other}) {
-      if (renamed && renamed->IsAlive()) SpreadOrigin(*renamed);
+      if (!renamed || !renamed->IsAlive()) continue;
+      ReleaseLoadedCopies(*renamed);
+      SpreadOrigin(*renamed);
     }
   }
 

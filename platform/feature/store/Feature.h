@@ -197,7 +197,7 @@ class Feature final : public KIVBaseUnknown {
   bool isLeftOver : 1 = false;  ///< Was a copy until its father was plugged to another reference.
   bool isInLifeCycle : 1 = false;
   bool knowsItIsGone : 1 = false;
-  /// A `kept` copy that found its element by a load, which the history knows nothing of.
+  /// A copy that found its element by a load, which the history knows nothing of.
   bool wasAttachedByLoad : 1 = false;
 
   std::int64_t place = 0;  ///< Its number in its father's list; a copy keeps its origin here.

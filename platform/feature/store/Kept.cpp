@@ -40,14 +40,4 @@ void PlugByName(Feature& instance, const Key& key, Feature& leftOver) {
   }
 }
 
-void FollowNamesake(Feature& copy) {
-  if (copy.isRemoved || copy.reference->IsAlive() || !copy.father->IsAlive()) return;
-  Feature* const element = NamesakeInReference(*copy.father, *copy.role, copy);
-  if (!element) return;
-  const Held shown(ExistingCopy(*copy.father, *element));
-  if (shown && shown->id.number) return;
-  if (shown) Purge(*shown, Cause::Unloading);
-  AttachCopy(copy, *element);
-}
-
 }  // namespace kiv_feature

@@ -25,8 +25,5 @@ void ReleaseCopiesOf(const Feature& element, Feature& holder, const Key& key);
 void TakeTypeOfReference(Feature& feature);
 /// After the instance got another reference, what is left over there follows its namesake in it.
 void PlugByName(Feature& instance, const Key& key, Feature& leftOver);
-/// A load has found the copy its element. An undo may exchange that for an earlier one of its name,
-/// and knows of no copy to exchange.
-void FollowNamesake(Feature& copy);
 
 }  // namespace kiv_feature

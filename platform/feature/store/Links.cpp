@@ -128,6 +128,7 @@ void SetOrigin(Feature& copy, KIVFeatureId origin) {
 }
 
 void SetElement(Feature& copy, Feature* element) {
+  if (element && IsDetached(copy)) copy.wasAttachedByLoad = true;
   SetReference(copy, element);
   if (!element) return;
   copy.role = element->role;
@@ -147,7 +148,6 @@ void AttachBelow(const Feature& father) {
   for (const Held& copy : CopiesBelow(father)) {
     if (NeedsElement(*copy)) {
       Feature* const element = FindElementFor(*copy);
-      if (element && IsDetached(*copy) && copy->role->isKept) copy->wasAttachedByLoad = true;
       if (element || !IsDetached(*copy)) SetElement(*copy, element);
       if (!element && !ChainBreaksOff(father)) World::Get().lostCopies[copy->serial] = copy;
     }
@@ -401,6 +401,30 @@ void Detach(Feature& copy) {
 
 void Reattach(Feature& feature) { ReattachUnlessUnderWay(feature, nullptr); }
 
+namespace {
+
+/// An undo may have exchanged the element for an earlier one of its identity or, where that counts,
+/// of its name.
+void FollowElement(Feature& copy) {
+  if (copy.isRemoved || copy.reference->IsAlive() || !copy.father->IsAlive()) return;
+  Feature* const source = copy.father->reference;
+  Feature* element = source ? ElementByOrigin(*source, copy.Origin()) : nullptr;
+  if (!element || !element->IsAlive()) {
+    element = NamesakeInReference(*copy.father, *copy.role, copy);
+  }
+  if (!element) return;
+  const Held shown(ExistingCopy(*copy.father, *element));
+  if (shown && shown->id.number) return;
+  const HeldList instances = shown ? InstancesOf(*shown) : HeldList();
+  if (shown) Purge(*shown, Cause::Unloading);
+  AttachCopy(copy, *element);
+  for (const Held& instance : instances) {
+    if (instance->isCopy && instance->life != Life::Gone) AttachCopy(*instance, copy);
+  }
+}
+
+}  // namespace
+
 void ReattachLostCopies() {
   std::map<std::uint64_t, Held> tops;
   HeldList lost;
@@ -413,10 +437,20 @@ void ReattachLostCopies() {
       Feature& top = TopOfCopies(*copy);
       tops[top.serial] = &top;
     } else if (copy->wasAttachedByLoad) {
-      FollowNamesake(*copy);
+      FollowElement(*copy);
     }
   }
   for (const auto& [serial, top] : tops) Reattach(*top);
+}
+
+void ReleaseLoadedCopies(Feature& element) {
+  for (const Held& copy : InstancesOf(element)) {
+    if (!copy->isCopy) continue;
+    ReleaseLoadedCopies(*copy);
+    if (!copy->wasAttachedByLoad) continue;
+    Detach(*copy);
+    if (copy->life != Life::Gone) World::Get().lostCopies[copy->serial] = copy;
+  }
 }
 
 void SpreadOrigin(Feature& element) {

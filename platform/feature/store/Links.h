@@ -68,6 +68,9 @@ void Reattach(Feature& feature);
 /// An undo, a redo or the start-up of a document may have brought elements that were away when
 /// their copies were loaded.
 void ReattachLostCopies();
+/// It gives up the identity by which loads have found it for copies. These look for whoever has
+/// that at the end of the undo.
+void ReleaseLoadedCopies(Feature& element);
 /// Its origin has changed, and so has that of its copies.
 void SpreadOrigin(Feature& element);
 
