@@ -108,8 +108,8 @@ KIVUnicodeString KIVDocId::FullPath(const KIVUnicodeString& path) {
   const std::filesystem::path absolute = std::filesystem::absolute(KIVToPath(path), error);
   if (error) return path;
   // The file itself may be a symbolic link: its own name is the one that the user knows.
-  const std::filesystem::path folder = KIVResolveLinks(absolute.parent_path());
-  return KIVFromPath((folder / absolute.filename()).lexically_normal());
+  const auto folder = std::filesystem::weakly_canonical(absolute.parent_path(), error);
+  return KIVFromPath((error ? absolute : folder / absolute.filename()).lexically_normal());
 }
 
 KIVUnicodeString KIVDocId::FileBehind(const KIVUnicodeString& fullPath) {

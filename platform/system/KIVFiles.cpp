@@ -83,7 +83,6 @@ HRESULT KIVGetRealPath(const KIVUnicodeString& path, KIVUnicodeString& real) {
 
 std::string KIVResolveLinks(const fs::path& path) {
   std::error_code error;
-  if (const fs::path existing = fs::canonical(path, error); !error) return existing;
   fs::path file = fs::absolute(path, error);
   if (error) return path;
   // A link to a file that does not exist yet is one that weakly_canonical leaves alone.
