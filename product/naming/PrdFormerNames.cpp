@@ -89,7 +89,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     const auto [latest, isFirst] = m_latest.try_emplace(object);
     if (before.IsEmpty()) return;  // no file knows it
     if (isFirst) m_renamed.emplace(Spell(before), object);
-    latest->second = name;  // it may have had that name before
+    latest->second = name;  // so Spell finds how it was spelled when it had that name before
     latest->second = Spell(name);
   }
 

@@ -58,8 +58,8 @@ class KIVTechLinkComponentsExt final : public KIVPrdStep, public KIVITechnoLinka
     const KIVUnicodeString present = PrdPresentName(reference, PrdNamed::Component, wanted);
     KIVIProduct_var found = FindComponent(father, reference, present);
     if (!found && KIVPrdDevelFlags::ProtoRefRef()) {
-      const KIVIProduct_var reference = KIVISpecObject_var(this)->GetReference();
-      if (PrdInstanceNameOf(reference) == wanted) found = reference;
+      const KIVIProduct_var madeFrom = KIVISpecObject_var(this)->GetReference();
+      if (PrdInstanceNameOf(madeFrom) == wanted) found = madeFrom;
     }
     if (!found) {
       PrdNoteMissingComponent(wanted);
