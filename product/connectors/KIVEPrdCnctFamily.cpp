@@ -67,7 +67,9 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
 
   /// The connection, which lists all its ends, notices when it has this one back.
   void FollowPath() override {
-    if (!KIVISpecAttrAccess_var(this)->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath)) return;
+    if (!KIVISpecAttrAccess_var(this)->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath)) {
+      return KIVPrdVirtualLinkAdapter::LeaveConnector();  // an undo may have taken the path away
+    }
     (void)SetState(KIVVirtualLinkResolved);  // the path may lead to something only later
     const KIVConnectionExt_var connection(KIVIConnection_var::Existing(ConnectionOf(this)));
     if (connection && connection->HasLostEnds())

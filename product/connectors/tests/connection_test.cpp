@@ -17,6 +17,7 @@
 #include "product/connectors/tests/JoinedPump.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
@@ -93,6 +94,24 @@ TEST_F(Connection, HoldsAVirtualConnectorInTheLinkOfItsFamily) {
   EXPECT_THAT(Joined(connection), ElementsAre("Lid"));
   connection->RemoveConnector(floating, "First");
   EXPECT_EQ(connection->ListFamilies(), nullptr);
+}
+
+TEST_F(Connection, LeavesAVirtualConnectorAlsoByUndoAndRedo) {
+  connection->AddConnector(On(housing, housingBox), "First");  // the family outlives its path
+  const KIVIConnector_var floating = Virtual(cover, coverBox);
+  const auto countUsers = [&] {
+    return KIVIDatedInverseLinks_var(floating)->GetInverseLinkCount();
+  };
+  application.Do([&] { connection->AddConnector(floating, "First"); });
+  pump.Undo();
+  EXPECT_EQ(countUsers(), 0);
+  pump.Redo();
+  EXPECT_EQ(countUsers(), 1);
+  application.Do([&] { connection->RemoveConnector(floating, "First"); });
+  pump.Undo();
+  EXPECT_EQ(countUsers(), 1);
+  pump.Redo();
+  EXPECT_EQ(countUsers(), 0);
 }
 
 TEST_F(Connection, MakesNoFamilyForAVirtualConnectorOutsideItsAssembly) {
