@@ -1,7 +1,5 @@
 #include "platform/document/KIVDocId.h"
 
-#include <unistd.h>
-
 #include <unordered_map>
 #include <vector>
 
@@ -113,9 +111,8 @@ KIVUnicodeString KIVDocId::FullPath(const KIVUnicodeString& path) {
 }
 
 KIVUnicodeString KIVDocId::FileBehind(const KIVUnicodeString& fullPath) {
-  // Each look for an open document asks this, mostly of a plain file, which has no target.
-  char target;
-  if (IsBareName(fullPath) || readlink(fullPath.ConvertToChar(), &target, 1) < 0) return fullPath;
+  // Each look for an open document asks this, and mostly it is no link.
+  if (IsBareName(fullPath) || !KIVIsLink(fullPath)) return fullPath;
   return KIVFromPath(KIVResolveLinks(KIVToPath(fullPath)));
 }
 

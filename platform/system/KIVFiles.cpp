@@ -29,6 +29,12 @@ bool IsDeviceName(const KIVUnicodeString& name) {
          stem[3] >= '1' && stem[3] <= '9';
 }
 
+std::string TextForSystem(const KIVUnicodeString& path) {
+  std::string text = path.ConvertToChar();
+  std::replace(text.begin(), text.end(), '\\', '/');
+  return text;
+}
+
 /// Taken at load, while a relative name of the library still means what it meant to the loader.
 const fs::path& LibraryFolder() {
   static const fs::path folder = [] {
@@ -43,11 +49,7 @@ const fs::path& LibraryFolder() {
 
 }  // namespace
 
-fs::path KIVToPath(const KIVUnicodeString& path) {
-  std::string text = path.ConvertToChar();
-  std::replace(text.begin(), text.end(), '\\', '/');
-  return text;
-}
+fs::path KIVToPath(const KIVUnicodeString& path) { return TextForSystem(path); }
 
 KIVUnicodeString KIVFromPath(const fs::path& path) { return path.c_str(); }
 
@@ -79,6 +81,11 @@ HRESULT KIVGetRealPath(const KIVUnicodeString& path, KIVUnicodeString& real) {
   if (error) return E_FAIL;
   real = KIVFromPath(resolved);
   return S_OK;
+}
+
+bool KIVIsLink(const KIVUnicodeString& path) {
+  struct stat found {};
+  return lstat(TextForSystem(path).c_str(), &found) == 0 && S_ISLNK(found.st_mode);
 }
 
 std::string KIVResolveLinks(const fs::path& path) {

@@ -21,6 +21,8 @@ KIVUnicodeString KIVMakePath(const KIVUnicodeString& folder, const KIVUnicodeStr
 int CheckFileName(const KIVUnicodeString& name);
 /// The full path of an existing file, symbolic links resolved. A failure leaves `real` unchanged.
 HRESULT KIVGetRealPath(const KIVUnicodeString& path, KIVUnicodeString& real);
+/// Whether the path is that of a symbolic link. Quick: no path is taken apart for it.
+bool KIVIsLink(const KIVUnicodeString& path);
 /// Where the file that the path leads to lies, or would lie: absolute, with all symbolic links
 /// followed. Two paths lead to one file when this is equal.
 std::string KIVResolveLinks(const std::filesystem::path& path);

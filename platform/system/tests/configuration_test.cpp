@@ -163,6 +163,11 @@ TEST_F(Configuration, AWriteFollowsLinksAndKeepsPermissions) {
   const fs::perms secret = fs::perms::owner_read | fs::perms::owner_write;
   fs::permissions(file, secret);
   fs::create_symlink("real/bill.txt", folder / "link");
+  for (const char* separator : {"/", "\\"}) {
+    const std::string path = folder.string() + separator;
+    EXPECT_TRUE(KIVIsLink(path + "link"));
+    EXPECT_FALSE(KIVIsLink(path + "real"));
+  }
   EXPECT_EQ(KIVWriteFile(folder / "link", "new"), S_OK);
   EXPECT_EQ(KIVReadFile(file), "new");
   EXPECT_EQ(fs::status(file).permissions(), secret);
