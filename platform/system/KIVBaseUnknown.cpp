@@ -112,14 +112,11 @@ class Components {
                                       const KIVMetaClass& interface) {
     const void* const layout = LayoutOf(component);
     const Shortcut& shortcut = Dictionary::PlaceOfShortcut(interface, layout, component.m_lateType);
-    return shortcut.interface == &interface && Fits(shortcut, component) ? &shortcut : nullptr;
-  }
-  /// Whether it serves the component too, for the same interface.
-  static bool Fits(const Shortcut& shortcut, const KIVBaseUnknown& component) {
+    const bool fits = shortcut.interface == &interface && shortcut.layout == layout &&
+                      shortcut.lateType == component.m_lateType;
     // Destructors may give back references that were taken before the count was set to kEnding.
     const bool isEnding = component.m_references >= kEnding / 2;
-    return shortcut.layout == LayoutOf(component) && shortcut.lateType == component.m_lateType &&
-           !isEnding;
+    return fits && !isEnding ? &shortcut : nullptr;
   }
 
   /// A query the long way, which leaves a shortcut behind where it can.
@@ -191,10 +188,8 @@ class Components {
     return found.pointer != nullptr;
   }
 
-  /// `shortcut` is that of the object before, mostly one of its kind; null for the first.
-  static bool HasMade(const KIVBaseUnknown& component, const KIVMetaClass& interface,
-                      const Shortcut*& shortcut) {
-    if (!shortcut || !Fits(*shortcut, component)) shortcut = FindShortcut(component, interface);
+  static bool HasMade(const KIVBaseUnknown& component, const KIVMetaClass& interface) {
+    const Shortcut* const shortcut = FindShortcut(component, interface);
     if (!shortcut || shortcut->way != Way::DataExtension) {
       const Found found = component.QueryExisting(interface);
       if (found.counted) found.counted->DropReference();
@@ -484,9 +479,8 @@ void* KIVBaseUnknown::QueryInterface(const char* interfaceName) const {
 }
 
 bool KIVAnyHasMade(const KIVListVal<KIVBaseUnknown_var>& objects, const KIVMetaClass& interface) {
-  const Shortcut* shortcut = nullptr;
   return std::any_of(objects.begin(), objects.end(), [&](const KIVBaseUnknown_var& object) {
-    return Components::HasMade(*object.Get(), interface, shortcut);
+    return Components::HasMade(*object.Get(), interface);
   });
 }
 

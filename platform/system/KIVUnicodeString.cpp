@@ -217,12 +217,13 @@ bool KIVUnicodeString::operator==(const char* utf8) const {
   std::u16string_view units = View();
   if (!utf8) return units.empty();
   // Nearly all that is compared so is a short name in ASCII.
-  std::size_t alike = 0;
-  const auto isAscii = [](char byte) { return byte && !(byte & 0x80); };
-  while (alike < units.size() && isAscii(utf8[alike]) && units[alike] == utf8[alike]) ++alike;
-  if (!utf8[alike] || isAscii(utf8[alike])) return alike == units.size() && !utf8[alike];
-  std::string_view bytes(utf8 + alike);
-  units.remove_prefix(alike);
+  std::size_t equal = 0;
+  for (; utf8[equal] && !(utf8[equal] & 0x80); ++equal) {
+    if (equal == units.size() || units[equal] != utf8[equal]) return false;
+  }
+  if (!utf8[equal]) return equal == units.size();
+  std::string_view bytes(utf8 + equal);
+  units.remove_prefix(equal);
   while (!bytes.empty() && !units.empty()) {
     if (TakeUtf8(bytes) != TakeUtf16(units)) return false;
   }
