@@ -52,7 +52,8 @@ KIVShapeLinks::KIVShapeLinks(const KIVBaseUnknown* representation)
       count_(KIVSpecStructure::SizeOf(representation, key_)) {
   if (count_ >= 0) return;
   const KIVISpecAttrAccess_var attributes = Attributes();
-  key_ = attributes ? LatestShapesKey() = attributes->GetAttrKey("_Shapes") : nullptr;
+  if (attributes) LatestShapesKey() = attributes->GetAttrKey("_Shapes");
+  key_ = attributes ? LatestShapesKey() : nullptr;
   count_ = attributes ? attributes->GetListSize(key_) : 1;
 }
 

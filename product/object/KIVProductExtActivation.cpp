@@ -132,13 +132,12 @@ void KIVProductExt::ReinitShapeActivation() {
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // first: it may upgrade
   const KIVIProduct_var self = Self();
   const KIVBaseUnknown_var stored = MainBagFeature();
-  const bool hasBag = stored || PrdMainBagOf(self, nullptr);
-  const bool hasShape =
-      isPresentVersion ? hasBag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
+  const KIVIProductRep_var bag = PrdMainBagOf(self, stored);
+  const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
   if (!hasShape) return;
   if (WaitsForItsShapes(self)) {
     m_hasPutOffShapes = KIVPrdSettings::GetForceNoDefaultShapesOnOpen();
-    KIVPSPlixorServices::ShapeActivationforYBT(PrdMainBagOf(self, stored));
+    KIVPSPlixorServices::ShapeActivationforYBT(bag);
   } else if (isPresentVersion) {
     ActivateAsOnOpen(stored);
   }
@@ -146,8 +145,9 @@ void KIVProductExt::ReinitShapeActivation() {
   if (const KIVITransientModel_var scene = TransientModel()) {
     (void)scene->InitActivation(GetImpl());
   } else {
-    const bool isShown = !m_activeReps.IsEmpty() || MainActiveRep();
-    m_shapeStatus = isShown ? PrdShapeActive : PrdShapeInactive;
+    KIVIPrdRepresentation_var active;
+    if (bag) (void)bag->GetActiveRep(active);
+    m_shapeStatus = active ? PrdShapeActive : PrdShapeInactive;
   }
 }
 

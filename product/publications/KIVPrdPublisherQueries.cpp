@@ -2,6 +2,7 @@
 
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -30,13 +31,15 @@ int AppendNames(const PrdOwnedList& publications, KIVListValKIVUnicodeString*& n
 
 void KIVPrdPublisher::GetPublication(const KIVUnicodeString& name, KIVISpecObject*& publication,
                                      int& indexHint) {
-  if (name.IsEmpty()) return;
-  const KIVISpecAttrAccess_var product(this);
   KIVISpecAttrKey* const list = kPrdKeys.ASMPRODUCT_PubConnectors;
+  const int count = KIVSpecStructure::SizeOf(this, list);
+  if (name.IsEmpty() || count <= 0) return;
+
+  const KIVISpecAttrAccess_var product(this);
   const auto isAt = [&](int position) {
     return PrdPublicNameOf(product->GetObject(list, position)) == name;
   };
-  const bool hasHint = indexHint >= 1 && indexHint <= product->GetListSize(list);
+  const bool hasHint = indexHint >= 1 && indexHint <= count;
   const int position = hasHint && isAt(indexHint)       ? indexHint
                        : hasHint && isAt(indexHint + 1) ? indexHint + 1
                                                         : PrdLocatePublication(this, name);

@@ -100,7 +100,8 @@ HRESULT ResolvePublicationWithProxy(KIVIPrdObjectPublisher* publisher, const KIV
 KIVBaseUnknown_var PrdLoadedPublishedObject(const KIVIPrdObjectPublisher_var& publisher,
                                             const KIVUnicodeString& name) {
   const KIVBaseUnknown_var object = PrdPublishedObject(publisher, name);
-  if (object && !object->Answers<KIVIProxyObject>()) return object;  // which stands in for one
+  // A proxy stands in for a parameter that is not loaded.
+  if (object && !object->Answers<KIVIProxyObject>()) return object;
   std::unordered_set<KIVISpecObject_var> passed;
   for (PrdPublicName next{publisher, name}; next;) {
     (void)PrdLoadedReferenceOf(next.publisher);
