@@ -248,6 +248,14 @@ struct Paths : Shop {
     Do([&] { Must(KIVIAProduct_var(line.Find(path))->SetName(name)); });
   }
 
+  /// What lies above it is closed.
+  void OpenPumpAlone() {
+    SaveAll();
+    CloseAll();
+    Open(diary);
+    Open(pump);
+  }
+
   void RenameInPump(const char* component, const char* name) {
     Do([&] { Must(KIVIAProduct_var(pump.Find(component))->SetName(name)); });
   }
@@ -391,10 +399,7 @@ TEST(Absence, PathsInClosedDocumentsFindWhatWasRenamedMeanwhile) {
     SCOPED_TRACE(c.what);
     {
       Paths shop;
-      shop.SaveAll();
-      shop.CloseAll();
-      shop.Open(shop.diary);
-      shop.Open(shop.pump);
+      shop.OpenPumpAlone();
       c.rename(shop);
       shop.SaveAll();
       shop.OpenAll();
@@ -412,10 +417,7 @@ TEST(Absence, PathsInClosedDocumentsFindWhatWasRenamedMeanwhile) {
 
 TEST(Absence, PathsThatWereMadeBetweenARenameAndItsUndoFindWhatTheyMeant) {
   Paths shop;
-  shop.SaveAll();
-  shop.CloseAll();
-  shop.Open(shop.diary);
-  shop.Open(shop.pump);
+  shop.OpenPumpAlone();
   shop.RenameInPump("Bolt.1", "Screw");
   shop.RenameHead();
   shop.Do([&] { shop.SaveAll(); });  // no step of undo
@@ -458,10 +460,7 @@ TEST(Absence, APathFindsAComponentWhoseFirstRenameWasUndoneAfterTheFirstSave) {
 
 TEST(Absence, APathToARemovedComponentGoesToNoneThatHadItsLastNameBefore) {
   Paths shop;
-  shop.SaveAll();
-  shop.CloseAll();
-  shop.Open(shop.diary);
-  shop.Open(shop.pump);
+  shop.OpenPumpAlone();
   shop.RenameInPump("Spare", "Pin");
   shop.RenameInPump("Bolt.1", "Spare");
   shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Spare")); });
@@ -472,10 +471,7 @@ TEST(Absence, APathToARemovedComponentGoesToNoneThatHadItsLastNameBefore) {
 
 TEST(Absence, PathsInOpenDocumentsStayWithWhatHadTheNameWhenItIsTakenAgain) {
   Paths shop;
-  shop.SaveAll();
-  shop.CloseAll();
-  shop.Open(shop.diary);
-  shop.Open(shop.pump);
+  shop.OpenPumpAlone();
   shop.RenameInPump("Bolt.1", "Screw");
   shop.RenameHead();
   shop.SaveAll();
@@ -494,10 +490,7 @@ TEST(Absence, PathsTellWhoHadANameFromWhoHasItNow) {
     SCOPED_TRACE(isRemoved);
     {
       Paths shop;
-      shop.SaveAll();
-      shop.CloseAll();
-      shop.Open(shop.diary);
-      shop.Open(shop.pump);
+      shop.OpenPumpAlone();
       shop.RenameInPump("Bolt.1", "Screw");
       shop.RenameHead();
       if (isRemoved) shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Screw")); });
