@@ -60,7 +60,8 @@ struct Store {
   std::vector<Store*> users;
 
   bool isRecording = false;
-  std::vector<KIVFeatureStore*> joined, joinedTo;  ///< See JoinHistory; the same from both ends.
+  std::vector<KIVFeatureStore*> joined;    ///< Those that it uses: see JoinHistory.
+  std::vector<KIVFeatureStore*> joinedTo;  ///< Those that use it.
   int stepCount = 0;  ///< The steps of the history with a share here, the open one included.
   Stake stakeInOpenStep = Stake::None;
   std::uint64_t visit = 0;  ///< Marks it in the latest walk over stores.
