@@ -8,6 +8,8 @@ class KIVSpecUpkeepScope {
  public:
   KIVSpecUpkeepScope();
   ~KIVSpecUpkeepScope();
+  /// Whoever could as well write later asks this first.
+  static bool IsOpen();
   KIVSpecUpkeepScope(const KIVSpecUpkeepScope&) = delete;
   KIVSpecUpkeepScope& operator=(const KIVSpecUpkeepScope&) = delete;
 };

@@ -7,6 +7,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecUpdateTimeStamps.h"
 #include "platform/feature/KIVSpecTransaction.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIPLMVirtualLink.h"
@@ -261,8 +262,8 @@ bool KIVPrdCtxInput::HasProxy() {
 
 void KIVPrdCtxInput::FollowPath() {
   KIVPrdInputAdapter::FollowPath();
-  // Only within a command: an open and an undo write nothing.
-  const bool canWrite = KIVSpecGetCurrentTransaction(this) != nullptr;
+  // Only within a command that edits: an open, a change of mode and an undo write nothing.
+  const bool canWrite = KIVSpecGetCurrentTransaction(this) && !KIVSpecUpkeepScope::IsOpen();
   KIVBaseUnknown_var target;
   const Form form = StoredForm();
   if (!canWrite || form == Form::None || form == Form::Published || HasProxy()) return;

@@ -18,14 +18,22 @@ bool Knows(const TestDocument& document, const char* partNumber) {
   return PrdHolderOf(PrdPartNumberServerOf(document.Root()), partNumber) != nullptr;
 }
 
-TEST(Sequences, ANeighbourThatIsSwitchedOffStaysSoWhenItsPasteIsRedone) {
-  Shop shop(kPlain);
-  const KIVIProduct_var context = shop.pump.Find("Bolt.1"), neighbour = shop.pump.Find("Nut.1");
+/// A part uses what its neighbour publishes.
+KIVIPrdContextInput_var DesignBeside(const KIVIProduct_var& neighbour,
+                                     const KIVIProduct_var& context) {
   const auto head =
       KIVBaseUnknown_var::Adopt(KIVIPrdObjectPublisher_var(neighbour)->GetPublishedObject("Head"));
   KIVListPtrIUnknown way{context.GetComponent(), neighbour.GetComponent()};
+  KIVBaseUnknown_var input;
   Must(KIVIContextualLinkManager_var(context->GetReferenceProduct())
-           ->CreateInput(&way, head, KIVBaseUnknown_var().Out()));
+           ->CreateInput(&way, head, input.Out()));
+  return input;
+}
+
+TEST(Sequences, ANeighbourThatIsSwitchedOffStaysSoWhenItsPasteIsRedone) {
+  Shop shop(kPlain);
+  const KIVIProduct_var context = shop.pump.Find("Bolt.1"), neighbour = shop.pump.Find("Nut.1");
+  DesignBeside(neighbour, context);
   shop.Do([&] { Must(KIVIPrdGhost_var(neighbour)->Deactivate()); });
   const std::string before = Describe(shop);
   shop.Do([&] {
@@ -130,6 +138,18 @@ TEST(Sequences, PointingAtAFaceLinksNoDocuments) {
   EXPECT_EQ(KIVDocumentServices::Unload({shop.bolt.Document()}), E_FAIL);
   EXPECT_FALSE(shop.plant.Document()->IsDocForUndo(shop.bolt.Document()));
   EXPECT_TRUE(shop.pump.Document()->IsDocForUndo(shop.bolt.Document()));
+}
+
+TEST(Sequences, AChangeOfModeThatShowsAPartTheFacesOfItsNeighbourIsNoStepOfUndo) {
+  Shop shop(kCache);
+  KIVIProduct_var context = shop.pump.Find("Nut.1"), neighbour = shop.pump.Find("Bolt.1");
+  for (KIVIProduct_var* const part : {&context, &neighbour}) Must(KIVPrdLoadServices::Load(*part));
+  KIVIConnector_var connector;
+  Must(KIVIPrdVConnectors_var(neighbour)->RetrieveConnector(connector.Out(), shop.FaceOfBolt(), 4));
+  Must(DesignBeside(neighbour, context)->SetObject(connector));
+  shop.SaveAll();
+  shop.Switch(shop.pump.Root(), "EditMode");
+  EXPECT_FALSE(KIVFeatureStore::Of(shop.pump.Document())->HasHistory());
 }
 
 TEST(Sequences, AnUnloadedPartThatAChangeOfModeBringsBackIsLinked) {

@@ -493,6 +493,8 @@ KIVSpecUpkeepScope::KIVSpecUpkeepScope() { ++kiv_feature::History::Get().upkeepS
 
 KIVSpecUpkeepScope::~KIVSpecUpkeepScope() { --kiv_feature::History::Get().upkeepScopes; }
 
+bool KIVSpecUpkeepScope::IsOpen() { return kiv_feature::History::Get().upkeepScopes > 0; }
+
 KIVSpecUnrecordedScope::KIVSpecUnrecordedScope()
     : m_wasInTransaction(std::exchange(kiv_feature::History::Get().isInTransaction, false)) {}
 
