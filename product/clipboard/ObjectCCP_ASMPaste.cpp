@@ -204,9 +204,12 @@ class Placement {
 
   /// A duplicated document was designed where its original stands, and now stands elsewhere.
   void TakeOverContext(const KIVIProduct_var& product) {
-    const KIVIPrdOldContextualProduct_var contexts(product->GetReferenceProduct());
+    const KIVIProduct_var reference = product->GetReferenceProduct();
     const KIVIProduct_var source = m_records->SourceOf(m_format, product);
-    const int index = contexts && source ? contexts->FindContext(source) : 0;
+    // What was cut is not duplicated, and an undo has brought it back where it was designed.
+    if (!source || source->IsNull() || source->GetReferenceProduct() == reference) return;
+    const KIVIPrdOldContextualProduct_var contexts(reference);
+    const int index = contexts ? contexts->FindContext(source) : 0;
     // Else its inputs stay with the neighbours of the original.
     if (index > 0) (void)contexts->SwapContext(index, product);
   }

@@ -47,6 +47,20 @@ TEST(Sequences, ANeighbourThatIsSwitchedOffStaysSoWhenItsPasteIsRedone) {
   EXPECT_EQ(Describe(shop), before);
 }
 
+TEST(Sequences, APartWhoseCutWasUndoneKeepsItsNeighbourWhenItIsPastedElsewhere) {
+  Shop shop(kPlain);
+  const KIVIProduct_var local = TestAssembly::Add(shop.pump.Root(), "Local");
+  const KIVIProduct_var part = shop.pump.Find("Bolt.1"), neighbour = shop.pump.Find("Nut.1");
+  shop.Do([&] { Must(KIVSpecClipboard::Cut({local, part})); });
+  shop.pump.Undo();
+  const KIVIPrdContextInput_var input = DesignBeside(neighbour, part);
+  KIVListValKIVBaseUnknown_var pasted;
+  shop.Do([&] { Must(KIVSpecClipboard::Paste(shop.line.Root(), "KIVSpecBreakLink", pasted)); });
+  KIVIProduct_var context;
+  Must(input->GetContext(context.Out()));
+  EXPECT_EQ(context, part);
+}
+
 TEST(Sequences, TheComponentThatClosesARingIsReplacedWithAllOthers) {
   Shop shop(kPlain, /*withCache=*/false, /*withWindow=*/false, /*withRing=*/true);
   const std::string before = Describe(shop);
