@@ -3,6 +3,7 @@
 #include "product/clipboard/ImplementationCCP_ASM.h"
 
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
@@ -34,6 +35,7 @@
 namespace {
 
 using Associations = KIVBaseUnknown_Associations;
+using Duplicates = std::unordered_map<KIVBaseUnknown_var, KIVIProduct_var>;
 
 /// Visits the pairs of features in their order, also those that are added meanwhile.
 template <class Visit>
@@ -69,9 +71,7 @@ void LinkSharedDocuments(const Associations& associations, const KIVIContainer_v
   for (const KIVIProduct_var& root : roots) AddProductLinkAtPaste(container, root);
 }
 
-/// The copy of an instance of a root is an instance of a duplicate of that root's document.
-void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& root,
-                       const KIVIContainer_var& container, Associations& associations) {
+KIVIProduct_var Duplicate(const KIVIProduct_var& root, const KIVIContainer_var& container) {
   KIVIProduct_var duplicate;
   const HRESULT result =
       KIVPrdCopyServices::DuplicateRootProductDocument(root, duplicate, container);
@@ -79,6 +79,25 @@ void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& 
     if (const KIVError_var error = KIVError::KIVGetLastError(result)) error->raise();
     PrdNewError("ProductERR_803", {}, {root->GetPartNumber()})->raise();
   }
+  return duplicate;
+}
+
+/// One for each instance of a root. Made before anything is pasted: a document that receives
+/// duplicates of itself would pass on the first ones to the next.
+Duplicates DuplicateDocuments(const Associations& associations,
+                              const KIVIContainer_var& container) {
+  Duplicates duplicates;
+  ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
+    const KIVIProduct_var root = copy || source->GetFather() ? nullptr : RootBehind(source);
+    if (root) duplicates.emplace(source, Duplicate(root, container));
+  });
+  return duplicates;
+}
+
+/// The copy of an instance of a root is an instance of a duplicate of that root's document.
+void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& duplicate,
+                       const KIVIContainer_var& container, Associations& associations) {
+  const KIVIProduct_var root = RootBehind(source);
   AddProductLinkAtPaste(container, duplicate);
 
   const KIVISpecObject_var newRoot(duplicate);
@@ -153,7 +172,9 @@ class RemainingReferences {
 int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& container,
                           const KIVFormat* format) {
   const bool isPaste = !KIVSpecIsClipSource(container);
-  const bool duplicates = isPaste && PrdDuplicatesDocuments(format);
+  const Duplicates duplicates = isPaste && PrdDuplicatesDocuments(format)
+                                    ? DuplicateDocuments(associations, container)
+                                    : Duplicates();
   std::optional<RemainingReferences> remaining;
   if (isPaste) remaining.emplace(associations, container);
   int created = 0;
@@ -166,8 +187,8 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
     if (!isPaste && !home->GetImpl()->IsAKindOf("KIVProdCont")) return;
     associations.AddAssociation(home, container);
 
-    if (const KIVIProduct_var root = duplicates ? RootBehind(source) : nullptr) {
-      CreateOnDuplicate(source, root, container, associations);
+    if (const auto duplicate = duplicates.find(source); duplicate != duplicates.end()) {
+      CreateOnDuplicate(source, duplicate->second, container, associations);
       ++created;
     } else {
       created += KIVICutAndPastable_var(source)->Create(associations, format);

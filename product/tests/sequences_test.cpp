@@ -61,6 +61,16 @@ TEST(Sequences, APartWhoseCutWasUndoneKeepsItsNeighbourWhenItIsPastedElsewhere) 
   EXPECT_EQ(context, part);
 }
 
+TEST(Sequences, AnAssemblyTakesSeveralDuplicatesOfItselfThatKnowNothingOfEachOther) {
+  Shop shop(kPlain);
+  Must(KIVSpecClipboard::Copy({shop.line.Find("Pump.1"), shop.plant.Find("Pump.1")}));
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Paste(shop.pump.Root(), "KIVSpecBreakLink", pasted));
+  const KIVIProduct_var second = shop.pump.Find("Copy (2) of Pump.1")->GetReferenceProduct();
+  EXPECT_THAT(ChildNamesOf(second), ElementsAre("Bolt.1", "Nut.1"));
+  EXPECT_FALSE(PrdHolderOf(PrdPartNumberServerOf(second), "Copy (1) of Pump"));
+}
+
 TEST(Sequences, TheComponentThatClosesARingIsReplacedWithAllOthers) {
   Shop shop(kPlain, /*withCache=*/false, /*withWindow=*/false, /*withRing=*/true);
   const std::string before = Describe(shop);
