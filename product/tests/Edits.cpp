@@ -156,6 +156,37 @@ bool CopyFlexible(Workshop& shop) {
   return SUCCEEDED(KIVSpecClipboard::Paste(target, format, pasted));
 }
 
+/// Also one that lies in another.
+KIVListValKIVBaseUnknown_var AnySelection(Workshop& shop) {
+  KIVListValKIVBaseUnknown_var selection;
+  for (unsigned left = 1 + shop.Below(3); left > 0; --left) {
+    if (const KIVIProduct_var one = AnyToInsert(shop, shop.AllProducts())) selection.Append(one);
+  }
+  selection.RemoveDuplicates();
+  return selection;
+}
+
+/// For a paste in a later step.
+bool Copy(Workshop& shop) {
+  const KIVListValKIVBaseUnknown_var selection = AnySelection(shop);
+  return !selection.IsEmpty() && SUCCEEDED(KIVSpecClipboard::Copy(selection));
+}
+
+bool Cut(Workshop& shop) {
+  const KIVListValKIVBaseUnknown_var selection = AnySelection(shop);
+  return !selection.IsEmpty() && SUCCEEDED(KIVSpecClipboard::Cut(selection));
+}
+
+/// What the clipboard holds from whenever.
+bool Paste(Workshop& shop) {
+  const KIVIProduct_var target = AnyFatherWithRoom(shop);
+  if (!target || shop.Missing().find(".KIVProduct") != std::string::npos) return false;
+  KIVListValKIVBaseUnknown_var pasted;
+  const char* const format = std::array{"KIVProdCont", "KIVSpecBreakLink"}[shop.Below(2)];
+  shop.Note(format);
+  return SUCCEEDED(KIVSpecClipboard::Paste(target, format, pasted));
+}
+
 /// Another system describes a new assembly that holds a document, and may want that document in the
 /// place of a component.
 bool Merge(Workshop& shop) {
@@ -474,6 +505,9 @@ constexpr Step kEdits[] = {
     {"cut and paste", 2, Step::kRetargeting,
      [](Workshop& shop) { return CopyAndPaste(shop, nullptr, true); }},
     {"copy a flexible assembly", 3, Step::kEdit, CopyFlexible},
+    {"copy several", 3, Step::kSession, Copy},
+    {"cut several", 2, Step::kRetargeting, Cut},
+    {"paste", 6, Step::kEdit, Paste},
     {"merge a graph", 3, Step::kRetargeting, Merge},
     {"rename an instance", 7, Step::kEdit, RenameInstance},
     {"rename a reference", 3, Step::kEdit, RenameReference},
