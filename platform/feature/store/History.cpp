@@ -76,9 +76,9 @@ struct Step {
   std::vector<Share> shares;
   /// The history was emptied while it was open. It can still be taken back, but is not kept.
   bool isForgotten = false;
-  /// Through which document it was undone, while nothing was done there since. With the step the
-  /// link may have gone that let this document undo it.
-  KIVDocument_var undoneThrough;
+  /// Through which document it was undone or redone last, while nothing was done there since. With
+  /// the step the link may have gone that let this document do so.
+  KIVDocument_var replayedThrough;
 };
 
 using Stack = std::vector<std::unique_ptr<Step>>;
@@ -180,7 +180,7 @@ Stack::iterator NextStep(Stack& stack, Store& store) {
   joined.Add(store);
   const KIVDocument* const document = store.owner.GetDocument();
   const auto latest = std::find_if(stack.rbegin(), stack.rend(), [&](const auto& step) {
-    return joined.Meets(*step) || step->undoneThrough.Get() == document;
+    return joined.Meets(*step) || step->replayedThrough.Get() == document;
   });
   if (latest == stack.rend()) return stack.end();
   auto next = latest.base() - 1;
@@ -269,7 +269,7 @@ HRESULT MoveStep(Store& store, Stack& from, Stack& to, Mode mode) {
   std::unique_ptr<Step> step = std::move(*next);
   from.erase(next);
   const bool isSound = Replay(*step, mode);
-  step->undoneThrough = mode == Mode::Undo ? store.owner.GetDocument() : nullptr;
+  step->replayedThrough = store.owner.GetDocument();
   if (!step->shares.empty()) to.push_back(std::move(step));
   if (KIVApplication* const application = KIVApplication::MainApplication()) {
     KIVAttempt("The end of an undo or redo", [&] { application->EndTransaction(); });
@@ -336,13 +336,17 @@ void Close(KIVCommand*, int, void*) {
   if (std::ranges::count(step->shares, Stake::Work, &Step::Share::stake) == 0) {
     for (Step::Share& share : step->shares) share.stake = Stake::Work;
   }
+  // Those that were redone are the latest.
+  for (auto redone = history.done.rbegin(); redone != history.done.rend(); ++redone) {
+    if (!std::exchange((*redone)->replayedThrough, nullptr)) break;
+  }
   if (!history.undone.empty()) {
     StoreSet stores(StoreSet::With::Joined);
     stores.Add(*step);
     TakeSteps(history.undone, stores, dropped);
     for (const std::unique_ptr<Step>& undone : history.undone) {
-      const Store* const through = StoreOf(undone->undoneThrough);
-      if (!through || stores.Has(*through)) undone->undoneThrough = nullptr;
+      const Store* const through = StoreOf(undone->replayedThrough);
+      if (!through || stores.Has(*through)) undone->replayedThrough = nullptr;
     }
   }
   if (step->isForgotten) {
@@ -412,7 +416,8 @@ bool GoesWithFirstText(const Feature& feature) {
 
 void Record(Store& store, std::unique_ptr<Entry> entry) {
   const bool isUpkeep = History::Get().upkeepScopes > 0 && entry->IsOnlyMark();
-  OpenStepOf(store, isUpkeep ? Stake::Upkeep : Stake::Work)
+  // Without its feature, a mark is replayed as nothing.
+  OpenStepOf(store, isUpkeep ? Stake::News : Stake::Work)
       .entries.emplace_back(std::move(entry), isUpkeep);
 }
 

@@ -31,8 +31,8 @@ using StandIns = std::unordered_map<std::string, Held>;
 /// What a step of undo means to a document, each more than the one before.
 enum class Stake {
   None,
-  News,    ///< It is told of the step, which outlives it.
-  Upkeep,  ///< As when a part is loaded that it uses. The step goes with it.
+  News,    ///< It is told of the step, or what it uses has been loaded. The step outlives it.
+  Upkeep,  ///< A load has left records there that need it. The step goes with it.
   Work,
 };
 

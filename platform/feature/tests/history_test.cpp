@@ -180,6 +180,7 @@ TEST_F(Histories, OfTwoAssembliesMeetOnlyInThePartThatBothUse) {
     line->SetUpToDate(0);
   });
   EXPECT_EQ(lineDocument->Undo(), S_FALSE);
+  ASSERT_OK(KIVIUnload_var(lineDocument)->Unload());
   EXPECT_OK(pumpDocument->Undo());
 }
 
@@ -200,6 +201,24 @@ TEST_F(Histories, AStepCanBeRedoneWhereItWasUndoneThoughItTookTheLinkAlong) {
   Do([&] { EXPECT_OK(line.SetText("text", "a new command there")); });
   EXPECT_EQ(lineDocument->Redo(), S_FALSE);
   EXPECT_OK(boltDocument->Redo());
+}
+
+TEST_F(Histories, AStepCanBeUndoneWhereItWasRedoneThoughItTookTheLinkAlong) {
+  Do([&] { EXPECT_OK(line.SetText("text", "line")); });
+  const auto redoInBolt = [&] {
+    lineDocument->AddDocForUndo(boltDocument);
+    ASSERT_OK(boltDocument->Undo());
+    ASSERT_OK(boltDocument->Redo());
+    lineDocument->RemoveDocForUndo(boltDocument);
+  };
+  redoInBolt();
+  EXPECT_OK(boltDocument->Undo());
+  EXPECT_EQ(line.Text("text"), "");
+
+  ASSERT_OK(lineDocument->Redo());
+  redoInBolt();
+  Do([&] { EXPECT_OK(line.SetText("text", "a new command there")); });
+  EXPECT_EQ(boltDocument->Undo(), S_FALSE);
 }
 
 TEST_F(Histories, ACommandThatRemovesAllThatItMadeIsNoStep) {
