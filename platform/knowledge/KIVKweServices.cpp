@@ -1,5 +1,7 @@
 #include "platform/knowledge/KIVKweServices.h"
 
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
@@ -33,6 +35,8 @@ KIVListValKIVBaseUnknown_var* KIVKweServices::ListContextualParameters(
   return imported.IsEmpty() ? nullptr : new KIVListValKIVBaseUnknown_var(std::move(imported));
 }
 
-KIVIContainer_var KIVKweServices::GetKweProxyContainer(KIVDocument*) { return {}; }
+KIVIContainer_var KIVKweServices::GetKweProxyContainer(KIVDocument* document) {
+  return document ? document->GetRootContainer("KIVIContainer") : nullptr;
+}
 
 void KIVUpdateKnowledgeSolver::Send(KIVISpecObject*) {}

@@ -31,7 +31,7 @@ class KIVKweServices {
   /// A new list of the imported parameters (`KIVIBreak`) of a publisher and its sets; null when
   /// there is none.
   static KIVListValKIVBaseUnknown_var* ListContextualParameters(KIVIParmPublisher* publisher);
-  /// Documents here have no container for proxies of published parameters: always empty.
+  /// Where a document keeps its proxies of published parameters.
   static KIVIContainer_var GetKweProxyContainer(KIVDocument* document);
 };
 

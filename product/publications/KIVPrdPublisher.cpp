@@ -73,10 +73,12 @@ KIVBaseUnknown* TechnoElementOf(KIVBaseUnknown* object) {
   return object->Answers<KIVICkeParm>() || object->Answers<KIVILinkableObject>() ? object : nullptr;
 }
 
-/// A publication does without a proxy when none can be had.
+/// It tells which parameter is meant when that gets another name while the publisher is closed. One
+/// in the same document needs none.
 void KeepProxy(const KIVISpecObject_var& publication, const KIVIProxyFactory_var& element) {
-  const KIVIContainer_var container =
-      KIVKweServices::GetKweProxyContainer(PrdDocumentOf(publication));
+  KIVDocument* const document = PrdDocumentOf(publication);
+  if (PrdDocumentOf(element) == document) return;
+  const KIVIContainer_var container = KIVKweServices::GetKweProxyContainer(document);
   KIVIProxyObject_var proxy;
   if (!element || !container || FAILED(element->CreateProxy(container, proxy.Out())) || !proxy) {
     return;

@@ -4,6 +4,8 @@
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVIProxyObject.h"
+#include "platform/knowledge/KIVICkeParm.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "platform/tree/KIVRedrawObject.h"
@@ -21,6 +23,7 @@
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/publications/PrdPathBreaks.h"
 #include "product/publications/PrdPublicationPaths.h"
 
 namespace {
@@ -64,6 +67,24 @@ KIVListValKIVBaseUnknown_var WayTo(const KIVIProduct_var& reference,
     way.Append(next);
   }
   return way;
+}
+
+/// The parameter that a publication was given, as long as its part stands where the path leads. The
+/// part may have been edited alone: the parameter then has another name than in the path, and its
+/// former one may be that of another parameter.
+KIVBaseUnknown_var KnownParameterOf(const KIVISpecObject_var& publication) {
+  const KIVISpecAttrAccess_var values(publication);
+  const KIVIProxyObject_var proxy = values->GetObject(PrdValuedKey(values, kPrdTargetProxy));
+  const KIVUnicodeString components = PrdInstanceSteps(PrdTechnoPathOf(values)).names;
+  KIVICkeParm_var parameter;
+  if (!proxy || components.IsEmpty() ||
+      FAILED(proxy->GetTarget(IID_KIVICkeParm, parameter.OutVoid()))) {
+    return nullptr;
+  }
+  const KIVIProduct_var part =
+      PrdPathReach::Of(publication->GetFather(), components + "target").product;
+  const bool isThere = part && part->GetReferenceProduct() == ReferenceHolding(parameter);
+  return isThere ? parameter.GetComponent() : nullptr;
 }
 
 }  // namespace
@@ -131,6 +152,7 @@ PrdPublicName PrdLowerNameOf(const KIVISpecObject_var& publication) {
 KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication) {
   KIVISpecAttrKey* const key = PrdValuedKey(publication, kPrdTechnoTarget);
   if (!key) return nullptr;
+  if (const KIVBaseUnknown_var parameter = KnownParameterOf(publication)) return parameter;
   const KIVITechnoLinkable_var origin = publication->GetFather();
   KIVBaseUnknown_var target;
   if (!origin || FAILED(KIVISpecAttrTechno_var(publication)->Resolve(key, &target.Out(), origin))) {

@@ -139,7 +139,20 @@ TEST_F(Publishing, AParameterOutOfReachIsNotTakenForTheFormerTarget) {
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
   pump.Reopen(folder);
   ASSERT_EQ(bolt.Document(), nullptr);
-  EXPECT_EQ(Describe(Published(pump.Root(), "End")), "nothing");
+  EXPECT_EQ(Describe(Published(pump.Root(), "End")), "ParameterProxy");
+}
+
+TEST_F(Publishing, AParameterIsFoundAgainAfterItsPartWasEditedAlone) {
+  ASSERT_EQ(Publisher(unit.Root())->Publish("Deep", bolt.length), 1);
+  unit.Save(folder);
+  bolt.Reopen(folder);
+  const KIVISpecObject_var length = Published(bolt.Root(), "Length");
+  Must(length->SetName("M"));
+  const KIVIParmPublisher_var box(KIVShapeServices::ListShapes(bolt.Document())[1]);
+  box->Append(KIVICkeParmFactory_var(box->GetContainer())->CreateInteger("L", 99));
+  bolt.Save(folder);
+  const TestAssembly above = TestAssembly::Open(unit.Path());
+  EXPECT_EQ(Describe(Published(above.Root(), "Deep")), "M");
 }
 
 TEST_F(Publishing, AParameterThatIsLoadedAgainIsFollowedAgain) {
