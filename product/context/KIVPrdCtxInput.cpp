@@ -478,7 +478,8 @@ KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& conte
   KIVUnicodeString path;
   const HRESULT result = FromElementsToPath(context, there, products, path);
   delete products;
-  return SUCCEEDED(result) ? path + present.publicName : KIVUnicodeString();
+  if (FAILED(result)) return {};
+  return path + PrdNameInPaths(there, PrdNamed::Publication, present.publicName);
 }
 
 /// Works out what to store for another context, while the input still has the present one.

@@ -46,19 +46,21 @@ KIVUnicodeString KeyIn(std::u16string_view step) {
   return KIVUnicodeString(step.substr(std::min(start, step.size())));
 }
 
-constexpr char16_t kNumberSign = u'\u241F';  // a unit separator that can be seen; no name holds it
-
-/// How paths spell what has a name that others had before: "Bolt.1␟2" for the second. The first
-/// needs no number.
-KIVUnicodeString Spelled(const KIVUnicodeString& name, int holder) {
-  return holder == 1 ? name
-                     : name + KIVUnicodeString({&kNumberSign, 1}) + std::to_string(holder).c_str();
-}
+constexpr char16_t kNumberSign = u'\u241F';  // a unit separator that can be seen
 
 KIVUnicodeString WithoutNumber(const KIVUnicodeString& spelled) {
-  const std::size_t number = spelled.View().find(kNumberSign);
-  return number == spelled.View().npos ? spelled
-                                       : KIVUnicodeString(spelled.View().substr(0, number));
+  const std::u16string_view text = spelled.View();
+  const std::size_t sign = text.rfind(kNumberSign);
+  const bool hasNumber = sign < text.size() - 1 &&  // also without a sign
+                         text.find_first_not_of(u"0123456789", sign + 1) == text.npos;
+  return hasNumber ? KIVUnicodeString(text.substr(0, sign)) : spelled;
+}
+
+/// How paths spell what has a name that others had before: "Bolt.1␟2" for the second. The first
+/// needs no number, unless his name ends like one.
+KIVUnicodeString Spelled(const KIVUnicodeString& name, int holder) {
+  if (holder == 1 && WithoutNumber(name) == name) return name;
+  return name + KIVUnicodeString({&kNumberSign, 1}) + std::to_string(holder).c_str();
 }
 
 }  // namespace
@@ -86,11 +88,14 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
             const KIVUnicodeString& name) override {
     if (m_latest.empty()) KIVSessionState<NamesToStore>().references.push_back(this);
-    const auto [latest, isFirst] = m_latest.try_emplace(object);
+    const auto [entry, isFirst] = m_latest.try_emplace(object);
     if (before.IsEmpty()) return;  // no file knows it
-    if (isFirst) m_renamed.emplace(Spell(before), object);
-    latest->second = name;  // so Spell finds how it was spelled when it had that name before
-    latest->second = Spell(name);
+    Latest& latest = entry->second;
+    if (isFirst) latest.saved = Spell(before);
+    if (!latest.saved.IsEmpty()) m_renamed[latest.saved] = object;
+    latest.order = ++m_renames;
+    latest.spelled = Spelled(name, 1);  // so Spell finds how it was when it had that name before
+    latest.spelled = Spell(name);
   }
 
   KIVUnicodeString Find(const KIVUnicodeString& spelled) override {
@@ -138,10 +143,25 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     m_renamed.clear();
   }
 
-  /// From the last save until today.
-  KIVUnicodeString Follow(const KIVUnicodeString& saved) const {
-    const auto renamed = m_renamed.find(saved);
-    return renamed == m_renamed.end() ? saved : m_latest.at(renamed->second);
+  struct Latest {
+    KIVUnicodeString saved;  ///< Empty for what has come since.
+    KIVUnicodeString spelled;
+    int order = 0;  ///< Of the renames.
+  };
+
+  /// From the last save until today. What is gone may have a successor, as after a cut and paste,
+  /// which was then renamed.
+  KIVUnicodeString Follow(KIVUnicodeString spelled) const {
+    int order = 0;
+    for (auto had = m_renamed.find(spelled); had != m_renamed.end();
+         had = m_renamed.find(spelled)) {
+      const Latest& latest = m_latest.at(had->second);
+      if (latest.order <= order) break;
+      order = latest.order;
+      spelled = latest.spelled;
+      if (!had->second->IsNull()) break;
+    }
+    return spelled;
   }
 
   const Keys& Stored() {
@@ -165,9 +185,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   }
 
   /// What got a name since the last save, with the latest.
-  std::unordered_map<KIVBaseUnknown_var, KIVUnicodeString> m_latest;
+  std::unordered_map<KIVBaseUnknown_var, Latest> m_latest;
   /// Of these, who was spelled so then.
   std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_renamed;
+  int m_renames = 0;
   Keys m_stored;  ///< Older ones, with those of then.
   std::uint64_t m_changesRead = ~std::uint64_t();
 };
@@ -244,7 +265,7 @@ KIVUnicodeString PrdPresentName(const KIVIProduct_var& product, PrdNamed kind,
 KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& product, PrdNamed kind,
                                 const KIVUnicodeString& name) {
   const KIVIPrdFormerNames_var names = FormerNamesOf(product);
-  return names ? NameIn(names->Spell(KeyOf(kind, name))) : name;
+  return names ? NameIn(names->Spell(KeyOf(kind, name))) : Spelled(name, 1);
 }
 
 KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& component) {

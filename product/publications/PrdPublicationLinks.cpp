@@ -23,6 +23,7 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
@@ -322,6 +323,7 @@ void PrdGiveCtxPublication(KIVIPrdContextInput_var& input, KIVUnicodeString& pub
   KIVListValKIVUnicodeString* steps = nullptr;
   (void)FromStringPathToStrings(path, publicName, steps);
   delete steps;
+  publicName = PrdPresentName(nullptr, PrdNamed::Publication, publicName);
 }
 
 void PrdRedrawExternalReferences(KIVIPrdInput_var& input) { RedrawUsersOf(input); }

@@ -275,6 +275,14 @@ struct Paths : Shop {
     Do([&] { TestAssembly::Add(pump.Root(), bolt); });
   }
 
+  void CutAndPasteInPump(const char* component) {
+    Do([&] {
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Cut({pump.Find(component)}));
+      Must(KIVSpecClipboard::Paste(pump.Root(), "KIVProdCont", pasted));
+    });
+  }
+
   void AddNutAndBolt() {
     Do([&] {
       const KIVIPrdComponentFather_var father = pump.Root();
@@ -373,6 +381,21 @@ TEST(Absence, PathsInClosedDocumentsFindWhatWasRenamedMeanwhile) {
          shop.RenameInPump("Bolt.1", "Screw");
          shop.Do([&] { Must(shop.Paste(shop.pump.Find("Screw"), shop.pump.Root(), nullptr)); });
        }},
+      {"a component that is cut and pasted between two renames", "Pin",
+       [](auto& shop) {
+         shop.RenameInPump("Bolt.1", "Screw");
+         shop.CutAndPasteInPump("Screw");
+         shop.RenameInPump("Screw", "Pin");
+       }},
+      {"a component that is cut and pasted after an undo", "Pin",
+       [](auto& shop) {
+         shop.RenameInPump("Bolt.1", "Screw");
+         shop.pump.Undo();
+         shop.CutAndPasteInPump("Bolt.1");
+         shop.RenameInPump("Bolt.1", "Pin");
+       }},
+      {"a component whose new name ends like the spelling of a second holder", "Screw␟2",
+       [](auto& shop) { shop.RenameInPump("Bolt.1", "Screw␟2"); }},
       {"a component whose old name a new one has only at first", "Screw",
        [](auto& shop) {
          shop.RenameInPump("Bolt.1", "Screw");
