@@ -34,3 +34,10 @@ inline const Step& AnyOf(std::span<const Step> steps, Workshop& shop) {
   shop.Note(step->name);
   return *step;
 }
+
+/// KIV_STEPS="3 17 18" leaves out all others.
+inline bool IsWanted(int step) {
+  const char* const wanted = std::getenv("KIV_STEPS");
+  return !wanted || (" " + std::string(wanted) + " ").find(" " + std::to_string(step) + " ") !=
+                        std::string::npos;
+}

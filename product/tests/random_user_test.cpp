@@ -16,13 +16,6 @@ struct Tally {
 };
 using Tallies = std::map<std::string, Tally>;
 
-/// KIV_STEPS="3 17 18" leaves out all others.
-bool IsWanted(int step) {
-  const char* const wanted = std::getenv("KIV_STEPS");
-  return !wanted || (" " + std::string(wanted) + " ").find(" " + std::to_string(step) + " ") !=
-                        std::string::npos;
-}
-
 class RandomUser {
  public:
   /// When a broken program throws depends on what has been drawn until then.
