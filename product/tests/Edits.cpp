@@ -95,6 +95,18 @@ KIVBaseUnknown_var AnyMember(Workshop& shop, const char* interfaceName) {
   return member;
 }
 
+/// Products go on showing what they did, or nothing when that is gone, and so does what was copied
+/// from them. Without a stored choice, the next open shows the default one.
+void ShowDefaultShapes(Workshop& shop, const Products& products) {
+  std::unordered_set<KIVIProduct_var> references;
+  for (const KIVIProduct_var& each : products) references.insert(each->GetReferenceProduct());
+  for (const KIVIProductInSession_var product : shop.AllProducts()) {
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    if (!reference || !references.contains(reference) || HasChosenItsShape(product)) continue;
+    Must(product->SetActiveShapeRep("Default", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0));
+  }
+}
+
 // Structure
 
 bool AddInstance(Workshop& shop) {
@@ -184,7 +196,9 @@ bool Paste(Workshop& shop) {
   KIVListValKIVBaseUnknown_var pasted;
   const char* const format = std::array{"KIVProdCont", "KIVSpecBreakLink"}[shop.Below(2)];
   shop.Note(format);
-  return SUCCEEDED(KIVSpecClipboard::Paste(target, format, pasted));
+  if (FAILED(KIVSpecClipboard::Paste(target, format, pasted))) return false;
+  ShowDefaultShapes(shop, AllBelow(target));
+  return true;
 }
 
 /// Another system describes a new assembly that holds a document, and may want that document in the
@@ -322,15 +336,6 @@ bool AddShape(Workshop& shop) {
   return product->AddShapeRepresentation("KIVShape", file, shop.NewName()) == 1;
 }
 
-/// Products go on showing what they did, or nothing when that is gone. Without a stored choice, the
-/// next open shows the default one.
-void ShowDefaultShapes(Workshop& shop, const KIVIProduct_var& reference) {
-  for (const KIVIProductInSession_var product : shop.AllProducts()) {
-    if (product->GetReferenceProduct() != reference || HasChosenItsShape(product)) continue;
-    Must(product->SetActiveShapeRep("Default", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0));
-  }
-}
-
 /// A part keeps its first one, whose faces others point at.
 bool RemoveShape(Workshop& shop) {
   const KIVIProduct_var product = shop.Any(shop.AllProducts(), [](const KIVIProduct_var& each) {
@@ -340,7 +345,7 @@ bool RemoveShape(Workshop& shop) {
   const KIVUnicodeString name = ShapeNamesOf(product).back();
   shop.Note(name.ConvertToChar());
   Must(product->RemoveShapeRep(name));
-  ShowDefaultShapes(shop, product->GetReferenceProduct());
+  ShowDefaultShapes(shop, {product});
   return true;
 }
 
@@ -356,7 +361,7 @@ bool ChooseDefaultShape(Workshop& shop) {
     return IsAssembly(each) && HasShapes(each);
   });
   if (!product || FAILED(product->SetDefaultRep(AnyShapeName(shop, product)))) return false;
-  ShowDefaultShapes(shop, product->GetReferenceProduct());
+  ShowDefaultShapes(shop, {product});
   return true;
 }
 

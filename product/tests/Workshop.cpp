@@ -200,6 +200,7 @@ std::string Workshop::Modes() const {
     (void)KIVPrdWorkModeServices::CurrentWorkMode(mode, product);
     modes += mode.ConvertToChar();
   }
+  for (const std::string& name : away) modes += " without " + name;
   return modes;
 }
 

@@ -73,7 +73,8 @@ class Workshop {
   Products AllProducts() const;
   /// The names of the documents that belong to the workshop or to a component, but are not open.
   std::string Missing() const;
-  /// The work modes of all products; empty without the cache.
+  /// The work modes of all products, and the files that are away, of which nothing can be shown;
+  /// empty without the cache.
   std::string Modes() const;
 
   /// The number of the edit whose result the documents hold. It stands in a document of its own
