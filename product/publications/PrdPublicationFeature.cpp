@@ -75,15 +75,10 @@ KIVListValKIVBaseUnknown_var WayTo(const KIVIProduct_var& reference,
 KIVBaseUnknown_var KnownParameterOf(const KIVISpecObject_var& publication) {
   const KIVISpecAttrAccess_var values(publication);
   const KIVIProxyObject_var proxy = values->GetObject(PrdValuedKey(values, kPrdTargetProxy));
-  const KIVUnicodeString components = PrdInstanceSteps(PrdTechnoPathOf(values)).names;
   KIVICkeParm_var parameter;
-  if (!proxy || components.IsEmpty() ||
-      FAILED(proxy->GetTarget(IID_KIVICkeParm, parameter.OutVoid()))) {
-    return nullptr;
-  }
-  const KIVIProduct_var part =
-      PrdPathReach::Of(publication->GetFather(), components + "target").product;
-  const bool isThere = part && part->GetReferenceProduct() == ReferenceHolding(parameter);
+  if (!proxy || FAILED(proxy->GetTarget(IID_KIVICkeParm, parameter.OutVoid()))) return nullptr;
+  const KIVIProduct_var component = PrdComponentOfTechnoTarget(publication);
+  const bool isThere = component && component->GetReferenceProduct() == ReferenceHolding(parameter);
   return isThere ? parameter.GetComponent() : nullptr;
 }
 
@@ -159,6 +154,15 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication) {
     return nullptr;
   }
   return target.GetComponent();
+}
+
+KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication) {
+  const PrdInstanceSteps components(PrdTechnoPathOf(publication));
+  if (components.count == 0) return nullptr;
+  const auto reach = PrdPathReach::Of(publication->GetFather(), components.names + "target");
+  const bool isThere =
+      reach.depth == components.count && KIVIPrdGhost_var(reach.product)->IsActiveInStructure();
+  return isThere ? reach.product : nullptr;
 }
 
 KIVUnicodeString PrdTechnoPathOf(const KIVISpecAttrAccess_var& publication) {

@@ -76,6 +76,10 @@ PrdPublicName PrdLowerNameOf(const KIVISpecObject_var& publication);
 /// The parameter or geometry at the end of the publication's path of steps; may be empty.
 KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication);
 
+/// The active component whose parameter that is, though it may not be loaded. Empty for one of the
+/// publisher's own.
+KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication);
+
 /// That path: "Components:Bolt.1!Parameters:Mass!" for the parameter of a component. Older ones
 /// lack the components, and find the first parameter of that name.
 KIVUnicodeString PrdTechnoPathOf(const KIVISpecAttrAccess_var& publication);

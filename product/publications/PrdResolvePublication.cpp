@@ -46,7 +46,7 @@ struct Target {
 };
 
 /// The connector or parameter of a publication that does not lead further down. The proxy of a
-/// parameter that is out of reach stands in for it.
+/// parameter stands in for it while its part is not loaded.
 Target OwnTargetOf(const KIVISpecObject_var& publication, bool proxyWanted) {
   const KIVISpecAttrAccess_var attributes(publication);
   if (const KIVIConnector_var connector = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage)) {
@@ -56,6 +56,8 @@ Target OwnTargetOf(const KIVISpecObject_var& publication, bool proxyWanted) {
   const KIVISpecObject_var original = OriginalOf(publication);
   if (!original || !PrdValuedKey(original, kPrdTechnoTarget)) return {};
   if (const KIVBaseUnknown_var parameter = PrdTechnoTargetOf(original)) return {parameter, nullptr};
+  const KIVIProduct_var component = PrdComponentOfTechnoTarget(original);
+  if (!component || component->GetReferenceProduct()) return {};
   const KIVIProxyObject_var proxy = ProxyOf(publication);
   return {proxy, proxy};
 }

@@ -2,6 +2,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/representation/KIVCacheSetting.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdProperties.h"
@@ -179,8 +180,8 @@ TEST_F(Publishing, TheParameterOfAComponentStaysThatOfTheComponent) {
   const auto values = [&] {
     std::string text;
     for (const char* name : {"Mass", "Length", "Other"}) {
-      const KIVICkeParm_var parameter = Published(unit.Root(), name);
-      text += parameter ? std::to_string(parameter->AsInteger()) + " " : "- ";
+      const KIVBaseUnknown_var object = Published(unit.Root(), name);
+      text += object ? std::to_string(KIVICkeParm_var(object)->AsInteger()) + " " : "- ";
     }
     return text;
   };
@@ -207,6 +208,9 @@ TEST_F(Publishing, TheParameterOfAComponentStaysThatOfTheComponent) {
        "5 40 77 "},
       {"a new parameter name", [&] { Must(KIVISpecObject_var(bolt.length)->SetName("N")); },
        "5 40 77 "},
+      {"it is switched off", [&] { Must(KIVIPrdGhost_var(pump.Find("Main"))->Deactivate()); },
+       "- - 77 "},
+      {"and on", [&] { Must(KIVIPrdGhost_var(pump.Find("Main"))->Activate()); }, "5 40 77 "},
       {"it goes", [&] { TestAssembly::Remove(pump.Find("Main")); }, "- - 77 "},
   };
   for (const auto& c : cases) {
