@@ -18,6 +18,6 @@ class KIVExtIVisProperties : public KIVIVisProperties {
   HRESULT IsPropertyDefined(int geometryType, KIVVisPropertyType type) override;
 
  protected:
-  /// Mostly false, and without a query: so nothing need be read.
+  /// False when the feature itself surely sets nothing. Takes no query.
   static bool MayHaveOwn(const KIVBaseUnknown* feature);
 };

@@ -236,8 +236,8 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   /// What "_RefProduct" names; empty when it has no value.
   KIVBaseUnknown_var GetStoredReference();
-  /// GetReferenceProduct where the flag alone does not tell.
-  KIVIProduct_var FindReferenceProduct();
+  /// The reference of most components, found in a few steps. Empty where that takes more.
+  KIVIProduct_var StartUpAsReference();
   /// Settles m_referenceFlag where it can, and answers the reference that it met on the way.
   KIVISpecObject_var InitReferenceFlag();
 

@@ -97,23 +97,20 @@ KIVISpecObject_var KIVProductExt::i_GetReferenceProduct() {
 KIVIProduct_var KIVProductExt::GetReferenceProduct() {
   if (m_referenceFlag == PrdFlagReference) return Self();
   if (m_referenceFlag == PrdFlagInstance) return KIVSpecStructure::StartUpOf(this);  // one query
-  return FindReferenceProduct();
-}
-
-KIVIProduct_var KIVProductExt::FindReferenceProduct() {
-  // The first question comes from each occurrence. Mostly it names no reference but its start-up.
-  KIVBaseUnknown* const startUp =
-      m_referenceFlag == PrdFlagNotComputed
-          ? KIVSpecStructure::StartUpBehind(this, kPrdKeys.ASMPRODUCT_RefProduct)
-          : nullptr;
-  if (startUp && startUp != GetImpl()) {
-    KIVIProduct_var product(startUp);
-    if (product && product->IsReference() == S_OK) {
-      m_referenceFlag = PrdFlagInstance;
-      return product;
-    }
+  if (m_referenceFlag == PrdFlagNotComputed) {
+    if (KIVIProduct_var startUp = StartUpAsReference()) return startUp;
   }
   return i_GetReferenceProduct();
+}
+
+KIVIProduct_var KIVProductExt::StartUpAsReference() {
+  // Mostly it names no reference but its start-up.
+  KIVBaseUnknown* const startUp =
+      KIVSpecStructure::StartUpBehind(this, kPrdKeys.ASMPRODUCT_RefProduct);
+  KIVIProduct_var product(startUp != GetImpl() ? startUp : nullptr);
+  if (!product || product->IsReference() != S_OK) return nullptr;
+  m_referenceFlag = PrdFlagInstance;
+  return product;
 }
 
 HRESULT KIVProductExt::IsReference() {
