@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "product/model/KIVPrdDevelFlags.h"
 
@@ -37,8 +38,9 @@ HRESULT KIVEPrdConnectorCache::ChangeComponentState(int from, int to, const void
 }
 
 KIVEPrdConnectorCache::Version KIVEPrdConnectorCache::GetVersion() {
+  const KIVNoLoadScope noLoad;
   const KIVEPrdConnector_var reference = _GetReferenceCtor();
-  return {KIVSpecStructure::ReferenceOf(KIVSpecStructure::FatherOf(reference)), GetResets(),
+  return {KIVSpecStructure::StartUpOf(KIVSpecStructure::FatherOf(reference)), GetResets(),
           reference->GetResets(), GetTimeStamp(), reference->GetTimeStamp()};
 }
 

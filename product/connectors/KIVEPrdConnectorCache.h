@@ -19,10 +19,10 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
-  /// What an answer depends on. The stamps, and the reference of the component, catch the changes
-  /// that nobody announces: undo and redo.
+  /// What an answer depends on. The stamps, and the part that stands there, catch the changes that
+  /// nobody announces: undo and redo.
   struct Version {
-    KIVBaseUnknown_var component;
+    KIVBaseUnknown_var part;
     unsigned resets = 0;
     unsigned referenceResets = 0;
     int stamp = 0;

@@ -316,4 +316,36 @@ TEST(Places, JointsLeadIntoTheVersionThatStandsThereNow) {
   }
 }
 
+TEST(Places, JointsLeadBackWhenAnExchangeTwoLevelsBelowIsUndone) {
+  const TemporaryFolder folder;
+  TestApplication application;
+  const TestAssembly plant("Plant"), line("Line"), pump("Pump");
+  const TestPart bolt("Bolt");
+  bolt.AddBox(1, 1, 1);
+  TestAssembly::Add(pump.Add(pump.Root(), "Head")->GetReferenceProduct(), bolt);
+  pump.Add(pump.Root(), bolt);
+  line.Add(line.Root(), pump);
+  plant.Add(plant.Root(), line);
+  application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Head.1/Bolt.1")); });
+  WriteNote(line.Find("Pump.1/Head.1/Bolt.1"));
+  WriteNote(pump.Find("Head.1/Bolt.1"));
+  const std::string before = Describe(plant);
+  plant.Save(folder);
+  const KIVUnicodeString version = SaveVersion(bolt, folder);
+  const KIVUnicodeString plantFile = plant.Path(), pumpFile = pump.Path();
+  CloseAllDocuments();
+
+  const TestAssembly below = TestAssembly::Open(pumpFile);
+  KIVIAProduct_var successor;
+  application.Do([&] {
+    Must(KIVIAProducts_var(below.Root())
+             ->ReplaceComponent(KIVIAProduct_var(below.Find("Bolt.1")), version, /*everywhere*/ -1,
+                                successor.Out()));
+  });
+  const TestAssembly above = TestAssembly::Open(plantFile);
+  EXPECT_EQ(Describe(above), before);
+  below.Undo();
+  EXPECT_EQ(Describe(above), before);
+}
+
 }  // namespace
