@@ -376,6 +376,22 @@ TEST(Sequences, AStepOutlivesTheAssembliesThatOnlyShowedIt) {
   EXPECT_EQ(shop.pump.Dump(), before);
 }
 
+TEST(Sequences, ALinkToANewNameIsUndoneBeforeTheRenameThoughAnotherAssemblyHoldsIt) {
+  Shop shop(kPlain);
+  shop.Do([&] { TestAssembly::Remove(shop.plant.Find("Line.1")); });
+  shop.Reopen();
+  shop.Do([&] { Must(KIVIAProduct_var(shop.pump.Find("Nut.1"))->SetName("Cap")); });
+  shop.Do([&] {
+    Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(shop.line.Container())->CreatePrdLink("Link"))
+             ->SetProductValue(shop.line.Find("Pump.1/Cap")));
+  });
+  shop.plant.Undo();
+  EXPECT_EQ(ChildNamesOf(shop.pump.Root()).back(), "Cap");
+  shop.line.Redo();
+  shop.Reopen();
+  EXPECT_THAT(Describe(shop), HasSubstr("link Link: Line/Pump.1/Cap"));
+}
+
 TEST(Sequences, AConnectorThatComesBackWithAnUndoInAnotherDocumentIsSavedAgain) {
   Shop shop(kPlain);
   shop.Connect(shop.plant,
