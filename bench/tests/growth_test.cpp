@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "bench/Allocations.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
@@ -24,6 +25,8 @@
 namespace {
 
 using Work = std::function<void()>;
+
+constexpr int kTimes = 10;
 
 /// A root with so many components of one part.
 struct Machine {
@@ -168,8 +171,42 @@ Work RenameAPublication(Machine& machine) {
   };
 }
 
+/// One after another that was away, while paths of every kind lead to others.
+Work OpenAPartThatIsPlaced(Machine& machine) {
+  const TestAssembly& line = machine.line;
+  const KIVILinkableObject_var face =
+      KIVShapeServices::FindElement(machine.bolt.AddBox(1, 1, 1), "Face.1");
+  KIVIPrdObjectPublisher_var(machine.bolt.Root())
+      ->Publish("Head", machine.bolt.Root()->AddConnector(face, nullptr));
+  const KIVIPrdDiscipline_var discipline = line.Root()->GetDiscipline("ASMGEOMETRY", true);
+  for (std::size_t i = 0; i < machine.bolts.size(); ++i) {
+    const KIVIProduct_var& bolt = machine.bolts[i];
+    Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink(""))
+             ->SetProductValue(bolt));
+    const auto head =
+        KIVBaseUnknown_var::Adopt(KIVIPrdObjectPublisher_var(bolt)->GetPublishedObject("Head"));
+    KIVIPrdObjectPublisher_var(line.Root())->Publish(Name("Top", i), head);
+    discipline->CreateConnection("", nullptr, nullptr)->AddConnector(head, "First");
+  }
+  std::vector<TestPart> parts;
+  KIVListPtrKIVDocument documents;
+  std::vector<KIVUnicodeString> files;
+  const auto folder = std::make_shared<TemporaryFolder>();
+  for (int i = 0; i < 2 * kTimes; ++i) line.Add(line.Root(), parts.emplace_back(Name("Part", i)));
+  line.Save(*folder);
+  for (const TestPart& part : parts) {
+    files.push_back(part.Path());
+    documents.Append(part.Document());
+  }
+  Must(KIVDocumentServices::Unload(documents));
+  return [folder, files]() mutable {
+    KIVDocument* document = nullptr;
+    Must(KIVDocumentServices::Open(files.back(), document));
+    files.pop_back();
+  };
+}
+
 double RequestsFor(Work (*prepare)(Machine&), int size) {
-  constexpr int kTimes = 10;
   Machine machine(size);
   const Work work = prepare(machine);
   const auto count = [] { return AllocationCount() + KIVSlabs::BlocksTaken(); };
@@ -196,6 +233,7 @@ TEST(Growth, OneChangeCostsTheSameAmongMany) {
       {"add and remove an input of a context", AddAndRemoveAnInput},
       {"change a geometry that connections use", ChangeAGeometry},
       {"rename a publication", RenameAPublication},
+      {"open a part that is placed", OpenAPartThatIsPlaced},
   };
   for (const auto& [what, prepare] : operations) {
     const double few = RequestsFor(prepare, kFew), many = RequestsFor(prepare, kMany);

@@ -36,7 +36,7 @@ void FollowState(const KIVISpecObject_var& storingInstance, bool isActive) {
     occurrence->SetActivatedInSession(isInStructure, /*recursive=*/1);
     if (isInStructure) occurrence->PropagateInactivation();
   });
-  if (isActive) PrdForEachInstance(storingInstance, PrdResumePathsInto);
+  if (isActive) (void)PrdResumePathsInto({storingInstance});
   // A link whose path ended before an inactive component would miss the next rename of that one.
   if (isActive) PrdResumePathsThrough({storingInstance});
 }

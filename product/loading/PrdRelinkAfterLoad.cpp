@@ -1,5 +1,6 @@
 #include "product/loading/PrdRelinkAfterLoad.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
@@ -11,6 +12,7 @@
 #include "product/model/PrdWalks.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/publications/PrdPublicationLinks.h"
 
 namespace {
 
@@ -42,15 +44,30 @@ class Documents {
   std::unordered_set<KIVDocument*> m_listed;
 };
 
+void RenewWatch(const KIVBaseUnknown_var& user) {
+  PrdForEachInstance(user, [](const KIVBaseUnknown_var& each) {
+    const KIVPrdRelayUserUpdate_var watching = KIVIPrsLateDependencies_var::Existing(each);
+    if (watching) watching->RenewWatch();
+  });
+}
+
 void RenewWatches(KIVDocument* document) {
   KIVIContainer_var container = KIVGetApplicativeContainer(document, "KIVProdCont");
   if (!container) return;
   for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIPrsLateDependencies")) {
-    PrdForEachInstance(member, [](const KIVBaseUnknown_var& each) {
-      const KIVPrdRelayUserUpdate_var watching = KIVIPrsLateDependencies_var::Existing(each);
-      if (watching) watching->RenewWatch();
-    });
+    RenewWatch(member);
   }
+}
+
+/// Whoever is designed in the context of a document that is away has no path to stand on. That may
+/// be a component at any level below it, or a document that points at it without placing it.
+bool MayBeAContext(const KIVIProduct_var& reference) {
+  if (!PrdListPresentBelow(reference, /*includeInactive=*/true).IsEmpty()) return true;
+  std::unordered_set<KIVDocument*> placing;
+  PrdForEachInstance(reference,
+                     [&](const KIVBaseUnknown_var& each) { placing.insert(PrdDocumentOf(each)); });
+  const KIVListPtrKIVDocument users = PrdDocumentOf(reference)->IsPointedBy();
+  return !std::ranges::all_of(users, [&](KIVDocument* user) { return placing.contains(user); });
 }
 
 void RelinkUpwards(Documents& documents) {
@@ -66,12 +83,17 @@ void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references) {
   arrivals.references.insert(arrivals.references.end(), references.begin(), references.end());
   if (arrivals.areGathered) return;
 
-  Documents users;
-  for (const KIVIProduct_var& reference : std::exchange(arrivals.references, {})) {
-    users.AddUsersOf(PrdDocumentOf(reference));
+  const std::vector<KIVIProduct_var> arrived = std::exchange(arrivals.references, {});
+  if (arrived.size() == 1 && !MayBeAContext(arrived[0])) {
+    // Parts that come one by one would have all paths of a large assembly followed each time.
+    const KIVNoLoadScope noLoad;
+    for (const KIVBaseUnknown_var& user : PrdResumePathsInto(arrived)) RenewWatch(user);
+    return;
   }
-  RelinkUpwards(users);
 
+  Documents users;
+  for (const KIVIProduct_var& reference : arrived) users.AddUsersOf(PrdDocumentOf(reference));
+  RelinkUpwards(users);
   const KIVNoLoadScope noLoad;
   for (const KIVDocument_var& document : users.WithAllAbove()) {
     if (!document->IsNull()) RenewWatches(document);

@@ -9,7 +9,8 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
-/// Lets all that lies in the documents above these references register again. Loads nothing.
+/// Lets all that has a path to these references, from the documents above them, register again.
+/// Loads nothing.
 void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references);
 
 /// The same after documents have left, and with them the targets at which objects were registered:

@@ -97,6 +97,24 @@ std::vector<KIVBaseUnknown_var> ListUsersOfGeometry(const KIVIProduct_var& produ
   return users;
 }
 
+/// Those who point at the product, at its geometry or at a publication of it, or wait there.
+void AppendUsersOf(const KIVISpecObject_var& product, std::vector<KIVBaseUnknown_var>& users) {
+  std::ranges::move(ListVirtualLinks(product), std::back_inserter(users));
+  std::ranges::move(PrdListPointing(product), std::back_inserter(users));
+  std::ranges::move(PrdListWaiting(product), std::back_inserter(users));
+  for (KIVISpecAttrKey* const key :
+       {kPrdKeys.ASMPRODUCT_PubConnectors, kPrdKeys.ASMPRODUCT_Connectors}) {
+    for (const KIVISpecAttrAccess_var target : KIVSpecCopies::ListPresent(product, key)) {
+      std::ranges::move(PrdListPointing(target), std::back_inserter(users));
+      std::ranges::copy(TakeList(target->ListPointingObjects("KIVIPrdContextInput")),
+                        std::back_inserter(users));
+      if (const KIVIConnector_var connector = target) {
+        std::ranges::copy(TakeList(connector->ListConnections()), std::back_inserter(users));
+      }
+    }
+  }
+}
+
 /// They keep the geometry that they have found, and are made again as paths lead to them.
 void RenewVirtualConnectors(const KIVIProduct_var& product) {
   PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) {
@@ -210,31 +228,31 @@ void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& 
 
 void PrdResumePathsThrough(const List& components) { PrdFollowPathsThatMiss(components); }
 
-void PrdResumePathsInto(const KIVIProduct_var& component) {
-  List products = PrdListPresentBelow(component);
-  products.Append(component);
-  for (const KIVISpecObject_var product : products) {
-    std::vector<KIVBaseUnknown_var> users = ListVirtualLinks(product);
-    std::ranges::move(PrdListPointing(product), std::back_inserter(users));
-    for (KIVISpecAttrKey* const key :
-         {kPrdKeys.ASMPRODUCT_PubConnectors, kPrdKeys.ASMPRODUCT_Connectors}) {
-      for (const KIVISpecAttrAccess_var target : KIVSpecCopies::ListPresent(product, key)) {
-        std::ranges::move(PrdListPointing(target), std::back_inserter(users));
-        std::ranges::copy(TakeList(target->ListPointingObjects("KIVIPrdContextInput")),
-                          std::back_inserter(users));
+std::vector<KIVBaseUnknown_var> PrdResumePathsInto(const std::vector<KIVIProduct_var>& products) {
+  Seen passed, followed;
+  std::vector<KIVBaseUnknown_var> users;
+  for (const KIVIProduct_var& product : products) {
+    PrdForEachInstance(product, [&](const KIVBaseUnknown_var& instance) {
+      if (passed.contains(instance)) return;
+      List present = PrdListPresentBelow(instance);
+      present.Append(instance);
+      for (const KIVBaseUnknown_var& each : present) {
+        if (passed.insert(each).second) AppendUsersOf(each, users);
       }
-    }
-    Seen followed;
-    for (std::size_t next = 0; next < users.size(); ++next) {
-      const KIVBaseUnknown_var user = users[next];
-      if (!followed.insert(user).second) continue;
-      PrdFollowPath(user);
-      if (!user->Answers<KIVIPrdPublication>()) continue;
-      PrdForEachInstance(user, [&](const KIVBaseUnknown_var& each) {
-        std::ranges::move(PrdListPointing(each), std::back_inserter(users));
-      });
-    }
+    });
   }
+  std::vector<KIVBaseUnknown_var> resumed;
+  for (std::size_t next = 0; next < users.size(); ++next) {
+    const KIVBaseUnknown_var user = users[next];
+    if (!followed.insert(user).second) continue;
+    PrdFollowPath(user);
+    resumed.push_back(user);
+    if (!user->Answers<KIVIPrdPublication>()) continue;
+    PrdForEachInstance(user, [&](const KIVBaseUnknown_var& each) {
+      std::ranges::move(PrdListPointing(each), std::back_inserter(users));
+    });
+  }
+  return resumed;
 }
 
 // Questions

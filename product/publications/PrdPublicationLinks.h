@@ -3,6 +3,7 @@
 // Who points at publications: registering after a load or an edit, and questions about it.
 
 #include <functional>
+#include <vector>
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -34,9 +35,10 @@ void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& 
 /// far as it leads now. Costs nothing unless a path has missed one of their names.
 void PrdResumePathsThrough(const KIVListValKIVBaseUnknown_var& components);
 
-/// After a component has been switched on: those who point at it, at its geometry or at a
-/// publication of it, or at what lies below it, were without their target meanwhile.
-void PrdResumePathsInto(const KIVIProduct_var& component);
+/// After these products have been switched on or loaded: those who point at an instance of them, at
+/// its geometry or at a publication of it, or at what lies below it, were without their target
+/// meanwhile. Answers these, each once.
+std::vector<KIVBaseUnknown_var> PrdResumePathsInto(const std::vector<KIVIProduct_var>& products);
 
 /// Appends the names and the targets of a product's publications to two parallel lists.
 void PrdGetAllPublicationsPointed(const KIVIProduct_var& product, KIVListValKIVUnicodeString& names,
