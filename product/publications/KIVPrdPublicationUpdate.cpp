@@ -178,6 +178,7 @@ void KIVPrdPublicationUpdate::FollowParameter() {
 
   const bool isAnother = IsFollowing();
   if (isAnother) ResetForUpdate();
+  if (isAnother && KIVSpecGetUndoRedoMode() == 0) PrdKeepProxy(this, parameter);
   Unsubscribe();
   m_followed = parameter;
   if (const KIVIParmEvents_var events = parameter) {

@@ -5,12 +5,10 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/exchange/KIVOtherApplications.h"
 #include "platform/feature/KIVIConnector.h"
-#include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/knowledge/KIVICkeParm.h"
-#include "platform/knowledge/KIVKweServices.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIAsmStartUpsFactory.h"
@@ -27,7 +25,6 @@
 #include "product/naming/PrdFormerNames.h"
 #include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdPointing.h"
-#include "product/pointing/PrdProxyCounting.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublishNotifications.h"
@@ -73,27 +70,6 @@ KIVBaseUnknown* TechnoElementOf(KIVBaseUnknown* object) {
   return object->Answers<KIVICkeParm>() || object->Answers<KIVILinkableObject>() ? object : nullptr;
 }
 
-/// It tells which parameter is meant when that gets another name while the publisher is closed. One
-/// in the same document needs none.
-void KeepProxy(const KIVISpecObject_var& publication, const KIVIProxyFactory_var& element) {
-  KIVDocument* const document = PrdDocumentOf(publication);
-  if (PrdDocumentOf(element) == document) return;
-  const KIVIContainer_var container = KIVKweServices::GetKweProxyContainer(document);
-  KIVIProxyObject_var proxy;
-  if (!element || !container || FAILED(element->CreateProxy(container, proxy.Out())) || !proxy) {
-    return;
-  }
-  const KIVISpecAttrAccess_var attributes(publication);
-  if (!attributes->GetAttrKey(kPrdTargetProxy)) {
-    publication->AddAttribute(kPrdTargetProxy, tk_external, KIVAttrIn);
-  }
-  KIVISpecAttrKey* const key = attributes->GetAttrKey(kPrdTargetProxy);
-  if (!key) return;
-  (void)AddRefAProxy(proxy);  // first: it may be the proxy that is released next
-  (void)ReleaseAProxy(attributes, key, 0);
-  (void)attributes->SetSpecObject(key, proxy);
-}
-
 HRESULT SetTarget(const KIVISpecObject_var& publication, KIVBaseUnknown* object) {
   const KIVIPrdPublication_var editable(publication);
   if (object->Answers<KIVISpecObject>() && !object->Answers<KIVICkeParm>()) {
@@ -106,7 +82,7 @@ HRESULT SetTarget(const KIVISpecObject_var& publication, KIVBaseUnknown* object)
       element, publication->GetFather(), picked ? picked->FindElement(IID_KIVIProduct) : nullptr);
   if (path.IsEmpty()) return E_FAIL;
   const HRESULT result = editable->SetTechnoPath(path);
-  if (SUCCEEDED(result)) KeepProxy(publication, element);
+  if (SUCCEEDED(result)) PrdKeepProxy(publication, element);
   return result;
 }
 

@@ -4,8 +4,10 @@
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVKweServices.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "platform/tree/KIVRedrawObject.h"
@@ -23,6 +25,7 @@
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/pointing/PrdProxyCounting.h"
 #include "product/publications/PrdPathBreaks.h"
 #include "product/publications/PrdPublicationPaths.h"
 
@@ -163,6 +166,26 @@ KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication
   const bool isThere =
       reach.depth == components.count && KIVIPrdGhost_var(reach.product)->IsActiveInStructure();
   return isThere ? reach.product : nullptr;
+}
+
+void PrdKeepProxy(const KIVISpecObject_var& publication, const KIVBaseUnknown_var& target) {
+  const KIVIProxyFactory_var element(target);
+  KIVDocument* const document = PrdDocumentOf(publication);
+  if (PrdDocumentOf(element) == document) return;
+  const KIVIContainer_var container = KIVKweServices::GetKweProxyContainer(document);
+  KIVIProxyObject_var proxy;
+  if (!element || !container || FAILED(element->CreateProxy(container, proxy.Out())) || !proxy) {
+    return;
+  }
+  const KIVISpecAttrAccess_var attributes(publication);
+  if (!attributes->GetAttrKey(kPrdTargetProxy)) {
+    publication->AddAttribute(kPrdTargetProxy, tk_external, KIVAttrIn);
+  }
+  KIVISpecAttrKey* const key = attributes->GetAttrKey(kPrdTargetProxy);
+  if (!key) return;
+  (void)AddRefAProxy(proxy);  // first: it may be the proxy that is released next
+  (void)ReleaseAProxy(attributes, key, 0);
+  (void)attributes->SetSpecObject(key, proxy);
 }
 
 KIVUnicodeString PrdTechnoPathOf(const KIVISpecAttrAccess_var& publication) {

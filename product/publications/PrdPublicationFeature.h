@@ -80,6 +80,10 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication);
 /// publisher's own.
 KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication);
 
+/// Keeps a proxy of such an object. It tells which parameter is meant when that gets another name
+/// while the publisher is closed. One in the same document needs none.
+void PrdKeepProxy(const KIVISpecObject_var& publication, const KIVBaseUnknown_var& target);
+
 /// That path: "Components:Bolt.1!Parameters:Mass!" for the parameter of a component. Older ones
 /// lack the components, and find the first parameter of that name.
 KIVUnicodeString PrdTechnoPathOf(const KIVISpecAttrAccess_var& publication);

@@ -2,6 +2,8 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/representation/KIVCacheSetting.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
@@ -144,16 +146,27 @@ TEST_F(Publishing, AParameterOutOfReachIsNotTakenForTheFormerTarget) {
 }
 
 TEST_F(Publishing, AParameterIsFoundAgainAfterItsPartWasEditedAlone) {
+  const PublishingPart nut("Nut"), screw("Screw");
+  const KIVIAProduct_var spare = unit.Add(unit.Root(), nut);
   ASSERT_EQ(Publisher(unit.Root())->Publish("Deep", bolt.length), 1);
+  ASSERT_EQ(Publisher(unit.Root())->Publish("Replaced", nut.length), 1);
+  application.Do([&] {
+    Must(KIVIAProducts_var(unit.Root())
+             ->ReplaceProduct(spare, KIVIAProduct_var(screw.Root()), 0, KIVIAProduct_var().Out()));
+  });
   unit.Save(folder);
-  bolt.Reopen(folder);
-  const KIVISpecObject_var length = Published(bolt.Root(), "Length");
-  Must(length->SetName("M"));
-  const KIVIParmPublisher_var box(KIVShapeServices::ListShapes(bolt.Document())[1]);
-  box->Append(KIVICkeParmFactory_var(box->GetContainer())->CreateInteger("L", 99));
-  bolt.Save(folder);
+  for (const PublishingPart& part : {bolt, screw}) {
+    CloseAllDocuments();
+    const TestAssembly alone = TestAssembly::Open(part.Path());
+    Must(KIVISpecObject_var(Published(alone.Root(), "Length"))->SetName("M"));
+    const KIVIParmPublisher_var box(KIVShapeServices::ListShapes(alone.Document())[1]);
+    box->Append(KIVICkeParmFactory_var(box->GetContainer())->CreateInteger("L", 99));
+    alone.Save(folder);
+  }
   const TestAssembly above = TestAssembly::Open(unit.Path());
-  EXPECT_EQ(Describe(Published(above.Root(), "Deep")), "M");
+  for (const char* name : {"Deep", "Replaced"}) {
+    EXPECT_EQ(Describe(Published(above.Root(), name)), "M") << name;
+  }
 }
 
 TEST_F(Publishing, AParameterThatIsLoadedAgainIsFollowedAgain) {
