@@ -6,8 +6,10 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "product/events/KIVPrdServicesUI.h"
+#include "product/events/PrdOnView.h"
 #include "product/events/PrdRedraw.h"
 #include "product/events/PrdVirtualReps.h"
+#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
@@ -32,6 +34,13 @@ KIVIPrdRepresentation_var RepresentationToShow(const KIVIProduct_var& product,
   representation = PrdActivateChosenRep(product);
   if (isVirtual) KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
   return representation;
+}
+
+/// Not even a picture, as its file was missing. Off view, it catches up when it is drawn.
+bool HadNothingToShow(const KIVIProduct_var& product) {
+  return product->GetReferenceProduct() &&
+         KIVIPrdActivation_var(product)->GetShapeActivated() == 0 &&
+         PrdIsRootOnView(KIVISpecObject_var(product)->GetRootFather());
 }
 
 }  // namespace
@@ -68,6 +77,7 @@ HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
       (!product->GetReferenceProduct() || KIVPrdIsAProductFromKIVPart(product))) {
     // Its look may have come or gone with its reference.
     KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
+    if (HadNothingToShow(product)) PrdShowComponentsAnew({product});
   }
   PrdRedraw(product);
   return result;

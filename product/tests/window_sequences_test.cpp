@@ -91,6 +91,17 @@ TEST(WindowSequences, AnUnloadedPartIsDrawnFromTheCacheAlsoWhenItWasChanged) {
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, APartWhoseFileIsBackIsDrawnWhereverItIsWhenAChangeOfModeLoadsIt) {
+  Shop shop(kCacheAndWindow);
+  shop.CloseAll();
+  shop.HideFile(shop.bolt);
+  shop.OpenAll();
+  shop.BringFileBack();
+  Must(shop.Paste(shop.line.Find("Pump.1"), shop.line.Root(), "KIVSpecBreakLink"));
+  shop.Switch(shop.line.Root(), "ProdMode");
+  ExpectFreshWindow(shop);
+}
+
 TEST(WindowSequences, ALoadDrawsItsComponent) {
   Shop shop(kWindow);
   KIVIProduct_var line = shop.plant.Find("Line.1");
