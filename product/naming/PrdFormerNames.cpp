@@ -113,6 +113,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   }
 
   void Store() override {
+    if (m_renamed.empty()) return Forget();  // what is only new changes no entry
     std::map<KIVUnicodeString, KIVUnicodeString> steps;
     for (const auto& [former, saved] : Stored()) steps[StepOf(former)] = StepOf(Follow(saved));
     for (const auto& [saved, renamed] : m_renamed) steps[StepOf(saved)] = StepOf(Follow(saved));
