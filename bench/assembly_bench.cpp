@@ -42,13 +42,15 @@ void Build(benchmark::State& state) {
       });
 }
 
-template <Recipe recipe>
-void FirstWalk(benchmark::State& state) {
-  TimeOnFreshMachine(
-      state, [&](Machine& machine) { machine.Fill(recipe(machine), Size(state)); },
-      [&](Machine& machine) {
-        state.counters["occurrences"] = static_cast<double>(Walk(machine.Root()));
-      });
+template <Recipe recipe, bool again = false>
+void WalkAll(benchmark::State& state) {
+  const auto prepare = [&](Machine& machine) {
+    machine.Fill(recipe(machine), Size(state));
+    if (again) Walk(machine.Root());
+  };
+  TimeOnFreshMachine(state, prepare, [&](Machine& machine) {
+    state.counters["occurrences"] = static_cast<double>(Walk(machine.Root()));
+  });
 }
 
 template <Recipe recipe>
@@ -149,7 +151,7 @@ void Sizes(benchmark::internal::Benchmark* b) {
 }
 
 BENCHMARK(Build<Flat>)->Name("Assembly/Flat/Build")->Apply(Sizes<100'000>);
-BENCHMARK(FirstWalk<Flat>)->Name("Assembly/Flat/Walk")->Apply(Sizes<100'000>);
+BENCHMARK(WalkAll<Flat>)->Name("Assembly/Flat/Walk")->Apply(Sizes<100'000>);
 BENCHMARK(FirstSave<Flat>)->Name("Assembly/Flat/FirstSave")->Apply(Sizes<100'000>);
 BENCHMARK(Open<Flat>)->Name("Assembly/Flat/Open")->Apply(Sizes<100'000>);
 BENCHMARK(OneMoreComponent<false>)->Name("Assembly/Flat/AddOne")->Apply(Sizes<100'000, 200>);
@@ -162,7 +164,8 @@ BENCHMARK(FindByName)
 BENCHMARK(BillOfManyParts)->Name("Assembly/Flat/Bill")->Apply(Sizes<100'000>);
 
 BENCHMARK(Build<Deep>)->Name("Assembly/Deep/Build")->Apply(Sizes<10'000>);
-BENCHMARK(FirstWalk<Deep>)->Name("Assembly/Deep/Walk")->Apply(Sizes<10'000>);
+BENCHMARK(WalkAll<Deep>)->Name("Assembly/Deep/Walk")->Apply(Sizes<10'000>);
+BENCHMARK(WalkAll<Deep, true>)->Name("Assembly/Deep/WalkAgain")->Apply(Sizes<10'000>);
 BENCHMARK(FirstSave<Deep>)->Name("Assembly/Deep/FirstSave")->Apply(Sizes<10'000>);
 BENCHMARK(Open<Deep>)->Name("Assembly/Deep/Open")->Apply(Sizes<10'000>);
 BENCHMARK(OneMorePartInSubAssembly<false>)->Name("Assembly/Deep/AddOne")->Apply(Sizes<10'000, 50>);
