@@ -1,10 +1,13 @@
 // The commands that change documents. Each runs inside a transaction.
 
 #include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdModelServices.h"
+#include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/tests/GraphDecoder.h"
 #include "product/tests/Steps.h"
@@ -95,6 +98,20 @@ KIVBaseUnknown_var AnyMember(Workshop& shop, const char* interfaceName) {
   return member;
 }
 
+std::vector<KIVUnicodeString> ShapeNamesOf(const KIVIProduct_var& product) {
+  KIVListValKIVUnicodeString* names = nullptr;
+  (void)product->ListShapeRep(names);
+  const KIVListValKIVUnicodeString all = TakeList(names);
+  return {all.begin(), all.end()};
+}
+
+/// Its choice may name a shape that only its former reference had.
+bool ShowsItsChoice(const KIVIProduct_var& product) {
+  const KIVUnicodeString choice =
+      KIVPrdRealPrivateServices::GetShapeNamePersistActivation(PrdMainBagFeatureOf(product));
+  return HasChosenItsShape(product) && std::ranges::count(ShapeNamesOf(product), choice) > 0;
+}
+
 /// Products go on showing what they did, or nothing when that is gone, and so does what was copied
 /// from them. Without a stored choice, the next open shows the default one.
 void ShowDefaultShapes(Workshop& shop, const Products& products) {
@@ -102,7 +119,7 @@ void ShowDefaultShapes(Workshop& shop, const Products& products) {
   for (const KIVIProduct_var& each : products) references.insert(each->GetReferenceProduct());
   for (const KIVIProductInSession_var product : shop.AllProducts()) {
     const KIVIProduct_var reference = product->GetReferenceProduct();
-    if (!reference || !references.contains(reference) || HasChosenItsShape(product)) continue;
+    if (!reference || !references.contains(reference) || ShowsItsChoice(product)) continue;
     Must(product->SetActiveShapeRep("Default", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0));
   }
 }
@@ -305,12 +322,6 @@ bool Paint(Workshop& shop, KIVVisPropertyType type, unsigned value) {
 
 // Shapes
 
-std::vector<KIVUnicodeString> ShapeNamesOf(const KIVIProduct_var& product) {
-  KIVListValKIVUnicodeString* names = nullptr;
-  (void)product->ListShapeRep(names);
-  const KIVListValKIVUnicodeString all = TakeList(names);
-  return {all.begin(), all.end()};
-}
 bool HasShapes(const KIVIProduct_var& product) {
   return IsLoaded(product) && !ShapeNamesOf(product).empty();
 }
