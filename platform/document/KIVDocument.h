@@ -105,7 +105,7 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// Drops all steps with their records.
   void EmptyUndo();
   /// Events with a KIVSpecNotification, sent before and after each replay by every document that
-  /// the step wrote in.
+  /// the step wrote in, or that was only told of it.
   static const char* const BEFORE_UNDO_REDO;
   static const char* const UNDO_REDO;
 

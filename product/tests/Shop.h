@@ -42,6 +42,13 @@ struct Shop : Workshop {
     return KIVShapeServices::FindElement(box, "Face.2");
   }
 
+  /// On that face, as this occurrence of the bolt has it.
+  KIVIConnector_var ConnectorOn(const KIVIProduct_var& occurrence) const {
+    KIVIConnector_var connector;
+    Must(KIVIPrdVConnectors_var(occurrence)->RetrieveConnector(connector.Out(), FaceOfBolt(), 4));
+    return connector;
+  }
+
   void Connect(const TestDocument& holder, const KIVIConnector_var& connector) const {
     const KIVIPrdDiscipline_var discipline = holder.Root()->GetDiscipline("ASMGEOMETRY", true);
     const KIVISpecObject_var constraint = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")

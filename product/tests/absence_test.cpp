@@ -222,9 +222,7 @@ struct Paths : Shop {
     Must(KIVIContextualLinkManager_var(context->GetReferenceProduct())
              ->CreateInput(&way, head, KIVBaseUnknown_var().Out()));
     Connect(line, head);
-    KIVIConnector_var onFace;
-    Must(KIVIPrdVConnectors_var(target)->RetrieveConnector(onFace.Out(), FaceOfBolt(), 4));
-    Connect(line, onFace);
+    Connect(line, ConnectorOn(target));
     KIVIPrdObjectPublisher_var(line.Root())->Publish("Joint", PublicationOf(target, "Head"));
     Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link"))
              ->SetProductValue(target));

@@ -119,10 +119,7 @@ TEST(Sequences, ARefusedInsertionLeavesNoLinkAndNoPartNumber) {
 
 TEST(Sequences, AnUnloadOfConnectionsThatOthersShowIsNoStepOfUndo) {
   Shop shop(kPlain);
-  KIVIConnector_var connector;
-  Must(KIVIPrdVConnectors_var(shop.pump.Find("Bolt.1"))
-           ->RetrieveConnector(connector.Out(), shop.FaceOfBolt(), 4));
-  shop.Connect(shop.pump, connector);
+  shop.Connect(shop.pump, shop.ConnectorOn(shop.pump.Find("Bolt.1")));
   (void)ListPointers(shop);
   shop.Unload(shop.line.Find("Pump.1"));
   EXPECT_FALSE(shop.pump.Document());
@@ -131,10 +128,7 @@ TEST(Sequences, AnUnloadOfConnectionsThatOthersShowIsNoStepOfUndo) {
 
 TEST(Sequences, APastedComponentTakesNeitherNameNorPathsOfAnotherWhereRenamingIsForbidden) {
   Shop shop(kPlain);
-  KIVIConnector_var connector;
-  Must(KIVIPrdVConnectors_var(shop.plant.Find("Line.1/Pump.1/Bolt.1"))
-           ->RetrieveConnector(connector.Out(), shop.FaceOfBolt(), 4));
-  shop.Connect(shop.plant, connector);
+  shop.Connect(shop.plant, shop.ConnectorOn(shop.plant.Find("Line.1/Pump.1/Bolt.1")));
   shop.SaveAll();
   shop.CloseAll();
   shop.Open(shop.line);  // without the plant, which goes on knowing the former name
@@ -168,9 +162,7 @@ TEST(Sequences, AChangeOfModeThatShowsAPartTheFacesOfItsNeighbourIsNoStepOfUndo)
   Shop shop(kCache);
   KIVIProduct_var context = shop.pump.Find("Nut.1"), neighbour = shop.pump.Find("Bolt.1");
   for (KIVIProduct_var* const part : {&context, &neighbour}) Must(KIVPrdLoadServices::Load(*part));
-  KIVIConnector_var connector;
-  Must(KIVIPrdVConnectors_var(neighbour)->RetrieveConnector(connector.Out(), shop.FaceOfBolt(), 4));
-  Must(DesignBeside(neighbour, context)->SetObject(connector));
+  Must(DesignBeside(neighbour, context)->SetObject(shop.ConnectorOn(neighbour)));
   shop.SaveAll();
   shop.Switch(shop.pump.Root(), "EditMode");
   EXPECT_FALSE(KIVFeatureStore::Of(shop.pump.Document())->HasHistory());
@@ -325,10 +317,7 @@ TEST(Sequences, ALinkFollowsARenameRightAfterItsTargetIsActivated) {
 
 TEST(Sequences, AVirtualConnectorFollowsAReplacementAndItsUndo) {
   Shop shop(kPlain);
-  KIVIConnector_var connector;
-  Must(KIVIPrdVConnectors_var(shop.pump.Find("Bolt.1"))
-           ->RetrieveConnector(connector.Out(), shop.FaceOfBolt(), 4));
-  shop.Connect(shop.pump, connector);
+  shop.Connect(shop.pump, shop.ConnectorOn(shop.pump.Find("Bolt.1")));
   const std::string connected = "connection Pump!Joint: Pump/Bolt.1!Face.2";
   shop.Do([&] {
     KIVIAProduct_var successor;
