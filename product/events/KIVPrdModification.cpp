@@ -5,8 +5,6 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/system/KIVSessionState.h"
-#include "platform/visualization/KIVIModelEvents.h"
-#include "platform/visualization/KIVModelAudience.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
@@ -26,14 +24,6 @@ void RefreshInProcesses(const KIVISpecObject_var& moved) {
     if (!document || !document->IsAKindOf("KIVProcess")) continue;
     const KIVIBlockMovable_var father = instance->GetFatherProduct();
     if (father && !father->IsSoft()) (void)KIVPrdRealPrivateServices::RefreshVisu(instance);
-  }
-}
-
-/// A copy that has come on view since the move has no record of its own.
-void TellCopiesOfMove(const KIVIProduct_var& moved) {
-  if (KIVModelAudience == 0) return;
-  for (const KIVIProduct_var& copy : PrdListVisualizableInstances(KIVISpecObject_var(moved))) {
-    if (copy != moved) KIVIModelEvents_var(copy)->Dispatch(KIVPrdMovedNotification(copy));
   }
 }
 
@@ -165,5 +155,4 @@ void KIVPrdModification::Show(const KIVIProduct_var& target, KIVNotification* no
   if (!shown) return;
   const KIVPrdLogLock lock;
   shown->ConnectAndVisualize(AsOfNow(target, notification), 1, m_isForAllInstances);
-  if (dynamic_cast<KIVPrdMovedNotification*>(notification)) TellCopiesOfMove(target);
 }

@@ -1,15 +1,20 @@
 // What a product document does around an undo or redo: it tells the views of components that were
-// hidden or shown by it, once the records that had to wait for the whole result are replayed.
+// moved, hidden or shown by it, after the records that had to wait for the whole result.
 
 #include <optional>
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecNotification.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVModelNotification.h"
+#include "platform/visualization/KIVRep.h"
 #include "product/events/KIVPrdModification.h"
+#include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
 #include "product/events/PrdRedraw.h"
+#include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVAsmDocument.h"
 
@@ -34,6 +39,19 @@ std::optional<KIVShowAttribut> ShowAttribute(const KIVBaseUnknown_var& feature) 
   return values.GetShowAttr();
 }
 
+/// The record of a move knows only those that were there. What is drawn may have come since.
+void PlaceAsStored(const KIVISpecObject_var& component) {
+  if (!component->GetFather()) return;
+  for (const KIVIProduct_var& shown : PrdListVisualizableInstances(component)) {
+    const auto view = KIVI3DGeoVisu_var::Existing(shown);
+    const KIV3DBagRep_var bag = view ? view->GiveRep() : nullptr;
+    if (!bag || bag->GetMatrix() == KIV4x4Matrix(KIVIMovable_var(shown)->GetPosition(nullptr))) {
+      continue;
+    }
+    KIVIModelEvents_var(shown)->Dispatch(KIVPrdMovedNotification(shown));
+  }
+}
+
 }  // namespace
 
 void KIVAsmDocument::WatchUndoRedo() {
@@ -56,7 +74,10 @@ void KIVAsmDocument::_OnUndoRedo(const char*, void*, KIVNotification* step, void
 
   for (const KIVBaseUnknown_var& feature : Touched(step)) {
     // The masks of an assembly may follow from what lies below, as from the place of a component.
-    if (feature && !feature->IsNull() && feature->IsAKindOf("ASMPRODUCT")) PrdRedrawLook(feature);
+    if (feature && !feature->IsNull() && feature->IsAKindOf("ASMPRODUCT")) {
+      PrdRedrawLook(feature);
+      PlaceAsStored(feature);
+    }
     const auto before = wasHidden.find(feature);
     if (before == wasHidden.end()) continue;
     const std::optional<KIVShowAttribut> show = ShowAttribute(feature);

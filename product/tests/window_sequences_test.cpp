@@ -56,6 +56,22 @@ TEST(WindowSequences, TheUndoOfAMoveReachesAWindowThatWasOpenedAfterIt) {
   EXPECT_EQ(shop.window->Scene(), before);
 }
 
+TEST(WindowSequences, TheUndoOfMakingRigidReachesComponentsThatWereAwayMeanwhile) {
+  Shop shop(kWindow);
+  shop.Do([&] { Place(shop.plant.Find("Line.1/Pump.1/Bolt.1"), 12, 0, 0); });
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.HideFile(shop.pump);
+  shop.OpenAll();
+  shop.BringFileBack();
+  shop.Do([&] { KIVIBlockMovable_var(shop.plant.Find("Line.1"))->MakeRigidAssembly(nullptr); });
+  shop.Open(shop.pump);
+  ExpectFreshWindow(shop);
+  shop.plant.Undo();
+  EXPECT_THAT(shop.window->Scene(), testing::HasSubstr("Bolt.1 at(12,0,0)"));
+  ExpectFreshWindow(shop);
+}
+
 TEST(WindowSequences, APartThatWasPlacedBeforeItWasLoadedIsStillDrawnAfterUndoAndRedo) {
   const auto move = [](Shop& shop) { Place(shop.pump.Find("Nut.1"), 12, 0, 0); };
   const auto makeFlexible = [](Shop& shop) {
