@@ -36,6 +36,22 @@ TEST(Absence, ACopyThatComesBackWithItsAssemblyKnowsWhatWasSwitchedMeanwhile) {
   EXPECT_FALSE(nut->IsActiveInStructure());
 }
 
+TEST(Absence, AStepThatShowsWhatIsShownAnywayStaysWhenThePartLeaves) {
+  Shop shop(kPlain);
+  shop.SaveAll();
+  shop.plant.Document()->EmptyUndo();
+  shop.Do([&] {
+    Place(shop.plant.Find("Pump.1"), 5, 0, 0);
+    // Nobody has asked yet what the bolt shows.
+    const KIVIProductInSession_var bolt(shop.bolt.Root());
+    Must(bolt->SetActiveShapeRep("Default", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0));
+  });
+  shop.SaveAll();
+  Must(KIVDocumentServices::Unload({shop.bolt.Document()}));
+  EXPECT_EQ(shop.plant.Document()->Undo(), S_OK);
+  EXPECT_THAT(shop.plant.Dump(), testing::Not(HasSubstr("at 5 0 0")));
+}
+
 TEST(Absence, ACopyThatWasFlexibleWithoutItsPartFollowsTheFirstMoveOfItsComponent) {
   Shop shop(kCache);
   const KIVIBlockMovable_var pump = shop.plant.Find("Pump.1");
