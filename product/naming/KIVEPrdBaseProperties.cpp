@@ -75,7 +75,6 @@ HRESULT WriteToReference(const KIVIProduct_var& product, const KIVISpecAttrKey_v
   if (SUCCEEDED(result)) result = Write(product, key, text);
   if (FAILED(result)) return result;
   Log(product, type);
-  PrdRedrawInstances(product);  // the user's formats may show any property
   return S_OK;
 }
 
@@ -284,9 +283,7 @@ HRESULT KIVEPrdBaseProperties::GetDescriptionInst(KIVUnicodeString& text) {
 
 HRESULT KIVEPrdBaseProperties::SetDescriptionInst(const KIVUnicodeString& text) {
   if (PrdIsCommandForbidden(this, "DescriptionInst")) return E_FAIL;
-  const HRESULT result = Write(this, kPrdKeys.ASMPRODUCT_DescriptionInst, text);
-  if (SUCCEEDED(result)) PrdRedrawInstances(this);
-  return result;
+  return Write(this, kPrdKeys.ASMPRODUCT_DescriptionInst, text);
 }
 
 HRESULT KIVEPrdBaseProperties::GetActivateBOM(unsigned char& flag) {

@@ -3,7 +3,6 @@
 
 #include "platform/knowledge/KIVIAttributeAccess.h"
 #include "platform/knowledge/KIVParmDictionary.h"
-#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
@@ -90,9 +89,7 @@ class KIVPrdUserPropAccess final : public KIVIAttributeAccess {
     const KIVICkeParm_var property = FindUserProperty(object, name);
     const KIVICkeParm_var given(value);
     if (!property || !given || !given->Value() || property->Driver()) return E_FAIL;
-    const HRESULT result = property->Valuate(given->Value());
-    if (SUCCEEDED(result)) PrdRedrawInstances(KIVIProduct_var(object)->GetReferenceProduct());
-    return result;
+    return property->Valuate(given->Value());
   }
 };
 

@@ -4,14 +4,17 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVCkeValueServices.h"
 #include "platform/knowledge/KIVIParmEvents.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/events/PrdOnView.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -20,6 +23,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdQueries.h"
+#include "product/model/PrdStartUpNames.h"
 #include "product/naming/PrdNameServers.h"
 
 namespace {
@@ -131,6 +135,25 @@ void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, voi
   }
 }
 
+// The user's formats for the tree may show any property.
+
+void OnPropertyEdited(const char*, void*, KIVNotification* notification, void*, int) {
+  const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
+  if (edit.EffectiveChange()) PrdRedrawInstances(KIVCke::GetFather(edit.GetInterfaceObject()));
+}
+
+/// Hears all stored parameters.
+void OnParameterEdited(const char*, void*, KIVNotification* notification, void*, int) {
+  const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
+  const KIVISpecObject_var set = KIVCke::GetFather(edit.GetInterfaceObject());
+  const KIVIPrdProperties_var product(set ? set->GetFather() : nullptr);
+  KIVIParmPublisher_var properties;
+  if (edit.EffectiveChange() && product &&
+      SUCCEEDED(product->GetUserProperties(properties.Out(), 0)) && properties == set) {
+    PrdRedrawInstances(product);
+  }
+}
+
 }  // namespace
 
 void PrdWatchEditedNames(const KIVIProduct_var& product) {
@@ -141,12 +164,27 @@ void PrdWatchEditedNames(const KIVIProduct_var& product) {
   if (subscriber) return;
   subscriber = KIVNew<KIVEventSubscriber>();
   // One subscription to an attribute hears all features.
-  const auto watch = [&](KIVISpecAttrKey* attribute, auto reaction) {
-    const KIVIParmEvents_var sample = KIVCke::GetParm(product, attribute);
+  const auto watch = [&](const KIVIParmEvents_var& sample, KIVISpecAttrKey* attribute,
+                         auto reaction) {
     AddCallback(subscriber, attribute, sample->GetValueChangedEvent(), reaction);
   };
-  watch(kPrdKeys.ASMPRODUCT_PartNumber, OnPartNumberEdited);
-  watch(kPrdKeys.ASMPRODUCT_InstanceName, OnInstanceNameEdited);
+  const auto startUp = KIVOsmSUHandler(ASMPRODUCT, "", kPrdModelCatalog).RetrieveSU();
+  const auto watchProducts = [&](KIVISpecAttrKey* attribute, auto reaction) {
+    watch(KIVCke::GetParm(startUp, attribute), attribute, reaction);
+  };
+  watchProducts(kPrdKeys.ASMPRODUCT_PartNumber, OnPartNumberEdited);
+  watchProducts(kPrdKeys.ASMPRODUCT_InstanceName, OnInstanceNameEdited);
+  for (KIVISpecAttrKey* const text :
+       {kPrdKeys.ASMPRODUCT_Revision, kPrdKeys.ASMPRODUCT_Source, kPrdKeys.ASMPRODUCT_Definition,
+        kPrdKeys.ASMPRODUCT_Nomenclature, kPrdKeys.ASMPRODUCT_DescriptionRef,
+        kPrdKeys.ASMPRODUCT_DescriptionInst}) {
+    watchProducts(text, OnPropertyEdited);
+  }
+  const KIVISpecAttrAccess_var literal =
+      KIVOsmSUHandler("Literal", "", "Literals.feat").RetrieveSU();
+  for (const char* const value : {"Text", "Integer", "Real"}) {
+    watch(literal, literal->GetAttrKey(value), OnParameterEdited);
+  }
 }
 
 HRESULT PrdWriteInstanceName(const KIVICkeParm_var& parameter, const KIVUnicodeString& name) {

@@ -9,6 +9,7 @@
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVIEditor.h"
+#include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
@@ -19,6 +20,7 @@
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/loading/KIVPrdTreeVisuModesServices.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdSettingsServices.h"
 #include "product/tree/KIVCustoIconProductAdapter.h"
 #include "product/tree/tests/ShownTree.h"
@@ -368,7 +370,7 @@ TEST_F(Nodes, ShowOneOfTwoAlternativeProperties) {
 }
 
 TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
-  SetFormat("InstRefLoad", "#RE#,#NO#,#DF#,#DR#,#DI#,#SO#,#@Finish@#");
+  SetFormat("InstRefLoad", "#PN#,#RE#,#NO#,#DF#,#DR#,#DI#,#SO#,#@Finish@#");
   const KIVIPrdProperties_var reference(bolt.Root()), instance(pump.Find("Bolt.1"));
   KIVIParmPublisher_var own;
   Must(reference->GetUserProperties(own.Out(), 1));
@@ -388,6 +390,17 @@ TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
       {bolt, [&] { return reference->SetSource(KivProductSourceMade); }},
       {bolt, [&] { return own->Append(finish), S_OK; }},
       {bolt, [&] { return KIVIInstance_var(instance)->SetValue("Finish", zinc); }},
+      {bolt, [&] { return finish->Valuate("paint"); }},
+      {bolt,
+       [&] {
+         return KIVCke::GetParm(reference, kPrdKeys.ASMPRODUCT_PartNumber)->Valuate("Screw");
+       }},
+      {bolt,
+       [&] { return KIVCke::GetParm(reference, kPrdKeys.ASMPRODUCT_Revision)->Valuate("C"); }},
+      {pump,
+       [&] {
+         return KIVCke::GetParm(instance, kPrdKeys.ASMPRODUCT_DescriptionInst)->Valuate("right");
+       }},
       {bolt, [&] { return own->RemoveChild(finish), S_OK; }},
   };
   for (const auto& [document, change] : changes) {
@@ -400,7 +413,7 @@ TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
     document.Redo();
     EXPECT_EQ(tree.Print(), after);
   }
-  EXPECT_EQ(TextOf(pump.Find("Bolt.1")), "B,Hex,M8,steel,left,Made,");
+  EXPECT_EQ(TextOf(pump.Find("Bolt.1")), "Screw,C,Hex,M8,steel,right,Made,");
 }
 
 TEST(DisplayFormat, IsTheStandardOneWhenEmptyAndIsParsedOnce) {
