@@ -53,7 +53,7 @@ void Bill(KIVDocument* document, const fs::path& out) {
 
   KIVAsmBom::SetBomError(BomOk);
   bom->PrintBom(out.c_str());
-  if (KIVAsmBom::GetBomError() != BomOk) throw std::runtime_error("cannot write " + out.string());
+  if (KIVAsmBom::GetBomError() != BomOk) Must(E_FAIL, "cannot write " + out.string());
 }
 
 void Listing(KIVDocument* document) {

@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <unordered_set>
 
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVFailToWrite.h"
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
 #include "platform/system/KIVError.h"
@@ -94,3 +96,9 @@ HRESULT Guarded(const std::function<void()>& work) {
 }
 
 }  // namespace kiv_document
+
+HRESULT KIVFailToWrite(const KIVUnicodeString& path) {
+  const bool isDocument = KIVDocumentServices::GetDocumentInSession(path) != nullptr;
+  return kiv_document::Fail(isDocument ? kiv_document::kOtherFile : kiv_document::kUnwritable,
+                            path);
+}

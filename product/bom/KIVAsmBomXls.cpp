@@ -3,6 +3,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVFailToWrite.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecServices.h"
@@ -92,7 +93,8 @@ HRESULT KIVAsmBom::PrintSheet(const KIVUnicodeString& path, const KIVISpecObject
   const SheetScope scope(m_sheet, factory, PrdDocumentOf(product));
   if (!m_sheet) return Fail(BomNoSheet);
   if (m_sheet->CheckPath(path) != KIVCke::True || KIVDocumentServices::GetDocumentInSession(path)) {
-    return Fail(BomSheetRefused);
+    SetBomError(BomSheetRefused);
+    return KIVFailToWrite(path);
   }
   const KIVICkeOleSheet_var linked(m_sheet);
   const KIVISpecObject_var file =
@@ -110,7 +112,9 @@ HRESULT KIVAsmBom::PrintSheet(const KIVUnicodeString& path, const KIVISpecObject
     ++row;
   }
   ConvertFromGenericToXls(row);
-  return SUCCEEDED(m_sheetResult) ? S_OK : Fail(BomNotWritten);
+  if (SUCCEEDED(m_sheetResult)) return S_OK;
+  SetBomError(BomNotWritten);
+  return KIVFailToWrite(path);
 }
 
 void KIVAsmBom::ConvertFromGenericToXls(int& row) {

@@ -1,4 +1,5 @@
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVFailToWrite.h"
 #include "platform/frame/KIVFrmLayout.h"
 #include "platform/frame/KIVFrmWindow.h"
 #include "platform/system/KIVFiles.h"
@@ -54,8 +55,9 @@ class KIVPrdExportToWrl final : public KIVPrdExportBase {
 
     KIVUnicodeString target = path;
     (void)KIVGetRealPath(path, target);
-    if (KIVDocumentServices::GetDocumentInSession(target)) return E_FAIL;
-    return KIVWriteVrml(root->GetRep(), viewer, target, 1) == 0 ? S_OK : E_FAIL;
+    const bool isWritten = !KIVDocumentServices::GetDocumentInSession(target) &&
+                           KIVWriteVrml(root->GetRep(), viewer, target, 1) == 0;
+    return isWritten ? S_OK : KIVFailToWrite(target);
   }
 };
 

@@ -28,6 +28,7 @@ class KIVIAsmBom : public virtual KIVBaseUnknown {
   virtual KIVListValKIVAsmBomLine GetBomLine() = 0;
 
   /// Writes the file in the form chosen last. KIVAsmBom::GetBomError tells why it was not written;
-  /// a success leaves an earlier error there.
+  /// a success leaves an earlier error there. Of a file that is refused, the last error under
+  /// E_FAIL tells more.
   virtual void PrintBom(const KIVUnicodeString& path) = 0;
 };

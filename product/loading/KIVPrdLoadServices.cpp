@@ -319,7 +319,8 @@ class Loader {
     const bool isComponent = product->GetFatherProduct() != nullptr;  // else the user has opened it
     if (document && isComponent && !PrdStaysForItsUser(document)) {
       m_refusedPaths.insert(document->StorageName());
-      (void)KIVPrdLoadServices::Unload(product, nullptr);  // a locked one stays, and is refused
+      // A locked one stays, and is refused.
+      KIVPrdPrivateServices::ReleaseError(KIVPrdLoadServices::Unload(product, nullptr));
     }
     return false;
   }

@@ -33,8 +33,9 @@ class KIVPrdLoadServices {
   // Unloading (KIVPrdUnloadServices.cpp).
 
   /// Unloads the document of the product's reference, or `document`. E_FAIL when there is nothing
-  /// to unload, E_INVALIDARG when both are null. Unsaved changes are lost, and a window on the
-  /// document itself is left empty.
+  /// to unload and, with "ProductERR_934" as last error, when something holds it, such as the step
+  /// of undo that has linked it; E_INVALIDARG when both are null. Unsaved changes are lost, and a
+  /// window on the document itself is left empty.
   static HRESULT Unload(KIVIProduct_var& product, KIVDocument* document);
 
   /// The session calls these two before and after it unloads documents.

@@ -13,6 +13,7 @@
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
@@ -47,7 +48,8 @@ void RemoveShapeOfDocument(const KIVIDocId_var& docId, const KIVIProduct_var& pr
       mayUnload ? KIVDocumentServices::GetDocumentInSession(docId.Get()) : nullptr;
   if (document && !PrdStaysForItsUser(document)) {
     KIVIProduct_var noProduct;
-    (void)KIVPrdLoadServices::Unload(noProduct, document);  // a locked one stays
+    // A locked one stays.
+    KIVPrdPrivateServices::ReleaseError(KIVPrdLoadServices::Unload(noProduct, document));
   }
   (void)KIVIProductInSession_var(product)->SetActiveShapeRep(
       KIVUnicodeString(), /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, /*persist=*/0);

@@ -25,6 +25,7 @@
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdErrors.h"
 #include "product/model/PrdHash.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
@@ -175,7 +176,7 @@ HRESULT KIVPrdLoadServices::Unload(KIVIProduct_var& product, KIVDocument* docume
   if (!product && !document) return E_INVALIDARG;
   if (product) document = PrdDocumentToUnload(product);
   const KIVIUnload_var unload = document && !document->IsNull() ? document : nullptr;
-  if (!unload) return E_FAIL;
+  if (!unload) return PrdFailure();
 
   KIVHashTabKIVDocument documents;
   documents.Insert(document);
@@ -186,7 +187,8 @@ HRESULT KIVPrdLoadServices::Unload(KIVIProduct_var& product, KIVDocument* docume
         result = unload->Unload();
       },
       [&] { ProcessAfterUnload(SUCCEEDED(result)); });
-  return result;
+  if (SUCCEEDED(result)) return result;
+  return PrdRefuse("ProductERR_934", {document->StorageName()}, result);
 }
 
 void KIVPrdLoadServices::PrepareUnload(KIVHashTabKIVDocument* documents) {

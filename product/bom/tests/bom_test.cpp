@@ -183,8 +183,8 @@ TEST_F(Bill, LoadsThePartsThatAreOnlyDrawnFromTheCache) {
 TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
   const KIVUnicodeString earlier = folder.Write("bill.txt", "earlier");
   const KIVUnicodeString nowhere = earlier + "/bill";
-  const auto statusOf = [](HRESULT result) {
-    EXPECT_EQ(result, E_FAIL);
+  const auto statusOf = [](HRESULT result, const char* reason = "no error") {
+    EXPECT_EQ(ErrorKeyOf(result), reason);
     const KIVBomError status = KIVAsmBom::GetBomError();
     KIVAsmBom::SetBomError(BomOk);
     return status;
@@ -193,24 +193,24 @@ TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
   EXPECT_EQ(statusOf(bill.PrintBom("", bom)), BomNoPath);
   EXPECT_EQ(statusOf(bill.PrintBom(earlier, bom)), BomNoLines);
   bill.InitTxt();
-  EXPECT_EQ(statusOf(bill.PrintBom(nowhere, bom)), BomNotWritten);
+  EXPECT_EQ(statusOf(bill.PrintBom(nowhere, bom), "ERR_2007"), BomNotWritten);
   bill.InitXls();
-  EXPECT_EQ(statusOf(bill.PrintBom(nowhere, bom)), BomSheetRefused);
+  EXPECT_EQ(statusOf(bill.PrintBom(nowhere, bom), "ERR_2007"), BomSheetRefused);
   bill.InitXls();
   EXPECT_EQ(statusOf(bill.PrintBom(earlier, nullptr)), BomNoFeature);
   line.Save(folder);
   const std::string document = folder.Read("Line.KIVProduct");
   bill.InitTxt();
-  EXPECT_EQ(statusOf(bill.PrintBom(line.Path(), bom)), BomNotWritten);
+  EXPECT_EQ(statusOf(bill.PrintBom(line.Path(), bom), "ERR_2006"), BomNotWritten);
   bill.InitXls();
-  EXPECT_EQ(statusOf(bill.PrintBom(line.Path(), bom)), BomSheetRefused);
+  EXPECT_EQ(statusOf(bill.PrintBom(line.Path(), bom), "ERR_2006"), BomSheetRefused);
   EXPECT_EQ(folder.Read("Line.KIVProduct"), document);
 
   const KIVIAsmListingReport_var report(bom);
   EXPECT_EQ(statusOf(report->PrintListingReport(earlier)), BomReportNoLines);
   report->ComputeListingReport(1, nullptr);
-  EXPECT_EQ(statusOf(report->PrintListingReport(nowhere)), BomOk);
-  EXPECT_EQ(KIVDocumentServices::SaveAs(line.Document(), nowhere, "txt"), E_FAIL);
+  EXPECT_EQ(statusOf(report->PrintListingReport(nowhere), "ERR_2007"), BomOk);
+  EXPECT_EQ(ErrorKeyOf(KIVDocumentServices::SaveAs(line.Document(), nowhere, "txt")), "ERR_2007");
   const auto exporter = KIVInstantiate<KIVIExportTypeManager>("KIVProduct_txt");
   KIVDocument* withoutRoot = nullptr;
   Must(KIVDocumentServices::New("KIVShape", withoutRoot, "Box.KIVShape"));

@@ -590,7 +590,8 @@ TEST_F(Scene, IsExportedInBatchAsItIsAtThatTime) {
 TEST_F(Scene, AnExportThatCannotBeWrittenFailsAndChangesNoFile) {
   const TemporaryFolder folder;
   const auto target = folder.Path() / "missing" / "line.wrl";
-  EXPECT_EQ(KIVDocumentServices::SaveAs(line.Document(), target.c_str(), "wrl"), E_FAIL);
+  EXPECT_EQ(ErrorKeyOf(KIVDocumentServices::SaveAs(line.Document(), target.c_str(), "wrl")),
+            "ERR_2007");
   EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
 
   line.Save(folder);

@@ -558,7 +558,7 @@ TEST_F(Loading, ARefusedUnloadChangesNothing) {
   const Shown view(line.Root());
   const KIVDocumentLock lock(pump.Document());
   KIVIProduct_var first = line.Find("Pump.1");
-  EXPECT_EQ(KIVPrdLoadServices::Unload(first, nullptr), E_FAIL);
+  EXPECT_EQ(ErrorKeyOf(KIVPrdLoadServices::Unload(first, nullptr)), "ProductERR_934");
   EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
   EXPECT_TRUE(line.Document()->IsDocForUndo(pump.Document()));
 }
