@@ -40,7 +40,7 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
 
   virtual KIVPrdVersionInfo GetPrdVersion() = 0;
 
-  /// For a component that has just got a bag of its own while its reference is away.
+  /// The component has got a bag of its own while its reference is away, or a choice in it.
   virtual void RecordOwnBag() = 0;
 
   virtual PrdShownShapes GetShownShapes() = 0;

@@ -114,13 +114,16 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   const HRESULT activated = bag->SetActiveRep(name);
   const KIVError_var error = KIVError::KIVGetLastError(activated);
   if (FAILED(activated)) (void)RemoveAllActiveReps();
+  bool isStored = false;
   if (!error) {
     name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
     if (persist || (stored && StoresAnotherChoice(stored, name) && !TransientModel())) {
       (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);
+      isStored = true;
     }
   }
   ShowInstead(before, redraw);
+  if (isStored) RecordOwnBag();
   return error ? Refusal(error) : S_OK;
 }
 

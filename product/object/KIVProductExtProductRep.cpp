@@ -99,8 +99,9 @@ class ShapesRecord final : public KIVPrdSmallRecord {
   const KIVIProduct_var m_reference;
 };
 
-/// A component got a bag of its own while its reference was away. Once that is loaded, an undo or a
-/// redo exchanges the bag for the reference's, and with it the representation that is shown.
+/// What an unloaded component shows follows from its bag alone: from the representation that is
+/// chosen there or, once the reference is loaded, from whose bag it is. An undo or redo changes
+/// both behind the session.
 class OwnBagRecord final : public KIVPrdModification {
  public:
   explicit OwnBagRecord(KIVIProduct* component)
@@ -117,7 +118,7 @@ class OwnBagRecord final : public KIVPrdModification {
     PrdForEachInstance(m_product.Get(), [](const KIVIProductInSession_var& instance) {
       KIVIPrdRepresentation_var shown;
       (void)KIVIProductRep_var(instance)->GetActiveRep(shown);
-      if (!shown || !shown->IsNull()) return;
+      if (!shown || !(shown->IsNull() || KIVVirtualRep_var(shown))) return;
       instance->ConnectAndVisualize(KIVNew<KIVPrdTotalNotification>(instance), /*redraw=*/1,
                                     /*allInstances=*/0);
     });
