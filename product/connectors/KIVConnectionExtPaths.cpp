@@ -323,10 +323,10 @@ bool KIVConnectionExt::IsKnownAtEndOf(const PrdPublicPath& target, const KIVIPro
 }
 
 void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
-  const KIVIProduct_var renamed(object);
+  const KIVIProduct_var renamed = KIVPrdPrivateServices::PrdGiveFirstInstance(object);
   const KIVIProduct_var product = GetProduct();
   if (!renamed || !product) return;
-  const KIVUnicodeString newName = PrdNameInPaths(renamed);
+  const KIVUnicodeString newName = PrdNameInPaths(KIVIProduct_var(object));
 
   struct Rewrite {
     PrdConnectorFamily family;
@@ -403,6 +403,7 @@ void KIVConnectionExt::WarnOrDelete(KIVBaseUnknown*) {
 }
 
 void KIVConnectionExt::Reconnect() {
+  RemoveAllPublishers();  // another part at the place may have another name for the target
   const KIVISpecObject_var self(this);
   // A publisher knows that the connection waits, but not for how many of its names.
   std::unordered_set<KIVBaseUnknown_var> answered, stillAwaited;

@@ -2,19 +2,23 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <unordered_map>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecUnrecordedScope.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdNameServers.h"
 
 namespace {
 
@@ -71,12 +75,40 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   /// All names are keys.
   virtual void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
                     const KIVUnicodeString& name) = 0;
-  /// The present name of what paths spell so; empty when it never had another.
-  virtual KIVUnicodeString Find(const KIVUnicodeString& spelled) = 0;
-  /// How paths spell what has the name today.
-  virtual KIVUnicodeString Spell(const KIVUnicodeString& name) = 0;
+  /// How paths spell today what they spelled so.
+  virtual KIVUnicodeString Follow(const KIVUnicodeString& spelled) = 0;
+  /// All that paths may still spell otherwise than today.
+  virtual std::vector<KIVUnicodeString> ListFormer() = 0;
   virtual void Store() = 0;
 };
+
+namespace {
+
+/// How paths spell what has the name today: so that whoever follows them finds it.
+template <class Follower>
+KIVUnicodeString SpelledFor(const KIVUnicodeString& name, Follower&& follow) {
+  for (int holder = 1;; ++holder) {
+    const KIVUnicodeString spelled = Spelled(name, holder);
+    if (WithoutNumber(follow(spelled)) == name) return spelled;
+  }
+}
+
+/// Both are keys, and so are all names in the table.
+using Renames = std::map<KIVUnicodeString, KIVUnicodeString>;
+
+KIVUnicodeString TextOf(const Renames& renames) {
+  std::map<KIVUnicodeString, KIVUnicodeString> steps;
+  for (const auto& [former, present] : renames) steps[StepOf(former)] = StepOf(present);
+  KIVUnicodeString text;
+  for (const auto& [former, present] : steps) {
+    // A name from an older file may hold the separator; no path leads there.
+    const bool canBeInPaths = (former + present).View().find(u'!') == std::u16string_view::npos;
+    if (canBeInPaths && former != present) text += former + "!" + present + "!";
+  }
+  return text;
+}
+
+}  // namespace
 
 /// How paths spelled an object at the last save, and how before, as the file tells. What came in
 /// between no other file has seen: an undo, or the first name of a component that gets its own
@@ -98,31 +130,25 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     latest.spelled = Spell(name);
   }
 
-  KIVUnicodeString Find(const KIVUnicodeString& spelled) override {
+  KIVUnicodeString Follow(const KIVUnicodeString& spelled) override {
     const Keys& stored = Stored();
     const auto former = stored.find(spelled);
-    const KIVUnicodeString present = Follow(former == stored.end() ? spelled : former->second);
-    return present == spelled ? KIVUnicodeString() : WithoutNumber(present);
+    return FollowSinceSave(former == stored.end() ? spelled : former->second);
   }
 
-  KIVUnicodeString Spell(const KIVUnicodeString& name) override {
-    for (int holder = 1;; ++holder) {
-      const KIVUnicodeString spelled = Spelled(name, holder), present = Find(spelled);
-      if (present.IsEmpty() || present == name) return spelled;
-    }
+  std::vector<KIVUnicodeString> ListFormer() override {
+    std::vector<KIVUnicodeString> names;
+    for (const auto& [former, saved] : Stored()) names.push_back(former);
+    for (const auto& [saved, renamed] : m_renamed) names.push_back(saved);
+    return names;
   }
 
   void Store() override {
     if (m_renamed.empty()) return Forget();  // what is only new changes no entry
-    std::map<KIVUnicodeString, KIVUnicodeString> steps;
-    for (const auto& [former, saved] : Stored()) steps[StepOf(former)] = StepOf(Follow(saved));
-    for (const auto& [saved, renamed] : m_renamed) steps[StepOf(saved)] = StepOf(Follow(saved));
-    KIVUnicodeString text;
-    for (const auto& [former, present] : steps) {
-      // A name from an older file may hold the separator; no path leads there.
-      const bool canBeInPaths = (former + present).View().find(u'!') == std::u16string_view::npos;
-      if (canBeInPaths && former != present) text += former + "!" + present + "!";
-    }
+    Renames renames;
+    for (const auto& [former, saved] : Stored()) renames[former] = FollowSinceSave(saved);
+    for (const auto& [saved, renamed] : m_renamed) renames[saved] = FollowSinceSave(saved);
+    const KIVUnicodeString text = TextOf(renames);
     const KIVISpecAttrAccess_var product(this);
     if (text != product->GetString(kPrdKeys.ASMPRODUCT_Renames)) {
       const KIVSpecUnrecordedScope forGood;  // the save may be a command
@@ -144,6 +170,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     m_renamed.clear();
   }
 
+  KIVUnicodeString Spell(const KIVUnicodeString& name) {
+    return SpelledFor(name, [this](const KIVUnicodeString& spelled) { return Follow(spelled); });
+  }
+
   struct Latest {
     KIVUnicodeString saved;  ///< Empty for what has come since.
     KIVUnicodeString spelled;
@@ -152,7 +182,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
 
   /// From the last save until today. What is gone may have a successor, as after a cut and paste,
   /// which was then renamed.
-  KIVUnicodeString Follow(KIVUnicodeString spelled) const {
+  KIVUnicodeString FollowSinceSave(KIVUnicodeString spelled) const {
     int order = 0;
     for (auto had = m_renamed.find(spelled); had != m_renamed.end();
          had = m_renamed.find(spelled)) {
@@ -199,15 +229,100 @@ KIV_TIE(KIVIPrdFormerNames, KIVPrdFormerNames)
 
 namespace {
 
-/// Empty when nothing in it ever had another name.
-KIVIPrdFormerNames_var FormerNamesOf(const KIVIProduct_var& product) {
-  const bool hasStored = KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Renames) > 0;
-  if (!product || (!hasStored && KIVSessionState<NamesToStore>().references.empty())) {
-    return nullptr;
+/// Whom a path asks below a product.
+class NamesBelow {
+ public:
+  explicit NamesBelow(const KIVIProduct_var& product) {
+    const bool hasStored = KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Renames) > 0;
+    if (!product || (!hasStored && KIVSessionState<NamesToStore>().references.empty())) return;
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    if (!hasStored) {
+      m_reference = KIVIPrdFormerNames_var::Existing(reference);
+      return;
+    }
+    m_reference = reference;
+    for (KIVIProduct_var each = product; each && each != reference;
+         each = KIVSpecStructure::ReferenceOf(each)) {
+      if (KIVSpecIsLocalValue(each, kPrdKeys.ASMPRODUCT_Renames) != S_OK) continue;
+      m_place = each;
+      break;
+    }
   }
-  const KIVIProduct_var reference = product->GetReferenceProduct();
-  if (hasStored) return reference;
-  return KIVIPrdFormerNames_var::Existing(reference);
+
+  /// Whether anything there ever had another name.
+  explicit operator bool() const { return m_place || m_reference; }
+
+  KIVUnicodeString Follow(KIVUnicodeString spelled) const {
+    if (m_place) spelled = m_place->Follow(spelled);
+    return m_reference ? m_reference->Follow(spelled) : spelled;
+  }
+
+  KIVUnicodeString Find(const KIVUnicodeString& spelled) const {
+    return WithoutNumber(Follow(spelled));
+  }
+
+  KIVUnicodeString Spell(const KIVUnicodeString& name) const {
+    return SpelledFor(name, [this](const KIVUnicodeString& spelled) { return Follow(spelled); });
+  }
+
+  std::vector<KIVUnicodeString> ListFormer() const {
+    std::vector<KIVUnicodeString> names;
+    for (const KIVIPrdFormerNames_var& table : {m_place, m_reference}) {
+      if (table) std::ranges::copy(table->ListFormer(), std::back_inserter(names));
+    }
+    return names;
+  }
+
+ private:
+  /// The component that has taken the place of another, with what was renamed in that one.
+  KIVIPrdFormerNames_var m_place;
+  KIVIPrdFormerNames_var m_reference;
+};
+
+/// Whether something in the reference has the name today.
+bool Has(const KIVIProduct_var& reference, const KIVUnicodeString& key) {
+  const KIVUnicodeString name = NameIn(key);
+  return name == key ? PrdHolderOf(PrdNameServerOf(reference), name) != nullptr
+                     : PrdFindPublication(reference, name) != nullptr;
+}
+
+/// How a path has to go on below `to` for each name that it may have below `from`, where the two
+/// differ. What was renamed is looked for by its present name, then by its former ones.
+Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to) {
+  const NamesBelow former(from), present(to);
+  const KIVIProduct_var left = from->GetReferenceProduct();
+  std::map<KIVUnicodeString, std::set<KIVUnicodeString>> spellings;
+  for (const KIVUnicodeString& spelled : former.ListFormer()) {
+    spellings[former.Find(spelled)].insert(spelled);
+    // Whoever has the name now is spelled otherwise.
+    const KIVUnicodeString name = WithoutNumber(spelled);
+    if (Has(left, name)) spellings[name];
+  }
+
+  Renames renames;
+  for (auto& [name, all] : spellings) {
+    KIVUnicodeString found;
+    const auto look = [&](const KIVUnicodeString& wanted) {
+      if (!found.IsEmpty()) return;
+      const KIVUnicodeString first = Spelled(wanted, 1);
+      if (Has(to, wanted)) {
+        found = present.Spell(wanted);
+      } else if (Has(to, present.Find(first))) {
+        found = first;
+      }
+    };
+    look(name);
+    for (const KIVUnicodeString& spelled : all) {
+      const KIVUnicodeString before = WithoutNumber(spelled);
+      if (!Has(left, before)) look(before);
+    }
+    if (found.IsEmpty()) found = present.Spell(name);  // it may come
+    all.insert(former.Spell(name));
+    for (const KIVUnicodeString& spelled : all) {
+      if (present.Follow(spelled) != present.Follow(found)) renames[spelled] = found;
+    }
+  }
+  return renames;
 }
 
 /// While the document has no file, no other one can know a name.
@@ -256,17 +371,27 @@ void PrdStoreFormerNames(const KIVDocument* document) {
   });
 }
 
+void PrdKeepNamesAtPlace(const KIVIProduct_var& component, const KIVIProduct_var& reference,
+                         const KIVISpecObject_var& successor) {
+  if (component->GetReferenceProduct() == reference || !NamesBelow(component)) return;
+  const KIVUnicodeString text = TextOf(RenamesBetween(component, reference));
+  if (!text.IsEmpty()) {
+    (void)KIVISpecAttrAccess_var(successor)->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
+  } else if (KIVSpecIsLocalValue(successor, kPrdKeys.ASMPRODUCT_Renames) == S_OK) {
+    (void)KIVSpecReset(successor, kPrdKeys.ASMPRODUCT_Renames);
+  }
+}
+
 KIVUnicodeString PrdPresentName(const KIVIProduct_var& product, PrdNamed kind,
                                 const KIVUnicodeString& name) {
-  const KIVIPrdFormerNames_var names = FormerNamesOf(product);
-  const KIVUnicodeString present = names ? names->Find(KeyOf(kind, name)) : KIVUnicodeString();
-  return present.IsEmpty() ? WithoutNumber(name) : NameIn(present);
+  const NamesBelow names(product);
+  return names ? NameIn(names.Find(KeyOf(kind, name))) : WithoutNumber(name);
 }
 
 KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& product, PrdNamed kind,
                                 const KIVUnicodeString& name) {
-  const KIVIPrdFormerNames_var names = FormerNamesOf(product);
-  return names ? NameIn(names->Spell(KeyOf(kind, name))) : Spelled(name, 1);
+  const NamesBelow names(product);
+  return names ? NameIn(names.Spell(KeyOf(kind, name))) : Spelled(name, 1);
 }
 
 KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& component) {

@@ -7,6 +7,7 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVDocument)
+KIV_DECLARE(KIVISpecObject)
 
 /// What a name in a path can stand for.
 enum class PrdNamed { Component, Publication };
@@ -18,6 +19,11 @@ void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBa
 
 /// For a document that is about to be saved: only the names in its files can be in other files.
 void PrdStoreFormerNames(const KIVDocument* document);
+
+/// For a component whose place the reference is about to take: paths that lead there go on in the
+/// successor (the component itself, where it stays), whatever was renamed before. Undoable.
+void PrdKeepNamesAtPlace(const KIVIProduct_var& component, const KIVIProduct_var& reference,
+                         const KIVISpecObject_var& successor);
 
 /// Of a name in a path below the product, that by which the object is found there today.
 KIVUnicodeString PrdPresentName(const KIVIProduct_var& product, PrdNamed kind,

@@ -29,6 +29,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/object/KIVPrdConciliator.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdComponents.h"
@@ -229,6 +230,7 @@ void KIVProductExt::Reconcile(const Replacement& replacement, const KIVIProduct_
   KIVDocument* const formerDocument = PrdDocumentOf(component->GetReferenceProduct());
   const KIVDocumentLock lock(formerDocument);
   PrdLinkBeforeUse(document, PrdDocumentOf(reference));
+  PrdKeepNamesAtPlace(component, reference, component);
   Conciliate(component, reference);
   VerifyLink(document, PrdDocumentOf(reference));
   VerifyLink(document, formerDocument);
@@ -261,6 +263,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
     LinkTo(reference);
     const KIVSpecSuccession succession(KIVISpecObject_var(component), KIVISpecObject_var(reference),
                                        PrdKeysOfThePart());
+    PrdKeepNamesAtPlace(component, reference, succession.Successor());
     RemoveProduct(AsSeenHere(component));
     succession.TakeIdentity();
     (void)PlugInstance(succession.Successor());  // throws when it fails

@@ -15,9 +15,12 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVIPublicationImpacts2.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationLinks.h"
@@ -108,6 +111,27 @@ bool HasEntries(const List* list) { return list && !list->IsEmpty(); }
 /// Only features have a stored path to repair.
 bool IsFeature(const KIVBaseUnknown_var& object) {
   return object && !object->IsNull() && object->Answers<KIVISpecObject>();
+}
+
+/// The product whose publication or connector that is, or which it is itself.
+KIVIProduct_var OwnerOf(const KIVBaseUnknown_var& holder) {
+  if (KIVIProduct_var product = holder) return product;
+  if (const KIVIConnector_var connector = holder) return PrdGetProductOfConnector(connector);
+  return KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(holder));
+}
+
+/// The product in question as a path to the holder crosses it, or ends there: what stands above
+/// may decide how paths spell a name.
+KIVIProduct_var OnTheWayTo(const List* holders, int position, const KIVIProduct_var& product) {
+  const KIVIProduct_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
+  const bool hasHolder = holders && position <= holders->Size();
+  KIVIProduct_var seen = hasHolder ? OwnerOf((*holders)[position]) : nullptr;
+  const auto isIt = [&] {
+    return stored ? KIVPrdPrivateServices::PrdGiveFirstInstance(seen) == stored
+                  : seen->GetReferenceProduct() == product;
+  };
+  while (seen && !isIt()) seen = seen->GetFatherProduct();
+  return seen ? seen : product;
 }
 
 }  // namespace
@@ -247,7 +271,9 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVR
   for (int i = 1; i <= objects->Size(); ++i) {
     const KIVBaseUnknown_var object = (*objects)[i];
     if (!IsFeature(object)) continue;
-    if (const KIVIPublicationImpacts_var user = object) user->ChangePath(product, (*deltas)[i]);
+    if (const KIVIPublicationImpacts_var user = object) {
+      user->ChangePath(OnTheWayTo(holders, i, product), (*deltas)[i]);
+    }
     const KIVIPublicationImpacts2_var user = object;
     if (user && holders && i <= holders->Size()) {
       user->ChangePath((*holders)[i], product, (*deltas)[i]);
@@ -271,7 +297,7 @@ void ReconnectElementsAfterNameChange(KIVIProduct_var& product, List* objects,
     const KIVBaseUnknown_var object = (*objects)[i];
     if (!IsFeature(object)) continue;
     if (const KIVIPublicationImpacts_var user = object) {
-      user->ChangePubName(newName, product, oldName);
+      user->ChangePubName(newName, OnTheWayTo(holders, i, product), oldName);
     }
     const KIVIPublicationImpacts2_var user = object;
     if (user && holders && i <= holders->Size()) {

@@ -452,6 +452,96 @@ TEST(Absence, PathsInClosedDocumentsFindWhatWasRenamedMeanwhile) {
   }
 }
 
+/// A product of its own history in which the target, or its publication, has that name.
+struct Exchange : Paths {
+  Exchange(bool isPart, const char* name) : m_isPart(isPart) {
+    SaveAll();
+    Must(KIVDocumentServices::SaveCopy((isPart ? bolt : pump).Document(), m_file));
+    const TestAssembly other = TestAssembly::Open(m_file);
+    other.Root()->SetPartNumber("Other");
+    if (isPart) {
+      const KIVIPrdObjectPublisher_var publisher(other.Root());
+      const auto face = KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject("Head"));
+      publisher->Unpublish("Head");
+      publisher->Publish(name, face);
+    } else {
+      TestAssembly::Remove(other.Find("Bolt.1"));
+      Must(TestAssembly::Add(other.Root(), bolt)->SetPrdInstanceName(name));
+    }
+    other.Save(folder);
+  }
+
+  TestAssembly Other() const { return TestAssembly::Open(m_file); }
+
+  /// Normally the component is exchanged for a new one.
+  void Replace(bool staysTheSame = false) {
+    const TestDocument& father = m_isPart ? pump : line;
+    const KIVIProduct_var old = father.Find(m_isPart ? "Bolt.1" : "Pump.1"), other = Other().Root();
+    Do([&] {
+      KIVIProduct_var successor = staysTheSame ? old : nullptr;
+      EXPECT_TRUE(father.Root()->ReplaceProduct(old, other, successor));
+    });
+  }
+
+ private:
+  const bool m_isPart;
+  const KIVUnicodeString m_file = folder.File(m_isPart ? "Other.KIVPart" : "Other.KIVProduct");
+};
+
+TEST(Absence, PathsFindWhatWasRenamedInAProductThatIsReplacedByAnother) {
+  const auto renameBolt = [](Paths& shop) { shop.RenameInPump("Bolt.1", "Screw"); };
+  const struct {
+    const char* what;
+    bool isPart;
+    const char *name, *path;
+    std::function<void(Paths&)> rename;
+  } cases[] = {
+      {"the new name of the component", false, "Screw", "Line/Pump.1/Screw", renameBolt},
+      {"the old name of the component", false, "Bolt.1", "Line/Pump.1/Bolt.1", renameBolt},
+      {"the new name of the publication", true, "Tip", "Line/Pump.1/Bolt.1", &Paths::RenameHead},
+      {"the old name of the publication", true, "Head", "Line/Pump.1/Bolt.1", &Paths::RenameHead},
+  };
+  for (const auto& c : cases) {
+    std::string whenOpen;
+    for (const auto& [isOpen, staysTheSame] :
+         {std::pair(true, false), {false, false}, {true, true}, {false, true}}) {
+      SCOPED_TRACE(c.what);
+      SCOPED_TRACE(isOpen);
+      SCOPED_TRACE(staysTheSame);
+      {
+        Exchange shop(c.isPart, c.name);
+        if (!isOpen) shop.OpenPumpAlone();
+        c.rename(shop);
+        shop.SaveAll();
+        if (!isOpen) shop.Open(shop.line);
+        shop.Replace(staysTheSame);
+        shop.OpenAll();
+        const std::string all = Describe(shop);
+        EXPECT_EQ(shop.CountLeadingTo(c.path), Paths::kCount) << all;
+        if (isOpen) whenOpen = all;
+        EXPECT_EQ(all, whenOpen);
+      }
+      CloseAllDocuments();
+    }
+  }
+}
+
+TEST(Absence, PathsAreRightAfterRenamesInAProductThatHasTakenAPlace) {
+  Exchange shop(/*isPart=*/false, "Bolt.1");
+  shop.RenameInPump("Bolt.1", "Screw");
+  shop.Replace();
+  Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(shop.line.Container())->CreatePrdLink("Nut"))
+           ->SetProductValue(shop.line.Find("Pump.1/Nut.1")));
+  shop.Rename("Pump.1/Nut.1", "Screw");  // as paths to the bolt call that
+  shop.Rename("Pump.1/Bolt.1", "Pin");
+  for (int look = 0; look < 2; ++look) {
+    const std::string all = Describe(shop);
+    EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Pin"), Paths::kCount) << all;
+    EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), 1) << all;
+    shop.Reopen();
+  }
+}
+
 TEST(Absence, PathsThatWereMadeBetweenARenameAndItsUndoFindWhatTheyMeant) {
   Paths shop;
   shop.OpenPumpAlone();
