@@ -202,6 +202,7 @@ HRESULT KIVProductExt::GetActiveShapeName(KIVUnicodeString& name, const KIVRepMo
                                           unsigned char) {
   const KIVIProductRep_var bag = PrdMainBagOf(this);
   if (!bag) return E_FAIL;
+  (void)ShapeActivated();  // settles what is active
   name = bag->GetActiveName();
   return S_OK;
 }

@@ -52,6 +52,13 @@ TEST(Absence, AStepThatShowsWhatIsShownAnywayStaysWhenThePartLeaves) {
   EXPECT_THAT(shop.plant.Dump(), testing::Not(HasSubstr("at 5 0 0")));
 }
 
+TEST(Absence, WhatAProductShowsHasItsNameBeforeAnybodyHasLooked) {
+  const Shop shop(kPlain);
+  KIVUnicodeString name;
+  Must(KIVIProductInSession_var(shop.plant.Find("Pump.1/Bolt.1"))->GetActiveShapeName(name));
+  EXPECT_EQ(name, "Shape 1");
+}
+
 TEST(Absence, ACopyThatWasFlexibleWithoutItsPartFollowsTheFirstMoveOfItsComponent) {
   Shop shop(kCache);
   const KIVIBlockMovable_var pump = shop.plant.Find("Pump.1");
