@@ -7,6 +7,7 @@
 #include "platform/representation/KIVVisualizationFile.h"
 #include "product/documents/KIVPrdComponentAdditionInfo.h"
 #include "product/interfaces/KIVIPrdComponentFather.h"
+#include "product/model/PrdRoots.h"
 #include "product/tests/Checks.h"
 #include "product/tests/Shop.h"
 
@@ -481,9 +482,11 @@ struct Exchange : Paths {
   TestAssembly Other() const { return TestAssembly::Open(m_file); }
 
   /// Normally the component is exchanged for a new one.
-  void Replace(bool staysTheSame = false) {
+  void Replace(bool staysTheSame = false) { ReplaceBy(Other().Root(), staysTheSame); }
+
+  void ReplaceBy(const KIVIProduct_var& other, bool staysTheSame = false) {
     const TestDocument& father = m_isPart ? pump : line;
-    const KIVIProduct_var old = father.Find(m_isPart ? "Bolt.1" : "Pump.1"), other = Other().Root();
+    const KIVIProduct_var old = father.Find(m_isPart ? "Bolt.1" : "Pump.1");
     Do([&] {
       KIVIProduct_var successor = staysTheSame ? old : nullptr;
       EXPECT_TRUE(father.Root()->ReplaceProduct(old, other, successor));
@@ -533,6 +536,32 @@ TEST(Absence, PathsFindWhatWasRenamedInAProductThatIsReplacedByAnother) {
   }
 }
 
+TEST(Absence, PathsFindWhatTheyMeantWhenTheProductThatWasReplacedIsBack) {
+  for (const bool isUndone : {true, false}) {
+    for (const bool isOpen : {true, false}) {
+      SCOPED_TRACE(std::string(isUndone ? "undone" : "replaced") +
+                   (isOpen ? ", open" : ", closed"));
+      {
+        Exchange shop(/*isPart=*/false, "Bolt.1");
+        if (!isOpen) shop.OpenPumpAlone();
+        shop.RenameInPump("Bolt.1", "Screw");
+        shop.SaveAll();
+        shop.OpenAll();
+        shop.Replace();
+        if (isUndone) {
+          shop.line.Undo();
+        } else {
+          shop.Do([&] { Must(KIVIAProduct_var(shop.Other().Find("Bolt.1"))->SetName("Pin")); });
+          shop.ReplaceBy(shop.pump.Root());
+        }
+        shop.Reopen();
+        EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), Paths::kCount) << Describe(shop);
+      }
+      CloseAllDocuments();
+    }
+  }
+}
+
 TEST(Absence, PathsAreRightAfterRenamesInAProductThatHasTakenAPlace) {
   Exchange shop(/*isPart=*/false, "Bolt.1");
   shop.RenameInPump("Bolt.1", "Screw");
@@ -545,6 +574,28 @@ TEST(Absence, PathsAreRightAfterRenamesInAProductThatHasTakenAPlace) {
     const std::string all = Describe(shop);
     EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Pin"), Paths::kCount) << all;
     EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), 1) << all;
+    shop.Reopen();
+  }
+}
+
+TEST(Absence, PathsToTwoPublicationsStayApartAfterRenamesInAPartThatHasTakenAPlace) {
+  Exchange shop(/*isPart=*/true, "Head");
+  shop.RenameHead();
+  shop.Replace();
+  const KIVIProduct_var other = shop.Other().Root();
+  const KIVIPrdObjectPublisher_var publisher(other);
+  const KIVISpecObject_var box = KIVShapeServices::ListShapes(PrdDocumentOf(other))[1];
+  KIVUnicodeString name = "Side";
+  shop.Do([&] {
+    publisher->Publish(name, other->AddConnector(KIVShapeServices::FindElement(box, "Face.3"), {}));
+    Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(shop.line.Container())->CreatePrdLink("New"))
+             ->SetValue(KIVIPrdObjectPublisher_var(shop.line.Find("Pump.1/Bolt.1")), name));
+  });
+  shop.Do([&] { publisher->RenamePublication(name, "Tip"); });  // as paths to the head call that
+  for (int look = 0; look < 2; ++look) {
+    const std::string all = Describe(shop);
+    EXPECT_THAT(all, HasSubstr("link New: Line/Pump.1/Bolt.1!Face.3"));
+    EXPECT_THAT(all, HasSubstr("link To the head: Line/Pump.1/Bolt.1!Face.1"));
     shop.Reopen();
   }
 }
