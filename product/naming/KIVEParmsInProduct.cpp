@@ -241,13 +241,14 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
     PrdRedrawInstances(Product());
   }
 
-  /// Its own, or that of the component that it is a copy of.
-  KIVIValue_var CachedValue(const KIVUnicodeString& name) {
+  /// Its own, or that of a component that it is a copy of.
+  KIVIValue_var CachedValue(const KIVUnicodeString& name) const {
     KIVIValue_var value;
-    const auto cache = KIVIPrdCachedValues_var::Existing(this);
-    if (cache && cache->GetItem(name, value, nullptr) == S_OK) return value;
-    const KIVIInstanceAttributes_var madeFrom = KIVISpecObject_var(this)->GetReference();
-    return madeFrom ? madeFrom->GetValue(name) : nullptr;
+    for (KIVISpecObject_var product(this); product; product = product->GetReference()) {
+      const auto cache = KIVIPrdCachedValues_var::Existing(product);
+      if (cache && cache->GetItem(name, value, nullptr) == S_OK) return value;
+    }
+    return nullptr;
   }
 };
 

@@ -257,6 +257,7 @@ TEST_F(Knowledge, CachedValuesAnswerOnlyWhileTheReferenceIsOutOfReach) {
   };
   Must(cache("cached", 2));
   EXPECT_EQ(ValueOf(pump.Find("Bolt.1"), "Revision"), "");
+  Must(KIVIPrdProperties_var(line.Find("Pump.1/Bolt.1"))->SetDescriptionInst("spare"));
 
   line.Save(folder);
   CloseAllDocuments();
@@ -267,6 +268,7 @@ TEST_F(Knowledge, CachedValuesAnswerOnlyWhileTheReferenceIsOutOfReach) {
   const KIVIPrdCachedValues_var values = pump.Find("Bolt.1");
   Must(values->RemoveAll(1));
   EXPECT_EQ(ValueOf(line.Find("Pump.1/Bolt.1"), "Revision"), "cached");
+  EXPECT_EQ(ValueOf(line.Find("Pump.1/Bolt.1"), "DescriptionInst"), "spare");
   Must(values->RemoveAll(2));
   EXPECT_EQ(ValueOf(line.Find("Pump.1/Bolt.1"), "Revision"), "");
 }
