@@ -178,7 +178,8 @@ void KIVPrdPublicationUpdate::FollowParameter() {
 
   const bool isAnother = IsFollowing();
   if (isAnother) ResetForUpdate();
-  if (isAnother && KIVSpecGetUndoRedoMode() == 0) PrdKeepProxy(this, parameter);
+  const bool hasProxy = PrdValuedKey(this, kPrdTargetProxy);  // older data has none
+  if ((isAnother || !hasProxy) && KIVSpecGetUndoRedoMode() == 0) PrdKeepProxy(this, parameter);
   Unsubscribe();
   m_followed = parameter;
   if (const KIVIParmEvents_var events = parameter) {

@@ -81,9 +81,7 @@ HRESULT SetTarget(const KIVISpecObject_var& publication, KIVBaseUnknown* object)
   const KIVUnicodeString path = PrdTechnoPathTo(
       element, publication->GetFather(), picked ? picked->FindElement(IID_KIVIProduct) : nullptr);
   if (path.IsEmpty()) return E_FAIL;
-  const HRESULT result = editable->SetTechnoPath(path);
-  if (SUCCEEDED(result)) PrdKeepProxy(publication, element);
-  return result;
+  return editable->SetTechnoPath(path);
 }
 
 /// The product at which the reference itself shows what the connector leads to. Empty for one from

@@ -150,11 +150,16 @@ TEST_F(Publishing, AParameterIsFoundAgainAfterItsPartWasEditedAlone) {
   const KIVIAProduct_var spare = unit.Add(unit.Root(), nut);
   ASSERT_EQ(Publisher(unit.Root())->Publish("Deep", bolt.length), 1);
   ASSERT_EQ(Publisher(unit.Root())->Publish("Replaced", nut.length), 1);
+  ASSERT_EQ(Publisher(unit.Root())->Publish("Old", bolt.length), 1);
   application.Do([&] {
     Must(KIVIAProducts_var(unit.Root())
              ->ReplaceProduct(spare, KIVIAProduct_var(screw.Root()), 0, KIVIAProduct_var().Out()));
   });
-  unit.Save(folder);
+  // Files from before there were proxies of parameters are opened, and saved again.
+  const KIVISpecAttrAccess_var old = PrdFindPublication(unit.Root(), "Old");
+  Must(old->Unset(old->GetAttrKey("_ToProxy")));
+  unit.Reopen(folder);
+  Must(KIVDocumentServices::Save(unit.Document()));
   for (const PublishingPart& part : {bolt, screw}) {
     CloseAllDocuments();
     const TestAssembly alone = TestAssembly::Open(part.Path());
@@ -164,7 +169,7 @@ TEST_F(Publishing, AParameterIsFoundAgainAfterItsPartWasEditedAlone) {
     alone.Save(folder);
   }
   const TestAssembly above = TestAssembly::Open(unit.Path());
-  for (const char* name : {"Deep", "Replaced"}) {
+  for (const char* name : {"Deep", "Replaced", "Old"}) {
     EXPECT_EQ(Describe(Published(above.Root(), name)), "M") << name;
   }
 }
