@@ -229,7 +229,7 @@ HRESULT KIVPrdRecVisitorLoadForRef::Visit(const KIVBaseUnknown_var& object) {
   HRESULT result = S_OK;
   if (const KIVIProduct_var reference = product->GetReferenceProduct()) {
     Enter(product, reference);
-  } else if (!product->IsNull() && !KIVPrdIsABrokenProduct(product)) {
+  } else if (!product->IsNull()) {
     const KIVUnicodeString modeBefore = ModeOf(product);
     result = Collect(product);
     const KIVIProduct_var loaded = product->GetReferenceProduct();

@@ -122,7 +122,7 @@ TEST_F(Loading, ATextThatIsNoModeChangesNothing) {
   EXPECT_THAT(LoadedParts(), IsEmpty());
 }
 
-TEST_F(Loading, AChangeMarksTheComponentsWhoseFilesAreMissing) {
+TEST_F(Loading, AChangeMarksTheComponentsWhoseFilesAreMissingUntilTheyAreBack) {
   OpenWithCache();
   const Shown view(line.Root());
   KIVNavigBox tree;
@@ -134,9 +134,14 @@ TEST_F(Loading, AChangeMarksTheComponentsWhoseFilesAreMissing) {
     return count;
   };
   EXPECT_EQ(countBroken(), 0);
-  std::filesystem::remove(KIVToPath(seal.Path()));
+  const std::filesystem::path file = KIVToPath(seal.Path()), away = folder.Path() / "away";
+  std::filesystem::rename(file, away);
   Must(Switch(line.Root(), "EditMode"));
   EXPECT_EQ(countBroken(), 2);
+  std::filesystem::rename(away, file);
+  Must(Switch(line.Root(), "EditMode"));
+  EXPECT_EQ(countBroken(), 0);
+  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
 }
 
 TEST_F(Loading, AChangeAsksForEachReferenceOnce) {
