@@ -14,6 +14,7 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
+#include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
 #include "product/publications/PrdPublicationImpacts.h"
@@ -33,13 +34,17 @@ class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstan
  public:
   HRESULT RenameInstance(KIVUnicodeString newName) override {
     if (newName.IsEmpty() || FAILED(KIVPrdServices::CheckForbiddenSymbols(newName))) {
-      return E_INVALIDARG;
+      return PrdRefuse("ProductERR_823", {newName}, E_INVALIDARG);
     }
     const KIVIPrdProperties_var properties(this);
     if (!properties) return S_OK;
-    if (FAILED(properties->CheckInstanceName(newName))) return E_INVALIDARG;
     KIVIProduct_var product(this);
-    if (!product->GetFatherProduct()) return S_OK;
+    const KIVIProduct_var father = product->GetFatherProduct();
+    if (FAILED(properties->CheckInstanceName(newName))) {
+      return PrdRefuse("ProductERR_824", {newName, father ? father->GetPartNumber() : ""},
+                       E_INVALIDARG);
+    }
+    if (!father) return S_OK;
     if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) return result;
 
     PrdRedrawInstances(product);

@@ -164,7 +164,7 @@ bool IsBroken(const KIVISpecObject_var& curSpec) {
 }
 
 void RaiseCannotStart(const KIVDocument* document) {
-  PrdNewError("ProductERR_811", {document ? document->StorageName() : "Unknown Name"})->raise();
+  PrdNewError("ProductERR_811", {}, {document ? document->StorageName() : "Unknown Name"})->raise();
 }
 
 /// Looks for the start-up of the same name in the catalog of products.

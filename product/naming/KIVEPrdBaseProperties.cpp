@@ -71,9 +71,10 @@ void Log(const KIVIProduct_var& product, KIVPDMModType type) {
 
 HRESULT WriteToReference(const KIVIProduct_var& product, const KIVISpecAttrKey_var& key,
                          const KIVUnicodeString& text, KIVPDMModType type) {
-  HRESULT result = product->IsReference();
-  if (SUCCEEDED(result)) result = Write(product, key, text);
-  if (FAILED(result)) return result;
+  if (const HRESULT result = product->IsReference(); FAILED(result)) {
+    return PrdRefuse("ProductERR_826", {KIVIAlias_var(product)->GetAlias()}, result);
+  }
+  if (const HRESULT result = Write(product, key, text); FAILED(result)) return result;
   Log(product, type);
   return S_OK;
 }

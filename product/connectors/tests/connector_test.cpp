@@ -500,9 +500,10 @@ TEST(InstanceRename, RefusesBadNamesAndIsUndone) {
   const KIVIPrdHandleImpactsOnInstance_var pump(line.Add(line.Root(), "Pump"));
   line.Add(line.Root(), "Valve");
   EXPECT_EQ(KIVIPrdHandleImpactsOnInstance_var(line.Root()), nullptr);
-  for (const char* name : {"", "a!b", "a:b", "..", "Valve.1"}) {
-    EXPECT_EQ(pump->RenameInstance(name), E_INVALIDARG) << name;
+  for (const char* name : {"", "a!b", "a:b", ".."}) {
+    EXPECT_EQ(ErrorKeyOf(pump->RenameInstance(name)), "ProductERR_823") << name;
   }
+  EXPECT_EQ(ErrorKeyOf(pump->RenameInstance("Valve.1")), "ProductERR_824");
   application.Do([&] { Must(pump->RenameInstance("Main")); });
   EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Main", "Valve.1"));
   line.Undo();

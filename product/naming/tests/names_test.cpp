@@ -550,7 +550,7 @@ TEST(Properties, EachChangeIsLoggedWithItsKindAndARefusedOneIsNot) {
 
   EXPECT_EQ(ErrorKeyOf(instance->SetInstanceName("a!b")), "ProductERR_823");
   EXPECT_EQ(ErrorKeyOf(instance->SetInstanceName("")), "ProductERR_823");
-  EXPECT_EQ(instance->SetSource(KivProductSourceMade), E_FAIL);
+  EXPECT_EQ(ErrorKeyOf(instance->SetSource(KivProductSourceMade)), "ProductERR_826");
   EXPECT_EQ(reference->SetPartNumber("a:b"), E_FAIL);
   EXPECT_EQ(reference->SetActivateBOM(0), E_FAIL);
   EXPECT_THAT(kindsLogged(), testing::IsEmpty());
