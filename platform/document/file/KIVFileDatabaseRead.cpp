@@ -156,8 +156,8 @@ bool IsAccessProblem(const KIVSqliteError& error) {
   }
 }
 
-void ReadFile(const std::string& path, const Reader& read) try {
-  const std::string file = KIVResolveLinks(path);
+/// `file` is no link, since a journal lies beside the file itself.
+void ReadFile(const std::string& file, const Reader& read) try {
   KIVCheckFileHeader(file);
   KIVDropOutdatedJournal(file);
   try {
@@ -178,12 +178,11 @@ void ReadFile(const std::string& path, const Reader& read) try {
 template <class Blocks>
 KIVFileHead ReadRows(const std::string& path, KIVFileSighting& seen, Blocks& blocks) {
   KIVFileHead head;
-  std::optional<KIVFileIdentity> identity;
-  ReadFile(path, [&](KIVSqliteDatabase& database, const KIVFileIdentity& ofFile) {
-    identity = ofFile;
-    head = ReadSoundRows(database, ofFile.size, blocks);
+  const std::string file = KIVResolveLinks(path);
+  ReadFile(file, [&](KIVSqliteDatabase& database, const KIVFileIdentity& identity) {
+    head = ReadSoundRows(database, identity.size, blocks);
+    seen = {file, head.document.save, identity};
   });
-  seen = {KIVResolveLinks(path), head.document.save, identity};
   return head;
 }
 
@@ -231,7 +230,7 @@ KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen) {
 
 KIVDocumentRow KIVPeekAtFile(const std::string& path) {
   KIVDocumentRow row;
-  ReadFile(path, [&](KIVSqliteDatabase& database, const KIVFileIdentity&) {
+  ReadFile(KIVResolveLinks(path), [&](KIVSqliteDatabase& database, const KIVFileIdentity&) {
     row = KIVReadDocumentRow(database);
   });
   return row;
