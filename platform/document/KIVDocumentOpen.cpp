@@ -233,8 +233,7 @@ HRESULT KIVDocumentServices::Open(KIVIDocId* id, KIVDocument*& document) {
 
 KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type,
                             KIVDocumentFile::ReadAhead* ahead) {
-  KIVDocument* document = KIVDocumentTable::Get().Find(path, false);
-  if (document) return document;
+  KIVDocument* document = nullptr;
   const HRESULT result = Load(path, type.c_str(), Purpose::Link, document, ahead);
   if (FAILED(result)) ReportNotOpened(path, result);
   return document;

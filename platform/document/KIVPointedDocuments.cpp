@@ -239,9 +239,7 @@ void KIVPointedDocuments::ReadAheadAfter(const KIVPointedDocument& first, KIVFla
   bool isBehind = false;
   for (const KIVPointedDocument& entry : m_entries) {
     if (isBehind && !entry.m_target && entry.MayLoad(flavor)) {
-      if (const auto places = entry.Places(); !places.empty()) {
-        paths.push_back(KIVToPath(places.front()));
-      }
+      paths.push_back(KIVToPath(entry.LikelyPlace()));
     }
     isBehind |= &entry == &first;
   }
@@ -254,7 +252,7 @@ void KIVPointedDocuments::LookAhead() {
   for (const KIVPointedDocument& entry : m_entries) {
     const bool isWanted = !entry.m_target && entry.m_search == KIVPointedDocument::Search::NotTried;
     if (!isWanted || entry.MayLoad(DEFAULT_PRIORITY)) continue;
-    if (const auto places = entry.Places(); !places.empty()) paths.push_back(places.front());
+    paths.push_back(entry.LikelyPlace());
   }
   KIVDocumentFile::ReadHeaders(paths);
 }

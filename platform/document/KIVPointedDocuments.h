@@ -64,6 +64,10 @@ class KIVPointedDocument {
   bool Locate(KIVDocumentFile::ReadAhead* ahead = nullptr);
   bool Accepts(KIVDocument& document) const;
   std::vector<KIVUnicodeString> Places() const;
+  /// Nearly always the first of these, without a look at the disk.
+  const KIVUnicodeString& LikelyPlace() const {
+    return m_nearPath.IsEmpty() ? m_name.path : m_nearPath;
+  }
 
   KIVDocumentState& m_holder;
   KIVDocument* m_target = nullptr;

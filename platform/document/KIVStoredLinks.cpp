@@ -14,9 +14,12 @@ KIVDocument* FindDocument(const KIVDocumentName& name, KIVFlavorParam flavor) {
   if (KIVDocument* const open = name.InSession()) return open;
   if (!name.MayLoad(flavor)) return nullptr;
   const KIVUnicodeString path = name.FindAmong(name.Places(""));
-  if (!path.IsEmpty()) return KIVOpenForLink(path, name.type);
-  kiv_document::ReportMissing(name.path);
-  return nullptr;
+  if (path.IsEmpty()) {
+    kiv_document::ReportMissing(name.path);
+    return nullptr;
+  }
+  KIVDocument* const open = KIVDocumentTable::Get().Find(path, false);
+  return open ? open : KIVOpenForLink(path, name.type);
 }
 
 /// Below a document, a name is that of a container or else one that its first root knows.
