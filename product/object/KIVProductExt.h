@@ -338,8 +338,11 @@ class KIVProductExt : public KIVSpecObjectExt,
                                      unsigned char persist);
   /// After its first representation has come.
   void ShowFirstRep();
-  /// Announces and shows that others are active than before. Undo and redo do the same.
-  void ShowInstead(const PrdShownShapes& before, unsigned char redraw);
+  /// Announces and shows that others are active than before. Undo and redo do the same, and know
+  /// the representations of an unloaded part by what is stored: `store` writes that when the former
+  /// ones are hidden and the new ones not yet shown.
+  void ShowInstead(const PrdShownShapes& before, unsigned char redraw,
+                   const std::function<void()>& store);
   /// Has `tell` the views and subscribers told of a change of what is active. They ask for that,
   /// also in an undo and a redo.
   void TellOfShown(const PrdShownShapes& before, const std::function<void()>& tell);

@@ -38,6 +38,12 @@ KIVListValKIVBaseUnknown_var ShownInstancesOrAll(const KIVISpecObject_var& produ
   return TakeAll(all);
 }
 
+/// Whether the next open shows `name` by choice.
+bool StoresChoice(const KIVISpecAttrAccess_var& bag, const KIVUnicodeString& name) {
+  return KIVPrdRealPrivateServices::IsActivationStatePersistent(bag) &&
+         KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag) == name;
+}
+
 /// Whether the bag stores, for the next open, another choice than `name`.
 bool StoresAnotherChoice(const KIVISpecAttrAccess_var& bag, const KIVUnicodeString& name) {
   if (!KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) return false;
@@ -114,20 +120,20 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   const HRESULT activated = bag->SetActiveRep(name);
   const KIVError_var error = KIVError::KIVGetLastError(activated);
   if (FAILED(activated)) (void)RemoveAllActiveReps();
-  bool isStored = false;
-  if (!error) {
-    name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
-    if (persist || (stored && StoresAnotherChoice(stored, name) && !TransientModel())) {
-      (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);
-      isStored = true;
-    }
-  }
-  ShowInstead(before, redraw);
-  if (isStored) RecordOwnBag();
+  if (!error) name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
+  const bool isForNextOpen =
+      !error && (persist ? !StoresChoice(stored, name)
+                         : stored && StoresAnotherChoice(stored, name) && !TransientModel());
+  ShowInstead(before, redraw, [&] {
+    if (!isForNextOpen) return;
+    (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);
+    RecordOwnBag();
+  });
   return error ? Refusal(error) : S_OK;
 }
 
-void KIVProductExt::ShowInstead(const PrdShownShapes& before, unsigned char redraw) {
+void KIVProductExt::ShowInstead(const PrdShownShapes& before, unsigned char redraw,
+                                const std::function<void()>& store) {
   const PrdShownShapes after = GetShownShapes();
   const auto changes = [&](const KIVIPrdRepresentation_var& representation) {
     return !before.representations.Locate(representation) ||
@@ -139,6 +145,7 @@ void KIVProductExt::ShowInstead(const PrdShownShapes& before, unsigned char redr
       PrdRaise<KIVPrdRepRemovedNotification>(PrdForThisProduct, this, hidden);
       _RemoveVisuRep(hidden, redraw);
     }
+    store();
     for (const KIVIPrdRepresentation_var shown : after.representations) {
       if (!changes(shown)) continue;
       PrdRaise<KIVPrdRepAddedNotification>(PrdForThisProduct, this, shown);
@@ -161,7 +168,7 @@ void KIVProductExt::ShowFirstRep() {
   m_shapeStatus = PrdShapeUnset;
   if (!m_isConnected) return;  // it is activated when somebody asks
   InitShapeActivation();
-  if (MainActiveRep()) ShowInstead({}, /*redraw=*/1);
+  if (MainActiveRep()) ShowInstead({}, /*redraw=*/1, [] {});
 }
 
 void KIVProductExt::FollowReplayedReps() {

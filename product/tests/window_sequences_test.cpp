@@ -204,6 +204,47 @@ TEST(WindowSequences, HidingAShapeIsUndoneAndRedoneAcrossChangesOfMode) {
   }
 }
 
+TEST(WindowSequences, ChoicesOfShapeAreUndoneAndRedoneWhileTheirPartComesFromTheCache) {
+  for (const bool isOpened : {false, true}) {
+    SCOPED_TRACE(isOpened ? "opened by itself" : "in design mode");
+    CloseAllDocuments();
+    Shop shop(kCacheAndWindow);
+    const KIVIProductInSession_var bolt = shop.plant.Find("Pump.1/Bolt.1");
+    std::vector<std::string> looks;
+    const auto look = [&] {
+      const std::string scene = shop.window->Scene();
+      std::ranges::find(Invariants(), std::string("active shapes"), &Invariant::name)->check(shop);
+      return scene + KIVIProductRep_var(bolt)->GetActiveName().ConvertToChar();
+    };
+    const auto inDesign = [&](const std::function<void()>& work) {
+      isOpened ? shop.Open(shop.bolt) : shop.Switch(bolt, "EditMode");
+      work();
+      shop.SaveAll();
+      shop.Switch(shop.plant.Root(), "VisuMode");
+      looks.push_back(look());
+    };
+    inDesign(
+        [&] { shop.bolt.Root()->AddShapeRepresentation("KIVShape", shop.shapes[0], "Simple"); });
+    for (const char* const name : {"Shape 1", "Simple", "", "Simple", "Default"}) {
+      const auto choose = [&] {
+        Must(bolt->SetActiveShapeRep(name, 1, 0, KIVRep3D, 1, /*persist=*/1));
+      };
+      inDesign([&] {
+        shop.Do(choose);
+        shop.Do(choose);  // no step of its own
+      });
+    }
+    for (std::size_t choices = looks.size() - 1; choices-- > 0;) {
+      shop.plant.Undo();
+      EXPECT_EQ(look(), looks[choices]) << choices;
+    }
+    for (std::size_t choices = 1; choices < looks.size(); ++choices) {
+      shop.plant.Redo();
+      EXPECT_EQ(look(), looks[choices]) << choices;
+    }
+  }
+}
+
 TEST(WindowSequences, SeveralChoicesOfShapeInOneStepAreUndoneAndRedone) {
   Shop shop(kWindow);
   const std::string before = shop.window->Scene();
