@@ -97,7 +97,12 @@ HRESULT KIVPrdVConnector::SetTargetLost(unsigned char lost) {
 }
 
 HRESULT KIVPrdVConnector::ResolveTarget() {
+  const bool wasWatching = m_subscription != 0;
+  // Its product may have been away, and stand for another part since.
+  const KIVIProduct_var reference = m_product->GetReferenceProduct();
+  if (reference && reference != m_reference) SetTarget(nullptr);
   if (m_target && !m_target->IsNull()) return S_OK;
+  m_reference = reference;
   KIVBaseUnknown_var found = m_product;
   if (m_name != kPrdProductConnectorName) {
     const KIVITechnoLinkableProdToRep_var step(m_product);
@@ -108,7 +113,6 @@ HRESULT KIVPrdVConnector::ResolveTarget() {
   }
 
   // The subscription was to a target that has been unloaded since.
-  const bool wasWatching = m_subscription != 0;
   SetTarget(found);
   if (wasWatching && m_target) (void)Subscribe();  // some raise no events
   (void)KIVIPrdGeoSynchronize_var(this)->ManageSynchronizationWhenBroken(m_target);

@@ -102,6 +102,7 @@ class KIVPrdVConnector final : public KIVIConnector,
   const KIVIProduct_var m_product;
   KIVUnicodeString m_name;
   KIVILinkableObject_var m_target;
+  KIVIProduct_var m_reference;  ///< Of the product, when the target was looked for.
   const int m_number;
   int m_subscription = 0;
   bool m_isTargetLost = true;

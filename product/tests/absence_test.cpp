@@ -15,14 +15,17 @@ namespace {
 
 using testing::HasSubstr;
 
+/// Also while the assembly is away: a copy with a colour of its own is stored.
+void KeepInMemory(const KIVIVisProperties_var& copy) {
+  KIVVisPropertiesValues red;
+  red.SetValue(KIVVisColor, 0xFF0000);
+  Must(copy->SetPropertiesAtt(red, KIVVisColor, KIVVisLook));
+}
+
 TEST(Absence, ACopyThatComesBackWithItsAssemblyKnowsWhatWasSwitchedMeanwhile) {
   Shop shop(kPlain);
-  // Their colours keep these copies in memory.
   for (const char* path : {"Line.1/Pump.1/Bolt.1", "Line.1/Pump.1/Nut.1"}) {
-    KIVVisPropertiesValues red;
-    red.SetValue(KIVVisColor, 0xFF0000);
-    Must(KIVIVisProperties_var(shop.plant.Find(path))
-             ->SetPropertiesAtt(red, KIVVisColor, KIVVisLook));
+    KeepInMemory(shop.plant.Find(path));
   }
   const KIVIPrdGhost_var bolt = shop.plant.Find("Line.1/Pump.1/Bolt.1");
   const KIVIPrdGhost_var nut = shop.plant.Find("Line.1/Pump.1/Nut.1");
@@ -58,6 +61,24 @@ TEST(Absence, WhatAProductShowsHasItsNameBeforeAnybodyHasLooked) {
   KIVUnicodeString name;
   Must(KIVIProductInSession_var(shop.plant.Find("Pump.1/Bolt.1"))->GetActiveShapeName(name));
   EXPECT_EQ(name, "Shape 1");
+}
+
+TEST(Absence, AConnectorLeadsIntoThePartThatHasComeMeanwhile) {
+  Shop shop(kPlain);
+  const KIVIProduct_var copy = shop.plant.Find("Line.1/Pump.1/Bolt.1");
+  KeepInMemory(copy);
+  const KIVIConnector_var connector = shop.ConnectorOn(copy);
+  KIVIProduct_var line = shop.plant.Find("Line.1");
+  shop.Unload(line);
+  const KIVIProduct_var nut = shop.pump.Find("Nut.1")->GetReferenceProduct();
+  shop.Do([&] {
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(shop.pump.Root())
+             ->ReplaceProduct(KIVIAProduct_var(shop.pump.Find("Bolt.1")), KIVIAProduct_var(nut), 0,
+                              successor.Out()));
+  });
+  shop.Do([&] { Must(KIVPrdLoadServices::Load(line)); });
+  EXPECT_EQ(PrdDocumentOf(connector->GiveReferenceObject()), PrdDocumentOf(nut));
 }
 
 TEST(Absence, ACopyThatWasFlexibleWithoutItsPartFollowsTheFirstMoveOfItsComponent) {
