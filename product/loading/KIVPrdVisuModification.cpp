@@ -26,13 +26,13 @@ KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, const PrdSh
 // the views that are told of them ask what is active.
 
 void KIVPrdVisuModification::Redo() {
-  if (!m_product || !m_isUndone) return;
+  if (!m_product || m_product->IsNull() || !m_isUndone) return;
   m_isUndone = false;
   Restore(m_after);
 }
 
 void KIVPrdVisuModification::Refuse() {
-  if (!m_product || m_isUndone) return;
+  if (!m_product || m_product->IsNull() || m_isUndone) return;
   m_isUndone = true;
   Restore(m_before);
 }

@@ -114,8 +114,6 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   if (!name.IsEmpty() && name != "Default" && !bag->GetRep(name, wanted, /*fallback=*/1)) {
     return PrdFailure();
   }
-  // The first question settles what is active. Without it, the present choice would be a change.
-  (void)ShapeActivated();
   const PrdShownShapes before = GetShownShapes();
   const HRESULT activated = bag->SetActiveRep(name);
   const KIVError_var error = KIVError::KIVGetLastError(activated);
