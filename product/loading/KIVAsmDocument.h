@@ -66,6 +66,7 @@ class KIVAsmDocument final : public KIVInit,
   // KIVAsmDocumentUndo.cpp
 
   void WatchUndoRedo();
+  void NoteBags(KIVNotification* step);
   void _OnBeforeUndoRedo(const char*, void*, KIVNotification* step, void*, int);
   void _OnUndoRedo(const char*, void*, KIVNotification* step, void*, int);
 
@@ -73,4 +74,6 @@ class KIVAsmDocument final : public KIVInit,
   unsigned char m_isSynchronized = 0;
   /// Of the components that this undo or redo touches, as they were before it.
   std::unordered_map<KIVBaseUnknown_var, bool> m_wasHidden;
+  /// Those whose own bag it touches, where the position is stored.
+  KIVListValKIVBaseUnknown_var m_withBags;
 };

@@ -41,7 +41,6 @@ std::optional<KIVShowAttribut> ShowAttribute(const KIVBaseUnknown_var& feature) 
 
 /// The record of a move knows only those that were there. What is drawn may have come since.
 void PlaceAsStored(const KIVISpecObject_var& component) {
-  if (!component->GetFather()) return;
   for (const KIVIProduct_var& shown : PrdListVisualizableInstances(component)) {
     const auto view = KIVI3DGeoVisu_var::Existing(shown);
     const KIV3DBagRep_var bag = view ? view->GiveRep() : nullptr;
@@ -60,9 +59,21 @@ void KIVAsmDocument::WatchUndoRedo() {
   AddCallback(this, Document(), KIVDocument::BEFORE_UNDO_REDO, &KIVAsmDocument::_OnBeforeUndoRedo);
 }
 
+// A bag that the step makes or takes away is there on one side of it alone.
+void KIVAsmDocument::NoteBags(KIVNotification* step) {
+  if (!PrdIsAnythingOnView()) return;
+  for (const KIVBaseUnknown_var& feature : Touched(step)) {
+    if (!feature || feature->IsNull() || !feature->IsAKindOf("PRDBAGREP")) continue;
+    const KIVISpecObject_var owner = KIVISpecObject_var(feature)->GetFather();
+    if (owner && owner->GetFather()) m_withBags.Append(owner);
+  }
+}
+
 // Only a component that the step touches can change, so the others are not looked at.
 void KIVAsmDocument::_OnBeforeUndoRedo(const char*, void*, KIVNotification* step, void*, int) {
   m_wasHidden.clear();
+  m_withBags.RemoveAll();
+  NoteBags(step);
   for (const KIVBaseUnknown_var& feature : Touched(step)) {
     if (const auto show = ShowAttribute(feature)) m_wasHidden[feature] = *show != KIVShown;
   }
@@ -72,12 +83,14 @@ void KIVAsmDocument::_OnUndoRedo(const char*, void*, KIVNotification* step, void
   const auto wasHidden = std::exchange(m_wasHidden, {});
   KIVPrdModification::ApplyUndoRedo(Document());
 
+  NoteBags(step);
+  m_withBags.RemoveDuplicates();
+  for (const KIVBaseUnknown_var& component : std::exchange(m_withBags, {})) {
+    if (!component->IsNull()) PlaceAsStored(component);
+  }
   for (const KIVBaseUnknown_var& feature : Touched(step)) {
     // The masks of an assembly may follow from what lies below, as from the place of a component.
-    if (feature && !feature->IsNull() && feature->IsAKindOf("ASMPRODUCT")) {
-      PrdRedrawLook(feature);
-      PlaceAsStored(feature);
-    }
+    if (feature && !feature->IsNull() && feature->IsAKindOf("ASMPRODUCT")) PrdRedrawLook(feature);
     const auto before = wasHidden.find(feature);
     if (before == wasHidden.end()) continue;
     const std::optional<KIVShowAttribut> show = ShowAttribute(feature);
