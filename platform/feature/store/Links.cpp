@@ -193,6 +193,29 @@ void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer) {
   for (const Held& instance : InstancesOf(feature)) ReattachUnlessUnderWay(*instance, outer);
 }
 
+/// Its element was removed for good, though others may have its name or its origin now.
+bool HasLostElementForGood(const Feature& copy) {
+  const Feature* const element = copy.reference;
+  return !copy.isRemoved && element && element->IsStandIn() && StandInOf(*element).isDeleted;
+}
+
+void EndForGood(Feature& copy) {
+  for (const Held& instance : InstancesOf(copy)) {
+    if (instance->isCopy) EndForGood(*instance);
+  }
+  Purge(copy, Cause::Deletion);
+}
+
+void EndLostCopiesBelow(const Feature& father) {
+  for (const Held& copy : CopiesBelow(father)) {
+    if (HasLostElementForGood(*copy)) {
+      EndForGood(*copy);
+    } else {
+      EndLostCopiesBelow(*copy);
+    }
+  }
+}
+
 void DetachBelow(const Feature& father) {
   for (const Held& copy : CopiesBelow(father)) Detach(*copy);
 }
@@ -482,7 +505,7 @@ void BindLinks(Store& holder, KIVPointedDocument* entry) {
   }
 }
 
-void Unbind(Store& target, Store* holder) {
+void Unbind(Store& target, Store* holder, bool isSaved) {
   const auto userOf = [&](const Feature& feature) {
     Store* const store = StoreOf(feature);
     return store != &target && (!holder || store == holder) ? store : nullptr;
@@ -501,6 +524,10 @@ void Unbind(Store& target, Store* holder) {
       SetReference(*instance, last.second);
       unbound.push_back(std::move(instance));
     }
+  }
+  // Detached, they would wait with the others for what is loaded next.
+  if (isSaved) {
+    for (const Held& instance : unbound) EndLostCopiesBelow(*instance);
   }
   for (const Held& instance : unbound) DetachBelow(*instance);
   for (const Held& instance : unbound) Reattach(*instance);
