@@ -68,6 +68,9 @@ void Export(KIVDocument* document, const fs::path& out) {
   if (suffix != ".txt" && suffix != ".wrl") {
     throw std::runtime_error("a structure is exported as .txt or .wrl, not as " + out.string());
   }
+  if (KIVPrdIsAProductFromKIVPart(PrdGiveDocRootProduct(document))) {
+    throw std::runtime_error("only an assembly can be exported, not a part");
+  }
   Must(KIVDocumentServices::SaveAs(document, out.c_str(), suffix.c_str() + 1),
        "cannot write " + out.string());
 }
