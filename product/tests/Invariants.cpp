@@ -78,6 +78,7 @@ void PartNumbersAreExact(Workshop& shop) {
 
 /// Read before any link is asked for its target, which would enter it again.
 void InverseLinksAreExact(Workshop& shop) {
+  const std::size_t openDocuments = shop.OpenDocuments().size();
   std::unordered_map<KIVBaseUnknown_var, Products> listedAt;
   for (const KIVIProduct_var& product : shop.AllProducts()) {
     for (const KIVIPrdLink_var link :
@@ -85,7 +86,10 @@ void InverseLinksAreExact(Workshop& shop) {
       if (link && !link->IsNull()) listedAt[link].push_back(product);
     }
   }
-  for (const Pointer& pointer : ListPointers(shop)) {
+  const std::vector<Pointer> pointers = ListPointers(shop);
+  // The first look at a document whose file is back loads it.
+  if (shop.OpenDocuments().size() != openDocuments) return;
+  for (const Pointer& pointer : pointers) {
     const KIVIPrdLink_var link(pointer.feature);
     if (!link || link->GetLinkType() != PRDLinkProduct || pointer.targets.empty()) continue;
     std::string places;
