@@ -13,6 +13,7 @@
 #include "product/bom/PrdBomValues.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdErrors.h"
 #include "product/model/PrdIterators.h"
 #include "product/model/PrdTextFile.h"
 #include "product/model/PrdWalks.h"
@@ -158,14 +159,14 @@ void KIVAsmBom::ConvertFromGenericToMotif() {
 }
 
 HRESULT KIVAsmBom::PrintBom(const KIVUnicodeString& path, KIVBaseUnknown* productFeature) {
-  KIVBomError error = BomNoPath;
-  if (!path.IsEmpty()) {
-    if (std::exchange(m_isXls, false)) return PrintSheet(path, productFeature);
-    if (!m_text.IsEmpty() && SUCCEEDED(PrdWriteLines(path, m_text))) return S_OK;
-    error = m_text.IsEmpty() ? BomNoLines : BomNotWritten;
+  if (!path.IsEmpty() && std::exchange(m_isXls, false)) return PrintSheet(path, productFeature);
+  if (path.IsEmpty() || m_text.IsEmpty()) {
+    SetBomError(path.IsEmpty() ? BomNoPath : BomNoLines);
+    return PrdFailure();
   }
-  SetBomError(error);
-  return E_FAIL;
+  const HRESULT result = PrdWriteLines(path, m_text);
+  if (FAILED(result)) SetBomError(BomNotWritten);
+  return result;
 }
 
 void KIVAsmBom::AddRow(const KIVUnicodeString& type, const KIVIProduct_var& product,

@@ -17,6 +17,7 @@
 #include "product/bom/PrdBomSettings.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
@@ -60,7 +61,7 @@ KIVUnicodeString WithoutUnit(const KIVUnicodeString& cell,
 
 HRESULT Fail(KIVBomError error) {
   KIVAsmBom::SetBomError(error);
-  return E_FAIL;
+  return PrdFailure();
 }
 
 /// The sheet is a guest in the product's document: when it has left, there is nothing new to save.
@@ -88,7 +89,7 @@ HRESULT KIVAsmBom::PrintSheet(const KIVUnicodeString& path, const KIVISpecObject
   if (!product) return Fail(BomNoFeature);
   const KIVIContainer_var container = product->GetFeatContainer();
   const KIVICkeParmFactory_var factory(container);
-  if (!factory) return E_FAIL;
+  if (!factory) return PrdFailure();
 
   const SheetScope scope(m_sheet, factory, PrdDocumentOf(product));
   if (!m_sheet) return Fail(BomNoSheet);

@@ -9,6 +9,7 @@
 #include "product/interfaces/KIVIAsmListingReport.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdErrors.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdTextFile.h"
@@ -133,7 +134,7 @@ class KIVEListingReport final : public KIVIAsmListingReport {
   HRESULT PrintListingReport(const KIVUnicodeString& path) override {
     if (!path.IsEmpty() && !m_lines.IsEmpty()) return PrdWriteLines(path, m_lines);
     KIVAsmBom::SetBomError(path.IsEmpty() ? BomReportNoPath : BomReportNoLines);
-    return E_FAIL;
+    return PrdFailure();
   }
 
  private:

@@ -18,6 +18,7 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -130,7 +131,8 @@ void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, voi
   if (before == wanted) return;
   (void)parameter->Valuate(before);
   const KIVIPrdHandleImpactsOnInstance_var renamed(component);
-  if (FAILED(renamed->RenameInstance(wanted))) {
+  if (const HRESULT result = renamed->RenameInstance(wanted); FAILED(result)) {
+    KIVPrdPrivateServices::ReleaseError(result);  // the edit itself has succeeded
     PrdTellOfRefusedEdit(component, before, "InstanceNameRefused");
   }
 }

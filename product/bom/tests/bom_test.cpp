@@ -28,6 +28,7 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductNumbering.h"
+#include "product/model/PrdErrors.h"
 #include "product/naming/PrdNumberingLabels.h"
 #include "product/testing/TestAssembly.h"
 
@@ -190,6 +191,7 @@ TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
     return status;
   };
   KIVAsmBom bill("Line");
+  (void)PrdRefuse("ProductERR_823");  // an older reason, which is none for what follows
   EXPECT_EQ(statusOf(bill.PrintBom("", bom)), BomNoPath);
   EXPECT_EQ(statusOf(bill.PrintBom(earlier, bom)), BomNoLines);
   bill.InitTxt();

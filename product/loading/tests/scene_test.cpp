@@ -599,9 +599,12 @@ TEST_F(Scene, AnExportThatCannotBeWrittenFailsAndChangesNoFile) {
   EXPECT_EQ(ErrorKeyOf(KIVDocumentServices::SaveAs(line.Document(), line.Path(), "wrl")),
             "ERR_2006");
   const auto manager = KIVInstantiate<KIVIExportTypeManager>("KIVProduct_wrl");
-  EXPECT_EQ(manager->ExportData(line.Path(), line.Path()), E_FAIL);
-  EXPECT_EQ(manager->ExportData(line.Document(), line.Path()), E_FAIL);
+  EXPECT_EQ(ErrorKeyOf(manager->ExportData(line.Path(), line.Path())), "ERR_2006");
+  EXPECT_EQ(ErrorKeyOf(manager->ExportData(line.Document(), line.Path())), "ERR_2006");
   EXPECT_EQ(folder.Read("Line.KIVProduct"), document);
+  const KIVUnicodeString source = line.Path();
+  CloseAllDocuments();
+  EXPECT_EQ(ErrorKeyOf(manager->ExportData(source, target.c_str())), "ERR_2007");
 }
 
 }  // namespace
