@@ -14,17 +14,22 @@
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/KIVPrdTreeVisuModesServices.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdPartNumbers.h"
 
 namespace {
 
-/// Lets the next read of a broken component follow its link again, loading if need be.
-void TryAgainLater(const KIVISpecObject_var& component) {
+void ForgetFailedSearch(const KIVISpecObject_var& component) {
   if (const KIVISpecAttrAccess_var father = component->GetFather()) {
     (void)father->UnbindValue(kPrdKeys.ASMPRODUCT_Component, component);
   }
+}
+
+/// Lets the next read of a broken component follow its link again, loading if need be.
+void TryAgainLater(const KIVISpecObject_var& component) {
+  ForgetFailedSearch(component);
   (void)component->SetBindParameter(ANYWHERE);
 }
 
@@ -48,6 +53,12 @@ void AddStandIn(const KIVIProduct_var& father, const KIVIContainer_var& containe
 }
 
 }  // namespace
+
+bool PrdIsStillMissing(const KIVIProduct_var& component) {
+  if (PrdPresenceOf(component) != PrdPresence::Broken) return false;
+  ForgetFailedSearch(component);
+  return PrdPresenceOf(component) == PrdPresence::Broken;
+}
 
 void ActionOnEditLinks(KIVNotification*, const KIVIProduct_var& product) {
   const KIVIProductInSession_var shown(product);

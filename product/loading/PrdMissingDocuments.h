@@ -6,6 +6,9 @@
 
 KIV_DECLARE(KIVNotification)
 
+/// Searches once more for a document that was not found. Loads nothing.
+bool PrdIsStillMissing(const KIVIProduct_var& component);
+
 /// Shows the components of the product again after the user edited the links of its document.
 void ActionOnEditLinks(KIVNotification* unused, const KIVIProduct_var& product);
 

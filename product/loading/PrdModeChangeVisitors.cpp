@@ -21,6 +21,7 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdMemoryControl.h"
+#include "product/loading/PrdMissingDocuments.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
@@ -127,6 +128,7 @@ bool KIVPrdAccForRef::Collect(const KIVIProduct_var& product) {
 
 HRESULT KIVPrdAccForRef::CollectAbsent(const KIVIProduct_var& product) {
   if (!m_absentPaths.insert(KIVPrdReferencePath(product)).second) return S_OK;
+  if (PrdIsStillMissing(product)) return S_OK;
   const HRESULT allowed = CheckWorkModeMemoryForProduct(PrdStepLoad, product);
   if (allowed == S_OK) m_absent.Append(product);
   return allowed;

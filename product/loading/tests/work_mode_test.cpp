@@ -144,17 +144,27 @@ TEST_F(Loading, AChangeMarksTheComponentsWhoseFilesAreMissingUntilTheyAreBack) {
   EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
 }
 
-TEST_F(Loading, AChangeAsksForEachReferenceOnce) {
+TEST_F(Loading, AChangeAsksOnceForEachReferenceThatCanBeLoaded) {
   OpenWithCache();
   static Texts asked;
   asked.clear();
   const auto note = [](const KIVIProduct_var& product) -> unsigned char {
     return asked.push_back(NameOf(product)), 1;
   };
-  Must(KIVPrdNewWorkModeServices::SelectivelyChangeWorkModeWithMemoryControl("EditMode",
-                                                                             line.Root(), note));
+  const auto change = [&] {
+    return KIVPrdNewWorkModeServices::SelectivelyChangeWorkModeWithMemoryControl("EditMode",
+                                                                                 line.Root(), note);
+  };
+  Must(change());
   EXPECT_THAT(asked,
               testing::UnorderedElementsAre(testing::StartsWith("Bolt"), "Seal.1", "Motor.1"));
+
+  CloseAllDocuments();
+  std::filesystem::remove(KIVToPath(seal.Path()));
+  Open();
+  asked.clear();
+  Must(change());
+  EXPECT_THAT(asked, testing::UnorderedElementsAre(testing::StartsWith("Bolt"), "Motor.1"));
 }
 
 TEST_F(Loading, WhatChangedOffViewIsDrawnRightByTheFirstView) {
