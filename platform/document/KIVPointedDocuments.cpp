@@ -19,6 +19,19 @@ struct WaitingEntries {
 
 auto& WaitingByFile() { return KIVSessionState<WaitingEntries>().byFile; }
 
+/// KIVDocId::FullPath of many files that lie in few folders, each of which is resolved once.
+class FullPaths {
+ public:
+  KIVUnicodeString Of(const KIVUnicodeString& path) {
+    KIVUnicodeString& folder = m_folders[KIVDocId::FolderOf(path)];
+    if (folder.IsEmpty()) folder = KIVDocId::FolderOf(KIVDocId::FullPath(path));
+    return KIVMakePath(folder, KIVDocId::FileOf(path));
+  }
+
+ private:
+  std::unordered_map<KIVUnicodeString, KIVUnicodeString> m_folders;  // As named, and resolved.
+};
+
 }  // namespace
 
 KIVPointedDocument::KIVPointedDocument(KIVDocumentState& holder, KIVDocumentName name)
@@ -236,10 +249,11 @@ void KIVPointedDocuments::ReadAheadAfter(const KIVPointedDocument& first, KIVFla
   if (!files || m_readAheadBy.lock() == files) return;
   m_readAheadBy = files;
   std::vector<std::string> paths;
+  FullPaths fullPaths;
   bool isBehind = false;
   for (const KIVPointedDocument& entry : m_entries) {
     if (isBehind && !entry.m_target && entry.MayLoad(flavor)) {
-      paths.push_back(KIVToPath(entry.LikelyPlace()));
+      paths.push_back(KIVToPath(fullPaths.Of(entry.LikelyPlace())));
     }
     isBehind |= &entry == &first;
   }
@@ -249,10 +263,11 @@ void KIVPointedDocuments::ReadAheadAfter(const KIVPointedDocument& first, KIVFla
 void KIVPointedDocuments::LookAhead() {
   if (std::exchange(m_hasLookedAhead, true)) return;
   std::vector<KIVUnicodeString> paths;
+  FullPaths fullPaths;
   for (const KIVPointedDocument& entry : m_entries) {
     const bool isWanted = !entry.m_target && entry.m_search == KIVPointedDocument::Search::NotTried;
     if (!isWanted || entry.MayLoad(DEFAULT_PRIORITY)) continue;
-    paths.push_back(entry.LikelyPlace());
+    paths.push_back(fullPaths.Of(entry.LikelyPlace()));
   }
   KIVDocumentFile::ReadHeaders(paths);
 }

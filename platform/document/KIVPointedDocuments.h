@@ -64,7 +64,7 @@ class KIVPointedDocument {
   bool Locate(KIVDocumentFile::ReadAhead* ahead = nullptr);
   bool Accepts(KIVDocument& document) const;
   std::vector<KIVUnicodeString> Places() const;
-  /// Nearly always the first of these, without a look at the disk.
+  /// Nearly always the first of these, but its folder may yet have to be resolved.
   const KIVUnicodeString& LikelyPlace() const {
     return m_nearPath.IsEmpty() ? m_name.path : m_nearPath;
   }

@@ -11,6 +11,7 @@
 #include "platform/document/KIVReadAheadScope.h"
 #include "platform/document/KIVSession.h"
 #include "platform/document/KIVStoredLinks.h"
+#include "platform/document/file/KIVFilesAhead.h"
 #include "platform/document/tests/DocumentTest.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/system/KIVError.h"
@@ -246,6 +247,25 @@ TEST_F(Links, ThatAreFollowedOneByOneAreReadAheadUntilADocumentIsSaved) {
   EXPECT_TRUE(follow(15, kParts));
   ASSERT_EQ(Services::Remove(opened), S_OK);
   EXPECT_FALSE(KIVReadAheadScope::Files());
+}
+
+TEST_F(Links, UseWhatIsReadAheadAlsoWhereTheFolderHasBecomeALink) {
+  KIVDocument* const line = New("Line");
+  for (const char* name : {"parts/1", "parts/2", "parts/3"}) {
+    KIVDocument* const part = New(name + 6);
+    SaveAs(part, name);
+    Use(line, part);
+  }
+  SaveAs(line, "Line");
+  KIVResetSession();
+  Move("parts", "larger disk");
+  fs::create_directory_symlink("larger disk", folder.Path() / "parts");
+
+  const KIVReadAheadScope readAhead;
+  EXPECT_EQ(Open("Line")->IsPointingAt().Size(), 3);
+  for (const char* name : {"parts/2", "parts/3"}) {
+    EXPECT_FALSE(KIVReadAheadScope::Files()->Take(PathOf(name).ConvertToChar())) << name;
+  }
 }
 
 TEST_F(Links, PassOverAnotherDocumentOfTheSameName) {
