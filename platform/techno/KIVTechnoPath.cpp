@@ -15,6 +15,7 @@ namespace {
 struct Nesting {
   static constexpr int kLimit = 200;
   int depth = 0;
+  std::u16string_view protocolBefore;  ///< In the innermost one.
 };
 
 struct Step {
@@ -68,9 +69,10 @@ HRESULT KIVTechnoPath::Walk(const KIVBaseUnknown* origin, const KIVWChar* text, 
                             KIVListPtrKIVITechnoLinkable* steps, IUnknown** object) {
   if (!object) return E_POINTER;
   *object = nullptr;
-  int& depth = KIVSessionState<Nesting>().depth;
+  auto& [depth, protocolBefore] = KIVSessionState<Nesting>();
   if (depth >= Nesting::kLimit) return E_FAIL;
   const KIVScopedValue nested(depth, depth + 1);
+  const KIVScopedValue outer(protocolBefore, std::u16string_view());
 
   std::u16string_view rest = text ? text : u"";
   std::optional<Step> step = ReadStep(rest, {});
@@ -91,6 +93,7 @@ HRESULT KIVTechnoPath::Walk(const KIVBaseUnknown* origin, const KIVWChar* text, 
         asked->GetNamedObject(name.c_str(), next ? next->interface : iid, &reached.Out());
     if (FAILED(result)) return result;
     if (!reached) return E_FAIL;
+    protocolBefore = step->protocol;
     step = next;
   }
   *object = reached.Detach();
@@ -109,4 +112,8 @@ HRESULT KIVTechnoPath::Resolve(const KIVBaseUnknown* origin, const KIVWChar* tex
   if (!step) return E_NOINTERFACE;
   return steps ? step->GetPathObject(text, iid, *steps, object)
                : step->GetObject(text, iid, object);
+}
+
+std::u16string_view KIVTechnoPath::ProtocolBefore() {
+  return KIVSessionState<Nesting>().protocolBefore;
 }

@@ -18,4 +18,7 @@ struct KIVTechnoPath {
   /// The same, but hands a text that starts with `kTakesText` to that step.
   static HRESULT Resolve(const KIVBaseUnknown* origin, const KIVWChar* text, const GUID& iid,
                          KIVListPtrKIVITechnoLinkable* steps, IUnknown** object);
+
+  /// For a step that a path asks: the protocol of the step before; empty where the path starts.
+  static std::u16string_view ProtocolBefore();
 };

@@ -97,6 +97,8 @@ KIVITechnoLinkable_var KIVTechnoRootExt::GetStep(const KIVBaseUnknown* object,
   return KIVDownCast<KIVITechnoLinkable>(answerer.Get());
 }
 
+std::u16string_view KIVTechnoRootExt::ProtocolBefore() { return KIVTechnoPath::ProtocolBefore(); }
+
 KIVWChar* KIVNewWideText(std::u16string_view text) {
   KIVWChar* const copy = new KIVWChar[text.size() + 1];
   copy[text.copy(copy, text.size())] = 0;

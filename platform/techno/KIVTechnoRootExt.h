@@ -29,6 +29,11 @@ class KIVTechnoRootExt : public virtual KIVITechnoLinkable {
   /// The step that an object is for one step interface; empty when it is none. (Converting the
   /// object to `KIVITechnoLinkable_var` would give any of its steps.)
   static KIVITechnoLinkable_var GetStep(const KIVBaseUnknown* object, const GUID& stepInterface);
+
+ protected:
+  /// For a `GetNamedObject` that a path asks: the protocol of the step before; empty where the path
+  /// starts.
+  static std::u16string_view ProtocolBefore();
 };
 
 /// Owner of a text that a step handed out.

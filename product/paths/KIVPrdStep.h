@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "platform/techno/KIVTechnoRootExt.h"
+#include "product/interfaces/KIVIProduct.h"
 
 /// Base of the steps of this folder: a step with a fixed protocol, at which no path starts.
 class KIVPrdStep : public KIVTechnoRootExt {
@@ -14,6 +15,9 @@ class KIVPrdStep : public KIVTechnoRootExt {
 
  protected:
   virtual std::u16string_view Protocol() const = 0;
+
+  /// For PrdPresentName: this product, or its reference, whose names a path has that starts here.
+  KIVIProduct_var NamesBelow();
 
   /// Ends a `GetName`: hands out a copy of the name, and answers S_OK.
   static HRESULT HandOutName(std::u16string_view name, KIVWChar** out);

@@ -26,7 +26,7 @@ class KIVTechLinkPublicationExt final : public KIVPrdStep, public KIVITechnoLink
   }
 
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
-    const KIVUnicodeString present = PrdPresentName(this, PrdNamed::Publication, name);
+    const KIVUnicodeString present = PrdPresentName(NamesBelow(), PrdNamed::Publication, name);
     return HandOut(PrdFindPublication(this, present), iid, object);
   }
 

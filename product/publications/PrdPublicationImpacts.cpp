@@ -272,7 +272,9 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVR
     const KIVBaseUnknown_var object = (*objects)[i];
     if (!IsFeature(object)) continue;
     if (const KIVIPublicationImpacts_var user = object) {
-      user->ChangePath(OnTheWayTo(holders, i, product), (*deltas)[i]);
+      const int level = (*deltas)[i];
+      // A path that starts right above it has the names of the reference in which it is stored.
+      user->ChangePath(level > 1 ? OnTheWayTo(holders, i, product) : product, level);
     }
     const KIVIPublicationImpacts2_var user = object;
     if (user && holders && i <= holders->Size()) {

@@ -69,9 +69,17 @@ KIVUnicodeString ComponentStep(const KIVUnicodeString& name) {
   return KIVUnicodeString(kComponentStep) + name;
 }
 
-HRESULT StepDown(KIVIProduct_var& product, const KIVUnicodeString& instanceName) {
+/// What a name below the product means in a path from `start`. There it is one of the names of the
+/// reference, in which the path is stored; below, the place of a component may know it otherwise.
+KIVUnicodeString PresentName(const KIVIProduct_var& product, const KIVIProduct_var& start,
+                             PrdNamed kind, const KIVUnicodeString& name) {
+  return PrdPresentName(product == start ? start->GetReferenceProduct() : product, kind, name);
+}
+
+HRESULT StepDown(KIVIProduct_var& product, const KIVIProduct_var& start,
+                 const KIVUnicodeString& instanceName) {
   KIVIAProduct_var child;
-  const KIVUnicodeString name = PrdPresentName(product, PrdNamed::Component, instanceName);
+  const KIVUnicodeString name = PresentName(product, start, PrdNamed::Component, instanceName);
   const HRESULT result = KIVIAProducts_var(product)->Item(name, child.Out());
   if (!child) {
     PrdNoteMissingComponent(instanceName);
@@ -187,10 +195,10 @@ int FromNameToPath(KIVIProduct_var& publishing, KIVUnicodeString& path,
   KIVIProduct_var product = publishing;
   if (steps.empty()) walked->Append(product);
   for (const KIVUnicodeString& step : steps) {
-    if (FAILED(StepDown(product, step))) return 0;
+    if (FAILED(StepDown(product, publishing, step))) return 0;
     walked->Append(product);
   }
-  publicName = PrdPresentName(product, PrdNamed::Publication, publicName);
+  publicName = PresentName(product, publishing, PrdNamed::Publication, publicName);
   products = walked.release();
   return 1;
 }
@@ -209,12 +217,12 @@ HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& p
       product = product->GetFatherProduct();
       if (!product) return E_FAIL;
     } else {
-      if (const HRESULT result = StepDown(product, step); FAILED(result)) return result;
+      if (const HRESULT result = StepDown(product, context, step); FAILED(result)) return result;
       ++depth;
     }
     products->Append(product);
   }
-  publicName = PrdPresentName(product, PrdNamed::Publication, publicName);
+  publicName = PresentName(product, context, PrdNamed::Publication, publicName);
   return S_OK;
 }
 

@@ -599,6 +599,28 @@ TEST(Absence, PathsAreRightAfterRenamesInAProductThatHasTakenAPlace) {
   }
 }
 
+TEST(Absence, PathsInAProductThatHasTakenAPlaceLeadWhereTheyDid) {
+  Exchange shop(/*isPart=*/false, "Screw");
+  const TestAssembly other = shop.Other();
+  shop.Do([&] {
+    // As paths from above may call the screw.
+    const KIVIProduct_var bolt = TestAssembly::Add(other.Root(), shop.bolt);
+    Must(bolt->SetPrdInstanceName("Bolt.1"));
+    KIVIPrdObjectPublisher_var(other.Root())->Publish("Out", PublicationOf(bolt, "Head"));
+    shop.Connect(other, shop.ConnectorOn(bolt));
+  });
+  other.Save(shop.folder);
+  shop.RenameInPump("Bolt.1", "Screw");
+  shop.Replace();
+  for (int look = 0; look < 2; ++look) {
+    const std::string all = Describe(shop);
+    EXPECT_THAT(all, HasSubstr("publication Line/Pump.1!Out: Line/Pump.1/Bolt.1!Face.1"));
+    EXPECT_THAT(all, HasSubstr("connection Line/Pump.1!Joint: Line/Pump.1/Bolt.1!Face.2"));
+    EXPECT_EQ(shop.CountLeadingTo("Line/Pump.1/Screw"), Paths::kCount) << all;
+    shop.Reopen();
+  }
+}
+
 TEST(Absence, PathsToTwoPublicationsStayApartAfterRenamesInAPartThatHasTakenAPlace) {
   Exchange shop(/*isPart=*/true, "Head");
   shop.RenameHead();
