@@ -2,7 +2,6 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
-#include "platform/document/KIVFailToWrite.h"
 #include "platform/document/KIVIUnload.h"
 
 KIV_DEFINE_CLASS(KIVPrdExportBase, KIVBaseUnknown, KIVCodeExtension)
@@ -11,8 +10,7 @@ HRESULT KIVPrdExportBase::ExportData(KIVUnicodeString source, KIVUnicodeString t
   KIVDocument* document = nullptr;
   const HRESULT opened = KIVDocumentServices::Open(source, document);
   if (FAILED(opened)) return E_FAIL;
-  const bool isDocument = KIVDocumentServices::GetDocumentInSession(target) != nullptr;
-  const HRESULT result = isDocument ? KIVFailToWrite(target) : ExportData(document, target);
+  const HRESULT result = ExportData(document, target);
   if (opened == S_OK) (void)KIVIUnload_var(document)->Unload();
   return result;
 }
