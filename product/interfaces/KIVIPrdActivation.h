@@ -15,7 +15,8 @@ class KIVIPrdActivation : public virtual KIVBaseUnknown {
   /// E_FAIL when it is inactive already.
   virtual HRESULT SetInactive() = 0;
 
-  /// These four read and record the state only; KIVIProductInSession changes what is shown.
+  /// These four read and record the state only; KIVIProductInSession changes what is shown. The
+  /// first one settles it, and what is active, unless that is known.
   virtual unsigned char ShapeActivated() = 0;
   virtual void SetShapeActivated() = 0;
   virtual void SetShapeInactivated() = 0;

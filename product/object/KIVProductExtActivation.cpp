@@ -78,7 +78,8 @@ void KIVProductExt::CatchUpOffView() {
 
 unsigned char KIVProductExt::ShapeActivated() {
   CatchUpOffView();
-  if (GetShapeActivated() == 0 && m_isActive && !TransientModel()) ReinitShapeActivation();
+  // A scene may know it in place of the product.
+  if (m_shapeStatus == PrdShapeUnset && GetShapeActivated() == 0) InitShapeActivation();
   return GetShapeActivated() == 1;
 }
 
@@ -209,6 +210,7 @@ HRESULT KIVProductExt::ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes
 
 HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
                                        unsigned char deactivateOthers) {
+  (void)ShapeActivated();  // settles what is active
   if (deactivateOthers) (void)DeactivateAllLinks();
   const KIVIProductRep_var bag = MainBagFeature();
   KIVIPrdRepresentation_var representation;
@@ -226,6 +228,7 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
 
 HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& representation) {
   if (!representation) return S_OK;
+  (void)ShapeActivated();  // settles what is active
   const PrdShownShapes before = GetShownShapes();
   const KIVITransientModel_var scene = TransientModel();
   if (!scene || FAILED(scene->RemoveActiveRep(GetImpl(), representation))) {
@@ -237,6 +240,7 @@ HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& repres
 }
 
 HRESULT KIVProductExt::DeactivateAllLinks() {
+  (void)ShapeActivated();  // settles what is active
   const KIVListValKIVBaseUnknown_var active = ActiveReps();
   for (int i = active.Size(); i >= 1; --i) (void)DeactivateRepLink(active[i]);
   return S_OK;

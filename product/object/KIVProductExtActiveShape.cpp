@@ -38,17 +38,13 @@ KIVListValKIVBaseUnknown_var ShownInstancesOrAll(const KIVISpecObject_var& produ
   return TakeAll(all);
 }
 
-/// Whether the next open shows `name` by choice.
-bool StoresChoice(const KIVISpecAttrAccess_var& bag, const KIVUnicodeString& name) {
-  return KIVPrdRealPrivateServices::IsActivationStatePersistent(bag) &&
-         KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag) == name;
-}
-
-/// Whether the bag stores, for the next open, another choice than `name`.
-bool StoresAnotherChoice(const KIVISpecAttrAccess_var& bag, const KIVUnicodeString& name) {
-  if (!KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) return false;
+/// Whether `name` has to be stored for the next open. Unless that is wanted anyway, it only takes
+/// the place of another choice.
+bool IsNewForNextOpen(const KIVISpecAttrAccess_var& bag, const KIVUnicodeString& name,
+                      bool isWanted) {
+  if (!KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) return isWanted;
   const KIVUnicodeString stored = KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag);
-  return name != (stored == "Shape 1" ? KIVUnicodeString("Default") : stored);
+  return name != (stored == "Shape 1" && !isWanted ? KIVUnicodeString("Default") : stored);
 }
 
 /// Whether showing the representation in the product once more would change nothing. One of several
@@ -120,8 +116,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   if (FAILED(activated)) (void)RemoveAllActiveReps();
   if (!error) name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
   const bool isForNextOpen =
-      !error && (persist ? !StoresChoice(stored, name)
-                         : stored && StoresAnotherChoice(stored, name) && !TransientModel());
+      !error && (persist || !TransientModel()) && IsNewForNextOpen(stored, name, persist);
   ShowInstead(before, redraw, [&] {
     if (!isForNextOpen) return;
     (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);
@@ -183,8 +178,7 @@ void KIVProductExt::FollowReplayedReps() {
 HRESULT KIVProductExt::GetActiveShapeRep(KIVILinkableObject_var& shape, const KIVRepMode& mode,
                                          unsigned char variant) {
   shape = nullptr;
-  CatchUpOffView();
-  if (m_shapeStatus == PrdShapeUnset) InitShapeActivation();
+  (void)ShapeActivated();  // settles what is active
   if (GetPrdVersion() != KIVPrdVersion3) return E_FAIL;
   const KIVIProductRep_var bag = GetBagOfReps(this, mode, variant, /*create=*/0);
   KIVIPrdRepresentation_var active;

@@ -56,13 +56,6 @@ TEST(Absence, AStepThatShowsWhatIsShownAnywayStaysWhenThePartLeaves) {
   EXPECT_THAT(shop.plant.Dump(), testing::Not(HasSubstr("at 5 0 0")));
 }
 
-TEST(Absence, WhatAProductShowsHasItsNameBeforeAnybodyHasLooked) {
-  const Shop shop(kPlain);
-  KIVUnicodeString name;
-  Must(KIVIProductInSession_var(shop.plant.Find("Pump.1/Bolt.1"))->GetActiveShapeName(name));
-  EXPECT_EQ(name, "Shape 1");
-}
-
 TEST(Absence, AConnectorLeadsIntoThePartThatHasComeMeanwhile) {
   Shop shop(kPlain);
   const KIVIProduct_var copy = shop.plant.Find("Line.1/Pump.1/Bolt.1");

@@ -272,6 +272,31 @@ TEST_F(Representations, OneIsActiveAtATimeAndASceneKeepsItsOwn) {
   EXPECT_EQ(ActiveIn("Pump.2"), "");
 }
 
+TEST_F(Representations, WhatIsShownDoesNotDependOnEarlierQuestions) {
+  const auto links = [](KIVIProduct* product) { return KIVIPrd3DVisuRepresentations_var(product); };
+  const std::pair<const char*, std::function<void(KIVIProduct*)>> choices[] = {
+      {"Fine", [](KIVIProduct*) {}},
+      {"Coarse", [](KIVIProduct* product) { Must(Show(product, "Coarse")); }},
+      {"", [](KIVIProduct* product) { Must(Show(product, "")); }},
+      {"Coarse", [&](KIVIProduct* product) { Must(links(product)->ActivateRepLink("Coarse", 1)); }},
+      {"", [&](KIVIProduct* product) { Must(links(product)->DeactivateAllLinks()); }}};
+  for (const bool isInScene : {false, true}) {
+    for (const auto& [shown, choose] : choices) {
+      SCOPED_TRACE(testing::Message() << "'" << shown << "', in a scene: " << isInScene);
+      const KIVIProductInSession_var instance(line.Add(line.Root(), pump));
+      KIVITransientModel_var scene;
+      if (isInScene) Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+      choose(KIVIProduct_var(instance));
+      for (int i = 0; i < 2; ++i) {
+        KIVUnicodeString name;
+        Must(instance->GetActiveShapeName(name));
+        EXPECT_EQ(name, shown);
+        EXPECT_EQ(!instance->GetActiveShapeRep(), name.IsEmpty());
+      }
+    }
+  }
+}
+
 TEST(SeveralRepresentations, AreActiveTogetherWhereThatIsSwitchedOn) {
   const ScopedEnv several("PRD_ACTIVATION_MODE", "GKR");
   const TestPart nut;
