@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <regex>
 #include <sstream>
 
 #include "platform/document/file/KIVDocumentDump.h"
@@ -15,12 +16,16 @@ namespace {
 
 constexpr int kStepsOfASeed = 50;
 
-/// Without the former names, which a save writes for good.
+/// Without the former names, which a save writes for good, and without the numbers of what it
+/// points at in other documents: a step may exchange these there, and so write nothing here.
 std::string ContentOf(KIVDocument* document) {
+  static const std::regex kNumbersElsewhere(R"((\.KIV\w+)(#\d+)+)");
   std::string text;
   std::istringstream lines(KIVDumpDocument(document));
   for (std::string line; std::getline(lines, line);) {
-    if (line.find("_Renames") == line.npos) text += line + "\n";
+    if (line.find("_Renames") != line.npos) continue;
+    const bool isLink = line.find(".KIV") != line.npos;
+    text += (isLink ? std::regex_replace(line, kNumbersElsewhere, "$1") : line) + "\n";
   }
   return text;
 }
