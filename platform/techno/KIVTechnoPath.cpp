@@ -1,6 +1,7 @@
 #include "platform/techno/KIVTechnoPath.h"
 
 #include <algorithm>
+#include <cstring>
 #include <optional>
 #include <string>
 
@@ -15,7 +16,7 @@ namespace {
 struct Nesting {
   static constexpr int kLimit = 200;
   int depth = 0;
-  std::u16string_view protocolBefore;  ///< In the innermost one.
+  IID stepBefore{};  ///< In the innermost one.
 };
 
 struct Step {
@@ -69,10 +70,10 @@ HRESULT KIVTechnoPath::Walk(const KIVBaseUnknown* origin, const KIVWChar* text, 
                             KIVListPtrKIVITechnoLinkable* steps, IUnknown** object) {
   if (!object) return E_POINTER;
   *object = nullptr;
-  auto& [depth, protocolBefore] = KIVSessionState<Nesting>();
+  auto& [depth, stepBefore] = KIVSessionState<Nesting>();
   if (depth >= Nesting::kLimit) return E_FAIL;
   const KIVScopedValue nested(depth, depth + 1);
-  const KIVScopedValue outer(protocolBefore, std::u16string_view());
+  const KIVScopedValue outer(stepBefore, IID{});
 
   std::u16string_view rest = text ? text : u"";
   std::optional<Step> step = ReadStep(rest, {});
@@ -93,7 +94,7 @@ HRESULT KIVTechnoPath::Walk(const KIVBaseUnknown* origin, const KIVWChar* text, 
         asked->GetNamedObject(name.c_str(), next ? next->interface : iid, &reached.Out());
     if (FAILED(result)) return result;
     if (!reached) return E_FAIL;
-    protocolBefore = step->protocol;
+    stepBefore = step->interface;
     step = next;
   }
   *object = reached.Detach();
@@ -114,6 +115,7 @@ HRESULT KIVTechnoPath::Resolve(const KIVBaseUnknown* origin, const KIVWChar* tex
                : step->GetObject(text, iid, object);
 }
 
-std::u16string_view KIVTechnoPath::ProtocolBefore() {
-  return KIVSessionState<Nesting>().protocolBefore;
+bool KIVTechnoPath::ComesFrom(const IID& stepInterface) {
+  // Much faster than member by member, and each step may ask.
+  return std::memcmp(&KIVSessionState<Nesting>().stepBefore, &stepInterface, sizeof(IID)) == 0;
 }

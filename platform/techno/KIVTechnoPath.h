@@ -19,6 +19,6 @@ struct KIVTechnoPath {
   static HRESULT Resolve(const KIVBaseUnknown* origin, const KIVWChar* text, const GUID& iid,
                          KIVListPtrKIVITechnoLinkable* steps, IUnknown** object);
 
-  /// For a step that a path asks: the protocol of the step before; empty where the path starts.
-  static std::u16string_view ProtocolBefore();
+  /// For a step that a path asks: whether the one before it had that interface.
+  static bool ComesFrom(const IID& stepInterface);
 };

@@ -97,7 +97,9 @@ KIVITechnoLinkable_var KIVTechnoRootExt::GetStep(const KIVBaseUnknown* object,
   return KIVDownCast<KIVITechnoLinkable>(answerer.Get());
 }
 
-std::u16string_view KIVTechnoRootExt::ProtocolBefore() { return KIVTechnoPath::ProtocolBefore(); }
+bool KIVTechnoRootExt::ComesFrom(const IID& stepInterface) {
+  return KIVTechnoPath::ComesFrom(stepInterface);
+}
 
 KIVWChar* KIVNewWideText(std::u16string_view text) {
   KIVWChar* const copy = new KIVWChar[text.size() + 1];

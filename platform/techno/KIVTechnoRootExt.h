@@ -31,9 +31,8 @@ class KIVTechnoRootExt : public virtual KIVITechnoLinkable {
   static KIVITechnoLinkable_var GetStep(const KIVBaseUnknown* object, const GUID& stepInterface);
 
  protected:
-  /// For a `GetNamedObject` that a path asks: the protocol of the step before; empty where the path
-  /// starts.
-  static std::u16string_view ProtocolBefore();
+  /// For a `GetNamedObject` that a path asks: whether the step before had that interface.
+  static bool ComesFrom(const IID& stepInterface);
 };
 
 /// Owner of a text that a step handed out.

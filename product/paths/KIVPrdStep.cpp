@@ -7,12 +7,6 @@ HRESULT KIVPrdStep::GetProtocol(KIVWChar** protocol) {
   return HandOutName(Protocol(), protocol);
 }
 
-KIVIProduct_var KIVPrdStep::NamesBelow() {
-  const KIVIProduct_var product(this);
-  const bool comesFromAbove = ProtocolBefore() == u"Components";
-  return comesFromAbove || !product ? product : product->GetReferenceProduct();
-}
-
 HRESULT KIVPrdStep::HandOutName(std::u16string_view name, KIVWChar** out) {
   *out = KIVNewWideText(name);
   return S_OK;

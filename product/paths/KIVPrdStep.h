@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "platform/techno/KIVTechnoRootExt.h"
-#include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVITechnoLinkableSteps.h"
 
 /// Base of the steps of this folder: a step with a fixed protocol, at which no path starts.
 class KIVPrdStep : public KIVTechnoRootExt {
@@ -16,8 +16,8 @@ class KIVPrdStep : public KIVTechnoRootExt {
  protected:
   virtual std::u16string_view Protocol() const = 0;
 
-  /// For PrdPresentName: this product, or its reference, whose names a path has that starts here.
-  KIVIProduct_var NamesBelow();
+  /// Whether the path that asks comes from a product above. Else it has the names of the reference.
+  static bool ComesFromAbove() { return ComesFrom(IID_KIVITechnoLinkableComponents); }
 
   /// Ends a `GetName`: hands out a copy of the name, and answers S_OK.
   static HRESULT HandOutName(std::u16string_view name, KIVWChar** out);

@@ -55,7 +55,8 @@ class KIVTechLinkComponentsExt final : public KIVPrdStep, public KIVITechnoLinka
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
     const KIVUnicodeString wanted(name);
     const KIVIProduct_var father(this), reference = father->GetReferenceProduct();
-    const KIVUnicodeString present = PrdPresentName(NamesBelow(), PrdNamed::Component, wanted);
+    const KIVUnicodeString present =
+        PrdPresentName(ComesFromAbove() ? father : reference, PrdNamed::Component, wanted);
     KIVIProduct_var found = FindComponent(father, reference, present);
     if (!found && KIVPrdDevelFlags::ProtoRefRef()) {
       const KIVIProduct_var madeFrom = KIVISpecObject_var(this)->GetReference();

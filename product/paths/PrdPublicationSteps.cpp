@@ -26,7 +26,9 @@ class KIVTechLinkPublicationExt final : public KIVPrdStep, public KIVITechnoLink
   }
 
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
-    const KIVUnicodeString present = PrdPresentName(NamesBelow(), PrdNamed::Publication, name);
+    const KIVIProduct_var product(this);
+    const KIVUnicodeString present = PrdPresentName(
+        ComesFromAbove() ? product : product->GetReferenceProduct(), PrdNamed::Publication, name);
     return HandOut(PrdFindPublication(this, present), iid, object);
   }
 
