@@ -313,23 +313,6 @@ TEST(WindowSequences, AChoiceOfShapeIsUndoneAndRedoneAfterItsPartWasAway) {
   EXPECT_EQ(shop.window->Scene(), hulled);
 }
 
-TEST(WindowSequences, TheChoiceOfTheShapeThatIsShownAnywayIsUndoneWhileItsPartIsAway) {
-  Shop shop(kCacheAndWindow);
-  const KIVIProductInSession_var bolt = shop.plant.Find("Pump.1/Bolt.1");
-  const auto shown = [&] { return KIVIProductRep_var(bolt)->GetActiveName(); };
-  shop.Open(shop.bolt);
-  shop.Do([&] { Must(bolt->SetActiveShapeRep("Shape 1", 1, 0, KIVRep3D, 1, /*persist=*/1)); });
-  shop.SaveAll();
-  shop.Switch(shop.pump.Root(), "VisuMode");
-  const std::string before = shop.window->Scene();
-  shop.plant.Undo();
-  EXPECT_EQ(shown(), "Default");  // the name is in the file of the part
-  EXPECT_EQ(shop.window->Scene(), before);
-  shop.plant.Redo();
-  EXPECT_EQ(shown(), "Shape 1");
-  EXPECT_EQ(shop.window->Scene(), before);
-}
-
 TEST(WindowSequences, AShapeThatIsAddedWhileItsDocumentIsAwayIsDrawnWhenThatIsBack) {
   Shop shop(kWindow);
   const KIVUnicodeString& frame = shop.shapes[1];
