@@ -49,7 +49,7 @@ struct KnownFiles {
   std::unordered_map<KIVUnicodeString, Entry> byPath;
 };
 
-/// Changes `seen` and `numbers` only when it succeeds.
+/// Changes `numbers` only when it succeeds.
 void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
            KIVFileSighting& seen, KIVPointedNumbers& numbers) {
   KIVPointedNumbers written;
@@ -68,7 +68,7 @@ struct KIVDocumentFile::State {
   KIVFileSighting SightingFor(const std::string& path) const {
     const auto earlier = saveByPath.find(KIVResolveLinks(path));
     if (earlier == saveByPath.end() || earlier->first == latest.path) return latest;
-    return {earlier->first, earlier->second, std::nullopt};
+    return {earlier->first, earlier->second, std::nullopt, latest.failed};
   }
 
   void Remember(const KIVFileSighting& seen) {
@@ -163,16 +163,19 @@ HRESULT KIVDocumentFile::Read(const KIVUnicodeString& path, KIVDocument& documen
 }
 
 HRESULT KIVDocumentFile::Save(KIVDocument& document, const KIVUnicodeString& path,
-                              OtherFile otherFile) try {
+                              OtherFile otherFile) {
   KIVReadAheadScope::EndRun();
   const std::string file = KIVToPath(path);
   KIVFileSighting seen = m_state->SightingFor(file);
-  Write(document, file, otherFile == OtherFile::Replace, seen, m_state->numbers);
+  try {
+    Write(document, file, otherFile == OtherFile::Replace, seen, m_state->numbers);
+  } catch (const KIVFileFailure& failure) {
+    m_state->latest.failed = std::move(seen.failed);
+    return Report(failure, path);
+  }
   m_state->Remember(seen);
   KIVMarkRowsSaved(document.State());
   return S_OK;
-} catch (const KIVFileFailure& failure) {
-  return Report(failure, path);
 }
 
 HRESULT KIVDocumentFile::SaveCopy(KIVDocument& document, const KIVUnicodeString& path) try {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/document/file/KIVBlockQueue.h"
 #include "platform/document/file/KIVFileRows.h"
@@ -16,6 +17,8 @@ struct KIVFileSighting {
   std::string path;
   std::int64_t save = 0;
   std::optional<KIVFileIdentity> identity;
+  /// Saves that have failed since. One may lie there all the same, when only its last step did.
+  std::vector<std::int64_t> failed = {};
 };
 
 // KIVFileDatabaseRead.cpp
@@ -52,8 +55,9 @@ using KIVBlockSink = std::function<void(const KIVBlockRow&)>;
 /// Hands the chosen blocks to the sink, in ascending numbers, and then gives the other rows.
 using KIVRowMaker = std::function<KIVFileHead(KIVBlockChoice, const KIVBlockSink&)>;
 
-/// Brings the file at `path` to the given rows, all or nothing, and updates the sighting. A file
-/// that is not the one seen is replaced only when that is allowed.
+/// Brings the file at `path` to the given rows, all or nothing, and updates the sighting, of which
+/// a failure changes only `failed`. A file that is not the one seen is replaced only when that is
+/// allowed.
 void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
                       const KIVRowMaker& makeRows);
 /// Writes a whole file of these rows, in place of whatever lies there now.

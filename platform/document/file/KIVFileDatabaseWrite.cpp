@@ -2,6 +2,7 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <climits>
 #include <filesystem>
 #include <map>
@@ -164,14 +165,16 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
   const auto present = KIVFileIdentity::Of(file);
   const bool sameFile = before && present && before->inode == present->inode;
   const bool untouched = present == seen.identity;
+  const bool isFailedSave =
+      old && sameFile && std::ranges::count(seen.failed, old->document.save) > 0;
   const bool asSeen =
       old && sameFile && old->document.save == seen.save && (untouched || file == seen.path);
-  if (before && !asSeen && !mayReplaceOther) {
+  if (before && !asSeen && !isFailedSave && !mayReplaceOther) {
     throw KIVFileFailure{KIVFileFailure::SavedByOther, "not the file last read or saved"};
   }
 
   KIVScratchFile::RemoveAbandoned(file);
-  const std::int64_t save = KIVFileRandom();
+  const std::int64_t save = seen.failed.emplace_back(KIVFileRandom());  // until it has succeeded
   const bool journalHasName =
       std::filesystem::path(KIVJournalOf(file)).filename().native().size() <= NAME_MAX;
   if (asSeen && untouched && journalHasName) {

@@ -1,6 +1,7 @@
 // A save loses nothing: not by a crash, a full disk, missing rights or a second user.
 
 #include <signal.h>
+#include <sqlite3.h>
 #include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -177,6 +178,28 @@ TEST_F(SavedOnce, AFullDiskRefusesTheSaveAndTheNextOneCatchesUp) {
     EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(EditionIn(m_path), 2); }));
     m_folder.Write(kName, original);
   }
+}
+
+TEST_F(SavedOnce, ASaveThatFailsAtItsLastStepIsNotTakenForSomebodyElses) {
+  EXPECT_TRUE(InNewProcess([&] {
+    KIVDocument* const document = Open(m_path);
+    WriteEdition(document, 2);
+    sqlite3_vfs* const files = sqlite3_vfs_find(nullptr);
+    const auto fail = reinterpret_cast<sqlite3_syscall_ptr>(+[](const char*) { return -1; });
+    ASSERT_EQ(files->xSetSystemCall(files, "unlink", fail), SQLITE_OK);
+    EXPECT_EQ(SaveError(document), "ERR_2007");  // the file is written, but its journal stays
+    ASSERT_EQ(files->xSetSystemCall(files, "unlink", nullptr), SQLITE_OK);
+
+    WriteEdition(document, 3);
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit limit{0, RLIM_INFINITY};
+    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+    EXPECT_EQ(SaveError(document), "ERR_2007");
+    limit.rlim_cur = RLIM_INFINITY;
+    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+    Save(document);
+  }));
+  EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(EditionIn(m_path), 3); }));
 }
 
 TEST_F(SavedOnce, AWholeSaveThatFailsAmongItsBlocksLeavesTheOldFile) {
