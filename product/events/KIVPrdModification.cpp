@@ -7,25 +7,11 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
-#include "product/events/PrdOnView.h"
-#include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdReplayScope.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdWalks.h"
 
 namespace {
-
-/// A process draws the components of its rigid assemblies without listening to their moves.
-void RefreshInProcesses(const KIVISpecObject_var& moved) {
-  for (const KIVIProduct_var& instance : PrdListVisualizableInstances(moved)) {
-    const KIVDocument* const document = PrdDocumentOf(instance);
-    if (!document || !document->IsAKindOf("KIVProcess")) continue;
-    const KIVIBlockMovable_var father = instance->GetFatherProduct();
-    if (father && !father->IsSoft()) (void)KIVPrdRealPrivateServices::RefreshVisu(instance);
-  }
-}
 
 /// The representation that a notification names may have come or gone with a document since.
 KIVNotification_var AsOfNow(const KIVIProduct_var& target, KIVNotification* notification) {
@@ -90,11 +76,7 @@ void KIVPrdModification::ReplayUndo() {
   if (!TakeTurn(PrdUndo)) return;
   const KIVPrdReplayScope replay;
   const auto opposite = KIVNotification_var::Adopt(PrdGetUndoNotification(m_notification));
-  if (!opposite) return;
-
-  const KIVIProduct_var target = Target();
-  Show(target, opposite);
-  if (target && dynamic_cast<KIVPrdMovedNotification*>(opposite.Get())) RefreshInProcesses(target);
+  if (opposite) Show(Target(), opposite);
 }
 
 void KIVPrdModification::ReplayRedo() {

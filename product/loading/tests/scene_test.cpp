@@ -351,14 +351,18 @@ TEST_F(Scene, OfAProcessShowsTheUndoAndTheRedoOfAMove) {
   const KIVIAsmPiecesFactory_var factory(
       KIVCreateApplicativeContainer(process.Document(), "KIVProdCont", "KIVFeatCont", "Resources"));
   const KIVIProduct_var cell = factory->CreateReferenceProduct("Cell", 1, nullptr);
-  const KIVIProduct_var robot = TestAssembly::Add(cell, "Robot");
+  const TestPart nut("Nut");
+  nut.AddBox(1, 1, 1);
+  const KIVIProduct_var robot = cell->AddProduct(nut.Root(), nullptr);
   const ShownRoot shown(cell);
   const auto shift = [&] { return BagOf(robot)->GetMatrix().GetCoefficients()[9]; };
 
   application.Do([&] { Place(robot, 10, 0, 0); });
   EXPECT_EQ(shift(), 10);
+  Must(KIVIProductInSession_var(robot)->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, 0));
   process.Undo();
   EXPECT_EQ(shift(), 0);
+  EXPECT_EQ(BagOf(robot)->GetNbChildren(), 0) << "its shape stays hidden";
   process.Redo();
   EXPECT_EQ(shift(), 10);
 }
