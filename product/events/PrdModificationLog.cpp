@@ -13,7 +13,6 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdQueries.h"
@@ -29,13 +28,6 @@ bool AnyDocumentHasLog() {
   const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();
   return std::any_of(documents.begin(), documents.end(),
                      [](const KIVDocument* document) { return document->Answers<KIVIPDMLog>(); });
-}
-
-void RedrawWhereEdited(const KIVISpecObject_var& feature) {
-  PrdForEachInstance(feature, [](const KIVIProduct_var& product) {
-    if (!product || !KIVPrdRealPrivateServices::GetAssociatedEditor(product)) return;
-    PrdRedraw(product);
-  });
 }
 
 }  // namespace
@@ -67,9 +59,8 @@ HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var& product, in
   const HRESULT moved =
       attributes->InsertSpecObject(components, KIVISpecObject_var(first), position);
   if (FAILED(moved)) return moved;
-  const KIVISpecObject_var feature(father);
-  (void)feature->SynchronizeAllInstances(nullptr);
-  RedrawWhereEdited(feature);
+  (void)KIVISpecObject_var(father)->SynchronizeAllInstances(nullptr);
+  PrdRedrawInstances(father);
 
   if (KIVPSCmdAvailabilityService::IsPlixoredConnected() == 1) {
     if (const KIVIPDMLog_var log{PrdDocumentOf(father)}) {

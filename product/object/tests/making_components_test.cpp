@@ -20,6 +20,7 @@
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/RecordingDataManager.h"
+#include "platform/tree/KIVNavigBox.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "product/clipboard/PrdCopy.h"
 #include "product/documents/KIVPrdDocServices.h"
@@ -171,6 +172,10 @@ TEST(ChangePosition, ReordersEveryInstanceAndAnnouncesBothOrders) {
   const TestAssembly line("Line"), pump("Pump");
   for (const char* const name : {"A", "B", "C"}) pump.Add(pump.Root(), name);
   const KIVIProduct_var first = line.Add(line.Root(), pump), second = line.Add(line.Root(), pump);
+  KIVNavigBox tree;
+  tree.AddRoot(second);
+  Must(tree.Expand(KIVPathElement(second)));
+  const std::string shown = tree.Print().ConvertToChar();
   KIVEventSubscriber listener;
   std::vector<std::string> announcedFirst;
   AddCallback(
@@ -183,8 +188,11 @@ TEST(ChangePosition, ReordersEveryInstanceAndAnnouncesBothOrders) {
   application.Do([&] { Must(Services::ChangePosition(FindBelow(first, "C.1"), 1)); });
   EXPECT_THAT(ChildNamesOf(second), ElementsAre("C.1", "A.1", "B.1"));
   EXPECT_THAT(announcedFirst, ElementsAre("A.1", "C.1"));
+  const std::string reordered = tree.Print().ConvertToChar();
+  EXPECT_LT(reordered.find("C.1"), reordered.find("A.1"));
   pump.Undo();
   EXPECT_THAT(ChildNamesOf(second), ElementsAre("A.1", "B.1", "C.1"));
+  EXPECT_EQ(tree.Print().ConvertToChar(), shown);
 
   EXPECT_EQ(Services::ChangePosition(pump.Find("A.1"), 9), E_FAIL);
   EXPECT_EQ(Services::ChangePosition(pump.Root(), 1), E_FAIL);
