@@ -28,8 +28,8 @@ void TellOfClosing(Store& store) {
 void EndFeatures(Store& store) {
   const KIVSpecUpkeepScope noUndoStep;  // for what users of the features record in theirs
   store.isClosing = true;
-  const bool isSaved = std::exchange(store.keepsChanges, false) && store.changed.empty();
-  if (!store.users.empty()) Unbind(store, nullptr, isSaved);
+  store.keepsChanges = false;
+  if (!store.users.empty()) Unbind(store, nullptr);
   for (const Held& feature : AllFeaturesOf(store)) {
     if (feature->life != Life::Gone) TellGone(*feature);
   }

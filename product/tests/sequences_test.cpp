@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/document/KIVDocumentLock.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVFeatureStore.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/testing/ForbiddenCommand.h"
@@ -348,6 +349,20 @@ TEST(Sequences, WhatWasSaidOfAFormerPartDoesNotComeBackWithItsAssembly) {
   KIVIProduct_var pump = shop.line.Find("Pump.1");
   shop.Unload(pump);
   shop.Do([&] { Must(KIVPrdLoadServices::Load(pump)); });
+  EXPECT_EQ(Describe(shop), before);
+}
+
+TEST(Sequences, WhatWasSaidOfAPartOutlastsARemovalThatIsNotSaved) {
+  Shop shop(kPlain);
+  shop.Do([&] { Place(shop.plant.Find("Line.1/Pump.1/Bolt.1"), 5, 0, 0); });
+  shop.SaveAll();
+  const std::string before = Describe(shop);
+  shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Bolt.1")); });
+  // The line was not changed, so nothing but the pump could tell that the bolt comes back.
+  for (const TestDocument& document : {shop.pump, shop.line}) {
+    Must(KIVDocumentServices::Remove(document.Document(), /*force=*/1));
+  }
+  shop.OpenAll();
   EXPECT_EQ(Describe(shop), before);
 }
 

@@ -99,7 +99,9 @@ class RemovalChange : public Change {
   /// This entry was the only way back for a feature that it has removed.
   ~RemovalChange() override {
     Feature& feature = Holder();
-    if (!m_isRemoved && feature.isRemoved && !feature.isCopy) Purge(feature, Cause::Deletion);
+    if (m_isRemoved || !feature.isRemoved || feature.isCopy || feature.life == Life::Gone) return;
+    const bool isSaved = StoreOf(feature)->keepsChanges && !feature.isChanged;
+    Purge(feature, isSaved ? Cause::SavedDeletion : Cause::Deletion);
   }
 
  protected:

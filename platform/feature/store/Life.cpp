@@ -107,7 +107,7 @@ void ReleaseInstances(Feature& feature, Cause cause) {
       SetReference(*instance, nullptr);
     } else if (!instance->isCopy) {
       SetReference(*instance, &StandInFor(store, feature, cause));
-    } else if (!instance->id.number) {
+    } else if (!instance->id.number || cause == Cause::SavedDeletion) {
       Purge(*instance, cause);
     } else {
       SetReference(*instance, cause == Cause::Deletion ? &DeletedStandIn(store) : nullptr);

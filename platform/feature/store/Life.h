@@ -70,7 +70,11 @@ void Delete(Feature& feature);
 /// Deletes it through its LifeCycleObject. False when that refuses.
 bool Remove(Feature& feature);
 
-enum class Cause { Deletion, Unloading };
+enum class Cause {
+  Deletion,       ///< Its file still has it. Closed without a save, the document brings it back.
+  SavedDeletion,  ///< Nothing brings it back, so its copies end with it, with all that they have.
+  Unloading
+};
 /// Tells its extensions that it goes for good, unless they know.
 void TellGone(Feature& feature);
 /// Makes it Gone, with what lies below it. Whoever points at it gets a stand-in or nothing.

@@ -193,29 +193,6 @@ void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer) {
   for (const Held& instance : InstancesOf(feature)) ReattachUnlessUnderWay(*instance, outer);
 }
 
-/// Its element was removed for good, though others may have its name or its origin now.
-bool HasLostElementForGood(const Feature& copy) {
-  const Feature* const element = copy.reference;
-  return !copy.isRemoved && element && element->IsStandIn() && StandInOf(*element).isDeleted;
-}
-
-void EndForGood(Feature& copy) {
-  for (const Held& instance : InstancesOf(copy)) {
-    if (instance->isCopy) EndForGood(*instance);
-  }
-  Purge(copy, Cause::Deletion);
-}
-
-void EndLostCopiesBelow(const Feature& father) {
-  for (const Held& copy : CopiesBelow(father)) {
-    if (HasLostElementForGood(*copy)) {
-      EndForGood(*copy);
-    } else {
-      EndLostCopiesBelow(*copy);
-    }
-  }
-}
-
 void DetachBelow(const Feature& father) {
   for (const Held& copy : CopiesBelow(father)) Detach(*copy);
 }
@@ -251,7 +228,7 @@ Feature& StandInFor(Store& holder, const KIVFeatureLink& link) {
 Feature& StandInFor(Store& holder, Feature& target, Cause cause) {
   if (StoreOf(target) == &holder) return DeletedStandIn(holder);
   Feature& standIn = StandInFor(holder, LinkTo(holder, target));
-  if (cause == Cause::Deletion) StandInOf(standIn).isDeleted = true;
+  if (cause != Cause::Unloading) StandInOf(standIn).isDeleted = true;
   return standIn;
 }
 
@@ -505,7 +482,7 @@ void BindLinks(Store& holder, KIVPointedDocument* entry) {
   }
 }
 
-void Unbind(Store& target, Store* holder, bool isSaved) {
+void Unbind(Store& target, Store* holder) {
   const auto userOf = [&](const Feature& feature) {
     Store* const store = StoreOf(feature);
     return store != &target && (!holder || store == holder) ? store : nullptr;
@@ -524,10 +501,6 @@ void Unbind(Store& target, Store* holder, bool isSaved) {
       SetReference(*instance, last.second);
       unbound.push_back(std::move(instance));
     }
-  }
-  // Detached, they would wait with the others for what is loaded next.
-  if (isSaved) {
-    for (const Held& instance : unbound) EndLostCopiesBelow(*instance);
   }
   for (const Held& instance : unbound) DetachBelow(*instance);
   for (const Held& instance : unbound) Reattach(*instance);

@@ -76,9 +76,7 @@ void SpreadOrigin(Feature& element);
 
 void BindLinks(Store& holder, KIVPointedDocument* entry);
 /// The holder's references and pointers into the target fall back to stand-ins. Null: those of all.
-/// Of a target that `isSaved`, what was removed does not come back with the next load, so its
-/// copies end here.
-void Unbind(Store& target, Store* holder, bool isSaved = false);
+void Unbind(Store& target, Store* holder);
 void RedirectLinks(Store& holder, KIVPointedDocument* from, KIVPointedDocument* to);
 /// At the end of a store, when it has no features left.
 void DropLinks(Store& store);
