@@ -160,12 +160,15 @@ KIVPrdVConnector_var KIVEPrdVCtorsMngr::Find(const KIVUnicodeString& name) const
 }
 
 KIVPrdVConnector_var KIVEPrdVCtorsMngr::FindOn(KIVILinkableObject* object) const {
+  const KIVIProduct_var reference = KIVIProduct_var(this)->GetReferenceProduct();
   KIVListValKIVPrdVConnector_var lost;
   for (int position = m_connectors.Size(); position >= 1; --position) {
     const KIVPrdVConnector_var& connector = m_connectors[position];
-    const KIVILinkableObject_var& target = connector->GetTarget();
-    if (target == object) return connector;
-    if (!target || target->IsNull()) lost.Append(connector);
+    if (!connector->HasTargetIn(reference)) {
+      lost.Append(connector);
+    } else if (connector->GetTarget() == object) {
+      return connector;
+    }
   }
   for (const KIVPrdVConnector_var& connector : lost) {
     if (SUCCEEDED(connector->ResolveTarget()) && connector->GetTarget() == object) return connector;

@@ -98,10 +98,9 @@ HRESULT KIVPrdVConnector::SetTargetLost(unsigned char lost) {
 
 HRESULT KIVPrdVConnector::ResolveTarget() {
   const bool wasWatching = m_subscription != 0;
-  // Its product may have been away, and stand for another part since.
   const KIVIProduct_var reference = m_product->GetReferenceProduct();
+  if (HasTargetIn(reference)) return S_OK;
   if (reference && reference != m_reference) SetTarget(nullptr);
-  if (m_target && !m_target->IsNull()) return S_OK;
   m_reference = reference;
   KIVBaseUnknown_var found = m_product;
   if (m_name != kPrdProductConnectorName) {

@@ -35,6 +35,11 @@ class KIVPrdVConnector final : public KIVIConnector,
   HRESULT SetName(const KIVUnicodeString& name);
   /// As last resolved, also while it counts as lost; may be empty.
   const KIVILinkableObject_var& GetTarget() const { return m_target; }
+  /// Whether it need not look for its target, `reference` being what the product stands for now.
+  /// The product may have been away, and stood for another part before.
+  bool HasTargetIn(const KIVIProduct_var& reference) const {
+    return m_target && !m_target->IsNull() && (!reference || reference == m_reference);
+  }
 
   /// Start and stop watching the target, and warn the users. E_UNEXPECTED when there is nothing to
   /// watch.

@@ -71,7 +71,12 @@ TEST(Absence, AConnectorLeadsIntoThePartThatHasComeMeanwhile) {
                               successor.Out()));
   });
   shop.Do([&] { Must(KIVPrdLoadServices::Load(line)); });
-  EXPECT_EQ(PrdDocumentOf(connector->GiveReferenceObject()), PrdDocumentOf(nut));
+  const KIVISpecObject_var box = KIVShapeServices::ListShapes(PrdDocumentOf(nut))[1];
+  const KIVILinkableObject_var face = KIVShapeServices::FindElement(box, "Face.2");
+  KIVIConnector_var found;
+  Must(KIVIPrdVConnectors_var(copy)->RetrieveConnector(found.Out(), face, /*mode: existing*/ 1));
+  EXPECT_EQ(found, connector);
+  EXPECT_EQ(connector->GiveReferenceObject(), face);
 }
 
 TEST(Absence, ACopyThatWasFlexibleWithoutItsPartFollowsTheFirstMoveOfItsComponent) {
