@@ -336,10 +336,12 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
     bool isCertain;
   };
   std::vector<Rewrite> rewrites;
+  std::vector<KIVUnicodeString> rewritten;  // by an earlier call, for this instance or another
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = 1; position <= family.PathCount(); ++position) {
       const KIVUnicodeString from = family.PathAt(position);
       const KIVUnicodeString to = PrdWithInstanceName(from, level, newName);
+      if (to == from) rewritten.push_back(to);
       if (to.IsEmpty() || to == from) continue;
 
       // The old name is gone by now. Where the cache does not tell, as after an undo, a path is
@@ -365,7 +367,8 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
     const auto competes = [&](const Rewrite& other) {
       return other.to == each.to && other.from != each.from;
     };
-    if (each.isCertain || std::ranges::none_of(rewrites, competes)) {
+    if (each.isCertain || (std::ranges::none_of(rewrites, competes) &&
+                           std::ranges::find(rewritten, each.to) == rewritten.end())) {
       RewritePath(each.family, each.position, each.to, each.target);
     }
   }

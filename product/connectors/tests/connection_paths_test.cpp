@@ -143,9 +143,11 @@ TEST_F(Connection, ARenameDoesNotAimABrokenPathAtAnotherComponent) {
   Publish(housingPart, housingBox, "Seat");
   Publish(coverPart, coverBox, "Seat");
   JoinBoth();
+  TestAssembly line("Line");
+  const KIVIConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[1]);
   application.Do([&] { TestAssembly::Remove(cover); });
-  Joined(connection);
-  Rename(housing, "Body");
+  for (const KIVIConnection_var& each : {connection, shown}) Joined(each);
+  Rename(housing, "Body");  // Both connections are told.
   EXPECT_THAT(PathsOf(connection), ElementsAre("Body!Seat", "Cover.1!Seat"));
 }
 
