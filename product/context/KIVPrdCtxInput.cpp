@@ -159,6 +159,12 @@ void KIVPrdCtxInput::ReplaceContext(KIVIProduct* context) {
   (void)LogModif(PdmInput);
 }
 
+void KIVPrdCtxInput::AwaitContext(const _SEQUENCE_octet& link) {
+  BeginChange();
+  (void)Values()->SetLink(kPrdKeys.PRDCTXINPUT_Ctx, link);
+  (void)LogModif(PdmInput);
+}
+
 void KIVPrdCtxInput::CutLoose() {
   BeginChange();
   (void)Values()->Unset(kPrdKeys.PRDCTXINPUT_Ctx);

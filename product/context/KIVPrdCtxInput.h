@@ -25,6 +25,8 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   HRESULT SwapContext(KIVIProduct* context) override;
   /// For a context that stands where the former one did, which has gone; null for none.
   void ReplaceContext(KIVIProduct* context);
+  /// For one that has gone, and may come back where the link leads.
+  void AwaitContext(const _SEQUENCE_octet& link);
   /// Drops the pointers into the context's document; a path stays, for a later context.
   void CutLoose();
 

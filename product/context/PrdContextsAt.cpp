@@ -43,6 +43,15 @@ void ForgetLostContext(const KIVIProduct_var& designed, int index) {
   for (const KIVPrdCtxInput_var input : context.ContextualInputs()) input->ReplaceContext(nullptr);
 }
 
+/// Nothing is in its place now. The link leads there, as that of a closed design does, so both find
+/// the context again when the former assembly comes back.
+void AwaitLostContext(const KIVIProduct_var& designed, int index, const _SEQUENCE_octet& link) {
+  const PrdContextRepository context = PrdContextList(designed)[index];
+  if (!context || context.Context()) return;
+  (void)context.Feature()->SetLink(kPrdKeys.PRDCTXREPO_Ctx, link);
+  for (const KIVPrdCtxInput_var input : context.ContextualInputs()) input->AwaitContext(link);
+}
+
 }  // namespace
 
 PrdContextsAt::Designs::Designs(const KIVListValKIVBaseUnknown_var& products) {
@@ -134,7 +143,8 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
       const auto place = PlaceOf(product);
       if (!place) continue;
       const bool isInstance = product->GetReferenceProduct() == reference;
-      Context context{reference, index, isInstance, *place, {}};
+      Context context{reference, index, isInstance, *place, {}, {}};
+      context.link = contexts[index].Feature()->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
 
       const auto inputs = contexts[index].ContextualInputs();
       for (std::size_t i = 0; i < inputs.size(); ++i) {
@@ -170,9 +180,12 @@ void PrdContextsAt::NoteUsers() {
 
 void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   if (successor->GetFatherProduct() != m_father) return;
-  for (const auto& [designed, index, isInstance, place, pointers] : m_contexts) {
+  for (const auto& [designed, index, isInstance, place, link, pointers] : m_contexts) {
     const KIVIProduct_var product = place.Find(successor);
-    if (!product) continue;
+    if (!product) {
+      AwaitLostContext(designed, index, link);
+      continue;
+    }
     const KIVIProduct_var reference = isInstance ? product->GetReferenceProduct() : designed;
     if (reference != designed) ForgetLostContext(designed, index);
     const PrdContextRepository context = PrdContextList(reference)[index];

@@ -68,6 +68,7 @@ class PrdContextsAt {
     int index = 0;           ///< Among the contexts of that reference.
     bool isInstance = true;  ///< Of that reference, as it mostly is.
     Place place;
+    _SEQUENCE_octet link;  ///< To the context, by the identity that a successor takes over.
     std::vector<Pointer> pointers;
   };
 

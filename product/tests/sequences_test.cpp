@@ -440,4 +440,31 @@ TEST(Sequences, APositionThatComesBackWithAnUndoInAnotherDocumentIsSavedAgain) {
   EXPECT_EQ(shop.line.Dump(), before);
 }
 
+TEST(Sequences, APartHasItsNeighboursAgainWhenItsAssemblyTakesItsPlaceBack) {
+  Shop shop(kPlain);
+  DesignBeside(shop.line.Find("Bracket.1"), shop.line.Find("Pump.1/Nut.1"));
+  const auto replaceBy = [&](const TestDocument& document) {
+    shop.Do([&] {
+      KIVIAProduct_var successor;
+      Must(KIVIAProducts_var(shop.line.Root())
+               ->ReplaceProduct(KIVIAProduct_var(shop.line.Find("Pump.1")),
+                                KIVIAProduct_var(document.Root()), 0, successor.Out()));
+    });
+  };
+  const std::string before = Describe(shop);
+  EXPECT_THAT(before, HasSubstr("input of Nut: Line/Bracket.1!Face.1"));
+  shop.SaveAll();
+  replaceBy(shop.bolt);
+  const std::string without = Describe(shop);
+  EXPECT_THAT(without, HasSubstr("input of Nut:\n"));
+  shop.line.Undo();
+  EXPECT_EQ(Describe(shop), before);
+  shop.line.Redo();
+  EXPECT_EQ(Describe(shop), without);
+  replaceBy(shop.pump);
+  EXPECT_EQ(Describe(shop), before);
+  shop.Reopen();
+  EXPECT_EQ(Describe(shop), before);
+}
+
 }  // namespace
