@@ -48,6 +48,14 @@ void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
   }
 }
 
+/// Not those that an assembly shows because its reference holds the like: only who was looked at is
+/// there, and they stay as they are.
+void LoadOwnForCopy(const PrdObjects& objects) {
+  for (const KIVIProduct_var product : objects) {
+    if (product && !KIVSpecCopies::IsCopy(KIVISpecObject_var(product))) LoadProductForCopy(product);
+  }
+}
+
 /// While it lives, the copy-data providers of a document collect for one format. When an
 /// error ends it, what the module has noted for the content of the clipboard stays.
 class Collection {
@@ -79,8 +87,10 @@ class Collection {
       record(products);
       for (const KIVIProduct_var product : products) {
         AskForComponentsToldOf(product);
-        record(own ? PrdListPresentBelow(product)
-                   : TakeList(product->GetAllChildren("KIVIProduct")));
+        const PrdObjects below =
+            own ? PrdListPresentBelow(product) : TakeList(product->GetAllChildren("KIVIProduct"));
+        LoadOwnForCopy(below);
+        record(below);
       }
       if (own) own->KeepContextsOf(products, m_format);
     }
@@ -251,7 +261,7 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
   } else {
     ImplementationCCP_SPEC::BoundaryExtract(boundary, &features, format);
   }
-  for (const KIVIProduct_var product : boundary) LoadProductForCopy(product);
+  LoadOwnForCopy(boundary);
 
   if (const auto lost = losesReference ? FindDatabaseProductWithShape(boundary) : nullptr) {
     PrdNewError("ProductERR_1111", {lost->GetPartNumber()})->raise();

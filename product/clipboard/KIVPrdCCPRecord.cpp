@@ -5,7 +5,6 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVVisPropertiesValues.h"
-#include "product/clipboard/PrdCCPChecks.h"
 #include "product/clipboard/PrdCCPInstanceData.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/interfaces/KIVIBlockMovable.h"
@@ -47,7 +46,6 @@ std::optional<KIVUnicodeString> ChosenShapeOf(const KIVIProduct_var& product) {
 }  // namespace
 
 HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool isNewReference) {
-  LoadProductForCopy(source);
   if (FAILED(KIVIMovable_var(source)->GetAbsPosition(m_position))) return E_FAIL;
   if (FAILED(KIVIProductInSession_var(source)->GetActiveShapeName(m_activeShape))) return E_FAIL;
   const KIVIPrdActivation_var activation(source);

@@ -237,6 +237,14 @@ TEST(Absence, AStoredChoiceOfShapeHoldsWhenItsPartIsBackByAChangeOfMode) {
   EXPECT_EQ(shown, "Frame");
 }
 
+TEST(Absence, CopyingAnAssemblyLoadsNoneOfThePartsThatItOnlyShows) {
+  Shop shop(kCache);
+  const std::string before = Dump(shop.line.Find("Pump.1"));  // The look makes copies of its parts.
+  Must(shop.Paste(shop.line.Find("Pump.1"), shop.cell.Root(), nullptr));
+  EXPECT_EQ(Dump(shop.cell.Find("Pump.1")), before);
+  EXPECT_FALSE(shop.bolt.Document());
+}
+
 TEST(Absence, AnUnloadMakesAVisualizationFileOnlyForAPartThatIsPlaced) {
   Shop shop(kPlain);
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
