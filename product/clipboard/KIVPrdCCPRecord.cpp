@@ -3,14 +3,11 @@
 #include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/system/KIVEnvironment.h"
-#include "platform/visualization/KIVIVisProperties.h"
-#include "platform/visualization/KIVVisPropertiesValues.h"
 #include "product/clipboard/PrdCCPInstanceData.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
-#include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -55,16 +52,7 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
   m_chosenShape = ChosenShapeOf(source);
   m_isInScene = !!SceneOf(source);
 
-  if (!isNewReference) {
-    m_instanceName = ChosenNameOf(source);
-  } else if (const KIVIPrdLocalGraphicProperties_var own{source}) {
-    for (const int group : {KIVVisGlobal, KIVVisLook}) {
-      KIVVisPropertiesValues values;
-      if (own->GetLocalPropertiesAtt(values, KIVVisAll, group, 0, 0) == S_OK) {
-        m_graphics.emplace_back(group, std::move(values));
-      }
-    }
-  }
+  if (!isNewReference) m_instanceName = ChosenNameOf(source);
   return S_OK;
 }
 
@@ -91,9 +79,6 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
     (void)KIVPrdServices::PrdCopyVolatileData(liveSource, shown, 1, /*withGraphics=*/0);
   } else if (!m_isActive) {
     (void)KIVIPrdActivation_var(shown)->SetInactive();
-  }
-  for (const auto& [group, values] : m_graphics) {
-    (void)KIVIVisProperties_var(shown)->SetPropertiesAtt(values, KIVVisAll, group);
   }
   // Paths rely on names. Further down one belongs to the father's reference; and what was cut has
   // its own again, where that is free.

@@ -2,11 +2,9 @@
 
 #include <memory>
 #include <optional>
-#include <vector>
 
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/math/KIVMathTransformation.h"
-#include "platform/visualization/KIVVisPropertiesValues.h"
 #include "product/context/PrdContextsAt.h"
 #include "product/interfaces/KIVIProduct.h"
 
@@ -14,7 +12,7 @@
 /// unloaded by the time that this is applied.
 class KIVPrdCCPRecord {
  public:
-  /// `isNewReference`: for a paste as new references, which keeps graphic properties but not names.
+  /// `isNewReference`: for a paste as new references, which keeps no names.
   HRESULT ProvideRecordData(const KIVIProduct_var& source, bool isNewReference);
 
   /// Those of the component behind the product. A paste into the same father gives them to what
@@ -59,8 +57,6 @@ class KIVPrdCCPRecord {
   bool m_isInScene = false;
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
-  /// Its own ones, by KIVVisGeometryType.
-  std::vector<std::pair<int, KIVVisPropertiesValues>> m_graphics;
   std::shared_ptr<const PrdContextsAt> m_contexts;  ///< Few records have any.
   KIVIProduct_var m_father;                         ///< That of a component that was cut.
   KIVIProduct_var m_shownIn;  ///< The father of what was selected, when that was a copy of it.

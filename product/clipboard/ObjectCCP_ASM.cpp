@@ -220,7 +220,8 @@ int ObjectCCP_ASM::Update(KIVBaseUnknown_Associations& associations, const KIVFo
   if (const KIVIProductPCO_var breakdown{isInClipboard ? copy : nullptr}) {
     breakdown->AfterClipboardUpdate();
   }
-  // As a scene shows it. A pasted clone has the look of its source already.
+  // As a scene shows it, and with what every assembly says of it: a clone has only what the topmost
+  // does. A pasted one has the look of its source already.
   if (const KIVIProduct_var source{isInClipboard ? associations.WasAssociatedTo(copy) : nullptr}) {
     (void)KIVPrdCopyServices::PrdCopyGraphicProperties(source, copy, /*sendEvents=*/0, 1);
   }

@@ -1,5 +1,8 @@
 // What a copy of a feature leaves behind.
 
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVIProperty.h"
@@ -46,12 +49,30 @@ void CopyActiveRepresentation(KIVIProduct* source, KIVIProduct* target) {
   }
 }
 
+/// A component is shown by its own assembly, and as a copy by each one above that.
+int CountAssembliesAbove(const KIVISpecObject_var& component) {
+  return KIVSpecCopies::IsCopy(component) ? 1 + CountAssembliesAbove(component->GetReference()) : 0;
+}
+
+/// The look that an assembly gives a component, over what so many assemblies below that one do.
+void ReadLook(const KIVIPrdLocalGraphicProperties_var& component, int assembliesBelow,
+              KIVVisPropertiesValues& look) {
+  if (!component) return;
+  if (assembliesBelow > 0) {
+    ReadLook(KIVSpecStructure::ReferenceOf(component.GetComponent()), assembliesBelow - 1, look);
+  }
+  for (const KIVVisGeometryType geometry : {KIVVisGlobal, KIVVisLook}) {
+    (void)component->GetLocalPropertiesAtt(look, KIVVisAll, geometry, 0, 0);
+  }
+}
+
 }  // namespace
 
 HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIProduct* target,
                                                      int sendEvents, unsigned char) {
   if (!source || !target) return E_FAIL;
-  if (!KIVPrdDevelFlags::NewGraphicProperties()) {
+  const bool inherits = KIVPrdDevelFlags::NewGraphicProperties();
+  if (!inherits) {
     // In the older form they are properties of the feature, beside the two that it always has.
     const KIVIProperty_var properties(source);
     if (properties && properties->get_number_of_properties() < 3) return S_FALSE;
@@ -62,8 +83,12 @@ HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIPr
   if (!from || !to) return E_FAIL;
 
   KIVVisPropertiesValues values;
+  if (!inherits) {
+    ReadLook(from, 0, values);  // the source shows no more than that
+  } else if (KIVSpecStructure::ReferenceOf(target) != source->GetImpl()) {
+    ReadLook(from, CountAssembliesAbove(source) - CountAssembliesAbove(target), values);
+  }
   for (const KIVVisGeometryType geometry : {KIVVisGlobal, KIVVisLook}) {
-    if (from->GetLocalPropertiesAtt(values, KIVVisAll, geometry, 0, 0) != S_OK) continue;
     for (const KIVVisPropertyType type : KIVVisTypesOf(geometry)) {
       if (values.Has(type)) (void)to->SetPropertiesAtt(values, type, geometry);
     }

@@ -98,12 +98,49 @@ TEST_F(Clipboard, ACopyFollowsTheColourOfItsPart) {
     Must(KIVIVisProperties_var(bolt.Root())->SetPropertiesAtt(look, KIVVisColor, KIVVisLook));
   };
   paint(0xff0000);
-  for (const char* const format : {kLinked, kAsNew}) {
-    CopyAndPaste({line.Find("Pump.1/Bolt.1")}, line.Root(), format);
-    const KIVIPrdLocalGraphicProperties_var copy = ChildrenOf(line.Root()).back();
-    KIVVisPropertiesValues own;
-    EXPECT_NE(copy->GetLocalPropertiesAtt(own, KIVVisAll, KIVVisLook, 0, 0), S_OK) << format;
+  for (const KIVIProduct_var& source : {line.Find("Pump.1/Bolt.1"), bolt.Root()}) {
+    for (const char* const format : {kLinked, kAsNew}) {
+      CopyAndPaste({source}, line.Root(), format);
+      const KIVIPrdLocalGraphicProperties_var copy = ChildrenOf(line.Root()).back();
+      KIVVisPropertiesValues own;
+      EXPECT_NE(copy->GetLocalPropertiesAtt(own, KIVVisAll, KIVVisLook, 0, 0), S_OK) << format;
+    }
   }
+}
+
+TEST_F(Clipboard, ACopyLooksAsAllAssembliesAboveItsSourceHaveSaid) {
+  plant.Add(plant.Root(), line);
+  const auto give = [](const KIVIVisProperties_var& product, KIVVisPropertyType type, int group) {
+    KIVVisPropertiesValues look;
+    look.SetValue(type, 1);
+    Must(product->SetPropertiesAtt(look, type, group));
+  };
+  give(pump.Find("Bolt.1"), KIVVisColor, KIVVisLook);
+  for (const std::string path : {"Pump.1", "Pump.1/Bolt.1"}) {
+    give(line.Find(path), KIVVisShow, KIVVisGlobal);
+    give(plant.Find("Line.1/" + path), KIVVisOpacity, KIVVisLook);
+  }
+  const auto expectLook = [&] {
+    const KIVIProduct_var copy = ChildrenOf(plant.Root()).back();
+    for (const KIVIPrdLocalGraphicProperties_var product : {copy, FindBelow(copy, "Bolt.1")}) {
+      KIVVisPropertiesValues own;
+      (void)product->GetLocalPropertiesAtt(own, KIVVisAll, KIVVisGlobal, 0, 0);
+      (void)product->GetLocalPropertiesAtt(own, KIVVisAll, KIVVisLook, 0, 0);
+      EXPECT_TRUE(own.IsHidden() && own.Has(KIVVisOpacity));
+      EXPECT_FALSE(own.Has(KIVVisColor)) << "it follows the pump";
+    }
+  };
+  for (const char* const format : {kLinked, kAsNew}) {
+    SCOPED_TRACE(format);
+    CopyAndPaste({plant.Find("Line.1/Pump.1")}, plant.Root(), format);
+    expectLook();
+    plant.Undo();
+    plant.Redo();
+    expectLook();
+  }
+  Must(KIVSpecClipboard::Cut({plant.Find("Line.1/Pump.1")}));
+  Must(TryPaste(plant.Root()));
+  expectLook();
 }
 
 TEST_F(Clipboard, APosedAssemblyIsTakenAsItStandsAlsoOutOfTheOneThatPosedIt) {
