@@ -30,6 +30,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/KIVConnectorEventDispatcher.h"
 
 namespace {
 
@@ -221,6 +222,9 @@ void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {
     }
     MarkProductsWithoutReference(unload.instances);
     PrdRelinkAfterUnload(unload.instances);
+    // Who has lost a connector to the unload is told here: the end of the command would make a step
+    // of it.
+    KIVGetConnectorEventDispatcher()->DispatchEvent(PrdReconnectOrGo);
   }
   KIVOmbAutoSaveManager* const autoSave = RunningAutoSave();
   if (autoSave && unload.wasAutoSaveRecording) autoSave->ActiveRegister(1);

@@ -127,6 +127,26 @@ TEST(Sequences, AnUnloadOfConnectionsThatOthersShowIsNoStepOfUndo) {
   EXPECT_FALSE(KIVFeatureStore::Of(shop.plant.Document())->HasHistory());
 }
 
+TEST(Sequences, AnUnloadOfAPartWhoseFaceIsLinkedIsNoStepOfUndo) {
+  Shop shop(kPlain);
+  const KIVISpecObject_var box = KIVShapeServices::ListShapes(shop.bolt.Document())[1];
+  const KIVILinkableObject_var face(KIVShapeServices::FindElement(box, "Face.1"));
+  const KIVIProduct_var bolt = shop.pump.Find("Bolt.1");
+  shop.Do([&] { KIVIPrdObjectPublisher_var(shop.bolt.Root())->Unpublish("Head"); });
+  (void)shop.application.Transaction([&] {
+    shop.Connect(shop.pump, bolt->AddConnector(face, nullptr));
+    KIVInputError("given up", "test").raise();
+  });
+  shop.Do([&] {
+    KIVUnicodeString name;
+    Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(shop.pump.Container())->CreatePrdLink("Link"))
+             ->SetGeometryValue(bolt, name, face));
+  });
+  shop.Unload(shop.plant.Find("Pump.1/Bolt.1"));
+  EXPECT_FALSE(shop.bolt.Document());
+  EXPECT_FALSE(KIVFeatureStore::Of(shop.plant.Document())->HasHistory());
+}
+
 TEST(Sequences, APastedComponentTakesNeitherNameNorPathsOfAnotherWhereRenamingIsForbidden) {
   Shop shop(kPlain);
   shop.Connect(shop.plant, shop.ConnectorOn(shop.plant.Find("Line.1/Pump.1/Bolt.1")));
