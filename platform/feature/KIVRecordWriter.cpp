@@ -215,7 +215,10 @@ std::vector<std::uint32_t> KIVRecordWriter::ListChanged() const {
 void KIVRecordWriter::MarkSaved() {
   Store& store = m_state->store;
   for (const std::uint32_t number : std::exchange(store.changed, {})) {
-    if (Feature* const feature = store.members.Find(number)) feature->isChanged = false;
+    const Held feature(store.members.Find(number));
+    if (!feature) continue;
+    feature->isChanged = false;
+    if (!feature->isCopy) EndCopiesOfFormer(*feature);
   }
   store.keepsChanges = true;
   ++store.lastingCount;

@@ -352,24 +352,30 @@ TEST(Sequences, AVirtualConnectorFollowsAReplacementAndItsUndo) {
 }
 
 TEST(Sequences, WhatWasSaidOfAFormerPartDoesNotComeBackWithItsAssembly) {
-  Shop shop(kPlain);
-  const KIVIProduct_var former = shop.line.Find("Pump.1/Bolt.1");
-  shop.Do([&] {
-    Place(former, 5, 0, 0);
-    shop.Connect(shop.line, former->AddConnector(shop.FaceOfBolt(), nullptr));
-  });
-  KIVIAProduct_var successor;
-  shop.Do([&] {
-    Must(KIVIAProducts_var(shop.pump.Root())
-             ->ReplaceProduct(KIVIAProduct_var(shop.pump.Find("Bolt.1")),
-                              KIVIAProduct_var(shop.documents[6].Root()), 0, successor.Out()));
-  });
-  shop.Do([&] { Place(shop.line.Find("Pump.1/Bolt.1"), 9, 0, 0); });
-  const std::string before = Describe(shop);
-  KIVIProduct_var pump = shop.line.Find("Pump.1");
-  shop.Unload(pump);
-  shop.Do([&] { Must(KIVPrdLoadServices::Load(pump)); });
-  EXPECT_EQ(Describe(shop), before);
+  for (const bool isRecorded : {true, false}) {
+    SCOPED_TRACE(isRecorded);
+    Shop shop(kPlain);
+    const auto edit = [&](const std::function<void()>& work) {
+      isRecorded ? shop.Do(work) : work();
+    };
+    const KIVIProduct_var former = shop.line.Find("Pump.1/Bolt.1");
+    edit([&] {
+      Place(former, 5, 0, 0);
+      shop.Connect(shop.line, former->AddConnector(shop.FaceOfBolt(), nullptr));
+    });
+    KIVIAProduct_var successor;
+    edit([&] {
+      Must(KIVIAProducts_var(shop.pump.Root())
+               ->ReplaceProduct(KIVIAProduct_var(shop.pump.Find("Bolt.1")),
+                                KIVIAProduct_var(shop.documents[6].Root()), 0, successor.Out()));
+    });
+    edit([&] { Place(shop.line.Find("Pump.1/Bolt.1"), 9, 0, 0); });
+    const std::string before = Describe(shop);
+    KIVIProduct_var pump = shop.line.Find("Pump.1");
+    shop.Unload(pump);
+    shop.Do([&] { Must(KIVPrdLoadServices::Load(pump)); });
+    EXPECT_EQ(Describe(shop), before);
+  }
 }
 
 TEST(Sequences, WhatWasSaidOfAPartOutlastsARemovalThatIsNotSaved) {

@@ -100,8 +100,7 @@ class RemovalChange : public Change {
   ~RemovalChange() override {
     Feature& feature = Holder();
     if (m_isRemoved || !feature.isRemoved || feature.isCopy || feature.life == Life::Gone) return;
-    const bool isSaved = StoreOf(feature)->keepsChanges && !feature.isChanged;
-    Purge(feature, isSaved ? Cause::SavedDeletion : Cause::Deletion);
+    Purge(feature, feature.isChanged ? Cause::Deletion : Cause::SavedDeletion);
   }
 
  protected:

@@ -318,4 +318,20 @@ void Purge(Feature& feature, Cause cause) {
   feature.Release();
 }
 
+void EndCopiesOfFormer(const Feature& saved) {
+  for (const Held& copy : InstancesOf(saved)) {
+    if (!copy->isCopy) continue;
+    EndCopiesOfFormer(*copy);
+    const auto waitsForFormer = [&](const Feature& other) {
+      const Feature* const element = other.life == Life::Gone ? nullptr : other.reference;
+      return element && element->IsStandIn() && other.Origin() == copy->Origin();
+    };
+    while (copy->father) {
+      Feature* const other = copy->father->copies.Find(copy->Origin().number, waitsForFormer);
+      if (!other) break;
+      Purge(*other, Cause::SavedDeletion);
+    }
+  }
+}
+
 }  // namespace kiv_feature

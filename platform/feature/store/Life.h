@@ -15,7 +15,8 @@
 //                                          father has unset or frozen the attribute
 //   removed here      Removed  isRemoved   Delete. Undone by its undo, and by a synchronization
 //   gone              Gone                 Purge, for good: one without a number as soon as its
-//                                          element goes, any other with its document
+//                                          element goes, any other with its document, or when the
+//                                          file of its element has that no more
 //
 // On the way, `fate` is the life that comes next: what depends on the copy goes by that, while it
 // still answers itself.
@@ -79,5 +80,8 @@ enum class Cause {
 void TellGone(Feature& feature);
 /// Makes it Gone, with what lies below it. Whoever points at it gets a stand-in or nothing.
 void Purge(Feature& feature, Cause cause);
+/// For one that has just been saved. Where it has taken the identity of another, that is no longer
+/// in the file, so the copies that wait for it end.
+void EndCopiesOfFormer(const Feature& saved);
 
 }  // namespace kiv_feature
