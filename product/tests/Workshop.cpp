@@ -1,5 +1,6 @@
 #include "product/tests/Workshop.h"
 
+#include "platform/document/KIVSession.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
@@ -265,6 +266,10 @@ void Workshop::Note(const std::string& words) { story += " " + words; }
 void Workshop::SaveAll() {
   diary.Save(folder);
   for (const TestDocument& document : OpenDocuments()) document.Save(folder);
+  // A duplicate stays open, and is undone, when the assembly that holds it has been closed.
+  for (KIVDocument* const left : KIVSession::GetPtrSession()->GetDocuments()) {
+    if (left->IsSaved() && left->GetDirty()) Must(KIVDocumentServices::Save(left));
+  }
 }
 
 void Workshop::CloseAll() {
