@@ -378,6 +378,26 @@ TEST(Sequences, WhatWasSaidOfAFormerPartDoesNotComeBackWithItsAssembly) {
   }
 }
 
+TEST(Sequences, WhatWasSaidOfAFormerPartDoesNotComeBackInDocumentsThatWereNew) {
+  const TemporaryFolder folder;
+  const TestApplication application;
+  const TestAssembly line("Line"), pump("Pump"), bolt("Bolt"), nut("Nut");
+  pump.Add(pump.Root(), bolt);
+  KIVIProduct_var placed = line.Add(line.Root(), pump);
+  KIVIBlockMovable_var(placed)->MakeSoftAssembly(nullptr);
+  Place(line.Find("Pump.1/Bolt.1"), 5, 0, 0);
+  KIVIAProduct_var successor;
+  Must(KIVIAProducts_var(pump.Root())
+           ->ReplaceProduct(KIVIAProduct_var(pump.Find("Bolt.1")), KIVIAProduct_var(nut.Root()), 0,
+                            successor.Out()));
+  Place(line.Find("Pump.1/Bolt.1"), 9, 0, 0);
+  const std::string before = line.Dump();
+  for (const TestDocument& document : {bolt, nut, pump, line}) document.Save(folder);
+  Must(KIVPrdLoadServices::Unload(placed, nullptr));
+  Must(KIVPrdLoadServices::Load(placed));
+  EXPECT_EQ(line.Dump(), before);
+}
+
 TEST(Sequences, WhatWasSaidOfAPartOutlastsARemovalThatIsNotSaved) {
   Shop shop(kPlain);
   shop.Do([&] { Place(shop.plant.Find("Line.1/Pump.1/Bolt.1"), 5, 0, 0); });
