@@ -108,8 +108,9 @@ KIVListValKIVBaseUnknown_var ThoseWhoseShapeHasCome(const KIVListPtrKIVDocument&
   return showing;
 }
 
-/// Connects the components that place the newcomer. Answers whether there was one.
-bool ConnectComponents(KIVDocument* newcomer, const KIVIProduct_var& root,
+/// Links the documents that place the newcomer and, unless it is welcomed already, connects these
+/// components. Answers whether it has connected one.
+bool ConnectComponents(KIVDocument* newcomer, const KIVIProduct_var& root, bool isWelcomed,
                        const std::unordered_set<KIVDocument*>& newcomers) {
   std::unordered_set<KIVDocument*> users;
   for (KIVDocument* const user : newcomer->IsPointedBy()) {
@@ -125,10 +126,11 @@ bool ConnectComponents(KIVDocument* newcomer, const KIVIProduct_var& root,
     KIVDocument* const user = PrdDocumentOf(component);
     if (!users.contains(user)) continue;
     if (linked.insert(user).second) PrdLinkUnchecked(user, newcomer);
+    if (isWelcomed) continue;
     if (isDrawnByCache) SetBindParameter_rec(KIVISpecObject_var(component));
     if (const KIVIPrdCachedValues_var cache = component) (void)cache->RemoveAll(2);
   }
-  return !linked.empty();
+  return !linked.empty() && !isWelcomed;
 }
 
 /// Brings the instances of a reference that has arrived in line, and what points at them.
@@ -187,8 +189,9 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
     if (document->IsNull()) continue;
     PrdFollowPathsIn(document);
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
-    if (!root || welcomed.contains(root) || !ConnectComponents(document, root, newcomers)) continue;
-    placed.Append(root);
+    if (root && ConnectComponents(document, root, welcomed.contains(root), newcomers)) {
+      placed.Append(root);
+    }
   }
 
   if (!KIVPrdWorkModeServices::AreWeChangingMode()) {

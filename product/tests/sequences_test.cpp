@@ -208,6 +208,19 @@ TEST(Sequences, AnAssemblyThatAChangeOfModeBringsBackIsLinkedToAllItsUsers) {
   EXPECT_TRUE(Knows(shop.line, "Pump"));
 }
 
+TEST(Sequences, AnAssemblyThatComesWithOneWhoseFileIsBackIsLinkedToAllItsUsers) {
+  Shop shop(kCache);
+  shop.Do([&] { TestAssembly::Add(shop.cell.Root(), shop.pump); });
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.HideFile(shop.line);
+  shop.OpenAll();
+  ASSERT_TRUE(shop.BringFileBack());
+  Must(KIVDocumentServices::Unload({shop.pump.Document()}));
+  shop.Switch(shop.plant.Root(), "ProdMode");
+  EXPECT_TRUE(Knows(shop.cell, "Pump"));
+}
+
 TEST(Sequences, APartThatCameWhileItsComponentWasRemovedIsLinkedByTheUndo) {
   Shop shop(kCache);
   shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Bolt.1")); });
