@@ -136,6 +136,7 @@ class KIVConnectionExt final : public KIVIConnection,
                                             const PrdPublicPath& target);
   PrdPublicPath GetPublisherAndPublicationEntryInCache(const PrdConnectorFamily& family,
                                                        int position) const;
+  KIVIProduct_var LatestPublisherAt(const PrdConnectorFamily& family, int position) const;
   void RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family, int position);
 
   std::vector<CacheEntry> m_cache;

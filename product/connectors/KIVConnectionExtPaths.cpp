@@ -139,6 +139,18 @@ PrdPublicPath KIVConnectionExt::GetPublisherAndPublicationEntryInCache(
   return {};
 }
 
+/// Where the path at this position led when it was last followed, whatever its text was then.
+KIVIProduct_var KIVConnectionExt::LatestPublisherAt(const PrdConnectorFamily& family,
+                                                    int position) const {
+  for (const CacheEntry& entry : m_cache) {
+    if (entry.position == position && entry.family == family.Feature() &&
+        !entry.target.publisher->IsNull()) {
+      return entry.target.publisher;
+    }
+  }
+  return nullptr;
+}
+
 void KIVConnectionExt::RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family,
                                                                int position) {
   std::erase_if(m_cache, [&](const CacheEntry& entry) {
@@ -337,26 +349,35 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
   };
   std::vector<Rewrite> rewrites;
   std::vector<KIVUnicodeString> rewritten;  // by an earlier call, for this instance or another
+  const auto isMeant = [&](const KIVIProduct_var& end) {
+    return IsProductOnPublisherPath(end, product, renamed) &&
+           !LiesAtAnotherLevel(end, product, renamed, level);
+  };
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = 1; position <= family.PathCount(); ++position) {
       const KIVUnicodeString from = family.PathAt(position);
       const KIVUnicodeString to = PrdWithInstanceName(from, level, newName);
-      if (to == from) rewritten.push_back(to);
-      if (to.IsEmpty() || to == from) continue;
+      if (to.IsEmpty()) continue;
+      const bool ledThere = isMeant(LatestPublisherAt(family, position));
+      if (to == from) {
+        if (!ledThere) continue;  // broken, and spelled like that before
+        rewritten.push_back(to);
+        const PrdPublicPath target = PrdPublicPath::Resolve(product, to);
+        if (target.publisher) AddEntryInCnctorFamilyPathToPubCache(family, position, target);
+        continue;
+      }
 
       // The old name is gone by now. Where the cache does not tell, as after an undo, a path is
       // concerned when it would lead to a place at which this connection is known.
       PrdPublicPath target = FindTarget(family, position);
       KIVIProduct_var end = target.publisher;
-      const bool isCertain = end != nullptr;
-      if (!isCertain) {
+      const bool isCertain = end || ledThere;
+      if (!end) {
         if (PrdPathReach::Of(product, from).depth >= level) continue;  // through another instance
         target = PrdPublicPath::Resolve(product, to);
         end = PrdPathReach::Of(product, to).product;
       }
-      if ((isCertain || IsKnownAtEndOf(target, end)) &&
-          IsProductOnPublisherPath(end, product, renamed) &&
-          !LiesAtAnotherLevel(end, product, renamed, level)) {
+      if ((isCertain || IsKnownAtEndOf(target, end)) && isMeant(end)) {
         rewrites.push_back({family, position, from, to, target, isCertain});
       }
     }

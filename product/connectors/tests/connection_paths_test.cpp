@@ -151,6 +151,34 @@ TEST_F(Connection, ARenameDoesNotAimABrokenPathAtAnotherComponent) {
   EXPECT_THAT(PathsOf(connection), ElementsAre("Body!Seat", "Cover.1!Seat"));
 }
 
+TEST_F(Connection, FollowsRenamesAfterAnUndoThoughAnotherOfItsPathsIsBroken) {
+  Publish(housingPart, housingBox, "Seat");
+  Publish(coverPart, coverBox, "Seat");
+  JoinBoth();
+  application.Do([&] { TestAssembly::Remove(cover); });
+  for (const char* name : {"Body", "Case", "Cover.1"}) {
+    Rename(housing, name);
+    EXPECT_EQ(PathsOf(connection)[0], KIVUnicodeString(name) + "!Seat");
+    pump.Undo();
+  }
+}
+
+TEST_F(Connection, OfAnInstanceIsNotMisledByANameThatAnotherComponentHadBefore) {
+  Publish(housingPart, housingBox, "Foot", "Face.2");
+  Publish(housingPart, housingBox, "Seat");
+  Publish(coverPart, coverBox, "Seat");
+  connection->AddConnector(On(housing, housingBox, "Face.2"), "All");
+  connection->AddConnector(On(housing, housingBox), "All");
+  TestAssembly line("Line");
+  const KIVIConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[1]);
+  EXPECT_THAT(Joined(shown), ElementsAre("Housing.1", "Housing.1"));
+  Rename(housing, "Body");
+  Rename(cover, "Housing.1");
+  connection->RemoveConnector(On(housing, housingBox), "All");
+  connection->AddConnector(On(cover, coverBox), "All");
+  EXPECT_THAT(Joined(shown), ElementsAre("Body", "Housing.1"));
+}
+
 TEST_F(Connection, ReconnectJudgesEachPathByItself) {
   Publish(housingPart, housingBox, "Seat");
   Publish(coverPart, coverBox, "Rim");
