@@ -362,7 +362,7 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
       if (to == from) {
         if (!ledThere) continue;  // broken, and spelled like that before
         rewritten.push_back(to);
-        const PrdPublicPath target = PrdPublicPath::Resolve(product, to);
+        const PrdPublicPath target = FindTarget(family, position);
         if (target.publisher) AddEntryInCnctorFamilyPathToPubCache(family, position, target);
         continue;
       }

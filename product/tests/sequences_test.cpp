@@ -520,6 +520,7 @@ TEST(Sequences, APartHasItsNeighboursAgainWhenItsAssemblyTakesItsPlaceBack) {
   EXPECT_EQ(Describe(shop), before);
   shop.line.Redo();
   EXPECT_EQ(Describe(shop), without);
+  shop.Reopen();
   replaceBy(shop.pump);
   EXPECT_EQ(Describe(shop), before);
   shop.Reopen();
