@@ -48,14 +48,6 @@ void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
   }
 }
 
-/// Not those that an assembly shows because its reference holds the like: only who was looked at is
-/// there, and they stay as they are.
-void LoadOwnForCopy(const PrdObjects& objects) {
-  for (const KIVIProduct_var product : objects) {
-    if (product && !KIVSpecCopies::IsCopy(KIVISpecObject_var(product))) LoadProductForCopy(product);
-  }
-}
-
 /// While it lives, the copy-data providers of a document collect for one format. When an
 /// error ends it, what the module has noted for the content of the clipboard stays.
 class Collection {
@@ -87,10 +79,8 @@ class Collection {
       record(products);
       for (const KIVIProduct_var product : products) {
         AskForComponentsToldOf(product);
-        const PrdObjects below =
-            own ? PrdListPresentBelow(product) : TakeList(product->GetAllChildren("KIVIProduct"));
-        LoadOwnForCopy(below);
-        record(below);
+        record(own ? PrdListPresentBelow(product)
+                   : TakeList(product->GetAllChildren("KIVIProduct")));
       }
       if (own) own->KeepContextsOf(products, m_format);
     }
@@ -247,6 +237,7 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
   if (features.IsEmpty()) return 0;
   CheckProductsLoadedForCopy(products);
   (void)ExtendBoundaryByCCPProviders(this, boundary, selection, format);
+  for (const KIVIProduct_var product : boundary) LoadProductForCopy(product);
   Collection collection(PrdDocumentOf(this), format);
   collection.Record(products);
 
@@ -261,7 +252,6 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
   } else {
     ImplementationCCP_SPEC::BoundaryExtract(boundary, &features, format);
   }
-  LoadOwnForCopy(boundary);
 
   if (const auto lost = losesReference ? FindDatabaseProductWithShape(boundary) : nullptr) {
     PrdNewError("ProductERR_1111", {lost->GetPartNumber()})->raise();

@@ -243,6 +243,8 @@ TEST(Absence, CopyingAnAssemblyLoadsNoneOfThePartsThatItOnlyShows) {
   Must(shop.Paste(shop.line.Find("Pump.1"), shop.cell.Root(), nullptr));
   EXPECT_EQ(Dump(shop.cell.Find("Pump.1")), before);
   EXPECT_FALSE(shop.bolt.Document());
+  Must(KIVSpecClipboard::Copy({shop.pump.Root()}));
+  EXPECT_FALSE(shop.bolt.Document());
 }
 
 TEST(Absence, AnUnloadMakesAVisualizationFileOnlyForAPartThatIsPlaced) {
