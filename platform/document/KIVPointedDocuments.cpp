@@ -66,7 +66,7 @@ void KIVPointedDocument::Bind(KIVDocument& target) {
   m_target = &target;
   MoveTo(target.StorageName());
   if (!m_nearPath.IsEmpty()) kiv_document::ReportElsewhere(m_nearPath, m_name.path);
-  ForgetFailure();
+  m_isGivenUp = false;
   target.State().pointedBy.push_back(this);
   m_holder.pointed.m_bound.emplace(&target, this);
 }
@@ -138,6 +138,8 @@ void KIVPointedDocument::UnbindAllFrom(KIVDocument& document) {
     entry->m_name = std::move(name);
     entry->Withdraw();
     entry->Wait();
+    // Nobody is told of one that comes and goes within an open: who missed it before still does.
+    if (!document.State().isOpening) entry->m_search = Search::NotTried;
     // Who unloads a document does not want the next read to bring it back. The clipboard has only
     // lost sight of it.
     entry->m_isGivenUp = !entry->m_holder.IsClipboard();

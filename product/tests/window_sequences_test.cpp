@@ -118,6 +118,19 @@ TEST(WindowSequences, APartWhoseFileIsBackIsDrawnWhereverItIsWhenAChangeOfModeLo
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, APartWhoseFileIsBackIsMarkedAlikeEverywhereWhenACopyOfItsAssemblyDrawsIt) {
+  Shop shop(kCacheAndWindow);
+  shop.Switch(shop.pump.Find("Bolt.1"), "ProdMode");
+  shop.Do([&] { KIVIPrdObjectPublisher_var(shop.bolt.Root())->Unpublish("Head"); });
+  shop.SaveAll();  // the cache has no picture of this state yet
+  shop.CloseAll();
+  shop.HideFile(shop.bolt);
+  shop.OpenAll();
+  shop.BringFileBack();
+  Must(shop.Paste(shop.line.Find("Pump.1"), shop.plant.Root(), "KIVSpecBreakLink"));
+  ExpectFreshWindow(shop);
+}
+
 TEST(WindowSequences, ALoadDrawsItsComponent) {
   Shop shop(kWindow);
   KIVIProduct_var line = shop.plant.Find("Line.1");
