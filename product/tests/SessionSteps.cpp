@@ -159,8 +159,9 @@ bool Unload(Workshop& shop) {
 bool UnloadShape(Workshop& shop) {
   const KIVUnicodeString file = shop.shapes[shop.Below(shop.shapes.size())];
   shop.Note(FileNameOf(file));
-  KIVDocument* const document = KIVDocumentServices::GetDocumentInSession(file);
-  if (!document) return false;
+  // A look may have opened it. Without one the step has to do, and save, the same.
+  KIVDocument* document = nullptr;
+  Must(KIVDocumentServices::Open(file, document));
   shop.SaveAll();
   return ChangesSession(shop, [&] { (void)KIVDocumentServices::Unload({document}); });
 }
