@@ -319,6 +319,7 @@ void Purge(Feature& feature, Cause cause) {
 }
 
 void EndCopiesOfFormer(const Feature& saved) {
+  if (!saved.father) return;  // only elements have copies, and a reference may have many instances
   for (const Held& copy : InstancesOf(saved)) {
     if (!copy->isCopy) continue;
     EndCopiesOfFormer(*copy);
