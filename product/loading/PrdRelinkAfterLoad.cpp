@@ -83,7 +83,9 @@ void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references) {
   arrivals.references.insert(arrivals.references.end(), references.begin(), references.end());
   if (arrivals.areGathered) return;
 
-  const std::vector<KIVIProduct_var> arrived = std::exchange(arrivals.references, {});
+  std::vector<KIVIProduct_var> arrived = std::exchange(arrivals.references, {});
+  // A change of mode may have closed again what it loaded.
+  std::erase_if(arrived, [](const KIVIProduct_var& each) { return each->IsNull(); });
   if (arrived.size() == 1 && !MayBeAContext(arrived[0])) {
     // Parts that come one by one would have all paths of a large assembly followed each time.
     const KIVNoLoadScope noLoad;

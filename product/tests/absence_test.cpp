@@ -774,4 +774,19 @@ TEST(Absence, ANamesakeThatAnUndoHasRenamedTakesNoPathAlong) {
   }
 }
 
+TEST(Absence, AChangeOfModeSurvivesAnAssemblyThatIsClosedAgainBecauseOfARing) {
+  Shop shop(kPlain, /*withCache=*/true, /*withWindow=*/false, /*withRing=*/true);
+  shop.CloseAll();
+  shop.HideFile(shop.pump);
+  shop.OpenAll();
+  ASSERT_TRUE(shop.BringFileBack());
+  const TestDocument nut = shop.documents[5];
+  shop.Open(nut);
+  shop.Do([&] { TestAssembly::Add(TestAssembly::Add(shop.cell.Root(), "Frame"), nut.Root()); });
+  shop.SaveAll();
+  const KIVIPrdWorkMode_var cell = shop.plant.Find("Cell.1");
+  shop.Do([&] { (void)cell->ChangeWorkMode("EditMode"); });  // refused for the pump
+  EXPECT_FALSE(shop.pump.Document());
+}
+
 }  // namespace
