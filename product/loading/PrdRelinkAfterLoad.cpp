@@ -84,7 +84,7 @@ void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references) {
   if (arrivals.areGathered) return;
 
   std::vector<KIVIProduct_var> arrived = std::exchange(arrivals.references, {});
-  // A change of mode may have closed again what it loaded.
+  // A load may have closed again what it brought.
   std::erase_if(arrived, [](const KIVIProduct_var& each) { return each->IsNull(); });
   if (arrived.size() == 1 && !MayBeAContext(arrived[0])) {
     // Parts that come one by one would have all paths of a large assembly followed each time.
