@@ -129,7 +129,6 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
   for (int i = 1; i <= gathered.Size(); ++i) {
     const KIVISpecObject_var feature = gathered[i];
     if (KIVPrdIsItARootProduct(feature) || feature->Answers<KIVIEarlySpec>()) continue;
-    if (KIVSpecCopies::LiesInItsReference(feature)) continue;  // a ring has no end below
     for (const KIVBaseUnknown_var& object : ContextFeaturesOf(feature)) add(object);
     if (feature->GetImpl()->IsAKindOf("FeatAggrCfg")) {
       const KIVISpecAttrAccess_var attributes(feature);

@@ -105,6 +105,18 @@ TEST(Sequences, AFlexibleAssemblyThatContainsItselfIsCopiedAsItStands) {
             "    Cell.1 at 5 0 0\n");
 }
 
+TEST(Sequences, WhatAnAssemblyTellsOfItselfWithinItselfIsCopiedOnce) {
+  Shop shop(kPlain, /*withCache=*/false, /*withWindow=*/false, /*withRing=*/true);
+  Place(shop.pump.Find("Cell.1/Pump.1/Nut.1"), 3, 0, 0);
+  Must(shop.Paste(shop.pump.Find("Cell.1"), shop.line.Root(), "KIVProdCont"));
+  EXPECT_EQ(Dump(shop.line.Find("Cell.1")),
+            "Cell.1\n"
+            "  Pump.1 flexible\n"
+            "    Bolt.1\n"
+            "    Nut.1 at 3 0 0\n"
+            "    Cell.1\n");
+}
+
 TEST(Sequences, ARefusedInsertionLeavesNoLinkAndNoPartNumber) {
   Shop shop(kPlain);
   const KIVIProduct_var local = TestAssembly::Add(shop.plant.Root(), "Local");

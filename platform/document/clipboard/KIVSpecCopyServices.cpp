@@ -110,7 +110,7 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
       const KIVBaseUnknown_var known = associations.IsAssociatedTo(element);
       // What stood there before the copy got a new reference is gone.
       if (known && !known->IsNull() && known != counterpart) return;
-      if (!KIVSpecCopies::LiesInItsReference(element)) pairs.emplace_back(element, counterpart);
+      pairs.emplace_back(element, counterpart);
       if (known == counterpart) return;
       associations.AddAssociation(element, counterpart);
       ++mapped;
