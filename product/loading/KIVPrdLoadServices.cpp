@@ -64,6 +64,17 @@ HRESULT CheckInsertion(KIVDocument* user, const KIVIProduct_var& reference) {
   return result;
 }
 
+/// Empty when it is not found. It is missed like any other then: a later read that came upon its
+/// file would find it in some places and not in others.
+KIVIProduct_var ForceReferenceOf(const KIVIProduct_var& product) {
+  KIVPrdLoadServices::ForceRefLoad(KIVISpecObject_var(product));
+  KIVIProduct_var reference = product->GetReferenceProduct();
+  for (KIVISpecObject_var next(product); next && !reference; next = next->GetReference()) {
+    (void)next->SetBindParameter(DEFAULT_PRIORITY);
+  }
+  return reference;
+}
+
 std::unordered_set<KIVDocument*> DocumentsInSession() {
   const auto documents = KIVSession::GetPtrSession()->GetDocuments();
   return {documents.begin(), documents.end()};
@@ -251,8 +262,8 @@ class Loader {
     HRESULT result = E_FAIL;
     PrdAsOneOpen([&] {
       const KIVISpecObject_var feature(product);
-      if (!product->GetReferenceProduct()) KIVPrdLoadServices::ForceRefLoad(feature);
-      const KIVIProduct_var reference = product->GetReferenceProduct();
+      KIVIProduct_var reference = product->GetReferenceProduct();
+      if (!reference) reference = ForceReferenceOf(product);
       if (reference) {
         result = S_OK;
         m_loaded.insert(reference);
@@ -287,9 +298,8 @@ class Loader {
                     KIVListValKIVISpecObject_var& loaded) {
     for (const KIVBaseUnknown_var& object : products) {
       if (!object || object->IsNull() || IsRefused(object)) continue;
-      KIVPrdLoadServices::ForceRefLoad(KIVISpecObject_var(object));
       const KIVIProduct_var product(object);
-      const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
+      const KIVIProduct_var reference = product ? ForceReferenceOf(product) : nullptr;
       if (!reference) continue;
       LinkToFather(product, reference);
       loaded.Append(reference);

@@ -774,6 +774,21 @@ TEST(Absence, ANamesakeThatAnUndoHasRenamedTakesNoPathAlong) {
   }
 }
 
+TEST(Absence, AFileThatIsBackIsMissedAlikeAlsoInAnAssemblyThatWasLoadedWithoutIt) {
+  Shop shop(kPlain);
+  shop.Do([&] { TestAssembly::Add(shop.cell.Root(), shop.pump); });
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.HideFile(shop.pump);
+  shop.OpenAll();
+  KIVIProduct_var cell = shop.plant.Find("Cell.1");
+  shop.Unload(cell);
+  shop.Do([&] { Must(KIVPrdLoadServices::Load(cell)); });
+  ASSERT_TRUE(shop.BringFileBack());
+  const std::string first = shop.plant.Dump();
+  EXPECT_EQ(shop.plant.Dump(), first);
+}
+
 TEST(Absence, AChangeOfModeSurvivesAnAssemblyThatIsClosedAgainBecauseOfARing) {
   Shop shop(kPlain, /*withCache=*/true, /*withWindow=*/false, /*withRing=*/true);
   shop.CloseAll();

@@ -419,9 +419,7 @@ TEST(WindowSequences, AnAssemblyWhoseFileIsBackIsInTheTreeAtTheFirstLook) {
   shop.CloseAll();
   shop.HideFile(shop.pump);
   shop.OpenAll();
-  KIVIProduct_var line = shop.plant.Find("Line.1");
-  Must(KIVDocumentServices::Unload({shop.line.Document()}));
-  (void)KIVPrdLoadServices::Load(line);  // the pump below it is wanted from now on
+  Must(KIVISpecObject_var(shop.line.Find("Pump.1"))->SetBindParameter(ANYWHERE));
   const KIVUnicodeString without = shop.window->Tree();
   EXPECT_TRUE(shop.BringFileBack());
   const KIVUnicodeString first = shop.window->Tree();
