@@ -15,6 +15,7 @@ class KIVPrdCxModification : public KIVSpecModification {
 
   void mRedo(int, KIVSetSpec&) override { ForgetPublishers(); }
   void mRefuse(KIVSetSpec&) override { ForgetPublishers(); }
+  bool OutlivesDocument() const override { return true; }
 
  private:
   void ForgetPublishers();

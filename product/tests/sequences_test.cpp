@@ -455,16 +455,26 @@ TEST(Sequences, AConnectionThatReachesOneComponentAtTwoDepthsFollowsItsRename) {
 TEST(Sequences, AStepOutlivesTheAssembliesThatOnlyShowedIt) {
   Shop shop(kWindow);
   const std::string before = shop.pump.Dump();
+  const KIVIProduct_var bolt = shop.pump.Find("Bolt.1");
+  for (int count = 0; count < 2; ++count) shop.Connect(shop.pump, shop.ConnectorOn(bolt));
   (void)Describe(shop);  // now they have copies of all that is below
   shop.Do([&] { Place(shop.pump.Find("Nut.1"), 5, 0, 0); });
   shop.Do([&] { TestAssembly::Add(shop.pump.Root(), "Seal"); });
   shop.Do([&] { KIVIPrdObjectPublisher_var(shop.bolt.Root())->RenamePublication("Head", "Top"); });
+  shop.Do([&] {
+    KIVIPrdDiscipline_var(shop.pump.Root()->GetDiscipline("ASMGEOMETRY", false))
+        ->RemoveConnection(ConnectionsOf(shop.pump.Root())[1]);
+  });
+  shop.Do([&] { TestAssembly::Remove(bolt); });
   shop.SaveAll();
   shop.window.reset();
   Must(KIVDocumentServices::Remove(shop.plant.Document()));
   Must(KIVDocumentServices::Remove(shop.line.Document()));
 
   const Window pumpAlone(shop.pump.Root());
+  shop.pump.Undo();
+  shop.pump.Undo();
+  EXPECT_EQ(ConnectionsOf(shop.pump.Root()).Size(), 2);
   shop.bolt.Undo();
   EXPECT_THAT(PublicNamesOf(shop.bolt.Root()), ElementsAre("Head"));
   shop.pump.Undo();
