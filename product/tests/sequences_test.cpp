@@ -545,6 +545,9 @@ TEST(Sequences, APartHasItsNeighboursAgainWhenItsAssemblyTakesItsPlaceBack) {
   shop.Reopen();
   replaceBy(shop.pump);
   EXPECT_EQ(Describe(shop), before);
+  shop.line.Undo();
+  replaceBy(shop.pump);  // anew, rather than redone
+  EXPECT_EQ(Describe(shop), before);
   shop.Reopen();
   EXPECT_EQ(Describe(shop), before);
 }

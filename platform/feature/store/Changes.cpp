@@ -404,6 +404,7 @@ class IdChange final : public Change {
   void Swap(Feature& feature) override {
     const KIVFeatureId former = feature.id;
     Feature* const other = StoreOf(feature)->members.Find(m_id.number);
+    if (feature.IsAlive()) ReleaseBoundPointers(feature);
     ExchangeIds(feature, m_id);
     m_id = former;
     for (Feature* const renamed : {&feature, other}) {

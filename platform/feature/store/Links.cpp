@@ -56,7 +56,10 @@ void MoveInstances(Feature& standIn, Feature& target) {
 }
 
 void MovePointers(Feature& standIn, Feature& target) {
-  for (Pointer* pointer : PointersAt(standIn)) Retarget(*pointer, &target);
+  for (Pointer* pointer : PointersAt(standIn)) {
+    Retarget(*pointer, &target);
+    pointer->wasBound = true;
+  }
 }
 
 void ReportIfLost(Store& holder, StandIn& standIn, const Store* target) {
@@ -450,6 +453,22 @@ void ReleaseLoadedCopies(Feature& element) {
     if (!copy->wasAttachedByLoad) continue;
     Detach(*copy);
     if (copy->life != Life::Gone) World::Get().lostCopies[copy->serial] = copy;
+  }
+}
+
+void ReleaseBoundPointers(Feature& element) {
+  HeldList found = {&element};
+  for (std::size_t i = 0; i < found.size(); ++i) {
+    const Held feature = found[i];
+    for (Pointer* pointer : PointersAt(*feature)) {
+      Store* const user = pointer->wasBound ? StoreOf(*pointer->holder) : nullptr;
+      if (!user || user == StoreOf(*feature)) continue;
+      Retarget(*pointer, &StandInFor(*user, *feature, Cause::Unloading));
+    }
+    for (Held& copy : CopiesBelow(*feature)) found.push_back(std::move(copy));
+  }
+  for (const Held& instance : InstancesOf(element)) {
+    if (instance->isCopy) ReleaseBoundPointers(*instance);
   }
 }
 

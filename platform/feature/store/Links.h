@@ -71,6 +71,9 @@ void ReattachLostCopies();
 /// It gives up the identity by which loads have found it for copies. These look for whoever has
 /// that at the end of the undo.
 void ReleaseLoadedCopies(Feature& element);
+/// The same for the pointers that links have led to it, and to what it shows. These follow their
+/// links anew, so call it while the element still has that identity.
+void ReleaseBoundPointers(Feature& element);
 /// Its origin has changed, and so has that of its copies.
 void SpreadOrigin(Feature& element);
 
