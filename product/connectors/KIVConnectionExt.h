@@ -124,19 +124,15 @@ class KIVConnectionExt final : public KIVIConnection,
   void RemovePath(const PrdConnectorFamily& family, int position);
   KIVIConnector_var FollowPath(const PrdConnectorFamily& family, int position);
   PrdPublicPath FindTarget(const PrdConnectorFamily& family, int position);
-  bool IsKnownAtEndOf(const PrdPublicPath& target, const KIVIProduct_var& end);
   bool NamesPublication(const PrdPublicPath& target);
   void Register(const PrdPublicPath& target);
   void Unregister(const PrdPublicPath& target);
   int GetPublicationDepth(KIVIProduct_var publisher);
-  void RewritePath(const PrdConnectorFamily& family, int position, const KIVUnicodeString& path,
-                   const PrdPublicPath& target);
 
   void AddEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family, int position,
                                             const PrdPublicPath& target);
   PrdPublicPath GetPublisherAndPublicationEntryInCache(const PrdConnectorFamily& family,
                                                        int position) const;
-  KIVIProduct_var LatestPublisherAt(const PrdConnectorFamily& family, int position) const;
   void RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family, int position);
 
   std::vector<CacheEntry> m_cache;

@@ -93,21 +93,19 @@ bool ListWayDown(const KIVIProduct_var& top, KIVIProduct_var product,
   return product != nullptr;
 }
 
-/// Whether `renamed`, or a copy of it, lies on the way from the publisher up to `top`.
-bool IsProductOnPublisherPath(KIVIProduct_var publisher, const KIVIProduct_var& top,
+/// Whether the name at this level of the path from `top` means the component that has just been
+/// renamed. Unless a former name leads there, the path breaks off at its father.
+bool IsProductOnPublisherPath(const KIVIProduct_var& top, const KIVUnicodeString& path, int level,
                               const KIVIProduct_var& renamed) {
-  for (; publisher && publisher != top; publisher = publisher->GetFatherProduct()) {
-    if (KIVPrdPrivateServices::PrdGiveFirstInstance(publisher) == renamed) return true;
+  const KIVNoLoadScope noLoad;
+  PrdPathReach reach = PrdPathReach::Of(top, path);
+  if (reach.depth < level) {
+    return reach.depth == level - 1 &&
+           reach.product->GetReferenceProduct() == renamed->GetFatherProduct() &&
+           PrdWithInstanceName(path, level, PrdNameBeforeRename(renamed)) == path;
   }
-  return false;
-}
-
-/// The paths of one connection may cross copies of one component at different levels.
-bool LiesAtAnotherLevel(const KIVIProduct_var& end, const KIVIProduct_var& top,
-                        const KIVIProduct_var& renamed, int level) {
-  KIVListValKIVBaseUnknown_var way;
-  return ListWayDown(top, end, way) &&
-         (level > way.Size() || KIVPrdPrivateServices::PrdGiveFirstInstance(way[level]) != renamed);
+  for (; reach.depth > level; --reach.depth) reach.product = reach.product->GetFatherProduct();
+  return KIVPrdPrivateServices::PrdGiveFirstInstance(reach.product) == renamed;
 }
 
 /// A product whose reference is not loaded cannot tell what it publishes.
@@ -137,18 +135,6 @@ PrdPublicPath KIVConnectionExt::GetPublisherAndPublicationEntryInCache(
     }
   }
   return {};
-}
-
-/// Where the path at this position led when it was last followed, whatever its text was then.
-KIVIProduct_var KIVConnectionExt::LatestPublisherAt(const PrdConnectorFamily& family,
-                                                    int position) const {
-  for (const CacheEntry& entry : m_cache) {
-    if (entry.position == position && entry.family == family.Feature() &&
-        !entry.target.publisher->IsNull()) {
-      return entry.target.publisher;
-    }
-  }
-  return nullptr;
 }
 
 void KIVConnectionExt::RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family,
@@ -322,75 +308,22 @@ void KIVConnectionExt::LeavePlaces() {
 
 // Renames
 
-void KIVConnectionExt::RewritePath(const PrdConnectorFamily& family, int position,
-                                   const KIVUnicodeString& path, const PrdPublicPath& target) {
-  family.ReplacePath(position, path);
-  if (target.publisher) AddEntryInCnctorFamilyPathToPubCache(family, position, target);
-}
-
-/// Whether the connection is registered or waits where a path ends, or where it breaks off.
-bool KIVConnectionExt::IsKnownAtEndOf(const PrdPublicPath& target, const KIVIProduct_var& end) {
-  if (!target.publisher) return m_breaks.Contains(end);
-  return target.IsPointedAtBy(GetImpl()) || PrdIsWaitingAt(GetImpl(), end);
-}
-
 void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
   const KIVIProduct_var renamed = KIVPrdPrivateServices::PrdGiveFirstInstance(object);
   const KIVIProduct_var product = GetProduct();
   if (!renamed || !product) return;
-  const KIVUnicodeString newName = PrdNameInPaths(KIVIProduct_var(object));
-
-  struct Rewrite {
-    PrdConnectorFamily family;
-    int position;
-    KIVUnicodeString from, to;
-    PrdPublicPath target;
-    bool isCertain;
-  };
-  std::vector<Rewrite> rewrites;
-  std::vector<KIVUnicodeString> rewritten;  // by an earlier call, for this instance or another
-  const auto isMeant = [&](const KIVIProduct_var& end) {
-    return IsProductOnPublisherPath(end, product, renamed) &&
-           !LiesAtAnotherLevel(end, product, renamed, level);
-  };
+  const KIVUnicodeString name = PrdNameInPaths(KIVIProduct_var(object));
+  // A path that gets the text of a former one may lead elsewhere.
+  RemoveAllPublishers();
+  PrdRecordForUndo<KIVPrdCxModification>(renamed, GetImpl(), 1);
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = 1; position <= family.PathCount(); ++position) {
-      const KIVUnicodeString from = family.PathAt(position);
-      const KIVUnicodeString to = PrdWithInstanceName(from, level, newName);
-      if (to.IsEmpty()) continue;
-      const bool ledThere = isMeant(LatestPublisherAt(family, position));
-      if (to == from) {
-        if (!ledThere) continue;  // broken, and spelled like that before
-        rewritten.push_back(to);
-        const PrdPublicPath target = FindTarget(family, position);
-        if (target.publisher) AddEntryInCnctorFamilyPathToPubCache(family, position, target);
-        continue;
+      const KIVUnicodeString path = family.PathAt(position);
+      const KIVUnicodeString changed = PrdWithInstanceName(path, level, name);
+      if (changed.IsEmpty() || changed == path) continue;
+      if (IsProductOnPublisherPath(product, path, level, renamed)) {
+        family.ReplacePath(position, changed);
       }
-
-      // The old name is gone by now. Where the cache does not tell, as after an undo, a path is
-      // concerned when it would lead to a place at which this connection is known.
-      PrdPublicPath target = FindTarget(family, position);
-      KIVIProduct_var end = target.publisher;
-      const bool isCertain = end || ledThere;
-      if (!end) {
-        if (PrdPathReach::Of(product, from).depth >= level) continue;  // through another instance
-        target = PrdPublicPath::Resolve(product, to);
-        end = PrdPathReach::Of(product, to).product;
-      }
-      if ((isCertain || IsKnownAtEndOf(target, end)) && isMeant(end)) {
-        rewrites.push_back({family, position, from, to, target, isCertain});
-      }
-    }
-  }
-
-  // A path that was broken before must not take the place of the one that was meant.
-  for (const Rewrite& each : rewrites) {
-    const auto competes = [&](const Rewrite& other) {
-      return other.to == each.to && other.from != each.from;
-    };
-    if (each.isCertain || (std::ranges::none_of(rewrites, competes) &&
-                           std::ranges::find(rewritten, each.to) == rewritten.end())) {
-      RewritePath(each.family, each.position, each.to, each.target);
     }
   }
 }
@@ -412,7 +345,8 @@ void KIVConnectionExt::ChangePubName(const KIVUnicodeString& newName,
 
       KIVUnicodeString name = PrdNameInPaths(product, PrdNamed::Publication, newName), changed;
       ChangePubNameInOldPath(path, name, changed, /*typed=*/0);
-      RewritePath(family, position, changed, {publisher, newName});
+      family.ReplacePath(position, changed);
+      AddEntryInCnctorFamilyPathToPubCache(family, position, {publisher, newName});
       if (const KIVIPDMLog_var log{PrdDocumentOf(GetImpl())}) {
         (void)log->LogModification(GetImpl(), PdmPath, "");
       }

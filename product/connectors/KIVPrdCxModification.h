@@ -9,8 +9,7 @@ class KIVPrdCxModification : public KIVSpecModification {
   KIV_CLASS(KIVPrdCxModification)
 
  public:
-  /// `kind`: 1 something was added or the connection removed, 0 a connector was removed. Both
-  /// replay alike.
+  /// `kind`: 0 when a connector was removed, else 1. Both replay alike.
   KIVPrdCxModification(KIVBaseUnknown* connection, int kind);
 
   void mRedo(int, KIVSetSpec&) override { ForgetPublishers(); }

@@ -27,6 +27,11 @@ struct NamesToStore {
   std::vector<KIVIProduct_var> references;
 };
 
+struct LatestRename {
+  KIVBaseUnknown_var object;
+  KIVUnicodeString before;
+};
+
 /// The name of a component; that of a publication behind a colon, which no name holds.
 KIVUnicodeString KeyOf(PrdNamed kind, const KIVUnicodeString& name) {
   return kind == PrdNamed::Component || name.IsEmpty() ? name : ":" + name;
@@ -358,8 +363,16 @@ void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBa
                     const KIVUnicodeString& before, const KIVUnicodeString& name) {
   Note(reference, kind, object, before, name);
   if (!before.IsEmpty()) {
+    KIVSessionState<LatestRename>() = {object, before};
     PrdRecordForUndo<NameGivenAgain>(reference, reference, kind, object, before, name);
   }
+}
+
+KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component) {
+  const auto& [object, before] = KIVSessionState<LatestRename>();
+  return object == component
+             ? PrdNameInPaths(component->GetFatherProduct(), PrdNamed::Component, before)
+             : "";
 }
 
 void PrdStoreFormerNames(const KIVDocument* document) {

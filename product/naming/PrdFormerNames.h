@@ -17,6 +17,10 @@ enum class PrdNamed { Component, Publication };
 void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
                     const KIVUnicodeString& before, const KIVUnicodeString& name);
 
+/// How paths spelled a component until it was renamed a moment ago. Empty when another one was
+/// renamed since.
+KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component);
+
 /// For a document that is about to be saved: only the names in its files can be in other files.
 void PrdStoreFormerNames(const KIVDocument* document);
 

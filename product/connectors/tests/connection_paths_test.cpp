@@ -155,7 +155,10 @@ TEST_F(Connection, FollowsRenamesAfterAnUndoThoughAnotherOfItsPathsIsBroken) {
   Publish(housingPart, housingBox, "Seat");
   Publish(coverPart, coverBox, "Seat");
   JoinBoth();
+  Publish(housingPart, housingBox, "Foot", "Face.2");
   application.Do([&] { TestAssembly::Remove(cover); });
+  application.Do([&] { connection->AddConnector(On(housing, housingBox, "Face.2"), "Third"); });
+  pump.Undo();
   for (const char* name : {"Body", "Case", "Cover.1"}) {
     Rename(housing, name);
     EXPECT_EQ(PathsOf(connection)[0], KIVUnicodeString(name) + "!Seat");
@@ -177,6 +180,14 @@ TEST_F(Connection, OfAnInstanceIsNotMisledByANameThatAnotherComponentHadBefore) 
   connection->RemoveConnector(On(housing, housingBox), "All");
   connection->AddConnector(On(cover, coverBox), "All");
   EXPECT_THAT(Joined(shown), ElementsAre("Body", "Housing.1"));
+
+  Rename(cover, "Lid");
+  EXPECT_THAT(Joined(shown), ElementsAre("Body", "Lid"));
+  pump.Undo();
+  Rename(housing, "Lid");
+  connection->RemoveConnector(On(cover, coverBox), "All");
+  connection->AddConnector(On(housing, housingBox), "All");
+  EXPECT_THAT(Joined(shown), ElementsAre("Lid", "Lid"));
 }
 
 TEST_F(Connection, ReconnectJudgesEachPathByItself) {
