@@ -72,6 +72,12 @@ KIVListValKIVBaseUnknown_var WayTo(const KIVIProduct_var& reference,
   return way;
 }
 
+/// Whether the component to which the publication's path leads has the parameter itself.
+bool IsOfItsComponent(const KIVISpecObject_var& publication, const KIVICkeParm_var& parameter) {
+  const KIVIProduct_var component = PrdComponentOfTechnoTarget(publication);
+  return component && component->GetReferenceProduct() == ReferenceHolding(parameter);
+}
+
 /// The parameter that a publication was given, as long as its part stands where the path leads. The
 /// part may have been edited alone: the parameter then has another name than in the path, and its
 /// former one may be that of another parameter.
@@ -80,9 +86,7 @@ KIVBaseUnknown_var KnownParameterOf(const KIVISpecObject_var& publication) {
   const KIVIProxyObject_var proxy = values->GetObject(PrdValuedKey(values, kPrdTargetProxy));
   KIVICkeParm_var parameter;
   if (!proxy || FAILED(proxy->GetTarget(IID_KIVICkeParm, parameter.OutVoid()))) return nullptr;
-  const KIVIProduct_var component = PrdComponentOfTechnoTarget(publication);
-  const bool isThere = component && component->GetReferenceProduct() == ReferenceHolding(parameter);
-  return isThere ? parameter.GetComponent() : nullptr;
+  return IsOfItsComponent(publication, parameter) ? parameter.GetComponent() : nullptr;
 }
 
 }  // namespace
@@ -156,7 +160,11 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication) {
   if (!origin || FAILED(KIVISpecAttrTechno_var(publication)->Resolve(key, &target.Out(), origin))) {
     return nullptr;
   }
-  return target.GetComponent();
+  // Of an assembly that has taken the place of a part, the last step also searches the components.
+  const KIVICkeParm_var parameter(target);
+  const bool isNamesake = parameter && PrdInstanceSteps(PrdTechnoPathOf(publication)).count > 0 &&
+                          !IsOfItsComponent(publication, parameter);
+  return isNamesake ? nullptr : target.GetComponent();
 }
 
 KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication) {

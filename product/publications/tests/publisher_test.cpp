@@ -245,6 +245,19 @@ TEST_F(Publishing, TheParameterOfAComponentStaysThatOfTheComponent) {
   Must(KIVIPrdPublication_var(PrdFindPublication(unit.Root(), "Other"))
            ->SetTechnoPath("Parameters:Box\\N!"));
   EXPECT_EQ(values(), "5 40 40 ");
+
+  // In an assembly that takes the part's place, only a part has a parameter of that name.
+  const TestAssembly kit("Kit");
+  const PublishingPart stud("Stud");
+  Must(KIVISpecObject_var(stud.length)->SetName("N"));
+  kit.Add(kit.Root(), stud);
+  application.Do([&] {
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(pump.Root())
+             ->ReplaceProduct(KIVIAProduct_var(pump.Find("Main")), KIVIAProduct_var(kit.Root()), 0,
+                              successor.Out()));
+  });
+  EXPECT_EQ(values(), "- - 40 ");
 }
 
 TEST_F(Publishing, APartOpenedAloneFollowsItsParameter) {
