@@ -7,6 +7,16 @@ class KIVSetSpec {};
 
 KIV_DECLARE(KIVSpecModification)
 
+/// What a step of undo means to a document in which one of its records was registered: whether it
+/// is in the document's history, and whether others keep it when the document closes or its history
+/// is emptied. A step may mean several of these to one document.
+enum class KIVSpecStake {
+  News = 1,    ///< The document is told of the step. That is in the histories of others.
+  Upkeep = 2,  ///< That of Work in a KIVSpecUpkeepScope: not in its history, but closes with it.
+  Choice = 4,  ///< In its history. Others keep the step.
+  Work = 8,    ///< In its history, and goes with it.
+};
+
 /// Base of undo records. Writes on features record themselves; a record of this kind replays a side
 /// effect, such as a notification or a name taken in the session.
 ///
@@ -24,9 +34,8 @@ class KIVSpecModification : public virtual KIVBaseUnknown {
   virtual void mRedo(int /*mode*/, KIVSetSpec& /*touched*/) {}
   /// Undo, or the open transaction is taken back.
   virtual void mRefuse(KIVSetSpec& /*touched*/) {}
-  /// Whether it only tells others of the step, and can do so without the documents that it was
-  /// registered in. When one of them closes that has no other share in the step, the step stays.
-  virtual bool OutlivesDocument() const { return false; }
+  /// News and Choice are for records that can be replayed when the document has closed.
+  virtual KIVSpecStake GetStake() const { return KIVSpecStake::Work; }
   virtual void Dump() {}
   /// Empty unless a class has such a copy.
   virtual KIVSpecModification_var CopyForRecord() { return nullptr; }

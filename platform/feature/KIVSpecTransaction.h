@@ -20,7 +20,7 @@ class KIVSpecEntry : public KIVSlabAllocated {
   virtual ~KIVSpecEntry() = default;
   virtual void Replay(bool isUndo) = 0;
   /// As that of KIVSpecModification.
-  virtual bool OutlivesDocument() const { return false; }
+  virtual KIVSpecStake GetStake() const { return KIVSpecStake::Work; }
 
   // For the feature library
 

@@ -14,7 +14,7 @@ class KIVPrdCxModification : public KIVSpecModification {
 
   void mRedo(int, KIVSetSpec&) override { ForgetPublishers(); }
   void mRefuse(KIVSetSpec&) override { ForgetPublishers(); }
-  bool OutlivesDocument() const override { return true; }
+  KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
   void ForgetPublishers();

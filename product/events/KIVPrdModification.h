@@ -31,7 +31,9 @@ class KIVPrdModification : public KIVSpecModification {
   void Redo() override;
   void Refuse() override;
   /// A replay of a derived class may need its document.
-  bool OutlivesDocument() const override { return m_notification != nullptr; }
+  KIVSpecStake GetStake() const override {
+    return m_notification ? KIVSpecStake::News : KIVSpecStake::Work;
+  }
 
   /// The replay itself. Each does nothing when it was the last to run.
   virtual void ReplayUndo();

@@ -63,7 +63,7 @@ class MoveRecord final : public KIVSpecEntry {
     if (moved->IsNull()) return;  // its document has been closed
     ::Replay(moved, KIVNew<KIVPrdMovedNotification>(moved), PrdForThisProduct, isUndo);
   }
-  bool OutlivesDocument() const override { return true; }
+  KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
   const KIVPin<KIVIProduct> m_moved;

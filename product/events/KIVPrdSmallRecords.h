@@ -23,7 +23,7 @@ class KIVRedrawModification : public KIVPrdSmallRecord {
 
   void Redo() override;
   void Refuse() override;
-  bool OutlivesDocument() const override { return true; }
+  KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
   void Redraw(bool undone);
@@ -41,7 +41,7 @@ class KIVRenamePubModification : public KIVPrdSmallRecord {
 
   void Redo() override;
   void Refuse() override;
-  bool OutlivesDocument() const override { return true; }
+  KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
   KIVBaseUnknown_var m_feature;

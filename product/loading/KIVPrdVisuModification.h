@@ -22,7 +22,7 @@ class KIVPrdVisuModification : public KIVPrdModification {
   void Redo() override;
   void Refuse() override;
   /// What a product shows leaves with it, while what else the step did may stay.
-  bool OutlivesDocument() const override { return true; }
+  KIVSpecStake GetStake() const override { return KIVSpecStake::Choice; }
 
   /// The fields in the auto-save log: of each side the first representation. A record that was read
   /// counts as undone.

@@ -54,7 +54,7 @@ class PathChange final : public KIVPrdSmallRecord {
   void Redo() override { PrdFollowPathWhenReplayed(m_object); }
   void Refuse() override { PrdFollowPathWhenReplayed(m_object); }
   /// All paths in a document are followed when it opens.
-  bool OutlivesDocument() const override { return true; }
+  KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
   const KIVBaseUnknown_var m_object;

@@ -435,4 +435,31 @@ TEST(WindowSequences, ANewComponentIsDrawnWhereverItsFatherIsShownAlsoInARing) {
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, AStepThatChoseWhatIsShownIsUndoneThereAndOutlivesThatHistory) {
+  Shop shop(kWindow);
+  shop.Do([&] { TestAssembly::Add(shop.plant.Root(), "Seal"); });
+  const std::string before = shop.window->Scene();
+  shop.Do([&] {
+    const KIVIProductInSession_var bracket = shop.plant.Find("Line.1/Bracket.1");
+    Must(bracket->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/0));
+    shop.SetVersion(1);
+  });
+  shop.plant.Undo();
+  EXPECT_EQ(shop.Version(), 0);
+  EXPECT_EQ(shop.window->Scene(), before);
+
+  shop.plant.Redo();
+  shop.plant.Document()->EmptyUndo();
+  EXPECT_EQ(shop.plant.Document()->Undo(), S_FALSE);
+  shop.diary.Undo();
+  EXPECT_EQ(shop.window->Scene(), before);
+
+  shop.diary.Redo();
+  shop.SaveAll();
+  shop.window.reset();
+  Must(KIVDocumentServices::Remove(shop.plant.Document()));
+  shop.diary.Undo();
+  EXPECT_EQ(shop.Version(), 0);
+}
+
 }  // namespace

@@ -59,7 +59,7 @@ struct Step {
   /// A document that the step concerns, as it was before.
   struct Share {
     Store* store;
-    Stake stake;
+    int stakes;  ///< Of KIVSpecStake.
     int wasDirty;
     int lastingCount;
     KIVTime changed;
@@ -80,6 +80,8 @@ struct Step {
   /// the step the link may have gone that let this document do so.
   KIVDocument_var replayedThrough;
 };
+
+bool Means(const Step::Share& share, KIVSpecStake stake) { return share.stakes & int(stake); }
 
 using Stack = std::vector<std::unique_ptr<Step>>;
 
@@ -102,14 +104,17 @@ struct History {
   std::uint64_t replayCount = 0;
 };
 
-/// A set of stores, marked in the stores themselves. Only the latest one is valid.
+/// A set of stores, marked in the stores themselves. Only the latest one is valid. It is made to
+/// read their histories, to empty these, or because the stores close.
 class StoreSet {
  public:
-  enum class With { Nobody, Joined };
+  enum class Which { Read, Emptied, Closed };
 
-  explicit StoreSet(With with) : m_with(with) { s_lastMark += 2; }
+  explicit StoreSet(Which which) : m_which(which) { s_lastMark += 2; }
 
   bool Has(const Store& store) const { return store.visit >= m_met; }
+  /// Whether the step is in a history that is read, or goes with one that is emptied or a store
+  /// that closes.
   bool Meets(const Step& step) const {
     return std::ranges::any_of(step.shares, [this](const Step::Share& share) {
       return Counts(share) && Has(*share.store);
@@ -124,7 +129,7 @@ class StoreSet {
   void Add(Store& store) {
     std::vector<Store*> met;
     Meet(store, m_metWithUsers, met);
-    if (m_with == With::Nobody) return;
+    if (m_which == Which::Closed) return;
     for (std::size_t i = 0; i < met.size(); ++i) {
       for (const auto* const user : met[i]->joinedTo) Meet(user->State(), m_metWithUsers, met);
     }
@@ -134,9 +139,10 @@ class StoreSet {
   }
 
  private:
-  /// A step with mere upkeep leaves with the document, but is not in its history.
   bool Counts(const Step::Share& share) const {
-    return share.stake >= (m_with == With::Nobody ? Stake::Upkeep : Stake::Work);
+    return Means(share, KIVSpecStake::Work) ||
+           (m_which == Which::Read && Means(share, KIVSpecStake::Choice)) ||
+           (m_which == Which::Closed && Means(share, KIVSpecStake::Upkeep));
   }
 
   static void Meet(Store& store, std::uint64_t mark, std::vector<Store*>& met) {
@@ -146,14 +152,28 @@ class StoreSet {
   }
 
   static inline std::uint64_t s_lastMark = 0;
-  const With m_with;
+  const Which m_which;
   const std::uint64_t m_met = s_lastMark + 1, m_metWithUsers = s_lastMark + 2;
 };
 
-/// Moves out the steps that meet these stores, and those below that share a store with one.
+/// Of the histories of these stores. The step stays in others.
+void TakeOut(Step& step, const StoreSet& stores) {
+  for (Step::Share& share : step.shares) {
+    if (stores.Has(*share.store)) share.stakes &= ~int(KIVSpecStake::Choice);
+  }
+  if (!step.replayedThrough) return;
+  const Store* const through = StoreOf(step.replayedThrough);
+  if (!through || stores.Has(*through)) step.replayedThrough = nullptr;
+}
+
+/// Moves out the steps that meet these stores, and those below that share a store with one. No
+/// other is in the histories of these stores any more.
 void TakeSteps(Stack& stack, StoreSet& stores, Stack& taken) {
   for (auto step = stack.rbegin(); step != stack.rend(); ++step) {
-    if (!stores.Meets(**step)) continue;
+    if (!stores.Meets(**step)) {
+      TakeOut(**step, stores);
+      continue;
+    }
     stores.Add(**step);
     taken.push_back(std::move(*step));
   }
@@ -173,10 +193,10 @@ void EndSteps(Stack steps) {
 Stack::iterator NextStep(Stack& stack, Store& store) {
   if (stack.empty()) return stack.end();
   for (const Step::Share& share : stack.back()->shares) {
-    if (share.store == &store && share.stake == Stake::Work) return stack.end() - 1;
+    if (share.store == &store && Means(share, KIVSpecStake::Work)) return stack.end() - 1;
   }
 
-  StoreSet joined(StoreSet::With::Joined);
+  StoreSet joined(StoreSet::Which::Read);
   joined.Add(store);
   const KIVDocument* const document = store.owner.GetDocument();
   const auto latest = std::find_if(stack.rbegin(), stack.rend(), [&](const auto& step) {
@@ -184,7 +204,7 @@ Stack::iterator NextStep(Stack& stack, Store& store) {
   });
   if (latest == stack.rend()) return stack.end();
   auto next = latest.base() - 1;
-  StoreSet inTheWay(StoreSet::With::Joined);
+  StoreSet inTheWay(StoreSet::Which::Read);
   inTheWay.Add(**next);
   for (auto later = next + 1; later != stack.end(); ++later) {
     if (!inTheWay.Meets(**later)) continue;
@@ -282,7 +302,7 @@ std::unique_ptr<Step> TakeOpenStep() {
   std::unique_ptr<Step> step = std::move(History::Get().open);
   if (!step) return nullptr;
   for (Step::Share& share : step->shares) {
-    share.stake = std::exchange(share.store->stakeInOpenStep, Stake::None);
+    share.stakes = std::exchange(share.store->stakesInOpenStep, 0);
   }
   return step;
 }
@@ -333,24 +353,21 @@ void Close(KIVCommand*, int, void*) {
     return EndSteps(std::move(dropped));
   }
   // Somebody must own it.
-  if (std::ranges::count(step->shares, Stake::Work, &Step::Share::stake) == 0) {
-    for (Step::Share& share : step->shares) share.stake = Stake::Work;
+  const auto isWork = [](const Step::Share& share) { return Means(share, KIVSpecStake::Work); };
+  if (std::ranges::none_of(step->shares, isWork)) {
+    for (Step::Share& share : step->shares) share.stakes = int(KIVSpecStake::Work);
   }
   // Those that were redone are the latest.
   for (auto redone = history.done.rbegin(); redone != history.done.rend(); ++redone) {
     if (!std::exchange((*redone)->replayedThrough, nullptr)) break;
   }
   if (!history.undone.empty()) {
-    StoreSet stores(StoreSet::With::Joined);
+    StoreSet stores(StoreSet::Which::Read);
     stores.Add(*step);
     TakeSteps(history.undone, stores, dropped);
-    for (const std::unique_ptr<Step>& undone : history.undone) {
-      const Store* const through = StoreOf(undone->replayedThrough);
-      if (!through || stores.Has(*through)) undone->replayedThrough = nullptr;
-    }
   }
   if (step->isForgotten) {
-    StoreSet stores(StoreSet::With::Nobody);
+    StoreSet stores(StoreSet::Which::Closed);
     stores.Add(*step);
     TakeSteps(history.done, stores, dropped);
   }
@@ -364,18 +381,18 @@ const KIVApplication::Hook kJoinsEveryApplication([](KIVApplication& application
   application.Subscribe(KIVTransactionClosed, nullptr, nullptr, Close);
 });
 
-/// The open step, in which the store has at least this stake from now on.
-Step& OpenStepOf(Store& store, Stake stake) {
+/// The open step, which means this too to the store from now on.
+Step& OpenStepOf(Store& store, KIVSpecStake stake) {
   std::unique_ptr<Step>& step = History::Get().open;
   if (!step) step = std::make_unique<Step>();
-  if (store.stakeInOpenStep == Stake::None) {
+  if (store.stakesInOpenStep == 0) {
     const KIVDocument& document = *store.owner.GetDocument();
     KIVTime changed(0);
     (void)document.GetTimeStamp(changed);
-    step->shares.push_back({&store, stake, document.GetDirty(), store.lastingCount, changed});
+    step->shares.push_back({&store, 0, document.GetDirty(), store.lastingCount, changed});
     ++store.stepCount;
   }
-  store.stakeInOpenStep = std::max(store.stakeInOpenStep, stake);
+  store.stakesInOpenStep |= int(stake);
   return *step;
 }
 
@@ -387,9 +404,8 @@ HRESULT Register(Store& store, Record record) {
   History& history = History::Get();
   history.serialAtRecord = LastSerial();
   const bool isUpkeep = history.upkeepScopes > 0;
-  const Stake stake = record->OutlivesDocument() ? Stake::News
-                      : isUpkeep                 ? Stake::Upkeep
-                                                 : Stake::Work;
+  KIVSpecStake stake = record->GetStake();
+  if (isUpkeep) stake = stake == KIVSpecStake::Work ? KIVSpecStake::Upkeep : KIVSpecStake::News;
   OpenStepOf(store, stake).entries.emplace_back(std::move(record), isUpkeep);
   return S_OK;
 }
@@ -417,7 +433,7 @@ bool GoesWithFirstText(const Feature& feature) {
 void Record(Store& store, std::unique_ptr<Entry> entry) {
   const bool isUpkeep = History::Get().upkeepScopes > 0 && entry->IsOnlyMark();
   // Without its feature, a mark is replayed as nothing.
-  OpenStepOf(store, isUpkeep ? Stake::News : Stake::Work)
+  OpenStepOf(store, isUpkeep ? KIVSpecStake::News : KIVSpecStake::Work)
       .entries.emplace_back(std::move(entry), isUpkeep);
 }
 
@@ -432,7 +448,7 @@ bool HasSteps(Store& store) {
   const History& history = History::Get();
   // Whoever asks each of many joined documents would pass all the others every time.
   if (history.done.empty() && history.undone.empty()) return false;
-  StoreSet stores(StoreSet::With::Joined);
+  StoreSet stores(StoreSet::Which::Read);
   stores.Add(store);
   const auto isOfThese = [&](const std::unique_ptr<Step>& step) { return stores.Meets(*step); };
   return std::ranges::any_of(history.done, isOfThese) ||
@@ -448,11 +464,11 @@ HRESULT Redo(Store& store) {
 }
 
 void DropSteps(Store& store) {
-  if (store.stakeInOpenStep != Stake::None) History::Get().open->isForgotten = true;
+  if (store.stakesInOpenStep != 0) History::Get().open->isForgotten = true;
   Stack dropped;
   for (Stack* stack : {&History::Get().undone, &History::Get().done}) {
     if (stack->empty()) continue;
-    StoreSet stores(StoreSet::With::Joined);
+    StoreSet stores(StoreSet::Which::Emptied);
     stores.Add(store);
     TakeSteps(*stack, stores, dropped);
   }
@@ -469,11 +485,11 @@ void LeaveHistory(Store& store) {
   };
   leave(history.open.get());
   leave(history.replayed);
-  store.stakeInOpenStep = Stake::None;
+  store.stakesInOpenStep = 0;
 
   Stack dropped;
   for (Stack* stack : {&history.undone, &history.done}) {
-    StoreSet stores(StoreSet::With::Nobody);
+    StoreSet stores(StoreSet::Which::Closed);
     stores.Add(store);
     TakeSteps(*stack, stores, dropped);
     for (const std::unique_ptr<Step>& step : *stack) leave(step.get());

@@ -32,7 +32,8 @@ void DropLatestEntry();
 bool HasSteps(Store& store);
 HRESULT Undo(Store& store);
 HRESULT Redo(Store& store);
-/// Drops the steps of its history, and those that could only be replayed after them.
+/// Drops the steps of its history, and those that could only be replayed after them. Others keep
+/// those that only chose something here: see KIVSpecStake.
 void DropSteps(Store& store);
 /// For a store that closes: drops the steps that wrote in it, and those that could only be replayed
 /// after them. The others go on without it, as do those that are being recorded or replayed.

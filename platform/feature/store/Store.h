@@ -28,14 +28,6 @@ struct Container {
 /// The stand-ins for the objects of one document, by a text made from their link.
 using StandIns = std::unordered_map<std::string, Held>;
 
-/// What a step of undo means to a document, each more than the one before.
-enum class Stake {
-  None,
-  News,    ///< It is told of the step, or what it uses has been loaded. The step outlives it.
-  Upkeep,  ///< A load has left records there that need it. The step goes with it.
-  Work,
-};
-
 struct Store {
   Store(KIVFeatureStore& owner, KIVFeatureHost& host) : owner(owner), host(&host) {}
 
@@ -62,9 +54,9 @@ struct Store {
   bool isRecording = false;
   std::vector<KIVFeatureStore*> joined;    ///< Those that it uses: see JoinHistory.
   std::vector<KIVFeatureStore*> joinedTo;  ///< Those that use it.
-  int stepCount = 0;  ///< The steps of the history with a share here, the open one included.
-  Stake stakeInOpenStep = Stake::None;
-  std::uint64_t visit = 0;  ///< Marks it in the latest walk over stores.
+  int stepCount = 0;         ///< The steps of the history with a share here, the open one included.
+  int stakesInOpenStep = 0;  ///< Of KIVSpecStake.
+  std::uint64_t visit = 0;   ///< Marks it in the latest walk over stores.
 };
 
 /// What concerns all documents. It empties itself as they close, in whatever order a session ends,
