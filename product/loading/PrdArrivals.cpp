@@ -211,5 +211,10 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
 }
 
 void PrdArrivals::NoteWelcomed(const std::vector<KIVIProduct_var>& references) {
-  KIVSessionState<AtTheDoor>().welcomed.insert(references.begin(), references.end());
+  for (const KIVIProduct_var& reference : references) {
+    const KIVDocument* const document = PrdDocumentOf(reference);
+    if (document && document->IsAKindOf("KIVPart")) {
+      KIVSessionState<AtTheDoor>().welcomed.insert(reference);
+    }
+  }
 }

@@ -17,6 +17,7 @@ class PrdArrivals {
   /// in this order: links between documents, paths, instances, watches, views. Loads nothing.
   static void Welcome(const KIVListPtrKIVDocument& arrived);
 
-  /// For a change of mode, which has connected these itself before its open ends.
+  /// For a change of mode, which has connected the parts among these itself before its open ends:
+  /// their components had a picture. An assembly that came with them has yet to be shown.
   static void NoteWelcomed(const std::vector<KIVIProduct_var>& references);
 };

@@ -427,6 +427,18 @@ TEST(WindowSequences, AnAssemblyWhoseFileIsBackIsInTheTreeAtTheFirstLook) {
   EXPECT_EQ(shop.window->Tree(), first);
 }
 
+TEST(WindowSequences, AnAssemblyIsDrawnThatStaysWhenTheOneThatBroughtItIsRefusedBecauseOfARing) {
+  Shop shop(kWindow, /*withCache=*/true, /*withWindow=*/true, /*withRing=*/true);
+  shop.CloseAll();
+  shop.HideFile(shop.cell);
+  shop.OpenAll();
+  ASSERT_TRUE(shop.BringFileBack());
+  Must(KIVDocumentServices::Unload({shop.pump.Document()}));
+  shop.Switch(shop.plant.Find("Cell.1"), "EditMode");
+  EXPECT_TRUE(shop.pump.Document());
+  ExpectFreshWindow(shop);
+}
+
 TEST(WindowSequences, ANewComponentIsDrawnWhereverItsFatherIsShownAlsoInARing) {
   Shop shop(kWindow, /*withCache=*/false, /*withWindow=*/true, /*withRing=*/true);
   shop.Do([&] { Must(KIVIPrdGhost_var(shop.pump.Find("Cell.1"))->Deactivate()); });
