@@ -368,6 +368,24 @@ TEST_F(Links, NameDocumentsContainersFeaturesAndCopies) {
   EXPECT_FALSE(Bind(KIVAppendName_B(links[2], "unknown"), "KIVILinkableObject"));
 }
 
+TEST_F(Links, KeepNoDocumentInSessionOnceTheirBytesHaveBeenAskedFor) {
+  {
+    KIVDocument *line = New("Line"), *pump = New("Pump"), *bolt = New("Bolt");
+    const KIVISpecAttrAccess_var root(RootOf(bolt));
+    ASSERT_EQ(root->SetSpecObject(Key("Partner"), AddNode(RootOf(bolt), "head")), S_OK);
+    Use(pump, bolt);
+    Use(line, pump);
+    SaveAs(line, "Line");
+  }
+  KIVResetSession();
+  Open("Bolt");
+  KIVDocument* const line = Open("Line");
+  const KIVISpecAttrAccess_var use(PartOf(PartOf(RootOf(line))->GetReference()));
+  EXPECT_FALSE(use->GetLink(Key("Partner")).empty());  // to the head that the pump shows
+  ASSERT_EQ(Services::Remove(line), S_OK);
+  EXPECT_THAT(InSession(), ElementsAre("Bolt"));
+}
+
 TEST_F(Links, DamagedBytesNameNothingElse) {
   KIVDocument* const a = New("A");
   const KIVISpecObject_var node = AddNode(RootOf(a), "node");

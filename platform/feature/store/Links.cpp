@@ -268,8 +268,10 @@ KIVFeatureLink LinkTo(Store& holder, const Feature& target) {
 
 _SEQUENCE_octet LinkBytes(Store& holder, const Feature& target) {
   if (target.IsStartUp()) return StartUpLink(*target.type);
-  const KIVFeatureLink link = LinkTo(holder, target);
-  return link.document ? holder.host->Encode(link) : _SEQUENCE_octet();
+  // As its own document calls it. An entry for that in the holder's would outlast the question.
+  Store* const store = target.IsStandIn() ? &holder : StoreOf(target);
+  const KIVFeatureLink link = store ? LinkTo(*store, target) : KIVFeatureLink();
+  return link.document ? store->host->Encode(link) : _SEQUENCE_octet();
 }
 
 _SEQUENCE_octet StartUpLink(const StartUp& type) {
