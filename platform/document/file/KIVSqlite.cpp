@@ -9,11 +9,18 @@ namespace {
 /// How long to wait for another process that is reading or saving the same file.
 constexpr int kBusyMilliseconds = 10000;
 
-/// Before the first use. SQLite would count all memory under one lock, and threads that read files
-/// wait for each other at each allocation. Where the program has used it earlier, that stays so.
+/// Before the first use. Where the program has used SQLite earlier, it stays as it was.
 void PrepareSqlite() {
-  static const int result = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
-  (void)result;
+  static const bool isPrepared = [] {
+    // It would count all memory under one lock, and threads that read files wait for each other at
+    // each allocation.
+    sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
+    // It would fetch memory for 20 pages at each open, which most parts don't fill, and each close
+    // would give that back to the system.
+    sqlite3_config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
+    return true;
+  }();
+  (void)isPrepared;
 }
 
 /// The path as a URI, which alone can tell SQLite that nothing beside the file matters.
