@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVISaveLoadError.h"
+#include "platform/document/KIVSession.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVVisualizationFile.h"
 #include "product/documents/KIVPrdComponentAdditionInfo.h"
@@ -799,8 +801,11 @@ TEST(Absence, AChangeOfModeSurvivesAnAssemblyThatIsClosedAgainBecauseOfARing) {
   shop.Open(nut);
   shop.Do([&] { TestAssembly::Add(TestAssembly::Add(shop.cell.Root(), "Frame"), nut.Root()); });
   shop.SaveAll();
-  const KIVIPrdWorkMode_var cell = shop.plant.Find("Cell.1");
-  shop.Do([&] { (void)cell->ChangeWorkMode("EditMode"); });  // refused for the pump
+  const KIV_var<KIVISaveLoadError> errors(KIVSession::GetPtrSession());
+  errors->Clear();
+  shop.Switch(shop.plant.Find("Cell.1"), "EditMode");
+  ASSERT_EQ(errors->GetCount(), 1);
+  EXPECT_EQ(errors->GetError(1)->GetMsgId(), "ProductERR_907");  // the pump is refused
   EXPECT_FALSE(shop.pump.Document());
 }
 
