@@ -28,9 +28,12 @@ constexpr std::u16string_view kComponentStep = u"Components:";
 /// An empty element ends the path.
 Elements Split(const KIVUnicodeString& path) {
   Elements elements;
-  KIVToken text(path);
-  for (KIVUnicodeString next; !(next = text.GetNextToken(Separator)).IsEmpty();) {
-    elements.push_back(next);
+  elements.reserve(4);  // enough for most
+  std::u16string_view rest = path.View();
+  while (!rest.empty() && rest.front() != u'!') {
+    const std::u16string_view element = rest.substr(0, rest.find(u'!'));
+    elements.emplace_back(element);
+    rest.remove_prefix(std::min(element.size() + 1, rest.size()));
   }
   return elements;
 }
