@@ -13,6 +13,7 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPSPlixorServices.h"
 #include "product/model/PrdBags.h"
@@ -51,6 +52,7 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
   m_isShapeActive = activation->ShapeActivated() || activation->GetShapeActivated() == 0;
   m_chosenShape = ChosenShapeOf(source);
   m_isInScene = !!SceneOf(source);
+  m_isForSession = m_isInScene || KIVProductExtCalls_var(source)->GetShownShapes().isChosen;
 
   if (!isNewReference) m_instanceName = ChosenNameOf(source);
   return S_OK;
@@ -113,12 +115,16 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
   const KIVIProductInSession_var views(shown);
   KIVUnicodeString name;
   (void)views->GetActiveShapeName(name);
-  const bool isAlike =
-      name == m_activeShape && (source || FAILED(shown->IsAssociatedToShape("Any")));
   // The pasted features may hold a choice that was made for another occurrence of the source.
-  if (isAlike && !m_chosenShape && !ChosenShapeOf(shown)) return;
+  if (!m_chosenShape && !m_isForSession && !ChosenShapeOf(shown)) {
+    const KIVProductExtCalls_var follower(shown);
+    const bool follows = shown->GetReferenceProduct() && !follower->GetShownShapes().isChosen;
+    if (follows) return follower->ShowAsOnOpen();
+    if (name == m_activeShape && (source || FAILED(shown->IsAssociatedToShape("Any")))) return;
+  }
 
-  name = m_activeShape.IsEmpty() && m_isShapeActive ? "Default" : m_activeShape;
+  const bool isDefault = m_isShapeActive && (m_activeShape.IsEmpty() || !m_isForSession);
+  name = isDefault ? "Default" : m_activeShape;
   const auto show = [&](const KIVUnicodeString& shape, bool persist) {
     KIVPrdPrivateServices::ReleaseError(views->SetActiveShapeRep(
         shape, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, /*variant=*/1, persist));

@@ -55,6 +55,8 @@ class KIVPrdCCPRecord {
   /// What the source shows by a stored choice, unless a scene shows something else.
   std::optional<KIVUnicodeString> m_chosenShape;
   bool m_isInScene = false;
+  /// Whether somebody wants m_activeShape for this session, or a scene has it.
+  bool m_isForSession = false;
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
   std::shared_ptr<const PrdContextsAt> m_contexts;  ///< Few records have any.

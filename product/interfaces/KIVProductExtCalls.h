@@ -16,6 +16,8 @@ struct PrdShownShapes {
   KIVListValKIVBaseUnknown_var representations;  ///< The active ones.
   int activation = 0;             ///< As KIVIPrdActivation::GetShapeActivated, or kPrdShapePutOff.
   bool isHiddenByChoice = false;  ///< Activated, though nothing need be active.
+  /// Somebody wants it for this session. Otherwise the product follows what an open would show.
+  bool isChosen = false;
 
   bool operator==(const PrdShownShapes&) const = default;
 };
@@ -47,6 +49,10 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
 
   /// Puts that back without any check, as undo does. The views are told by whoever calls it.
   virtual void RestoreShownShapes(const PrdShownShapes& shapes) = 0;
+
+  /// Shows what an open would, unless somebody has chosen otherwise for this session. For whoever
+  /// changes what an open would show; leaves no record.
+  virtual void ShowAsOnOpen() = 0;
 
   /// Shows what has been put off, unless somebody has chosen meanwhile what the product shows.
   /// Waits until a shape is loaded, but not with `atOnce`, for whoever is about to load them.

@@ -123,7 +123,7 @@ std::vector<BagUser> ListUsers(const KIVISpecObject_var& old) {
   PrdForEachInstance(old, [&](const KIVISpecObject_var& bag) {
     BagUser user{bag->GetFather(), KIVIProductRep_var(bag)->GetActiveName(), nullptr};
     if (!user.product) return;
-    if (user.activeName.IsEmpty()) user.activeName = defaultName;
+    if (user.activeName.IsEmpty() || user.activeName == defaultName) user.activeName = "Default";
     if (KIVSpecIsLocalValue(bag, kPrdKeys.PRDBAGOFREPS_Position) == S_OK) {
       user.position.reset(
           KIVISpecAttrAccess_var(bag)->GetDoubleList(kPrdKeys.PRDBAGOFREPS_Position));

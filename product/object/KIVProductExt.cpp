@@ -5,7 +5,11 @@ KIVProductExt_var KIVProductExt::Of(const KIVBaseUnknown* product) {
 }
 
 HRESULT KIVProductExt::ChangeComponentState(int from, int to, const void* context) {
-  if (to == KIVComponentGone) m_activeReps.RemoveAll();
+  // One that comes back has missed what became of its reference's shapes.
+  const bool isBack = from == KIVComponentRemoved && to == KIVComponentLive;
+  const bool follows = isBack && !m_isConnected && !m_isChosen && !m_hasPutOffShapes;
+  if (follows) m_shapeStatus = PrdShapeUnset;  // the next question finds out anew
+  if (follows || to == KIVComponentGone) m_activeReps.RemoveAll();
   return KIVSpecObjectExt::ChangeComponentState(from, to, context);
 }
 

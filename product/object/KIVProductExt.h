@@ -182,8 +182,6 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   // KIVProductExtActiveShape.cpp: which representation is shown
 
-  /// After an undo or redo that may have brought the first representation or taken the last.
-  void FollowReplayedReps();
   void SetActiveShapeRep(int index, unsigned char redraw, unsigned char allInstances) override;
   HRESULT SetActiveShapeRep(const KIVUnicodeString& name, unsigned char redraw,
                             unsigned char allInstances, const KIVRepMode& mode,
@@ -210,6 +208,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   int GetShapeActivated() override;
   PrdShownShapes GetShownShapes() override;
   void RestoreShownShapes(const PrdShownShapes& shapes) override;
+  void ShowAsOnOpen() override;
   void ShowPutOffShapes(unsigned char atOnce) override;
   void RecordOwnBag() override;
   HRESULT ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) override;
@@ -300,10 +299,11 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT Activate(const KIVIPrdRepresentation_var& representation);
   /// Stands at the beginning and the end of a change of the representations or their shapes.
   void RecordRepChange();
-  /// The update follows the shapes there are now, and a first representation is shown.
+  /// All instances show what an open would now.
+  void FollowRepChange();
+  /// The update follows the shapes there are now, and so do the instances.
   void EndRepChange(bool hasNew);
   void KeepDefaultRep();
-  void ShowFirstRepInAll();
   HRESULT RemoveAllActiveReps();
 
   // KIVProductExtInSession.cpp
@@ -336,13 +336,14 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT SetActiveShapeRepOnElement(const KIVUnicodeString& name, unsigned char redraw,
                                      const KIVRepMode& mode, unsigned char variant,
                                      unsigned char persist);
-  /// After its first representation has come.
-  void ShowFirstRep();
   /// Announces and shows that others are active than before. Undo and redo do the same, and know
   /// the representations of an unloaded part by what is stored: `store` writes that when the former
   /// ones are hidden and the new ones not yet shown.
   void ShowInstead(const PrdShownShapes& before, unsigned char redraw,
                    const std::function<void()>& store);
+  /// The announcing and showing alone.
+  void Exchange(const PrdShownShapes& before, const PrdShownShapes& after, unsigned char redraw,
+                const std::function<void()>& store);
   /// Has `tell` the views and subscribers told of a change of what is active. They ask for that,
   /// also in an undo and a redo.
   void TellOfShown(const PrdShownShapes& before, const std::function<void()>& tell);
@@ -351,15 +352,15 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   /// Activates anew what came back with its document, which a product off view is not told.
   void CatchUpOffView();
-  /// Whether the active representations went with their document, and nothing stands in for them.
-  bool HasLostItsShapes();
   /// Activates the stored or the default representation, unless shape or product were switched off.
   void InitShapeActivation();
-  /// The same, whatever their state.
-  void ReinitShapeActivation();
+  /// The same, whatever their state. With `atOnce`, also what the settings would put off.
+  void ReinitShapeActivation(bool atOnce = false);
   /// `stored` is the feature of the main bag.
   void ActivateAsOnOpen(const KIVBaseUnknown_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
+  /// GetShapeActivated for the time when there is a shape, as an undo or an addition may bring one.
+  int WantedShapeActivation();
   /// Announce that a representation has joined or left the active ones, and show or hide it.
   void VisualizeRepLink(const KIVIPrdRepresentation_var& representation);
   void UnvisualizeRepLink(const KIVIPrdRepresentation_var& representation);
@@ -372,6 +373,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   PrdShapeStatus m_shapeStatus : 3 = PrdShapeUnset;
   bool m_hasPutOffShapes : 1 = false;
   bool m_hasHiddenLinks : 1 = false;  ///< By choice, so an active shape need not show anything.
+  bool m_isChosen : 1 = false;        ///< What it shows, by somebody and for this session.
   bool m_isConnected : 1 = false;
   bool m_isActive : 1 = true;
   bool m_forcesCompoundVisualization : 1 = false;

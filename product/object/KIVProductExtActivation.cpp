@@ -85,12 +85,15 @@ unsigned char KIVProductExt::ShapeActivated() {
 
 void KIVProductExt::SetShapeActivated() { RecordShapeStatus(PrdShapeActive); }
 
-void KIVProductExt::SetShapeInactivated() { RecordShapeStatus(PrdShapeInactive); }
+void KIVProductExt::SetShapeInactivated() {
+  RecordShapeStatus(PrdShapeInactive);
+  if (!TransientModel()) m_isChosen = true;
+}
 
 PrdShownShapes KIVProductExt::GetShownShapes() {
-  const int activation = GetShapeActivated();
+  const int activation = WantedShapeActivation();
   const bool isPutOff = activation < 0 && m_hasPutOffShapes;
-  return {ActiveReps(), isPutOff ? kPrdShapePutOff : activation, m_hasHiddenLinks};
+  return {ActiveReps(), isPutOff ? kPrdShapePutOff : activation, m_hasHiddenLinks, m_isChosen};
 }
 
 void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes) {
@@ -101,6 +104,27 @@ void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes) {
                                             : PrdShapeUnset);
   m_hasPutOffShapes = shapes.activation == kPrdShapePutOff;
   m_hasHiddenLinks = shapes.isHiddenByChoice;
+  m_isChosen = shapes.isChosen;
+}
+
+void KIVProductExt::ShowAsOnOpen() {
+  const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
+  // A scene keeps a choice of its own.
+  if (!isSettled || m_hasPutOffShapes || TransientModel() || !GetReferenceProduct()) return;
+  const bool hasLostOne = std::any_of(m_activeReps.begin(), m_activeReps.end(),
+                                      [](const auto& active) { return active->IsNull(); });
+  if (m_isChosen && !hasLostOne) return;
+  const KIVBaseUnknown_var stored = MainBagFeature();
+  const bool isDefault = m_activeReps.Size() == 1 && m_activeReps[1] == DefaultRepIn(stored);
+  if (isDefault && !KIVPrdRealPrivateServices::IsActivationStatePersistent(stored)) return;
+
+  const PrdShownShapes before = GetShownShapes();
+  (void)RemoveAllActiveReps();
+  ReinitShapeActivation(/*atOnce=*/before.activation == 1);
+  const PrdShownShapes after = GetShownShapes();
+  if (after.representations == before.representations) return;
+  const KIVPrdLogLock noUndo;
+  Exchange(before, after, /*redraw=*/1, [] {});
 }
 
 void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
@@ -111,32 +135,33 @@ void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
 }
 
 int KIVProductExt::GetShapeActivated() {
+  const int wanted = WantedShapeActivation();
+  const bool hasNone =
+      wanted == 1 && m_activeReps.IsEmpty() && GetReferenceProduct() && !IsAssociatedToShape(-1);
+  return hasNone ? 0 : wanted;
+}
+
+int KIVProductExt::WantedShapeActivation() {
   const KIVITransientModel_var scene = TransientModel();
   if (int state = -1; scene && SUCCEEDED(scene->GetActivationState(GetImpl(), state))) {
     return state == 1 ? 1 : state == 0 ? -1 : 0;
   }
-  if (m_shapeStatus == PrdShapeActive && HasLostItsShapes()) return 0;
   return m_shapeStatus == PrdShapeActive ? 1 : m_shapeStatus == PrdShapeInactive ? -1 : 0;
-}
-
-/// An undo may take away the only representation. Those of an unloaded document will be back.
-bool KIVProductExt::HasLostItsShapes() {
-  return !m_activeReps.IsEmpty() && m_activeReps[1]->IsNull() && GetReferenceProduct() &&
-         FAILED(IsAssociatedToShape("Any", KIVRep3D, 1));
 }
 
 void KIVProductExt::InitShapeActivation() {
   if (m_shapeStatus != PrdShapeInactive && m_isActive) ReinitShapeActivation();
 }
 
-void KIVProductExt::ReinitShapeActivation() {
+void KIVProductExt::ReinitShapeActivation(bool atOnce) {
+  m_isChosen = false;
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // first: it may upgrade
   const KIVIProduct_var self = Self();
   const KIVBaseUnknown_var stored = MainBagFeature();
   const KIVIProductRep_var bag = PrdMainBagOf(self, stored);
   const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
   if (!hasShape) return;
-  if (WaitsForItsShapes(self)) {
+  if (!atOnce && WaitsForItsShapes(self)) {
     m_hasPutOffShapes = KIVPrdSettings::GetForceNoDefaultShapesOnOpen();
     KIVPSPlixorServices::ShapeActivationforYBT(bag);
   } else if (isPresentVersion) {
@@ -161,7 +186,7 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   if (!atOnce && (!m_isConnected || std::none_of(stored.begin(), stored.end(), isLoaded))) return;
   ActivateAsOnOpen(MainBagFeature());
   const KIVListValKIVBaseUnknown_var active = MainActiveReps();
-  active.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
+  RecordShapeStatus(active.IsEmpty() ? PrdShapeInactive : PrdShapeActive);
   for (const KIVIPrdRepresentation_var shown : active) {
     if (m_isConnected) _AddVisuRep(shown, /*redraw=*/1);
   }
@@ -222,8 +247,10 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
   }
   const PrdShownShapes before = GetShownShapes();
   const HRESULT result = AddActiveRep(representation);
-  if (result == S_OK) TellOfShown(before, [&] { VisualizeRepLink(representation); });
-  return result;
+  if (result != S_OK) return result;
+  if (!TransientModel()) m_isChosen = true;
+  TellOfShown(before, [&] { VisualizeRepLink(representation); });
+  return S_OK;
 }
 
 HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& representation) {
@@ -233,6 +260,7 @@ HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& repres
   const KIVITransientModel_var scene = TransientModel();
   if (!scene || FAILED(scene->RemoveActiveRep(GetImpl(), representation))) {
     m_activeReps.RemoveValue(KIVBaseUnknown_var(representation));
+    m_isChosen = true;
   }
   m_hasHiddenLinks = true;
   TellOfShown(before, [&] { UnvisualizeRepLink(representation); });

@@ -117,6 +117,11 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   if (!error) name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();
   const bool isForNextOpen =
       !error && (persist || !TransientModel()) && IsNewForNextOpen(stored, name, persist);
+  if (!TransientModel()) {
+    const bool isStored =
+        isForNextOpen || KIVPrdRealPrivateServices::IsActivationStatePersistent(stored);
+    m_isChosen = m_activeReps.Size() > 1 || (!isStored && name != "Default");
+  }
   ShowInstead(before, redraw, [&] {
     if (!isForNextOpen) return;
     (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);
@@ -128,24 +133,27 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
 void KIVProductExt::ShowInstead(const PrdShownShapes& before, unsigned char redraw,
                                 const std::function<void()>& store) {
   const PrdShownShapes after = GetShownShapes();
+  const auto show = [&] { Exchange(before, after, redraw, store); };
+  after == before ? show() : TellOfShown(before, show);
+}
+
+void KIVProductExt::Exchange(const PrdShownShapes& before, const PrdShownShapes& after,
+                             unsigned char redraw, const std::function<void()>& store) {
   const auto changes = [&](const KIVIPrdRepresentation_var& representation) {
     return !before.representations.Locate(representation) ||
            !after.representations.Locate(representation) || !IsShownWhole(representation, this);
   };
-  const auto show = [&] {
-    for (const KIVIPrdRepresentation_var hidden : before.representations) {
-      if (!changes(hidden)) continue;
-      PrdRaise<KIVPrdRepRemovedNotification>(PrdForThisProduct, this, hidden);
-      _RemoveVisuRep(hidden, redraw);
-    }
-    store();
-    for (const KIVIPrdRepresentation_var shown : after.representations) {
-      if (!changes(shown)) continue;
-      PrdRaise<KIVPrdRepAddedNotification>(PrdForThisProduct, this, shown);
-      _AddVisuRep(shown, redraw);
-    }
-  };
-  after == before ? show() : TellOfShown(before, show);
+  for (const KIVIPrdRepresentation_var hidden : before.representations) {
+    if (!changes(hidden)) continue;
+    PrdRaise<KIVPrdRepRemovedNotification>(PrdForThisProduct, this, hidden);
+    _RemoveVisuRep(hidden, redraw);
+  }
+  store();
+  for (const KIVIPrdRepresentation_var shown : after.representations) {
+    if (!changes(shown)) continue;
+    PrdRaise<KIVPrdRepAddedNotification>(PrdForThisProduct, this, shown);
+    _AddVisuRep(shown, redraw);
+  }
 }
 
 void KIVProductExt::TellOfShown(const PrdShownShapes& before, const std::function<void()>& tell) {
@@ -153,26 +161,6 @@ void KIVProductExt::TellOfShown(const PrdShownShapes& before, const std::functio
   PrdRecordForUndo(this, change);
   tell();
   PrdRecordForUndo(this, change);
-}
-
-// What the product showed before it had any representation is of no account.
-void KIVProductExt::ShowFirstRep() {
-  (void)RemoveAllActiveReps();
-  m_shapeStatus = PrdShapeUnset;
-  if (!m_isConnected) return;  // it is activated when somebody asks
-  InitShapeActivation();
-  if (MainActiveRep()) ShowInstead({}, /*redraw=*/1, [] {});
-}
-
-void KIVProductExt::FollowReplayedReps() {
-  if (TransientModel()) return;  // a scene keeps a choice of its own
-  if (m_activeReps.IsEmpty()) {
-    const bool showsNothingByChoice = m_shapeStatus == PrdShapeInactive || m_hasHiddenLinks;
-    if (!showsNothingByChoice) ShowFirstRep();
-  } else if (m_activeReps[1]->IsNull() && GetReferenceProduct()) {
-    _RemoveVisuRep(m_activeReps[1], /*redraw=*/1);
-    ShowFirstRep();
-  }
 }
 
 HRESULT KIVProductExt::GetActiveShapeRep(KIVILinkableObject_var& shape, const KIVRepMode& mode,

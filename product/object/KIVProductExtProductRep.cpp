@@ -77,9 +77,15 @@ repMode ToRepMode(int mode) {
   return mode == RM_DESIGN || mode == RM_VISUALIZATION ? static_cast<repMode>(mode) : RM_DEFAULT;
 }
 
+void ShowAsOnOpenInAll(const KIVIProduct_var& reference) {
+  PrdForEachInstance(reference, [](const KIVBaseUnknown_var& instance) {
+    // One that nobody has looked at has nothing to change.
+    if (const auto product = KIVProductExtCalls_var::Existing(instance)) product->ShowAsOnOpen();
+  });
+}
+
 /// Stands on both sides of a change of a reference's shapes, so that undo and redo each meet it
-/// afterwards. The shapes are the inputs of the update, which the next test finds again. And an
-/// instance that was loaded since the change has no step of its own that would show or hide them.
+/// afterwards. The shapes are the inputs of the update, which the next test finds again.
 class ShapesRecord final : public KIVPrdSmallRecord {
  public:
   explicit ShapesRecord(const KIVIProduct_var& reference) : m_reference(reference) {}
@@ -91,9 +97,8 @@ class ShapesRecord final : public KIVPrdSmallRecord {
   void Follow() const {
     PrdFindUpdateInputsLater(m_reference);
     const KIVPrdReplayScope replay;
-    PrdForEachInstance(m_reference, [](const KIVBaseUnknown_var& instance) {
-      if (const auto product = KIVProductExt::Of(instance)) product->FollowReplayedReps();
-    });
+    const KIVPrdDispatchOff forTheViewsAlone;
+    ShowAsOnOpenInAll(m_reference);
   }
 
   const KIVIProduct_var m_reference;
@@ -229,7 +234,8 @@ KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep(const KIVBaseUnknow
   const KIVISpecObject_var chosen =
       KIVISpecAttrAccess_var(bag)->GetSpecObject(kPrdKeys.PRDBAGREP_DftRep);
   if (!chosen) return nullptr;
-  for (const KIVBaseUnknown_var& stored : StoredReps()) {
+  for (int i = 1, count = KIVSpecStructure::SizeOf(bag, kPrdKeys.PRDBAGREP_Reps); i <= count; ++i) {
+    const KIVBaseUnknown_var stored = KIVSpecStructure::ElementAt(bag, kPrdKeys.PRDBAGREP_Reps, i);
     if (KIVSpecObjServices::IsMadeFrom(stored, chosen)) return stored;
   }
   return nullptr;
@@ -319,6 +325,11 @@ void KIVProductExt::RecordRepChange() {
   PrdRecordForUndo<ShapesRecord>(reference, reference);
 }
 
+void KIVProductExt::FollowRepChange() {
+  ShowAsOnOpenInAll(GetReferenceProduct());
+  RecordRepChange();
+}
+
 void KIVProductExt::EndRepChange(bool hasNew) {
   {
     const KIVNoLoadScope noLoad;
@@ -327,23 +338,19 @@ void KIVProductExt::EndRepChange(bool hasNew) {
 
   PrdDeclareListChange(MainBagFeature(), kPrdKeys.PRDBAGREP_Reps);
   KeepDefaultRep();
-  if (hasNew && StoredReps().Size() == 1) ShowFirstRepInAll();
-  RecordRepChange();
+  FollowRepChange();
+  // One that shows nothing by choice says so now.
+  if (hasNew && GetSize() == 1) PrdRedrawInstances(GetReferenceProduct());
 }
 
 /// The first representation is the default unless another is.
 void KIVProductExt::KeepDefaultRep() {
-  // An instance has the default one of its reference.
-  if (FAILED(IsReference()) || GetStoredDefaultRep(MainBagFeature())) return;
+  // An instance has the default one of its reference, and a part keeps none.
+  const KIVBaseUnknown_var bag = MainBagFeature();
+  const bool keepsOne = SUCCEEDED(IsReference()) && !KIVPrdIsAProductFromKIVPart(this);
+  if (!keepsOne || GetStoredDefaultRep(bag)) return;
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
-  if (!stored.IsEmpty()) (void)SetDefaultRep(NameOf(stored[1]));  // a part keeps none
-}
-
-void KIVProductExt::ShowFirstRepInAll() {
-  PrdForEachInstance(GetReferenceProduct(), [](const KIVBaseUnknown_var& instance) {
-    if (const auto product = Of(instance)) product->ShowFirstRep();
-  });
-  PrdRedrawInstances(GetReferenceProduct());  // one that shows nothing by choice says so now
+  if (!stored.IsEmpty()) (void)KIVIProductRep_var(bag)->SetDefaultRep(NameOf(stored[1]));
 }
 
 KIVIProductRep_var KIVProductExt::BagOfAllInstances() {
@@ -430,7 +437,8 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   std::vector<std::pair<KIVProductExt_var, KIVListValKIVUnicodeString>> shownIn;
   PrdForEachInstance(this, [&](const KIVBaseUnknown_var& instance) {
     auto product = Of(instance);
-    if (!product || FAILED(product->IsActive(removedName))) return;
+    const bool keepsChoice = product && (product->m_isChosen || product->TransientModel());
+    if (!keepsChoice || FAILED(product->IsActive(removedName))) return;
     KIVListValKIVUnicodeString shown;
     (void)product->ListActiveRepLinksNames(shown);
     // What follows from the removal needs no right to choose a shape.
@@ -474,6 +482,7 @@ HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeS
   if (TakeList(ListShapeRep()).Locate(newName)) return PrdFailure();
 
   // What is default or active is known as a feature; the choice for the next open, by its name.
+  RecordRepChange();
   KIVIPrsRep_var(representation)->SetName(newName);
   PrdRenameRepInPaths(GetReferenceProduct(), former, newName);
   if (former.IsEmpty()) return S_OK;
@@ -484,6 +493,7 @@ HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeS
       (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(bag, newName);
     }
   });
+  FollowRepChange();
   return S_OK;
 }
 
@@ -529,6 +539,7 @@ HRESULT KIVProductExt::AddActiveRep(const KIVIPrdRepresentation_var& representat
   }
   if (m_activeReps.Locate(representation)) return S_FALSE;
   m_activeReps.Append(KIVBaseUnknown_var(representation));
+  m_isChosen = m_activeReps.Size() > 1;
   return S_OK;
 }
 
@@ -565,7 +576,7 @@ HRESULT KIVProductExt::Activate(const KIVIPrdRepresentation_var& representation)
   if (!representation) return PrdFailure();
 
   if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(Self(), representation)) {
-    SetShapeInactivated();
+    RecordShapeStatus(PrdShapeInactive);
     return KIVError::KIVSetLastError(PrdNewError<KIVInputError>("ProductERR_37"));
   }
   return AddActiveRep(representation);

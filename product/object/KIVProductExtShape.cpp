@@ -92,7 +92,14 @@ HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name, const KIVRepM
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
   const KIVIProductRep_var bag =
       GetBagRepFeature(reference, mode, variant, /*create=*/0, /*ownOnly=*/0);
-  return bag ? bag->SetDefaultRep(name) : E_FAIL;
+  if (!bag) return E_FAIL;
+  KIVIPrdRepresentation_var before, after;
+  (void)bag->GetDefaultRep(before);
+  RecordRepChange();
+  const HRESULT result = bag->SetDefaultRep(name);
+  (void)bag->GetDefaultRep(after);
+  if (after != before) FollowRepChange();
+  return result;
 }
 
 void KIVProductExt::RemoveShapeRep(int) { (void)RemoveShapeRep(kDefault, KIVRep3D, 1); }

@@ -105,25 +105,6 @@ std::vector<KIVUnicodeString> ShapeNamesOf(const KIVIProduct_var& product) {
   return {all.begin(), all.end()};
 }
 
-/// Its choice may name a shape that only its former reference had.
-bool ShowsItsChoice(const KIVIProduct_var& product) {
-  const KIVUnicodeString choice =
-      KIVPrdRealPrivateServices::GetShapeNamePersistActivation(PrdMainBagFeatureOf(product));
-  return HasChosenItsShape(product) && std::ranges::count(ShapeNamesOf(product), choice) > 0;
-}
-
-/// Products go on showing what they did, or nothing when that is gone, and so does what was copied
-/// from them. Without a stored choice, the next open shows the default one.
-void ShowDefaultShapes(Workshop& shop, const Products& products) {
-  std::unordered_set<KIVIProduct_var> references;
-  for (const KIVIProduct_var& each : products) references.insert(each->GetReferenceProduct());
-  for (const KIVIProductInSession_var product : shop.AllProducts()) {
-    const KIVIProduct_var reference = product->GetReferenceProduct();
-    if (!reference || !references.contains(reference) || ShowsItsChoice(product)) continue;
-    Must(product->SetActiveShapeRep("Default", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1, 0));
-  }
-}
-
 // Structure
 
 bool AddInstance(Workshop& shop) {
@@ -213,9 +194,7 @@ bool Paste(Workshop& shop) {
   KIVListValKIVBaseUnknown_var pasted;
   const char* const format = std::array{"KIVProdCont", "KIVSpecBreakLink"}[shop.Below(2)];
   shop.Note(format);
-  if (FAILED(KIVSpecClipboard::Paste(target, format, pasted))) return false;
-  ShowDefaultShapes(shop, AllBelow(target));
-  return true;
+  return SUCCEEDED(KIVSpecClipboard::Paste(target, format, pasted));
 }
 
 /// Another system describes a new assembly that holds a document, and may want that document in the
@@ -356,7 +335,6 @@ bool RemoveShape(Workshop& shop) {
   const KIVUnicodeString name = ShapeNamesOf(product).back();
   shop.Note(name.ConvertToChar());
   Must(product->RemoveShapeRep(name));
-  ShowDefaultShapes(shop, {product});
   return true;
 }
 
@@ -371,9 +349,7 @@ bool ChooseDefaultShape(Workshop& shop) {
   const KIVIProduct_var product = shop.Any(shop.AllProducts(), [](const KIVIProduct_var& each) {
     return IsAssembly(each) && HasShapes(each);
   });
-  if (!product || FAILED(product->SetDefaultRep(AnyShapeName(shop, product)))) return false;
-  ShowDefaultShapes(shop, {product});
-  return true;
+  return product && SUCCEEDED(product->SetDefaultRep(AnyShapeName(shop, product)));
 }
 
 /// Stored with the document that holds the component.

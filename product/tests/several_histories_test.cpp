@@ -70,8 +70,6 @@ class UserOfSeveralHistories {
 
   void Edit() {
     const Step& edit = AnyOf(Edits(), m_shop);
-    // Only what is on view at that moment is told to show another shape.
-    if (std::string(edit.name) == "choose the default shape") return;
     std::map<KIVDocument*, std::string> contents;
     for (const TestDocument& document : m_shop.OpenDocuments()) {
       contents[document.Document()] = ContentOf(document.Document());

@@ -408,6 +408,47 @@ TEST_F(Representations, AChangeOfTheActiveOneIsRedoneFromItsLoggedRecord) {
   EXPECT_EQ(ActiveIn("Pump.1"), "");
 }
 
+TEST_F(Representations, AreShownAsByAnOpenUnlessSomebodyHasChosenForTheSession) {
+  Must(bag->AddShape(fine->GetName_B(0), "Hull"));
+  const KIVIProduct_var follower = line.Find("Pump.1"), storing = line.Find("Pump.2");
+  const KIVIProduct_var chosen = line.Add(line.Root(), pump);
+  Must(Show(storing, "Hull", false, /*persist=*/true));
+  Must(Show(chosen, "Fine"));
+
+  const struct {
+    const char* what;
+    std::function<void()> change;
+    const char *followed, *stored, *chosen;
+  } cases[] = {
+      {"another default", [&] { Must(bag->SetDefaultRep("Coarse")); }, "Coarse", "Hull", "Fine"},
+      {"no default", [&] { Must(bag->RemoveShape("Fine")); }, "Coarse", "Hull", "Coarse"},
+      {"no stored one", [&] { Must(bag->RemoveShape("Hull")); }, "Fine", "Fine", "Fine"},
+      {"another of that name",
+       [&] {
+         Must(bag->RemoveShape("Hull"));
+         Must(bag->Rename("Coarse", "Hull"));
+       },
+       "Fine", "Hull", "Fine"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const auto shown = [](const KIVIProduct_var& product) {
+      (void)KIVIPrdActivation_var(product)->ShapeActivated();
+      return KIVIProductRep_var(product)->GetActiveName();
+    };
+    application.Do(c.change);
+    const KIVIProduct_var late = line.Add(line.Root(), pump);  // no step of this undo
+    for (const bool isChanged : {true, false, true, false}) {
+      EXPECT_EQ(shown(follower), isChanged ? c.followed : "Fine");
+      EXPECT_EQ(shown(late), isChanged ? c.followed : "Fine");
+      EXPECT_EQ(shown(storing), isChanged ? c.stored : "Hull");
+      EXPECT_EQ(shown(chosen), isChanged ? c.chosen : "Fine");
+      isChanged ? pump.Undo() : pump.Redo();
+    }
+    pump.Undo();
+  }
+}
+
 TEST_F(Representations, TheShapeOfAnUnloadedPartIsFoundAgainAlsoOffView) {
   const TemporaryFolder folder;
   const TestPart nut("Nut");

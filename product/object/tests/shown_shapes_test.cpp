@@ -48,7 +48,7 @@ class Choices {
     const KIVIProduct_var product = line.Find(kPumps[Below(2)]);
     const char* const name = kNames[Below(5)];
     const KIVIPrd3DVisuRepresentations_var links(product);
-    switch (Below(11)) {
+    switch (Below(12)) {
       case 0:
       case 1:
         return Show(product, name);
@@ -65,6 +65,8 @@ class Choices {
       case 6:
         return Do("add " + std::string(name), [&] { Add(name); });
       case 7:
+        return Do("by default " + std::string(name), [&] { (void)product->SetDefaultRep(name); });
+      case 8:
         history += "draw anew; ";
         KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
         return Compare();
