@@ -203,8 +203,14 @@ void KIVProductExt::ActivateAsOnOpen(const KIVBaseUnknown_var& stored) {
     if (FAILED(result) && !KIVError::KIVGetLastError(result)) (void)ActivateDefaultRep(stored);
   }
   const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(Self()) &&
-                        KIVPSPlixorServices::ActivateMultiReps(this);
-  if (!hasChoice && !showsAll) (void)ActivateDefaultRep(stored);
+                        KIVPSPlixorServices::GetFlagForMultiRep();
+  if (showsAll) {
+    for (const KIVIPrdRepresentation_var representation : StoredReps()) {
+      (void)Activate(representation);
+    }
+  } else if (!hasChoice) {
+    (void)ActivateDefaultRep(stored);
+  }
 }
 
 // Several representations at once

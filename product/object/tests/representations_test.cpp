@@ -22,6 +22,7 @@
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdVisuModification.h"
+#include "product/model/KIVPSPlixorServices.h"
 #include "product/model/PrdBags.h"
 #include "product/testing/ForbiddenCommand.h"
 #include "product/testing/NotificationLog.h"
@@ -447,6 +448,24 @@ TEST_F(Representations, AreShownAsByAnOpenUnlessSomebodyHasChosenForTheSession) 
     }
     pump.Undo();
   }
+}
+
+TEST_F(Representations, AllAreShownInAWindowWhereADataManagementHostAllowsIt) {
+  const ForbiddenCommand host("Nothing");
+  const KIVIProductInSession_var instance(line.Find("Pump.1"));
+  const auto shown = [&] {
+    KIVListValKIVUnicodeString names;
+    Must(KIVIPrd3DVisuRepresentations_var(instance)->ListActiveRepLinksNames(names));
+    return names;
+  };
+  KIVPSPlixorServices::SetFlagForMultiRep(1);  // as the window does while it opens
+  instance->ConnectAndVisualize(nullptr, 0, 0);
+  KIVPSPlixorServices::SetFlagForMultiRep(0);
+  EXPECT_THAT(shown(), ElementsAre("Fine", "Coarse"));
+  application.Do([&] { Must(bag->RemoveShape("Fine")); });
+  EXPECT_THAT(shown(), ElementsAre("Coarse"));
+  pump.Undo();
+  EXPECT_THAT(shown(), ElementsAre("Fine", "Coarse"));
 }
 
 TEST_F(Representations, TheShapeOfAnUnloadedPartIsFoundAgainAlsoOffView) {
