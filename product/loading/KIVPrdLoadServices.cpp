@@ -21,7 +21,6 @@
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "product/connectors/PrdConnectorEdits.h"
 #include "product/documents/KIVPrdDocServices.h"
-#include "product/documents/PrdProductLinks.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -78,14 +77,6 @@ KIVIProduct_var ForceReferenceOf(const KIVIProduct_var& product) {
 std::unordered_set<KIVDocument*> DocumentsInSession() {
   const auto documents = KIVSession::GetPtrSession()->GetDocuments();
   return {documents.begin(), documents.end()};
-}
-
-void LinkToFather(const KIVIProduct_var& product, const KIVIProduct_var& reference) {
-  const KIVIProduct_var father = product->GetFatherProduct();
-  KIVDocument* const user = father ? PrdDocumentOf(father->GetReferenceProduct()) : nullptr;
-  KIVDocument* const used = PrdDocumentOf(reference);
-  if (!user || !used) return;
-  PrdLinkUnchecked(user, used);
 }
 
 /// Answers the document that this has brought; null for a part, which contains its shape.
@@ -267,7 +258,6 @@ class Loader {
       if (reference) {
         result = S_OK;
         m_loaded.insert(reference);
-        LinkToFather(product, reference);
         if (!Admit(product, reference)) return;
         for (const KIVIProduct_var& component : PrdListChildren(reference)) {
           result = Load(component);
@@ -301,7 +291,6 @@ class Loader {
       const KIVIProduct_var product(object);
       const KIVIProduct_var reference = product ? ForceReferenceOf(product) : nullptr;
       if (!reference) continue;
-      LinkToFather(product, reference);
       loaded.Append(reference);
       if (KIVDocument* const shape = ForceDefaultShapeLoad(product)) m_shapes.Append(shape);
 

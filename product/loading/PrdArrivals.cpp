@@ -108,29 +108,33 @@ KIVListValKIVBaseUnknown_var ThoseWhoseShapeHasCome(const KIVListPtrKIVDocument&
   return showing;
 }
 
-/// Links the documents that place the newcomer and, unless it is welcomed already, connects these
-/// components. Answers whether it has connected one.
-bool ConnectComponents(KIVDocument* newcomer, const KIVIProduct_var& root, bool isWelcomed,
-                       const std::unordered_set<KIVDocument*>& newcomers) {
-  std::unordered_set<KIVDocument*> users;
+/// Links the documents that place the newcomer, and answers the components by which they do.
+/// Whoever came along has done that in its own start, unless the newcomer came only after it.
+std::vector<KIVISpecObject_var> LinkUsers(KIVDocument* newcomer, const KIVIProduct_var& root,
+                                          const std::unordered_set<KIVDocument*>& newcomers) {
+  std::unordered_set<KIVDocument*> users, linked;
   for (KIVDocument* const user : newcomer->IsPointedBy()) {
-    // One that came along has been connected by its own start.
-    if (!newcomers.contains(user)) users.insert(user);
+    if (!newcomers.contains(user) || !user->IsDocForUndo(newcomer)) users.insert(user);
   }
-  if (users.empty()) return false;
+  if (users.empty()) return {};
 
-  const bool isDrawnByCache = newcomer->IsAKindOf("KIVPart") && KIVPrdNewVisuMode();
-  std::unordered_set<KIVDocument*> linked;
+  std::vector<KIVISpecObject_var> components;
   for (const KIVBaseUnknown_var& component :
        TakeAll(KIVSpecListInstances(KIVISpecObject_var(root)))) {
     KIVDocument* const user = PrdDocumentOf(component);
     if (!users.contains(user)) continue;
     if (linked.insert(user).second) PrdLinkUnchecked(user, newcomer);
-    if (isWelcomed) continue;
-    if (isDrawnByCache) SetBindParameter_rec(KIVISpecObject_var(component));
+    components.emplace_back(component);
+  }
+  return components;
+}
+
+void ConnectComponents(const std::vector<KIVISpecObject_var>& components, KIVDocument* newcomer) {
+  const bool isDrawnByCache = newcomer->IsAKindOf("KIVPart") && KIVPrdNewVisuMode();
+  for (const KIVISpecObject_var& component : components) {
+    if (isDrawnByCache) SetBindParameter_rec(component);
     if (const KIVIPrdCachedValues_var cache = component) (void)cache->RemoveAll(2);
   }
-  return !linked.empty() && !isWelcomed;
 }
 
 /// Brings the instances of a reference that has arrived in line, and what points at them.
@@ -189,9 +193,11 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
     if (document->IsNull()) continue;
     PrdFollowPathsIn(document);
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
-    if (root && ConnectComponents(document, root, welcomed.contains(root), newcomers)) {
-      placed.Append(root);
-    }
+    if (!root) continue;
+    const std::vector<KIVISpecObject_var> components = LinkUsers(document, root, newcomers);
+    if (components.empty() || welcomed.contains(root)) continue;
+    ConnectComponents(components, document);
+    placed.Append(root);
   }
 
   if (!KIVPrdWorkModeServices::AreWeChangingMode()) {

@@ -12,8 +12,6 @@
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIPrsRep.h"
-#include "product/documents/KIVPrdDocServices.h"
-#include "product/documents/PrdProductLinks.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductContext.h"
@@ -39,18 +37,10 @@ namespace {
 
 bool IsPart(const KIVDocument* document) { return document && document->IsAKindOf("KIVPart"); }
 
-/// A document that merely points at geometry of the part gets no link: nothing would ever take it
-/// away.
-void LinkToPart(KIVDocument* user, KIVDocument* part) {
-  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(user, part))) PrdLinkUnchecked(user, part);
-}
-
-void LinkPointingProductsToPartDocument(const KIVIProduct_var& product) {
-  KIVDocument* const part = PrdDocumentOf(product->GetReferenceProduct());
-  if (!IsPart(part)) return;
-  SetBindParameter_rec(KIVISpecObject_var(product));
-  for (KIVDocument* const user : part->IsPointedBy()) {
-    if (user->IsAKindOf("KIVProduct") && !user->IsDocForUndo(part)) LinkToPart(user, part);
+/// Nothing for the component of an assembly.
+void BindToPart(const KIVIProduct_var& product) {
+  if (IsPart(PrdDocumentOf(product->GetReferenceProduct()))) {
+    SetBindParameter_rec(KIVISpecObject_var(product));
   }
 }
 
@@ -60,11 +50,6 @@ void LoadPartThatIsOnlyVisualized(const KIVIProduct_var& product) {
   KIVPrdObjectServices::GetReferenceObject(product, last);
   if (!PrdIsOnlyVisualized(product, last)) return;
   SetBindParameter_rec(last);
-  KIVDocument* const part = PrdDocumentOf(product->GetReferenceProduct());
-  if (!IsPart(part)) return;
-  for (KIVDocument* const user : part->IsPointedBy()) {
-    if (user->IsAKindOf("KIVProduct")) LinkToPart(user, part);
-  }
 }
 
 /// An assembly whose components the views have lost with it: no picture stands in for one.
@@ -114,7 +99,7 @@ HRESULT KIVPrdAccForRef::Visit(const KIVBaseUnknown_var& object) {
   if (toVisualization) {
     Collect(product);
   } else if (m_target == kPrdProdMode && current == kPrdEditMode) {
-    LinkPointingProductsToPartDocument(product);
+    BindToPart(product);
   }
   return S_OK;
 }
@@ -158,18 +143,12 @@ void KIVPrdAccForRef::PrepareReferenceDocumentsForLoad(const KIVIProduct_var& pr
     for (int shape = 1; shapes && shape <= shapes->GetCount(); ++shape) {
       KIVDocument* const document = LoadShapeDocument(product, representation, shape);
       if (!document) isReadable = false;
-      if (!IsPart(document)) continue;
-      SetBindParameter_rec(KIVISpecObject_var(product));
-      for (KIVDocument* const user : document->IsPointedBy()) {
-        if (user->IsAKindOf("KIVProduct") || user->IsAKindOf("KIVProcess")) {
-          LinkToPart(user, document);
-        }
-      }
+      if (IsPart(document)) SetBindParameter_rec(KIVISpecObject_var(product));
     }
   }
   if (isReadable && !product->GetReferenceProduct()) {
     LoadReference(product);
-    LinkPointingProductsToPartDocument(product);
+    BindToPart(product);
   }
 }
 

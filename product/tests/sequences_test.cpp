@@ -5,6 +5,7 @@
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVFeatureStore.h"
+#include "product/loading/PrdLoadingSteps.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/testing/ForbiddenCommand.h"
 #include "product/tests/Checks.h"
@@ -231,6 +232,20 @@ TEST(Sequences, AnAssemblyThatComesWithOneWhoseFileIsBackIsLinkedToAllItsUsers) 
   Must(KIVDocumentServices::Unload({shop.pump.Document()}));
   shop.Switch(shop.plant.Root(), "ProdMode");
   EXPECT_TRUE(Knows(shop.cell, "Pump"));
+}
+
+TEST(Sequences, APartThatIsOpenedTogetherWithItsAssemblyIsLinkedToItInAnyOrder) {
+  Shop shop(kCache);
+  for (const bool isFirst : {true, false}) {
+    SCOPED_TRACE(isFirst);
+    shop.CloseAll();
+    PrdAsOneOpen([&] {
+      shop.Open(isFirst ? shop.bolt : shop.pump);
+      shop.Open(isFirst ? shop.pump : shop.bolt);
+    });
+    EXPECT_TRUE(Knows(shop.pump, "Bolt"));
+    EXPECT_TRUE(shop.pump.Document()->IsDocForUndo(shop.bolt.Document()));
+  }
 }
 
 TEST(Sequences, APartThatCameWhileItsComponentWasRemovedIsLinkedByTheUndo) {
