@@ -114,7 +114,7 @@ class PrdPublicMember final : public KIVINavigateObject,
     if (KIVIConnector_var(object)) {
       path = PathToGeometry(object, owner);
     } else if (object && KIVPrdDevelFlags::PublishParameters()) {
-      path = PathToParameter();
+      path = PathToParameter(object);
     }
     if (path) done = 1;
     return path.Detach();
@@ -147,8 +147,8 @@ class PrdPublicMember final : public KIVINavigateObject,
     return path;
   }
 
-  /// The publisher, this publication, and the steps of the stored path down to its target.
-  KIVPathElement_var PathToParameter() {
+  /// The publisher, this publication, the steps of the stored path, and the parameter.
+  KIVPathElement_var PathToParameter(const KIVBaseUnknown_var& parameter) {
     KIVISpecObject_var stored(this);
     if (const KIVISpecObject_var reference = stored->GetReference();
         reference && reference != stored->GetStartUp()) {
@@ -157,16 +157,15 @@ class PrdPublicMember final : public KIVINavigateObject,
     const KIVPathElement_var path = KIVNew<KIVPathElement>();
     const KIVITechnoLinkable_var origin = stored->GetFather();
     const KIVISpecAttrTechno_var paths(stored);
-    KIVBaseUnknown_var target;
+    KIVBaseUnknown_var named;  // another one, when the part was edited alone
     KIVListPtrKIVITechnoLinkable steps;
-    if (origin && paths &&
-        SUCCEEDED(
-            paths->Resolve(kPrdKeys.PUBLISHING_PointageTechno, &target.Out(), steps, origin))) {
-      for (KIVITechnoLinkable* const step : steps) {
-        path->AddChildElement(KIVITechnoLinkable_var::Adopt(step));
-      }
-      path->AddChildElement(target);
+    if (origin && paths) {
+      (void)paths->Resolve(kPrdKeys.PUBLISHING_PointageTechno, &named.Out(), steps, origin);
     }
+    for (KIVITechnoLinkable* const step : steps) {
+      path->AddChildElement(KIVITechnoLinkable_var::Adopt(step));
+    }
+    path->AddChildElement(parameter);
 
     KIVIPrdObjectPublisher_var publisher;
     KIVIPrdPublication_var(this)->GetPublisher(publisher);

@@ -2,6 +2,8 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/representation/KIVCacheSetting.h"
+#include "platform/tree/KIVINavigateObjectModify.h"
+#include "platform/visualization/KIVPathElement.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrdGhost.h"
@@ -171,6 +173,10 @@ TEST_F(Publishing, AParameterIsFoundAgainAfterItsPartWasEditedAlone) {
   const TestAssembly above = TestAssembly::Open(unit.Path());
   for (const char* name : {"Deep", "Replaced", "Old"}) {
     EXPECT_EQ(Describe(Published(above.Root(), name)), "M") << name;
+    const KIVINavigateObjectModify_var node = PrdFindPublication(above.Root(), name);
+    int hasPath = 0;
+    const auto selected = KIVPathElement_var::Adopt(node->GetPath(hasPath));
+    EXPECT_EQ(Describe(*std::prev(selected->end())), "M") << name;
   }
 }
 
