@@ -35,21 +35,18 @@ bool LiesElsewhere(const KIVIProduct_var& product, const KIVIProduct_var& succes
   return KIVPrdIsItARootProduct(top) && top != successor->GetReferenceProduct();
 }
 
-/// Another part has taken over the place with its identity, and the next open would find that one.
-void ForgetLostContext(const KIVIProduct_var& designed, int index) {
-  const PrdContextRepository context = PrdContextList(designed)[index];
-  if (!context || context.Context()) return;
-  (void)context.SetContext(nullptr);
-  for (const KIVPrdCtxInput_var input : context.ContextualInputs()) input->ReplaceContext(nullptr);
-}
-
-/// Nothing is in its place now. The link leads there, as that of a closed design does, so both find
-/// the context again when the former assembly comes back.
+/// The link leads to the place, as that of a closed design does, so both find the context again
+/// when the former component or assembly comes back. But where another one has the identity of the
+/// place and would be taken for the context, nothing waits.
 void AwaitLostContext(const KIVIProduct_var& designed, int index, const _SEQUENCE_octet& link) {
   const PrdContextRepository context = PrdContextList(designed)[index];
   if (!context || context.Context()) return;
   (void)context.Feature()->SetLink(kPrdKeys.PRDCTXREPO_Ctx, link);
-  for (const KIVPrdCtxInput_var input : context.ContextualInputs()) input->AwaitContext(link);
+  const bool isTaken = context.Context() != nullptr;
+  if (isTaken) (void)context.SetContext(nullptr);
+  for (const KIVPrdCtxInput_var input : context.ContextualInputs()) {
+    isTaken ? input->ReplaceContext(nullptr) : input->AwaitContext(link);
+  }
 }
 
 }  // namespace
@@ -178,16 +175,27 @@ void PrdContextsAt::NoteUsers() {
   }
 }
 
+void PrdContextsAt::NoteAwaiting(const KIVIProduct_var& reference) {
+  const PrdContextList contexts(reference);
+  for (int index = 1; index <= contexts.Size(); ++index) {
+    const PrdContextRepository context = contexts[index];
+    if (!context || context.Context()) continue;
+    KIVISpecAttrKey* const key = kPrdKeys.PRDCTXREPO_Ctx;
+    const auto place = PlaceOf(context.Feature()->GetSpecObject(key, 0, IN_SESSION));
+    if (place) {
+      m_contexts.push_back({reference, index, false, *place, context.Feature()->GetLink(key), {}});
+    }
+  }
+}
+
 void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   if (successor->GetFatherProduct() != m_father) return;
   for (const auto& [designed, index, isInstance, place, link, pointers] : m_contexts) {
     const KIVIProduct_var product = place.Find(successor);
-    if (!product) {
-      AwaitLostContext(designed, index, link);
-      continue;
-    }
-    const KIVIProduct_var reference = isInstance ? product->GetReferenceProduct() : designed;
-    if (reference != designed) ForgetLostContext(designed, index);
+    const KIVIProduct_var reference =
+        isInstance && product ? product->GetReferenceProduct() : designed;
+    if (!product || reference != designed) AwaitLostContext(designed, index, link);
+    if (!product) continue;
     const PrdContextRepository context = PrdContextList(reference)[index];
     if (!context) continue;
 

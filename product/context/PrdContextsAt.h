@@ -40,6 +40,10 @@ class PrdContextsAt {
   /// For a component that is to go: also notes who points at its connectors.
   void NoteUsers();
 
+  /// For a component that the reference is to replace: that was designed in its place, and waits
+  /// for it since another part came there.
+  void NoteAwaiting(const KIVIProduct_var& reference);
+
   bool IsEmpty() const { return m_contexts.empty() && m_users.empty(); }
 
   /// What is now in the place of a context that has gone becomes the context. So it does where a

@@ -536,16 +536,18 @@ TEST(Sequences, APositionThatComesBackWithAnUndoInAnotherDocumentIsSavedAgain) {
   EXPECT_EQ(shop.line.Dump(), before);
 }
 
-TEST(Sequences, APartHasItsNeighboursAgainWhenItsAssemblyTakesItsPlaceBack) {
+TEST(Sequences, APartHasItsNeighboursAgainWhenItOrItsAssemblyTakesItsPlaceBack) {
   Shop shop(kPlain);
   DesignBeside(shop.line.Find("Bracket.1"), shop.line.Find("Pump.1/Nut.1"));
-  const auto replaceBy = [&](const TestDocument& document) {
+  const auto replace = [&](const KIVIAProduct_var& component, const TestDocument& document) {
     shop.Do([&] {
       KIVIAProduct_var successor;
-      Must(KIVIAProducts_var(shop.line.Root())
-               ->ReplaceProduct(KIVIAProduct_var(shop.line.Find("Pump.1")),
-                                KIVIAProduct_var(document.Root()), 0, successor.Out()));
+      Must(KIVIAProducts_var(KIVIProduct_var(component)->GetFatherProduct())
+               ->ReplaceProduct(component, KIVIAProduct_var(document.Root()), 0, successor.Out()));
     });
+  };
+  const auto replaceBy = [&](const TestDocument& document) {
+    replace(shop.line.Find("Pump.1"), document);
   };
   const std::string before = Describe(shop);
   EXPECT_THAT(before, HasSubstr("input of Nut: Line/Bracket.1!Face.1"));
@@ -564,6 +566,13 @@ TEST(Sequences, APartHasItsNeighboursAgainWhenItsAssemblyTakesItsPlaceBack) {
   replaceBy(shop.pump);  // anew, rather than redone
   EXPECT_EQ(Describe(shop), before);
   shop.Reopen();
+  EXPECT_EQ(Describe(shop), before);
+
+  const TestDocument nut = shop.documents[5], bracket = shop.documents[6];
+  replace(shop.pump.Find("Nut.1"), bracket);
+  EXPECT_THAT(Describe(shop), HasSubstr("input of Nut:\n"));
+  shop.Reopen();
+  replace(shop.pump.Find("Nut.1"), nut);
   EXPECT_EQ(Describe(shop), before);
 }
 
