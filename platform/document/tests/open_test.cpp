@@ -259,6 +259,8 @@ TEST_F(Lifetime, DocumentsInARingDoNotKeepEachOther) {
   EXPECT_THAT(NamesOf(Find("A")->IsPointedBy()), ElementsAre("Top", "B"));
   ASSERT_EQ(Services::Remove(top), S_OK);
   EXPECT_THAT(InSession(), IsEmpty());
+  EXPECT_EQ(Services::Remove(Open("A")), S_OK);
+  EXPECT_THAT(InSession(), IsEmpty());
 }
 
 TEST_F(Lifetime, RemoveRefusesADocumentInUseUnlessForced) {
