@@ -8,6 +8,7 @@
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
@@ -85,10 +86,9 @@ unsigned char KIVPrdObjectServices::IAmTheReference(KIVISpecObject* feature) {
 
 unsigned char KIVPrdObjectServices::HeIsMyAncestor(KIVISpecObject* me, KIVISpecObject* him) {
   if (!me || !him) return 0;
-  for (KIVISpecObject_var father = me->GetFather(); father; father = father->GetFather()) {
-    if (father == him) return 1;
-  }
-  return 0;
+  const KIVBaseUnknown* father = KIVSpecStructure::FatherOf(me);
+  while (father && !him->IsEqual(father)) father = KIVSpecStructure::FatherOf(father);
+  return father != nullptr;
 }
 
 HRESULT KIVPrdObjectServices::RecursiveSearchInstance(KIVISpecObject* feature,

@@ -35,15 +35,16 @@ void KIVPrdPublisher::GetPublication(const KIVUnicodeString& name, KIVISpecObjec
   const int count = KIVSpecStructure::SizeOf(this, list);
   if (name.IsEmpty() || count <= 0) return;
 
-  const KIVISpecAttrAccess_var product(this);
   const auto isAt = [&](int position) {
-    return PrdPublicNameOf(product->GetObject(list, position)) == name;
+    return PrdPublicNameOf(KIVSpecStructure::ElementAt(this, list, position)) == name;
   };
   const bool hasHint = indexHint >= 1 && indexHint <= count;
   const int position = hasHint && isAt(indexHint)       ? indexHint
                        : hasHint && isAt(indexHint + 1) ? indexHint + 1
                                                         : PrdLocatePublication(this, name);
-  publication = position != 0 ? product->GetSpecObject(list, position).Detach() : nullptr;
+  const KIVBaseUnknown* const found =
+      position != 0 ? KIVSpecStructure::ElementAt(this, list, position) : nullptr;
+  publication = KIVISpecObject_var(found).Detach();
   if (publication) indexHint = position;
 }
 

@@ -98,7 +98,7 @@ class KIVPrdPublicationIndex final : public KIVIPrdPublicationIndex {
   /// First reads the entries that are new.
   int LookUp(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
     KIVISpecAttrKey* const list = kPrdKeys.ASMPRODUCT_PubConnectors;
-    const int count = product->GetListSize(list);
+    const int count = CountIn(this);
     for (int i = m_entriesRead + 1; i <= count; ++i) {
       const KIVBaseUnknown_var publication = product->GetObject(list, i);
       m_hasNamesakes |=
