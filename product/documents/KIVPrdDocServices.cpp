@@ -9,6 +9,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVSessionState.h"
 #include "product/documents/KIVProdLinksModif.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
@@ -76,6 +77,25 @@ bool PartPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
   return true;
 }
 
+/// The links whose part numbers could not be joined, for they close a ring of documents.
+struct LinksInRings {
+  std::vector<std::pair<KIVDocument_var, KIVDocument_var>> links;
+};
+
+/// Joins those whose ring has been broken.
+void JoinLinksInRings() {
+  for (const auto& [pointing, pointed] : std::exchange(KIVSessionState<LinksInRings>().links, {})) {
+    if (pointing->IsNull() || pointed->IsNull()) continue;
+    if (FAILED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) continue;
+    const KIVHybridNameServer_var including = PrdNameServerOf(RootContainerOf(pointing));
+    if (including && including->AnswersTo(PrdNameServerOf(RootContainerOf(pointed)))) {
+      KIVSessionState<LinksInRings>().links.emplace_back(pointing, pointed);
+    } else {
+      KIVPrdPrivateServices::ReleaseError(KIVPrdDocServices::AddProductLink(pointing, pointed, 0));
+    }
+  }
+}
+
 }  // namespace
 
 HRESULT KIVPrdDocServices::AddProductLink(KIVDocument* pointing, KIVDocument* pointed,
@@ -93,6 +113,10 @@ HRESULT KIVPrdDocServices::AddProductLink(KIVDocument* pointing, KIVDocument* po
   const KIVICollectionAlias_var partNumbers(including);
   const HRESULT result =
       partNumbers ? partNumbers->AddSubset(KIVICollectionAlias_var(included)) : E_NOINTERFACE;
+  const KIVHybridNameServer_var server = PrdNameServerOf(included);
+  if (server && !server->HasSuperSet(PrdNameServerOf(including))) {
+    KIVSessionState<LinksInRings>().links.emplace_back(pointing, pointed);
+  }
   if (recordUndo) RecordLink<KIVProdLinksModif>(pointing, pointed, true);
   return result;
 }
@@ -103,6 +127,7 @@ HRESULT KIVPrdDocServices::RemoveProductLink(KIVDocument* pointing, KIVDocument*
   const bool wasJoined = pointing->IsDocForUndo(pointed);
   pointing->RemoveDocForUndo(pointed);
   const bool hadPartNumbers = PartPartNumbers(pointing, pointed);
+  JoinLinksInRings();
   if (recordUndo && (wasJoined || hadPartNumbers)) {
     RecordLink<KIVProdLinksModif>(pointing, pointed, false);
   }

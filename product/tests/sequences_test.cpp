@@ -248,6 +248,13 @@ TEST(Sequences, APartThatIsOpenedTogetherWithItsAssemblyIsLinkedToItInAnyOrder) 
   }
 }
 
+TEST(Sequences, PartNumbersThatARingHasKeptApartAreJoinedWhenItIsBroken) {
+  Shop shop(kPlain, /*withCache=*/false, /*withWindow=*/false, /*withRing=*/true);
+  shop.Do([&] { TestAssembly::Remove(shop.cell.Find("Pump.1")); });
+  EXPECT_TRUE(Knows(shop.line, "Cell"));
+  EXPECT_FALSE(Knows(shop.cell, "Pump"));
+}
+
 TEST(Sequences, APartThatCameWhileItsComponentWasRemovedIsLinkedByTheUndo) {
   Shop shop(kCache);
   shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Bolt.1")); });
