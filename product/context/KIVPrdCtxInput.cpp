@@ -160,7 +160,7 @@ void KIVPrdCtxInput::ReplaceContext(KIVIProduct* context) {
 }
 
 void KIVPrdCtxInput::AwaitContext(const _SEQUENCE_octet& link) {
-  BeginChange();
+  PrdFollowPathAfterUndo(this);  // it stays with its target, and follows the renames of that
   (void)Values()->SetLink(kPrdKeys.PRDCTXINPUT_Ctx, link);
   (void)LogModif(PdmInput);
 }
@@ -430,7 +430,8 @@ void KIVPrdCtxInput::ChangePubName(const KIVUnicodeString& newName,
 }
 
 void KIVPrdCtxInput::AnnounceNewPath() {
-  PrdFollowPath(this);
+  // While its context is away it could not find its target, so it stays where it is.
+  Context() ? PrdFollowPath(this) : PrdFollowPathAfterUndo(this);
   (void)LogModif(PdmPath);
   KIVIPrdContextInput_var input(this);
   PrdRedrawExternalReferences(input);

@@ -32,6 +32,15 @@ KIVIPrdContextInput_var DesignBeside(const KIVIProduct_var& neighbour,
   return input;
 }
 
+void Exchange(Shop& shop, const KIVIProduct_var& component, const TestDocument& document) {
+  shop.Do([&] {
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(component->GetFatherProduct())
+             ->ReplaceProduct(KIVIAProduct_var(component), KIVIAProduct_var(document.Root()), 0,
+                              successor.Out()));
+  });
+}
+
 TEST(Sequences, ANeighbourThatIsSwitchedOffStaysSoWhenItsPasteIsRedone) {
   Shop shop(kPlain);
   const KIVIProduct_var context = shop.pump.Find("Bolt.1"), neighbour = shop.pump.Find("Nut.1");
@@ -546,15 +555,8 @@ TEST(Sequences, APositionThatComesBackWithAnUndoInAnotherDocumentIsSavedAgain) {
 TEST(Sequences, APartHasItsNeighboursAgainWhenItOrItsAssemblyTakesItsPlaceBack) {
   Shop shop(kPlain);
   DesignBeside(shop.line.Find("Bracket.1"), shop.line.Find("Pump.1/Nut.1"));
-  const auto replace = [&](const KIVIAProduct_var& component, const TestDocument& document) {
-    shop.Do([&] {
-      KIVIAProduct_var successor;
-      Must(KIVIAProducts_var(KIVIProduct_var(component)->GetFatherProduct())
-               ->ReplaceProduct(component, KIVIAProduct_var(document.Root()), 0, successor.Out()));
-    });
-  };
   const auto replaceBy = [&](const TestDocument& document) {
-    replace(shop.line.Find("Pump.1"), document);
+    Exchange(shop, shop.line.Find("Pump.1"), document);
   };
   const std::string before = Describe(shop);
   EXPECT_THAT(before, HasSubstr("input of Nut: Line/Bracket.1!Face.1"));
@@ -576,11 +578,22 @@ TEST(Sequences, APartHasItsNeighboursAgainWhenItOrItsAssemblyTakesItsPlaceBack) 
   EXPECT_EQ(Describe(shop), before);
 
   const TestDocument nut = shop.documents[5], bracket = shop.documents[6];
-  replace(shop.pump.Find("Nut.1"), bracket);
+  Exchange(shop, shop.pump.Find("Nut.1"), bracket);
   EXPECT_THAT(Describe(shop), HasSubstr("input of Nut:\n"));
   shop.Reopen();
-  replace(shop.pump.Find("Nut.1"), nut);
+  Exchange(shop, shop.pump.Find("Nut.1"), nut);
   EXPECT_EQ(Describe(shop), before);
+}
+
+TEST(Sequences, APartFindsItsNeighbourByTheNameThatThisGotWhileItsAssemblyWasAway) {
+  Shop shop(kPlain);
+  const KIVIPrdHandleImpactsOnInstance_var neighbour = shop.line.Find("Bracket.1");
+  DesignBeside(neighbour, shop.line.Find("Pump.1/Nut.1"));
+  shop.Do([&] { Must(neighbour->RenameInstance("Arm")); });
+  Exchange(shop, shop.line.Find("Pump.1"), shop.bolt);
+  for (const char* name : {"Leg", "Rib"}) shop.Do([&] { Must(neighbour->RenameInstance(name)); });
+  Exchange(shop, shop.line.Find("Pump.1"), shop.pump);
+  EXPECT_THAT(Describe(shop), HasSubstr("input of Nut: Line/Rib!Face.1"));
 }
 
 }  // namespace
