@@ -17,12 +17,9 @@ PrdPathReach PrdPathReach::Of(KIVIProduct_var from, KIVUnicodeString path) {
 }
 
 void PrdPathBreaks::Add(KIVBaseUnknown* object, const PrdPathReach& reach) {
-  if (!reach.product || Contains(reach.product)) return;
+  const auto isThere = [&](const auto& each) { return each == reach.product; };
+  if (!reach.product || std::ranges::any_of(m_products, isThere)) return;
   m_products.emplace_back(reach.product)->AddInverseLink(object, reach.depth);
-}
-
-bool PrdPathBreaks::Contains(const KIVIProduct_var& product) const {
-  return std::ranges::any_of(m_products, [&](const auto& each) { return each == product; });
 }
 
 void PrdPathBreaks::Clear(KIVBaseUnknown* object) {

@@ -20,7 +20,6 @@ struct PrdPathReach {
 class PrdPathBreaks {
  public:
   void Add(KIVBaseUnknown* object, const PrdPathReach& reach);
-  bool Contains(const KIVIProduct_var& product) const;
 
   /// The object leaves them all.
   void Clear(KIVBaseUnknown* object);
