@@ -187,7 +187,14 @@ void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {
   const KIVIRedrawEvent_var node(this);
   node->Refresh();
   node->RefreshState();
-  for (const KIVIPrdRepresentation_var active : MainActiveReps()) _AddVisuRep(active, redraw);
+  // The redraw of the father draws its new components with their shapes. One that is drawn may have
+  // lost the former object of its shape, as to an undo.
+  const bool isDrawn = !!KIVI3DGeoVisu_var(this)->GiveRep();
+  for (const KIVIPrdRepresentation_var active : MainActiveReps()) {
+    const auto shape = KIVI3DGeoVisu_var::Existing(active);
+    const bool isMissing = isDrawn && !(shape && shape->GiveRep());
+    _AddVisuRep(active, redraw || isMissing);
+  }
 }
 
 void KIVProductExt::DisconnectWhatWent(KIVNotification* notification) {

@@ -4,6 +4,7 @@
 
 #include "platform/representation/KIVIProductRep.h"
 #include "product/tests/Checks.h"
+#include "product/tests/GraphDecoder.h"
 #include "product/tests/Shop.h"
 
 namespace {
@@ -128,6 +129,24 @@ TEST(WindowSequences, APartWhoseFileIsBackIsMarkedAlikeEverywhereWhenACopyOfItsA
   shop.OpenAll();
   shop.BringFileBack();
   Must(shop.Paste(shop.line.Find("Pump.1"), shop.plant.Root(), "KIVSpecBreakLink"));
+  ExpectFreshWindow(shop);
+}
+
+TEST(WindowSequences, AShapeWhoseObjectAnUndoHasExchangedIsDrawnAlsoWhereAGraphWasMerged) {
+  Shop shop(kWindow);
+  shop.Unload(shop.plant.Find("Pump.1/Bolt.1"));
+  shop.Do([&] {
+    KIVPrdGraph graph(kTestGraph);
+    KIVPrdReferenceNode *root = nullptr, *spare = nullptr;
+    KIVPrdInstanceNode* instance = nullptr;
+    Must(graph.CreateRootNode("Pump", root));
+    Must(graph.CreateReferenceNode("Spare", 1, spare, 1, ""));
+    Must(graph.CreateInstanceNode("Spare.1", spare, root, instance));
+    ASSERT_TRUE(MergeGraph(graph, shop.pump.Container(), nullptr));
+    KIVIBlockMovable_var(shop.plant.Find("Line.1/Pump.1"))->MakeSoftAssembly(nullptr);
+  });
+  shop.Open(shop.bolt);
+  shop.plant.Undo();
   ExpectFreshWindow(shop);
 }
 
