@@ -32,11 +32,12 @@ class KIVPrdWatchModification final : public KIVSpecModification {
 
   void mRedo(int, KIVSetSpec&) override { Watch(m_after); }
   void mRefuse(KIVSetSpec&) override { Watch(m_before); }
+  KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
   void Watch(const KIVILinkableObject_var& target) {
     m_connector->RemoveCallBacks();
-    if (target) m_connector->_SetCallBack(target);
+    if (target && !m_connector->IsNull()) m_connector->_SetCallBack(target);
   }
 
   const KIVEPrdConnector_var m_connector;

@@ -488,6 +488,7 @@ TEST(Sequences, AStepOutlivesTheAssembliesThatOnlyShowedIt) {
   const std::string before = shop.pump.Dump();
   const KIVIProduct_var bolt = shop.pump.Find("Bolt.1");
   for (int count = 0; count < 2; ++count) shop.Connect(shop.pump, shop.ConnectorOn(bolt));
+  (void)shop.plant.Find("Pump.1/Bolt.1")->AddConnector(shop.FaceOfBolt(), nullptr);
   (void)Describe(shop);  // now they have copies of all that is below
   shop.Do([&] { Place(shop.pump.Find("Nut.1"), 5, 0, 0); });
   shop.Do([&] { TestAssembly::Add(shop.pump.Root(), "Seal"); });
