@@ -10,7 +10,7 @@ KIVProdUndoConnector::KIVProdUndoConnector(KIVIConnector* connector, int)
 
 void KIVProdUndoConnector::UnsetStatus() {
   const KIVIPrdGeoSynchronize_var synchronization(m_connector);
-  if (!synchronization) return;
+  if (!synchronization || synchronization->IsNull()) return;
   synchronization->UnsetSynchronizationStatus(synchronization->GetGeometryAvailably(),
                                               KIVGeoSynchronizeAdapter::kAfterReplay);
 }

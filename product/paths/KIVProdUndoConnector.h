@@ -15,6 +15,7 @@ class KIVProdUndoConnector : public KIVSpecModification {
 
   void mRedo(int, KIVSetSpec&) override { UnsetStatus(); }
   void mRefuse(KIVSetSpec&) override { UnsetStatus(); }
+  KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
   void UnsetStatus();

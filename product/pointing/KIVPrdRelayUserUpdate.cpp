@@ -1,6 +1,7 @@
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 
 #include <memory>
+#include <utility>
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -213,7 +214,9 @@ HRESULT KIVPrdRelayUserUpdate::GetRelayStamp(KIVBaseUnknown* product, int& stamp
 
 void KIVPrdRelayUserUpdate::InitForUpdate() {
   m_isReliedOn = true;
-  if (m_isUpdInited && !m_isPartlyAway) return;
+  const std::uint64_t replays = KIVSpecCountReplays();
+  const bool isReplayed = std::exchange(m_seenReplays, replays) != replays;
+  if (m_isUpdInited && !m_isPartlyAway && !isReplayed) return;
   Dependencies dependencies = AskDependencies();
   if (SUCCEEDED(dependencies.result)) {
     ManageUpdate(std::move(dependencies), Watch::Start);

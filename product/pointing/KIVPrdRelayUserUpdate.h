@@ -102,6 +102,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   bool LeavesRelayAlone();
   static bool SeesItsTarget(const KIVISpecObject_var& relay);
 
+  std::uint64_t m_seenReplays = 0;  ///< KIVSpecCountReplays, when it was last asked.
   bool m_isUpdInited = false;
   bool m_isReliedOn = false;  ///< Somebody has asked, and counts on being told from then on.
   bool m_isListSynchro = false;

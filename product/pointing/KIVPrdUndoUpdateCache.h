@@ -15,6 +15,7 @@ class KIVPrdUndoUpdateCache : public KIVSpecModification {
 
   void mRedo(int, KIVSetSpec&) override { SetWatching(true); }
   void mRefuse(KIVSetSpec&) override { SetWatching(false); }
+  KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
   void SetWatching(bool watching);

@@ -5,6 +5,7 @@
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
+#include "platform/feature/KIVISpecUpdate.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVVisualizationFile.h"
 #include "product/documents/KIVPrdComponentAdditionInfo.h"
@@ -56,6 +57,30 @@ TEST(Absence, AStepThatShowsWhatIsShownAnywayStaysWhenThePartLeaves) {
   Must(KIVDocumentServices::Unload({shop.bolt.Document()}));
   EXPECT_EQ(shop.plant.Document()->Undo(), S_OK);
   EXPECT_THAT(shop.plant.Dump(), testing::Not(HasSubstr("at 5 0 0")));
+}
+
+TEST(Absence, AStepOutlivesALinkThatItPutOutOfDateAndTellsTheOneThatIsOpenedLater) {
+  Shop shop(kPlain);
+  Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(shop.line.Container())->CreatePrdLink("Link"))
+           ->SetProductValue(shop.line.Find("Pump.1/Bolt.1")));
+  const auto isUpToDate = [&] {
+    return KIVISpecUpdate_var(MembersOf(shop.line, "KIVIPrdLink")[1])->IsUpToDate(nullptr) != 0;
+  };
+  (void)KIVISpecUpdate_var(MembersOf(shop.line, "KIVIPrdLink")[1])->Update(nullptr);
+  const KIVISpecObject_var face(shop.FaceOfBolt());
+  const double corners[] = {6, 0, 0, 0, 1, 0, 0, 0, 1};
+  shop.Do([&] { Must(KIVShapeServices::SetTriangles(face, corners)); });
+  EXPECT_FALSE(isUpToDate());
+  shop.bolt.Undo();
+  EXPECT_TRUE(isUpToDate());
+
+  shop.SaveAll();
+  Must(KIVDocumentServices::Remove(shop.plant.Document()));
+  Must(KIVDocumentServices::Remove(shop.line.Document()));
+  shop.OpenAll();
+  EXPECT_TRUE(isUpToDate());
+  shop.bolt.Redo();
+  EXPECT_FALSE(isUpToDate());
 }
 
 TEST(Absence, AConnectorLeadsIntoThePartThatHasComeMeanwhile) {

@@ -431,9 +431,10 @@ bool GoesWithFirstText(const Feature& feature) {
 }
 
 void Record(Store& store, std::unique_ptr<Entry> entry) {
-  const bool isUpkeep = History::Get().upkeepScopes > 0 && entry->IsOnlyMark();
+  const bool isMark = entry->IsOnlyMark();
+  const bool isUpkeep = isMark && History::Get().upkeepScopes > 0;
   // Without its feature, a mark is replayed as nothing.
-  OpenStepOf(store, isUpkeep ? KIVSpecStake::News : KIVSpecStake::Work)
+  OpenStepOf(store, isMark ? KIVSpecStake::News : KIVSpecStake::Work)
       .entries.emplace_back(std::move(entry), isUpkeep);
 }
 
