@@ -5,11 +5,8 @@ KIVProductExt_var KIVProductExt::Of(const KIVBaseUnknown* product) {
 }
 
 HRESULT KIVProductExt::ChangeComponentState(int from, int to, const void* context) {
-  // One that comes back has missed what became of its reference's shapes.
-  const bool isBack = from == KIVComponentRemoved && to == KIVComponentLive;
-  const bool follows = isBack && !m_isConnected && !m_isChosen && !m_hasPutOffShapes;
-  if (follows) m_shapeStatus = PrdShapeUnset;  // the next question finds out anew
-  if (follows || to == KIVComponentGone) m_activeReps.RemoveAll();
+  if (from == KIVComponentRemoved && to == KIVComponentLive) m_wasRemoved = true;
+  if (to == KIVComponentGone) m_activeReps.RemoveAll();
   return KIVSpecObjectExt::ChangeComponentState(from, to, context);
 }
 

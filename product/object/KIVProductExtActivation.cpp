@@ -5,6 +5,7 @@
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -72,6 +73,11 @@ HRESULT KIVProductExt::SetInactive() {
 // Its shape
 
 void KIVProductExt::CatchUpOffView() {
+  // Until the end of an undo or redo, the stored choice may not be back.
+  if (m_wasRemoved && !KIVSpecGetUndoRedoMode()) {
+    m_wasRemoved = false;
+    ShowAsOnOpen();
+  }
   if (!HasMissedItsDocument() || !CanBeDrawn(this)) return;
   m_isConnected ? ConnectAndVisualize(nullptr, 0, 0) : ReinitShapeActivation();
 }

@@ -450,6 +450,17 @@ TEST_F(Representations, AreShownAsByAnOpenUnlessSomebodyHasChosenForTheSession) 
   }
 }
 
+TEST_F(Representations, AComponentThatAnUndoBringsBackShowsThePresentDefault) {
+  const TestAssembly cell("Cell");
+  const KIVIPrdActivation_var instance(cell.Add(cell.Root(), pump));
+  EXPECT_TRUE(instance->ShapeActivated());
+  application.Do([&] { TestAssembly::Remove(instance); });
+  application.Do([&] { Must(bag->SetDefaultRep("Coarse")); });
+  cell.Undo();
+  EXPECT_TRUE(instance->ShapeActivated());
+  EXPECT_EQ(KIVIProductRep_var(instance)->GetActiveName(), "Coarse");
+}
+
 TEST_F(Representations, AllAreShownInAWindowWhereADataManagementHostAllowsIt) {
   const ForbiddenCommand host("Nothing");
   const KIVIProductInSession_var instance(line.Find("Pump.1"));
