@@ -219,7 +219,7 @@ void KIVPrdPublicationUpdate::PropagateChange() {
 
 void KIVPrdPublicationUpdate::OnValueChanged(const char*, void*, KIVNotification* notification,
                                              void*, int) {
-  if (IsNull()) return;
+  if (IsNull() || PrdIsFormerTarget(this, m_followed)) return;
   NoteStamp(this, ParameterOf(notification));
   PrdLogChange(this, this, PdmUpdate);
   PropagateChange();
@@ -227,7 +227,7 @@ void KIVPrdPublicationUpdate::OnValueChanged(const char*, void*, KIVNotification
 }
 
 void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotification*, void*, int) {
-  if (IsNull()) return;
+  if (IsNull() || PrdIsFormerTarget(this, m_followed)) return;
   const KIVISpecAttrAccess_var attributes(this);
   PrdUnsetIfValued(attributes, kPrdTechnoTarget);
   if (KIVISpecAttrKey* const proxy = PrdValuedKey(attributes, kPrdTargetProxy)) {
@@ -249,7 +249,7 @@ void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotifica
 void KIVPrdPublicationUpdate::OnParameterRenamed(const char*, void*, KIVNotification* notification,
                                                  void*, int) {
   const KIVICkeParm_var parameter = ParameterOf(notification);
-  if (IsNull() || !parameter) return;
+  if (IsNull() || !parameter || PrdIsFormerTarget(this, m_followed)) return;
   const KIVUnicodeString path = PrdWithParameterName(PrdTechnoPathOf(this), parameter, GetFather());
   if (!path.IsEmpty()) {
     (void)KIVISpecAttrTechno_var(this)->SetPath(PrdValuedKey(this, kPrdTechnoTarget), path);

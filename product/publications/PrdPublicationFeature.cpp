@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/knowledge/KIVICkeParm.h"
@@ -174,6 +175,16 @@ KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication
   const bool isThere =
       reach.depth == components.count && KIVIPrdGhost_var(reach.product)->IsActiveInStructure();
   return isThere ? reach.product : nullptr;
+}
+
+bool PrdIsFormerTarget(const KIVISpecObject_var& publication, const KIVBaseUnknown* parameter) {
+  const PrdInstanceSteps components(PrdTechnoPathOf(publication));
+  if (components.count == 0) return false;
+  const KIVNoLoadScope noLoad;
+  const auto reach = PrdPathReach::Of(publication->GetFather(), components.names + "target");
+  const KIVIProduct_var part =
+      reach.depth == components.count ? reach.product->GetReferenceProduct() : nullptr;
+  return part && part != ReferenceHolding(parameter);
 }
 
 void PrdKeepProxy(const KIVISpecObject_var& publication, const KIVBaseUnknown_var& target) {

@@ -80,6 +80,10 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication);
 /// publisher's own.
 KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication);
 
+/// Whether another part has taken the place of the one whose parameter that is. While nothing is
+/// there, or it is switched off, the parameter still is the target.
+bool PrdIsFormerTarget(const KIVISpecObject_var& publication, const KIVBaseUnknown* parameter);
+
 /// Keeps a proxy of such an object. It tells which parameter is meant when that gets another name
 /// while the publisher is closed. One in the same document needs none.
 void PrdKeepProxy(const KIVISpecObject_var& publication, const KIVBaseUnknown_var& target);

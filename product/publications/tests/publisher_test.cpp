@@ -266,6 +266,28 @@ TEST_F(Publishing, TheParameterOfAComponentStaysThatOfTheComponent) {
   EXPECT_EQ(values(), "- - 40 ");
 }
 
+TEST_F(Publishing, WhatHappensToTheParameterOfAFormerPartChangesNothing) {
+  const PublishingPart screw("Screw");
+  const TestAssembly kit("Kit");
+  ASSERT_EQ(Publisher(pump.Root())->Publish("Deep", bolt.length), 1);
+  const auto replaceBy = [&](const TestDocument& document) {
+    application.Do([&] {
+      const KIVIAProduct_var component = pump.Find("Bolt.1");
+      Must(KIVIAProducts_var(pump.Root())
+               ->ReplaceProduct(component, KIVIAProduct_var(document.Root()), 0,
+                                KIVIAProduct_var().Out()));
+    });
+  };
+  replaceBy(kit);
+  application.Do([&] { Must(KIVISpecObject_var(bolt.length)->SetName("M")); });
+  replaceBy(bolt);
+  EXPECT_EQ(Published(pump.Root(), "Deep"), bolt.length);
+  pump.Undo();
+  application.Do([&] { KIVISpecObject_var(bolt.length)->remove(0); });
+  replaceBy(screw);
+  EXPECT_EQ(Published(pump.Root(), "Deep"), screw.length);
+}
+
 TEST_F(Publishing, APartOpenedAloneFollowsItsParameter) {
   bolt.Reopen(folder);
   const KIVISpecObject_var parameter = Published(bolt.Root(), "Length");
