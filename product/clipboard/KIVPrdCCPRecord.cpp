@@ -119,7 +119,11 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
   if (!m_chosenShape && !m_isForSession && !ChosenShapeOf(shown)) {
     const KIVProductExtCalls_var follower(shown);
     const bool follows = shown->GetReferenceProduct() && !follower->GetShownShapes().isChosen;
-    if (follows) return follower->ShowAsOnOpen();
+    if (follows) {
+      // The settings may have new components show nothing.
+      if (!m_activeShape.IsEmpty()) KIVIPrdActivation_var(shown)->SetShapeActivated();
+      return follower->ShowAsOnOpen();
+    }
     if (name == m_activeShape && (source || FAILED(shown->IsAssociatedToShape("Any")))) return;
   }
 

@@ -296,6 +296,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// SetActiveRep for "Default", and its parts. `bag` is the main bag as it is stored.
   HRESULT ActivateDefaultRep(const KIVBaseUnknown_var& bag);
   void LeaveOtherReps();
+  /// Whether the next open would show it too.
+  bool IsShownOnOpen(const KIVIPrdRepresentation_var& representation);
   HRESULT Activate(const KIVIPrdRepresentation_var& representation);
   /// Stands at the beginning and the end of a change of the representations or their shapes.
   void RecordRepChange();

@@ -160,7 +160,7 @@ void KIVProductExt::InitShapeActivation() {
 }
 
 void KIVProductExt::ReinitShapeActivation(bool atOnce) {
-  m_isChosen = false;
+  if (m_activeReps.IsEmpty()) m_isChosen = false;
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // first: it may upgrade
   const KIVIProduct_var self = Self();
   const KIVBaseUnknown_var stored = MainBagFeature();
@@ -168,7 +168,8 @@ void KIVProductExt::ReinitShapeActivation(bool atOnce) {
   const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
   if (!hasShape) return;
   if (!atOnce && WaitsForItsShapes(self)) {
-    m_hasPutOffShapes = KIVPrdSettings::GetForceNoDefaultShapesOnOpen();
+    // What is shown already stays.
+    m_hasPutOffShapes = m_activeReps.IsEmpty() && KIVPrdSettings::GetForceNoDefaultShapesOnOpen();
     KIVPSPlixorServices::ShapeActivationforYBT(bag);
   } else if (isPresentVersion) {
     ActivateAsOnOpen(stored);
@@ -210,13 +211,10 @@ void KIVProductExt::ActivateAsOnOpen(const KIVBaseUnknown_var& stored) {
   }
   const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(Self()) &&
                         KIVPSPlixorServices::GetFlagForMultiRep();
-  if (showsAll) {
-    for (const KIVIPrdRepresentation_var representation : StoredReps()) {
-      (void)Activate(representation);
-    }
-  } else if (!hasChoice) {
-    (void)ActivateDefaultRep(stored);
-  }
+  // An unloaded part has none, and is drawn from the cache.
+  const auto several = showsAll ? StoredReps() : KIVListValKIVBaseUnknown_var();
+  for (const KIVIPrdRepresentation_var representation : several) (void)Activate(representation);
+  if (several.IsEmpty() && !hasChoice) (void)ActivateDefaultRep(stored);
 }
 
 // Several representations at once
@@ -269,12 +267,13 @@ HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& repres
   if (!representation) return S_OK;
   (void)ShapeActivated();  // settles what is active
   const PrdShownShapes before = GetShownShapes();
+  const bool wasShown = before.representations.Locate(representation) != 0;
   const KIVITransientModel_var scene = TransientModel();
   if (!scene || FAILED(scene->RemoveActiveRep(GetImpl(), representation))) {
     m_activeReps.RemoveValue(KIVBaseUnknown_var(representation));
-    m_isChosen = true;
+    m_isChosen = m_isChosen || wasShown;
   }
-  m_hasHiddenLinks = true;
+  m_hasHiddenLinks = m_hasHiddenLinks || wasShown;
   TellOfShown(before, [&] { UnvisualizeRepLink(representation); });
   return S_OK;
 }

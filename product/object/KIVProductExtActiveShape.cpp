@@ -38,6 +38,11 @@ KIVListValKIVBaseUnknown_var ShownInstancesOrAll(const KIVISpecObject_var& produ
   return TakeAll(all);
 }
 
+KIVUnicodeString NameOnOpen(const KIVBaseUnknown_var& bag) {
+  const bool hasChoice = KIVPrdRealPrivateServices::IsActivationStatePersistent(bag);
+  return hasChoice ? KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag) : "Default";
+}
+
 /// Whether `name` has to be stored for the next open. Unless that is wanted anyway, it only takes
 /// the place of another choice.
 bool IsNewForNextOpen(const KIVISpecAttrAccess_var& bag, const KIVUnicodeString& name,
@@ -118,9 +123,8 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   const bool isForNextOpen =
       !error && (persist || !TransientModel()) && IsNewForNextOpen(stored, name, persist);
   if (!TransientModel()) {
-    const bool isStored =
-        isForNextOpen || KIVPrdRealPrivateServices::IsActivationStatePersistent(stored);
-    m_isChosen = m_activeReps.Size() > 1 || (!isStored && name != "Default");
+    const bool isAsOnOpen = isForNextOpen || name == NameOnOpen(stored);
+    m_isChosen = m_activeReps.Size() > 1 || !isAsOnOpen;
   }
   ShowInstead(before, redraw, [&] {
     if (!isForNextOpen) return;

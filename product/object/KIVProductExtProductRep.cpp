@@ -557,7 +557,16 @@ HRESULT KIVProductExt::SetActiveRep(const KIVUnicodeString& name) {
   LeaveOtherReps();
   KIVIPrdRepresentation_var representation;
   GetRep(name, representation, /*fallback=*/1);
-  return Activate(representation);
+  const HRESULT result = Activate(representation);
+  if (SUCCEEDED(result) && !TransientModel() && !IsShownOnOpen(representation)) m_isChosen = true;
+  return result;
+}
+
+bool KIVProductExt::IsShownOnOpen(const KIVIPrdRepresentation_var& representation) {
+  const KIVBaseUnknown_var stored = MainBagFeature();
+  return KIVPrdRealPrivateServices::IsActivationStatePersistent(stored)
+             ? PrdChosenRepName(Self(), stored) == representation->GetName()
+             : DefaultRepIn(stored) == representation;
 }
 
 HRESULT KIVProductExt::ActivateDefaultRep(const KIVBaseUnknown_var& bag) {

@@ -27,6 +27,7 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdPartNumbers.h"
 #include "product/testing/TestAssembly.h"
@@ -253,6 +254,16 @@ TEST_F(Clipboard, ACopyMadeInASceneLooksAsItsSourceDoesThere) {
     EXPECT_TRUE(isShown());
   }
   EXPECT_FALSE(isShown());
+}
+
+TEST_F(Clipboard, WhatWasCutIsShownAgainAlsoWhereAnOpenShowsNoShapes) {
+  bolt.AddBox(1, 1, 1);
+  const KIVIProduct_var shown = line.Add(line.Root(), bolt);
+  ASSERT_TRUE(KIVIPrdActivation_var(shown)->ShapeActivated());
+  KIVPrdSettings::ForceNoDefaultShapesOnOpen(1);
+  Must(KIVSpecClipboard::Cut({shown}));
+  Must(TryPaste(line.Root()));
+  EXPECT_TRUE(KIVIPrdActivation_var(ChildrenOf(line.Root()).back())->ShapeActivated());
 }
 
 TEST_F(Clipboard, AChosenNameGetsANumberButTheNamesBelowItStay) {

@@ -7,6 +7,7 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
+#include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -23,9 +24,11 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdVisuModification.h"
 #include "product/model/KIVPSPlixorServices.h"
+#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
 #include "product/testing/ForbiddenCommand.h"
 #include "product/testing/NotificationLog.h"
+#include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -450,6 +453,37 @@ TEST_F(Representations, AreShownAsByAnOpenUnlessSomebodyHasChosenForTheSession) 
   }
 }
 
+TEST_F(Representations, OnlyAChoiceForTheSessionStaysWhenOthersAreShownByDefault) {
+  Must(bag->Rename("Coarse", "Shape 1"));
+  Must(bag->AddShape(fine->GetName_B(0), "Hull"));
+  const KIVIProduct_var byApplication = line.Find("Pump.1"), overStored = line.Find("Pump.2");
+  const KIVIProduct_var untouched = line.Add(line.Root(), pump);
+  Must(KIVIProductRep_var(byApplication)->SetActiveRep("Shape 1"));
+  Must(Show(overStored, "Shape 1", false, /*persist=*/true));
+  Must(Show(overStored, "Default"));  // which "Shape 1" may mean as well, so that stays stored
+  KIVIPrdRepresentation_var hidden;
+  ASSERT_TRUE(KIVIProductRep_var(untouched)->GetRep("Hull", hidden, 0));
+  Must(KIVIPrd3DVisuRepresentations_var(untouched)->DeactivateRepLink(hidden));
+
+  Must(bag->SetDefaultRep("Hull"));
+  EXPECT_EQ(KIVIProductRep_var(byApplication)->GetActiveName(), "Shape 1");
+  EXPECT_EQ(KIVIProductRep_var(overStored)->GetActiveName(), "Fine");
+  EXPECT_EQ(KIVIProductRep_var(untouched)->GetActiveName(), "Hull");
+}
+
+TEST_F(Representations, AWindowWithoutDefaultShapesKeepsApartWhatFollowsAndWhatStays) {
+  const TemporaryFolder folder;
+  Must(bag->AddShape(fine->GetName_B(0), "Hull"));
+  KIVPrdSettings::ForceNoDefaultShapesOnOpen(1);
+  line.Reopen(folder);
+  Must(Show(line.Find("Pump.1"), "Coarse"));
+  Must(Show(line.Find("Pump.2"), "Default"));
+  const ShownRoot view(line.Root());
+  Must(line.Find("Pump.1")->SetDefaultRep("Hull", KIVRep3D, 1));
+  EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
+  EXPECT_EQ(ActiveIn("Pump.2"), "Hull");
+}
+
 TEST_F(Representations, AComponentThatAnUndoBringsBackShowsThePresentDefault) {
   const TestAssembly cell("Cell");
   const KIVIPrdActivation_var instance(cell.Add(cell.Root(), pump));
@@ -477,6 +511,21 @@ TEST_F(Representations, AllAreShownInAWindowWhereADataManagementHostAllowsIt) {
   EXPECT_THAT(shown(), ElementsAre("Coarse"));
   pump.Undo();
   EXPECT_THAT(shown(), ElementsAre("Fine", "Coarse"));
+}
+
+TEST_F(Representations, AHostThatHasAllShownSeesAnUnloadedPartFromTheCache) {
+  const TemporaryFolder folder;
+  const TestPart nut("Nut");
+  nut.AddBox(1, 1, 1);
+  line.Add(line.Root(), nut);
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  line.Reopen(folder);
+  const ForbiddenCommand host("Nothing");
+  KIVPSPlixorServices::SetFlagForMultiRep(1);
+  KIVIProductInSession_var(line.Find("Nut.1"))->ConnectAndVisualize(nullptr, 0, 0);
+  KIVPSPlixorServices::SetFlagForMultiRep(0);
+  EXPECT_TRUE(KIVIPrdActivation_var(line.Find("Nut.1"))->ShapeActivated());
+  EXPECT_FALSE(nut.Document());
 }
 
 TEST_F(Representations, TheShapeOfAnUnloadedPartIsFoundAgainAlsoOffView) {
