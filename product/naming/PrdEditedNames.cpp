@@ -26,6 +26,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/naming/PrdNameServers.h"
+#include "product/naming/PrdProperties.h"
 
 namespace {
 
@@ -176,11 +177,10 @@ void PrdWatchEditedNames(const KIVIProduct_var& product) {
   };
   watchProducts(kPrdKeys.ASMPRODUCT_PartNumber, OnPartNumberEdited);
   watchProducts(kPrdKeys.ASMPRODUCT_InstanceName, OnInstanceNameEdited);
-  for (KIVISpecAttrKey* const text :
-       {kPrdKeys.ASMPRODUCT_Revision, kPrdKeys.ASMPRODUCT_Source, kPrdKeys.ASMPRODUCT_Definition,
-        kPrdKeys.ASMPRODUCT_Nomenclature, kPrdKeys.ASMPRODUCT_DescriptionRef,
-        kPrdKeys.ASMPRODUCT_DescriptionInst}) {
-    watchProducts(text, OnPropertyEdited);
+  watchProducts(kPrdKeys.ASMPRODUCT_Source, OnPropertyEdited);
+  for (const PrdTextProperty& text : PrdTextProperties()) {
+    const KIVISpecAttrKey_var attribute = text.KeyOf(startUp);
+    if (attribute != kPrdKeys.ASMPRODUCT_PartNumber) watchProducts(attribute, OnPropertyEdited);
   }
   const KIVISpecAttrAccess_var literal =
       KIVOsmSUHandler("Literal", "", "Literals.feat").RetrieveSU();
