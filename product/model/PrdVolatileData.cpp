@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdCopyServices.h"
 #include "product/interfaces/KIVPrdServices.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPSPlixorServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
@@ -28,7 +29,9 @@ void CopyActivation(const KIVIPrdActivation_var& source, const KIVIPrdActivation
   (void)(source->IsActive() ? target->SetActive() : target->SetInactive());
   const int shape = source->GetShapeActivated();
   if (shape == 1) target->SetShapeActivated();
-  if (shape == -1) target->SetShapeInactivated();
+  // A stored choice to show nothing is no matter of the session.
+  const bool isHidden = shape == -1 && KIVProductExtCalls_var(source)->GetShownShapes().isChosen;
+  if (isHidden) target->SetShapeInactivated();
 }
 
 void CopyActiveRepresentation(KIVIProduct* source, KIVIProduct* target) {
