@@ -343,9 +343,10 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// ones are hidden and the new ones not yet shown.
   void ShowInstead(const PrdShownShapes& before, unsigned char redraw,
                    const std::function<void()>& store);
-  /// The announcing and showing alone.
+  /// The announcing and showing alone. Without `draws`, the new ones are drawn, and their shapes
+  /// loaded, when a window opens.
   void Exchange(const PrdShownShapes& before, const PrdShownShapes& after, unsigned char redraw,
-                const std::function<void()>& store);
+                const std::function<void()>& store, bool draws = true);
   /// Has `tell` the views and subscribers told of a change of what is active. They ask for that,
   /// also in an undo and a redo.
   void TellOfShown(const PrdShownShapes& before, const std::function<void()>& tell);

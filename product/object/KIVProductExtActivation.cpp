@@ -130,7 +130,8 @@ void KIVProductExt::ShowAsOnOpen() {
   const PrdShownShapes after = GetShownShapes();
   if (after.representations == before.representations) return;
   const KIVPrdLogLock noUndo;
-  Exchange(before, after, /*redraw=*/1, [] {});
+  Exchange(
+      before, after, /*redraw=*/1, [] {}, /*draws=*/m_isConnected);
 }
 
 void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {

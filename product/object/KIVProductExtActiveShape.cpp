@@ -142,7 +142,7 @@ void KIVProductExt::ShowInstead(const PrdShownShapes& before, unsigned char redr
 }
 
 void KIVProductExt::Exchange(const PrdShownShapes& before, const PrdShownShapes& after,
-                             unsigned char redraw, const std::function<void()>& store) {
+                             unsigned char redraw, const std::function<void()>& store, bool draws) {
   const auto changes = [&](const KIVIPrdRepresentation_var& representation) {
     return !before.representations.Locate(representation) ||
            !after.representations.Locate(representation) || !IsShownWhole(representation, this);
@@ -156,7 +156,7 @@ void KIVProductExt::Exchange(const PrdShownShapes& before, const PrdShownShapes&
   for (const KIVIPrdRepresentation_var shown : after.representations) {
     if (!changes(shown)) continue;
     PrdRaise<KIVPrdRepAddedNotification>(PrdForThisProduct, this, shown);
-    _AddVisuRep(shown, redraw);
+    if (draws) _AddVisuRep(shown, redraw);
   }
 }
 

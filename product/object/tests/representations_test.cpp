@@ -528,6 +528,24 @@ TEST_F(Representations, AHostThatHasAllShownSeesAnUnloadedPartFromTheCache) {
   EXPECT_FALSE(nut.Document());
 }
 
+TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
+  const TemporaryFolder folder;
+  const TestPart nut("Nut");
+  nut.AddBox(1, 1, 1);
+  nut.Save(folder);
+  const KIVUnicodeString path = nut.Path();
+  Must(KIVDocumentServices::Remove(nut.Document()));
+  ASSERT_EQ(pump.Root()->AddShapeRepresentation("KIVPart", path, "Nut"), 1);
+  EXPECT_TRUE(KIVIPrdActivation_var(line.Find("Pump.1"))->ShapeActivated());
+  application.Do([&] { Must(bag->SetDefaultRep("Nut")); });
+  pump.Undo();
+  pump.Redo();
+  EXPECT_EQ(ActiveIn("Pump.1"), "Nut");
+  EXPECT_FALSE(nut.Document());
+  const ShownRoot view(line.Root());
+  EXPECT_TRUE(nut.Document());
+}
+
 TEST_F(Representations, TheShapeOfAnUnloadedPartIsFoundAgainAlsoOffView) {
   const TemporaryFolder folder;
   const TestPart nut("Nut");
