@@ -219,7 +219,8 @@ void KIVPrdPublicationUpdate::PropagateChange() {
 
 void KIVPrdPublicationUpdate::OnValueChanged(const char*, void*, KIVNotification* notification,
                                              void*, int) {
-  if (IsNull() || PrdIsFormerTarget(this, m_followed)) return;
+  if (IsNull()) return;
+  // Also that of a former part: nobody compares the values when that comes back.
   NoteStamp(this, ParameterOf(notification));
   PrdLogChange(this, this, PdmUpdate);
   PropagateChange();

@@ -266,10 +266,14 @@ TEST_F(Publishing, TheParameterOfAComponentStaysThatOfTheComponent) {
   EXPECT_EQ(values(), "- - 40 ");
 }
 
-TEST_F(Publishing, WhatHappensToTheParameterOfAFormerPartChangesNothing) {
+TEST_F(Publishing, OfTheParameterOfAFormerPartOnlyANewValueCounts) {
   const PublishingPart screw("Screw");
   const TestAssembly kit("Kit");
   ASSERT_EQ(Publisher(pump.Root())->Publish("Deep", bolt.length), 1);
+  const KIVISpecObject_var deep = PrdFindPublication(unit.Find("Pump.1"), "Deep");
+  ASSERT_EQ(Publisher(unit.Root())->Publish("User", deep), 1);
+  const KIVISpecObject_var user = PrdFindPublication(unit.Root(), "User");
+  ASSERT_TRUE(user->IsUpToDate());
   const auto replaceBy = [&](const TestDocument& document) {
     application.Do([&] {
       const KIVIAProduct_var component = pump.Find("Bolt.1");
@@ -280,8 +284,10 @@ TEST_F(Publishing, WhatHappensToTheParameterOfAFormerPartChangesNothing) {
   };
   replaceBy(kit);
   application.Do([&] { Must(KIVISpecObject_var(bolt.length)->SetName("M")); });
+  application.Do([&] { Must(bolt.length->Valuate(50)); });
   replaceBy(bolt);
   EXPECT_EQ(Published(pump.Root(), "Deep"), bolt.length);
+  EXPECT_FALSE(user->IsUpToDate());
   pump.Undo();
   application.Do([&] { KIVISpecObject_var(bolt.length)->remove(0); });
   replaceBy(screw);
