@@ -35,12 +35,12 @@ KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
 
 KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key) {
   KIVIProduct_var context = feature->GetSpecObject(key, 0, IN_SESSION);
-  const KIVIProduct_var part = context ? context->GetReferenceProduct() : nullptr;
-  if (!part || part == context || !KIVPrdIsAProductFromKIVPart(part)) return context;
+  const KIVIProduct_var shown = context ? context->GetReferenceProduct() : nullptr;
+  if (!shown || shown == context) return context;
   const KIVIProduct_var designed = PrdGiveDocRootProduct(PrdDocumentOf(feature));
   const bool isAnother =
       designed && KIVPrdIsAProductFromKIVPart(designed) &&
-      !KIVSpecObjServices::HaveOneOrigin(KIVISpecObject_var(part), KIVISpecObject_var(designed));
+      !KIVSpecObjServices::HaveOneOrigin(KIVISpecObject_var(shown), KIVISpecObject_var(designed));
   return isAnother ? nullptr : context;
 }
 

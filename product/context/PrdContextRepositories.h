@@ -15,8 +15,7 @@ KIV_DECLARE(KIVPrdInputAdapter)
 KIVIProduct_var PrdTopOf(KIVIProduct_var product);
 
 /// The context that a feature of a design names; empty while it is not loaded. Also for a part
-/// whose component has become that of another part while the design was closed: that one has its
-/// identity.
+/// whose component has become that of another part, or of an assembly: that one has its identity.
 KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key);
 
 /// One context: a "PRDCTXREPO" feature. It points at its contextual inputs and owns its plain ones.

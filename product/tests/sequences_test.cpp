@@ -579,11 +579,13 @@ TEST(Sequences, APartHasItsNeighboursAgainWhenItOrItsAssemblyTakesItsPlaceBack) 
   EXPECT_EQ(Describe(shop), before);
 
   const TestDocument nut = shop.documents[5], bracket = shop.documents[6];
-  Exchange(shop, shop.pump.Find("Nut.1"), bracket);
-  EXPECT_THAT(Describe(shop), HasSubstr("input of Nut:\n"));
-  shop.Reopen();
-  Exchange(shop, shop.pump.Find("Nut.1"), nut);
-  EXPECT_EQ(Describe(shop), before);
+  for (const TestDocument& other : {bracket, shop.cell}) {
+    Exchange(shop, shop.pump.Find("Nut.1"), other);
+    EXPECT_THAT(Describe(shop), HasSubstr("input of Nut:\n"));
+    shop.Reopen();
+    Exchange(shop, shop.pump.Find("Nut.1"), nut);
+    EXPECT_EQ(Describe(shop), before);
+  }
 }
 
 TEST(Sequences, APartFindsItsNeighbourByTheNameThatThisGotWhileItsAssemblyWasAway) {
