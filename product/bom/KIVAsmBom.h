@@ -50,6 +50,9 @@ class KIVAsmBom {
   /// Makes the lines for a dialog.
   void ConvertFromGenericToMotif();
 
+  /// Writes the lines, or the sheet. After E_FAIL, GetBomError tells why.
+  HRESULT PrintBom(const KIVUnicodeString& path, KIVBaseUnknown* productFeature);
+
   // Text (KIVAsmBomText.cpp).
 
   void InitTxt();
@@ -73,9 +76,6 @@ class KIVAsmBom {
   void GenerateFrameHeaderXls(const KIVUnicodeString& title, int& row);
   void GenerateRecapXls(int& row);
   void GenerateFrameEndXls(int& row);
-
-  /// Writes the lines, or the sheet. After E_FAIL, GetBomError tells why.
-  HRESULT PrintBom(const KIVUnicodeString& path, KIVBaseUnknown* productFeature);
 
   // Settings of the session, shared with the listing report (PrdBomSettings.cpp).
 

@@ -148,6 +148,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT SwapActiveShapeRep(KIVListValKIVBaseUnknown_var*& in, KIVListValKIVBaseUnknown_var*& out,
                              int mode, unsigned char flag) override;
   HRESULT SwapActiveShapeRep(int mode) override;
+  void RecordOwnBag() override;
 
   // KIVProductExtShape.cpp: representations by name and mode
 
@@ -210,7 +211,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   void RestoreShownShapes(const PrdShownShapes& shapes) override;
   void ShowAsOnOpen() override;
   void ShowPutOffShapes(unsigned char atOnce) override;
-  void RecordOwnBag() override;
   HRESULT ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) override;
   HRESULT ListActiveRepLinksNames(KIVListValKIVUnicodeString& names) override;
   HRESULT ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes) override;
