@@ -30,8 +30,8 @@ Elements Split(const KIVUnicodeString& path) {
   Elements elements;
   elements.reserve(4);  // enough for most
   std::u16string_view rest = path.View();
-  while (!rest.empty() && rest.front() != u'!') {
-    const std::u16string_view element = rest.substr(0, rest.find(u'!'));
+  while (!rest.empty() && !rest.starts_with(Separator.View())) {
+    const std::u16string_view element = rest.substr(0, rest.find(Separator.View()));
     elements.emplace_back(element);
     rest.remove_prefix(std::min(element.size() + 1, rest.size()));
   }
