@@ -55,7 +55,8 @@ class KIVDocumentServices {
   /// of them stayed.
   static HRESULT Unload(const KIVListPtrKIVDocument& documents);
   /// Closes the document through its LifeCycleObject; unsaved changes are lost. Without `force`,
-  /// E_FAIL for a document that is locked or pointed at: it then leaves with its last holder.
+  /// E_FAIL for a document that is locked, or pointed at by one that stays without it: it then
+  /// leaves with its last holder.
   static HRESULT Remove(KIVDocument* document, int force = 0);
 };
 

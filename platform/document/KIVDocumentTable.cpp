@@ -223,6 +223,13 @@ void KIVDocumentTable::Close(KIVDocument& document) {
   });
 }
 
+void KIVDocumentTable::Abandon(KIVDocument& document) {
+  const int dirty = document.GetDirty();
+  document.SetDirty(0);  // Else its own changes would keep it.
+  CloseTogether([&] { m_abandoned.push_back(&document); });
+  document.SetDirty(dirty);
+}
+
 void KIVDocumentTable::CloseTogether(const std::function<void()>& closings) {
   if (m_isClosing) return closings();
   const KIVScopedValue closing(m_isClosing, true);

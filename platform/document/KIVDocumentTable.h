@@ -36,10 +36,9 @@ class KIVDocumentTable {
   void CloseByForce(KIVDocument& document);
   /// The closing itself, for KIVDocument::RemoveBase.
   void Close(KIVDocument& document);
-  /// Nobody but other documents wants it any more. It goes unless one of them stays without it.
-  void Abandon(KIVDocument& document) {
-    CloseTogether([&] { m_abandoned.push_back(&document); });
-  }
+  /// The user closes it, and may lose its changes. It goes unless a document that stays without it
+  /// points at it.
+  void Abandon(KIVDocument& document);
   /// Runs `closings`; afterwards the documents go that were kept for the closed ones alone.
   void CloseTogether(const std::function<void()>& closings);
 

@@ -259,7 +259,15 @@ TEST_F(Lifetime, DocumentsInARingDoNotKeepEachOther) {
   EXPECT_THAT(NamesOf(Find("A")->IsPointedBy()), ElementsAre("Top", "B"));
   ASSERT_EQ(Services::Remove(top), S_OK);
   EXPECT_THAT(InSession(), IsEmpty());
-  EXPECT_EQ(Services::Remove(Open("A")), S_OK);
+
+  KIVDocument* const a = Open("A");
+  SetText(RootOf(a), "new");
+  {
+    const KIVDocumentInUse use(Find("B"));
+    EXPECT_EQ(Services::Remove(a), E_FAIL);
+    EXPECT_TRUE(a->GetDirty());
+  }
+  EXPECT_EQ(Services::Remove(a), S_OK);
   EXPECT_THAT(InSession(), IsEmpty());
 }
 
