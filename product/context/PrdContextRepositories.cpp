@@ -34,13 +34,15 @@ KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
 }
 
 KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key) {
-  KIVIProduct_var context = feature->GetSpecObject(key, 0, IN_SESSION);
-  const KIVIProduct_var shown = context ? context->GetReferenceProduct() : nullptr;
-  if (!shown || shown == context) return context;
-  const KIVIProduct_var designed = PrdGiveDocRootProduct(PrdDocumentOf(feature));
+  const KIVIProduct_var context = feature->GetSpecObject(key, 0, IN_SESSION);
+  const KIVIProduct_var reference = context ? context->GetReferenceProduct() : nullptr;
+  if (!reference || reference == context) return context;
+  const auto rootBeside = [](const KIVBaseUnknown* object) {
+    return KIVISpecObject_var(PrdGiveDocRootProduct(PrdDocumentOf(object)));
+  };
+  const KIVISpecObject_var designed = rootBeside(feature);
   const bool isAnother =
-      designed && KIVPrdIsAProductFromKIVPart(designed) &&
-      !KIVSpecObjServices::HaveOneOrigin(KIVISpecObject_var(shown), KIVISpecObject_var(designed));
+      designed && !KIVSpecObjServices::HaveOneOrigin(rootBeside(reference), designed);
   return isAnother ? nullptr : context;
 }
 

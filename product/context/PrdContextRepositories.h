@@ -14,8 +14,9 @@ KIV_DECLARE(KIVPrdInputAdapter)
 /// The top of a product's fathers; empty for an empty handle.
 KIVIProduct_var PrdTopOf(KIVIProduct_var product);
 
-/// The context that a feature of a design names; empty while it is not loaded. Also for a part
-/// whose component has become that of another part, or of an assembly: that one has its identity.
+/// The context that a feature of a design names; empty while it is not loaded. Also where a product
+/// of another document has taken the place, with its identity: a design has its contexts among its
+/// own components.
 KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key);
 
 /// One context: a "PRDCTXREPO" feature. It points at its contextual inputs and owns its plain ones.

@@ -588,6 +588,19 @@ TEST(Sequences, APartHasItsNeighboursAgainWhenItOrItsAssemblyTakesItsPlaceBack) 
   }
 }
 
+TEST(Sequences, AnAssemblyHasItsNeighboursAgainWhenItTakesItsPlaceBack) {
+  Shop shop(kPlain);
+  DesignBeside(shop.plant.Find("Pump.1/Bolt.1"), shop.plant.Find("Cell.1"));
+  const std::string before = Describe(shop);
+  for (const TestDocument& other : {shop.bolt, shop.pump}) {
+    Exchange(shop, shop.plant.Find("Cell.1"), other);
+    EXPECT_THAT(Describe(shop), HasSubstr("input of Cell:\n"));
+    shop.Reopen();
+    Exchange(shop, shop.plant.Find("Cell.1"), shop.cell);
+    EXPECT_EQ(Describe(shop), before);
+  }
+}
+
 TEST(Sequences, APartFindsItsNeighbourByTheNameThatThisGotWhileItsAssemblyWasAway) {
   Shop shop(kPlain);
   const KIVIPrdHandleImpactsOnInstance_var neighbour = shop.line.Find("Bracket.1");
