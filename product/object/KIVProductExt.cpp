@@ -5,7 +5,7 @@ KIVProductExt_var KIVProductExt::Of(const KIVBaseUnknown* product) {
 }
 
 HRESULT KIVProductExt::ChangeComponentState(int from, int to, const void* context) {
-  if (from == KIVComponentRemoved && to == KIVComponentLive) m_wasRemoved = true;
+  if (from == KIVComponentRemoved && to == KIVComponentLive) m_mayHaveMissedShapes = true;
   if (to == KIVComponentGone) m_activeReps.RemoveAll();
   return KIVSpecObjectExt::ChangeComponentState(from, to, context);
 }

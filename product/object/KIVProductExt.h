@@ -354,7 +354,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   // KIVProductExtActivation.cpp
 
   /// Activates anew what came back with its document, which a product off view is not told. And one
-  /// whose removal was undone follows what changed meanwhile.
+  /// whose removal was undone, or whose scene has ended, follows what changed meanwhile.
   void CatchUpOffView();
   /// Activates the stored or the default representation, unless shape or product were switched off.
   void InitShapeActivation();
@@ -378,7 +378,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   bool m_hasPutOffShapes : 1 = false;
   bool m_hasHiddenLinks : 1 = false;  ///< By choice, so an active shape need not show anything.
   bool m_isChosen : 1 = false;        ///< What it shows, by somebody and for this session.
-  bool m_wasRemoved : 1 = false;      ///< So it may have missed what became of the shapes.
+  bool m_mayHaveMissedShapes : 1 = false;  ///< Was removed, or in a scene, while they changed.
   bool m_isConnected : 1 = false;
   bool m_isActive : 1 = true;
   bool m_forcesCompoundVisualization : 1 = false;

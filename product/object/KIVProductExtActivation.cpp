@@ -74,8 +74,8 @@ HRESULT KIVProductExt::SetInactive() {
 
 void KIVProductExt::CatchUpOffView() {
   // Until the end of an undo or redo, the stored choice may not be back.
-  if (m_wasRemoved && !KIVSpecGetUndoRedoMode()) {
-    m_wasRemoved = false;
+  if (m_mayHaveMissedShapes && !KIVSpecGetUndoRedoMode()) {
+    m_mayHaveMissedShapes = false;
     ShowAsOnOpen();
   }
   if (!HasMissedItsDocument() || !CanBeDrawn(this)) return;
@@ -114,9 +114,12 @@ void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes) {
 }
 
 void KIVProductExt::ShowAsOnOpen() {
+  if (TransientModel()) {
+    m_mayHaveMissedShapes = true;  // a scene keeps a choice of its own until it ends
+    return;
+  }
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
-  // A scene keeps a choice of its own.
-  if (!isSettled || m_hasPutOffShapes || TransientModel() || !GetReferenceProduct()) return;
+  if (!isSettled || m_hasPutOffShapes || !GetReferenceProduct()) return;
   const bool hasLostOne = std::any_of(m_activeReps.begin(), m_activeReps.end(),
                                       [](const auto& active) { return active->IsNull(); });
   if (m_isChosen && !hasLostOne) return;

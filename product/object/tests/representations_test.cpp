@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <optional>
+
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -526,6 +528,22 @@ TEST_F(Representations, AHostThatHasAllShownSeesAnUnloadedPartFromTheCache) {
   KIVPSPlixorServices::SetFlagForMultiRep(0);
   EXPECT_TRUE(KIVIPrdActivation_var(line.Find("Nut.1"))->ShapeActivated());
   EXPECT_FALSE(nut.Document());
+}
+
+TEST_F(Representations, AComponentShowsThePresentDefaultAfterAScene) {
+  const KIVIPrdActivation_var instance(line.Find("Pump.1"));
+  for (const bool isOnView : {false, true}) {
+    std::optional<ShownRoot> view;
+    if (isOnView) view.emplace(line.Root());
+    EXPECT_TRUE(instance->ShapeActivated());
+    {
+      KIVITransientModel_var scene;
+      Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+      Must(bag->SetDefaultRep(isOnView ? "Fine" : "Coarse"));
+    }
+    EXPECT_TRUE(instance->ShapeActivated());
+    EXPECT_EQ(KIVIProductRep_var(instance)->GetActiveName(), isOnView ? "Fine" : "Coarse");
+  }
 }
 
 TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
