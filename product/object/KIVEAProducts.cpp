@@ -301,11 +301,21 @@ bool RenamesOnReplace() {
   return wish && std::string_view(wish) == "1";
 }
 
+/// Paths that lead through the component get the name too.
+HRESULT Rename(const KIVIProduct_var& stored, const KIVUnicodeString& name) {
+  const KIVUnicodeString before = PrdInstanceNameOf(stored);
+  const HRESULT result = stored->SetPrdInstanceName(name);
+  if (SUCCEEDED(result) && name != before && FAILED(stored->IsReference())) {
+    PrdMendPathsThrough(stored);
+  }
+  return result;
+}
+
 void NameAfterReference(const KIVIProduct_var& component) {
   const KIVINameServer_var names = InstanceNamesOf(component->GetFatherProduct());
   KIVUnicodeString name;
   if (SUCCEEDED(names->CreateName(component->GetPartNumber() + ".", name))) {
-    (void)Storing(component)->SetPrdInstanceName(name);  // refused, it keeps the old one
+    (void)Rename(Storing(component), name);  // refused, it keeps the old one
   }
 }
 
@@ -448,11 +458,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
 
   HRESULT SetName(const KIVUnicodeString& text) override {
     const KIVIProduct_var stored = Storing(this);
-    const KIVUnicodeString before = PrdInstanceNameOf(stored);
-    const HRESULT result = stored->SetPrdInstanceName(text);
-    if (SUCCEEDED(result) && text != before && FAILED(stored->IsReference())) {
-      PrdMendPathsThrough(stored);
-    }
+    const HRESULT result = Rename(stored, text);
     return FAILED(result) ? WhyNotNamed(stored, text, result) : result;
   }
 

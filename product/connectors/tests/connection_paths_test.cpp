@@ -1,9 +1,12 @@
 #include "platform/exchange/KIVDataManagementHooks.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/testing/ScopedEnv.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/connectors/tests/JoinedPump.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -120,6 +123,22 @@ TEST_F(Connection, FollowsRenamesInEveryFamilyAndEveryInstance) {
     EXPECT_THAT(PathsOf(each), ElementsAre("Case!Seat", "Cover.1!Rim", "Case!Foot"));
     EXPECT_THAT(Joined(each), ElementsAre("Case", "Cover.1", "Case"));
   }
+}
+
+TEST_F(Connection, FollowsTheNameThatAReplacementGivesItsComponent) {
+  const TestPart castPart("Cast");
+  Publish(housingPart, housingBox, "Seat");
+  Publish(castPart, castPart.AddBox(2, 2, 2), "Seat");
+  connection->AddConnector(On(housing, housingBox), "First");
+  const ScopedEnv rename("ChangeNameOnReplace", "1");
+  application.Do([&] {
+    Must(KIVIAProducts_var(pump.Root())
+             ->ReplaceProduct(KIVIAProduct_var(housing), KIVIAProduct_var(castPart.Root()), 0,
+                              KIVIAProduct_var().Out()));
+  });
+  EXPECT_THAT(PathsOf(connection), ElementsAre("Cast.1!Seat"));
+  pump.Undo();
+  EXPECT_THAT(PathsOf(connection), ElementsAre("Housing.1!Seat"));
 }
 
 TEST_F(Connection, FollowsARenameStraightAfterAnOpen) {
