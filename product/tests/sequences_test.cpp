@@ -58,6 +58,19 @@ TEST(Sequences, ANeighbourThatIsSwitchedOffStaysSoWhenItsPasteIsRedone) {
   EXPECT_EQ(Describe(shop), before);
 }
 
+TEST(Sequences, AStepThatTakesAPartsInputAwayIsUndoneThereBeforeThePartsOwn) {
+  Shop shop(kPlain);
+  const KIVIProduct_var nut = shop.pump.Find("Nut.1"), root = nut->GetReferenceProduct();
+  shop.Do([&] { DesignBeside(shop.pump.Find("Bolt.1"), nut); });
+  shop.Do([&] { KIVIPrdObjectPublisher_var(root)->RenamePublication("Head", "Top"); });
+  shop.Do([&] { TestAssembly::Remove(nut); });
+  shop.Do([&] { (void)KIVIPrdObjectPublisher_var(shop.bolt.Root())->Unpublish("Head"); });
+  KIVDocument* const document = PrdDocumentOf(root);
+  Must(document->Undo());
+  EXPECT_THAT(PublicNamesOf(shop.bolt.Root()), ElementsAre("Head"));
+  EXPECT_THAT(PublicNamesOf(root), ElementsAre("Top"));
+}
+
 TEST(Sequences, APartWhoseCutWasUndoneKeepsItsNeighbourWhenItIsPastedElsewhere) {
   Shop shop(kPlain);
   const KIVIProduct_var local = TestAssembly::Add(shop.pump.Root(), "Local");

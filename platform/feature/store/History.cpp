@@ -433,8 +433,10 @@ bool GoesWithFirstText(const Feature& feature) {
 void Record(Store& store, std::unique_ptr<Entry> entry) {
   const bool isMark = entry->IsOnlyMark();
   const bool isUpkeep = isMark && History::Get().upkeepScopes > 0;
-  // Without its feature, a mark is replayed as nothing.
-  OpenStepOf(store, isMark ? KIVSpecStake::News : KIVSpecStake::Work)
+  // Without its feature, a mark is replayed as nothing; so others can keep the step, as with a
+  // choice.
+  const KIVSpecStake markStake = isUpkeep ? KIVSpecStake::News : KIVSpecStake::Choice;
+  OpenStepOf(store, isMark ? markStake : KIVSpecStake::Work)
       .entries.emplace_back(std::move(entry), isUpkeep);
 }
 
