@@ -115,13 +115,12 @@ const TestDocument& AnyDocument(Workshop& shop) {
 
 bool Close(Workshop& shop) {
   KIVDocument* const document = AnyDocument(shop).Document();
-  if (!document || FAILED(document->IsRemovable())) return false;
+  if (!document) return false;
   shop.SaveAll();
   for (auto* const window : shop.Windows()) {
     if (PrdDocumentOf((*window)->root) == document) window->reset();
   }
-  Must(KIVDocumentServices::Remove(document));
-  return true;
+  return SUCCEEDED(KIVDocumentServices::Remove(document));
 }
 
 bool Open(Workshop& shop) {
