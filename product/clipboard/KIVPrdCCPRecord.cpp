@@ -116,7 +116,8 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
   KIVUnicodeString name;
   (void)views->GetActiveShapeName(name);
   // The pasted features may hold a choice that was made for another occurrence of the source.
-  if (!m_chosenShape && !m_isForSession && !ChosenShapeOf(shown)) {
+  const bool holdsAnother = !m_chosenShape && ChosenShapeOf(shown);
+  if (!m_chosenShape && !m_isForSession && !holdsAnother) {
     const KIVProductExtCalls_var follower(shown);
     const bool follows = shown->GetReferenceProduct() && !follower->GetShownShapes().isChosen;
     if (follows) {
@@ -133,6 +134,6 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
     KIVPrdPrivateServices::ReleaseError(views->SetActiveShapeRep(
         shape, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, /*variant=*/1, persist));
   };
-  if (m_chosenShape) show(*m_chosenShape, /*persist=*/true);
+  if (m_chosenShape || holdsAnother) show(m_chosenShape.value_or("Default"), /*persist=*/true);
   if (!m_chosenShape || m_isInScene) show(name, /*persist=*/false);
 }

@@ -4,11 +4,13 @@
 #include <vector>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVIProperty.h"
@@ -217,22 +219,31 @@ TEST_F(Clipboard, ACopyKeepsWhatBelongsToItsInstance) {
 }
 
 TEST_F(Clipboard, ACopyShowsAndStoresTheShapeThatItsOwnSourceHadChosen) {
-  bolt.AddBox(1, 1, 1);
+  const KIVILinkableObject_var box = bolt.AddBox(1, 1, 1);
+  for (const char* const name : {"Hull", "Shape 1"}) {
+    Must(KIVIProductRep_var(pump.Find("Seal.1"))->AddShape(box->GetName_B(0), name));
+  }
   plant.Add(plant.Root(), line);
   // Each occurrence has a choice of its own.
   for (const KIVIProduct_var& pump : {line.Find("Pump.1"), plant.Find("Line.1/Pump.1")}) {
-    const KIVIProductInSession_var hidden = FindBelow(pump, "Bolt.1");
-    Must(hidden->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/1));
+    for (const auto& [part, shape] : {std::pair{"Bolt.1", ""}, {"Seal.1", "Shape 1"}}) {
+      const KIVIProductInSession_var below = FindBelow(pump, part);
+      Must(below->SetActiveShapeRep(shape, 1, 0, KIVRep3D, 1, /*persist=*/1));
+    }
     CopyAndPaste({plant.Find("Line.1/Pump.1")}, plant.Root(), kLinked);
   }
-  const auto isShown = [&](const char* path) {
-    return KIVIPrdActivation_var(plant.Find(path))->ShapeActivated() != 0;
+  const auto shownIn = [&](const char* path) {
+    const KIVIProduct_var part = plant.Find(path);
+    (void)KIVIPrdActivation_var(part)->ShapeActivated();
+    return KIVIProductRep_var(part)->GetActiveName();
   };
   for (const bool isReopened : {false, true}) {
     SCOPED_TRACE(isReopened);
     if (isReopened) plant.Reopen(folder);
-    EXPECT_TRUE(isShown("Pump.1/Bolt.1"));
-    EXPECT_FALSE(isShown("Pump.2/Bolt.1"));
+    EXPECT_NE(shownIn("Pump.1/Bolt.1"), "");
+    EXPECT_EQ(shownIn("Pump.2/Bolt.1"), "");
+    EXPECT_EQ(shownIn("Pump.1/Seal.1"), "Hull");
+    EXPECT_EQ(shownIn("Pump.2/Seal.1"), "Shape 1");
   }
 }
 
