@@ -89,8 +89,10 @@ HRESULT CheckPasteInsertions(const PrdObjects& pasted, const PrdObjects* targets
   KIVListValKIVIProduct_var shared, duplicated;
   for (const KIVIProduct_var product : ObjectsToProducts(&pasted)) {
     const KIVISpecObject_var feature(product);
-    const KIVIProduct_var reference = product->GetReferenceProduct();
-    if (!reference || KIVSpecCopies::IsCopy(feature)) continue;
+    if (KIVSpecCopies::IsCopy(feature)) continue;
+    // Loads the parts of a copied assembly, so that the paste also links their documents.
+    const KIVIProduct_var reference = ResolveReferenceProduct(product);
+    if (!reference) continue;
     const bool isDuplicated = PrdDuplicatesDocuments(format) && !feature->GetFather() &&
                               KIVPrdIsItARootProduct(reference);
     (isDuplicated ? duplicated : shared).Append(reference);

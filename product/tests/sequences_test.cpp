@@ -330,6 +330,23 @@ TEST(Sequences, TheRedoOfAPasteTakesThePartNumberOfItsNewReferenceAgain) {
   EXPECT_TRUE(Knows(shop.cell, "Other"));
 }
 
+TEST(Sequences, APartThatAPasteLoadsIsLinkedAndUnlinkedWithIt) {
+  Shop shop(kCache);
+  shop.Open(shop.bolt);
+  const KIVIProduct_var local = TestAssembly::Add(shop.line.Root(), "Local");
+  TestAssembly::Add(local, shop.bolt);
+  Must(KIVSpecClipboard::Copy({local}));
+  shop.Reopen();
+  ASSERT_FALSE(shop.bolt.Document());
+  KIVListValKIVBaseUnknown_var pasted;
+  shop.Do([&] { Must(KIVSpecClipboard::Paste(shop.cell.Root(), "KIVSpecBreakLink", pasted)); });
+  EXPECT_TRUE(Knows(shop.cell, "Bolt"));
+  shop.cell.Undo();
+  EXPECT_FALSE(Knows(shop.cell, "Bolt"));
+  shop.cell.Redo();
+  EXPECT_TRUE(Knows(shop.cell, "Bolt"));
+}
+
 TEST(Sequences, APastedComponentFollowsItsDesignBelowAFlexibleInstanceThatNobodyLooksAt) {
   Shop shop(kPlain);
   KIVIBlockMovable_var(shop.line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
