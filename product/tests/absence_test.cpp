@@ -166,6 +166,19 @@ TEST(Absence, WhatIsSaidBelowAnUnloadedAssemblyStaysWithThePlaceOfThatAbove) {
       rigid);
 }
 
+TEST(Absence, APositionThatIsPastedAgainIsShownWhereAnUndoneMoveWas) {
+  Shop shop(kCache);
+  Place(shop.plant.Find("Pump.1/Bolt.1"), 27, 0, 0);
+  TestAssembly::Add(shop.line.Root(), shop.cell);
+  shop.Do([&] { Must(shop.Paste(shop.plant.Find("Pump.1"), shop.cell.Root(), "KIVProdCont")); });
+  const std::string pasted = shop.plant.Dump();
+  shop.Do([&] { Place(shop.plant.Find("Line.1/Cell.1/Pump.1/Bolt.1"), 5, 0, 0); });
+  shop.plant.Undo();
+  shop.cell.Undo();
+  shop.cell.Redo();
+  EXPECT_EQ(shop.plant.Dump(), pasted);
+}
+
 TEST(Absence, APositionThatIsRedoneAfterItsPartCameBackIsShownAndSaved) {
   Shop shop(kPlain);
   shop.Unload(shop.pump.Find("Bolt.1"));

@@ -51,7 +51,11 @@ class Wave {
     const Life next = feature.isRemoved ? Life::Removed : LifeAllowed(feature);
     if (next == feature.life) return Restate(feature);
     if (feature.IsAlive()) return TakeAway(feature, next);
+    const bool wasRemoved = feature.life == Life::Removed;
     SetLife(feature, next);
+    if (wasRemoved && feature.IsAlive() && feature.isCopy && IsDetached(feature)) {
+      World::Get().lostCopies[feature.serial] = &feature;  // Its element may have come back before.
+    }
     if (feature.IsAlive() && feature.HasDataExtension()) m_back.emplace_back(&feature);
     ReachDependents(feature);
   }
