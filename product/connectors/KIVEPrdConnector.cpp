@@ -218,6 +218,10 @@ KIVILinkableObject_var KIVEPrdConnector::GiveReferenceObject() {
     if (!m_isBeingRemoved && !IsWatchful()) (void)WatchGeometry(nullptr, true);
     return nullptr;
   }
+  return GiveTarget();
+}
+
+KIVILinkableObject_var KIVEPrdConnector::GiveTarget() {
   const KIVILinkableObject_var pointed = _GetPointed();
   if (!pointed) return nullptr;
   if (m_isRestricted && !pointed->Answers<KIVIProduct>() && !HasPath() && !IsOwnGeometry(pointed)) {

@@ -2,6 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
+KIV_DECLARE(KIVILinkableObject)
+
 /// What the module's own subsystems ask of a connector feature.
 KIV_INTERFACE(KIVEPrdConnectorCalls, "")
 class KIVEPrdConnectorCalls : public virtual KIVBaseUnknown {
@@ -14,6 +16,9 @@ class KIVEPrdConnectorCalls : public virtual KIVBaseUnknown {
 
   /// KIVPrdServices::GiveReferenceObject clears it for the time of its call.
   virtual void SetNoRestrictionFlag(unsigned char value) = 0;
+
+  /// As KIVIConnector::GiveReferenceObject, also while the product is switched off.
+  virtual KIVILinkableObject_var GiveTarget() = 0;
 
   /// Has the connector, and its copies, look their target up again.
   virtual void OnMOdifiedGeo() = 0;

@@ -60,10 +60,14 @@ HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
   return attributes ? attributes->SetLink(kPrdKeys.CONNECTOR_ShapeConnector, link) : E_FAIL;
 }
 
-PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector)
-    : m_object(connector->GiveReferenceObject()) {
+PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector) {
   (void)KIVPrdPrivateServices::GiveReferenceObjectName(connector, m_link);
-  const KIVIProduct_var owner = m_object ? PrdGetProductOfConnector(connector) : nullptr;
+  // While its product is switched off, a connector names neither that nor the target to others.
+  const KIVEPrdConnectorCalls_var calls(connector);
+  m_object = calls ? calls->GiveTarget() : connector->GiveReferenceObject();
+  KIVIProduct_var owner;
+  if (m_object && calls) owner = KIVISpecObject_var(connector)->GetFather();
+  if (m_object && !calls) owner = PrdGetProductOfConnector(connector);
   const KIVIProduct_var reference = owner ? owner->GetReferenceProduct() : nullptr;
   m_isOwner = owner && m_object == owner;
   m_isInRoot =

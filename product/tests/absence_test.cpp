@@ -302,6 +302,31 @@ TEST(Absence, AnUnloadMakesAVisualizationFileOnlyForAPartThatIsPlaced) {
   }
 }
 
+TEST(Absence, AJointAtAPartThatIsOffFollowsItsFaceIntoAVersionAndIntoNoOtherPart) {
+  Shop shop(kPlain);
+  const KIVUnicodeString file = shop.folder.File("Bolt B.KIVPart");
+  shop.SaveAll();
+  Must(KIVDocumentServices::SaveCopy(shop.bolt.Document(), file));
+  const TestAssembly version = TestAssembly::Open(file);
+  version.Root()->SetPartNumber("Bolt B");
+  const KIVIProduct_var bolt = shop.pump.Find("Bolt.1");
+  shop.Do([&] { shop.Connect(shop.pump, bolt->AddConnector(shop.FaceOfBolt(), nullptr)); });
+  const auto documentOfEnd = [&](const KIVIProduct_var& successor) {
+    shop.Do([&] { Must(KIVIPrdGhost_var(shop.pump.Find("Bolt.1"))->Deactivate()); });
+    shop.Do([&] {
+      KIVIProduct_var component;
+      shop.pump.Root()->ReplaceProduct(shop.pump.Find("Bolt.1"), successor, component);
+    });
+    shop.Do([&] { Must(KIVIPrdGhost_var(shop.pump.Find("Bolt.1"))->Activate()); });
+    const KIVIConnection_var joint = ConnectionsOf(shop.pump.Root())[1];
+    const auto ends = TakeList(joint->ListConnectors(nullptr));
+    return ends.IsEmpty() ? nullptr
+                          : PrdDocumentOf(KIVIConnector_var(ends[1])->GiveReferenceObject());
+  };
+  EXPECT_EQ(documentOfEnd(version.Root()), version.Document());
+  EXPECT_EQ(documentOfEnd(shop.documents[5].Root()), nullptr);
+}
+
 /// A publication, two links, two connections and an input lead to "Line/Pump.1/Bolt.1".
 struct Paths : Shop {
   static constexpr int kCount = 6;
