@@ -2,6 +2,7 @@
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVITransientModel.h"
@@ -28,14 +29,28 @@ HRESULT Refusal(KIVError* error) {
   return KIVError::GetReturn(KIVReturnError, error, nullptr, __FILE__, __LINE__);
 }
 
+/// Whether a ring of documents closes above the product. No walk leads there, but copies may exist.
+bool LiesBehindARing(KIVISpecObject_var product) {
+  while ((product = product->GetFather())) {
+    if (KIVSpecCopies::LiesInItsReference(product)) return true;
+  }
+  return false;
+}
+
 /// Of the product and its instances those that are shown; all of them when none is.
 KIVListValKIVBaseUnknown_var ShownInstancesOrAll(const KIVISpecObject_var& product) {
-  KIVSpecIterator* shown = nullptr;
-  (void)KIVPrdServicesUI::GetAllVisualizableInstances(product, shown);
-  if (auto instances = TakeAll(shown); !instances.IsEmpty()) return instances;
-  KIVSpecIterator* all = nullptr;
-  (void)KIVPrdServices::GetAllInstances(product, all);
-  return TakeAll(all);
+  KIVSpecIterator* iterator = nullptr;
+  (void)KIVPrdServicesUI::GetAllVisualizableInstances(product, iterator);
+  KIVListValKIVBaseUnknown_var instances = TakeAll(iterator);
+  if (instances.IsEmpty()) {
+    (void)KIVPrdServices::GetAllInstances(product, iterator);
+    instances = TakeAll(iterator);
+  }
+  KIVListValKIVBaseUnknown_var reachable;
+  for (const KIVBaseUnknown_var& each : instances) {
+    if (!LiesBehindARing(each)) reachable.Append(each);
+  }
+  return reachable;
 }
 
 KIVUnicodeString NameOnOpen(const KIVBaseUnknown_var& bag) {

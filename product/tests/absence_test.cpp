@@ -287,6 +287,18 @@ TEST(Absence, CopyingAnAssemblyLoadsNoneOfThePartsThatItOnlyShows) {
   EXPECT_FALSE(shop.bolt.Document());
 }
 
+TEST(Absence, AChoiceForAllPlacesIsNotStoredBehindARingWhereACopyWouldFindIt) {
+  Shop shop(kWindow, /*withCache=*/false, /*withWindow=*/true, /*withRing=*/true);
+  const KIVIProduct_var bolt = shop.pump.Find("Bolt.1");
+  shop.Do([&] { shop.Connect(shop.pump, bolt->AddConnector(shop.FaceOfBolt(), nullptr)); });
+  (void)Describe(shop);  // The look makes copies there.
+  const KIVIProductInSession_var shown = shop.cell.Find("Pump.1/Bolt.1");
+  shop.Do([&] { Must(shown->SetActiveShapeRep("Shape 1", 1, /*all*/ 1, KIVRep3D, 1, 1)); });
+  Must(shop.Paste(shop.plant.Find("Pump.1/Cell.1"), shop.line.Root(), "KIVSpecBreakLink"));
+  EXPECT_TRUE(HasChosenItsShape(shop.plant.Find("Cell.1/Pump.1/Bolt.1")));
+  EXPECT_FALSE(HasChosenItsShape(shop.line.Find("Cell.1/Pump.1/Bolt.1")));
+}
+
 TEST(Absence, AnUnloadMakesAVisualizationFileOnlyForAPartThatIsPlaced) {
   Shop shop(kPlain);
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
