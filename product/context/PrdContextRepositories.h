@@ -15,8 +15,8 @@ KIV_DECLARE(KIVPrdInputAdapter)
 KIVIProduct_var PrdTopOf(KIVIProduct_var product);
 
 /// The context that a feature of a design names; empty while it is not loaded. Also where a product
-/// of another document has taken the place, with its identity: a design has its contexts among its
-/// own components.
+/// of another document has taken the place, with its identity: the context of a design is a
+/// component that shows the design's own document.
 KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key);
 
 /// One context: a "PRDCTXREPO" feature. It points at its contextual inputs and owns its plain ones.
