@@ -171,7 +171,7 @@ void KIVProductExt::Exchange(const PrdShownShapes& before, const PrdShownShapes&
   for (const KIVIPrdRepresentation_var shown : after.representations) {
     if (!changes(shown)) continue;
     PrdRaise<KIVPrdRepAddedNotification>(PrdForThisProduct, this, shown);
-    if (draws) _AddVisuRep(shown, redraw);
+    draws ? _AddVisuRep(shown, redraw) : RestartConnectorWatches();
   }
 }
 

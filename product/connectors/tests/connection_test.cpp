@@ -9,6 +9,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/math/KIVMathTransformation.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
@@ -18,6 +19,7 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
+#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
@@ -475,6 +477,25 @@ TEST_F(Connection, HearsOfItsGeometryAfterAnOpen) {
       EXPECT_THAT(opened->Take(), ElementsAre("changed")) << NameOf(part.Root());
     }
   }
+}
+
+TEST_F(Connection, HearsOfItsGeometryOffViewAlsoWhenItsComponentShowsAnotherShape) {
+  const KIVIProduct_var frame = pump.Add(pump.Root(), "Frame");
+  const KIVIProductRep_var shapes(frame->GetReferenceProduct());
+  for (const auto& [name, box] : {std::pair{"Hull", housingBox}, {"Fine", coverBox}}) {
+    Must(shapes->AddShape(KIVILinkableObject_var(box)->GetName_B(0), name));
+  }
+  EXPECT_TRUE(KIVIPrdActivation_var(frame)->ShapeActivated());
+  connection->AddConnector(On(frame, housingBox), "First");
+  const auto expectHeard = [&] {
+    constraint->Take();
+    Change(housingBox);
+    EXPECT_THAT(constraint->Take(), Contains("changed"));
+  };
+  application.Do([&] { Must(shapes->SetDefaultRep("Fine")); });
+  expectHeard();
+  pump.Undo();
+  expectHeard();
 }
 
 TEST_F(Connection, LosesADeletedConnectorAtAnyDepthAndHearsOfIt) {
