@@ -174,7 +174,14 @@ void KIVPrdPublicationUpdate::FollowParameter() {
     return;
   }
   const KIVICkeParm_var parameter = PrdTechnoTargetOf(this);
-  if (!parameter || parameter == m_followed) return;
+  if (!parameter) return;
+  if (parameter == m_followed) {
+    // It may have changed while another part stood in the place of its own.
+    if (KIVSpecGetUndoRedoMode() == 0 && NoteStamp(this, parameter) == Stamp::Changed) {
+      PropagateChange();
+    }
+    return;
+  }
 
   const bool isAnother = IsFollowing();
   if (isAnother) ResetForUpdate();
@@ -220,8 +227,8 @@ void KIVPrdPublicationUpdate::PropagateChange() {
 void KIVPrdPublicationUpdate::OnValueChanged(const char*, void*, KIVNotification* notification,
                                              void*, int) {
   if (IsNull()) return;
-  // Also that of a former part: nobody compares the values when that comes back.
-  NoteStamp(this, ParameterOf(notification));
+  // A former part's value counts as new until the part is back, whatever is updated meanwhile.
+  if (!PrdIsFormerTarget(this, m_followed)) NoteStamp(this, ParameterOf(notification));
   PrdLogChange(this, this, PdmUpdate);
   PropagateChange();
   Update();

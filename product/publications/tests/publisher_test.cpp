@@ -285,6 +285,7 @@ TEST_F(Publishing, OfTheParameterOfAFormerPartOnlyANewValueCounts) {
   replaceBy(kit);
   application.Do([&] { Must(KIVISpecObject_var(bolt.length)->SetName("M")); });
   application.Do([&] { Must(bolt.length->Valuate(50)); });
+  application.Do([&] { user->Update(); });  // knows nothing of the new value
   replaceBy(bolt);
   EXPECT_EQ(Published(pump.Root(), "Deep"), bolt.length);
   EXPECT_FALSE(user->IsUpToDate());
