@@ -175,35 +175,34 @@ void KIVPrdPublicationUpdate::FollowParameter() {
   }
   const KIVICkeParm_var parameter = PrdTechnoTargetOf(this);
   if (!parameter) return;
-  if (parameter == m_followed) {
-    // It may have changed while another part stood in the place of its own.
-    if (KIVSpecGetUndoRedoMode() == 0 && NoteStamp(this, parameter) == Stamp::Changed) {
-      PropagateChange();
-    }
-    return;
-  }
 
-  const bool isAnother = IsFollowing();
+  const bool isNew = parameter != m_followed;
+  const bool isAnother = isNew && IsFollowing();
+  // An undo or redo puts back what was, and writes nothing new.
+  const bool isReplay = KIVSpecGetUndoRedoMode() != 0;
   if (isAnother) ResetForUpdate();
-  const bool hasProxy = PrdValuedKey(this, kPrdTargetProxy);  // older data has none
-  if ((isAnother || !hasProxy) && KIVSpecGetUndoRedoMode() == 0) PrdKeepProxy(this, parameter);
+  if (isNew) {
+    const bool hasProxy = PrdValuedKey(this, kPrdTargetProxy);  // older data has none
+    if ((isAnother || !hasProxy) && !isReplay) PrdKeepProxy(this, parameter);
+    ListenTo(parameter);
+  }
+  // It may have changed while nobody listened, or while it was out of reach.
+  if (!isReplay && (NoteStamp(this, parameter) == Stamp::Changed || isAnother)) PropagateChange();
+  if (isNew) RedrawPointingObjects();
+}
+
+void KIVPrdPublicationUpdate::ListenTo(const KIVICkeParm_var& parameter) {
   Unsubscribe();
   m_followed = parameter;
-  if (const KIVIParmEvents_var events = parameter) {
-    using Me = KIVPrdPublicationUpdate;
-    KIVBaseUnknown* const source = events->GetPublisher();
-    m_subscriptions = {
-        AddCallback(this, source, events->GetValueChangedEvent(), &Me::OnValueChanged),
-        AddCallback(this, parameter, KIVSpecNewEvents::UpdateStampEvent(), &Me::OnValueChanged),
-        AddCallback(this, source, events->GetRemoveEvent(), &Me::OnParameterRemoved),
-        AddCallback(this, source, events->GetRenameEvent(), &Me::OnParameterRenamed)};
-  }
-  // It may have changed while nobody listened. An undo puts back what was, and writes nothing new.
-  if (KIVSpecGetUndoRedoMode() == 0 &&
-      (NoteStamp(this, parameter) == Stamp::Changed || isAnother)) {
-    PropagateChange();
-  }
-  RedrawPointingObjects();
+  const KIVIParmEvents_var events = parameter;
+  if (!events) return;
+  using Me = KIVPrdPublicationUpdate;
+  KIVBaseUnknown* const source = events->GetPublisher();
+  m_subscriptions = {
+      AddCallback(this, source, events->GetValueChangedEvent(), &Me::OnValueChanged),
+      AddCallback(this, parameter, KIVSpecNewEvents::UpdateStampEvent(), &Me::OnValueChanged),
+      AddCallback(this, source, events->GetRemoveEvent(), &Me::OnParameterRemoved),
+      AddCallback(this, source, events->GetRenameEvent(), &Me::OnParameterRenamed)};
 }
 
 void KIVPrdPublicationUpdate::RedrawPointingObjects() {
@@ -224,14 +223,11 @@ void KIVPrdPublicationUpdate::PropagateChange() {
 // The subscriptions outlast the removal of the publication and of the parameter, since undo may
 // bring either back.
 
-void KIVPrdPublicationUpdate::OnValueChanged(const char*, void*, KIVNotification* notification,
-                                             void*, int) {
+void KIVPrdPublicationUpdate::OnValueChanged(const char*, void*, KIVNotification*, void*, int) {
   if (IsNull()) return;
-  // A former part's value counts as new until the part is back, whatever is updated meanwhile.
-  if (!PrdIsFormerTarget(this, m_followed)) NoteStamp(this, ParameterOf(notification));
   PrdLogChange(this, this, PdmUpdate);
   PropagateChange();
-  Update();
+  Update();  // Notes the value, unless the part is away: then it counts as new when that is back.
 }
 
 void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotification*, void*, int) {

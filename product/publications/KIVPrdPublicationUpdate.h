@@ -4,6 +4,7 @@
 
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 
+KIV_DECLARE(KIVICkeParm)
 KIV_DECLARE(KIVPrdPublicationUpdate)
 class KIVNotification;
 
@@ -33,6 +34,7 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   HRESULT ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay);
   HRESULT ListConnectorModifiers(KIVListValKIVBaseUnknown_var*& modifiers);
   bool IsFollowing() const;
+  void ListenTo(const KIVICkeParm_var& parameter);
   void Unsubscribe();
   void RedrawPointingObjects();
   void PropagateChange();

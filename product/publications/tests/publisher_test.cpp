@@ -266,14 +266,24 @@ TEST_F(Publishing, TheParameterOfAComponentStaysThatOfTheComponent) {
   EXPECT_EQ(values(), "- - 40 ");
 }
 
-TEST_F(Publishing, OfTheParameterOfAFormerPartOnlyANewValueCounts) {
+TEST_F(Publishing, OfAParameterThatIsAwayOnlyANewValueCounts) {
   const PublishingPart screw("Screw");
   const TestAssembly kit("Kit");
   ASSERT_EQ(Publisher(pump.Root())->Publish("Deep", bolt.length), 1);
   const KIVISpecObject_var deep = PrdFindPublication(unit.Find("Pump.1"), "Deep");
   ASSERT_EQ(Publisher(unit.Root())->Publish("User", deep), 1);
   const KIVISpecObject_var user = PrdFindPublication(unit.Root(), "User");
-  ASSERT_TRUE(user->IsUpToDate());
+  const auto changeUnseen = [&](int length) {
+    application.Do([&] { Must(bolt.length->Valuate(length)); });
+    application.Do([&] { user->Update(); });
+    EXPECT_TRUE(user->IsUpToDate());
+  };
+  const KIVIPrdGhost_var place(pump.Find("Bolt.1"));
+  application.Do([&] { Must(place->Deactivate()); });
+  changeUnseen(45);
+  application.Do([&] { Must(place->Activate()); });
+  EXPECT_FALSE(user->IsUpToDate());
+
   const auto replaceBy = [&](const TestDocument& document) {
     application.Do([&] {
       const KIVIAProduct_var component = pump.Find("Bolt.1");
@@ -284,8 +294,7 @@ TEST_F(Publishing, OfTheParameterOfAFormerPartOnlyANewValueCounts) {
   };
   replaceBy(kit);
   application.Do([&] { Must(KIVISpecObject_var(bolt.length)->SetName("M")); });
-  application.Do([&] { Must(bolt.length->Valuate(50)); });
-  application.Do([&] { user->Update(); });  // knows nothing of the new value
+  changeUnseen(50);
   replaceBy(bolt);
   EXPECT_EQ(Published(pump.Root(), "Deep"), bolt.length);
   EXPECT_FALSE(user->IsUpToDate());
