@@ -36,20 +36,16 @@ class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstan
     if (newName.IsEmpty() || FAILED(KIVPrdServices::CheckForbiddenSymbols(newName))) {
       return PrdRefuse("ProductERR_823", {newName}, E_INVALIDARG);
     }
-    const KIVIPrdProperties_var properties(this);
-    if (!properties) return S_OK;
-    KIVIProduct_var product(this);
+    const KIVIProduct_var product(this);
     const KIVIProduct_var father = product->GetFatherProduct();
-    if (FAILED(properties->CheckInstanceName(newName))) {
+    if (FAILED(KIVIPrdProperties_var(this)->CheckInstanceName(newName))) {
       return PrdRefuse("ProductERR_824", {newName, father ? father->GetPartNumber() : ""},
                        E_INVALIDARG);
     }
     if (!father) return S_OK;
-    if (const HRESULT result = properties->SetInstanceName(newName); FAILED(result)) return result;
-
-    PrdRedrawInstances(product);
-    PrdMendPathsThrough(product);
-    return S_OK;
+    const HRESULT result = PrdRename(product, newName);
+    if (SUCCEEDED(result)) PrdRedrawInstances(product);
+    return result;
   }
 };
 

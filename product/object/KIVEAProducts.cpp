@@ -301,21 +301,11 @@ bool RenamesOnReplace() {
   return wish && std::string_view(wish) == "1";
 }
 
-/// Paths that lead through the component get the name too.
-HRESULT Rename(const KIVIProduct_var& stored, const KIVUnicodeString& name) {
-  const KIVUnicodeString before = PrdInstanceNameOf(stored);
-  const HRESULT result = stored->SetPrdInstanceName(name);
-  if (SUCCEEDED(result) && name != before && FAILED(stored->IsReference())) {
-    PrdMendPathsThrough(stored);
-  }
-  return result;
-}
-
 void NameAfterReference(const KIVIProduct_var& component) {
   const KIVINameServer_var names = InstanceNamesOf(component->GetFatherProduct());
   KIVUnicodeString name;
   if (SUCCEEDED(names->CreateName(component->GetPartNumber() + ".", name))) {
-    (void)Rename(Storing(component), name);  // refused, it keeps the old one
+    (void)PrdRename(Storing(component), name);  // refused, it keeps the old one
   }
 }
 
@@ -458,7 +448,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
 
   HRESULT SetName(const KIVUnicodeString& text) override {
     const KIVIProduct_var stored = Storing(this);
-    const HRESULT result = Rename(stored, text);
+    const HRESULT result = PrdRename(stored, text);
     return FAILED(result) ? WhyNotNamed(stored, text, result) : result;
   }
 

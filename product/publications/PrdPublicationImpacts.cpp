@@ -19,6 +19,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdPointing.h"
@@ -283,13 +284,18 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVR
   }
 }
 
-void PrdMendPathsThrough(KIVIProduct_var instance) {
+HRESULT PrdRename(KIVIProduct_var product, const KIVUnicodeString& name) {
+  const KIVUnicodeString before = PrdInstanceNameOf(product);
+  const HRESULT result = product->SetPrdInstanceName(name);
+  if (FAILED(result) || name == before || SUCCEEDED(product->IsReference())) return result;
+
   List users, places, *objects = &users, *holders = &places;
   KIVRawCollint levels, *deltas = &levels;
-  if (CheckImpactsForPublication(instance, true, objects, deltas, holders)) {
-    ReconnectElementsAfterImpacts(instance, objects, deltas, holders);
+  if (CheckImpactsForPublication(product, true, objects, deltas, holders)) {
+    ReconnectElementsAfterImpacts(product, objects, deltas, holders);
   }
-  PrdResumePathsThrough({instance});
+  PrdResumePathsThrough({product});
+  return result;
 }
 
 void ReconnectElementsAfterNameChange(KIVIProduct_var& product, List* objects,

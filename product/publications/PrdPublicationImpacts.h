@@ -43,8 +43,8 @@ int GetImpactsForConnector(KIVISpecObject* connector, int level,
 void ReconnectElementsAfterImpacts(KIVIProduct_var& product, KIVListValKIVBaseUnknown_var* objects,
                                    KIVRawCollint* deltas, KIVListValKIVBaseUnknown_var* holders);
 
-/// The search and the repair in one, for an instance that has been given another name.
-void PrdMendPathsThrough(KIVIProduct_var instance);
+/// KIVIProduct::SetPrdInstanceName, and the search and the repair for an instance.
+HRESULT PrdRename(KIVIProduct_var product, const KIVUnicodeString& name);
 
 /// Writes a new public name into the paths. The new name comes first.
 void ReconnectElementsAfterNameChange(KIVIProduct_var& product,
