@@ -2,6 +2,8 @@
 
 // The random user's workshop, for sequences that are written by hand.
 
+#include <filesystem>
+
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "product/tests/Workshop.h"
@@ -29,6 +31,17 @@ struct Shop : Workshop {
     SaveAll();
     plant.Document()->EmptyUndo();
     Do([&] { Must(KIVPrdLoadServices::Unload(component, nullptr)); });
+  }
+
+  /// Opens a copy of the document, which has the same history.
+  TestAssembly MakeVersion(const TestDocument& document, const std::string& partNumber) {
+    SaveAll();
+    const std::filesystem::path original = document.Path().ConvertToChar();
+    const KIVUnicodeString file = folder.File(partNumber + original.extension().string());
+    Must(KIVDocumentServices::SaveCopy(document.Document(), file));
+    TestAssembly version = TestAssembly::Open(file);
+    version.Root()->SetPartNumber(partNumber.c_str());
+    return version;
   }
 
   void Reopen() {

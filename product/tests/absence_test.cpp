@@ -125,11 +125,7 @@ TEST(Absence, ACopyThatWasFlexibleWithoutItsPartFollowsTheFirstMoveOfItsComponen
 
 TEST(Absence, WhatIsSaidBelowAnUnloadedAssemblyStaysWithThePlaceOfThatAbove) {
   Shop shop(kPlain);
-  const KIVUnicodeString file = shop.folder.File("Line B.KIVProduct");
-  shop.SaveAll();
-  Must(KIVDocumentServices::SaveCopy(shop.line.Document(), file));
-  const TestAssembly version = TestAssembly::Open(file);
-  version.Root()->SetPartNumber("Line B");
+  const TestAssembly version = shop.MakeVersion(shop.line, "Line B");
   const KIVIProduct_var bolt = shop.plant.Find("Line.1/Pump.1/Bolt.1");
   shop.Do([&] { shop.Connect(shop.plant, bolt->AddConnector(shop.FaceOfBolt(), nullptr)); });
   const auto dump = [&] {
@@ -316,11 +312,7 @@ TEST(Absence, AnUnloadMakesAVisualizationFileOnlyForAPartThatIsPlaced) {
 
 TEST(Absence, AJointAtAPartThatIsOffFollowsItsFaceIntoAVersionAndIntoNoOtherPart) {
   Shop shop(kPlain);
-  const KIVUnicodeString file = shop.folder.File("Bolt B.KIVPart");
-  shop.SaveAll();
-  Must(KIVDocumentServices::SaveCopy(shop.bolt.Document(), file));
-  const TestAssembly version = TestAssembly::Open(file);
-  version.Root()->SetPartNumber("Bolt B");
+  const TestAssembly version = shop.MakeVersion(shop.bolt, "Bolt B");
   const KIVIProduct_var bolt = shop.pump.Find("Bolt.1");
   shop.Do([&] { shop.Connect(shop.pump, bolt->AddConnector(shop.FaceOfBolt(), nullptr)); });
   const auto documentOfEnd = [&](const KIVIProduct_var& successor) {
@@ -569,10 +561,7 @@ TEST(Absence, PathsInClosedDocumentsFindWhatWasRenamedMeanwhile) {
 /// A product of its own history in which the target, or its publication, has that name.
 struct Exchange : Paths {
   Exchange(bool isPart, const char* name) : m_isPart(isPart) {
-    SaveAll();
-    Must(KIVDocumentServices::SaveCopy((isPart ? bolt : pump).Document(), m_file));
-    const TestAssembly other = TestAssembly::Open(m_file);
-    other.Root()->SetPartNumber("Other");
+    const TestAssembly other = MakeVersion(isPart ? bolt : pump, "Other");
     if (isPart) {
       const KIVIPrdObjectPublisher_var publisher(other.Root());
       const auto face = KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject("Head"));
@@ -583,6 +572,7 @@ struct Exchange : Paths {
       Must(TestAssembly::Add(other.Root(), bolt)->SetPrdInstanceName(name));
     }
     other.Save(folder);
+    m_file = other.Path();
   }
 
   TestAssembly Other() const { return TestAssembly::Open(m_file); }
@@ -601,7 +591,7 @@ struct Exchange : Paths {
 
  private:
   const bool m_isPart;
-  const KIVUnicodeString m_file = folder.File(m_isPart ? "Other.KIVPart" : "Other.KIVProduct");
+  KIVUnicodeString m_file;
 };
 
 TEST(Absence, PathsFindWhatWasRenamedInAProductThatIsReplacedByAnother) {
