@@ -203,8 +203,9 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
     const KIVIProduct_var former = context.Context();
     // A copy leaves what is shared where the original has it, and another part was designed
     // elsewhere.
-    const bool stays =
-        former && IsInUse(former) && (reference == designed || LiesElsewhere(former, successor));
+    const bool isAnother = reference != designed;
+    const bool stays = former ? IsInUse(former) && (!isAnother || LiesElsewhere(former, successor))
+                              : isAnother && context.ContextDocument();  // which may be closed
     if (former != product && !stays) {
       (void)context.SetContext(product);
       PrdRedrawInstances(reference);  // their marks tell which one is the context

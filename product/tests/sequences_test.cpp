@@ -618,6 +618,19 @@ TEST(Sequences, APartHasItsNeighboursAgainWhenItOrItsAssemblyTakesItsPlaceBack) 
   }
 }
 
+TEST(Sequences, APartKeepsTheContextThatIsClosedWhenItReplacesOneThatWasDesignedElsewhere) {
+  Shop shop(kPlain);
+  DesignBeside(shop.plant.Find("Line.1/Bracket.1"), shop.plant.Find("Pump.1/Bolt.1"));
+  DesignBeside(shop.line.Find("Bracket.1"), shop.line.Find("Pump.1/Nut.1"));
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.Open(shop.diary);
+  shop.Open(shop.line);
+  Exchange(shop, shop.pump.Find("Nut.1"), shop.bolt);
+  shop.Reopen();
+  EXPECT_THAT(Describe(shop), HasSubstr("input of Bolt: Plant/Line.1/Bracket.1!Face.1"));
+}
+
 TEST(Sequences, AnAssemblyHasItsNeighboursAgainWhenItTakesItsPlaceBack) {
   Shop shop(kPlain);
   DesignBeside(shop.plant.Find("Pump.1/Bolt.1"), shop.plant.Find("Cell.1"));
