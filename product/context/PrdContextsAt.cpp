@@ -140,7 +140,7 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
       const auto place = PlaceOf(product);
       if (!place) continue;
       const bool isInstance = product->GetReferenceProduct() == reference;
-      Context context{reference, index, isInstance, *place, {}, {}};
+      Context context{reference, index, isInstance, false, *place, {}, {}};
       context.link = contexts[index].Feature()->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
 
       const auto inputs = contexts[index].ContextualInputs();
@@ -165,6 +165,7 @@ void PrdContextsAt::NoteUsers() {
   open.Append(TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(m_component))));
   for (int i = 1; i <= open.Size(); ++i) {
     const KIVIProduct_var product = open[i];
+    NoteAwaiting(product);
     PrdConnectorUsers users(product);
     const auto place = users.IsEmpty() ? std::nullopt : PlaceOf(product);
     if (place) m_users.emplace_back(*place, std::move(users));
@@ -175,27 +176,30 @@ void PrdContextsAt::NoteUsers() {
   }
 }
 
-void PrdContextsAt::NoteAwaiting(const KIVIProduct_var& reference) {
-  const PrdContextList contexts(reference);
-  for (int index = 1; index <= contexts.Size(); ++index) {
-    const PrdContextRepository context = contexts[index];
-    if (!context || context.Context()) continue;
-    KIVISpecAttrKey* const key = kPrdKeys.PRDCTXREPO_Ctx;
-    const auto place = PlaceOf(context.Feature()->GetSpecObject(key, 0, IN_SESSION));
-    if (place) {
-      m_contexts.push_back({reference, index, false, *place, context.Feature()->GetLink(key), {}});
-    }
+void PrdContextsAt::NoteAwaiting(const KIVIProduct_var& product) {
+  const auto listUsers = [](const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* through) {
+    return TakeList(feature->ListPointingObjects(nullptr, through));
+  };
+  for (const KIVISpecAttrAccess_var feature : listUsers(product, kPrdKeys.PRDCTXREPO_Ctx)) {
+    const auto place = PrdContextRepository(feature).Context() ? std::nullopt : PlaceOf(product);
+    const auto designs = listUsers(feature, kPrdKeys.ASMPRODUCT_CtxRepos);
+    if (!place || designs.IsEmpty()) continue;
+    const KIVIProduct_var designed = KIVIProduct_var(designs[1])->GetReferenceProduct();
+    const int index =
+        KIVISpecAttrAccess_var(designed)->GetPosition(kPrdKeys.ASMPRODUCT_CtxRepos, feature);
+    const _SEQUENCE_octet link = feature->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
+    m_contexts.push_back({designed, index, true, true, *place, link, {}});
   }
 }
 
 void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   if (successor->GetFatherProduct() != m_father) return;
-  for (const auto& [designed, index, isInstance, place, link, pointers] : m_contexts) {
+  for (const auto& [designed, index, isInstance, isAwaited, place, link, pointers] : m_contexts) {
     const KIVIProduct_var product = place.Find(successor);
     const KIVIProduct_var reference =
         isInstance && product ? product->GetReferenceProduct() : designed;
     if (!product || reference != designed) AwaitLostContext(designed, index, link);
-    if (!product) continue;
+    if (!product || (isAwaited && reference != designed)) continue;
     const PrdContextRepository context = PrdContextList(reference)[index];
     if (!context) continue;
 

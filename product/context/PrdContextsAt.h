@@ -37,12 +37,9 @@ class PrdContextsAt {
   /// Make it while the component, as its father's reference holds it, is there.
   PrdContextsAt(const KIVIProduct_var& component, const Designs& designs);
 
-  /// For a component that is to go: also notes who points at its connectors.
+  /// For a component that is to go: also notes who points at its connectors, and which designs wait
+  /// for their place there since something else came to stand in it.
   void NoteUsers();
-
-  /// For a component that the reference is to replace: that was designed in its place, and waits
-  /// for it since another part came there.
-  void NoteAwaiting(const KIVIProduct_var& reference);
 
   bool IsEmpty() const { return m_contexts.empty() && m_users.empty(); }
 
@@ -71,6 +68,7 @@ class PrdContextsAt {
     KIVIProduct_var designed;
     int index = 0;           ///< Among the contexts of that reference.
     bool isInstance = true;  ///< Of that reference, as it mostly is.
+    bool isAwaited = false;  ///< Something else stands there.
     Place place;
     _SEQUENCE_octet link;  ///< To the context, by the identity that a successor takes over.
     std::vector<Pointer> pointers;
@@ -79,6 +77,7 @@ class PrdContextsAt {
   static Place PlaceFromTop(KIVIProduct_var product);
   /// None for a product that is neither at nor below the component.
   std::optional<Place> PlaceOf(KIVIProduct_var product) const;
+  void NoteAwaiting(const KIVIProduct_var& product);
 
   KIVIProduct_var m_component, m_father;
   std::vector<Context> m_contexts;

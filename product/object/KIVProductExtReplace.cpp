@@ -254,7 +254,6 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   if (!designs) designs = &own.emplace(KIVListValKIVBaseUnknown_var{KIVBaseUnknown_var(component)});
   PrdContextsAt contexts(component, *designs);
   contexts.NoteUsers();
-  contexts.NoteAwaiting(reference);
 
   HoldConnectorEvents();
   KIVIProduct_var successor;

@@ -616,6 +616,14 @@ TEST(Sequences, APartHasItsNeighboursAgainWhenItOrItsAssemblyTakesItsPlaceBack) 
     Exchange(shop, shop.pump.Find("Nut.1"), nut);
     EXPECT_EQ(Describe(shop), before);
   }
+  for (const bool isPartBackFirst : {false, true}) {
+    Exchange(shop, shop.pump.Find("Nut.1"), bracket);
+    replaceBy(shop.cell);
+    if (isPartBackFirst) Exchange(shop, shop.pump.Find("Nut.1"), nut);
+    replaceBy(shop.pump);
+    if (!isPartBackFirst) Exchange(shop, shop.pump.Find("Nut.1"), nut);
+    EXPECT_EQ(Describe(shop), before);
+  }
 }
 
 TEST(Sequences, APartKeepsTheContextThatIsClosedWhenItReplacesOneThatWasDesignedElsewhere) {
