@@ -91,9 +91,11 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListStored(const KIVBaseUnknown* fat
   return copies;
 }
 
-void KIVSpecCopies::ResetUnseen(KIVISpecObject* ancestorObject, KIVISpecAttrKey* key) {
+void KIVSpecCopies::ResetUnseen(KIVISpecObject* ancestorObject, KIVISpecAttrKey* list,
+                                KIVISpecAttrKey* key) {
   Feature* const ancestor = AsLiveFeature(ancestorObject);
   HeldList open = ancestor ? CopiesBelow(*ancestor) : HeldList();
+  std::erase_if(open, [&](const Held& copy) { return copy->role != AsKey(list); });
   for (std::size_t next = 0; next < open.size(); ++next) {
     Feature& copy = *open[next];
     const bool isUnseen = copy.life == Life::Dormant;

@@ -27,9 +27,10 @@ struct KIVSpecCopies {
   /// Those of them that have something of their own, at any level below them. In no order.
   static KIVListValKIVISpecObject_var ListStored(const KIVBaseUnknown* father,
                                                  KIVISpecAttrKey* key);
-  /// Takes the attribute's own value away from all copies below the ancestor that are stored but
-  /// unseen, because their element is not loaded. Undoable.
-  static void ResetUnseen(KIVISpecObject* ancestor, KIVISpecAttrKey* key);
+  /// Takes the attribute's own value away from those copies in the ancestor's list, and at any
+  /// level below them, that are stored but unseen, because their element is not loaded or not made
+  /// yet. Undoable.
+  static void ResetUnseen(KIVISpecObject* ancestor, KIVISpecAttrKey* list, KIVISpecAttrKey* key);
   /// The father's own elements and the existing copies, in all its attributes or in one: all that
   /// can differ from what another instance shows.
   static KIVListValKIVISpecObject_var ListPresent(const KIVBaseUnknown* father,

@@ -287,7 +287,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     LoadComponents();
     const KIVIProduct_var product = Product();
     if (KIVISpecAttrAccess_var(this)->GetListSize(kPrdKeys.ASMPRODUCT_Component) == 0) return;
-    KIVSpecCopies::ResetUnseen(KIVISpecObject_var(this), kPrdKeys.PRDBAGREP_Position);
+    KIVSpecCopies::ResetUnseen(KIVISpecObject_var(this), kPrdKeys.ASMPRODUCT_Component,
+                               kPrdKeys.PRDBAGREP_Position);
     const KIVListValKIVBaseUnknown_var below =
         PrdListPresentBelow(product, /*includeInactive=*/true);
 

@@ -162,6 +162,21 @@ TEST(Absence, WhatIsSaidBelowAnUnloadedAssemblyStaysWithThePlaceOfThatAbove) {
       rigid);
 }
 
+TEST(Absence, AnAssemblyThatIsMadeRigidBeforeAnybodyHasLookedKeepsItsOwnPlace) {
+  Shop shop(kPlain);
+  const KIVIProduct_var frame = TestAssembly::Add(shop.cell.Root(), "Frame");
+  TestAssembly::Add(frame->GetReferenceProduct(), shop.line);
+  shop.Do([&] { Place(shop.cell.Find("Frame.1/Line.1"), 5, 0, 0); });
+  const std::string placed = shop.cell.Dump();
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.Open(shop.line);
+  shop.Open(shop.cell);
+  shop.Do(
+      [&] { KIVIBlockMovable_var(shop.cell.Find("Frame.1/Line.1"))->MakeRigidAssembly(nullptr); });
+  EXPECT_EQ(shop.cell.Dump(), placed);
+}
+
 TEST(Absence, APositionThatIsPastedAgainIsShownWhereAnUndoneMoveWas) {
   Shop shop(kCache);
   Place(shop.plant.Find("Pump.1/Bolt.1"), 27, 0, 0);
