@@ -26,6 +26,7 @@
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPProviders.h"
 #include "product/clipboard/PrdCCPSession.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdCopyServices.h"
@@ -62,13 +63,21 @@ KIVIProduct_var RootBehind(const KIVISpecObject_var& feature) {
 void LinkSharedDocuments(const Associations& associations, const KIVIContainer_var& container,
                          const KIVFormat* format) {
   KIVListValKIVIProduct_var roots;
+  KIVListValKIVUnicodeString absent;
   ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
     const bool isDuplicated = PrdDuplicatesDocuments(format) && !source->GetFather();
     if (isDuplicated || KIVSpecCopies::IsCopy(source)) return;
-    if (KIVIProduct_var root = RootBehind(source)) roots.Append(std::move(root));
+    const KIVIProduct_var product(source);
+    if (KIVIProduct_var root = RootBehind(source)) {
+      roots.Append(std::move(root));
+    } else if (product && !product->GetReferenceProduct()) {
+      absent.Append(KIVPrdReferencePath(source));
+    }
   });
   roots.RemoveDuplicates();
   for (const KIVIProduct_var& root : roots) AddProductLinkAtPaste(container, root);
+  absent.RemoveDuplicates();
+  for (const KIVUnicodeString& path : absent) PrdLinkBeforeUse(PrdDocumentOf(container), path);
 }
 
 KIVIProduct_var Duplicate(const KIVIProduct_var& root, const KIVIContainer_var& container) {

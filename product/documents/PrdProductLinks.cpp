@@ -3,13 +3,16 @@
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/events/KIVPrdModification.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRemoval.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/KIVHybridNameServer.h"
@@ -52,6 +55,28 @@ bool Link(KIVDocument* pointing, KIVDocument* pointed) {
   return SUCCEEDED(result);
 }
 
+class AbsentLinkRecord final : public KIVPrdSmallRecord {
+ public:
+  AbsentLinkRecord(KIVDocument* pointing, const KIVUnicodeString& path)
+      : m_pointing(pointing), m_path(path) {}
+
+  void Redo() override {
+    if (KIVDocument* const pointed = Pointed()) PrdLinkInReplay(m_pointing, pointed);
+  }
+  void Refuse() override {
+    KIVDocument* const pointed = Pointed();
+    if (!pointed || SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(m_pointing, pointed))) return;
+    KIVPrdPrivateServices::ReleaseError(
+        KIVPrdDocServices::RemoveProductLink(m_pointing, pointed, /*recordUndo=*/0));
+  }
+
+ private:
+  KIVDocument* Pointed() const { return KIVDocumentServices::GetDocumentInSession(m_path); }
+
+  KIVDocument* const m_pointing;
+  const KIVUnicodeString m_path;
+};
+
 }  // namespace
 
 void PrdLinkBeforeUse(KIVDocument* pointing, KIVDocument* pointed) {
@@ -60,6 +85,10 @@ void PrdLinkBeforeUse(KIVDocument* pointing, KIVDocument* pointed) {
   OpenRing(pointing, pointed);
   const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1);
   if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+}
+
+void PrdLinkBeforeUse(KIVDocument* pointing, const KIVUnicodeString& path) {
+  PrdRecordForUndo<AbsentLinkRecord>(PrdGiveDocRootProduct(pointing), pointing, path);
 }
 
 void PrdUnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed) {

@@ -4,9 +4,14 @@
 // numbers that clash, for the command has made its checks.
 
 class KIVDocument;
+class KIVUnicodeString;
 
 /// Call it before `pointing` gets an instance of the root of `pointed`.
 void PrdLinkBeforeUse(KIVDocument* pointing, KIVDocument* pointed);
+
+/// The same for a document that is not loaded. It is linked when it comes; an undo and a redo that
+/// find it there then take the link along.
+void PrdLinkBeforeUse(KIVDocument* pointing, const KIVUnicodeString& path);
 
 /// Call it after `pointing` has lost one.
 void PrdUnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed);

@@ -347,6 +347,25 @@ TEST(Sequences, APartThatAPasteLoadsIsLinkedAndUnlinkedWithIt) {
   EXPECT_TRUE(Knows(shop.cell, "Bolt"));
 }
 
+TEST(Sequences, APartThatComesAfterItsAssemblyWasPastedIsUnlinkedAndLinkedWithIt) {
+  Shop shop(kPlain);
+  const TestDocument& bracket = shop.documents[6];
+  TestAssembly::Add(TestAssembly::Add(shop.line.Root(), "Local"), bracket);
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.HideFile(bracket);
+  shop.OpenAll();
+  shop.Do(
+      [&] { Must(shop.Paste(shop.line.Find("Local.1"), shop.cell.Root(), "KIVSpecBreakLink")); });
+  shop.BringFileBack();
+  shop.Open(bracket);
+  EXPECT_TRUE(Knows(shop.cell, "Bracket"));
+  shop.cell.Undo();
+  EXPECT_FALSE(Knows(shop.cell, "Bracket"));
+  shop.cell.Redo();
+  EXPECT_TRUE(Knows(shop.cell, "Bracket"));
+}
+
 TEST(Sequences, APastedComponentFollowsItsDesignBelowAFlexibleInstanceThatNobodyLooksAt) {
   Shop shop(kPlain);
   KIVIBlockMovable_var(shop.line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
