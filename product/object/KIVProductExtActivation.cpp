@@ -37,6 +37,11 @@ bool CanBeDrawn(const KIVIProduct_var& product) {
          PrdIsOnlyVisualized(product, KIVISpecObject_var(product));
 }
 
+/// To an unload, an undo or a removal.
+bool HasLostOneOf(const KIVListValKIVBaseUnknown_var& representations) {
+  return std::ranges::any_of(representations, [](const auto& each) { return each->IsNull(); });
+}
+
 bool WaitsForItsShapes(const KIVIProduct_var& product) {
   if (!CanBeDrawn(product)) return true;
   if (!KIVPrdSettings::NoDefaultShapesOnOpen()) return false;
@@ -120,9 +125,7 @@ void KIVProductExt::ShowAsOnOpen() {
   }
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
   if (!isSettled || m_hasPutOffShapes || !GetReferenceProduct()) return;
-  const bool hasLostOne = std::any_of(m_activeReps.begin(), m_activeReps.end(),
-                                      [](const auto& active) { return active->IsNull(); });
-  if (m_isChosen && !hasLostOne) return;
+  if (m_isChosen && !HasLostOneOf(m_activeReps)) return;
   const KIVBaseUnknown_var stored = MainBagFeature();
   const bool isDefault = m_activeReps.Size() == 1 && m_activeReps[1] == DefaultRepIn(stored);
   if (isDefault && !KIVPrdRealPrivateServices::IsActivationStatePersistent(stored)) return;
@@ -160,7 +163,15 @@ int KIVProductExt::WantedShapeActivation() {
 }
 
 void KIVProductExt::InitShapeActivation() {
-  if (m_shapeStatus != PrdShapeInactive && m_isActive) ReinitShapeActivation();
+  if (m_shapeStatus == PrdShapeInactive || !m_isActive) return;
+  const int inScene = TransientModel() ? WantedShapeActivation() : 0;
+  // A choice for the session, or of a scene, outlasts a removal that is undone.
+  if (inScene != 0 || m_isChosen) {
+    const KIVListValKIVBaseUnknown_var active = ActiveReps();
+    const bool isShown = !active.IsEmpty() && !HasLostOneOf(active);
+    if (isShown || inScene < 0) return;
+  }
+  ReinitShapeActivation();
 }
 
 void KIVProductExt::ReinitShapeActivation(bool atOnce) {

@@ -18,6 +18,7 @@
 #include "platform/system/KIVMarshalArchive.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/ScopedEnv.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -543,6 +544,22 @@ TEST_F(Representations, AComponentShowsThePresentDefaultAfterAScene) {
     }
     EXPECT_TRUE(instance->ShapeActivated());
     EXPECT_EQ(KIVIProductRep_var(instance)->GetActiveName(), isOnView ? "Fine" : "Coarse");
+  }
+}
+
+TEST_F(Representations, WhatAComponentShowsIsBackWhenItsRemovalIsUndone) {
+  const ShownRoot view(line.Root());
+  for (const bool isInScene : {false, true}) {
+    KIVITransientModel_var scene;
+    if (isInScene) Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    for (const char* const shown : {"Coarse", "", "Fine"}) {
+      Must(Show(line.Find("Pump.1"), shown));
+      application.Do([&] { TestAssembly::Remove(line.Find("Pump.1")); });
+      line.Undo();
+      EXPECT_EQ(ActiveIn("Pump.1"), shown) << isInScene;
+      const KIV3DBagRep_var drawn(KIVI3DGeoVisu_var(line.Find("Pump.1"))->GiveRep());
+      EXPECT_EQ(drawn->GetNbChildren(), *shown ? 1 : 0) << isInScene;
+    }
   }
 }
 
