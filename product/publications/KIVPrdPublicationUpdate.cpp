@@ -80,9 +80,9 @@ unsigned char KIVPrdPublicationUpdate::IsUpToDate(const KIVBaseUnknown_var&) {
 }
 
 int KIVPrdPublicationUpdate::Update(const KIVBaseUnknown_var& domain) {
+  NoteStamp(this, KIVICkeParm_var(PrdTechnoTargetOf(this)));
   if (m_isUpdating) return 0;
   const KIVScopedValue updating(m_isUpdating, true);
-  NoteStamp(this, KIVICkeParm_var(PrdTechnoTargetOf(this)));
   if (IsUpToDate(domain)) return 0;
 
   const int before = GetUpdateStamp();
