@@ -14,9 +14,8 @@ KIV_DECLARE(KIVPrdInputAdapter)
 /// The top of a product's fathers; empty for an empty handle.
 KIVIProduct_var PrdTopOf(KIVIProduct_var product);
 
-/// The context that a feature of a design names; empty while it is not loaded. Also where a product
-/// of another document has taken the place, with its identity: the context of a design is a
-/// component that shows the design's own document.
+/// The context that a feature of a design names: a component that shows the design. Empty while
+/// that is not loaded, or while a product of another origin stands in its place, with its identity.
 KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key);
 
 /// One context: a "PRDCTXREPO" feature. It points at its contextual inputs and owns its plain ones.
