@@ -37,12 +37,12 @@ KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpec
   const KIVIProduct_var context = feature->GetSpecObject(key, 0, IN_SESSION);
   const KIVIProduct_var reference = context ? context->GetReferenceProduct() : nullptr;
   if (!reference || reference == context) return context;
-  const auto rootBeside = [](const KIVBaseUnknown* object) {
-    return KIVISpecObject_var(PrdGiveDocRootProduct(PrdDocumentOf(object)));
-  };
-  const KIVISpecObject_var designed = rootBeside(feature);
-  const bool isAnother =
-      designed && !KIVSpecObjServices::HaveOneOrigin(rootBeside(reference), designed);
+  KIVDocument* const own = PrdDocumentOf(feature);
+  KIVDocument* const other = PrdDocumentOf(reference);
+  if (own == other) return context;
+  const KIVISpecObject_var designed = PrdGiveDocRootProduct(own);
+  const KIVISpecObject_var shown = PrdGiveDocRootProduct(other);
+  const bool isAnother = designed && !KIVSpecObjServices::HaveOneOrigin(shown, designed);
   return isAnother ? nullptr : context;
 }
 
