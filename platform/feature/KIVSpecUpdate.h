@@ -23,8 +23,7 @@ KIVListValKIVISpecObject_var KIVSpecListOutOfDate(const char* interfaceName);
 /// Stamps are seconds since 1970 in 32 bits, and 0 means none. They wrap, so only this function
 /// compares them: by their difference, which holds while they lie less than 68 years apart.
 inline bool KIVSpecIsLater(int stamp, int other) {
-  if (stamp == 0 || other == 0) return stamp != 0;
-  return int(unsigned(stamp) - unsigned(other)) > 0;
+  return stamp != 0 && (other == 0 || int(unsigned(stamp) - unsigned(other)) > 0);
 }
 
 /// As KIVISpecObject::GetTimeStamp, but a copy that has been written or stamped answers its own
