@@ -244,8 +244,10 @@ KIVDocument* KIVDocumentServices::GetDocumentInSession(const KIVUnicodeString& s
   const KIVDocumentTable& table = KIVDocumentTable::Get();
   if (KIVDocument* const exact = table.Find(storageName, false)) return exact;
   const KIVUnicodeString fullPath = KIVDocId::FullPath(storageName);
-  if (KIVDocument* const exact = table.Find(fullPath, false)) return exact;
-  if (KIVDocument* const similar = table.Find(storageName, true)) return similar;
+  if (fullPath != storageName) {
+    if (KIVDocument* const exact = table.Find(fullPath, false)) return exact;
+    if (KIVDocument* const similar = table.Find(storageName, true)) return similar;
+  }
   return table.Find(fullPath, true);
 }
 
