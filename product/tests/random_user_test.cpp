@@ -25,7 +25,8 @@ class RandomUser {
   }
 
   /// With `looks`, checks everything after every step; else at the end alone, which tells what a
-  /// look would have mended. Answers what can be seen in the end.
+  /// look would have mended. Answers what he did, with how far each undo got, and what can be seen
+  /// in the end.
   std::string Work(bool looks = true) {
     m_looks = looks;
     try {
@@ -45,10 +46,8 @@ class RandomUser {
     } catch (const std::exception& error) {
       ADD_FAILURE() << m_doing << ": " << error.what() << "\nafter the steps" << m_shop.story;
     }
-    return m_description;
+    return m_shop.story + "\n" + m_description;
   }
-
-  const std::string& Story() const { return m_shop.story; }
 
  private:
   void Take(int number) {
@@ -162,8 +161,7 @@ TEST(RandomUser, FindsTheSameWhetherOrNotHeHasLookedMeanwhile) {
   ForEachSeed(6, [&](unsigned seed) {
     const std::string watched = RandomUser(seed, tallies, /*intrudersThrow=*/false).Work();
     KIVResetSession();
-    RandomUser user(seed, tallies, /*intrudersThrow=*/false);
-    EXPECT_EQ(watched, user.Work(/*looks=*/false)) << "after the steps" << user.Story();
+    EXPECT_EQ(watched, RandomUser(seed, tallies, /*intrudersThrow=*/false).Work(/*looks=*/false));
   });
 }
 
