@@ -163,15 +163,15 @@ int KIVProductExt::WantedShapeActivation() {
 }
 
 void KIVProductExt::InitShapeActivation() {
-  if (m_shapeStatus == PrdShapeInactive || !m_isActive) return;
-  const int inScene = TransientModel() ? WantedShapeActivation() : 0;
+  const int wanted = WantedShapeActivation();
+  if (m_shapeStatus == PrdShapeInactive || wanted < 0 || !m_isActive) return;
   // A choice for the session, or of a scene, outlasts a removal that is undone.
-  if (inScene != 0 || m_isChosen) {
-    const KIVListValKIVBaseUnknown_var active = ActiveReps();
-    const bool isShown = !active.IsEmpty() && !HasLostOneOf(active);
-    if (isShown || inScene < 0) return;
-  }
-  ReinitShapeActivation();
+  const bool isChosen = m_isChosen || (TransientModel() && wanted == 1);
+  const KIVListValKIVBaseUnknown_var active = ActiveReps();
+  const bool isThere = active.IsEmpty() ? wanted == 1 && m_hasHiddenLinks : !HasLostOneOf(active);
+  if (!isChosen || !isThere) return ReinitShapeActivation();
+  // It may have been made before anybody asked whether the shape is shown.
+  if (m_shapeStatus == PrdShapeUnset && !m_activeReps.IsEmpty()) m_shapeStatus = PrdShapeActive;
 }
 
 void KIVProductExt::ReinitShapeActivation(bool atOnce) {

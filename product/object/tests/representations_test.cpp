@@ -549,18 +549,30 @@ TEST_F(Representations, AComponentShowsThePresentDefaultAfterAScene) {
 
 TEST_F(Representations, WhatAComponentShowsIsBackWhenItsRemovalIsUndone) {
   const ShownRoot view(line.Root());
+  const auto expectBack = [&](const char* shown) {
+    application.Do([&] { TestAssembly::Remove(line.Find("Pump.1")); });
+    line.Undo();
+    EXPECT_EQ(ActiveIn("Pump.1"), shown);
+    const KIV3DBagRep_var drawn(KIVI3DGeoVisu_var(line.Find("Pump.1"))->GiveRep());
+    EXPECT_EQ(drawn->GetNbChildren(), *shown ? 1 : 0);
+  };
   for (const bool isInScene : {false, true}) {
+    SCOPED_TRACE(isInScene);
     KIVITransientModel_var scene;
     if (isInScene) Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
     for (const char* const shown : {"Coarse", "", "Fine"}) {
       Must(Show(line.Find("Pump.1"), shown));
-      application.Do([&] { TestAssembly::Remove(line.Find("Pump.1")); });
-      line.Undo();
-      EXPECT_EQ(ActiveIn("Pump.1"), shown) << isInScene;
-      const KIV3DBagRep_var drawn(KIVI3DGeoVisu_var(line.Find("Pump.1"))->GiveRep());
-      EXPECT_EQ(drawn->GetNbChildren(), *shown ? 1 : 0) << isInScene;
+      expectBack(shown);
     }
+    Must(KIVIPrd3DVisuRepresentations_var(line.Find("Pump.1"))->DeactivateAllLinks());
+    expectBack("");
   }
+}
+
+TEST_F(Representations, OneThatWasChosenBeforeAnybodyAskedIsShown) {
+  Must(KIVIProductRep_var(line.Find("Pump.1"))->SetActiveRep("Coarse"));
+  EXPECT_TRUE(KIVIPrdActivation_var(line.Find("Pump.1"))->ShapeActivated());
+  EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
 }
 
 TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
