@@ -75,6 +75,10 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
                                const KIVIProduct_var& target) const {
   const KIVIProduct_var shown = pasted->FindInstance(target);
   if (!shown) return E_FAIL;
+  // The pasted features may hold a choice that was made for another occurrence of the source.
+  if (!m_chosenShape) {
+    KIVPrdRealPrivateServices::ForgetShapeNamePersistActivation(PrdMainBagFeatureOf(shown));
+  }
 
   const KIVIProduct_var liveSource = source && !source->IsNull() ? source : nullptr;
   if (liveSource) {
@@ -115,9 +119,7 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
   const KIVIProductInSession_var views(shown);
   KIVUnicodeString name;
   (void)views->GetActiveShapeName(name);
-  // The pasted features may hold a choice that was made for another occurrence of the source.
-  const bool holdsAnother = !m_chosenShape && ChosenShapeOf(shown);
-  if (!m_chosenShape && !m_isForSession && !holdsAnother) {
+  if (!m_chosenShape && !m_isForSession) {
     const KIVProductExtCalls_var follower(shown);
     const bool follows = shown->GetReferenceProduct() && !follower->GetShownShapes().isChosen;
     if (follows) {
@@ -134,6 +136,6 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
     KIVPrdPrivateServices::ReleaseError(views->SetActiveShapeRep(
         shape, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, /*variant=*/1, persist));
   };
-  if (m_chosenShape || holdsAnother) show(m_chosenShape.value_or("Default"), /*persist=*/true);
+  if (m_chosenShape) show(*m_chosenShape, /*persist=*/true);
   if (!m_chosenShape || m_isInScene) show(name, /*persist=*/false);
 }

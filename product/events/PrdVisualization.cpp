@@ -64,6 +64,12 @@ HRESULT KIVPrdRealPrivateServices::SetShapeNamePersistActivation(
   return S_OK;
 }
 
+void KIVPrdRealPrivateServices::ForgetShapeNamePersistActivation(
+    const KIVISpecAttrAccess_var& product) {
+  const KIVIProperty_var properties(product);
+  if (properties) properties->delete_property(kActivatedShape);
+}
+
 unsigned char KIVPrdRealPrivateServices::IsActivationStatePersistent(
     const KIVBaseUnknown* product) {
   return KIVSpecStructure::HasProperty(product, kActivatedShape);

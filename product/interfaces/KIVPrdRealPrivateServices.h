@@ -72,6 +72,7 @@ class KIVPrdRealPrivateServices {
   static KIVUnicodeString GetShapeNamePersistActivation(const KIVISpecAttrAccess_var& product);
   static HRESULT SetShapeNamePersistActivation(const KIVISpecAttrAccess_var& product,
                                                const KIVUnicodeString& name);
+  static void ForgetShapeNamePersistActivation(const KIVISpecAttrAccess_var& product);
   static unsigned char IsActivationStatePersistent(const KIVBaseUnknown* product);
 
   // PrdConnectorEdits.cpp

@@ -247,6 +247,26 @@ TEST_F(Clipboard, ACopyShowsAndStoresTheShapeThatItsOwnSourceHadChosen) {
   }
 }
 
+TEST_F(Clipboard, ACopyShowsAChoiceForTheSessionAndStoresNoneThatItsSourceDoesNot) {
+  const KIVILinkableObject_var box = bolt.AddBox(1, 1, 1);
+  for (const char* const name : {"Hull", "Frame", "Skin"}) {
+    Must(KIVIProductRep_var(pump.Find("Seal.1"))->AddShape(box->GetName_B(0), name));
+  }
+  plant.Add(plant.Root(), line);
+  const auto show = [](const KIVIProductInSession_var& seal, const char* name, bool persist) {
+    Must(seal->SetActiveShapeRep(name, 1, 0, KIVRep3D, 1, persist));
+  };
+  show(line.Find("Pump.1/Seal.1"), "Frame", /*persist=*/true);
+  show(plant.Find("Line.1/Pump.1/Seal.1"), "Skin", /*persist=*/false);
+  CopyAndPaste({plant.Find("Line.1/Pump.1")}, plant.Root(), kLinked);
+  for (const char* const shown : {"Skin", "Hull"}) {
+    const KIVIProduct_var copy = plant.Find("Pump.1/Seal.1");
+    (void)KIVIPrdActivation_var(copy)->ShapeActivated();
+    EXPECT_EQ(KIVIProductRep_var(copy)->GetActiveName(), shown);
+    plant.Reopen(folder);
+  }
+}
+
 TEST_F(Clipboard, ACopyMadeInASceneLooksAsItsSourceDoesThere) {
   bolt.AddBox(1, 1, 1);
   const auto show = [&](const char* shape) {
