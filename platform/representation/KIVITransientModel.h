@@ -43,4 +43,8 @@ class KIVITransientModel : public virtual KIVBaseUnknown {
   virtual HRESULT GetPropertiesAtt(KIVBaseUnknown* product, KIVVisPropertiesValues& values,
                                    KIVVisPropertyType type, int geometryType, unsigned sub,
                                    int flag) = 0;
+
+  /// For a product whose own values change meanwhile: as one that the scene has changed, it is
+  /// drawn anew when the scene ends.
+  virtual HRESULT DrawAnewAtEnd(KIVBaseUnknown* product) = 0;
 };

@@ -4,10 +4,12 @@
 
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIAsmGraphicProperties.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "product/events/PrdNotifications.h"
+#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
@@ -115,6 +117,10 @@ int KIVAsmPart3DView::ModifyRep(const KIVNotification& notification) {
   if (FollowStructure(notification)) return 1;
   if (const auto* show = As<KIVModifyShowAttribut>(notification)) return FollowShow(*show);
   if (const auto* look = As<KIVModifyVisProperties>(notification)) return FollowLook(*look);
+  if (const auto* anew = As<KIVModify>(notification); anew && IsEqual(anew->GetObject())) {
+    (void)KIVIPrdActivation_var(this)->ShapeActivated();  // after a scene: settles what is active
+    KIVIRedrawEvent_var(this)->Redraw();
+  }
   return KIVExtIVisu::ModifyRep(notification);
 }
 

@@ -119,8 +119,9 @@ void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes) {
 }
 
 void KIVProductExt::ShowAsOnOpen() {
-  if (TransientModel()) {
+  if (const KIVITransientModel_var scene = TransientModel()) {
     m_mayHaveMissedShapes = true;  // a scene keeps a choice of its own until it ends
+    (void)scene->DrawAnewAtEnd(GetImpl());
     return;
   }
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);

@@ -140,6 +140,9 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   if (!TransientModel()) {
     const bool isAsOnOpen = isForNextOpen || name == NameOnOpen(stored);
     m_isChosen = m_activeReps.Size() > 1 || !isAsOnOpen;
+  } else if (isForNextOpen) {
+    m_isChosen = false;  // nor when the scene has ended
+    ShowAsOnOpen();
   }
   ShowInstead(before, redraw, [&] {
     if (!isForNextOpen) return;

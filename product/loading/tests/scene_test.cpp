@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <optional>
 #include <random>
 
 #include "platform/document/KIVDocumentServices.h"
@@ -20,6 +21,7 @@
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/ScopedEnv.h"
+#include "platform/tree/KIVNavigBox.h"
 #include "platform/visualization/KIV3DViewer.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVI3DVisuProvider.h"
@@ -417,6 +419,46 @@ TEST_F(Scene, IsAsBeforeWhenTemporaryValuesEnd) {
   EXPECT_NE(Text(*BagOf(line.Root())), before);
   scene = nullptr;
   EXPECT_EQ(Text(*BagOf(line.Root())), before);
+}
+
+TEST_F(Scene, ShowsWhatAnOpenWouldWhenTemporaryValuesEnd) {
+  const KIVIProductRep_var shapes(pump.Root());
+  for (const char* const name : {"Fine", "Coarse", "Hull"}) {
+    Must(shapes->AddShape(KIVILinkableObject_var(bolt.AddBox(1, 1, 1))->GetName_B(0), name));
+  }
+  const KIVIProductInSession_var second(line.Find("Pump.2"));
+  KIVITransientModel_var scene;
+  const std::pair<const char*, std::function<void()>> changes[] = {
+      {"none", [] {}},
+      {"another default", [&] { Must(shapes->SetDefaultRep("Coarse")); }},
+      {"a removed default", [&] { Must(shapes->RemoveShape("Coarse")); }},
+      {"a new component", [&] { application.Do([&] { line.Add(line.Root(), pump); }); }},
+      {"a component left out", [&] { Must(scene->SetProductVisible(second, 0)); }},
+      {"hidden there", [&] { Must(second->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, 0)); }},
+      {"chosen for good", [&] { Must(second->SetActiveShapeRep("Hull", 1, 0, KIVRep3D, 1, 1)); }}};
+  for (const bool isShownBefore : {true, false}) {
+    for (const auto& [what, change] : changes) {
+      SCOPED_TRACE(testing::Message() << what << ", shown before: " << isShownBefore);
+      std::optional<ShownRoot> shown;
+      if (isShownBefore) shown.emplace(line.Root());
+      Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+      if (!isShownBefore) shown.emplace(line.Root());
+      change();
+      KIVNavigBox kept, fresh;
+      kept.AddRoot(line.Root());
+      kept.Update();
+      scene = nullptr;
+      const std::string after = Text(*BagOf(line.Root()));
+      fresh.AddRoot(line.Root());
+      KIVUnicodeString tree = kept.Print();
+      tree.ReplaceAll(" I_IsSoft(0,0)", "");  // of those that the scene has not changed
+      EXPECT_EQ(tree, fresh.Print());
+      shown.reset();
+      shown.emplace(line.Root());
+      EXPECT_EQ(after, Text(*BagOf(line.Root())));
+    }
+    Must(shapes->AddShape(KIVILinkableObject_var(bolt.AddBox(1, 1, 1))->GetName_B(0), "Coarse"));
+  }
 }
 
 TEST_F(Scene, ShowsWhatProvidersAddAndLeavesOutWhatASceneHides) {
