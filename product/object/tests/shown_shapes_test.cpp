@@ -48,7 +48,7 @@ class Choices {
     const KIVIProduct_var product = line.Find(kPumps[Below(2)]);
     const char* const name = kNames[Below(5)];
     const KIVIPrd3DVisuRepresentations_var links(product);
-    switch (Below(12)) {
+    switch (Below(13)) {
       case 0:
       case 1:
         return Show(product, name);
@@ -70,6 +70,12 @@ class Choices {
         history += "draw anew; ";
         KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
         return Compare();
+      case 9:
+        history += "away and back; ";
+        application.Do([&] { TestAssembly::Remove(product); });
+        (void)line.Document()->Undo();
+        Compare();
+        return Do("nothing", [] {});  // else a redo takes it away again
       default:
         return UndoOrRedo();
     }
