@@ -1,11 +1,14 @@
 #include "product/loading/KIVPrdVisuModification.h"
 
 #include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVModelNotification.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdAutoSaveRecords.h"
 #include "product/model/KIVPrdReplayScope.h"
+#include "product/model/PrdScenes.h"
 
 KIV_DEFINE_CLASS(KIVPrdVisuModification, KIVPrdModification, KIVImplementation)
 
@@ -20,7 +23,8 @@ KIVPrdVisuModification::KIVPrdVisuModification() = default;
 KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, const PrdShownShapes& before)
     : KIVPrdModification(product, nullptr, PrdForThisProduct, 1),
       m_before(before),
-      m_after(KIVProductExtCalls_var(product)->GetShownShapes()) {}
+      m_after(KIVProductExtCalls_var(product)->GetShownShapes()),
+      m_isOfScene(SceneOf(product)) {}
 
 // In its turn, and not at the end of the step: one step may make several choices for a product, and
 // the views that are told of them ask what is active.
@@ -58,7 +62,11 @@ void KIVPrdVisuModification::ReadFields(KIVMarshalArchive& archive) {
   }
 }
 
-void KIVPrdVisuModification::Restore(const Side& side) const {
+void KIVPrdVisuModification::Restore(const Side& side) {
+  if (m_isOfScene && !SceneOf(m_product.Get())) {
+    // Its choices have ended with it, but the views are told of them once more.
+    return AddModificationToDocument(m_isUndone ? PrdUndo : PrdRedo);
+  }
   const KIVPrdReplayScope replay;
   PrdShownShapes shown = side.shown;
   for (std::size_t i = 0; i < side.names.size(); ++i) {
@@ -66,4 +74,9 @@ void KIVPrdVisuModification::Restore(const Side& side) const {
     active = PrdPresentRepOf(m_product.Get(), active, side.names[i]);
   }
   KIVProductExtCalls_var(m_product.Get())->RestoreShownShapes(shown);
+}
+
+void KIVPrdVisuModification::DrawAnew() const {
+  const auto view = KIVI3DGeoVisu_var::Existing(m_product.Get());
+  if (view && view->GiveRep()) view->ModifyRep(KIVModify(m_product.Get(), IID_KIVBaseUnknown));
 }

@@ -21,6 +21,8 @@ class KIVPrdVisuModification : public KIVPrdModification {
 
   void Redo() override;
   void Refuse() override;
+  void ReplayUndo() override { DrawAnew(); }
+  void ReplayRedo() override { DrawAnew(); }
   /// What a product shows leaves with it, while what else the step did may stay.
   KIVSpecStake GetStake() const override { return KIVSpecStake::Choice; }
 
@@ -38,7 +40,9 @@ class KIVPrdVisuModification : public KIVPrdModification {
     std::vector<KIVUnicodeString>
         names;  ///< Of the representations, which may leave and come back.
   };
-  void Restore(const Side& side) const;
+  void Restore(const Side& side);
+  void DrawAnew() const;
 
   Side m_before, m_after;
+  bool m_isOfScene = false;
 };

@@ -94,6 +94,10 @@ class Representations : public testing::Test {
     return KIVIProductRep_var(line.Find(path))->GetActiveName();
   }
 
+  int CountDrawn(const char* path) const {
+    return KIV3DBagRep_var(KIVI3DGeoVisu_var(line.Find(path))->GiveRep())->GetNbChildren();
+  }
+
   TestApplication application;
   TestAssembly line{"Line"}, pump{"Pump"};
   const KIVIProductRep_var bag{pump.Root()};
@@ -553,8 +557,7 @@ TEST_F(Representations, WhatAComponentShowsIsBackWhenItsRemovalIsUndone) {
     application.Do([&] { TestAssembly::Remove(line.Find("Pump.1")); });
     line.Undo();
     EXPECT_EQ(ActiveIn("Pump.1"), shown);
-    const KIV3DBagRep_var drawn(KIVI3DGeoVisu_var(line.Find("Pump.1"))->GiveRep());
-    EXPECT_EQ(drawn->GetNbChildren(), *shown ? 1 : 0);
+    EXPECT_EQ(CountDrawn("Pump.1"), *shown ? 1 : 0);
   };
   for (const bool isInScene : {false, true}) {
     SCOPED_TRACE(isInScene);
@@ -573,6 +576,20 @@ TEST_F(Representations, OneThatWasChosenBeforeAnybodyAskedIsShown) {
   Must(KIVIProductRep_var(line.Find("Pump.1"))->SetActiveRep("Coarse"));
   EXPECT_TRUE(KIVIPrdActivation_var(line.Find("Pump.1"))->ShapeActivated());
   EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
+}
+
+TEST_F(Representations, AShapeThatIsRemovedInASceneIsDrawnAloneWhenItIsBackAfterTheScene) {
+  const ShownRoot view(line.Root());
+  for (const char* const shown : {"Fine", "Coarse"}) {
+    KIVITransientModel_var scene;
+    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    Must(Show(line.Find("Pump.1"), shown));
+    application.Do([&] { Must(bag->RemoveShape(shown)); });
+    scene = nullptr;
+    pump.Undo();
+    EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
+    EXPECT_EQ(CountDrawn("Pump.1"), 1);
+  }
 }
 
 TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
