@@ -164,19 +164,20 @@ int KIVProductExt::WantedShapeActivation() {
 }
 
 void KIVProductExt::InitShapeActivation() {
-  const int wanted = WantedShapeActivation();
-  if (m_shapeStatus == PrdShapeInactive || wanted < 0 || !m_isActive) return;
+  if (m_shapeStatus == PrdShapeInactive || WantedShapeActivation() < 0 || !m_isActive) return;
   // A choice for the session, or of a scene, outlasts a removal that is undone.
-  const bool isChosen = m_isChosen || (TransientModel() && wanted == 1);
-  const KIVListValKIVBaseUnknown_var active = ActiveReps();
-  const bool isThere = active.IsEmpty() ? wanted == 1 && m_hasHiddenLinks : !HasLostOneOf(active);
-  if (!isChosen || !isThere) return ReinitShapeActivation();
+  const KIVITransientModel_var scene = TransientModel();
+  KIVListValKIVBaseUnknown_var active;
+  const bool isOfScene = scene && SUCCEEDED(scene->ListActiveReps(GetImpl(), active));
+  if (!isOfScene) active = m_activeReps;
+  const bool isThere = active.IsEmpty() ? m_hasHiddenLinks : !HasLostOneOf(active);
+  if (!isThere || !(isOfScene || m_isChosen)) return ReinitShapeActivation();
   // It may have been made before anybody asked whether the shape is shown.
   if (m_shapeStatus == PrdShapeUnset && !m_activeReps.IsEmpty()) m_shapeStatus = PrdShapeActive;
 }
 
 void KIVProductExt::ReinitShapeActivation(bool atOnce) {
-  if (m_activeReps.IsEmpty()) m_isChosen = false;
+  if (m_activeReps.IsEmpty() && !TransientModel()) m_isChosen = false;
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // first: it may upgrade
   const KIVIProduct_var self = Self();
   const KIVBaseUnknown_var stored = MainBagFeature();

@@ -246,7 +246,7 @@ void KIVProductExt::ResetVisualization(KIVNotification* reset, unsigned char red
     i_ConnectRep(active, events, /*connect=*/0, /*activate=*/0, redraw);
     events->Dispatch(KIVPrsUnVisuNotification(this, active));
   }
-  m_isConnected = false;
+  m_isConnected = m_hasHiddenLinks = false;
   m_shapeStatus = PrdShapeUnset;
   (void)RemoveAllActiveReps();
   ForgetVirtualRep(this);

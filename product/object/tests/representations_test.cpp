@@ -563,12 +563,12 @@ TEST_F(Representations, WhatAComponentShowsIsBackWhenItsRemovalIsUndone) {
     SCOPED_TRACE(isInScene);
     KIVITransientModel_var scene;
     if (isInScene) Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    Must(KIVIPrd3DVisuRepresentations_var(line.Find("Pump.1"))->DeactivateAllLinks());
+    expectBack("");
     for (const char* const shown : {"Coarse", "", "Fine"}) {
       Must(Show(line.Find("Pump.1"), shown));
       expectBack(shown);
     }
-    Must(KIVIPrd3DVisuRepresentations_var(line.Find("Pump.1"))->DeactivateAllLinks());
-    expectBack("");
   }
 }
 
