@@ -293,11 +293,11 @@ class KIVProductExt : public KIVSpecObjectExt,
   int CountReps(const KIVBaseUnknown* bag);
   KIVIPrdRepresentation_var GetStoredDefaultRep(const KIVBaseUnknown_var& bag);
   KIVIPrdRepresentation_var DefaultRepIn(const KIVBaseUnknown_var& bag);
-  /// SetActiveRep for "Default", and its parts. `bag` is the main bag as it is stored.
-  HRESULT ActivateDefaultRep(const KIVBaseUnknown_var& bag);
+  /// What the next open would show: the stored choice, which may be empty, else the default one.
+  /// `bag` is the main bag as it is stored.
+  KIVIPrdRepresentation_var RepOnOpen(const KIVBaseUnknown_var& bag);
+  /// The parts of SetActiveRep.
   void LeaveOtherReps();
-  /// Whether the next open would show it too.
-  bool IsShownOnOpen(const KIVIPrdRepresentation_var& representation);
   HRESULT Activate(const KIVIPrdRepresentation_var& representation);
   /// Stands at the beginning and the end of a change of the representations or their shapes.
   void RecordRepChange();

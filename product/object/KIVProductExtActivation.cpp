@@ -217,21 +217,17 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
 }
 
 void KIVProductExt::ActivateAsOnOpen(const KIVBaseUnknown_var& stored) {
-  const bool hasChoice = KIVPrdRealPrivateServices::IsActivationStatePersistent(stored);
-  if (hasChoice) {
-    const KIVIProductRep_var bag = PrdMainBagOf(Self(), stored);
-    const KIVUnicodeString name = PrdChosenRepName(bag, stored);
-    const HRESULT result = name.IsEmpty() ? S_OK : bag->SetActiveRep(name);
-    // It may have been removed while the document with the choice was closed. One that is there but
-    // may not be shown leaves an error.
-    if (FAILED(result) && !KIVError::KIVGetLastError(result)) (void)ActivateDefaultRep(stored);
-  }
   const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(Self()) &&
                         KIVPSPlixorServices::GetFlagForMultiRep();
   // An unloaded part has none, and is drawn from the cache.
   const auto several = showsAll ? StoredReps() : KIVListValKIVBaseUnknown_var();
+  if (several.IsEmpty() || KIVPrdRealPrivateServices::IsActivationStatePersistent(stored)) {
+    if (const KIVIPrdRepresentation_var shown = RepOnOpen(stored)) {
+      LeaveOtherReps();
+      (void)Activate(shown);
+    }
+  }
   for (const KIVIPrdRepresentation_var representation : several) (void)Activate(representation);
-  if (several.IsEmpty() && !hasChoice) (void)ActivateDefaultRep(stored);
 }
 
 // Several representations at once

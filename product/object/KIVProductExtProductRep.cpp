@@ -553,25 +553,23 @@ HRESULT KIVProductExt::RemoveAllActiveReps() {
 
 HRESULT KIVProductExt::SetActiveRep(const KIVUnicodeString& name) {
   if (name.IsEmpty()) return RemoveAllActiveReps();
-  if (name == kDefault) return ActivateDefaultRep(MainBagFeature());
   LeaveOtherReps();
+  if (name == kDefault) return Activate(DefaultRepIn(MainBagFeature()));
   KIVIPrdRepresentation_var representation;
   GetRep(name, representation, /*fallback=*/1);
   const HRESULT result = Activate(representation);
-  if (SUCCEEDED(result) && !TransientModel() && !IsShownOnOpen(representation)) m_isChosen = true;
+  const bool isOther = SUCCEEDED(result) && representation != RepOnOpen(MainBagFeature());
+  if (isOther && !TransientModel()) m_isChosen = true;
   return result;
 }
 
-bool KIVProductExt::IsShownOnOpen(const KIVIPrdRepresentation_var& representation) {
-  const KIVBaseUnknown_var stored = MainBagFeature();
-  return KIVPrdRealPrivateServices::IsActivationStatePersistent(stored)
-             ? PrdChosenRepName(Self(), stored) == representation->GetName()
-             : DefaultRepIn(stored) == representation;
-}
-
-HRESULT KIVProductExt::ActivateDefaultRep(const KIVBaseUnknown_var& bag) {
-  LeaveOtherReps();
-  return Activate(DefaultRepIn(bag));
+KIVIPrdRepresentation_var KIVProductExt::RepOnOpen(const KIVBaseUnknown_var& bag) {
+  if (!KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) return DefaultRepIn(bag);
+  const KIVUnicodeString chosen = PrdChosenRepName(Self(), bag);
+  KIVIPrdRepresentation_var representation;
+  // It may have been removed while the document with the choice was closed.
+  const bool isThere = chosen.IsEmpty() || GetRep(chosen, representation, /*fallback=*/1);
+  return isThere ? representation : DefaultRepIn(bag);
 }
 
 void KIVProductExt::LeaveOtherReps() {
