@@ -51,8 +51,7 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
   // One whose part is not loaded yet may have nothing to show, and has not been told to hide it.
   m_isShapeActive = activation->ShapeActivated() || activation->GetShapeActivated() == 0;
   m_chosenShape = ChosenShapeOf(source);
-  m_isInScene = !!SceneOf(source);
-  m_isForSession = m_isInScene || KIVProductExtCalls_var(source)->GetShownShapes().isChosen;
+  m_isForSession = SceneOf(source) || KIVProductExtCalls_var(source)->GetShownShapes().isChosen;
 
   if (!isNewReference) m_instanceName = ChosenNameOf(source);
   return S_OK;
@@ -137,5 +136,12 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
         shape, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, /*variant=*/1, persist));
   };
   if (m_chosenShape) show(*m_chosenShape, /*persist=*/true);
-  if (!m_chosenShape || m_isInScene) show(name, /*persist=*/false);
+  if (m_chosenShape && !m_isForSession) return;
+  // Where a choice is stored, one for the session would take its place.
+  const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(shown);
+  KIVPrdRealPrivateServices::ForgetShapeNamePersistActivation(bag);
+  show(name, /*persist=*/false);
+  if (m_chosenShape) {
+    (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(bag, *m_chosenShape);
+  }
 }

@@ -52,9 +52,8 @@ class KIVPrdCCPRecord {
   bool m_isActive = true;
   bool m_isShapeActive = true;
   KIVUnicodeString m_activeShape;
-  /// What the source shows by a stored choice, unless a scene shows something else.
+  /// What the source has stored for the next open.
   std::optional<KIVUnicodeString> m_chosenShape;
-  bool m_isInScene = false;
   /// Whether somebody wants m_activeShape for this session, or a scene has it.
   bool m_isForSession = false;
   /// Empty when it is the part number with a number, or is not to be kept.

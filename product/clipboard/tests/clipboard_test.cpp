@@ -259,12 +259,22 @@ TEST_F(Clipboard, ACopyShowsAChoiceForTheSessionAndStoresNoneThatItsSourceDoesNo
   show(line.Find("Pump.1/Seal.1"), "Frame", /*persist=*/true);
   show(plant.Find("Line.1/Pump.1/Seal.1"), "Skin", /*persist=*/false);
   CopyAndPaste({plant.Find("Line.1/Pump.1")}, plant.Root(), kLinked);
-  for (const char* const shown : {"Skin", "Hull"}) {
-    const KIVIProduct_var copy = plant.Find("Pump.1/Seal.1");
-    (void)KIVIPrdActivation_var(copy)->ShapeActivated();
-    EXPECT_EQ(KIVIProductRep_var(copy)->GetActiveName(), shown);
-    plant.Reopen(folder);
+  {
+    KIVITransientModel_var scene;
+    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    show(line.Find("Pump.1/Seal.1"), "Skin", /*persist=*/false);
+    CopyAndPaste({line.Find("Pump.1")}, plant.Root(), kLinked);
   }
+  const auto shownIn = [&](const char* path) {
+    const KIVIProduct_var seal = plant.Find(path);
+    (void)KIVIPrdActivation_var(seal)->ShapeActivated();
+    return KIVIProductRep_var(seal)->GetActiveName();
+  };
+  for (const char* const path : {"Pump.1/Seal.1", "Pump.2/Seal.1"})
+    EXPECT_EQ(shownIn(path), "Skin");
+  plant.Reopen(folder);
+  EXPECT_EQ(shownIn("Pump.1/Seal.1"), "Hull");
+  EXPECT_EQ(shownIn("Pump.2/Seal.1"), "Frame");
 }
 
 TEST_F(Clipboard, ACopyMadeInASceneLooksAsItsSourceDoesThere) {
