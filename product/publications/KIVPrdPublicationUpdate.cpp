@@ -110,7 +110,8 @@ HRESULT KIVPrdPublicationUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& m
   }
   const KIVPrdPublicationUpdate_var stored = Of(PrdReferencePublication(this));
   if (!stored) return E_FAIL;
-  if (!stored->IsFollowing()) stored->FollowParameter();
+  const bool isToCompare = std::exchange(stored->m_isToCompare, false);
+  if (isToCompare || !stored->IsFollowing()) stored->FollowParameter();
   return S_OK;
 }
 
@@ -187,6 +188,7 @@ void KIVPrdPublicationUpdate::FollowParameter() {
     ListenTo(parameter);
   }
   // It may have changed while nobody listened, or while it was out of reach.
+  m_isToCompare = isReplay;
   if (!isReplay && (NoteStamp(this, parameter) == Stamp::Changed || isAnother)) PropagateChange();
   if (isNew) RedrawPointingObjects();
 }

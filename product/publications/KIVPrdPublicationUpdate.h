@@ -46,6 +46,7 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   KIVBaseUnknown_var m_followed;  // the parameter, also while it is removed or unloaded
   std::vector<int> m_subscriptions;
   bool m_hasTestedProxy = false;
-  bool m_isTesting = false;  // these two end the round in a ring of publications
+  bool m_isToCompare = false;  // since an undo or redo, which writes nothing new
+  bool m_isTesting = false;    // these two end the round in a ring of publications
   bool m_isUpdating = false;
 };

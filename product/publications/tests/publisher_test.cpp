@@ -298,7 +298,16 @@ TEST_F(Publishing, OfAParameterThatIsAwayOnlyANewValueCounts) {
   replaceBy(bolt);
   EXPECT_EQ(Published(pump.Root(), "Deep"), bolt.length);
   EXPECT_FALSE(user->IsUpToDate());
-  pump.Undo();
+  application.Do([&] { user->Update(); });
+
+  replaceBy(screw);
+  Must(bolt.length->Valuate(55));  // not undone with the rest
+  application.Do([&] { user->Update(); });
+  for (int step = 0; step < 2; ++step) pump.Undo();
+  EXPECT_EQ(Published(pump.Root(), "Deep"), bolt.length);
+  EXPECT_FALSE(user->IsUpToDate());
+
+  replaceBy(kit);
   application.Do([&] { KIVISpecObject_var(bolt.length)->remove(0); });
   replaceBy(screw);
   EXPECT_EQ(Published(pump.Root(), "Deep"), screw.length);
