@@ -182,28 +182,40 @@ void KIVDocument::EmptyUndo() {
 // Removal and locks
 
 HRESULT KIVDocument::IsRemovable() const {
-  return m_state->locks == 0 && IsPointedBy().IsEmpty() ? S_OK : E_FAIL;
+  return KIVDocumentTable::MayClose(m_state->document) ? S_OK : E_FAIL;
 }
 
 void KIVDocument::RemoveBase(int force) {
   if (force || IsRemovable() == S_OK) KIVDocumentTable::Get().Close(*this);
 }
 
-HRESULT KIVLockDocument(KIVDocument* document) {
+namespace {
+
+HRESULT Lock(KIVDocument* document, const KIVDocument* holder) {
   if (!document || document->IsNull()) return E_FAIL;
-  ++document->State().locks;
+  document->State().locks.push_back(holder);
   return S_OK;
 }
 
-void KIVUnLockDocument(KIVDocument* document) {
-  if (document && document->State().locks > 0) --document->State().locks;
+/// Of another holder when this one has none: who must unload a document may release any lock.
+void Unlock(KIVDocument* document, const KIVDocument* holder) {
+  if (!document || document->State().locks.empty()) return;
+  std::vector<const KIVDocument*>& locks = document->State().locks;
+  const auto latest = std::find(locks.rbegin(), locks.rend(), holder);
+  locks.erase(latest == locks.rend() ? locks.end() - 1 : latest.base() - 1);
 }
 
-KIVDocumentLock::KIVDocumentLock(KIVDocument* document) {
-  if (SUCCEEDED(KIVLockDocument(document))) m_locked = document;
+}  // namespace
+
+HRESULT KIVLockDocument(KIVDocument* document) { return Lock(document, nullptr); }
+
+void KIVUnLockDocument(KIVDocument* document) { Unlock(document, nullptr); }
+
+KIVDocumentLock::KIVDocumentLock(KIVDocument* document, KIVDocument* holder) : m_holder(holder) {
+  if (SUCCEEDED(Lock(document, holder))) m_locked = document;
 }
 
-KIVDocumentLock::~KIVDocumentLock() { KIVUnLockDocument(m_locked); }
+KIVDocumentLock::~KIVDocumentLock() { Unlock(m_locked, m_holder); }
 
 KIVDocumentInUse::KIVDocumentInUse(KIVDocument* document) : m_document(document) {
   if (m_document) ++m_document->State().keeps;

@@ -111,7 +111,8 @@ class KIVDocument : public virtual KIVBaseUnknown {
 
   // Removal
 
-  /// S_OK when it has no lock and no open document points here, else E_FAIL.
+  /// E_FAIL while a lock or an open document that points here keeps it, else S_OK. Documents that
+  /// would be closed with it do not count.
   HRESULT IsRemovable() const;
   /// Closes it, without `force` only when it is removable. For overrides of
   /// LifeCycleObject::remove; everybody else calls KIVDocumentServices::Remove.

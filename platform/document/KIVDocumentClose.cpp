@@ -53,8 +53,6 @@ HRESULT KIVDocumentServices::Remove(KIVDocument* document, int force) {
     (void)CloseAnnounced(leaving, close);
   } else {
     KIVDocumentTable::Get().CloseTogether(close);
-    // It may be held by none but those that it holds itself.
-    if (!document->IsPointedBy().IsEmpty()) KIVDocumentTable::Get().Abandon(*document);
   }
   return document->IsNull() ? S_OK : E_FAIL;
 }

@@ -115,7 +115,7 @@ class KIVDocumentExt final : public KIVInit,
   HRESULT Unload() override {
     KIVDocument& document = Document();
     if (document.IsNull()) return S_OK;
-    if (document.State().locks > 0) return E_FAIL;
+    if (!document.State().locks.empty()) return E_FAIL;
     KIVDocumentTable::Get().CloseByForce(document);
     return S_OK;
   }

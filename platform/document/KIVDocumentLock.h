@@ -12,12 +12,15 @@ void KIVUnLockDocument(KIVDocument* document);
 /// A lock for the length of a scope. Takes null and unloaded documents too.
 class KIVDocumentLock {
  public:
-  explicit KIVDocumentLock(KIVDocument* document);
+  /// One that goes with another document, as the history of that does, names it as `holder`: the
+  /// two can then be closed together.
+  explicit KIVDocumentLock(KIVDocument* document, KIVDocument* holder = nullptr);
   ~KIVDocumentLock();
   KIVDocumentLock(const KIVDocumentLock&) = delete;
   KIVDocumentLock& operator=(const KIVDocumentLock&) = delete;
 
  private:
+  const KIVDocument_var m_holder;
   KIVDocument_var m_locked;
 };
 

@@ -64,7 +64,7 @@ struct KIVDocumentState final : KIVFeatureHost {
   // What keeps it in session, besides unsaved changes and links
   bool isWanted = false;  ///< Somebody called New or Open for it.
   bool isOpening = false;
-  int locks = 0;
+  std::vector<const KIVDocument*> locks;  ///< Who holds each; null: no document.
   int keeps = 0;
 
   // Content. The store comes last, so that it ends first.

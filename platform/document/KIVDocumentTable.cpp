@@ -18,44 +18,58 @@ KIVUnicodeString LowerCase(KIVUnicodeString name) {
   return name;
 }
 
-/// Whether nothing but the links of other documents keeps it in session.
-bool HangsOnLinks(const KIVDocument& document) {
+/// Whether nothing but links and locks keeps it in session.
+bool HangsOnOthers(const KIVDocument& document) {
   const KIVDocumentState& state = document.State();
-  return state.stage == Stage::Open && !state.isWanted && !document.HasEdits() &&
-         state.locks == 0 && state.keeps == 0;
+  return state.stage == Stage::Open && !state.isWanted && !document.HasEdits() && state.keeps == 0;
 }
 
-/// Calls `visit` for the documents that are reached from `pending`, and goes on through those for
-/// which it answers true. An entry without links counts too: undo may bring them back.
+/// An entry without links keeps its document too, since undo may bring them back, but not from the
+/// user who closes that.
+bool Keeps(const KIVPointedDocument& entry, const KIVDocument* closing) {
+  return entry.LinkCount() > 0 || entry.Target() != closing;
+}
+
+/// Calls `visit` for the documents that `pending` keep, and goes on through those for which it
+/// answers true.
 template <class Visit>
-void WalkLinks(std::vector<KIVDocument*> pending, Visit visit) {
+void WalkLinks(std::vector<KIVDocument*> pending, const KIVDocument* closing, Visit visit) {
   for (std::size_t i = 0; i < pending.size(); ++i) {
     if (!visit(*pending[i])) continue;
     for (const KIVPointedDocument& entry : pending[i]->State().pointed) {
-      if (entry.Target()) pending.push_back(entry.Target());
+      if (entry.Target() && Keeps(entry, closing)) pending.push_back(entry.Target());
     }
   }
 }
 
 /// Of the documents that are reached from `abandoned`, those that nothing keeps, in the order in
-/// which they are reached. Documents that point at each other in a ring do not keep each other.
-std::vector<KIVDocument*> FindOrphans(std::vector<KIVDocument*> abandoned) {
+/// which they are reached. Documents that point at each other in a ring do not keep each other, nor
+/// do those whose undo needs each other. The user closes `closing`, and gives up its changes.
+std::vector<KIVDocument*> FindOrphans(std::vector<KIVDocument*> abandoned,
+                                      const KIVDocument* closing = nullptr) {
   std::vector<KIVDocument*> orphans;
   std::unordered_set<const KIVDocument*> suspects;
-  WalkLinks(std::move(abandoned), [&](KIVDocument& document) {
-    if (!HangsOnLinks(document) || !suspects.insert(&document).second) return false;
+  WalkLinks(std::move(abandoned), closing, [&](KIVDocument& document) {
+    const bool mayLeave = &document == closing || HangsOnOthers(document);
+    if (!mayLeave || !suspects.insert(&document).second) return false;
     orphans.push_back(&document);
     return true;
   });
 
+  const auto stays = [&](const KIVDocument* document) { return !suspects.contains(document); };
   const auto isKeeper = [&](const KIVPointedDocument* entry) {
-    return !suspects.contains(&entry->Holder().document) && !entry->Holder().IsClipboard();
+    const KIVDocumentState& holder = entry->Holder();
+    return Keeps(*entry, closing) && stays(&holder.document) && !holder.IsClipboard();
   };
   std::vector<KIVDocument*> kept;
   for (KIVDocument* const document : orphans) {
-    if (std::ranges::any_of(document->State().pointedBy, isKeeper)) kept.push_back(document);
+    const KIVDocumentState& state = document->State();
+    if (std::ranges::any_of(state.locks, stays) || std::ranges::any_of(state.pointedBy, isKeeper)) {
+      kept.push_back(document);
+    }
   }
-  WalkLinks(std::move(kept), [&](KIVDocument& document) { return suspects.erase(&document) > 0; });
+  WalkLinks(std::move(kept), closing,
+            [&](KIVDocument& document) { return suspects.erase(&document) > 0; });
 
   std::erase_if(orphans, [&](const KIVDocument* document) { return !suspects.contains(document); });
   return orphans;
@@ -69,7 +83,7 @@ void EndContainers(KIVDocumentState& state) {
 
 /// Whether it is closed, and only the table and plain pointers still know of it.
 bool IsForgotten(const KIVDocument& document) {
-  return document.IsNull() && document.GetReferenceCount() == 1 && document.State().locks == 0;
+  return document.IsNull() && document.GetReferenceCount() == 1 && document.State().locks.empty();
 }
 
 }  // namespace
@@ -223,11 +237,8 @@ void KIVDocumentTable::Close(KIVDocument& document) {
   });
 }
 
-void KIVDocumentTable::Abandon(KIVDocument& document) {
-  const int dirty = document.GetDirty();
-  document.SetDirty(0);  // Else its own changes would keep it.
-  CloseTogether([&] { m_abandoned.push_back(&document); });
-  document.SetDirty(dirty);
+bool KIVDocumentTable::MayClose(KIVDocument& document) {
+  return !FindOrphans({&document}, &document).empty();
 }
 
 void KIVDocumentTable::CloseTogether(const std::function<void()>& closings) {

@@ -36,9 +36,9 @@ class KIVDocumentTable {
   void CloseByForce(KIVDocument& document);
   /// The closing itself, for KIVDocument::RemoveBase.
   void Close(KIVDocument& document);
-  /// The user closes it, and may lose its changes. It goes unless a document that stays without it
-  /// points at it.
-  void Abandon(KIVDocument& document);
+  /// Whether a user can close it who gives up its changes: unless a lock, or a document that stays
+  /// without it, keeps it.
+  static bool MayClose(KIVDocument& document);
   /// Runs `closings`; afterwards the documents go that were kept for the closed ones alone.
   void CloseTogether(const std::function<void()>& closings);
 

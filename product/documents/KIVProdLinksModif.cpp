@@ -8,7 +8,7 @@ KIV_DEFINE_CLASS(KIVProdLinksModif, KIVSpecModification, KIVImplementation)
 
 KIVProdLinksModif::KIVProdLinksModif(KIVDocument* holding, KIVDocument* pointed,
                                      unsigned char added)
-    : m_holding(holding), m_pointed(pointed), m_lock(pointed), m_added(added) {}
+    : m_holding(holding), m_pointed(pointed), m_lock(pointed, holding), m_added(added) {}
 
 void KIVProdLinksModif::mRedo(int, KIVSetSpec&) {
   if (m_added) {

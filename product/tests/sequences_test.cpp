@@ -71,6 +71,27 @@ TEST(Sequences, AStepThatTakesAPartsInputAwayIsUndoneThereBeforeThePartsOwn) {
   EXPECT_THAT(PublicNamesOf(root), ElementsAre("Top"));
 }
 
+TEST(Sequences, AnAssemblyIsClosedWithThePartThatWasDesignedAndRemovedThere) {
+  Shop shop(kPlain);
+  DesignBeside(shop.pump.Find("Bolt.1"), shop.pump.Find("Nut.1"));
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.Open(shop.diary);
+  shop.Open(shop.pump);
+  const KIVIProduct_var nut = shop.pump.Find("Nut.1")->GetReferenceProduct();
+  shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Nut.1")); });
+  KIVDocument* const pump = shop.pump.Document();
+  shop.Do([&] { KIVIPrdObjectPublisher_var(nut)->RenamePublication("Head", "Top"); });
+  EXPECT_EQ(KIVDocumentServices::Remove(pump), E_FAIL) << "the change of the part would be lost";
+  shop.pump.Undo();
+  shop.pump.Undo();
+  EXPECT_EQ(shop.pump.Find("Nut.1")->GetReferenceProduct(), nut);
+  shop.pump.Redo();
+  shop.SaveAll();
+  EXPECT_EQ(KIVDocumentServices::Remove(pump), S_OK);
+  EXPECT_EQ(KIVSession::GetPtrSession()->GetDocuments().Size(), 1) << "the diary";
+}
+
 TEST(Sequences, APartWhoseCutWasUndoneKeepsItsNeighbourWhenItIsPastedElsewhere) {
   Shop shop(kPlain);
   const KIVIProduct_var local = TestAssembly::Add(shop.pump.Root(), "Local");

@@ -260,15 +260,23 @@ TEST_F(Lifetime, DocumentsInARingDoNotKeepEachOther) {
   ASSERT_EQ(Services::Remove(top), S_OK);
   EXPECT_THAT(InSession(), IsEmpty());
 
-  KIVDocument* const a = Open("A");
+  KIVDocument *const a = Open("A"), *const other = New("Other");
   SetText(RootOf(a), "new");
   {
     const KIVDocumentInUse use(Find("B"));
+    EXPECT_EQ(a->IsRemovable(), E_FAIL);
+  }
+  {
+    const KIVDocumentLock lock(Find("B"), other);
     EXPECT_EQ(Services::Remove(a), E_FAIL);
     EXPECT_TRUE(a->GetDirty());
   }
+  {
+    const KIVDocumentLock goesWithA(Find("B"), a);
+    EXPECT_EQ(a->IsRemovable(), S_OK);
+  }
   EXPECT_EQ(Services::Remove(a), S_OK);
-  EXPECT_THAT(InSession(), IsEmpty());
+  EXPECT_THAT(InSession(), ElementsAre("Other"));
 }
 
 TEST_F(Lifetime, RemoveRefusesADocumentInUseUnlessForced) {
