@@ -56,9 +56,25 @@ bool DiscardAndReopen(Workshop& shop) {
   return true;
 }
 
+/// Without force. Of what is saved nothing may stay open then.
+void CloseOneByOne() {
+  const KIVSession& session = *KIVSession::GetPtrSession();
+  for (KIVDocument* const document : session.GetDocuments()) {
+    (void)KIVDocumentServices::Remove(document);
+  }
+  std::string left;
+  for (const KIVDocument* const document : session.GetDocuments()) {
+    left += document->displayName().ConvertToChar() + std::string(" ");
+  }
+  Require(left.empty(), left + "cannot be closed");
+}
+
 bool SaveAndReopen(Workshop& shop) {
   shop.SaveAll();
-  return DiscardAndReopen(shop);
+  for (auto* const window : shop.Windows()) window->reset();
+  CloseOneByOne();
+  shop.OpenAll();
+  return true;
 }
 
 /// What others do with the files while nobody has them open. Components without their file stay.
