@@ -269,6 +269,8 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
     return KIVError::KIVSetLastError(PrdNewError<KIVInputError>("ProductERR_37"));
   }
   const PrdShownShapes before = GetShownShapes();
+  // A scene that has not chosen for the product yet goes on from what that shows.
+  for (const KIVBaseUnknown_var& shown : before.representations) (void)AddActiveRep(shown);
   const HRESULT result = AddActiveRep(representation);
   if (result != S_OK) return result;
   if (!TransientModel()) m_isChosen = true;
@@ -280,6 +282,7 @@ HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& repres
   if (!representation) return S_OK;
   (void)ShapeActivated();  // settles what is active
   const PrdShownShapes before = GetShownShapes();
+  for (const KIVBaseUnknown_var& shown : before.representations) (void)AddActiveRep(shown);
   const bool wasShown = before.representations.Locate(representation) != 0;
   const KIVITransientModel_var scene = TransientModel();
   if (!scene || FAILED(scene->RemoveActiveRep(GetImpl(), representation))) {

@@ -592,6 +592,22 @@ TEST_F(Representations, AShapeThatIsRemovedInASceneIsDrawnAloneWhenItIsBackAfter
   }
 }
 
+TEST_F(Representations, ALinkThatIsSwitchedInASceneLeavesTheOthersAsTheyAre) {
+  const ShownRoot view(line.Root());
+  const KIVIPrd3DVisuRepresentations_var links(line.Find("Pump.1"));
+  for (const bool isAdded : {true, false}) {
+    if (!isAdded) Must(links->ActivateRepLink("Coarse", 0));
+    KIVITransientModel_var scene;
+    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    KIVIPrdRepresentation_var second;
+    ASSERT_EQ(bag->GetRep("Coarse", second, 0), 2);
+    Must(isAdded ? links->ActivateRepLink("Coarse", 0) : links->DeactivateRepLink(second));
+    KIVListValKIVBaseUnknown_var active;
+    Must(links->ListActiveRepLinks(active));
+    EXPECT_EQ(active.Size(), CountDrawn("Pump.1"));
+  }
+}
+
 TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
   const TemporaryFolder folder;
   const TestPart nut("Nut");
