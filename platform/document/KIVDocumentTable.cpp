@@ -24,10 +24,11 @@ bool HangsOnOthers(const KIVDocument& document) {
   return state.stage == Stage::Open && !state.isWanted && !document.HasEdits() && state.keeps == 0;
 }
 
-/// An entry without links keeps its document too, since undo may bring them back, but not from the
-/// user who closes that.
+/// An entry without links keeps its document too, since undo may bring them back. But from the user
+/// who closes that, only while the history of the holder needs it.
 bool Keeps(const KIVPointedDocument& entry, const KIVDocument* closing) {
-  return entry.LinkCount() > 0 || entry.Target() != closing;
+  if (entry.LinkCount() > 0 || entry.Target() != closing) return true;
+  return std::ranges::count(closing->State().locks, &entry.Holder().document) > 0;
 }
 
 /// Calls `visit` for the documents that `pending` keep, and goes on through those for which it

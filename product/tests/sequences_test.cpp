@@ -92,6 +92,22 @@ TEST(Sequences, AnAssemblyIsClosedWithThePartThatWasDesignedAndRemovedThere) {
   EXPECT_EQ(KIVSession::GetPtrSession()->GetDocuments().Size(), 1) << "the diary";
 }
 
+TEST(Sequences, APartThatAnUndoCanBringBackStaysOpenAsLongAsItsAssembly) {
+  Shop shop(kPlain);
+  DesignBeside(shop.pump.Find("Bolt.1"), shop.pump.Find("Nut.1"));
+  shop.SaveAll();
+  shop.CloseAll();
+  shop.Open(shop.diary);
+  shop.Open(shop.plant);  // which keeps the pump
+  const std::string before = shop.pump.Dump();
+  KIVDocument* const nut = PrdDocumentOf(shop.pump.Find("Nut.1")->GetReferenceProduct());
+  shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Nut.1")); });
+  shop.SaveAll();
+  EXPECT_EQ(KIVDocumentServices::Remove(nut), E_FAIL);
+  shop.pump.Undo();
+  EXPECT_EQ(shop.pump.Dump(), before);
+}
+
 TEST(Sequences, APartWhoseCutWasUndoneKeepsItsNeighbourWhenItIsPastedElsewhere) {
   Shop shop(kPlain);
   const KIVIProduct_var local = TestAssembly::Add(shop.pump.Root(), "Local");
