@@ -313,7 +313,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// ConnectAndVisualize for this product alone: the next three, around the redraw.
   void ConnectAndVisualizeOnElement(KIVNotification* notification, unsigned char redraw);
   void FollowChange(KIVNotification* notification, unsigned char redraw);
-  /// A new representation that is not the active one stays out of the view.
+  /// One that is not active stays out of the view: a new one, or that of a choice which an undo or
+  /// redo repeats after the end of its scene.
   bool IsOfHiddenRep(KIVNotification* notification);
   /// Connects the product with all below it; `total` is null for the first connection.
   void ConnectWhole(KIVNotification* total, unsigned char redraw);

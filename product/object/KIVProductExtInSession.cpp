@@ -22,6 +22,7 @@
 #include "product/loading/PrdViews.h"
 #include "product/loading/PrdVisualChildren.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdReplayScope.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdQueries.h"
@@ -168,8 +169,10 @@ void KIVProductExt::FollowChange(KIVNotification* notification, unsigned char re
 }
 
 bool KIVProductExt::IsOfHiddenRep(KIVNotification* notification) {
-  auto* const added = KIVDownCast<KIVPrdRepAddedNotification>(notification);
-  return added && !ActiveReps().Locate(RepOf(added));
+  auto* const shown = KIVDownCast<KIVPrsVisuNotification>(notification);
+  const bool mayBeHidden =
+      KIVPrdReplayScope::IsOpen() || KIVDownCast<KIVPrdRepAddedNotification>(notification);
+  return shown && mayBeHidden && !ActiveReps().Locate(RepOf(shown));
 }
 
 void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {

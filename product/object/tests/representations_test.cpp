@@ -600,11 +600,38 @@ TEST_F(Representations, ALinkThatIsSwitchedInASceneLeavesTheOthersAsTheyAre) {
     KIVITransientModel_var scene;
     Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
     KIVIPrdRepresentation_var second;
-    ASSERT_EQ(bag->GetRep("Coarse", second, 0), 2);
+    ASSERT_EQ(KIVIProductRep_var(links)->GetRep("Coarse", second, 0), 2);
     Must(isAdded ? links->ActivateRepLink("Coarse", 0) : links->DeactivateRepLink(second));
     KIVListValKIVBaseUnknown_var active;
     Must(links->ListActiveRepLinks(active));
     EXPECT_EQ(active.Size(), CountDrawn("Pump.1"));
+  }
+}
+
+TEST_F(Representations, ALinkIsDrawnAsItIsListedWheneverTheSceneOfItsSwitchEnds) {
+  const ShownRoot view(line.Root());
+  const KIVIPrd3DVisuRepresentations_var links(line.Find("Pump.1"));
+  KIVIPrdRepresentation_var second;
+  ASSERT_EQ(KIVIProductRep_var(links)->GetRep("Coarse", second, 0), 2);
+  const auto choose = [&](bool isShown) {
+    application.Do([&] {
+      Must(isShown ? links->ActivateRepLink("Coarse", 0) : links->DeactivateRepLink(second));
+    });
+  };
+  for (const bool isAdded : {true, false}) {
+    for (int end = 0; end <= 5; ++end) {  // the step before which the scene ends, if any
+      choose(!isAdded);
+      KIVITransientModel_var scene;
+      Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+      for (int step = 0; step < 5; ++step) {
+        SCOPED_TRACE(testing::Message() << isAdded << ", end " << end << ", step " << step);
+        if (step == end) scene = nullptr;
+        step == 0 ? choose(isAdded) : step % 2 ? line.Undo() : line.Redo();
+        KIVListValKIVBaseUnknown_var active;
+        Must(links->ListActiveRepLinks(active));
+        EXPECT_EQ(active.Size(), CountDrawn("Pump.1"));
+      }
+    }
   }
 }
 
