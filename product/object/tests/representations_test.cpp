@@ -478,6 +478,34 @@ TEST_F(Representations, OnlyAChoiceForTheSessionStaysWhenOthersAreShownByDefault
   EXPECT_EQ(KIVIProductRep_var(untouched)->GetActiveName(), "Hull");
 }
 
+TEST_F(Representations, ShowingWhatIsShownAnywayBelongsToNoHistoryWhoeverHasLookedBefore) {
+  for (const bool looks : {true, false}) {
+    SCOPED_TRACE(looks);
+    const TestAssembly cell(looks ? "Cell" : "Hall");
+    const KIVIPrdActivation_var instance(cell.Add(cell.Root(), pump));
+    if (looks) (void)instance->ShapeActivated();
+    application.Do([&] {
+      line.Add(line.Root(), pump);
+      Must(Show(instance, "Default"));
+    });
+    const int count = line.Root()->GetChildrenCount();
+    (void)cell.Document()->Undo();
+    EXPECT_EQ(line.Root()->GetChildrenCount(), count);
+  }
+}
+
+TEST_F(Representations, AFailedCommandLeavesNothingShownThatItSettled) {
+  const KIVIProduct_var product = line.Find("Pump.1");
+  EXPECT_THROW(application.Do([&] {
+    Must(bag->SetDefaultRep("Coarse"));
+    Must(Show(product, "Default"));
+    throw std::runtime_error("on purpose");
+  }),
+               std::runtime_error);
+  EXPECT_TRUE(KIVIPrdActivation_var(product)->ShapeActivated());
+  EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
+}
+
 TEST_F(Representations, AWindowWithoutDefaultShapesKeepsApartWhatFollowsAndWhatStays) {
   const TemporaryFolder folder;
   Must(bag->AddShape(fine->GetName_B(0), "Hull"));
