@@ -1,5 +1,6 @@
 #include "product/context/PrdContextRepositories.h"
 
+#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecObjServices.h"
@@ -26,6 +27,17 @@ std::vector<KIVPrdInputAdapter_var> InputsIn(KIVISpecAttrAccess* repository, KIV
   return inputs;
 }
 
+/// For a component whose reference is not loaded: the product that it names, in a copy of its file.
+KIVIProduct_var NamesakeIn(KIVDocument* document, const KIVISpecObject_var& component) {
+  _SEQUENCE_octet link;
+  KIVBaseUnknown_var found;
+  (void)KIVSpecObjServices::GetSequenceStartUp(component, link);
+  if (SUCCEEDED(KIVReplaceDocInfo(link, link, document->GetDocId()))) {
+    (void)KIVBindInterface(link, "KIVIProduct", IN_SESSION, found);
+  }
+  return found;
+}
+
 }  // namespace
 
 KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
@@ -36,12 +48,12 @@ KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
 KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key) {
   const KIVIProduct_var context = feature->GetSpecObject(key, 0, IN_SESSION);
   const KIVIProduct_var reference = context ? context->GetReferenceProduct() : nullptr;
-  if (!reference || reference == context) return context;
+  if (!context || reference == context) return context;
   KIVDocument* const own = PrdDocumentOf(feature);
   KIVDocument* const other = PrdDocumentOf(reference);
   if (own == other) return context;
   const KIVISpecObject_var designed = PrdGiveDocRootProduct(own);
-  const KIVISpecObject_var shown = PrdGiveDocRootProduct(other);
+  const KIVISpecObject_var shown = other ? PrdGiveDocRootProduct(other) : NamesakeIn(own, context);
   const bool isAnother = designed && !KIVSpecObjServices::HaveOneOrigin(shown, designed);
   return isAnother ? nullptr : context;
 }

@@ -695,6 +695,24 @@ TEST(Sequences, APartKeepsTheContextThatIsClosedWhenItReplacesOneThatWasDesigned
   EXPECT_THAT(Describe(shop), HasSubstr("input of Bolt: Plant/Line.1/Bracket.1!Face.1"));
 }
 
+TEST(Sequences, ADesignTellsItsOriginalFromAnotherPartInItsPlaceWhileThatIsUnloaded) {
+  Shop shop(kPlain);
+  const TestDocument bracket = shop.documents[6];
+  DesignBeside(shop.pump.Find("Nut.1"), shop.pump.Find("Bolt.1"));
+  shop.documents.push_back(shop.MakeVersion(shop.bolt, "Bolt B"));
+  shop.Unload(shop.pump.Find("Bolt.1"));
+  EXPECT_EQ(shop.bolt.Document(), nullptr);
+  EXPECT_THAT(Describe(shop), HasSubstr("input of Bolt B: Pump/Nut.1!Face.1"));
+
+  shop.Open(shop.bolt);
+  Exchange(shop, shop.pump.Find("Bolt.1"), bracket);
+  shop.Unload(shop.pump.Find("Bolt.1"));
+  EXPECT_EQ(bracket.Document(), nullptr);
+  EXPECT_THAT(Describe(shop), HasSubstr("input of Bolt:\n"));
+  Exchange(shop, shop.pump.Find("Bolt.1"), shop.bolt);
+  EXPECT_THAT(Describe(shop), HasSubstr("input of Bolt: Pump/Nut.1!Face.1"));
+}
+
 TEST(Sequences, AnAssemblyHasItsNeighboursAgainWhenItTakesItsPlaceBack) {
   Shop shop(kPlain);
   DesignBeside(shop.plant.Find("Pump.1/Bolt.1"), shop.plant.Find("Cell.1"));
