@@ -11,6 +11,7 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/representation/KIVTransientModelServices.h"
 #include "platform/testing/ForEachSeed.h"
 #include "platform/testing/ScopedEnv.h"
 #include "platform/tree/KIVNavigBox.h"
@@ -30,7 +31,7 @@ namespace {
 /// Random choices of what two pumps in a line show, and of what there is to show.
 class Choices {
  public:
-  Choices(unsigned seed, bool isOnView) : m_random(seed) {
+  Choices(unsigned seed, bool isOnView, bool hasScenes) : m_hasScenes(hasScenes), m_random(seed) {
     for (const char* name : {"Fine", "Coarse", "Hull"}) Add(name);
     line.Add(line.Root(), pump);
     line.Add(line.Root(), pump);
@@ -48,7 +49,7 @@ class Choices {
     const KIVIProduct_var product = line.Find(kPumps[Below(2)]);
     const char* const name = kNames[Below(5)];
     const KIVIPrd3DVisuRepresentations_var links(product);
-    switch (Below(13)) {
+    switch (Below(m_hasScenes ? 14 : 13)) {
       case 0:
       case 1:
         return Show(product, name);
@@ -76,6 +77,8 @@ class Choices {
         (void)line.Document()->Undo();
         Compare();
         return Do("nothing", [] {});  // else a redo takes it away again
+      case 13:
+        return OpenOrEndScene();
       default:
         return UndoOrRedo();
     }
@@ -119,13 +122,24 @@ class Choices {
     Compare();
   }
 
-  /// A version looks the same whenever it is met, and all agree on what is shown.
+  void OpenOrEndScene() {
+    history += m_scene ? "end the scene; " : "open a scene; ";
+    if (m_scene) {
+      m_scene = nullptr;
+    } else {
+      Must(KIVTransientModelServices::OpenScene(line.Root(), m_scene));
+    }
+    Compare();
+  }
+
+  /// All agree on what is shown. A version looks the same whenever it is met, unless scenes, which
+  /// take their choices with them, come and go.
   void Compare() {
     KIVUnicodeString version;
     Must(KIVIPrdProperties_var(clock.Root())->GetNomenclature(version));
     const std::string now = Describe();
     const std::string& then = m_versions.try_emplace(version, now).first->second;
-    if (then != now) fault = "was\n" + then + "is\n" + now;
+    if (then != now && !m_hasScenes) fault = "was\n" + then + "is\n" + now;
     for (const char* path : kPumps) {
       const std::string listed = Listed(path), drawn = m_window ? Drawn(path) : listed;
       if (listed != drawn) fault = path + (" lists " + listed) + ", draws " + drawn;
@@ -171,19 +185,26 @@ class Choices {
   TestAssembly line{"Line"}, pump{"Pump"}, clock{"Clock"};
   std::optional<ShownRoot> m_window;
   KIVNavigBox m_tree;
+  const bool m_hasScenes;
+  KIVITransientModel_var m_scene;
   std::mt19937 m_random;
   int m_count = 0;
   std::unordered_map<KIVUnicodeString, std::string> m_versions;
 };
 
+void Play(unsigned seed, bool isOnView, bool hasScenes) {
+  const ScopedEnv several("PRD_ACTIVATION_MODE", seed % 4 < 2 ? nullptr : "GKR");
+  Choices user(seed, isOnView, hasScenes);
+  for (int i = 0; i < 40 && user.fault.empty(); ++i) user.Step();
+  EXPECT_EQ(user.fault, "") << user.history;
+}
+
 TEST(ShownShapes, AgreeAfterEachUndoAndRedo) {
-  ForEachSeed(40, [](unsigned seed) {
-    const bool isOnView = seed % 2;
-    const ScopedEnv several("PRD_ACTIVATION_MODE", seed % 4 < 2 ? nullptr : "GKR");
-    Choices user(seed, isOnView);
-    for (int i = 0; i < 40 && user.fault.empty(); ++i) user.Step();
-    EXPECT_EQ(user.fault, "") << user.history;
-  });
+  ForEachSeed(40, [](unsigned seed) { Play(seed, /*isOnView=*/seed % 2, /*hasScenes=*/false); });
+}
+
+TEST(ShownShapes, AreDrawnAsListedWhileScenesComeAndGo) {
+  ForEachSeed(40, [](unsigned seed) { Play(seed, /*isOnView=*/true, /*hasScenes=*/true); });
 }
 
 }  // namespace
