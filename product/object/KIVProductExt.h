@@ -384,4 +384,5 @@ class KIVProductExt : public KIVSpecObjectExt,
   bool m_isActive : 1 = true;
   bool m_forcesCompoundVisualization : 1 = false;
   bool m_isHandled : 1 = false;
+  bool m_isBehindScene = false;  ///< While it sees to what it shows itself, a scene aside.
 };

@@ -7,6 +7,7 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/representation/KIVIPrsRep.h"
+#include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -119,11 +120,15 @@ void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes) {
 }
 
 void KIVProductExt::ShowAsOnOpen() {
-  if (const KIVITransientModel_var scene = TransientModel()) {
+  const KIVITransientModel_var scene = TransientModel();
+  if (KIVListValKIVBaseUnknown_var chosen;
+      scene && SUCCEEDED(scene->ListActiveReps(GetImpl(), chosen))) {
     m_mayHaveMissedShapes = true;  // a scene keeps a choice of its own until it ends
     (void)scene->DrawAnewAtEnd(GetImpl());
     return;
   }
+  // Without one, it shows what the product itself does.
+  const KIVScopedValue<bool> itself(m_isBehindScene, true);
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
   if (!isSettled || m_hasPutOffShapes || !GetReferenceProduct()) return;
   if (m_isChosen && !HasLostOneOf(m_activeReps)) return;

@@ -515,7 +515,9 @@ HRESULT KIVProductExt::SwapActiveShapeRep(int mode) {
 
 // The active representations
 
-KIVITransientModel_var KIVProductExt::TransientModel() { return SceneOf(GetImpl()); }
+KIVITransientModel_var KIVProductExt::TransientModel() {
+  return m_isBehindScene ? nullptr : SceneOf(GetImpl());
+}
 
 KIVListValKIVBaseUnknown_var KIVProductExt::ActiveReps() {
   const KIVITransientModel_var scene = TransientModel();

@@ -663,6 +663,23 @@ TEST_F(Representations, ALinkIsDrawnAsItIsListedWheneverTheSceneOfItsSwitchEnds)
   }
 }
 
+TEST_F(Representations, ASceneWithoutAChoiceFollowsTheShapesThatThereAre) {
+  const ShownRoot view(line.Root());
+  application.Do([&] { Must(bag->RemoveShape("Fine")); });
+  pump.Undo();
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  for (const bool isLast : {false, true}) {
+    pump.Redo();
+    if (isLast) scene = nullptr;
+    EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
+    EXPECT_EQ(CountDrawn("Pump.1"), 1);
+    pump.Undo();
+    EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
+    EXPECT_EQ(CountDrawn("Pump.1"), 1);
+  }
+}
+
 TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
   const TemporaryFolder folder;
   const TestPart nut("Nut");
