@@ -52,6 +52,10 @@ KIVSpecTransaction* KIVSpecGetCurrentTransaction(KIVISpecObject* feature);
 /// The same for a document.
 KIVSpecTransaction* KIVSpecGetDocumentTransaction(KIVDocument* document);
 
+/// Whether the undo of the open step removes the feature, and its redo brings it back as it is
+/// then.
+bool KIVSpecIsNewInStep(const KIVBaseUnknown* feature);
+
 /// Whether the first text that the feature gets now is not recorded, since the undo of the open
 /// step removes both at once. What a program notes of the two then needs no record either.
 bool KIVSpecGoesWithStep(const KIVBaseUnknown* feature);

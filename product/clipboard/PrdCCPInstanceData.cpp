@@ -9,7 +9,9 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelServices.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdFormerNames.h"
 
 KIVUnicodeString PrdNamePrefix(const KIVUnicodeString& name) {
   const std::size_t dot = name.View().rfind(u'.');
@@ -36,6 +38,8 @@ void PrdNameAfter(const KIVUnicodeString& sourceName, const KIVIProduct_var& pas
 
   const bool isNumbered = tail.find_first_not_of(u"0123456789") == std::u16string_view::npos;
   if (FAILED(server->CreateName(isNumbered ? prefix : sourceName + ".", name))) return;
+  // What it has been called since it was plugged is no name by which a path may look for it.
+  PrdNoteNewName(names, PrdNamed::Component, pasted, "", PrdInstanceNameOf(pasted));
   KIVPrdPrivateServices::ReleaseError(properties->SetInstanceName(name));
 }
 

@@ -77,8 +77,8 @@ KIVUnicodeString Spelled(const KIVUnicodeString& name, int holder) {
 KIV_INTERFACE(KIVIPrdFormerNames, "")
 class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
  public:
-  /// All names are keys.
-  virtual void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
+  /// All names are keys. Answers whether the object has come since the last save.
+  virtual bool Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
                     const KIVUnicodeString& name) = 0;
   /// How paths spell today what they spelled so.
   virtual KIVUnicodeString Follow(const KIVUnicodeString& spelled) = 0;
@@ -122,17 +122,18 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   KIV_CLASS(KIVPrdFormerNames)
 
  public:
-  void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
+  bool Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
             const KIVUnicodeString& name) override {
     if (m_latest.empty()) KIVSessionState<NamesToStore>().references.push_back(this);
     const auto [entry, isFirst] = m_latest.try_emplace(object);
-    if (before.IsEmpty()) return;  // no file knows it
     Latest& latest = entry->second;
+    if (before.IsEmpty()) return latest.saved.IsEmpty();
     if (isFirst) latest.saved = Spell(before);
     if (!latest.saved.IsEmpty()) m_renamed[latest.saved] = object;
     latest.order = ++m_renames;
     latest.spelled = Spelled(name, 1);  // so Spell finds how it was when it had that name before
     latest.spelled = Spell(name);
+    return latest.saved.IsEmpty();
   }
 
   KIVUnicodeString Follow(const KIVUnicodeString& spelled) override {
@@ -331,13 +332,12 @@ Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to) {
 }
 
 /// While the document has no file, no other one can know a name.
-void Note(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
+bool Note(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
           const KIVUnicodeString& before, const KIVUnicodeString& name) {
   const KIVDocument* const document = PrdDocumentOf(reference);
-  if (!document || !document->IsSaved()) return;
-  if (const KIVIPrdFormerNames_var names = reference) {
-    names->Note(object, KeyOf(kind, before), KeyOf(kind, name));
-  }
+  if (!document || !document->IsSaved()) return false;
+  const KIVIPrdFormerNames_var names = reference;
+  return names && names->Note(object, KeyOf(kind, before), KeyOf(kind, name));
 }
 
 /// The document may have been saved between a rename and its undo, also for the first time.
@@ -347,8 +347,12 @@ class NameGivenAgain final : public KIVSpecModification {
                  const KIVUnicodeString& before, const KIVUnicodeString& name)
       : m_reference(reference), m_kind(kind), m_object(object), m_before(before), m_name(name) {}
 
-  void mRedo(int, KIVSetSpec&) override { Note(m_reference, m_kind, m_object, m_before, m_name); }
-  void mRefuse(KIVSetSpec&) override { Note(m_reference, m_kind, m_object, m_name, m_before); }
+  void mRedo(int, KIVSetSpec&) override {
+    (void)Note(m_reference, m_kind, m_object, m_before, m_name);
+  }
+  void mRefuse(KIVSetSpec&) override {
+    (void)Note(m_reference, m_kind, m_object, m_name, m_before);
+  }
 
  private:
   const KIVIProduct_var m_reference;
@@ -361,11 +365,12 @@ class NameGivenAgain final : public KIVSpecModification {
 
 void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
                     const KIVUnicodeString& before, const KIVUnicodeString& name) {
-  Note(reference, kind, object, before, name);
-  if (!before.IsEmpty()) {
-    KIVSessionState<LatestRename>() = {object, before};
-    PrdRecordForUndo<NameGivenAgain>(reference, reference, kind, object, before, name);
-  }
+  const bool isNew = Note(reference, kind, object, before, name);
+  if (before.IsEmpty()) return;
+  KIVSessionState<LatestRename>() = {object, before};
+  // Undo and redo know it by its last name alone.
+  if (isNew && KIVSpecIsNewInStep(object)) return;
+  PrdRecordForUndo<NameGivenAgain>(reference, reference, kind, object, before, name);
 }
 
 KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component) {

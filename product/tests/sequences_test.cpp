@@ -236,6 +236,30 @@ TEST(Sequences, APastedComponentTakesNeitherNameNorPathsOfAnotherWhereRenamingIs
   EXPECT_EQ(PathOf(ListPointers(shop).front().targets.front().first), "Plant/Line.1/Main/Bolt.1");
 }
 
+TEST(Sequences, APathThatWaitsForANameLeadsToNoCopyThatGetsAnotherName) {
+  Shop shop(kPlain);
+  for (const KIVIProduct_var& pump : {shop.line.Find("Pump.1"), shop.plant.Find("Pump.1")}) {
+    Must(pump->SetPrdInstanceName("Main"));
+  }
+  const KIVIPrdLink_var link(
+      KIVIAsmPiecesFactory_var(shop.line.Container())->CreatePrdLink("Link"));
+  Must(link->SetProductValue(shop.line.Find("Main/Bolt.1")));
+  shop.SaveAll();
+  shop.Do([&] { shop.line.Root()->RemoveProduct(shop.line.Find("Main")); });
+  const auto expectNoTarget = [&] {
+    EXPECT_THAT(ChildNamesOf(shop.line.Root()), ElementsAre("Bracket.1", "Main.1"));
+    EXPECT_TRUE(ListPointers(shop).back().targets.empty());
+  };
+  shop.Do([&] { Must(shop.Paste(shop.plant.Find("Main"), shop.line.Root(), "KIVProdCont")); });
+  expectNoTarget();
+  shop.line.Undo();
+  shop.SaveAll();
+  shop.line.Redo();
+  expectNoTarget();
+  shop.Reopen();
+  expectNoTarget();
+}
+
 TEST(Sequences, PointingAtAFaceLinksNoDocuments) {
   Shop shop(kCache);
   shop.Switch(shop.plant.Root(), "EditMode");

@@ -535,6 +535,11 @@ KIVSpecTransaction* KIVSpecGetDocumentTransaction(KIVDocument* document) {
   return kiv_feature::TransactionOf(kiv_feature::StoreOf(document));
 }
 
+bool KIVSpecIsNewInStep(const KIVBaseUnknown* feature) {
+  const kiv_feature::Feature* const made = kiv_feature::AsFeature(feature);
+  return made && kiv_feature::IsNewInOpenStep(*made);
+}
+
 bool KIVSpecGoesWithStep(const KIVBaseUnknown* feature) {
   const kiv_feature::Feature* const made = kiv_feature::AsFeature(feature);
   return made && kiv_feature::GoesWithFirstText(*made);
