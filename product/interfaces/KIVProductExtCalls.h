@@ -47,8 +47,9 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
 
   virtual PrdShownShapes GetShownShapes() = 0;
 
-  /// Puts that back without any check, as undo does. The views are told by whoever calls it.
-  virtual void RestoreShownShapes(const PrdShownShapes& shapes) = 0;
+  /// Puts that back without any check, as undo does. The views are told by whoever calls it. Unless
+  /// it is of a scene, it outlasts one that is open.
+  virtual void RestoreShownShapes(const PrdShownShapes& shapes, bool isOfScene) = 0;
 
   /// Shows what an open would, unless somebody has chosen otherwise for this session. For whoever
   /// changes what an open would show; leaves no record.

@@ -73,7 +73,7 @@ void KIVPrdVisuModification::Restore(const Side& side) {
     KIVBaseUnknown_var& active = shown.representations[i + 1];
     active = PrdPresentRepOf(m_product.Get(), active, side.names[i]);
   }
-  KIVProductExtCalls_var(m_product.Get())->RestoreShownShapes(shown);
+  KIVProductExtCalls_var(m_product.Get())->RestoreShownShapes(shown, m_isOfScene);
 }
 
 void KIVPrdVisuModification::DrawAnew() const {

@@ -208,7 +208,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   void SetShapeInactivated() override;
   int GetShapeActivated() override;
   PrdShownShapes GetShownShapes() override;
-  void RestoreShownShapes(const PrdShownShapes& shapes) override;
+  void RestoreShownShapes(const PrdShownShapes& shapes, bool isOfScene) override;
   void ShowAsOnOpen() override;
   void ShowPutOffShapes(unsigned char atOnce) override;
   HRESULT ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) override;
@@ -364,6 +364,10 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// `stored` is the feature of the main bag.
   void ActivateAsOnOpen(const KIVBaseUnknown_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
+  /// For the scene, when one is open.
+  void RecordHiddenLinks(bool hasSome);
+  /// By choice, so an active shape need not show anything.
+  bool HasHiddenLinks();
   /// GetShapeActivated for the time when there is a shape, as an undo or an addition may bring one.
   int WantedShapeActivation();
   /// Announce that a representation has joined or left the active ones, and show or hide it.
@@ -377,9 +381,10 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Like m_activeReps, for the time without a scene.
   PrdShapeStatus m_shapeStatus : 3 = PrdShapeUnset;
   bool m_hasPutOffShapes : 1 = false;
-  bool m_hasHiddenLinks : 1 = false;  ///< By choice, so an active shape need not show anything.
-  bool m_isChosen : 1 = false;        ///< What it shows, by somebody and for this session.
-  bool m_mayHaveMissedShapes : 1 = false;  ///< Was removed, or in a scene, while they changed.
+  bool m_hasHiddenLinks : 1 = false;         ///< Like m_activeReps, for the time without a scene.
+  bool m_hasHiddenLinksInScene : 1 = false;  ///< Holds once the scene has active ones of its own.
+  bool m_isChosen : 1 = false;               ///< What it shows, by somebody and for this session.
+  bool m_mayHaveMissedShapes : 1 = false;    ///< Was removed, or in a scene, while they changed.
   bool m_isConnected : 1 = false;
   bool m_isActive : 1 = true;
   bool m_forcesCompoundVisualization : 1 = false;

@@ -105,18 +105,24 @@ void KIVProductExt::SetShapeInactivated() {
 PrdShownShapes KIVProductExt::GetShownShapes() {
   const int activation = WantedShapeActivation();
   const bool isPutOff = activation < 0 && m_hasPutOffShapes;
-  return {ActiveReps(), isPutOff ? kPrdShapePutOff : activation, m_hasHiddenLinks, m_isChosen};
+  return {ActiveReps(), isPutOff ? kPrdShapePutOff : activation, HasHiddenLinks(), m_isChosen};
 }
 
-void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes) {
+void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes, bool isOfScene) {
   (void)RemoveAllActiveReps();
   for (const KIVBaseUnknown_var& active : shapes.representations) (void)AddActiveRep(active);
-  RecordShapeStatus(shapes.activation > 0   ? PrdShapeActive
-                    : shapes.activation < 0 ? PrdShapeInactive
-                                            : PrdShapeUnset);
+  const PrdShapeStatus status = shapes.activation > 0   ? PrdShapeActive
+                                : shapes.activation < 0 ? PrdShapeInactive
+                                                        : PrdShapeUnset;
+  RecordShapeStatus(status);
+  RecordHiddenLinks(shapes.isHiddenByChoice);
   m_hasPutOffShapes = shapes.activation == kPrdShapePutOff;
-  m_hasHiddenLinks = shapes.isHiddenByChoice;
   m_isChosen = shapes.isChosen;
+  if (isOfScene || !TransientModel()) return;
+  // The scene was opened since: it shows this as well, and the product when that has ended.
+  m_activeReps = shapes.representations;
+  m_shapeStatus = status;
+  m_hasHiddenLinks = shapes.isHiddenByChoice;
 }
 
 void KIVProductExt::ShowAsOnOpen() {
@@ -147,10 +153,22 @@ void KIVProductExt::ShowAsOnOpen() {
 }
 
 void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
-  m_hasPutOffShapes = m_hasHiddenLinks = false;
+  m_hasPutOffShapes = false;
+  RecordHiddenLinks(false);
   const KIVITransientModel_var scene = TransientModel();
   if (scene && SUCCEEDED(scene->SetActivationState(GetImpl(), status == PrdShapeActive))) return;
   m_shapeStatus = status;
+}
+
+void KIVProductExt::RecordHiddenLinks(bool hasSome) {
+  TransientModel() ? m_hasHiddenLinksInScene = hasSome : m_hasHiddenLinks = hasSome;
+}
+
+bool KIVProductExt::HasHiddenLinks() {
+  const KIVITransientModel_var scene = TransientModel();
+  KIVListValKIVBaseUnknown_var active;
+  const bool isOfScene = scene && SUCCEEDED(scene->ListActiveReps(GetImpl(), active));
+  return isOfScene ? m_hasHiddenLinksInScene : m_hasHiddenLinks;
 }
 
 int KIVProductExt::GetShapeActivated() {
@@ -175,7 +193,7 @@ void KIVProductExt::InitShapeActivation() {
   KIVListValKIVBaseUnknown_var active;
   const bool isOfScene = scene && SUCCEEDED(scene->ListActiveReps(GetImpl(), active));
   if (!isOfScene) active = m_activeReps;
-  const bool isThere = active.IsEmpty() ? m_hasHiddenLinks : !HasLostOneOf(active);
+  const bool isThere = active.IsEmpty() ? HasHiddenLinks() : !HasLostOneOf(active);
   if (!isThere || !(isOfScene || m_isChosen)) return ReinitShapeActivation();
   // It may have been made before anybody asked whether the shape is shown.
   if (m_shapeStatus == PrdShapeUnset && !m_activeReps.IsEmpty()) m_shapeStatus = PrdShapeActive;
@@ -276,6 +294,7 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
   const PrdShownShapes before = GetShownShapes();
   // A scene that has not chosen for the product yet goes on from what that shows.
   for (const KIVBaseUnknown_var& shown : before.representations) (void)AddActiveRep(shown);
+  RecordHiddenLinks(before.isHiddenByChoice);
   const HRESULT result = AddActiveRep(representation);
   if (result != S_OK) return result;
   if (!TransientModel()) m_isChosen = true;
@@ -294,7 +313,7 @@ HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& repres
     m_activeReps.RemoveValue(KIVBaseUnknown_var(representation));
     m_isChosen = m_isChosen || wasShown;
   }
-  m_hasHiddenLinks = m_hasHiddenLinks || wasShown;
+  RecordHiddenLinks(before.isHiddenByChoice || wasShown);
   TellOfShown(before, [&] { UnvisualizeRepLink(representation); });
   return S_OK;
 }

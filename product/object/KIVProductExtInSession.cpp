@@ -119,7 +119,7 @@ bool KIVProductExt::HasMissedItsDocument() {
   const bool isOutdated =
       active
           ? active->IsNull() || (KIVDownCast<KIVVirtualRep>(active.Get()) && GetReferenceProduct())
-          : GetShapeActivated() == 1 && !m_hasHiddenLinks && CountReps(MainBagFeature()) > 0;
+          : GetShapeActivated() == 1 && !HasHiddenLinks() && CountReps(MainBagFeature()) > 0;
   // One that is drawn is about to be told.
   return isOutdated && !KIVI3DGeoVisu_var(this)->GiveRep();
 }
@@ -249,7 +249,7 @@ void KIVProductExt::ResetVisualization(KIVNotification* reset, unsigned char red
     i_ConnectRep(active, events, /*connect=*/0, /*activate=*/0, redraw);
     events->Dispatch(KIVPrsUnVisuNotification(this, active));
   }
-  m_isConnected = m_hasHiddenLinks = false;
+  m_isConnected = m_hasHiddenLinks = m_hasHiddenLinksInScene = false;
   m_shapeStatus = PrdShapeUnset;
   (void)RemoveAllActiveReps();
   ForgetVirtualRep(this);

@@ -680,6 +680,63 @@ TEST_F(Representations, ASceneWithoutAChoiceFollowsTheShapesThatThereAre) {
   }
 }
 
+TEST_F(Representations, AChoiceThatIsUndoneInASceneStaysUndoneAfterIt) {
+  const auto links = [&] { return KIVIPrd3DVisuRepresentations_var(line.Find("Pump.1")); };
+  const std::pair<const char*, std::function<void()>> choices[] = {
+      {"Coarse", [&] { Must(Show(line.Find("Pump.1"), "Coarse")); }},
+      {"", [&] { Must(Show(line.Find("Pump.1"), "")); }},
+      {"", [&] { Must(links()->DeactivateAllLinks()); }}};
+  for (const bool isOnView : {false, true}) {
+    std::optional<ShownRoot> view;
+    if (isOnView) view.emplace(line.Root());
+    for (const bool hasSceneChosen : {false, true}) {
+      for (const auto& [chosen, choose] : choices) {
+        SCOPED_TRACE(testing::Message() << "'" << chosen << "', on view: " << isOnView
+                                        << ", chosen in the scene: " << hasSceneChosen);
+        const auto expectShown = [&](const KIVUnicodeString& shown) {
+          (void)KIVIPrdActivation_var(line.Find("Pump.1"))->ShapeActivated();
+          EXPECT_EQ(ActiveIn("Pump.1"), shown);
+          if (isOnView) {
+            EXPECT_EQ(CountDrawn("Pump.1"), shown.IsEmpty() ? 0 : 1);
+          }
+        };
+        expectShown("Fine");
+        application.Do(choose);
+        for (const bool isUndo : {true, false, true}) {
+          KIVITransientModel_var scene;
+          Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+          if (hasSceneChosen && isUndo) {
+            application.Do([&] { Must(Show(line.Find("Pump.1"), "Fine")); });
+            line.Undo();
+          }
+          isUndo ? line.Undo() : line.Redo();
+          expectShown(isUndo ? "Fine" : chosen);
+          scene = nullptr;
+          expectShown(isUndo ? "Fine" : chosen);
+        }
+      }
+    }
+  }
+}
+
+TEST_F(Representations, LinksThatAreOffStayOffAfterASceneThatShowsOne) {
+  const KIVIPrd3DVisuRepresentations_var links(line.Find("Pump.1"));
+  for (const bool isOnView : {false, true}) {
+    SCOPED_TRACE(isOnView);
+    std::optional<ShownRoot> view;
+    if (isOnView) view.emplace(line.Root());
+    Must(links->DeactivateAllLinks());
+    KIVITransientModel_var scene;
+    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    Must(Show(line.Find("Pump.1"), "Coarse"));
+    scene = nullptr;
+    application.Do([&] { TestAssembly::Remove(line.Find("Pump.1")); });
+    line.Undo();
+    (void)KIVIPrdActivation_var(line.Find("Pump.1"))->ShapeActivated();
+    EXPECT_EQ(ActiveIn("Pump.1"), "");
+  }
+}
+
 TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
   const TemporaryFolder folder;
   const TestPart nut("Nut");
