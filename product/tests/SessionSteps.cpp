@@ -62,6 +62,10 @@ void CloseOneByOne() {
   for (KIVDocument* const document : session.GetDocuments()) {
     (void)KIVDocumentServices::Remove(document);
   }
+  // What no save has reached may have been kept, in its turn, by the undo of one that is gone now.
+  for (KIVDocument* const document : session.GetDocuments()) {
+    if (!document->IsSaved()) (void)KIVDocumentServices::Remove(document);
+  }
   std::string left;
   for (const KIVDocument* const document : session.GetDocuments()) {
     left += document->displayName().ConvertToChar() + std::string(" ");
