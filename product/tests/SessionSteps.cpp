@@ -107,14 +107,16 @@ bool OpenSecondWindow(Workshop& shop) {
 
 /// Loading and showing are no steps of undo: nobody could see what the undo of one does.
 void DoWithoutAStep(Workshop& shop, const std::function<void()>& work) {
+  const KIVSession& session = *KIVSession::GetPtrSession();
   const bool canTell = !shop.Below(4);
-  for (const TestDocument& each : shop.OpenDocuments()) {
-    if (canTell) each.Document()->EmptyUndo();
+  // Also of pasted copies: what the work loads may belong to them, and so share their history.
+  for (KIVDocument* const document : session.GetDocuments()) {
+    if (canTell) document->EmptyUndo();
   }
   shop.application.Do(work);
-  for (const TestDocument& each : shop.OpenDocuments()) {
-    Require(!canTell || !KIVFeatureStore::Of(each.Document())->HasHistory(),
-            NameOf(each.Root()) + " has an empty step of undo");
+  for (KIVDocument* const document : session.GetDocuments()) {
+    Require(!canTell || !KIVFeatureStore::Of(document)->HasHistory(),
+            document->displayName().ConvertToChar() + std::string(" has an empty step of undo"));
   }
 }
 
