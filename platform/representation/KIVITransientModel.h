@@ -47,4 +47,6 @@ class KIVITransientModel : public virtual KIVBaseUnknown {
   /// For a product whose own values change meanwhile: as one that the scene has changed, it is
   /// drawn anew when the scene ends.
   virtual HRESULT DrawAnewAtEnd(KIVBaseUnknown* product) = 0;
+  /// From 1 on; no other scene has the same, also after its end.
+  virtual int GetNumber() = 0;
 };

@@ -133,6 +133,8 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
     return Change(product, [](Values&) {});
   }
 
+  int GetNumber() override { return number_; }
+
  private:
   struct Values {
     std::optional<KIVListValKIVBaseUnknown_var> reps;
@@ -172,6 +174,8 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
   const KIVBaseUnknown_var root_;
   std::unordered_map<KIVBaseUnknown_var, Values> values_;
   int stamp_ = 0;
+  static inline int latestNumber_ = 0;
+  const int number_ = ++latestNumber_;
 };
 
 KIV_DEFINE_CLASS(KIVScene, KIVBaseUnknown, KIVImplementation)

@@ -12,6 +12,16 @@
 
 KIV_DEFINE_CLASS(KIVPrdVisuModification, KIVPrdModification, KIVImplementation)
 
+namespace {
+
+/// 0 without one.
+int NumberOfScene(KIVBaseUnknown* product) {
+  const KIVITransientModel_var scene = SceneOf(product);
+  return scene ? scene->GetNumber() : 0;
+}
+
+}  // namespace
+
 KIVPrdVisuModification::Side::Side(PrdShownShapes shapes) : shown(std::move(shapes)) {
   for (const KIVIPrdRepresentation_var each : shown.representations) {
     names.push_back(each->GetName());
@@ -24,7 +34,7 @@ KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, const PrdSh
     : KIVPrdModification(product, nullptr, PrdForThisProduct, 1),
       m_before(before),
       m_after(KIVProductExtCalls_var(product)->GetShownShapes()),
-      m_isOfScene(SceneOf(product)) {}
+      m_scene(NumberOfScene(product)) {}
 
 // In its turn, and not at the end of the step: one step may make several choices for a product, and
 // the views that are told of them ask what is active.
@@ -32,13 +42,13 @@ KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, const PrdSh
 void KIVPrdVisuModification::Redo() {
   if (!m_product || m_product->IsNull() || !m_isUndone) return;
   m_isUndone = false;
-  Restore(m_after);
+  Restore(m_before, m_after);
 }
 
 void KIVPrdVisuModification::Refuse() {
   if (!m_product || m_product->IsNull() || m_isUndone) return;
   m_isUndone = true;
-  Restore(m_before);
+  Restore(m_after, m_before);
 }
 
 void KIVPrdVisuModification::WriteFields(KIVMarshalArchive& archive) const {
@@ -62,18 +72,22 @@ void KIVPrdVisuModification::ReadFields(KIVMarshalArchive& archive) {
   }
 }
 
-void KIVPrdVisuModification::Restore(const Side& side) {
-  if (m_isOfScene && !SceneOf(m_product.Get())) {
-    // Its choices have ended with it, but the views are told of them once more.
-    return AddModificationToDocument(m_isUndone ? PrdUndo : PrdRedo);
+void KIVPrdVisuModification::Restore(const Side& from, const Side& to) {
+  const KIVProductExtCalls_var product(m_product.Get());
+  const bool hasEnded = m_scene != 0 && m_scene != NumberOfScene(m_product.Get());
+  // The views are told once more of what the step changed. That is not enough when a scene has come
+  // or gone since.
+  if (hasEnded || product->GetShownShapes().representations != from.shown.representations) {
+    AddModificationToDocument(m_isUndone ? PrdUndo : PrdRedo);
   }
+  if (hasEnded) return;  // and its choices with it
   const KIVPrdReplayScope replay;
-  PrdShownShapes shown = side.shown;
-  for (std::size_t i = 0; i < side.names.size(); ++i) {
+  PrdShownShapes shown = to.shown;
+  for (std::size_t i = 0; i < to.names.size(); ++i) {
     KIVBaseUnknown_var& active = shown.representations[i + 1];
-    active = PrdPresentRepOf(m_product.Get(), active, side.names[i]);
+    active = PrdPresentRepOf(m_product.Get(), active, to.names[i]);
   }
-  KIVProductExtCalls_var(m_product.Get())->RestoreShownShapes(shown, m_isOfScene);
+  product->RestoreShownShapes(shown, /*isOfScene=*/m_scene != 0);
 }
 
 void KIVPrdVisuModification::DrawAnew() const {

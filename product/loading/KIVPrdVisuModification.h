@@ -40,9 +40,9 @@ class KIVPrdVisuModification : public KIVPrdModification {
     std::vector<KIVUnicodeString>
         names;  ///< Of the representations, which may leave and come back.
   };
-  void Restore(const Side& side);
+  void Restore(const Side& from, const Side& to);
   void DrawAnew() const;
 
   Side m_before, m_after;
-  bool m_isOfScene = false;
+  int m_scene = 0;  ///< The number of the scene that the choice was made in.
 };

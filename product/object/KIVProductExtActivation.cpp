@@ -256,13 +256,18 @@ void KIVProductExt::ActivateAsOnOpen(const KIVBaseUnknown_var& stored) {
 // Several representations at once
 
 HRESULT KIVProductExt::ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) {
-  links = ActiveReps();
+  links.RemoveAll();
+  for (const KIVBaseUnknown_var& active : ActiveReps()) {
+    if (!active->IsNull()) links.Append(active);  // a scene may hold one that an undo has removed
+  }
   return S_OK;
 }
 
 HRESULT KIVProductExt::ListActiveRepLinksNames(KIVListValKIVUnicodeString& names) {
   names.RemoveAll();
-  for (const KIVIPrdRepresentation_var representation : ActiveReps()) {
+  KIVListValKIVBaseUnknown_var links;
+  (void)ListActiveRepLinks(links);
+  for (const KIVIPrdRepresentation_var representation : links) {
     const KIVUnicodeString name = representation->GetName();
     names.Append(name.IsEmpty() ? "Default" : name);
   }

@@ -737,6 +737,19 @@ TEST_F(Representations, LinksThatAreOffStayOffAfterASceneThatShowsOne) {
   }
 }
 
+TEST_F(Representations, AChoiceOfOneSceneIsNotRedoneInAnother) {
+  const ShownRoot view(line.Root());
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  application.Do([&] { Must(Show(line.Find("Pump.1"), "Coarse")); });
+  scene = nullptr;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  line.Undo();
+  line.Redo();
+  EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
+  EXPECT_EQ(CountDrawn("Pump.1"), 1);
+}
+
 TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
   const TemporaryFolder folder;
   const TestPart nut("Nut");
