@@ -2,9 +2,11 @@
 
 #include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/clipboard/PrdCCPInstanceData.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
+#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
@@ -115,33 +117,39 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
     (void)KIVPSPlixorServices::ActivateMultiRepsOnCCP(source, shown);
     return;
   }
+  // The shapes may have been renamed since the copy.
+  const KIVIProductRep_var shapes = PrdMainBagOf(shown);
+  const KIVUnicodeString activeShape = PrdPresentRepName(shapes, m_activeShape);
+  std::optional<KIVUnicodeString> chosenShape = m_chosenShape;
+  if (chosenShape) chosenShape = PrdPresentRepName(shapes, *chosenShape);
+
   const KIVIProductInSession_var views(shown);
   KIVUnicodeString name;
   (void)views->GetActiveShapeName(name);
-  if (!m_chosenShape && !m_isForSession) {
+  if (!chosenShape && !m_isForSession) {
     const KIVProductExtCalls_var follower(shown);
     const bool follows = shown->GetReferenceProduct() && !follower->GetShownShapes().isChosen;
     if (follows) {
       // The settings may have new components show nothing.
-      if (!m_activeShape.IsEmpty()) KIVIPrdActivation_var(shown)->SetShapeActivated();
+      if (!activeShape.IsEmpty()) KIVIPrdActivation_var(shown)->SetShapeActivated();
       return follower->ShowAsOnOpen();
     }
-    if (name == m_activeShape && (source || FAILED(shown->IsAssociatedToShape("Any")))) return;
+    if (name == activeShape && (source || FAILED(shown->IsAssociatedToShape("Any")))) return;
   }
 
-  const bool isDefault = m_isShapeActive && (m_activeShape.IsEmpty() || !m_isForSession);
-  name = isDefault ? "Default" : m_activeShape;
+  const bool isDefault = m_isShapeActive && (activeShape.IsEmpty() || !m_isForSession);
+  name = isDefault ? "Default" : activeShape;
   const auto show = [&](const KIVUnicodeString& shape, bool persist) {
     KIVPrdPrivateServices::ReleaseError(views->SetActiveShapeRep(
         shape, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, /*variant=*/1, persist));
   };
-  if (m_chosenShape) show(*m_chosenShape, /*persist=*/true);
-  if (m_chosenShape && !m_isForSession) return;
+  if (chosenShape) show(*chosenShape, /*persist=*/true);
+  if (chosenShape && !m_isForSession) return;
   // Where a choice is stored, one for the session would take its place.
   const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(shown);
   KIVPrdRealPrivateServices::ForgetShapeNamePersistActivation(bag);
   show(name, /*persist=*/false);
-  if (m_chosenShape) {
-    (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(bag, *m_chosenShape);
+  if (chosenShape) {
+    (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(bag, *chosenShape);
   }
 }

@@ -54,13 +54,17 @@ KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
   return present ? present : noted;
 }
 
+KIVUnicodeString PrdPresentRepName(const KIVIProductRep_var& bag, const KIVUnicodeString& noted) {
+  KIVIPrdRepresentation_var present;
+  if (!bag || noted.IsEmpty() || bag->GetRep(noted, present, /*fallback=*/0) != 0) return noted;
+  present = PrdRepFormerlyNamed(noted, bag);
+  return present ? present->GetName() : noted;
+}
+
 KIVUnicodeString PrdChosenRepName(const KIVIProductRep_var& bag,
                                   const KIVISpecAttrAccess_var& storedBag) {
-  const KIVUnicodeString name = KIVPrdRealPrivateServices::GetShapeNamePersistActivation(storedBag);
-  KIVIPrdRepresentation_var present;
-  if (name.IsEmpty() || bag->GetRep(name, present, /*fallback=*/0) != 0) return name;
-  present = PrdRepFormerlyNamed(name, bag);
-  return present ? present->GetName() : name;
+  return PrdPresentRepName(bag,
+                           KIVPrdRealPrivateServices::GetShapeNamePersistActivation(storedBag));
 }
 
 KIVIPrdRepresentation_var PrdActivateChosenRep(const KIVIProduct_var& product) {

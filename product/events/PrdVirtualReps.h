@@ -22,6 +22,10 @@ KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
                                           const KIVIPrdRepresentation_var& noted,
                                           const KIVUnicodeString& name = "Default");
 
+/// For a representation that was noted by a name, which it may have lost since. A name that nobody
+/// has or had is answered as it is, and so is an empty one.
+KIVUnicodeString PrdPresentRepName(const KIVIProductRep_var& bag, const KIVUnicodeString& noted);
+
 /// The representation that a component stores as its choice, by its present name: it may have been
 /// renamed while the component's document was closed. An empty name is the choice to show nothing.
 KIVUnicodeString PrdChosenRepName(const KIVIProductRep_var& bag,

@@ -277,6 +277,34 @@ TEST_F(Clipboard, ACopyShowsAChoiceForTheSessionAndStoresNoneThatItsSourceDoesNo
   EXPECT_EQ(shownIn("Pump.2/Seal.1"), "Frame");
 }
 
+TEST_F(Clipboard, ACopyShowsTheShapeOfItsSourceAlsoWhenThatWasRenamedBeforeThePaste) {
+  const KIVILinkableObject_var box = bolt.AddBox(1, 1, 1);
+  const KIVIProductRep_var shapes(pump.Find("Seal.1"));
+  for (const char* const name : {"Hull", "Frame"}) Must(shapes->AddShape(box->GetName_B(0), name));
+  line.Add(line.Root(), pump);
+  for (const auto& [path, isStored] :
+       {std::pair{"Pump.1/Seal.1", true}, {"Pump.2/Seal.1", false}}) {
+    const KIVIProductInSession_var seal = line.Find(path);
+    Must(seal->SetActiveShapeRep("Frame", 1, 0, KIVRep3D, 1, isStored));
+  }
+  Must(KIVSpecClipboard::Copy({line.Find("Pump.1"), line.Find("Pump.2")}));
+  Must(shapes->Rename("Frame", "Mount"));
+  for (const KIVIProduct_var& source : {line.Find("Pump.1"), line.Find("Pump.2")}) {
+    TestAssembly::Remove(source);
+  }
+  Must(TryPaste(plant.Root(), kLinked));
+  const auto shownIn = [&](const char* path) {
+    const KIVIProduct_var seal = plant.Find(path);
+    (void)KIVIPrdActivation_var(seal)->ShapeActivated();
+    return KIVIProductRep_var(seal)->GetActiveName();
+  };
+  for (const char* const shownLater : {"Mount", "Hull"}) {
+    EXPECT_EQ(shownIn("Pump.1/Seal.1"), "Mount");
+    EXPECT_EQ(shownIn("Pump.2/Seal.1"), shownLater);
+    plant.Reopen(folder);
+  }
+}
+
 TEST_F(Clipboard, ACopyMadeInASceneLooksAsItsSourceDoesThere) {
   bolt.AddBox(1, 1, 1);
   const auto show = [&](const char* shape) {
