@@ -287,20 +287,21 @@ TEST_F(Clipboard, ACopyShowsTheShapeOfItsSourceAlsoWhenThatWasRenamedBeforeThePa
     const KIVIProductInSession_var seal = line.Find(path);
     Must(seal->SetActiveShapeRep("Frame", 1, 0, KIVRep3D, 1, isStored));
   }
-  Must(KIVSpecClipboard::Copy({line.Find("Pump.1"), line.Find("Pump.2")}));
+  Must(KIVSpecClipboard::Copy({line.Find("Pump.2")}));
   Must(shapes->Rename("Frame", "Mount"));
-  for (const KIVIProduct_var& source : {line.Find("Pump.1"), line.Find("Pump.2")}) {
-    TestAssembly::Remove(source);
-  }
+  TestAssembly::Remove(line.Find("Pump.2"));
+  Must(TryPaste(plant.Root(), kLinked));
+  Must(KIVSpecClipboard::Copy({line.Root()}));
+  Must(shapes->Rename("Mount", "Rack"));
   Must(TryPaste(plant.Root(), kLinked));
   const auto shownIn = [&](const char* path) {
     const KIVIProduct_var seal = plant.Find(path);
     (void)KIVIPrdActivation_var(seal)->ShapeActivated();
     return KIVIProductRep_var(seal)->GetActiveName();
   };
-  for (const char* const shownLater : {"Mount", "Hull"}) {
-    EXPECT_EQ(shownIn("Pump.1/Seal.1"), "Mount");
-    EXPECT_EQ(shownIn("Pump.2/Seal.1"), shownLater);
+  for (const char* const forSession : {"Rack", "Hull"}) {
+    EXPECT_EQ(shownIn("Pump.2/Seal.1"), forSession);
+    EXPECT_EQ(shownIn("Line.1/Pump.1/Seal.1"), "Rack");
     plant.Reopen(folder);
   }
 }
