@@ -3,6 +3,7 @@
 #include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/clipboard/PrdCCPInstanceData.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
@@ -53,6 +54,9 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
   // One whose part is not loaded yet may have nothing to show, and has not been told to hide it.
   m_isShapeActive = activation->ShapeActivated() || activation->GetShapeActivated() == 0;
   m_chosenShape = ChosenShapeOf(source);
+  const KIVIProductRep_var shapes = PrdMainBagOf(source);
+  const bool isNamed = m_chosenShape && !m_chosenShape->IsEmpty() && *m_chosenShape != "Default";
+  if (isNamed && shapes) (void)shapes->GetRep(*m_chosenShape, m_chosen, /*fallback=*/0);
   m_isForSession = SceneOf(source) || KIVProductExtCalls_var(source)->GetShownShapes().isChosen;
 
   if (!isNewReference) m_instanceName = ChosenNameOf(source);
@@ -121,7 +125,10 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
   const KIVIProductRep_var shapes = PrdMainBagOf(shown);
   const KIVUnicodeString activeShape = PrdPresentRepName(shapes, m_activeShape);
   std::optional<KIVUnicodeString> chosenShape = m_chosenShape;
-  if (chosenShape) chosenShape = PrdPresentRepName(shapes, *chosenShape);
+  if (chosenShape) {
+    const bool isThere = m_chosen && !m_chosen->IsNull() && !KIVVirtualRep_var(m_chosen);
+    chosenShape = isThere ? m_chosen->GetName() : PrdPresentRepName(shapes, *chosenShape);
+  }
 
   const KIVIProductInSession_var views(shown);
   KIVUnicodeString name;

@@ -5,6 +5,7 @@
 
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/math/KIVMathTransformation.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
 #include "product/context/PrdContextsAt.h"
 #include "product/interfaces/KIVIProduct.h"
 
@@ -54,6 +55,7 @@ class KIVPrdCCPRecord {
   KIVUnicodeString m_activeShape;
   /// What the source has stored for the next open.
   std::optional<KIVUnicodeString> m_chosenShape;
+  KIVIPrdRepresentation_var m_chosen;  ///< The same, which tells its name also after an undo.
   /// Whether somebody wants m_activeShape for this session, or a scene has it.
   bool m_isForSession = false;
   /// Empty when it is the part number with a number, or is not to be kept.

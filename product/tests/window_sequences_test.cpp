@@ -307,6 +307,18 @@ TEST(WindowSequences, APartWithoutAShapeHasTheLookOfItsReferenceWhileThatIsLoade
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, ACopyIsDrawnAsItIsStoredAlsoWhenARenameOfItsShapeIsUndoneBeforeThePaste) {
+  Shop shop(kWindow);
+  const KIVIProductInSession_var pump = shop.line.Find("Pump.1");
+  shop.Do([&] { Must(pump->SetActiveShapeRep("Frame", 1, 0, KIVRep3D, 1, /*persist=*/1)); });
+  shop.Do([&] { Must(KIVIProductRep_var(shop.pump.Root())->Rename("Frame", "Mount")); });
+  Must(KIVSpecClipboard::Copy({shop.line.Root()}));
+  shop.pump.Undo();
+  KIVListValKIVBaseUnknown_var pasted;
+  shop.Do([&] { Must(KIVSpecClipboard::Paste(shop.plant.Find("Cell.1"), "KIVProdCont", pasted)); });
+  ExpectFreshWindow(shop);
+}
+
 TEST(WindowSequences, TheTreeTellsThatAProductHidesItsOnlyShape) {
   Shop shop(kWindow);
   const KIVIProductInSession_var hidden = shop.plant.Find("Line.1/Pump.1");
