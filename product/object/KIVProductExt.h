@@ -368,6 +368,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   void RecordHiddenLinks(bool hasSome);
   /// By choice, so an active shape need not show anything.
   bool HasHiddenLinks();
+  /// Without one, a scene shows what the product itself does.
+  bool HasChoiceOfScene();
   /// GetShapeActivated for the time when there is a shape, as an undo or an addition may bring one.
   int WantedShapeActivation();
   /// Announce that a representation has joined or left the active ones, and show or hide it.

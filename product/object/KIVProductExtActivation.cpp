@@ -109,28 +109,28 @@ PrdShownShapes KIVProductExt::GetShownShapes() {
 }
 
 void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes, bool isOfScene) {
+  if (!isOfScene && TransientModel()) {  // which was opened since
+    const bool isFollowed = !HasChoiceOfScene();
+    {
+      const KIVScopedValue<bool> itself(m_isBehindScene, true);
+      RestoreShownShapes(shapes, isOfScene);
+    }
+    if (isFollowed) return;
+  }
   (void)RemoveAllActiveReps();
   for (const KIVBaseUnknown_var& active : shapes.representations) (void)AddActiveRep(active);
-  const PrdShapeStatus status = shapes.activation > 0   ? PrdShapeActive
-                                : shapes.activation < 0 ? PrdShapeInactive
-                                                        : PrdShapeUnset;
-  RecordShapeStatus(status);
+  RecordShapeStatus(shapes.activation > 0   ? PrdShapeActive
+                    : shapes.activation < 0 ? PrdShapeInactive
+                                            : PrdShapeUnset);
   RecordHiddenLinks(shapes.isHiddenByChoice);
   m_hasPutOffShapes = shapes.activation == kPrdShapePutOff;
   m_isChosen = shapes.isChosen;
-  if (isOfScene || !TransientModel()) return;
-  // The scene was opened since: it shows this as well, and the product when that has ended.
-  m_activeReps = shapes.representations;
-  m_shapeStatus = status;
-  m_hasHiddenLinks = shapes.isHiddenByChoice;
 }
 
 void KIVProductExt::ShowAsOnOpen() {
-  const KIVITransientModel_var scene = TransientModel();
-  if (KIVListValKIVBaseUnknown_var chosen;
-      scene && SUCCEEDED(scene->ListActiveReps(GetImpl(), chosen))) {
-    m_mayHaveMissedShapes = true;  // a scene keeps a choice of its own until it ends
-    (void)scene->DrawAnewAtEnd(GetImpl());
+  if (HasChoiceOfScene()) {
+    m_mayHaveMissedShapes = true;  // the scene keeps it until it ends
+    (void)TransientModel()->DrawAnewAtEnd(GetImpl());
     return;
   }
   // Without one, it shows what the product itself does.
@@ -156,7 +156,8 @@ void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
   m_hasPutOffShapes = false;
   RecordHiddenLinks(false);
   const KIVITransientModel_var scene = TransientModel();
-  if (scene && SUCCEEDED(scene->SetActivationState(GetImpl(), status == PrdShapeActive))) return;
+  const int state = status == PrdShapeUnset ? -1 : status == PrdShapeActive;
+  if (scene && SUCCEEDED(scene->SetActivationState(GetImpl(), state))) return;
   m_shapeStatus = status;
 }
 
@@ -165,10 +166,13 @@ void KIVProductExt::RecordHiddenLinks(bool hasSome) {
 }
 
 bool KIVProductExt::HasHiddenLinks() {
+  return HasChoiceOfScene() ? m_hasHiddenLinksInScene : m_hasHiddenLinks;
+}
+
+bool KIVProductExt::HasChoiceOfScene() {
   const KIVITransientModel_var scene = TransientModel();
   KIVListValKIVBaseUnknown_var active;
-  const bool isOfScene = scene && SUCCEEDED(scene->ListActiveReps(GetImpl(), active));
-  return isOfScene ? m_hasHiddenLinksInScene : m_hasHiddenLinks;
+  return scene && SUCCEEDED(scene->ListActiveReps(GetImpl(), active));
 }
 
 int KIVProductExt::GetShapeActivated() {
@@ -189,12 +193,9 @@ int KIVProductExt::WantedShapeActivation() {
 void KIVProductExt::InitShapeActivation() {
   if (m_shapeStatus == PrdShapeInactive || WantedShapeActivation() < 0 || !m_isActive) return;
   // A choice for the session, or of a scene, outlasts a removal that is undone.
-  const KIVITransientModel_var scene = TransientModel();
-  KIVListValKIVBaseUnknown_var active;
-  const bool isOfScene = scene && SUCCEEDED(scene->ListActiveReps(GetImpl(), active));
-  if (!isOfScene) active = m_activeReps;
+  const KIVListValKIVBaseUnknown_var active = ActiveReps();
   const bool isThere = active.IsEmpty() ? HasHiddenLinks() : !HasLostOneOf(active);
-  if (!isThere || !(isOfScene || m_isChosen)) return ReinitShapeActivation();
+  if (!isThere || !(HasChoiceOfScene() || m_isChosen)) return ReinitShapeActivation();
   // It may have been made before anybody asked whether the shape is shown.
   if (m_shapeStatus == PrdShapeUnset && !m_activeReps.IsEmpty()) m_shapeStatus = PrdShapeActive;
 }

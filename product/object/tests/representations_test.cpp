@@ -750,6 +750,28 @@ TEST_F(Representations, AChoiceOfOneSceneIsNotRedoneInAnother) {
   EXPECT_EQ(CountDrawn("Pump.1"), 1);
 }
 
+TEST_F(Representations, ASceneGoesOnFollowingAProductWhoseOwnChoiceIsUndoneInIt) {
+  const ShownRoot view(line.Root());
+  application.Do([&] { Must(Show(line.Find("Pump.1"), "Coarse")); });
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  line.Undo();
+  application.Do([&] { Must(bag->SetDefaultRep("Coarse")); });
+  EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
+  EXPECT_EQ(CountDrawn("Pump.1"), 1);
+}
+
+TEST_F(Representations, AChoiceThatIsUndoneInItsSceneLeavesItWithoutOne) {
+  const KIVIPrdActivation_var product(line.Find("Pump.1"));
+  EXPECT_TRUE(product->ShapeActivated());
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  const int before = product->GetShapeActivated();
+  application.Do([&] { Must(Show(product, "Coarse")); });
+  line.Undo();
+  EXPECT_EQ(product->GetShapeActivated(), before);
+}
+
 TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
   const TemporaryFolder folder;
   const TestPart nut("Nut");
