@@ -74,7 +74,7 @@ void KIVPrdVisuModification::ReadFields(KIVMarshalArchive& archive) {
 
 void KIVPrdVisuModification::Restore(const Side& from, const Side& to) {
   const KIVProductExtCalls_var product(m_product.Get());
-  const bool hasEnded = m_scene != 0 && m_scene != NumberOfScene(m_product.Get());
+  const bool hasEnded = HasItsSceneEnded();
   // The views are told once more of what the step changed. That is not enough when a scene has come
   // or gone since.
   if (hasEnded || product->GetShownShapes().representations != from.shown.representations) {
@@ -90,7 +90,14 @@ void KIVPrdVisuModification::Restore(const Side& from, const Side& to) {
   product->RestoreShownShapes(shown, /*isOfScene=*/m_scene != 0);
 }
 
+bool KIVPrdVisuModification::HasItsSceneEnded() const {
+  return m_scene != 0 && m_scene != NumberOfScene(m_product.Get());
+}
+
 void KIVPrdVisuModification::DrawAnew() const {
+  if (!m_product || m_product->IsNull()) return;
+  // What the step has stored besides holds after the scene.
+  if (HasItsSceneEnded()) KIVProductExtCalls_var(m_product.Get())->ShowAsOnOpen();
   const auto view = KIVI3DGeoVisu_var::Existing(m_product.Get());
   if (view && view->GiveRep()) view->ModifyRep(KIVModify(m_product.Get(), IID_KIVBaseUnknown));
 }

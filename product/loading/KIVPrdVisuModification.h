@@ -41,6 +41,7 @@ class KIVPrdVisuModification : public KIVPrdModification {
         names;  ///< Of the representations, which may leave and come back.
   };
   void Restore(const Side& from, const Side& to);
+  bool HasItsSceneEnded() const;
   void DrawAnew() const;
 
   Side m_before, m_after;

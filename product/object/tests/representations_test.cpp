@@ -772,6 +772,19 @@ TEST_F(Representations, AChoiceThatIsUndoneInItsSceneLeavesItWithoutOne) {
   EXPECT_EQ(product->GetShapeActivated(), before);
 }
 
+TEST_F(Representations, WhatASceneHasStoredIsUndoneAndRedoneAfterIt) {
+  const ShownRoot view(line.Root());
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  application.Do([&] { Must(Show(line.Find("Pump.1"), "Coarse", false, /*persist=*/true)); });
+  scene = nullptr;
+  for (const bool isUndo : {true, false}) {
+    isUndo ? line.Undo() : line.Redo();
+    EXPECT_EQ(ActiveIn("Pump.1"), isUndo ? "Fine" : "Coarse");
+    EXPECT_EQ(CountDrawn("Pump.1"), 1);
+  }
+}
+
 TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
   const TemporaryFolder folder;
   const TestPart nut("Nut");
