@@ -2,8 +2,6 @@
 
 #include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/representation/KIVIProductRep.h"
-#include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "product/clipboard/PrdCCPInstanceData.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
@@ -38,26 +36,38 @@ KIVUnicodeString ChosenNameOf(const KIVIProduct_var& product) {
   return reference && reference->GetAlias() + "." != prefix ? name : "";
 }
 
-std::optional<KIVUnicodeString> ChosenShapeOf(const KIVIProduct_var& product) {
-  const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(product);
-  if (!KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) return std::nullopt;
-  return KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag);
+}  // namespace
+
+void KIVPrdCCPRecord::Shape::FindAt(const KIVIProduct_var& product) {
+  const KIVIProductRep_var shapes = PrdMainBagOf(product->GetReferenceProduct());
+  const bool isNamed = !name.IsEmpty() && name != "Default";
+  if (shapes && isNamed) (void)shapes->GetRep(name, ofPart, /*fallback=*/0);
 }
 
-}  // namespace
+KIVUnicodeString KIVPrdCCPRecord::Shape::NameIn(const KIVIProductRep_var& bag) const {
+  const KIVUnicodeString present = ofPart && !ofPart->IsNull() ? ofPart->GetName() : name;
+  KIVIPrdRepresentation_var found;
+  // A reference that was cloned at the copy has the name of then.
+  const bool isThere = bag && bag->GetRep(present, found, /*fallback=*/0);
+  return isThere ? present : PrdPresentRepName(bag, name);
+}
 
 HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool isNewReference) {
   if (FAILED(KIVIMovable_var(source)->GetAbsPosition(m_position))) return E_FAIL;
-  if (FAILED(KIVIProductInSession_var(source)->GetActiveShapeName(m_activeShape))) return E_FAIL;
+  if (FAILED(KIVIProductInSession_var(source)->GetActiveShapeName(m_activeShape.name))) {
+    return E_FAIL;
+  }
   const KIVIPrdActivation_var activation(source);
   m_isActive = activation->IsActive();
   // One whose part is not loaded yet may have nothing to show, and has not been told to hide it.
   m_isShapeActive = activation->ShapeActivated() || activation->GetShapeActivated() == 0;
-  m_chosenShape = ChosenShapeOf(source);
-  const KIVIProductRep_var shapes = PrdMainBagOf(source);
-  const bool isNamed = m_chosenShape && !m_chosenShape->IsEmpty() && *m_chosenShape != "Default";
-  if (isNamed && shapes) (void)shapes->GetRep(*m_chosenShape, m_chosen, /*fallback=*/0);
+  const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(source);
+  if (KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) {
+    m_chosenShape.emplace().name = KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag);
+    m_chosenShape->FindAt(source);
+  }
   m_isForSession = SceneOf(source) || KIVProductExtCalls_var(source)->GetShownShapes().isChosen;
+  if (m_isForSession) m_activeShape.FindAt(source);
 
   if (!isNewReference) m_instanceName = ChosenNameOf(source);
   return S_OK;
@@ -121,42 +131,36 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
     (void)KIVPSPlixorServices::ActivateMultiRepsOnCCP(source, shown);
     return;
   }
-  // The shapes may have been renamed since the copy.
-  const KIVIProductRep_var shapes = PrdMainBagOf(shown);
-  const KIVUnicodeString activeShape = PrdPresentRepName(shapes, m_activeShape);
-  std::optional<KIVUnicodeString> chosenShape = m_chosenShape;
-  if (chosenShape) {
-    const bool isThere = m_chosen && !m_chosen->IsNull() && !KIVVirtualRep_var(m_chosen);
-    chosenShape = isThere ? m_chosen->GetName() : PrdPresentRepName(shapes, *chosenShape);
-  }
-
   const KIVIProductInSession_var views(shown);
   KIVUnicodeString name;
   (void)views->GetActiveShapeName(name);
-  if (!chosenShape && !m_isForSession) {
+  const KIVIProductRep_var shapes = PrdMainBagOf(shown);
+  if (!m_chosenShape && !m_isForSession) {
     const KIVProductExtCalls_var follower(shown);
     const bool follows = shown->GetReferenceProduct() && !follower->GetShownShapes().isChosen;
     if (follows) {
       // The settings may have new components show nothing.
-      if (!activeShape.IsEmpty()) KIVIPrdActivation_var(shown)->SetShapeActivated();
+      if (!m_activeShape.name.IsEmpty()) KIVIPrdActivation_var(shown)->SetShapeActivated();
       return follower->ShowAsOnOpen();
     }
-    if (name == activeShape && (source || FAILED(shown->IsAssociatedToShape("Any")))) return;
+    const bool isShown = name == m_activeShape.NameIn(shapes);
+    if (isShown && (source || FAILED(shown->IsAssociatedToShape("Any")))) return;
   }
 
-  const bool isDefault = m_isShapeActive && (activeShape.IsEmpty() || !m_isForSession);
-  name = isDefault ? "Default" : activeShape;
+  const bool isDefault = m_isShapeActive && (m_activeShape.name.IsEmpty() || !m_isForSession);
+  name = isDefault ? "Default" : m_activeShape.NameIn(shapes);
   const auto show = [&](const KIVUnicodeString& shape, bool persist) {
     KIVPrdPrivateServices::ReleaseError(views->SetActiveShapeRep(
         shape, /*redraw=*/1, /*allInstances=*/0, KIVRep3D, /*variant=*/1, persist));
   };
-  if (chosenShape) show(*chosenShape, /*persist=*/true);
-  if (chosenShape && !m_isForSession) return;
+  const KIVUnicodeString chosen = m_chosenShape ? m_chosenShape->NameIn(shapes) : "";
+  if (m_chosenShape) show(chosen, /*persist=*/true);
+  if (m_chosenShape && !m_isForSession) return;
   // Where a choice is stored, one for the session would take its place.
   const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(shown);
   KIVPrdRealPrivateServices::ForgetShapeNamePersistActivation(bag);
   show(name, /*persist=*/false);
-  if (chosenShape) {
-    (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(bag, *chosenShape);
+  if (m_chosenShape) {
+    (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(bag, chosen);
   }
 }

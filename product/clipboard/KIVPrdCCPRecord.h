@@ -6,6 +6,7 @@
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "product/context/PrdContextsAt.h"
 #include "product/interfaces/KIVIProduct.h"
 
@@ -45,6 +46,16 @@ class KIVPrdCCPRecord {
                 const KIVIProduct_var& target) const;
 
  private:
+  /// It may be renamed before the paste, or have a rename undone.
+  struct Shape {
+    void FindAt(const KIVIProduct_var& product);
+    /// What the bag of a pasted product calls it.
+    KIVUnicodeString NameIn(const KIVIProductRep_var& bag) const;
+
+    KIVUnicodeString name;             ///< At the copy; empty for none.
+    KIVIPrdRepresentation_var ofPart;  ///< Tells its present name, also when the product is gone.
+  };
+
   /// The features bring the positions of the components along; the connections must follow them.
   void SoftProdCCP(const KIVIProduct_var& shown, const KIVIProduct_var& target) const;
   void ActivateShape(const KIVIProduct_var& source, const KIVIProduct_var& shown) const;
@@ -52,10 +63,9 @@ class KIVPrdCCPRecord {
   KIVMathTransformation m_position;
   bool m_isActive = true;
   bool m_isShapeActive = true;
-  KIVUnicodeString m_activeShape;
+  Shape m_activeShape;
   /// What the source has stored for the next open.
-  std::optional<KIVUnicodeString> m_chosenShape;
-  KIVIPrdRepresentation_var m_chosen;  ///< The same, which tells its name also after an undo.
+  std::optional<Shape> m_chosenShape;
   /// Whether somebody wants m_activeShape for this session, or a scene has it.
   bool m_isForSession = false;
   /// Empty when it is the part number with a number, or is not to be kept.

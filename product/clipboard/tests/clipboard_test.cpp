@@ -306,6 +306,26 @@ TEST_F(Clipboard, ACopyShowsTheShapeOfItsSourceAlsoWhenThatWasRenamedBeforeThePa
   }
 }
 
+TEST_F(Clipboard, ACopyShowsTheShapeOfARemovedSourceAlsoWhenARenameIsUndoneBeforeThePaste) {
+  const KIVILinkableObject_var box = bolt.AddBox(1, 1, 1);
+  const KIVIProductRep_var shapes(pump.Find("Seal.1"));
+  for (const char* const name : {"Hull", "Frame"}) Must(shapes->AddShape(box->GetName_B(0), name));
+  for (const bool isStored : {false, true}) {
+    SCOPED_TRACE(isStored);
+    const KIVIProduct_var source = ChildrenOf(line.Root()).back();
+    Must(KIVIProductInSession_var(ChildrenOf(source).back())
+             ->SetActiveShapeRep("Frame", 1, 0, KIVRep3D, 1, isStored));
+    application.Do([&] { Must(shapes->Rename("Frame", "Mount")); });
+    Must(KIVSpecClipboard::Copy({source}));
+    pump.Undo();
+    TestAssembly::Remove(source);
+    Must(TryPaste(line.Root(), kLinked));
+    const KIVIProduct_var seal = ChildrenOf(ChildrenOf(line.Root()).back()).back();
+    EXPECT_TRUE(KIVIPrdActivation_var(seal)->ShapeActivated());
+    EXPECT_EQ(KIVIProductRep_var(seal)->GetActiveName(), "Frame");
+  }
+}
+
 TEST_F(Clipboard, ACopyMadeInASceneLooksAsItsSourceDoesThere) {
   bolt.AddBox(1, 1, 1);
   const auto show = [&](const char* shape) {
