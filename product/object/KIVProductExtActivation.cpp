@@ -10,6 +10,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVModelNotification.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdVirtualReps.h"
@@ -80,7 +81,7 @@ HRESULT KIVProductExt::SetInactive() {
 
 void KIVProductExt::CatchUpOffView() {
   // Until the end of an undo or redo, the stored choice may not be back.
-  if (m_mayHaveMissedShapes && !KIVSpecGetUndoRedoMode()) {
+  if (m_mayHaveMissedShapes && !KIVSpecGetUndoRedoMode() && !HasChoiceOfScene()) {
     m_mayHaveMissedShapes = false;
     ShowAsOnOpen();
   }
@@ -131,6 +132,9 @@ void KIVProductExt::ShowAsOnOpen() {
   if (HasChoiceOfScene()) {
     m_mayHaveMissedShapes = true;  // the scene keeps it until it ends
     (void)TransientModel()->DrawAnewAtEnd(GetImpl());
+    if (m_isConnected && KIVSpecGetUndoRedoMode()) {  // which may bring back what it shows
+      KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
+    }
     return;
   }
   // Without one, it shows what the product itself does.
