@@ -44,6 +44,9 @@ class KIVSpecIdentity {
   KIVSpecIdentity() = default;
   explicit KIVSpecIdentity(KIVISpecObject* predecessor);
 
+  /// A copy has none.
+  bool IsKnown() const { return m_id.number != 0; }
+
   /// Does nothing while the predecessor is there. Undoable.
   void PassTo(KIVISpecObject* successor) const;
 

@@ -30,6 +30,15 @@ KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publica
   return isLost ? publisher : nullptr;
 }
 
+/// On the same target, but made there.
+KIVIConnector_var MakeOwnInsteadOf(const KIVIConnector_var& copy, const KIVIProduct_var& product) {
+  const KIVIConnector_var connector = product->AddConnector(nullptr, nullptr);
+  if (!connector) return nullptr;
+  connector->SetConnectorElement(copy->GiveReferenceObject());
+  KIVISpecObject_var(connector)->Update();
+  return connector;
+}
+
 }  // namespace
 
 PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
@@ -62,6 +71,10 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
     KIVIConnector_var heir;
     const auto connect = [&] {
       if (!heir && (heir = lost.target.ConnectTo(successor))) {
+        // Documents that are closed just now would not find a copy of a connector further down.
+        if (lost.identity.IsKnown() && KIVSpecCopies::IsCopy(KIVISpecObject_var(heir))) {
+          heir = MakeOwnInsteadOf(heir, successor);
+        }
         lost.identity.PassTo(KIVISpecObject_var(heir));
       }
       return heir != nullptr;

@@ -316,6 +316,34 @@ TEST(Places, JointsLeadIntoTheVersionThatStandsThereNow) {
   }
 }
 
+TEST(Places, AJointFindsTheConnectorInAnOpenAssemblyAlsoWhereThePartHasOneOnTheSameFace) {
+  const TemporaryFolder folder;
+  TestApplication application;
+  const TestAssembly plant("Plant"), line("Line"), pump("Pump");
+  const TestPart bolt("Bolt");
+  bolt.AddBox(1, 1, 1);
+  TestAssembly::Add(pump.Add(pump.Root(), "Head")->GetReferenceProduct(), bolt);
+  line.Add(line.Root(), pump);
+  plant.Add(plant.Root(), line);
+  application.Do([&] {
+    Join(line, line.Find("Pump.1/Head.1/Bolt.1"));
+    Join(plant, plant.Find("Line.1/Pump.1/Head.1/Bolt.1"));  // at the connector of the line
+    Join(pump, pump.Find("Head.1/Bolt.1"));
+  });
+  const std::string before = Describe(plant);
+  plant.Save(folder);
+  const KIVUnicodeString plantFile = plant.Path(), lineFile = line.Path();
+  CloseAllDocuments();
+
+  (void)TestAssembly::Open(lineFile);
+  const TestAssembly below = TestAssembly::Open(folder.File("Pump.KIVProduct"));
+  application.Do([&] {
+    KIVIProduct_var root;
+    Must(KIVIPrdReferenceDocStatus_var(below.Find("Head.1"))->Externalize(root));
+  });
+  EXPECT_EQ(Describe(TestAssembly::Open(plantFile)), before);
+}
+
 TEST(Places, JointsLeadBackWhenAnExchangeTwoLevelsBelowIsUndone) {
   const TemporaryFolder folder;
   TestApplication application;
