@@ -30,7 +30,7 @@ KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publica
   return isLost ? publisher : nullptr;
 }
 
-/// On the same target, but made there.
+/// The product's own connector on the target of the copy.
 KIVIConnector_var MakeOwnInsteadOf(const KIVIConnector_var& copy, const KIVIProduct_var& product) {
   const KIVIConnector_var connector = product->AddConnector(nullptr, nullptr);
   if (!connector) return nullptr;
@@ -71,7 +71,7 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
     KIVIConnector_var heir;
     const auto connect = [&] {
       if (!heir && (heir = lost.target.ConnectTo(successor))) {
-        // Documents that are closed just now would not find a copy of a connector further down.
+        // Closed documents look for the identity of the lost one, which a copy cannot take.
         if (lost.identity.IsKnown() && KIVSpecCopies::IsCopy(KIVISpecObject_var(heir))) {
           heir = MakeOwnInsteadOf(heir, successor);
         }

@@ -80,7 +80,7 @@ HRESULT KIVProductExt::SetInactive() {
 // Its shape
 
 void KIVProductExt::CatchUpOffView() {
-  // Until the end of an undo or redo, the stored choice may not be back.
+  // Until the end of an undo or redo, the stored choice may not be back. A scene goes by its own.
   if (m_mayHaveMissedShapes && !KIVSpecGetUndoRedoMode() && !HasChoiceOfScene()) {
     m_mayHaveMissedShapes = false;
     ShowAsOnOpen();
@@ -132,7 +132,7 @@ void KIVProductExt::ShowAsOnOpen() {
   if (HasChoiceOfScene()) {
     m_mayHaveMissedShapes = true;  // the scene keeps it until it ends
     (void)TransientModel()->DrawAnewAtEnd(GetImpl());
-    if (m_isConnected && KIVSpecGetUndoRedoMode()) {  // which may bring back what it shows
+    if (m_isConnected && KIVSpecGetUndoRedoMode()) {  // a shape that it shows may be back
       KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
     }
     return;
