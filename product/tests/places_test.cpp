@@ -316,15 +316,24 @@ TEST(Places, JointsLeadIntoTheVersionThatStandsThereNow) {
   }
 }
 
-TEST(Places, AJointFindsTheConnectorInAnOpenAssemblyAlsoWhereThePartHasOneOnTheSameFace) {
+/// Plant > Line.1; Line > Pump.1; Pump > Head.1 (of its own, with a bolt), Bolt.1.
+class JointsAbove : public testing::Test {
+ protected:
+  JointsAbove() {
+    bolt.AddBox(1, 1, 1);
+    TestAssembly::Add(pump.Add(pump.Root(), "Head")->GetReferenceProduct(), bolt);
+    pump.Add(pump.Root(), bolt);
+    line.Add(line.Root(), pump);
+    plant.Add(plant.Root(), line);
+  }
+
   const TemporaryFolder folder;
   TestApplication application;
-  const TestAssembly plant("Plant"), line("Line"), pump("Pump");
-  const TestPart bolt("Bolt");
-  bolt.AddBox(1, 1, 1);
-  TestAssembly::Add(pump.Add(pump.Root(), "Head")->GetReferenceProduct(), bolt);
-  line.Add(line.Root(), pump);
-  plant.Add(plant.Root(), line);
+  const TestAssembly plant{"Plant"}, line{"Line"}, pump{"Pump"};
+  const TestPart bolt{"Bolt"};
+};
+
+TEST_F(JointsAbove, FindTheConnectorInAnOpenAssemblyAlsoWhereThePartHasOneOnTheSameFace) {
   application.Do([&] {
     Join(line, line.Find("Pump.1/Head.1/Bolt.1"));
     Join(plant, plant.Find("Line.1/Pump.1/Head.1/Bolt.1"));  // at the connector of the line
@@ -344,16 +353,7 @@ TEST(Places, AJointFindsTheConnectorInAnOpenAssemblyAlsoWhereThePartHasOneOnTheS
   EXPECT_EQ(Describe(TestAssembly::Open(plantFile)), before);
 }
 
-TEST(Places, JointsLeadBackWhenAnExchangeTwoLevelsBelowIsUndone) {
-  const TemporaryFolder folder;
-  TestApplication application;
-  const TestAssembly plant("Plant"), line("Line"), pump("Pump");
-  const TestPart bolt("Bolt");
-  bolt.AddBox(1, 1, 1);
-  TestAssembly::Add(pump.Add(pump.Root(), "Head")->GetReferenceProduct(), bolt);
-  pump.Add(pump.Root(), bolt);
-  line.Add(line.Root(), pump);
-  plant.Add(plant.Root(), line);
+TEST_F(JointsAbove, LeadBackWhenAnExchangeTwoLevelsBelowIsUndone) {
   application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Head.1/Bolt.1")); });
   WriteNote(line.Find("Pump.1/Head.1/Bolt.1"));
   WriteNote(pump.Find("Head.1/Bolt.1"));

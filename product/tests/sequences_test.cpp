@@ -20,6 +20,14 @@ bool Knows(const TestDocument& document, const char* partNumber) {
   return PrdHolderOf(PrdPartNumberServerOf(document.Root()), partNumber) != nullptr;
 }
 
+void ExpectKnownUnlessUndone(const TestDocument& document, const char* partNumber) {
+  EXPECT_TRUE(Knows(document, partNumber));
+  document.Undo();
+  EXPECT_FALSE(Knows(document, partNumber));
+  document.Redo();
+  EXPECT_TRUE(Knows(document, partNumber));
+}
+
 /// A part uses what its neighbour publishes.
 KIVIPrdContextInput_var DesignBeside(const KIVIProduct_var& neighbour,
                                      const KIVIProduct_var& context) {
@@ -401,11 +409,7 @@ TEST(Sequences, APartThatAPasteLoadsIsLinkedAndUnlinkedWithIt) {
   ASSERT_FALSE(shop.bolt.Document());
   KIVListValKIVBaseUnknown_var pasted;
   shop.Do([&] { Must(KIVSpecClipboard::Paste(shop.cell.Root(), "KIVSpecBreakLink", pasted)); });
-  EXPECT_TRUE(Knows(shop.cell, "Bolt"));
-  shop.cell.Undo();
-  EXPECT_FALSE(Knows(shop.cell, "Bolt"));
-  shop.cell.Redo();
-  EXPECT_TRUE(Knows(shop.cell, "Bolt"));
+  ExpectKnownUnlessUndone(shop.cell, "Bolt");
 }
 
 TEST(Sequences, APartThatComesAfterItsAssemblyWasPastedIsUnlinkedAndLinkedWithIt) {
@@ -420,11 +424,7 @@ TEST(Sequences, APartThatComesAfterItsAssemblyWasPastedIsUnlinkedAndLinkedWithIt
       [&] { Must(shop.Paste(shop.line.Find("Local.1"), shop.cell.Root(), "KIVSpecBreakLink")); });
   shop.BringFileBack();
   shop.Open(bracket);
-  EXPECT_TRUE(Knows(shop.cell, "Bracket"));
-  shop.cell.Undo();
-  EXPECT_FALSE(Knows(shop.cell, "Bracket"));
-  shop.cell.Redo();
-  EXPECT_TRUE(Knows(shop.cell, "Bracket"));
+  ExpectKnownUnlessUndone(shop.cell, "Bracket");
 }
 
 TEST(Sequences, APastedComponentFollowsItsDesignBelowAFlexibleInstanceThatNobodyLooksAt) {
