@@ -59,6 +59,12 @@ KIVIProduct_var RootBehind(const KIVISpecObject_var& feature) {
   return reference != product && KIVPrdIsItARootProduct(reference) ? reference : nullptr;
 }
 
+/// Whether there is one of the feature or of an owner, which brings along all that it owns.
+bool HasCopy(const Associations& associations, KIVISpecObject_var feature) {
+  while (feature && !associations.IsAssociatedTo(feature)) feature = feature->GetFather();
+  return feature != nullptr;
+}
+
 /// Links the documents that the copies will share with their sources.
 void LinkSharedDocuments(const Associations& associations, const KIVIContainer_var& container,
                          const KIVFormat* format) {
@@ -66,7 +72,7 @@ void LinkSharedDocuments(const Associations& associations, const KIVIContainer_v
   KIVListValKIVUnicodeString absent;
   ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
     const bool isDuplicated = PrdDuplicatesDocuments(format) && !source->GetFather();
-    if (isDuplicated || KIVSpecCopies::IsCopy(source)) return;
+    if (isDuplicated || KIVSpecCopies::IsCopy(source) || HasCopy(associations, source)) return;
     const KIVIProduct_var product(source);
     if (KIVIProduct_var root = RootBehind(source)) {
       roots.Append(std::move(root));
@@ -177,21 +183,20 @@ class RemainingReferences {
   std::vector<KIVBaseUnknown_var> m_sources;
 };
 
-/// A clone brings along all that its source owns, so only the outermost features are created.
 int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& container,
                           const KIVFormat* format) {
   const bool isPaste = !KIVSpecIsClipSource(container);
+  std::optional<RemainingReferences> remaining;
+  if (isPaste) {
+    remaining.emplace(associations, container);
+    LinkSharedDocuments(associations, container, format);
+  }
   const Duplicates duplicates = isPaste && PrdDuplicatesDocuments(format)
                                     ? DuplicateDocuments(associations, container)
                                     : Duplicates();
-  std::optional<RemainingReferences> remaining;
-  if (isPaste) remaining.emplace(associations, container);
   int created = 0;
-  ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
-    if (copy) return;
-    for (auto above = source->GetFather(); above; above = above->GetFather()) {
-      if (associations.IsAssociatedTo(above)) return;
-    }
+  ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
+    if (HasCopy(associations, source)) return;
     const KIVIContainer_var home = source->GetFeatContainer();
     if (!isPaste && !home->GetImpl()->IsAKindOf("KIVProdCont")) return;
     associations.AddAssociation(home, container);
@@ -274,12 +279,12 @@ KIVIContainer_var ImplementationCCP_ASM::ReceivingContainer() const {
 int ImplementationCCP_ASM::Create(Associations& associations, const KIVFormat* format) {
   const KIVIContainer_var container = ReceivingContainer();
   if (!format || !container || (IsBreakLink(format) && KIVSpecWithoutCCPBreakLink())) return 0;
-  if (!IsClipboard()) LinkSharedDocuments(associations, container, format);
 
   int created = 0;
   if (IsBreakLink(format)) {
     created = CreateAsNewReferences(associations, container, format);
   } else {
+    if (!IsClipboard()) LinkSharedDocuments(associations, container, format);
     ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
       associations.AddAssociation(source->GetFeatContainer(), container);
     });

@@ -31,6 +31,8 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/KIVHybridNameServer.h"
+#include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
 #include "product/testing/TestAssembly.h"
 
@@ -459,6 +461,18 @@ TEST_F(Clipboard, TheLastInstanceOfALocalReferenceSurvivesACutAsANewReference) {
   EXPECT_EQ(line.Dump(), before);
   EXPECT_EQ(line.Find("Pump.1")->GetReferenceProduct(), pump.Root()) << "nobody asked for another";
   ExpectOneLastingStep(line, afterCut);
+}
+
+TEST_F(Clipboard, AnUndoneMoveBringsNoPartNumberBack) {
+  const TestPart nut("Nut");
+  application.Do([&] { line.Add(line.Find("Frame.1"), nut); });
+  Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
+  line.Undo();
+  application.Do([&] { TestAssembly::Remove(line.Find("Frame.1/Nut.1")); });
+  Must(TryPaste(line.Root(), kAsNew));
+  EXPECT_EQ(ChildrenOf(line.Root()).back()->GetReferenceProduct(),
+            line.Find("Frame.1")->GetReferenceProduct());
+  EXPECT_FALSE(PrdHolderOf(PrdPartNumberServerOf(line.Root()), "Nut"));
 }
 
 TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembliesAbove) {
