@@ -18,7 +18,7 @@ class KIVITransientModel : public virtual KIVBaseUnknown {
                                   KIVIPrdRepresentation* representation) = 0;
   virtual HRESULT RemoveAllActiveReps(KIVBaseUnknown* product) = 0;
   /// Appends them in the order of their addition. E_FAIL until one of the three above was called
-  /// for the product.
+  /// for the product, and again after ForgetActiveReps.
   virtual HRESULT ListActiveReps(KIVBaseUnknown* product, KIVListValKIVBaseUnknown_var& list) = 0;
 
   virtual HRESULT SetActivationState(KIVBaseUnknown* product, int on) = 0;
@@ -44,6 +44,8 @@ class KIVITransientModel : public virtual KIVBaseUnknown {
                                    KIVVisPropertyType type, int geometryType, unsigned sub,
                                    int flag) = 0;
 
+  /// The product's own ones hold again.
+  virtual HRESULT ForgetActiveReps(KIVBaseUnknown* product) = 0;
   /// For a product whose own values change meanwhile: as one that the scene has changed, it is
   /// drawn anew when the scene ends.
   virtual HRESULT DrawAnewAtEnd(KIVBaseUnknown* product) = 0;

@@ -129,6 +129,10 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
     return wanted.Take(look, type, geometryType) ? S_OK : E_FAIL;
   }
 
+  HRESULT ForgetActiveReps(KIVBaseUnknown* product) override {
+    return Change(product, [](Values& values) { values.reps.reset(); });
+  }
+
   HRESULT DrawAnewAtEnd(KIVBaseUnknown* product) override {
     return Change(product, [](Values&) {});
   }

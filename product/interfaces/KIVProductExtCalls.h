@@ -18,6 +18,7 @@ struct PrdShownShapes {
   bool isHiddenByChoice = false;  ///< Activated, though nothing need be active.
   /// Somebody wants it for this session. Otherwise the product follows what an open would show.
   bool isChosen = false;
+  bool isOfScene = false;  ///< A scene has chosen it, and not the product itself.
 
   bool operator==(const PrdShownShapes&) const = default;
 };
@@ -47,8 +48,8 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
 
   virtual PrdShownShapes GetShownShapes() = 0;
 
-  /// Puts that back without any check, as undo does. The views are told by whoever calls it. Unless
-  /// it is of a scene, it outlasts one that is open.
+  /// Puts that back without any check, as undo does. The views are told by whoever calls it. Only
+  /// with `isOfScene` does it change what an open scene has chosen.
   virtual void RestoreShownShapes(const PrdShownShapes& shapes, bool isOfScene) = 0;
 
   /// Shows what an open would, unless somebody has chosen otherwise for this session. For whoever

@@ -74,30 +74,25 @@ void KIVPrdVisuModification::ReadFields(KIVMarshalArchive& archive) {
 
 void KIVPrdVisuModification::Restore(const Side& from, const Side& to) {
   const KIVProductExtCalls_var product(m_product.Get());
-  const bool hasEnded = HasItsSceneEnded();
+  const bool isElsewhere = m_scene != NumberOfScene(m_product.Get());
   // The views are told once more of what the step changed. That is not enough when a scene has come
   // or gone since.
-  if (hasEnded || product->GetShownShapes().representations != from.shown.representations) {
+  if (isElsewhere || product->GetShownShapes().representations != from.shown.representations) {
     AddModificationToDocument(m_isUndone ? PrdUndo : PrdRedo);
   }
-  if (hasEnded) return;  // and its choices with it
+  const bool isOfScene = m_after.shown.isOfScene;
+  if (isOfScene && isElsewhere) return;  // its choices have ended with it
   const KIVPrdReplayScope replay;
   PrdShownShapes shown = to.shown;
   for (std::size_t i = 0; i < to.names.size(); ++i) {
     KIVBaseUnknown_var& active = shown.representations[i + 1];
     active = PrdPresentRepOf(m_product.Get(), active, to.names[i]);
   }
-  product->RestoreShownShapes(shown, /*isOfScene=*/m_scene != 0);
-}
-
-bool KIVPrdVisuModification::HasItsSceneEnded() const {
-  return m_scene != 0 && m_scene != NumberOfScene(m_product.Get());
+  product->RestoreShownShapes(shown, isOfScene);
 }
 
 void KIVPrdVisuModification::DrawAnew() const {
   if (!m_product || m_product->IsNull()) return;
-  // What the step has stored besides holds after the scene.
-  if (HasItsSceneEnded()) KIVProductExtCalls_var(m_product.Get())->ShowAsOnOpen();
   const auto view = KIVI3DGeoVisu_var::Existing(m_product.Get());
   if (view && view->GiveRep()) view->ModifyRep(KIVModify(m_product.Get(), IID_KIVBaseUnknown));
 }

@@ -41,9 +41,8 @@ class KIVPrdVisuModification : public KIVPrdModification {
         names;  ///< Of the representations, which may leave and come back.
   };
   void Restore(const Side& from, const Side& to);
-  bool HasItsSceneEnded() const;
   void DrawAnew() const;
 
   Side m_before, m_after;
-  int m_scene = 0;  ///< The number of the scene that the choice was made in.
+  int m_scene = 0;  ///< The number of the scene that was open then.
 };

@@ -106,18 +106,12 @@ void KIVProductExt::SetShapeInactivated() {
 PrdShownShapes KIVProductExt::GetShownShapes() {
   const int activation = WantedShapeActivation();
   const bool isPutOff = activation < 0 && m_hasPutOffShapes;
-  return {ActiveReps(), isPutOff ? kPrdShapePutOff : activation, HasHiddenLinks(), m_isChosen};
+  return {ActiveReps(), isPutOff ? kPrdShapePutOff : activation, HasHiddenLinks(), m_isChosen,
+          HasChoiceOfScene()};
 }
 
 void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes, bool isOfScene) {
-  if (!isOfScene && TransientModel()) {  // which was opened since
-    const bool isFollowed = !HasChoiceOfScene();
-    {
-      const KIVScopedValue<bool> itself(m_isBehindScene, true);
-      RestoreShownShapes(shapes, isOfScene);
-    }
-    if (isFollowed) return;
-  }
+  const KIVScopedValue<bool> itself(m_isBehindScene, !isOfScene);
   (void)RemoveAllActiveReps();
   for (const KIVBaseUnknown_var& active : shapes.representations) (void)AddActiveRep(active);
   RecordShapeStatus(shapes.activation > 0   ? PrdShapeActive
@@ -125,7 +119,8 @@ void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes, bool isOfSc
                                             : PrdShapeUnset);
   RecordHiddenLinks(shapes.isHiddenByChoice);
   m_hasPutOffShapes = shapes.activation == kPrdShapePutOff;
-  m_isChosen = shapes.isChosen;
+  if (!isOfScene) m_isChosen = shapes.isChosen;
+  if (isOfScene && !shapes.isOfScene) (void)TransientModel()->ForgetActiveReps(GetImpl());
 }
 
 void KIVProductExt::ShowAsOnOpen() {

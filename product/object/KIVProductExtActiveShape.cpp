@@ -142,8 +142,14 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
     const bool isAsOnOpen = isForNextOpen || name == NameOnOpen(stored);
     m_isChosen = m_activeReps.Size() > 1 || !isAsOnOpen;
   } else if (isForNextOpen) {
-    m_isChosen = false;  // nor when the scene has ended
-    ShowAsOnOpen();
+    // The product itself shows it when the scene has ended.
+    const KIVScopedValue<bool> itself(m_isBehindScene, true);
+    const PrdShownShapes own = GetShownShapes();
+    (void)RemoveAllActiveReps();
+    (void)bag->SetActiveRep(name);
+    RecordShapeStatus(name.IsEmpty() ? PrdShapeInactive : PrdShapeActive);
+    m_isChosen = false;
+    PrdRecordForUndo<KIVPrdVisuModification>(this, this, own);
   }
   ShowInstead(before, redraw, [&] {
     if (!isForNextOpen) return;

@@ -750,15 +750,21 @@ TEST_F(Representations, AChoiceOfOneSceneIsNotRedoneInAnother) {
   EXPECT_EQ(CountDrawn("Pump.1"), 1);
 }
 
-TEST_F(Representations, ASceneGoesOnFollowingAProductWhoseOwnChoiceIsUndoneInIt) {
-  const ShownRoot view(line.Root());
-  application.Do([&] { Must(Show(line.Find("Pump.1"), "Coarse")); });
-  KIVITransientModel_var scene;
-  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
-  line.Undo();
-  application.Do([&] { Must(bag->SetDefaultRep("Coarse")); });
-  EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
-  EXPECT_EQ(CountDrawn("Pump.1"), 1);
+TEST_F(Representations, ASceneGoesOnFollowingAProductWhenAChoiceIsUndoneInIt) {
+  for (const bool isOfScene : {false, true}) {
+    SCOPED_TRACE(isOfScene);
+    Must(bag->SetDefaultRep("Fine"));
+    const ShownRoot view(line.Root());
+    const auto choose = [&] { Must(Show(line.Find("Pump.1"), "Coarse")); };
+    if (!isOfScene) application.Do(choose);
+    KIVITransientModel_var scene;
+    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    if (isOfScene) application.Do(choose);
+    line.Undo();
+    application.Do([&] { Must(bag->SetDefaultRep("Coarse")); });
+    EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
+    EXPECT_EQ(CountDrawn("Pump.1"), 1);
+  }
 }
 
 TEST_F(Representations, AChoiceThatIsUndoneInItsSceneLeavesItWithoutOne) {
@@ -774,13 +780,14 @@ TEST_F(Representations, AChoiceThatIsUndoneInItsSceneLeavesItWithoutOne) {
 
 TEST_F(Representations, WhatASceneHasStoredIsUndoneAndRedoneAfterIt) {
   const ShownRoot view(line.Root());
+  application.Do([&] { Must(Show(line.Find("Pump.1"), "Coarse")); });
   KIVITransientModel_var scene;
   Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
-  application.Do([&] { Must(Show(line.Find("Pump.1"), "Coarse", false, /*persist=*/true)); });
+  application.Do([&] { Must(Show(line.Find("Pump.1"), "Fine", false, /*persist=*/true)); });
   scene = nullptr;
   for (const bool isUndo : {true, false}) {
     isUndo ? line.Undo() : line.Redo();
-    EXPECT_EQ(ActiveIn("Pump.1"), isUndo ? "Fine" : "Coarse");
+    EXPECT_EQ(ActiveIn("Pump.1"), isUndo ? "Coarse" : "Fine");
     EXPECT_EQ(CountDrawn("Pump.1"), 1);
   }
 }

@@ -132,14 +132,15 @@ class Choices {
     Compare();
   }
 
-  /// All agree on what is shown. A version looks the same whenever it is met, unless scenes, which
-  /// take their choices with them, come and go.
+  /// All agree on what is shown. A version looks the same whenever it is met, but not in a scene.
   void Compare() {
-    KIVUnicodeString version;
-    Must(KIVIPrdProperties_var(clock.Root())->GetNomenclature(version));
-    const std::string now = Describe();
-    const std::string& then = m_versions.try_emplace(version, now).first->second;
-    if (then != now && !m_hasScenes) fault = "was\n" + then + "is\n" + now;
+    if (!m_scene) {
+      KIVUnicodeString version;
+      Must(KIVIPrdProperties_var(clock.Root())->GetNomenclature(version));
+      const std::string now = Describe();
+      const std::string& then = m_versions.try_emplace(version, now).first->second;
+      if (then != now) fault = "was\n" + then + "is\n" + now;
+    }
     for (const char* path : kPumps) {
       const std::string listed = Listed(path), drawn = m_window ? Drawn(path) : listed;
       if (listed != drawn) fault = path + (" lists " + listed) + ", draws " + drawn;
