@@ -437,8 +437,11 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   std::vector<std::pair<KIVProductExt_var, KIVListValKIVUnicodeString>> shownIn;
   PrdForEachInstance(this, [&](const KIVBaseUnknown_var& instance) {
     auto product = Of(instance);
-    const bool keepsChoice = product && (product->m_isChosen || product->TransientModel());
+    if (!product) return;
+    const bool isOfScene = product->HasChoiceOfScene();
+    const bool keepsChoice = isOfScene || product->m_isChosen;
     if (!keepsChoice || FAILED(product->IsActive(removedName))) return;
+    const KIVScopedValue<bool> itself(product->m_isBehindScene, !isOfScene);
     KIVListValKIVUnicodeString shown;
     (void)product->ListActiveRepLinksNames(shown);
     // What follows from the removal needs no right to choose a shape.
@@ -454,6 +457,7 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     EndRepChange(/*hasNew=*/false);
   }
   for (auto& [product, shown] : shownIn) {
+    const KIVScopedValue<bool> itself(product->m_isBehindScene, !product->HasChoiceOfScene());
     if (SUCCEEDED(result)) shown.RemoveValue(removedName);
     // As the next window does: nobody has chosen to see nothing.
     if (shown.IsEmpty()) shown.Append(kDefault);
