@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -166,7 +167,8 @@ HRESULT Insert(const KIVIProduct_var& father, const KIVIProduct_var& reference,
 }
 
 /// Hands `use` the reference that stands for a file below `father`: the file's root product or, for
-/// shapes alone, a new local one that shows them. After a failure the file is as open as before.
+/// shapes alone, a new local one that shows them, with the identifier of the shapes. After a
+/// failure the file is as open as before.
 template <class Use>
 HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var& father, Use use) {
   if (!PrdTakesComponents(father)) return PrdRefuseComponents(father);
@@ -181,7 +183,7 @@ HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var&
     result =
         KIVPrdServices::CreateLocalRefLinkedToDocId(document->GetDocId(), father, reference.Out());
   }
-  if (SUCCEEDED(result)) result = use(reference);
+  if (SUCCEEDED(result)) result = use(reference, isLocal ? document->GetDocId() : nullptr);
   if (SUCCEEDED(result)) return result;
   return FailAfter(result, [&] {
     const KIVISpecObject_var feature(reference);
@@ -330,8 +332,10 @@ HRESULT ReplaceOne(const KIVIProduct_var& old, const KIVIProduct_var& reference,
   return S_OK;
 }
 
+/// With `shapes`, the reference is a local one that shows them, and each other document that holds
+/// an instance gets its own.
 HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bool allInstances,
-                KIVIAProduct*& component) {
+                KIVIAProduct*& component, KIVIDocId* shapes = nullptr) {
   (void)PrdLoadedReferenceOf(old);  // the new one may take over its part number
   KIVListValKIVIProduct_var instances;
   if (allInstances) instances = OtherInstancesOf(old);
@@ -342,10 +346,19 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
   if (instances.Size() > 1 && old->GetReferenceProduct())
     common.emplace(old->GetReferenceProduct());
   const KIVIProduct_var stored = Storing(old);
+  std::unordered_map<KIVDocument*, KIVIProduct_var> locals{{PrdDocumentOf(reference), reference}};
+  const auto referenceBelow = [&](const KIVIProduct_var& father) {
+    if (!shapes) return reference;
+    KIVIProduct_var& own = locals[PrdReferenceDocumentOf(father)];
+    if (!own) (void)KIVPrdServices::CreateLocalRefLinkedToDocId(shapes, father, own.Out());
+    return own;
+  };
   KIVIProduct_var successor;
-  for (const KIVIProduct_var& instance : instances) {
+  for (const KIVIProduct_var& each : instances) {
     // In a ring of documents, what is seen of the last one may have gone with the others.
-    const HRESULT result = ReplaceOne(instance->IsNull() ? stored : instance, reference, successor);
+    const KIVIProduct_var instance = each->IsNull() ? stored : each;
+    const HRESULT result =
+        ReplaceOne(instance, referenceBelow(instance->GetFatherProduct()), successor);
     if (FAILED(result)) return result;
   }
   return HandOut(successor, component);
@@ -412,9 +425,10 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     const KIVIProduct_var replaced = FindComponent(this, old);
     component = nullptr;
     if (!replaced) return HasNone(this, old);
-    return WithReferenceOfFile(path, replaced->GetFatherProduct(), [&](const auto& reference) {
-      return Replace(replaced, reference, allInstances, component);
-    });
+    return WithReferenceOfFile(
+        path, replaced->GetFatherProduct(), [&](const auto& reference, KIVIDocId* shapes) {
+          return Replace(replaced, reference, allInstances, component, shapes);
+        });
   }
 
   HRESULT Remove(const KIVVariant& item) override {
@@ -436,7 +450,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
 
   HRESULT AddFile(const KIVUnicodeString& storageName) override {
     const KIVIProduct_var father(this);
-    return WithReferenceOfFile(storageName, father, [&](const auto& reference) {
+    return WithReferenceOfFile(storageName, father, [&](const auto& reference, KIVIDocId*) {
       KIVIAProduct_var component;
       return Insert(father, reference, component.Out());
     });

@@ -38,6 +38,7 @@
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationImpacts.h"
+#include "product/update/PrdPlacement.h"
 
 namespace {
 
@@ -202,6 +203,10 @@ int KIVProductExt::ReplaceProduct(const KIVIProduct_var& oldInstance,
     replacement.identifier = IdentifierOf(replacement.component);
     if (!replacement.identifier) replacement.identifier = IdentifierOf(old);
     replacement.document = PrdDocumentOf(father);
+
+    if (replacement.component->GetReferenceProduct() != replacement.reference) {
+      PrdCheckPlacement(replacement.reference, replacement.document);
+    }
 
     if (newInstance == old || KIVISpecObject_var(old)->GetStartUp() == replacement.reference) {
       newInstance = old;

@@ -73,14 +73,6 @@ bool IsProductDocument(const KIVDocument* document) {
   return document && document->IsAKindOf(kProductDocument);
 }
 
-void CheckPlacement(const KIVIProduct_var& product, const KIVIContainer_var& container) {
-  if (!container || PrdMayBePlacedIn(product, PrdDocumentOf(container))) return;
-  if (KIVPrdDevelFlags::IsLOQAcceptAddInProductFileEnabled()) {
-    PrdNewError<KIVInputError>("ProductERR_2981")->raise();
-  }
-  KIVInputError("ProductERR_411159", "KIVProductError").raise();
-}
-
 void RefuseShapeOfProductDocument(const KIVISpecObject_var& shape) {
   if (!IsProductDocument(PrdDocumentOf(shape))) return;
   const auto error = PrdNewError<KIVInputError>("ProductERR_8590");
@@ -145,7 +137,7 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
   KIVISpecObject_var Instanciate(const KIVUnicodeString& name, const KIVIContainer_var& container,
                                  int) override {
     const KIVIProduct_var product(this);
-    CheckPlacement(product, container);
+    if (container) PrdCheckPlacement(product, PrdDocumentOf(container));
     const KIVISpecObject_var instance = KIVSpecObjectExt::Instanciate(name, container, 1);
     if (!instance) return nullptr;
 
@@ -265,4 +257,12 @@ bool PrdMayBePlacedIn(const KIVIProduct_var& product, const KIVDocument* documen
   const KIVDocument* const from = PrdDocumentOf(product);
   return from == document || !IsProductDocument(from) || !IsProductDocument(document) ||
          FAILED(product->IsReference()) || KIVPrdIsItARootProduct(product);
+}
+
+void PrdCheckPlacement(const KIVIProduct_var& product, const KIVDocument* document) {
+  if (PrdMayBePlacedIn(product, document)) return;
+  if (KIVPrdDevelFlags::IsLOQAcceptAddInProductFileEnabled()) {
+    PrdNewError<KIVInputError>("ProductERR_2981")->raise();
+  }
+  KIVInputError("ProductERR_411159", "KIVProductError").raise();
 }

@@ -32,7 +32,9 @@
 #include "product/loading/PrdLastLoggedPart.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/testing/ShapeDocument.h"
 #include "product/testing/TestAssembly.h"
 
 /// Makes a document one of the data-management system's.
@@ -159,6 +161,31 @@ TEST_F(Replacing, AllInstancesByAFileFreesTheOldPartNumber) {
       },
       "Line\n  Frame.1\n  Pump.1 (Motor) at 10 0 0\n    Shaft.1\n  Pump.2 (Motor)\n    Shaft.1\n"
       "  Cover.1\n  Pump.3\n");
+}
+
+TEST_F(Replacing, LeavesNoComponentToALocalReferenceOfAnotherDocument) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  plant.Add(plant.Root(), pump);
+  const std::string before = plant.Dump();
+  EXPECT_NE(
+      application.Transaction([&] { (void)Replace(plant.Find("Pump.1"), motor.Find("Shaft.1")); }),
+      S_OK);
+  EXPECT_EQ(plant.Dump(), before);
+
+  const KIVUnicodeString hull = folder.File("Hull.KIVShape");
+  NewShapeDocument(hull);
+  KIVIAProduct_var successor;
+  application.Do([&] {
+    Must(KIVIAProducts_var(plant.Root())
+             ->ReplaceComponent(KIVIAProduct_var(plant.Find("Pump.1")), hull, -1, successor.Out()));
+  });
+  for (const char* const path : {"Pump.1", "Line.1/Pump.1", "Line.1/Pump.2"}) {
+    const KIVIProduct_var component = plant.Find(path);
+    EXPECT_EQ(component->IsAssociatedToShape("Any"), S_OK) << path;
+    EXPECT_EQ(PrdReferenceDocumentOf(component),
+              PrdReferenceDocumentOf(component->GetFatherProduct()));
+  }
 }
 
 TEST_F(Replacing, BelowAnInstanceChangesTheReferenceAndKeepsFlexiblePositions) {
