@@ -55,6 +55,13 @@ bool IsForTheViews(KIVNotification* notification) {
          !KIVDownCast<KIVPrdConnectionRemovedNotification>(notification);
 }
 
+/// Whether components came or went, one or several.
+bool IsOfComponents(KIVNotification* notification) {
+  return dynamic_cast<KIVPrdComponentMarks*>(notification) ||
+         KIVDownCast<KIVPrdMultiImportNotif>(notification) ||
+         KIVDownCast<KIVPrdMultiDeleteNotif>(notification);
+}
+
 /// This is no matter of the views. But their update is the one step that every insertion, paste and
 /// replacement, and the undo of a removal, all take once the component has its final name.
 void ResumePathsThroughNewComponents(KIVNotification* notification) {
@@ -127,8 +134,7 @@ bool KIVProductExt::HasMissedItsDocument() {
 void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
                                                  unsigned char redraw) {
   // The one that closes a ring shows no components.
-  if (dynamic_cast<KIVPrdComponentMarks*>(notification) &&
-      KIVSpecCopies::LiesInItsReference(KIVISpecObject_var(this))) {
+  if (IsOfComponents(notification) && KIVSpecCopies::LiesInItsReference(KIVISpecObject_var(this))) {
     return;
   }
   const bool isFirst = !notification && !m_isConnected;
