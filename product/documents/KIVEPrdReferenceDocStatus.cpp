@@ -19,26 +19,22 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/representation/KIVIPrdRepresentation.h"
-#include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/PrdNewDocuments.h"
 #include "product/documents/PrdReplaceRoot.h"
-#include "product/events/PrdNotifications.h"
-#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
+#include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
@@ -185,15 +181,6 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
   return copy;
 }
 
-void HideShapesOfInstances(const KIVISpecObject_var& reference) {
-  for (const KIVIProductInSession_var instance : PrdListVisualizableInstances(reference)) {
-    const KIVIPrdRepresentation_var shown = PrdActiveRepOf(instance);
-    if (!shown) continue;
-    instance->ConnectAndVisualize(KIVNew<KIVPrsUnVisuNotification>(instance, shown), /*redraw=*/1,
-                                  /*allInstances=*/0);
-  }
-}
-
 /// What applications say of the reference, such as its number, holds for its successor.
 void HandOverUsers(const KIVISpecObject_var& reference, const KIVISpecObject_var& successor) {
   const auto users =
@@ -271,7 +258,6 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   MoveToFileEnvironment(PrdDocumentOf(reference));
   const KIVICollectionAlias_var partNumbers = KIVISpecObject_var(reference)->GetFeatContainer();
   (void)partNumbers->RemoveObject(KIVIAlias_var(reference));
-  HideShapesOfInstances(reference);
   // The old reference goes last: the positions of its instances would go with it.
   const HRESULT result = ReplaceAll(components, copy);
   if (SUCCEEDED(result)) {
