@@ -304,7 +304,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// All instances show what an open would now.
   void FollowRepChange();
   /// The update follows the shapes there are now, and so do the instances.
-  void EndRepChange(bool hasNew);
+  void EndRepChange();
   void KeepDefaultRep();
   HRESULT RemoveAllActiveReps();
 

@@ -20,7 +20,7 @@
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdNotifications.h"
-#include "product/events/PrdRedraw.h"
+#include "product/events/PrdOnView.h"
 #include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
@@ -77,11 +77,13 @@ repMode ToRepMode(int mode) {
   return mode == RM_DESIGN || mode == RM_VISUALIZATION ? static_cast<repMode>(mode) : RM_DEFAULT;
 }
 
+/// In the views, and in the trees: a node may list the shapes, or bear the name of the active one.
 void ShowAsOnOpenInAll(const KIVIProduct_var& reference) {
   PrdForEachInstance(reference, [](const KIVBaseUnknown_var& instance) {
     // One that nobody has looked at has nothing to change.
     if (const auto product = KIVProductExtCalls_var::Existing(instance)) product->ShowAsOnOpen();
   });
+  PrdRedrawNodes(reference);
 }
 
 /// Stands on both sides of a change of a reference's shapes, so that undo and redo each meet it
@@ -330,7 +332,7 @@ void KIVProductExt::FollowRepChange() {
   RecordRepChange();
 }
 
-void KIVProductExt::EndRepChange(bool hasNew) {
+void KIVProductExt::EndRepChange() {
   {
     const KIVNoLoadScope noLoad;
     PrdFindUpdateInputsAgain(GetReferenceProduct());
@@ -339,8 +341,6 @@ void KIVProductExt::EndRepChange(bool hasNew) {
   PrdDeclareListChange(MainBagFeature(), kPrdKeys.PRDBAGREP_Reps);
   KeepDefaultRep();
   FollowRepChange();
-  // One that shows nothing by choice says so now.
-  if (hasNew && GetSize() == 1) PrdRedrawInstances(GetReferenceProduct());
 }
 
 /// The first representation is the default unless another is.
@@ -367,7 +367,7 @@ HRESULT KIVProductExt::AddShape(const _SEQUENCE_octet& link, const KIVUnicodeStr
   if (!representation) return E_FAIL;
   const HRESULT result = HasLink(representation, link) ? S_OK : representation->AddLink(link);
   if (FAILED(result) && isNew) KIVISpecObject_var(representation)->remove(0);
-  EndRepChange(isNew && SUCCEEDED(result));
+  EndRepChange();
   return result;
 }
 
@@ -396,7 +396,7 @@ HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeS
   } else if (const KIVIPDMLog_var log{PrdDocumentOf(representation)}; log && isNew) {
     (void)log->LogCreation(representation.GetComponent());
   }
-  EndRepChange(isNew && SUCCEEDED(result));
+  EndRepChange();
   return result;
 }
 
@@ -454,7 +454,7 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     PrdBreakRepInPaths(this, removedName);
     if (GetDefaultName() == name) (void)bag->Unset(kPrdKeys.PRDBAGREP_DftRep);
     PrdDeclareListChange(bag, kPrdKeys.PRDBAGREP_DftRep);
-    EndRepChange(/*hasNew=*/false);
+    EndRepChange();
   }
   for (auto& [product, shown] : shownIn) {
     const KIVScopedValue<bool> itself(product->m_isBehindScene, !product->HasChoiceOfScene());
@@ -488,6 +488,8 @@ HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeS
   // What is default or active is known as a feature; the choice for the next open, by its name.
   RecordRepChange();
   KIVIPrsRep_var(representation)->SetName(newName);
+  PrdRedrawNodes(representation);
+  PrdRecordForUndo<KIVRenamePubModification>(representation, representation);
   PrdRenameRepInPaths(GetReferenceProduct(), former, newName);
   if (former.IsEmpty()) return S_OK;
   ForgetFormerName(former);

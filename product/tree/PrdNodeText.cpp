@@ -12,6 +12,7 @@
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVFiles.h"
+#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdCachedValues.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -73,6 +74,7 @@ bool IsShapeAttribute(const KIVUnicodeString& name) {
 /// Of the active representation; empty when there is none.
 KIVUnicodeString GetDisplayForShapeAttibutes(const KIVIProduct_var& product,
                                              const KIVUnicodeString& name) {
+  (void)KIVIPrdActivation_var(product)->ShapeActivated();  // settles what is active
   const KIVIPrdRepresentation_var active = PrdActiveRepOf(product);
   if (!active) return {};
   if (name == "ShapeName") return active->GetName();

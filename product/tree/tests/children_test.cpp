@@ -11,6 +11,7 @@
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVCacheSetting.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/ScopedEnv.h"
@@ -207,14 +208,23 @@ TEST(UnorderedTree, AsksTheBuiltInProvidersAndThenTheRegisteredOnesBackwards) {
               ElementsAre(TextOf(m.box), "Note", "Publications"));
 }
 
-TEST(RepresentationNodes, StandAboveOrBesideTheShapes) {
+TEST(RepresentationNodes, StandAboveOrBesideTheShapesAndFollowThem) {
   for (const std::string flag : {"VIEW_SHAPES_IN_PRODUCT_TREE", "PS_ShowRepNodes"}) {
     {
       const ScopedEnv on(flag.c_str(), "1");
-      const PumpLine m;
+      PumpLine m;
+      KIVNavigBox tree;
+      tree.AddRoot(m.pump.Find("Bolt.1"));
+      tree.Update();
       const KIVISpecObject_var envelope = TestPart("Envelope").AddBox(2, 2, 2);
-      ASSERT_EQ(m.bolt.Root()->AddShapeRepresentation(KIVILinkableObject_var(envelope), "Rough"),
-                1);
+      const KIVIProductRep_var shapes(m.bolt.Root());
+      ASSERT_EQ(m.bolt.Root()->AddShapeRepresentation(KIVILinkableObject_var(envelope), "Big"), 1);
+      EXPECT_THAT(tree.Print().ConvertToChar(), HasSubstr(" Big ")) << flag;
+      m.application.Do([&] { Must(shapes->Rename("Big", "Rough")); });
+      EXPECT_THAT(tree.Print().ConvertToChar(), HasSubstr(" Rough "));
+      m.bolt.Undo();
+      EXPECT_THAT(tree.Print().ConvertToChar(), HasSubstr(" Big "));
+      m.bolt.Redo();
       const KIVINavigateObject_var shown = m.pump.Find("Bolt.1");
       const auto children = TakeList(shown->GetChildren());
       ASSERT_EQ(children.Size(), 2) << flag;

@@ -14,6 +14,7 @@
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVParmDictionary.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/NewProcess.h"
 #include "platform/testing/ScopedEnv.h"
@@ -370,7 +371,7 @@ TEST_F(Nodes, ShowOneOfTwoAlternativeProperties) {
 }
 
 TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
-  SetFormat("InstRefLoad", "#PN#,#RE#,#NO#,#DF#,#DR#,#DI#,#SO#,#@Finish@#");
+  SetFormat("InstRefLoad", "#PN#,#RE#,#NO#,#DF#,#DR#,#DI#,#SO#,#SN#,#@Finish@#");
   const KIVIPrdProperties_var reference(bolt.Root()), instance(pump.Find("Bolt.1"));
   KIVIParmPublisher_var own;
   Must(reference->GetUserProperties(own.Out(), 1));
@@ -402,6 +403,7 @@ TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
          return KIVCke::GetParm(instance, kPrdKeys.ASMPRODUCT_DescriptionInst)->Valuate("right");
        }},
       {bolt, [&] { return own->RemoveChild(finish), S_OK; }},
+      {bolt, [&] { return KIVIProductRep_var(reference)->Rename("Shape 1", "Hull"); }},
   };
   for (const auto& [document, change] : changes) {
     const KIVUnicodeString before = tree.Print();
@@ -413,7 +415,7 @@ TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
     document.Redo();
     EXPECT_EQ(tree.Print(), after);
   }
-  EXPECT_EQ(TextOf(pump.Find("Bolt.1")), "Screw,C,Hex,M8,steel,right,Made,");
+  EXPECT_EQ(TextOf(pump.Find("Bolt.1")), "Screw,C,Hex,M8,steel,right,Made,Hull,");
 }
 
 TEST(DisplayFormat, IsTheStandardOneWhenEmptyAndIsParsedOnce) {
