@@ -217,6 +217,8 @@ void KIVPrdInputAdapter::BeginChange() {
 
 void KIVPrdInputAdapter::LeavePlaces() {
   (void)SoftReset();
+  // The form that comes back may be another one, which would take the renames there for its own.
+  if (const KIVIVirtualLink_var link = this) (void)link->SetState(KIVVirtualLinkUnresolved);
   SetUpdInited(0);
 }
 

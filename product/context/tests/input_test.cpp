@@ -116,6 +116,24 @@ TEST_F(DesignedBracket, AnInputWhosePathIsGivenAsTextFollowsTheNextRenameAlsoAft
   EXPECT_EQ(StoredTargetOf(input), "Face.1 of Line/Feed");
 }
 
+TEST_P(InputOfAnyForm, IsLeftAloneByRenamesOfANeighbourThatItPointsAtNoMore) {
+  for (const Form other : {Form::Published, Form::Virtual}) {
+    for (const bool isRedone : {false, true}) {
+      Input input;
+      application.Do([&] { input = Design(GetParam()); });
+      const std::string before = TargetOf(input);
+      application.Do([&] { Aim(input, other, "Pump.2", "Face.4"); });  // which is published
+      const std::string after = TargetOf(input);
+      bracket.Undo();
+      if (isRedone) bracket.Redo();
+      const char* const left = isRedone ? "Pump.1" : "Pump.2";
+      application.Do([&] { Rename(line.Find(left), "Feed"); });
+      EXPECT_EQ(StoredTargetOf(input), isRedone ? after : before);
+      application.Do([&] { Rename(line.Find("Feed"), left); });
+    }
+  }
+}
+
 TEST_P(InputOfAnyForm, GoesOutOfDateWhenAProductOnTheWayMoves) {
   application.Do([&] {
     Design(GetParam());
