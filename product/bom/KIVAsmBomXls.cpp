@@ -48,12 +48,19 @@ std::vector<Dimension> DimensionsOf(const KIVAsmBomLine& row) {
   return dimensions;
 }
 
-KIVUnicodeString WithoutUnit(const KIVUnicodeString& cell,
+KIVUnicodeString NameOf(const KIVISpecObject_var& parameter) { return parameter->GetName(); }
+
+/// The number alone, when the cell shows the property that its column is named after, in the unit
+/// that the column's name tells.
+KIVUnicodeString WithoutUnit(const KIVUnicodeString& cell, const KIVUnicodeString& column,
+                             const KIVUnicodeString& unitOfColumn,
                              const std::vector<Dimension>& dimensions) {
   for (const auto& [parameter, unit] : dimensions) {
-    if (parameter->AsString() != cell) continue;
-    const double value = parameter->AsReal();
-    return KIVCkeNumbersDisplay::DoubleToString(unit ? unit->Convert(value) : value, unit,
+    if (!unit || unit->Symbol() != unitOfColumn || NameOf(parameter) != column ||
+        parameter->AsString() != cell) {
+      continue;
+    }
+    return KIVCkeNumbersDisplay::DoubleToString(unit->Convert(parameter->AsReal()), unit,
                                                 KIVCkeNumbersDisplay::NumberOnly);
   }
   return cell;
@@ -122,13 +129,13 @@ void KIVAsmBom::ConvertFromGenericToXls(int& row) {
   m_unitOfColumn.clear();
   for (const KIVAsmBomLine& line : m_rows) {
     for (const auto& [parameter, unit] : DimensionsOf(line)) {
-      if (unit)
-        m_unitOfColumn.try_emplace(KIVISpecObject_var(parameter)->GetName(), unit->Symbol());
+      if (unit) m_unitOfColumn.try_emplace(NameOf(parameter), unit->Symbol());
     }
   }
 
   const int recapColumns = GetPropertiesRecapLength().Size();
   int columns = GetPropertiesLength().IsEmpty() ? recapColumns : GetPropertiesLength().Size();
+  KIVListValKIVUnicodeString names = FrameColumnNames();
   for (int position = kFirstBodyRow; position <= m_rows.Size(); ++position, ++row) {
     const KIVAsmBomLine& line = m_rows[position];
     const KIVUnicodeString& type = line.GetLineType();
@@ -137,6 +144,7 @@ void KIVAsmBom::ConvertFromGenericToXls(int& row) {
       if (line.Size() > 0) GenerateFrameHeaderXls(line.GetElement(1), row);
     } else if (type == BomRecapHeaderTag) {
       columns = recapColumns;
+      names = RecapColumnNames();
       GenerateFrameEndXls(row);
       for (int element = 1; element <= line.Size(); ++element) {
         WriteCell(row++, 1, line.GetElement(element));
@@ -147,7 +155,9 @@ void KIVAsmBom::ConvertFromGenericToXls(int& row) {
     } else if (line.IsData()) {
       const std::vector<Dimension> dimensions = DimensionsOf(line);
       for (int column = 1; column <= std::min(line.Size(), columns); ++column) {
-        WriteCell(row, column, WithoutUnit(line.GetElement(column), dimensions));
+        const KIVUnicodeString name = column <= names.Size() ? names[column] : "";
+        WriteCell(row, column,
+                  WithoutUnit(line.GetElement(column), name, m_unitOfColumn[name], dimensions));
       }
     }
   }
@@ -164,9 +174,8 @@ void KIVAsmBom::GenerateFrameEndXls(int& row) { ++row; }
 
 void KIVAsmBom::WriteColumnNames(const KIVListValKIVUnicodeString& names, int row) {
   for (int column = 1; column <= names.Size(); ++column) {
-    const auto unit = m_unitOfColumn.find(names[column]);
-    const bool hasUnit = unit != m_unitOfColumn.end() && !unit->second.IsEmpty();
-    WriteCell(row, column, hasUnit ? names[column] + " (" + unit->second + ")" : names[column]);
+    const KIVUnicodeString& unit = m_unitOfColumn[names[column]];
+    WriteCell(row, column, unit.IsEmpty() ? names[column] : names[column] + " (" + unit + ")");
   }
 }
 

@@ -66,13 +66,17 @@ void ShowColumns(const KIVListValKIVUnicodeString& frames,
   KIVAsmBom::SetPropertiesRecap(recap);
 }
 
-void AddLength(const TestDocument& part, const char* length) {
-  const KIVICkeParm_var parameter = KIVICkeParmFactory_var(part.Container())
-                                        ->Create(KIVParmDictionary::GetType("Length"), "Length");
-  Must(parameter->Valuate(length));
+void AddSize(const TestDocument& part, const char* type, const char* name, const char* size) {
+  const KIVICkeParm_var parameter =
+      KIVICkeParmFactory_var(part.Container())->Create(KIVParmDictionary::GetType(type), name);
+  Must(parameter->Valuate(size));
   KIVIParmPublisher_var properties;
   Must(KIVIPrdProperties_var(part.Root())->GetUserProperties(properties.Out(), 1));
   properties->Append(parameter);
+}
+
+void AddLength(const TestDocument& part, const char* length) {
+  AddSize(part, "Length", "Length", length);
 }
 
 /// Two pumps and a bolt; a pump has two bolts and a seal with an awkward name.
@@ -146,6 +150,19 @@ TEST_F(Bill, ASheetHasTheUnitsOfEachRowAndChangesNothingButTheContentOfItsFile) 
   EXPECT_EQ(ReadWorkbook(KIVFromPath(file)), Expected("bill.xlsx.txt"));
   EXPECT_EQ(fs::status(file).permissions(), ownerOnly);
   EXPECT_FALSE(line.Document()->GetDirty() || seal.Document()->GetDirty());
+}
+
+TEST_F(Bill, OnlyTheColumnOfAUnitLosesItInASheet) {
+  AddSize(bolt, "Length", "Size", "12.5mm");
+  AddSize(seal, "Angle", "Size", "30deg");
+  Must(KIVIPrdProperties_var(bolt.Root())->SetNomenclature("12.5mm"));
+  ShowColumns({"Quantity"}, {"Size", "Nomenclature"});
+  ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
+  ASSERT_EQ(bom->ConvertToXls(), BomConverted);
+  bom->PrintBom(folder.File("bill.xlsx"));
+  EXPECT_THAT(ReadWorkbook(folder.File("bill.xlsx")),
+              testing::HasSubstr("s Size (mm)\nB17 s Nomenclature\n"
+                                 "A18 n 12.5\nB18 s 12.5mm\nA19 s 30deg\n"));
 }
 
 TEST_F(Bill, NamesTheSearchOrderOnRequest) {
