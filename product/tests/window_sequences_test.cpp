@@ -108,6 +108,18 @@ TEST(WindowSequences, AnUnloadedPartIsDrawnFromTheCacheAlsoWhenItWasChanged) {
   ExpectFreshWindow(shop);
 }
 
+TEST(WindowSequences, AnUnloadedPartWithAWindowOfItsOwnIsDrawnFromTheCacheInBoth) {
+  Shop shop(kCacheAndWindow);
+  KIVIProduct_var bolt = shop.plant.Find("Line.1/Pump.1/Bolt.1");
+  shop.Switch(bolt, "EditMode");
+  const Window own(bolt);
+  shop.Unload(bolt);
+  for (const std::string& scene : {own.Scene(), shop.window->Scene()}) {
+    EXPECT_THAT(scene, ContainsRegex("Bolt.1\n *KIVVirtualRep\n *cgr"));
+    EXPECT_THAT(scene, testing::Not(ContainsRegex("Bolt.1\n *Hull")));
+  }
+}
+
 TEST(WindowSequences, APartWhoseFileIsBackIsDrawnWhereverItIsWhenAChangeOfModeLoadsIt) {
   Shop shop(kCacheAndWindow);
   shop.CloseAll();
