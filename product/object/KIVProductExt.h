@@ -382,7 +382,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   KIVPrdVersionInfo m_version : 3 = KIVPrdVersionUnknown;
   /// Like m_activeReps, for the time without a scene.
   PrdShapeStatus m_shapeStatus : 3 = PrdShapeUnset;
-  bool m_hasPutOffShapes : 1 = false;
+  bool m_hasPutOffShapes : 1 = false;        ///< Like m_activeReps, for the time without a scene.
   bool m_hasHiddenLinks : 1 = false;         ///< Like m_activeReps, for the time without a scene.
   bool m_hasHiddenLinksInScene : 1 = false;  ///< Holds once the scene has active ones of its own.
   bool m_isChosen : 1 = false;               ///< What it shows, by somebody and for this session.

@@ -105,7 +105,7 @@ void KIVProductExt::SetShapeInactivated() {
 
 PrdShownShapes KIVProductExt::GetShownShapes() {
   const int activation = WantedShapeActivation();
-  const bool isPutOff = activation < 0 && m_hasPutOffShapes;
+  const bool isPutOff = activation < 0 && m_hasPutOffShapes && !TransientModel();
   return {ActiveReps(), isPutOff ? kPrdShapePutOff : activation, HasHiddenLinks(), m_isChosen,
           HasChoiceOfScene()};
 }
@@ -118,9 +118,12 @@ void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes, bool isOfSc
                     : shapes.activation < 0 ? PrdShapeInactive
                                             : PrdShapeUnset);
   RecordHiddenLinks(shapes.isHiddenByChoice);
-  m_hasPutOffShapes = shapes.activation == kPrdShapePutOff;
-  if (!isOfScene) m_isChosen = shapes.isChosen;
-  if (isOfScene && !shapes.isOfScene) (void)TransientModel()->ForgetActiveReps(GetImpl());
+  if (!isOfScene) {
+    m_hasPutOffShapes = shapes.activation == kPrdShapePutOff;
+    m_isChosen = shapes.isChosen;
+  } else if (!shapes.isOfScene) {
+    (void)TransientModel()->ForgetActiveReps(GetImpl());
+  }
 }
 
 void KIVProductExt::ShowAsOnOpen() {
@@ -152,11 +155,11 @@ void KIVProductExt::ShowAsOnOpen() {
 }
 
 void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
-  m_hasPutOffShapes = false;
   RecordHiddenLinks(false);
   const KIVITransientModel_var scene = TransientModel();
   const int state = status == PrdShapeUnset ? -1 : status == PrdShapeActive;
   if (scene && SUCCEEDED(scene->SetActivationState(GetImpl(), state))) return;
+  m_hasPutOffShapes = false;
   m_shapeStatus = status;
 }
 
@@ -225,17 +228,20 @@ void KIVProductExt::ReinitShapeActivation(bool atOnce) {
 }
 
 void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
-  if (!m_hasPutOffShapes || !m_activeReps.IsEmpty() || GetPrdVersion() != KIVPrdVersion3) return;
+  if (!m_hasPutOffShapes || GetPrdVersion() != KIVPrdVersion3) return;
   const auto isLoaded = [](const KIVIPrdRepresentation_var& representation) {
     return SUCCEEDED(representation->GetLoadState(1));
   };
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!atOnce && (!m_isConnected || std::none_of(stored.begin(), stored.end(), isLoaded))) return;
+  const bool isFollowed = !HasChoiceOfScene();       // else it is drawn when the scene ends
+  if (isFollowed) RecordShapeStatus(PrdShapeUnset);  // a scene may have put them off as well
+  const KIVScopedValue<bool> itself(m_isBehindScene, true);
   ActivateAsOnOpen(MainBagFeature());
   const KIVListValKIVBaseUnknown_var active = MainActiveReps();
   RecordShapeStatus(active.IsEmpty() ? PrdShapeInactive : PrdShapeActive);
   for (const KIVIPrdRepresentation_var shown : active) {
-    if (m_isConnected) _AddVisuRep(shown, /*redraw=*/1);
+    if (m_isConnected && isFollowed) _AddVisuRep(shown, /*redraw=*/1);
   }
 }
 

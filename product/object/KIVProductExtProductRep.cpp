@@ -548,6 +548,7 @@ HRESULT KIVProductExt::AddActiveRep(const KIVIPrdRepresentation_var& representat
   if (m_activeReps.Locate(representation)) return S_FALSE;
   m_activeReps.Append(KIVBaseUnknown_var(representation));
   m_isChosen = m_activeReps.Size() > 1;
+  m_hasPutOffShapes = false;
   return S_OK;
 }
 

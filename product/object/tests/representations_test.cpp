@@ -579,6 +579,39 @@ TEST_F(Representations, AComponentShowsThePresentDefaultAfterAScene) {
   }
 }
 
+TEST_F(Representations, ShapesThatAnOpenHasPutOffComeWithTheNextLoadWhateverASceneShows) {
+  const TemporaryFolder folder;
+  const TestAssembly other("Other");
+  other.Save(folder);
+  KIVPrdSettings::ForceNoDefaultShapesOnOpen(1);
+  for (const bool isLoadedInScene : {false, true}) {
+    SCOPED_TRACE(isLoadedInScene);
+    line.Reopen(folder);
+    const ShownRoot view(line.Root());
+    const auto load = [&] {
+      TestAssembly::Open(other.Path());
+      Must(KIVDocumentServices::Remove(other.Document()));
+    };
+    const auto expectShown = [&](const char* first, const char* second) {
+      EXPECT_EQ(ActiveIn("Pump.1"), first);
+      EXPECT_EQ(ActiveIn("Pump.2"), second);
+      EXPECT_EQ(CountDrawn("Pump.1"), *first ? 1 : 0);
+      EXPECT_EQ(CountDrawn("Pump.2"), *second ? 1 : 0);
+    };
+    KIVITransientModel_var scene;
+    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    Must(Show(line.Find("Pump.1"), "Coarse"));
+    if (isLoadedInScene) load();
+    expectShown("Coarse", isLoadedInScene ? "Fine" : "");
+    scene = nullptr;
+    if (!isLoadedInScene) {
+      expectShown("", "");
+      load();
+    }
+    expectShown("Fine", "Fine");
+  }
+}
+
 TEST_F(Representations, WhatAComponentShowsIsBackWhenItsRemovalIsUndone) {
   const ShownRoot view(line.Root());
   const auto expectBack = [&](const char* shown) {

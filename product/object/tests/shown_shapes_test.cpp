@@ -24,6 +24,8 @@
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVProductExtCalls.h"
+#include "product/model/KIVPrdSettings.h"
 #include "product/testing/ShownRoot.h"
 
 namespace {
@@ -42,14 +44,16 @@ class Choices {
       m_tree.AddRoot(line.Root());
       m_tree.Update();
     }
+    KIVPrdSettings::ForceNoDefaultShapesOnOpen(hasScenes && seed % 3 == 0);
     for (const char* path : kPumps) (void)KIVIPrdActivation_var(line.Find(path))->ShapeActivated();
   }
 
+  std::mt19937& Random() { return m_random; }
   void Step() {
     const KIVIProduct_var product = line.Find(kPumps[Below(2)]);
     const char* const name = kNames[Below(5)];
     const KIVIPrd3DVisuRepresentations_var links(product);
-    switch (Below(m_hasScenes ? 14 : 13)) {
+    switch (Below(m_hasScenes ? 15 : 13)) {
       case 0:
       case 1:
         return Show(product, name);
@@ -79,6 +83,11 @@ class Choices {
         return Do("nothing", [] {});  // else a redo takes it away again
       case 13:
         return OpenOrEndScene();
+      case 14:
+        history += "load; ";
+        m_versions.clear();
+        KIVProductExtCalls_var(product)->ShowPutOffShapes(/*atOnce=*/Below(2));
+        return Compare();
       default:
         return UndoOrRedo();
     }
@@ -195,8 +204,25 @@ class Choices {
 
 void Play(unsigned seed, bool isOnView, bool hasScenes) {
   const ScopedEnv several("PRD_ACTIVATION_MODE", seed % 4 < 2 ? nullptr : "GKR");
+  const char* const keep = getenv("KIV_STEPS");
+  std::vector<std::mt19937> states;
+  if (keep) {
+    {
+      Choices user(seed, isOnView, hasScenes);
+      for (int i = 0; i < 40; ++i) {
+        states.push_back(user.Random());
+        user.Step();
+      }
+    }
+    KIVResetSession();
+  }
+  const std::string kept = keep ? " " + std::string(keep) + " " : "";
   Choices user(seed, isOnView, hasScenes);
-  for (int i = 0; i < 40 && user.fault.empty(); ++i) user.Step();
+  for (int i = 0; i < 40 && user.fault.empty(); ++i) {
+    if (keep && kept.find(" " + std::to_string(i) + " ") == std::string::npos) continue;
+    if (keep) user.Random() = states[i];
+    user.Step();
+  }
   EXPECT_EQ(user.fault, "") << user.history;
 }
 
