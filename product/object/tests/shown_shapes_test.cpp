@@ -48,7 +48,6 @@ class Choices {
     for (const char* path : kPumps) (void)KIVIPrdActivation_var(line.Find(path))->ShapeActivated();
   }
 
-  std::mt19937& Random() { return m_random; }
   void Step() {
     const KIVIProduct_var product = line.Find(kPumps[Below(2)]);
     const char* const name = kNames[Below(5)];
@@ -204,25 +203,8 @@ class Choices {
 
 void Play(unsigned seed, bool isOnView, bool hasScenes) {
   const ScopedEnv several("PRD_ACTIVATION_MODE", seed % 4 < 2 ? nullptr : "GKR");
-  const char* const keep = getenv("KIV_STEPS");
-  std::vector<std::mt19937> states;
-  if (keep) {
-    {
-      Choices user(seed, isOnView, hasScenes);
-      for (int i = 0; i < 40; ++i) {
-        states.push_back(user.Random());
-        user.Step();
-      }
-    }
-    KIVResetSession();
-  }
-  const std::string kept = keep ? " " + std::string(keep) + " " : "";
   Choices user(seed, isOnView, hasScenes);
-  for (int i = 0; i < 40 && user.fault.empty(); ++i) {
-    if (keep && kept.find(" " + std::to_string(i) + " ") == std::string::npos) continue;
-    if (keep) user.Random() = states[i];
-    user.Step();
-  }
+  for (int i = 0; i < 40 && user.fault.empty(); ++i) user.Step();
   EXPECT_EQ(user.fault, "") << user.history;
 }
 
