@@ -40,14 +40,22 @@ class FrameWriter {
   }
 
  private:
-  /// When a component is left out in some assemblies of one part number, the first such assembly
-  /// tells the others apart.
+  /// Assemblies of one part number may differ: where a component is left out, or when they are
+  /// local to two documents. The place of the first such assembly tells the others apart.
   const KIVUnicodeString& NameOf(const PrdBillContent& content, const KIVIProduct_var& product) {
     KIVUnicodeString& name = m_names[&content];
-    if (name.IsEmpty()) {
-      name = PrdBillNameOf(product);
-      if (!m_named.insert(content.reference).second)
-        name += " (" + PrdInstanceNameOf(product) + ")";
+    if (!name.IsEmpty()) return name;
+    name = PrdBillNameOf(product);
+    const bool isFirst = m_named.insert(content.reference).second;
+    const bool isFree = m_taken.insert(name).second;
+    if (isFree || (isFirst && !content.hasComponents)) return name;
+
+    const KIVUnicodeString partNumber = name;
+    KIVUnicodeString place;
+    for (KIVIProduct_var at = product; at; at = at->GetFatherProduct()) {
+      place = PrdInstanceNameOf(at) + (place.IsEmpty() ? "" : "/") + place;
+      name = partNumber + " (" + place + ")";
+      if (m_taken.insert(name).second) break;
     }
     return name;
   }
@@ -55,6 +63,7 @@ class FrameWriter {
   KIVAsmBom& m_bom;
   std::unordered_set<const PrdBillContent*> m_framed;
   std::unordered_set<KIVIProduct_var> m_named;
+  std::unordered_set<KIVUnicodeString> m_taken;
   std::unordered_map<const PrdBillContent*, KIVUnicodeString> m_names;
 };
 

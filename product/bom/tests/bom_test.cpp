@@ -2,6 +2,7 @@
 
 #include <map>
 #include <random>
+#include <regex>
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIAlias.h"
@@ -333,6 +334,28 @@ TEST_F(Bill, APartThatIsLeftOutInOnePlaceIsMissingInThatFrameAlone) {
   SetCounted(line.Find("Pump.1/Bolt.1"), false);  // other bolts, but the same bill
   EXPECT_THAT(DataRows(bom), ElementsAre("2|Pump", "1|Bolt", "1" + seals, "1|Bolt",
                                          seals.substr(1) + "|2", "Bolt|3"));
+}
+
+TEST_F(Bill, NoTwoFramesHaveOneTitle) {
+  line.Add(line.Add(line.Root(), "Frame"), bolt);
+  const TestAssembly plant("Plant");
+  for (int count = 0; count < 3; ++count) plant.Add(plant.Root(), line);
+  for (const char* const part :
+       {"Line.2/Pump.1/Bolt.1", "Line.3/Pump.1/Bolt.1", "Line.3/Pump.1/Bolt.2"}) {
+    SetCounted(plant.Find(part), false);
+  }
+  plant.Add(plant.Add(plant.Root(), "Frame"), seal);  // local to another document
+
+  ShowColumns({"Part Number"}, {});
+  const KIVIAsmBom_var bill = plant.Root();
+  ASSERT_EQ(bill->ComputeBom(nullptr), BomComputed);
+  std::string titles;
+  for (const KIVAsmBomLine& row : bill->GetBomLine()) {
+    if (row.GetLineType() == BomFrameHeaderTag) titles += row.GetElement(1).ConvertToChar();
+  }
+  EXPECT_EQ(std::regex_replace(titles, std::regex("Bill Of Material: "), "|"),
+            "|Plant|Line|Pump|Frame (Frame.1)|Line (Line.2)|Pump (Pump.1)|Line (Line.3)"
+            "|Pump (Line.3/Pump.1)|Frame");
 }
 
 TEST_F(Bill, TheFrameStaysStraightAroundWideLettersAndAccents) {
