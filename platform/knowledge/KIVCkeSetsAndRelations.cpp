@@ -1,6 +1,7 @@
 // The features of the start-ups "ParameterSet", "RelationSet" and "Relation".
 
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecObjectExt.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/knowledge/KIVCkeBasicAdapter.h"
 #include "platform/knowledge/KIVCkeLiterals.h"
@@ -25,6 +26,28 @@ class KIVCkeParameterSet final : public KIVICkeParameterSet {
 
 KIV_DEFINE_CLASS(KIVCkeParameterSet, KIVBaseUnknown, KIVCodeExtension, "ParameterSet")
 KIV_TIE(KIVICkeParameterSet, KIVCkeParameterSet)
+
+/// The name of a set is a part of the names of the parameters in it.
+class KIVCkeParameterSetFeature final : public KIVSpecObjectExt {
+  KIV_CLASS(KIVCkeParameterSetFeature)
+
+ public:
+  HRESULT SetName(const KIVUnicodeString& name) override {
+    const bool isNew = name != GetName();
+    const HRESULT result = KIVSpecObjectExt::SetName(name);
+    if (FAILED(result) || !isNew) return result;
+    KIVListValKIVISpecObject_var parameters;
+    KIVIParmPublisher_var(this)->GetAllChildren("KIVICkeParm", parameters);
+    for (const KIVISpecObject_var& each : parameters) {
+      const KIVCkeParm_var parameter = KIVCkeParm::Of(each);
+      if (parameter) parameter->Raise(parameter->GetRenameEvent());
+    }
+    return result;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVCkeParameterSetFeature, KIVSpecObjectExt, KIVCodeExtension, "ParameterSet")
+KIV_TIE(KIVISpecObject, KIVCkeParameterSetFeature)
 
 class KIVCkeRelationSet final : public KIVICkeRelationSet {
   KIV_CLASS(KIVCkeRelationSet)

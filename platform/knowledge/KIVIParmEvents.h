@@ -19,7 +19,7 @@ class KIVIParmEvents : public virtual KIVBaseUnknown {
   virtual const char* GetRemoveEvent() = 0;
   /// After each successful `Valuate`. A direct write of the attribute, undo and redo raise none.
   virtual const char* GetValueChangedEvent() = 0;
-  /// After `KIVISpecObject::SetName` gave the parameter another name.
+  /// After `KIVISpecObject::SetName` gave the parameter, or a set around it, another name.
   virtual const char* GetRenameEvent() = 0;
   /// 0: the parameter tells nobody until 1 is given. Hold the parameter in between.
   virtual void SwitchEvents(int on) = 0;

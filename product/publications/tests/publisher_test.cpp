@@ -320,6 +320,23 @@ TEST_F(Publishing, APartOpenedAloneFollowsItsParameter) {
   EXPECT_EQ(Describe(Published(bolt.Root(), "Length")), "M");
 }
 
+TEST_F(Publishing, AParameterKeepsItsPublicationWhenASetAroundItGetsAnotherName) {
+  const KIVIParmPublisher_var top = pump.Root();
+  const KIVICkeParmFactory_var factory(top->GetContainer());
+  const KIVISpecObject_var outer = factory->CreateParameterSet("Sizes");
+  const KIVISpecObject_var inner = factory->CreateParameterSet("Inlet");
+  const KIVICkeParm_var width = factory->CreateInteger("W", 1);
+  top->Append(outer);
+  KIVIParmPublisher_var(outer)->Append(inner);
+  KIVIParmPublisher_var(inner)->Append(width);
+  ASSERT_EQ(Publisher(pump.Root())->Publish("Width", width), 1);
+
+  application.Do([&] { Must(outer->SetName("Dimensions")); });
+  EXPECT_EQ(Describe(Published(ShownPump(), "Width")), "W");
+  pump.Undo();
+  EXPECT_EQ(Describe(Published(ShownPump(), "Width")), "W");
+}
+
 TEST_F(Publishing, MalformedPathsAndRingsLeadNowhere) {
   const KIVIPrdPublication_var size = PrdFindPublication(pump.Root(), "Size");
   Must(size->SetPath("Seat"));
