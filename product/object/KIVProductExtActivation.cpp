@@ -179,8 +179,8 @@ bool KIVProductExt::HasChoiceOfScene() {
 
 int KIVProductExt::GetShapeActivated() {
   const int wanted = WantedShapeActivation();
-  const bool hasNone =
-      wanted == 1 && m_activeReps.IsEmpty() && GetReferenceProduct() && !IsAssociatedToShape(-1);
+  const bool mayHaveNone = wanted == 1 && (m_activeReps.IsEmpty() || HasLostOneOf(m_activeReps));
+  const bool hasNone = mayHaveNone && GetReferenceProduct() && !IsAssociatedToShape(-1);
   return hasNone ? 0 : wanted;
 }
 
