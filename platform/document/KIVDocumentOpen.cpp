@@ -146,6 +146,15 @@ HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpos
   return S_OK;
 }
 
+/// Whether a file lies there that is not the document's. Some disks make no difference between
+/// upper and lower case.
+bool IsOtherFile(const KIVUnicodeString& path, const KIVDocument& document) {
+  const std::filesystem::path file = KIVToPath(path);
+  std::error_code error;
+  return std::filesystem::exists(file, error) &&
+         !std::filesystem::equivalent(file, KIVToPath(document.StorageName()), error);
+}
+
 }  // namespace
 
 void KIVStartOpen() {
@@ -244,11 +253,13 @@ KIVDocument* KIVDocumentServices::GetDocumentInSession(const KIVUnicodeString& s
   const KIVDocumentTable& table = KIVDocumentTable::Get();
   if (KIVDocument* const exact = table.Find(storageName, false)) return exact;
   const KIVUnicodeString fullPath = KIVDocId::FullPath(storageName);
+  KIVDocument* similar = nullptr;
   if (fullPath != storageName) {
     if (KIVDocument* const exact = table.Find(fullPath, false)) return exact;
-    if (KIVDocument* const similar = table.Find(storageName, true)) return similar;
+    similar = table.Find(storageName, true);
   }
-  return table.Find(fullPath, true);
+  if (!similar) similar = table.Find(fullPath, true);
+  return similar && !IsOtherFile(fullPath, *similar) ? similar : nullptr;
 }
 
 KIVDocument* KIVDocumentServices::GetDocumentInSession(const KIVIDocId* id) {

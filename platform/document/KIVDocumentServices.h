@@ -30,8 +30,8 @@ class KIVDocumentServices {
                       int readOnly = 0);
   static HRESULT Open(KIVIDocId* id, KIVDocument*& document);
 
-  /// Null when it is not open; never loads. The exact name is preferred to one that differs in
-  /// letter case only.
+  /// Null when it is not open; never loads. One whose name differs in letter case only is taken
+  /// when neither an open document nor a file has the exact name.
   static KIVDocument* GetDocumentInSession(const KIVUnicodeString& storageName);
   static KIVDocument* GetDocumentInSession(const KIVIDocId* id);
 

@@ -81,6 +81,15 @@ TEST_F(Opening, NewDocumentsComeWithTheirRoots) {
   EXPECT_EQ(InSession().size(), 3u);
 }
 
+TEST_F(Opening, ADocumentIsFoundInAnotherLetterCaseUnlessAFileHasThatName) {
+  KIVDocument* const pump = New("Pump");
+  SaveAs(pump, "Pump");
+  EXPECT_EQ(Find("pump"), pump);
+  folder.Write("pump.Test", "another one");
+  EXPECT_EQ(Find("pump"), nullptr);
+  EXPECT_EQ(Find("PUMP"), pump);
+}
+
 TEST_F(Opening, NestedOpensShareOneEnd) {
   SaveLinePumpBolt();
   Listen();
