@@ -262,6 +262,12 @@ bool Move(Workshop& shop) {
   return SUCCEEDED(component->SetPosition(position, nullptr));
 }
 
+bool Reorder(Workshop& shop) {
+  const KIVIProduct_var component = AnyComponent(shop);
+  return component &&
+         SUCCEEDED(KIVPrdPrivateServices::ChangePosition(component, 1 + int(shop.Below(3))));
+}
+
 bool MakeFlexible(Workshop& shop) {
   const KIVIBlockMovable_var block = shop.Any(shop.AllProducts(), [](const KIVIProduct_var& each) {
     return IsComponent(each) && IsAssembly(each);
@@ -504,6 +510,7 @@ constexpr Step kEdits[] = {
     {"rename an instance", 7, Step::kEdit, RenameInstance},
     {"rename a reference", 3, Step::kEdit, RenameReference},
     {"move", 5, Step::kEdit, Move},
+    {"reorder", 4, Step::kEdit, Reorder},
     {"make flexible", 6, Step::kEdit, MakeFlexible},
     {"make rigid", 8, Step::kEdit, MakeRigid},
     {"deactivate", 3, Step::kRetargeting, Deactivate},
