@@ -4,6 +4,8 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "product/interfaces/KIVIPrdComponentFather.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdModelServices.h"
@@ -136,6 +138,45 @@ bool Replace(Workshop& shop) {
   return SUCCEEDED(
       KIVIAProducts_var(old->GetFatherProduct())
           ->ReplaceProduct(KIVIAProduct_var(old), reference, allInstances, successor.Out()));
+}
+
+/// By one of the files that hold a shape alone.
+bool ReplaceByShape(Workshop& shop) {
+  const KIVIProduct_var old = AnyComponent(shop);
+  if (!old) return false;
+  const KIVUnicodeString file = shop.shapes[shop.Below(shop.shapes.size())];
+  const short allInstances = shop.Below(2) ? 0 : -1;
+  if (allInstances) shop.Note("everywhere");
+  KIVIAProduct_var successor;
+  return SUCCEEDED(
+      KIVIAProducts_var(old->GetFatherProduct())
+          ->ReplaceComponent(KIVIAProduct_var(old), file, allInstances, successor.Out()));
+}
+
+/// Several at once, as programs do it. Some may be refused.
+bool AddSeveral(Workshop& shop) {
+  const KIVIPrdComponentFather_var father = AnyFatherWithRoom(shop);
+  KIVListValKIVBaseUnknown_var references, added;
+  for (unsigned left = 1 + shop.Below(3); left > 0; --left) {
+    if (const KIVIProduct_var one = AnyToInsert(shop, Roots(shop))) references.Append(one);
+  }
+  if (!father || references.IsEmpty()) return false;
+  const auto info = KIVNew<KIVPrdComponentAdditionInfo>(0, /*continueIfError=*/1);
+  (void)father->AddComponents(references, added, *info);
+  return SUCCEEDED(father->NotifyComponentsAdded(added));
+}
+
+/// A local product gets a document of its own, and so can go into other assemblies too.
+bool Share(Workshop& shop) {
+  const KIVIPrdReferenceDocStatus_var local =
+      shop.Any(shop.AllProducts(), [](const KIVIProduct_var& each) {
+        return IsLoaded(each) && !KIVPrdIsItARootProduct(each->GetReferenceProduct());
+      });
+  KIVIProduct_var root;
+  if (!local || local->Externalize(root) != S_OK) return false;
+  const KIVIAProducts_var father = AnyFatherWithRoom(shop);
+  KIVIAProduct_var added;
+  return father && SUCCEEDED(father->AddComponent(KIVIAProduct_var(root), added.Out()));
 }
 
 bool CopyAndPaste(Workshop& shop, const char* format, bool isCut) {
@@ -493,14 +534,17 @@ bool EditBesideAnIntruder(Workshop& shop);
 
 constexpr Step kEdits[] = {
     {"add an instance", 10, Step::kEdit, AddInstance},
+    {"add several", 4, Step::kEdit, AddSeveral},
     {"add a local product", 4, Step::kEdit, AddLocalProduct},
+    {"share a local product", 8, Step::kRetargeting, Share},
     {"remove", 5, Step::kRetargeting, Remove},
     {"replace", 4, Step::kRetargeting, Replace},
+    {"replace by a shape", 3, Step::kRetargeting, ReplaceByShape},
     {"copy and paste", 3, Step::kEdit,
      [](Workshop& shop) { return CopyAndPaste(shop, "KIVProdCont", false); }},
     {"copy and paste as new", 3, Step::kEdit,
      [](Workshop& shop) { return CopyAndPaste(shop, "KIVSpecBreakLink", false); }},
-    {"cut and paste", 2, Step::kRetargeting,
+    {"cut and paste", 3, Step::kRetargeting,
      [](Workshop& shop) { return CopyAndPaste(shop, nullptr, true); }},
     {"copy a flexible assembly", 3, Step::kEdit, CopyFlexible},
     {"copy several", 3, Step::kSession, Copy},
@@ -522,7 +566,7 @@ constexpr Step kEdits[] = {
     {"add a shape", 4, Step::kEdit, AddShape},
     {"remove a shape", 2, Step::kRetargeting, RemoveShape},
     {"rename a shape", 3, Step::kEdit, RenameShape},
-    {"choose the default shape", 2, Step::kEdit, ChooseDefaultShape},
+    {"choose the default shape", 4, Step::kEdit, ChooseDefaultShape},
     {"choose a shape", 6, Step::kEdit, ChooseShape},
     {"publish a face", 6, Step::kEdit, PublishFace},
     {"publish a publication", 4, Step::kEdit, PublishAgain},

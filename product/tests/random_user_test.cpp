@@ -142,7 +142,7 @@ class RandomUser {
 
 TEST(RandomUser, LosesNothingWhateverTheOrderOfTheSteps) {
   Tallies tallies;
-  ForEachSeed(11, [&](unsigned seed) { RandomUser(seed, tallies).Work(); });
+  ForEachSeed(14, [&](unsigned seed) { RandomUser(seed, tallies).Work(); });
   if (HasFailure() || (std::getenv("KIV_SEED") && !std::getenv("KIV_SOAK_SECONDS"))) return;
 
   for (const auto& [name, tally] : tallies) {
