@@ -301,6 +301,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT Activate(const KIVIPrdRepresentation_var& representation);
   /// Stands at the beginning and the end of a change of the representations or their shapes.
   void RecordRepChange();
+  void RecordChoiceBehindScene(const KIVUnicodeString& removed);
   /// All instances show what an open would now.
   void FollowRepChange();
   /// The update follows the shapes there are now, and so do the instances.

@@ -26,6 +26,7 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/loading/KIVPrdVisuModification.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdReplayScope.h"
@@ -412,6 +413,14 @@ void KIVProductExt::ForgetFormerName(const KIVUnicodeString& name) {
   }
 }
 
+/// The product itself gives up what is removed only when the scene has ended, and nothing records
+/// that.
+void KIVProductExt::RecordChoiceBehindScene(const KIVUnicodeString& removed) {
+  const KIVScopedValue<bool> itself(m_isBehindScene, true);
+  if (!m_isChosen || FAILED(IsActive(removed))) return;
+  PrdRecordForUndo<KIVPrdVisuModification>(this, this, GetShownShapes());
+}
+
 HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   (void)PrdLoadedReferenceOf(this);
   KIVIPrdRepresentation_var representation;
@@ -439,6 +448,7 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     auto product = Of(instance);
     if (!product) return;
     const bool isOfScene = product->HasChoiceOfScene();
+    if (isOfScene) product->RecordChoiceBehindScene(removedName);
     const bool keepsChoice = isOfScene || product->m_isChosen;
     if (!keepsChoice || FAILED(product->IsActive(removedName))) return;
     const KIVScopedValue<bool> itself(product->m_isBehindScene, !isOfScene);

@@ -641,15 +641,18 @@ TEST_F(Representations, OneThatWasChosenBeforeAnybodyAskedIsShown) {
 
 TEST_F(Representations, AShapeThatIsRemovedInASceneIsDrawnAloneWhenItIsBackAfterTheScene) {
   const ShownRoot view(line.Root());
-  for (const char* const shown : {"Fine", "Coarse"}) {
-    KIVITransientModel_var scene;
-    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
-    Must(Show(line.Find("Pump.1"), shown));
-    application.Do([&] { Must(bag->RemoveShape(shown)); });
-    scene = nullptr;
-    pump.Undo();
-    EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
-    EXPECT_EQ(CountDrawn("Pump.1"), 1);
+  for (const char* const before : {"Fine", "Coarse"}) {
+    Must(Show(line.Find("Pump.1"), before));
+    for (const char* const shown : {"Fine", "Coarse"}) {
+      KIVITransientModel_var scene;
+      Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+      Must(Show(line.Find("Pump.1"), shown));
+      application.Do([&] { Must(bag->RemoveShape(shown)); });
+      scene = nullptr;
+      pump.Undo();
+      EXPECT_EQ(ActiveIn("Pump.1"), before);
+      EXPECT_EQ(CountDrawn("Pump.1"), 1);
+    }
   }
 }
 
