@@ -39,6 +39,7 @@
 #include "product/object/PrdExchangeCheck.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/publications/PrdPublicationImpacts.h"
+#include "product/update/PrdPlacement.h"
 
 namespace {
 
@@ -341,6 +342,11 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
   if (allInstances) instances = OtherInstancesOf(old);
   instances.Append(old);
   if (const HRESULT check = CheckReplacement(instances, reference); FAILED(check)) return check;
+  if (!shapes && old->GetReferenceProduct() != reference) {
+    for (const KIVIProduct_var& each : instances) {
+      PrdCheckPlacement(reference, PrdReferenceDocumentOf(each->GetFatherProduct()));
+    }
+  }
 
   std::optional<PrdExchangeOfMany> common;
   if (instances.Size() > 1 && old->GetReferenceProduct())
