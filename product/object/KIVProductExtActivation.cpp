@@ -127,6 +127,10 @@ void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes, bool isOfSc
 }
 
 void KIVProductExt::ShowAsOnOpen() {
+  if (HasChoiceOfScene() && ActiveReps().IsEmpty() && WantedShapeActivation() > 0 &&
+      !HasHiddenLinks()) {  // its last shape has gone, and nobody has chosen to see nothing
+    (void)TransientModel()->ForgetActiveReps(GetImpl());
+  }
   if (HasChoiceOfScene()) {
     m_mayHaveMissedShapes = true;  // the scene keeps it until it ends
     (void)TransientModel()->DrawAnewAtEnd(GetImpl());

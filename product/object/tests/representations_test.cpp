@@ -828,6 +828,19 @@ TEST_F(Representations, WhatASceneHasStoredIsUndoneAndRedoneAfterIt) {
   }
 }
 
+TEST_F(Representations, ASceneShowsWhatTakesThePlaceOfTheLastShape) {
+  const ShownRoot view(line.Root());
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  Must(Show(line.Find("Pump.1"), "Coarse"));
+  for (const char* const name : {"Fine", "Coarse"}) {
+    application.Do([&] { Must(bag->RemoveShape(name)); });
+  }
+  application.Do([&] { Must(bag->AddShape(fine, "", "", "New", 0)); });
+  EXPECT_EQ(ActiveIn("Pump.1"), "New");
+  EXPECT_EQ(CountDrawn("Pump.1"), 1);
+}
+
 TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
   const TemporaryFolder folder;
   const TestPart nut("Nut");

@@ -140,15 +140,15 @@ class Choices {
     Compare();
   }
 
-  /// All agree on what is shown. A version looks the same whenever it is met, but not in a scene.
+  /// All agree on what is shown. A version looks the same whenever it is met in the same scene, or
+  /// without one.
   void Compare() {
-    if (!m_scene) {
-      KIVUnicodeString version;
-      Must(KIVIPrdProperties_var(clock.Root())->GetNomenclature(version));
-      const std::string now = Describe();
-      const std::string& then = m_versions.try_emplace(version, now).first->second;
-      if (then != now) fault = "was\n" + then + "is\n" + now;
-    }
+    KIVUnicodeString version;
+    Must(KIVIPrdProperties_var(clock.Root())->GetNomenclature(version));
+    if (m_scene) version += (" in " + std::to_string(m_scene->GetNumber())).c_str();
+    const std::string now = Describe();
+    const std::string& then = m_versions.try_emplace(version, now).first->second;
+    if (then != now) fault = "was\n" + then + "is\n" + now;
     for (const char* path : kPumps) {
       const std::string listed = Listed(path), drawn = m_window ? Drawn(path) : listed;
       if (listed != drawn) fault = path + (" lists " + listed) + ", draws " + drawn;
@@ -182,9 +182,8 @@ class Choices {
   std::string Describe() {
     std::string text;
     for (const char* path : kPumps) {
-      text += Listed(path) +
-              std::to_string(KIVIPrdActivation_var(line.Find(path))->GetShapeActivated() > 0) +
-              "\n";
+      const int activated = KIVIPrdActivation_var(line.Find(path))->GetShapeActivated();
+      text += Listed(path) + (activated > 0 && !m_scene ? "activated\n" : "\n");
     }
     if (m_window) text += m_tree.Print().ToUtf8();
     return text;
