@@ -11,8 +11,6 @@
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/system/KIVSessionState.h"
-#include "platform/visualization/KIVI3DGeoVisu.h"
-#include "platform/visualization/KIVModelNotification.h"
 #include "product/connectors/PrdConnectorWatch.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
@@ -142,14 +140,6 @@ void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeles
   unload.documents.push_back(std::move(data));
 }
 
-/// What a window of its own shows has stayed there, without its shapes.
-void DrawAnewInOwnWindows(const KIVListValKIVBaseUnknown_var& components) {
-  for (const KIVBaseUnknown_var& component : components) {
-    const auto view = KIVI3DGeoVisu_var::Existing(component);
-    if (view && view->GiveRep()) view->ModifyRep(KIVModify(component, IID_KIVBaseUnknown));
-  }
-}
-
 void Finish(KIVPrdUnloadData& data) {
   const bool hasStayed = !data.document->IsNull();
   if (hasStayed) {
@@ -161,7 +151,6 @@ void Finish(KIVPrdUnloadData& data) {
   if (!data.shapeless.IsEmpty()) {
     PrdShowShapesAnew(data.instances);
   } else if (hasStayed || isDrawnByCache) {
-    DrawAnewInOwnWindows(data.instances);
     PrdShowComponentsAnew(data.instances);
   }
   KIVPrdLoadServices::RefreshNavigation(&data.instances);

@@ -120,6 +120,21 @@ TEST(WindowSequences, AnUnloadedPartWithAWindowOfItsOwnIsDrawnFromTheCacheInBoth
   }
 }
 
+TEST(WindowSequences, AComponentWithAWindowOfItsOwnIsDrawnInBothWhenItIsLoadedAgain) {
+  for (const char* const path : {"Line.1/Pump.1/Bolt.1", "Line.1"}) {
+    SCOPED_TRACE(path);
+    CloseAllDocuments();
+    Shop shop(kWindow);
+    KIVIProduct_var component = shop.plant.Find(path);
+    const Window own(component);
+    const std::string alone = own.Scene(), whole = shop.window->Scene();
+    shop.Unload(component);
+    shop.Do([&] { Must(KIVPrdLoadServices::Load(component)); });
+    EXPECT_EQ(own.Scene(), alone);
+    EXPECT_EQ(shop.window->Scene(), whole);
+  }
+}
+
 TEST(WindowSequences, APartWhoseFileIsBackIsDrawnWhereverItIsWhenAChangeOfModeLoadsIt) {
   Shop shop(kCacheAndWindow);
   shop.CloseAll();
