@@ -28,8 +28,8 @@ KIV_DEFINE_CLASS(KIVCkeParameterSet, KIVBaseUnknown, KIVCodeExtension, "Paramete
 KIV_TIE(KIVICkeParameterSet, KIVCkeParameterSet)
 
 /// The name of a set is a part of the names of the parameters in it.
-class KIVCkeParameterSetFeature final : public KIVSpecObjectExt {
-  KIV_CLASS(KIVCkeParameterSetFeature)
+class KIVCkeSetFeature final : public KIVSpecObjectExt {
+  KIV_CLASS(KIVCkeSetFeature)
 
  public:
   HRESULT SetName(const KIVUnicodeString& name) override {
@@ -46,8 +46,9 @@ class KIVCkeParameterSetFeature final : public KIVSpecObjectExt {
   }
 };
 
-KIV_DEFINE_CLASS(KIVCkeParameterSetFeature, KIVSpecObjectExt, KIVCodeExtension, "ParameterSet")
-KIV_TIE(KIVISpecObject, KIVCkeParameterSetFeature)
+KIV_DEFINE_CLASS(KIVCkeSetFeature, KIVSpecObjectExt, KIVCodeExtension, "ParameterSet",
+                 "RelationSet")
+KIV_TIE(KIVISpecObject, KIVCkeSetFeature)
 
 class KIVCkeRelationSet final : public KIVICkeRelationSet {
   KIV_CLASS(KIVCkeRelationSet)

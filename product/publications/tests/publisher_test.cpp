@@ -324,14 +324,17 @@ TEST_F(Publishing, AParameterKeepsItsPublicationWhenASetAroundItGetsAnotherName)
   const KIVIParmPublisher_var top = pump.Root();
   const KIVICkeParmFactory_var factory(top->GetContainer());
   const KIVISpecObject_var outer = factory->CreateParameterSet("Sizes");
-  const KIVISpecObject_var inner = factory->CreateParameterSet("Inlet");
+  const KIVISpecObject_var inner = factory->CreateRelationSet("Inlet");
   const KIVICkeParm_var width = factory->CreateInteger("W", 1);
   top->Append(outer);
   KIVIParmPublisher_var(outer)->Append(inner);
   KIVIParmPublisher_var(inner)->Append(width);
   ASSERT_EQ(Publisher(pump.Root())->Publish("Width", width), 1);
 
-  application.Do([&] { Must(outer->SetName("Dimensions")); });
+  application.Do([&] {
+    Must(outer->SetName("Dimensions"));
+    Must(inner->SetName("Intake"));
+  });
   EXPECT_EQ(Describe(Published(ShownPump(), "Width")), "W");
   pump.Undo();
   EXPECT_EQ(Describe(Published(ShownPump(), "Width")), "W");
