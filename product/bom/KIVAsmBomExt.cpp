@@ -46,9 +46,8 @@ class FrameWriter {
     KIVUnicodeString& name = m_names[&content];
     if (!name.IsEmpty()) return name;
     name = PrdBillNameOf(product);
-    const bool isFirst = m_named.insert(content.reference).second;
     const bool isFree = m_taken.insert(name).second;
-    if (isFree || (isFirst && !content.hasComponents)) return name;
+    if (isFree || !content.hasComponents) return name;  // no link leads to a part
 
     const KIVUnicodeString partNumber = name;
     KIVUnicodeString place;
@@ -62,7 +61,6 @@ class FrameWriter {
 
   KIVAsmBom& m_bom;
   std::unordered_set<const PrdBillContent*> m_framed;
-  std::unordered_set<KIVIProduct_var> m_named;
   std::unordered_set<KIVUnicodeString> m_taken;
   std::unordered_map<const PrdBillContent*, KIVUnicodeString> m_names;
 };

@@ -24,7 +24,7 @@ namespace {
 
 struct Dimension {
   KIVICkeParm_var parameter;
-  KIVICkeUnit_var unit;  ///< may be empty
+  KIVICkeUnit_var unit;
 };
 
 /// Those among the user properties of the row's product. Printing makes no set of properties.
@@ -40,10 +40,8 @@ std::vector<Dimension> DimensionsOf(const KIVAsmBomLine& row) {
   publisher->GetDirectChildren("KIVICkeParm", parameters);
   std::vector<Dimension> dimensions;
   for (const KIVICkeParm_var parameter : parameters) {
-    const KIVICkeType_var type = parameter->Type();
-    if (!type || !type->IsKindOf(KIVCkeContext::DimensionType)) continue;
-    const KIVICkeMagnitude_var magnitude(type);
-    dimensions.push_back({parameter, magnitude ? magnitude->CurrentUnit() : nullptr});
+    const KIVICkeMagnitude_var type = parameter->Type();
+    if (type) dimensions.push_back({parameter, type->CurrentUnit()});
   }
   return dimensions;
 }
@@ -56,12 +54,11 @@ KIVUnicodeString WithoutUnit(const KIVUnicodeString& cell, const KIVUnicodeStrin
                              const KIVUnicodeString& unitOfColumn,
                              const std::vector<Dimension>& dimensions) {
   for (const auto& [parameter, unit] : dimensions) {
-    if (!unit || unit->Symbol() != unitOfColumn || NameOf(parameter) != column ||
-        parameter->AsString() != cell) {
-      continue;
+    if (unit->Symbol() == unitOfColumn && NameOf(parameter) == column &&
+        parameter->AsString() == cell) {
+      return KIVCkeNumbersDisplay::DoubleToString(unit->Convert(parameter->AsReal()), unit,
+                                                  KIVCkeNumbersDisplay::NumberOnly);
     }
-    return KIVCkeNumbersDisplay::DoubleToString(unit->Convert(parameter->AsReal()), unit,
-                                                KIVCkeNumbersDisplay::NumberOnly);
   }
   return cell;
 }
@@ -129,7 +126,7 @@ void KIVAsmBom::ConvertFromGenericToXls(int& row) {
   m_unitOfColumn.clear();
   for (const KIVAsmBomLine& line : m_rows) {
     for (const auto& [parameter, unit] : DimensionsOf(line)) {
-      if (unit) m_unitOfColumn.try_emplace(NameOf(parameter), unit->Symbol());
+      m_unitOfColumn.try_emplace(NameOf(parameter), unit->Symbol());
     }
   }
 
