@@ -207,6 +207,9 @@ void KIVProductExt::InitShapeActivation() {
 }
 
 void KIVProductExt::ReinitShapeActivation(bool atOnce) {
+  // A scene without a choice goes on following the product.
+  const bool isFollowed = m_shapeStatus == PrdShapeActive && !HasChoiceOfScene();
+  const KIVScopedValue<bool> itself(m_isBehindScene, m_isBehindScene || isFollowed);
   if (m_activeReps.IsEmpty() && !TransientModel()) m_isChosen = false;
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // first: it may upgrade
   const KIVIProduct_var self = Self();

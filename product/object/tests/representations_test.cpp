@@ -841,6 +841,37 @@ TEST_F(Representations, ASceneShowsWhatTakesThePlaceOfTheLastShape) {
   EXPECT_EQ(CountDrawn("Pump.1"), 1);
 }
 
+TEST_F(Representations, ASceneGoesOnFollowingAComponentWhoseRemovalIsUndone) {
+  const ShownRoot view(line.Root());
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  application.Do([&] { TestAssembly::Remove(line.Find("Pump.1")); });
+  line.Undo();
+  application.Do([&] { Must(bag->SetDefaultRep("Coarse")); });
+  EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
+  EXPECT_EQ(CountDrawn("Pump.1"), 1);
+}
+
+TEST_F(Representations, APartThatIsLoadedAnewInASceneIsShownAfterIt) {
+  const TemporaryFolder folder;
+  const TestPart nut("Nut");
+  nut.AddBox(1, 1, 1);
+  line.Add(line.Root(), nut);
+  line.Save(folder);
+  const ShownRoot view(line.Root());
+  for (const char* const chosen : {"none", "Default", ""}) {
+    SCOPED_TRACE(chosen);
+    KIVITransientModel_var scene;
+    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    if (chosen != std::string("none")) Must(Show(line.Find("Nut.1"), chosen));
+    Must(KIVDocumentServices::Unload({nut.Document()}));
+    TestAssembly::Open(nut.Path());
+    EXPECT_EQ(CountDrawn("Nut.1"), *chosen ? 1 : 0);
+    scene = nullptr;
+    EXPECT_EQ(CountDrawn("Nut.1"), 1);
+  }
+}
+
 TEST_F(Representations, AnotherDefaultOneIsLoadedWhenAWindowOpens) {
   const TemporaryFolder folder;
   const TestPart nut("Nut");
