@@ -279,14 +279,10 @@ int PrdSynchroPublications(const KIVIProduct_var& product) {
   KIVISpecAttrKey* const target = kPrdKeys.PUBLISHING_Pointage;
   for (const KIVISpecObject_var& copy :
        KIVSpecCopies::ListExisting(product, kPrdKeys.ASMPRODUCT_PubConnectors)) {
-    const KIVISpecAttrAccess_var publication(copy);
     const KIVISpecAttrAccess_var original = copy->GetReference();
-    if (original && original->HasValue(target)) {
-      const KIVListValKIVISpecAttribute_var pointers{publication->GetAttribute("_Pointage")};
-      (void)KIVSpecSmartSynchro(copy, nullptr, 1, &pointers, 1, -1);
-    } else if (original && publication->HasValue(target)) {
-      (void)KIVSpecReset(copy, target);
-    }
+    if (!original || !original->HasValue(target)) continue;  // one of the copy's own stays
+    const KIVListValKIVISpecAttribute_var pointers{copy->GetAttribute("_Pointage")};
+    (void)KIVSpecSmartSynchro(copy, nullptr, 1, &pointers, 1, -1);
   }
   return 0;
 }

@@ -102,6 +102,19 @@ TEST_F(Publishing, ThroughAnInstanceItIsTheReferenceThatPublishes) {
   EXPECT_EQ(Describe(Published(bolt.Root(), "Side")), "Face.5 of Bolt");
 }
 
+TEST_F(Publishing, AnInstanceKeepsATargetOfItsOwn) {
+  const KIVIProduct_var shownBolt = line.Find("Unit.1/Pump.1/Bolt.1");
+  const KIVILinkableObject_var side = KIVShapeServices::FindElement(bolt.box, "Face.5");
+  for (const char* name : {"Seat", "Size"}) {
+    const KIVIPrdPublication_var shown = PrdFindPublication(ShownPump(), name);
+    Must(shown->SetObject(shownBolt->AddConnector(side, nullptr)));
+  }
+  line.Reopen(folder);
+  EXPECT_EQ(Describe(Published(ShownPump(), "Seat")), "Face.5 of Bolt.1");
+  EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "Face.5 of Bolt.1");
+  EXPECT_EQ(Describe(Published(pump.Root(), "Seat")), "Face.3 of Bolt.1");
+}
+
 TEST_F(Publishing, FollowsItsParameterUntilItGetsAnotherTarget) {
   const KIVISpecObject_var length = PrdFindPublication(bolt.Root(), "Length");
   const KIVISpecObject_var size = PrdFindPublication(pump.Root(), "Size");
