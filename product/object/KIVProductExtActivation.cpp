@@ -300,7 +300,6 @@ HRESULT KIVProductExt::ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes
 HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
                                        unsigned char deactivateOthers) {
   (void)ShapeActivated();  // settles what is active
-  if (deactivateOthers) (void)DeactivateAllLinks();
   const KIVIProductRep_var bag = MainBagFeature();
   KIVIPrdRepresentation_var representation;
   if (!bag || !bag->GetRep(name, representation, /*fallback=*/1)) {
@@ -309,6 +308,7 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
   if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, representation)) {
     return KIVError::KIVSetLastError(PrdNewError<KIVInputError>("ProductERR_37"));
   }
+  if (deactivateOthers) (void)DeactivateAllLinks();
   const PrdShownShapes before = GetShownShapes();
   // A scene that has not chosen for the product yet goes on from what that shows.
   for (const KIVBaseUnknown_var& shown : before.representations) (void)AddActiveRep(shown);

@@ -919,7 +919,7 @@ TEST_F(Representations, SeveralCanBeActiveAtOnce) {
   EXPECT_EQ(links->ActivateRepLink("Coarse", /*deactivateOthers=*/1), S_OK);
   EXPECT_EQ(links->ActivateRepLink("Fine", 0), S_OK);
   EXPECT_EQ(links->ActivateRepLink("Fine", 0), S_FALSE);
-  EXPECT_EQ(links->ActivateRepLink("Unknown", 0), E_FAIL);
+  EXPECT_EQ(links->ActivateRepLink("Unknown", 1), E_FAIL) << "and hides none";
   KIVListValKIVBaseUnknown_var shapes;
   Must(links->ListAccessibleShapes(shapes));
   EXPECT_THAT(shapes, ElementsAre(coarse, fine));
