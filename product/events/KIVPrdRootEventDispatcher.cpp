@@ -172,6 +172,7 @@ KIVPrdRootEventDispatcher::KIVPrdRootEventDispatcher()
 
 void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notification, int mode) {
   m_current = m_isDispatchOn ? notification : nullptr;
+  m_isCurrentOpen = false;
   // What a subscriber changes belongs to the step, whose undo has to reach the views.
   if (m_isDelivering && notification && !m_isLogLocked && KIVApplication::IsInTransaction()) {
     Record(notification, mode);
@@ -186,6 +187,7 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
     m_settledCount = m_queue->Items().Size();
   } else if (!m_isLogLocked) {
     Record(notification, mode);
+    m_isCurrentOpen = true;
   }
 }
 
@@ -257,6 +259,7 @@ void KIVPrdRootEventDispatcher::RemoveCBOnEndTransaction() {
 }
 
 void KIVPrdRootEventDispatcher::DeliverQueue() {
+  m_isCurrentOpen = false;
   if (!m_isDispatchOn || !m_queue) return;
 
   if (!m_queue->Items().IsEmpty()) {

@@ -40,6 +40,9 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   /// The one queued last; borrowed.
   KIVNotification* GetCurrentNotification();
 
+  /// The same, while a further change of this step may still be told by it; else null.
+  KIVNotification* GetOpenNotification() { return m_isCurrentOpen ? m_current.Get() : nullptr; }
+
   /// The queue itself, to be read only; null until something has been queued.
   KIVListPtrKIVNotification* GetListOfNotification();
 
@@ -82,6 +85,7 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   std::optional<KIVPrdNotificationList> m_queue;
   int m_settledCount = 0;  ///< The first of the queue, which tell of changes outside a transaction.
   KIVNotification_var m_current;
+  bool m_isCurrentOpen = false;  ///< It has an undo record of this step, and nobody has heard it.
   bool m_isDispatchOn = true;
   bool m_isDelivering = false;  ///< Which is why dispatch is off.
   bool m_isLogLocked = false;

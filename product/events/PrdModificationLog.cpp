@@ -55,7 +55,13 @@ HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var& product, in
   KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
   if (!attributes || !attributes->HasValue(components)) return E_FAIL;
 
-  const KIVListValKIVBaseUnknown_var oldOrder = PrdAllComponentsOf(father);
+  // A command that sorts a thousand components would else announce a thousand pairs of lists.
+  const KIV_var<KIVPrdReorderNotification> previous(dynamic_cast<KIVPrdReorderNotification*>(
+      KIVPrdGetRootEventDispatcher()->GetOpenNotification()));
+  const bool isFurther =
+      previous && KIVIProduct_var::Adopt(previous->GetModifiedProduct()) == father;
+  const KIVListValKIVBaseUnknown_var oldOrder =
+      isFurther ? KIVListValKIVBaseUnknown_var() : PrdAllComponentsOf(father);
   const HRESULT moved =
       attributes->InsertSpecObject(components, KIVISpecObject_var(first), position);
   if (FAILED(moved)) return moved;
@@ -67,7 +73,11 @@ HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var& product, in
       (void)log->LogModification(father.GetComponent(), PdmOrder, "");
     }
   }
-  const KIVListValKIVBaseUnknown_var newOrder = PrdAllComponentsOf(father);
-  PrdRaise<KIVPrdReorderNotification>(PrdForAllInstances, father, &newOrder, &oldOrder);
+  KIVListValKIVBaseUnknown_var newOrder = PrdAllComponentsOf(father);
+  if (isFurther) {
+    previous->SetNewList(std::move(newOrder));
+  } else {
+    PrdRaise<KIVPrdReorderNotification>(PrdForAllInstances, father, &newOrder, &oldOrder);
+  }
   return S_OK;
 }

@@ -202,6 +202,9 @@ class KIVPrdReorderNotification : public KIVPrdModify {
   KIVListValKIVBaseUnknown_var* GetNewList();
   KIVListValKIVBaseUnknown_var* GetOldList();
 
+  /// Tells of a further change of the order, too.
+  void SetNewList(KIVListValKIVBaseUnknown_var newList) { m_newList = std::move(newList); }
+
   KIVModelNotification* Clone() const override;
   KIVNotification* GetUndoNotification() override;
   KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;

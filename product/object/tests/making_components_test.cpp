@@ -50,6 +50,7 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::Pair;
 using Services = KIVPrdPrivateServices;
 
 /// By the name of a product, the letters of the tests that restrict it. Empty: there is no checker.
@@ -177,21 +178,30 @@ TEST(ChangePosition, ReordersEveryInstanceAndAnnouncesBothOrders) {
   Must(tree.Expand(KIVPathElement(second)));
   const std::string shown = tree.Print().ConvertToChar();
   KIVEventSubscriber listener;
-  std::vector<std::string> announcedFirst;
-  AddCallback(
-      &listener, KIVPrdGetRootEventDispatcher(), "KIVPrdReorderNotification",
-      [&](const char*, void*, KIVNotification* notification, void*, int) {
-        auto& reorder = dynamic_cast<KIVPrdReorderNotification&>(*notification);
-        announcedFirst = {NameOf((*reorder.GetOldList())[1]), NameOf((*reorder.GetNewList())[1])};
-      });
+  std::vector<std::pair<std::string, std::string>> announced;  // the first, before and after
+  AddCallback(&listener, KIVPrdGetRootEventDispatcher(), "KIVPrdReorderNotification",
+              [&](const char*, void*, KIVNotification* notification, void*, int) {
+                auto& reorder = dynamic_cast<KIVPrdReorderNotification&>(*notification);
+                announced.emplace_back(NameOf((*reorder.GetOldList())[1]),
+                                       NameOf((*reorder.GetNewList())[1]));
+              });
 
   application.Do([&] { Must(Services::ChangePosition(FindBelow(first, "C.1"), 1)); });
   EXPECT_THAT(ChildNamesOf(second), ElementsAre("C.1", "A.1", "B.1"));
-  EXPECT_THAT(announcedFirst, ElementsAre("A.1", "C.1"));
+  EXPECT_THAT(announced, ElementsAre(Pair("A.1", "C.1")));
   const std::string reordered = tree.Print().ConvertToChar();
   EXPECT_LT(reordered.find("C.1"), reordered.find("A.1"));
   pump.Undo();
   EXPECT_THAT(ChildNamesOf(second), ElementsAre("A.1", "B.1", "C.1"));
+  EXPECT_EQ(tree.Print().ConvertToChar(), shown);
+
+  announced.clear();
+  application.Do([&] {  // sorts them backwards
+    Must(Services::ChangePosition(pump.Find("B.1"), 1));
+    Must(Services::ChangePosition(pump.Find("C.1"), 1));
+  });
+  EXPECT_THAT(announced, ElementsAre(Pair("A.1", "C.1")));
+  pump.Undo();
   EXPECT_EQ(tree.Print().ConvertToChar(), shown);
 
   EXPECT_EQ(Services::ChangePosition(pump.Find("A.1"), 9), E_FAIL);
