@@ -207,8 +207,10 @@ void KIVProductExt::InitShapeActivation() {
 }
 
 void KIVProductExt::ReinitShapeActivation(bool atOnce) {
-  // A scene without a choice goes on following the product.
-  const bool isFollowed = m_shapeStatus == PrdShapeActive && !HasChoiceOfScene();
+  // A scene without a choice follows the product, but also shows what the settings put off.
+  const bool isFollowed =
+      TransientModel() && !HasChoiceOfScene() &&
+      (m_shapeStatus == PrdShapeActive || !KIVPrdSettings::NoDefaultShapesOnOpen());
   const KIVScopedValue<bool> itself(m_isBehindScene, m_isBehindScene || isFollowed);
   if (m_activeReps.IsEmpty() && !TransientModel()) m_isChosen = false;
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // first: it may upgrade

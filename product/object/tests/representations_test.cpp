@@ -841,15 +841,18 @@ TEST_F(Representations, ASceneShowsWhatTakesThePlaceOfTheLastShape) {
   EXPECT_EQ(CountDrawn("Pump.1"), 1);
 }
 
-TEST_F(Representations, ASceneGoesOnFollowingAComponentWhoseRemovalIsUndone) {
+TEST_F(Representations, ASceneFollowsAComponentThatIsNewOrWhoseRemovalIsUndone) {
   const ShownRoot view(line.Root());
   KIVITransientModel_var scene;
   Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
   application.Do([&] { TestAssembly::Remove(line.Find("Pump.1")); });
   line.Undo();
+  application.Do([&] { line.Add(line.Root(), pump); });
   application.Do([&] { Must(bag->SetDefaultRep("Coarse")); });
-  EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
-  EXPECT_EQ(CountDrawn("Pump.1"), 1);
+  for (const char* const path : {"Pump.1", "Pump.3"}) {
+    EXPECT_EQ(ActiveIn(path), "Coarse");
+    EXPECT_EQ(CountDrawn(path), 1);
+  }
 }
 
 TEST_F(Representations, APartThatIsLoadedAnewInASceneIsShownAfterIt) {
