@@ -46,10 +46,13 @@ KIVIProduct_var AnyFatherWithRoom(Workshop& shop) {
   return all.size() < kMostProducts ? shop.Any(all, IsAssembly) : nullptr;
 }
 
-/// Nobody can see that an insertion closes a circle through a document that is not open.
+/// Nobody can see that an insertion closes a circle through a document that is missing.
+bool SeesCircles(const Workshop& shop) {
+  return shop.Missing().find(".KIVProduct") == std::string::npos;
+}
+
 KIVIProduct_var AnyToInsert(Workshop& shop, const Products& products) {
-  const bool takesAssembly = shop.Missing().find(".KIVProduct") == std::string::npos &&
-                             shop.AllProducts().size() < kMostProducts;
+  const bool takesAssembly = SeesCircles(shop) && shop.AllProducts().size() < kMostProducts;
   return shop.Any(products, [&](const KIVIProduct_var& each) {
     return IsPart(each) || (takesAssembly && IsLoaded(each) && AllBelow(each).size() < 12);
   });
@@ -173,7 +176,7 @@ bool Share(Workshop& shop) {
         return IsLoaded(each) && !KIVPrdIsItARootProduct(each->GetReferenceProduct());
       });
   KIVIProduct_var root;
-  if (!local || local->Externalize(root) != S_OK) return false;
+  if (!local || !SeesCircles(shop) || local->Externalize(root) != S_OK) return false;
   const KIVIAProducts_var father = AnyFatherWithRoom(shop);
   KIVIAProduct_var added;
   return father && SUCCEEDED(father->AddComponent(KIVIAProduct_var(root), added.Out()));
@@ -197,7 +200,7 @@ bool CopyFlexible(Workshop& shop) {
            each->GetChildrenCount() > 0 && AllBelow(each).size() < 12;
   });
   const KIVIProduct_var target = AnyFatherWithRoom(shop);
-  if (!source || !target || shop.Missing().find(".KIVProduct") != std::string::npos) return false;
+  if (!source || !target || !SeesCircles(shop)) return false;
   KIVIBlockMovable_var(source)->MakeSoftAssembly(nullptr);
   Place(ChildrenOf(source)[0], 1 + shop.Below(50), 0, 0);
   Must(KIVSpecClipboard::Copy({source}));
@@ -231,7 +234,7 @@ bool Cut(Workshop& shop) {
 /// What the clipboard holds from whenever.
 bool Paste(Workshop& shop) {
   const KIVIProduct_var target = AnyFatherWithRoom(shop);
-  if (!target || shop.Missing().find(".KIVProduct") != std::string::npos) return false;
+  if (!target || !SeesCircles(shop)) return false;
   KIVListValKIVBaseUnknown_var pasted;
   const char* const format = std::array{"KIVProdCont", "KIVSpecBreakLink"}[shop.Below(2)];
   shop.Note(format);
