@@ -20,12 +20,12 @@ HRESULT KIVAliasModification::GetModifiedObject(KIVIAlias*& object) {
 
 void KIVAliasModification::mRedo(int, KIVSetSpec&) {
   Redo();
-  RedrawHolder(m_newName);
+  if (!m_newName.IsEmpty()) RedrawObject();
 }
 
 void KIVAliasModification::mRefuse(KIVSetSpec&) {
   Refuse();
-  RedrawHolder(m_oldName);
+  if (!m_oldName.IsEmpty()) RedrawObject();
 }
 
 void KIVAliasModification::Move(const KIVUnicodeString& from, const KIVUnicodeString& to) {
@@ -40,10 +40,8 @@ void KIVAliasModification::Move(const KIVUnicodeString& from, const KIVUnicodeSt
   (void)m_server->AddObject(to, m_object);
 }
 
-void KIVAliasModification::RedrawHolder(const KIVUnicodeString& name) {
-  KIVIAlias_var holder;
-  if (FAILED(m_server->GetItem(name, holder.Out()))) return;
-  if (const KIVIProduct_var product = holder) {
+void KIVAliasModification::RedrawObject() const {
+  if (const KIVIProduct_var product = m_object.Get()) {
     (void)PrdRedrawShapeNode(product);
     PrdRedrawNodes(product);
   }

@@ -18,13 +18,14 @@ class KIVAliasModification : public KIVSpecModification {
   void Redo() override { Move(m_oldName, m_newName); }
   void Refuse() override { Move(m_newName, m_oldName); }
 
-  /// These two also redraw the tree nodes of who holds the name afterwards.
+  /// These two also redraw the object's tree nodes. It may have to share the name that it gets: a
+  /// document that was opened since can have brought another holder.
   void mRedo(int, KIVSetSpec&) override;
   void mRefuse(KIVSetSpec&) override;
 
  private:
   void Move(const KIVUnicodeString& from, const KIVUnicodeString& to);
-  void RedrawHolder(const KIVUnicodeString& name);
+  void RedrawObject() const;
 
   const KIVPin<KIVIAlias> m_object;
   const KIVPin<KIVBasicNameServer> m_server;

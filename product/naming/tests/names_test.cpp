@@ -15,6 +15,7 @@
 #include "platform/system/KIVFiles.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
+#include "platform/tree/KIVNavigBox.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -354,6 +355,19 @@ TEST_F(TwoValves, WhatNoCommandCouldRefuseIsReported) {
   EXPECT_THAT(Reported(), testing::IsEmpty());
   other.Undo();
   expectReport("an undo of a rename that was made before the assembly was opened");
+}
+
+TEST_F(TwoValves, TheTreeShowsTheUndoOfARenameAlsoWhenAnotherHasTheNumberByNow) {
+  const KIVIProduct_var seal = line.Add(line.Root(), "Seal")->GetReferenceProduct();
+  KIVNavigBox tree;
+  tree.GetController()->SetDepth(1);
+  tree.AddRoot(line.Root());
+  application.Do([&] { seal->SetPartNumber("Ring"); });
+  Rename(other, "Seal");
+  line.Add(line.Root(), other);
+  EXPECT_THAT(tree.Print().ConvertToChar(), HasSubstr("Ring (Seal.1)"));
+  line.Undo();
+  EXPECT_THAT(tree.Print().ConvertToChar(), HasSubstr("Seal (Seal.1)"));
 }
 
 TEST_F(TwoValves, ANewVersionIsNoClashInAnUndoOrRedo) {
