@@ -277,7 +277,16 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   if (SUCCEEDED(KIVReplaceDocInfo(link, link, shown->GetDocId()))) {
     (void)KIVBindInterface(link, "KIVBaseUnknown", KIVFlavorParam(IN_SESSION), same);
   }
-  return same && same->Answers<KIVISpecObject>() ? KIVILinkableObject_var(same) : named;
+  if (same && same->Answers<KIVISpecObject>()) return same;
+  return IsLeftBehind(named) ? KIVILinkableObject_var() : named;
+}
+
+/// Whether it is a face of the part that stood here before another one took its place.
+bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
+  const KIVIProduct_var part(GetFather());
+  return named && named->IsAKindOf("KIVGeometry") && part->GetFatherProduct() &&
+         KIVPrdIsAProductFromKIVPart(part) && PrdGiveDocRootProduct(PrdDocumentOf(named)) &&
+         !IsOwnGeometry(named);
 }
 
 KIVILinkableObject_var KIVEPrdConnector::ResolvePath() {

@@ -107,6 +107,7 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   KIVILinkableObject_var ResolvePath();
   bool HasPath();
   bool IsOwnGeometry(const KIVILinkableObject_var& pointed);
+  bool IsLeftBehind(const KIVILinkableObject_var& named);
   void StoreTarget(const KIVILinkableObject_var& target);
   bool StorePath(const KIVILinkableObject_var& target);
   void CheckGeometry();

@@ -1,7 +1,7 @@
 // What belongs to a place in an assembly stays there when the part in it is exchanged, whichever of
 // the assemblies above are open just then.
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
@@ -372,6 +372,29 @@ TEST_F(JointsAbove, LeadBackWhenAnExchangeTwoLevelsBelowIsUndone) {
   });
   const TestAssembly above = TestAssembly::Open(plantFile);
   EXPECT_EQ(Describe(above), before);
+  below.Undo();
+  EXPECT_EQ(Describe(above), before);
+}
+
+TEST_F(JointsAbove, LeaveTheFaceOfAPartThatAnotherOneReplacedWhileTheyWereClosed) {
+  const TestPart nut("Nut");
+  nut.AddBox(1, 1, 1);
+  application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Bolt.1")); });
+  const std::string before = Describe(plant);
+  plant.Save(folder);
+  nut.Save(folder);
+  const KIVUnicodeString other = nut.Path(), plantFile = plant.Path(), pumpFile = pump.Path();
+  CloseAllDocuments();
+
+  const TestAssembly below = TestAssembly::Open(pumpFile);
+  KIVIAProduct_var successor;
+  application.Do([&] {  // the head still holds a bolt
+    Must(KIVIAProducts_var(below.Root())
+             ->ReplaceComponent(KIVIAProduct_var(below.Find("Bolt.1")), other, 0, successor.Out()));
+  });
+  const TestAssembly above = TestAssembly::Open(plantFile);
+  EXPECT_THAT(Describe(above),
+              testing::StartsWith("joined: Plant/Line.1/Pump.1/Bolt.1 on nothing"));
   below.Undo();
   EXPECT_EQ(Describe(above), before);
 }
