@@ -209,7 +209,12 @@ class Placement {
     // What was cut is not duplicated, and an undo has brought it back where it was designed.
     if (!source || source->IsNull() || source->GetReferenceProduct() == reference) return;
     const KIVIPrdOldContextualProduct_var contexts(reference);
-    const int index = contexts ? contexts->FindContext(source) : 0;
+    int index = contexts ? contexts->FindContext(source) : 0;
+    if (contexts && index == 0) {  // an assembly above shows a copy of the context
+      const KIVIProduct_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(source);
+      const bool isBeside = stored && stored->GetFatherProduct() == product->GetFatherProduct();
+      if (isBeside) index = contexts->FindContext(stored);
+    }
     // Else its inputs stay with the neighbours of the original.
     if (index > 0) (void)contexts->SwapContext(index, product);
   }

@@ -276,6 +276,19 @@ TEST_F(Contexts, OfACopyAsNewAreItsOwnAndWhereItStands) {
   EXPECT_EQ(Dump(line.Find("Frame.1/Arm.1")), ofArm);
 }
 
+TEST_F(Contexts, OfACopyAsNewOutliveTheOriginalAlsoWhenItIsMadeInAnAssemblyAbove) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  plant.Add(plant.Root(), line);
+  Design(Form::Published);
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Copy({plant.Find("Line.1/Bracket.1")}));
+  Must(KIVSpecClipboard::Paste(plant.Find("Line.2"), "KIVSpecBreakLink", pasted));
+  line.Remove(line.Find("Bracket.1"));
+  EXPECT_EQ(Dump(line.Find("Copy (1) of Bracket.1")),
+            "Line/Copy (1) of Bracket.1\n  Face.2 of Line/Pump.1\n");
+}
+
 TEST_F(Contexts, StayWhereTheyAreWhenTheAssemblyAroundThemGetsADocumentOfItsOwn) {
   const TestAssembly plant("Plant");
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame")->GetReferenceProduct();
