@@ -21,6 +21,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdRoots.h"
 #include "product/paths/KIVEPrdVCtorsMngr.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
@@ -124,7 +125,13 @@ void KIVPrdVConnector::SetTarget(const KIVILinkableObject_var& target) {
   m_isTargetLost = !target;
 }
 
+/// An assembly as a whole is in design mode when all below it is. A shape of its own need only be
+/// loaded: its other shapes and its components may be away.
 bool KIVPrdVConnector::IsInDesignMode() const {
+  const KIVIProduct_var reference = m_product->GetReferenceProduct();
+  const bool isOnAssembly = reference && !KIVPrdIsAProductFromKIVPart(reference);
+  if (isOnAssembly && m_name != kPrdProductConnectorName) return true;
+
   KIVUnicodeString mode;
   return FAILED(KIVPrdWorkModeServices::MinimalWorkMode(mode, m_product)) || mode == "BRepMode" ||
          mode == "EditMode";

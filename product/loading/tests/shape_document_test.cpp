@@ -8,6 +8,7 @@
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
+#include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
@@ -15,6 +16,7 @@
 #include "platform/representation/KIVVisualizationFile.h"
 #include "platform/tree/KIVNavigBox.h"
 #include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVPrdLoadServices.h"
@@ -119,6 +121,28 @@ TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkModeOffViewToo) {
     EXPECT_FALSE(Shape());
   }
   EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 8 cache");
+}
+
+TEST_F(ShapeLoading, AJointOnAShapeNeedsNothingElseThatItsProductShows) {
+  Open();
+  const KIVIProduct_var frame = line.Find("Frame.1");
+  ASSERT_TRUE(NewShapeDocument(folder.File("Lid.KIVShape")));
+  ASSERT_EQ(frame->AddShapeRepresentation("KIVShape", folder.File("Lid.KIVShape"), "Lid"), 1);
+  line.Add(frame, motor);
+  line.Save(folder);
+  CloseAllDocuments();
+  OpenWithCache();
+  Must(Switch(line.Find("Frame.1"), "EditMode"));
+  Must(Switch(line.Find("Frame.1/Motor.1"), "VisuMode"));
+  ASSERT_TRUE(Shape());
+  const KIVISpecObject_var box = KIVShapeServices::ListShapes(Shape())[1];
+  const KIVILinkableObject_var face = KIVShapeServices::FindElement(box, "Face.1");
+  KIVIConnector_var joint;
+  Must(KIVIPrdVConnectors_var(line.Find("Frame.1"))->RetrieveConnector(joint.Out(), face, 4));
+  EXPECT_EQ(joint->GiveReferenceObject(), face);
+  Must(KIVDocumentServices::Unload({Shape()}));
+  EXPECT_FALSE(joint->GiveReferenceObject());
+  EXPECT_FALSE(Shape()) << "a look loads nothing";
 }
 
 /// Two products that show one shape document.
