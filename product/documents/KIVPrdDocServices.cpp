@@ -126,6 +126,9 @@ HRESULT KIVPrdDocServices::RemoveProductLink(KIVDocument* pointing, KIVDocument*
   if (!pointing) return E_FAIL;
   const bool wasJoined = pointing->IsDocForUndo(pointed);
   pointing->RemoveDocForUndo(pointed);
+  if (const KIVEPrdProvidersCalls_var providers = pointed) {
+    providers->WithdrawAllProvidersFrom(pointing);
+  }
   const bool hadPartNumbers = PartPartNumbers(pointing, pointed);
   JoinLinksInRings();
   if (recordUndo && (wasJoined || hadPartNumbers)) {

@@ -10,6 +10,8 @@ class KIVEPrdProvidersCalls : public virtual KIVBaseUnknown {
  public:
   /// Registers all its providers in a document that uses this one.
   virtual void DeclareAllProvidersToPointingDocument(KIVDocument* pointing) = 0;
+  /// Takes them back from a document that uses this one no more.
+  virtual void WithdrawAllProvidersFrom(KIVDocument* former) = 0;
 
   virtual void RemoveAllProviders() = 0;
 

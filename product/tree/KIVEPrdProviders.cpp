@@ -85,6 +85,15 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
     }
   }
 
+  void WithdrawAllProvidersFrom(KIVDocument* former) override {
+    const KIVEPrdProvidersCalls_var registry = former;
+    if (!registry) return;
+    // A copy: with documents that point at each other, a removal comes back here.
+    for (const auto& [iid, providers] : std::vector(m_entries)) {
+      for (const Provider& each : providers) registry->RemoveProviderFromBelow(iid, each.object);
+    }
+  }
+
   void RemoveAllProviders() override { std::exchange(m_entries, {}); }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {

@@ -104,6 +104,25 @@ TEST(Providers, OfADocumentItselfStandBeforeThoseOfItsComponents) {
   EXPECT_EQ(asked(), nullptr) << "the assembly has taken that class back";
 }
 
+TEST(Providers, LeaveAnAssemblyWithTheLastComponentThatBringsThem) {
+  TestApplication application;
+  const TestAssembly plant("Plant"), line("Line"), pump("Pump");
+  plant.Add(plant.Root(), line);
+  const KIVIProduct_var first = line.Add(line.Root(), pump), second = line.Add(line.Root(), pump);
+  const KIVBaseUnknown_var provider = Register(pump, "A");
+  application.Do([&] { TestAssembly::Remove(first); });
+  EXPECT_THAT(Listed(plant), ElementsAre("A"));
+  application.Do([&] { TestAssembly::Remove(second); });
+  EXPECT_THAT(Listed(line), IsEmpty());
+  EXPECT_THAT(Listed(plant), IsEmpty());
+
+  Must(line.Document()->Undo());
+  EXPECT_THAT(Listed(plant), ElementsAre("A"));
+  Must(line.Document()->Redo());
+  Must(KIVIProviders_var(pump.Document())->RemoveProvider(IID_KIVICtxMenuProvider, provider));
+  EXPECT_EQ(provider->GetReferenceCount(), 1u) << "nobody asks it any more";
+}
+
 TEST(Providers, AreAllVisitedWhateverOneAnswers) {
   const TestAssembly line("Line");
   for (const char* type : {"A", "B", "C"}) Register(line, type);
