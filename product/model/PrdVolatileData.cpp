@@ -41,6 +41,9 @@ void CopyActiveRepresentation(KIVIProduct* source, KIVIProduct* target) {
     (void)KIVPSPlixorServices::ActivateMultiRepsOnCCP(source, target);
     return;
   }
+  // A stored choice is no matter of the session, nor is the default.
+  const PrdShownShapes shown = KIVProductExtCalls_var(source)->GetShownShapes();
+  if (!shown.isChosen && !shown.isOfScene) return;
   const KIVUnicodeString name = from->GetActiveName();
   if (name.IsEmpty()) {
     KIVIPrdRepresentation_var active;

@@ -328,6 +328,18 @@ TEST_F(Clipboard, ACopyShowsTheShapeOfARemovedSourceAlsoWhenARenameIsUndoneBefor
   }
 }
 
+TEST_F(Clipboard, ACopyOfAPartFollowsItsDefaultShapeAndNotWhatItsOwnWindowShows) {
+  const KIVILinkableObject_var box = bolt.AddBox(1, 1, 1);
+  const KIVIProductRep_var shapes(pump.Root());
+  for (const char* const name : {"Hull", "Frame"}) Must(shapes->AddShape(box->GetName_B(0), name));
+  Must(KIVSpecClipboard::Copy({pump.Root()}));
+  Must(KIVIProductInSession_var(pump.Root())
+           ->SetActiveShapeRep("Hull", 1, 0, KIVRep3D, 1, /*persist=*/1));
+  Must(pump.Root()->SetDefaultRep("Frame"));
+  Must(TryPaste(plant.Root(), kLinked));
+  EXPECT_EQ(KIVIProductRep_var(plant.Find("Pump.1"))->GetActiveName(), "Frame");
+}
+
 TEST_F(Clipboard, ACopyMadeInASceneLooksAsItsSourceDoesThere) {
   bolt.AddBox(1, 1, 1);
   const auto show = [&](const char* shape) {
