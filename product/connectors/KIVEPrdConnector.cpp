@@ -281,12 +281,14 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   return IsLeftBehind(named) ? KIVILinkableObject_var() : named;
 }
 
-/// Whether it is a face of the part that stood here before another one took its place.
+/// Whether it is a face of the part that stood here before another one took its place. That one may
+/// show shapes of other parts, also while they are hidden; its document points at theirs.
 bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
   const KIVIProduct_var part(GetFather());
+  KIVDocument* const document = PrdDocumentOf(named);
   return named && named->IsAKindOf("KIVGeometry") && part->GetFatherProduct() &&
-         KIVPrdIsAProductFromKIVPart(part) && PrdGiveDocRootProduct(PrdDocumentOf(named)) &&
-         !IsOwnGeometry(named);
+         KIVPrdIsAProductFromKIVPart(part) && PrdGiveDocRootProduct(document) &&
+         !PrdReferenceDocumentOf(part)->IsPointingAt().Locate(document);
 }
 
 KIVILinkableObject_var KIVEPrdConnector::ResolvePath() {

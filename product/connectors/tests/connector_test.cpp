@@ -352,6 +352,13 @@ TEST_F(Connector, HandsOutForeignGeometryOnlyOnRequestOnceRestricted) {
   EXPECT_EQ(connector->GiveReferenceObject(), face);
 }
 
+TEST_F(Connector, LeadsAlsoIntoAShapeThatItsPartHasFromAnotherOne) {
+  const KIVISpecObject_var cover = TestPart("Cover").AddBox(2, 2, 2);
+  ASSERT_EQ(bolt.Root()->AddShapeRepresentation(KIVILinkableObject_var(cover), "Covered"), 1);
+  const KIVILinkableObject_var top = KIVShapeServices::FindElement(cover, "Face.1");
+  EXPECT_EQ(pump.Find("Bolt.1")->AddConnector(top, nullptr)->GiveReferenceObject(), top);
+}
+
 TEST_F(Connector, IsSwitchedOnceByAChangeOfWorkMode) {
   const auto user = AddUser(In("Pump.1/Bolt.1"));
   AddUser(In("Pump.2/Bolt.1"));
