@@ -148,17 +148,23 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
     if (std::erase_if(*providers, isMeant) == 0) return;
 
     KIVDocument* const document = KIVDocument_var(GetImpl());
-    if (onlyFromBelow) {  // another document may have it too, or one of its class that stood back
-      KIVListPtrKIVBaseUnknown below, *list = &below;
-      (void)AddPointedProviders(iid, document, &list);
-      for (KIVBaseUnknown* const each : below) {
-        if (AreOfOneClass(each, object)) Add(iid, each, /*isFromBelow=*/true);
-      }
-    }
+    if (onlyFromBelow) TakeAnotherLike(object, iid);
     const KIVScopedValue passingOn(m_isPassingOn, true);
     for (KIVDocument* const pointing : document->IsPointedBy(1)) {
       const KIVEPrdProvidersCalls_var registry = pointing;
       if (registry) registry->RemoveProviderFromBelow(iid, object);
+    }
+  }
+
+  /// Another document may have the provider too, or one of its class that stood back.
+  void TakeAnotherLike(KIVBaseUnknown* removed, const IID& iid) {
+    for (KIVDocument* const pointed : KIVDocument_var(GetImpl())->IsPointingAt()) {
+      const KIVIProviders_var registry = pointed;
+      KIVListPtrKIVBaseUnknown below, *list = &below;
+      if (!registry || FAILED(registry->ListProviders(iid, list))) continue;
+      const auto alike =
+          std::ranges::find_if(below, [&](auto* each) { return AreOfOneClass(each, removed); });
+      if (alike != below.end()) return Add(iid, *alike, /*isFromBelow=*/true);
     }
   }
 
