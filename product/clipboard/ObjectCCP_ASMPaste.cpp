@@ -209,18 +209,14 @@ class Placement {
     // What was cut is not duplicated, and an undo has brought it back where it was designed.
     if (!source || source->IsNull() || source->GetReferenceProduct() == reference) return;
     const KIVIPrdOldContextualProduct_var contexts(reference);
-    if (!contexts) return;
-    // An assembly above shows a copy of the context.
-    KIVIProduct_var context = source;
-    while (context && contexts->FindContext(context) == 0) {
-      context = KIVISpecObject_var(context)->GetReference();
+    int index = contexts ? contexts->FindContext(source) : 0;
+    if (contexts && index == 0) {  // an assembly above shows a copy of the context
+      const KIVIProduct_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(source);
+      const bool isBeside = stored && stored->GetFatherProduct() == product->GetFatherProduct();
+      if (isBeside) index = contexts->FindContext(stored);
     }
-    if (!context) return;
-    // The neighbours are seen from where that one is, also by a copy in an assembly below.
-    KIVIProduct_var place = product->FindInstance(context->GetFatherProduct());
-    if (!place && context == source) place = product;
     // Else its inputs stay with the neighbours of the original.
-    if (place) (void)contexts->SwapContext(contexts->FindContext(context), place);
+    if (index > 0) (void)contexts->SwapContext(index, product);
   }
 
   /// An input from outside the father, on a neighbour that was pasted along with its own product,
