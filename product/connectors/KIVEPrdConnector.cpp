@@ -11,6 +11,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/math/KIVMathTransformation.h"
+#include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVError.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "platform/techno/KIVTechnoRootExt.h"
@@ -22,6 +23,7 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
@@ -55,6 +57,14 @@ KIVListValKIVBaseUnknown_var Placed(const KIVBaseUnknown_var& object,
   if (const KIVIConnector_var next{object}) return next->Evaluate(interfaceName, &context);
   if (const KIVBaseUnknown_var placed = GetInstance(object, context)) return {placed};
   return {};
+}
+
+/// Whether a part has a shape from the document of another one, also while it is hidden.
+bool HasShapeIn(const KIVIProduct_var& part, KIVDocument* document) {
+  const auto liesThere = [&](const KIVIPrsRep_var& shapes) {
+    return shapes && TakeList(shapes->ListDocIds()).Locate(document->GetDocId()) != 0;
+  };
+  return std::ranges::any_of(PrdRepsIn(PrdMainBagOf(part)), liesThere);
 }
 
 }  // namespace
@@ -281,14 +291,13 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   return IsLeftBehind(named) ? KIVILinkableObject_var() : named;
 }
 
-/// Whether it is a face of the part that stood here before another one took its place. That one may
-/// show shapes of other parts, also while they are hidden; its document points at theirs.
+/// Whether it is a face of the part that stood here before another one took its place.
 bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
   const KIVIProduct_var part(GetFather());
   KIVDocument* const document = PrdDocumentOf(named);
   return named && named->IsAKindOf("KIVGeometry") && part->GetFatherProduct() &&
          KIVPrdIsAProductFromKIVPart(part) && PrdGiveDocRootProduct(document) &&
-         !PrdReferenceDocumentOf(part)->IsPointingAt().Locate(document);
+         !HasShapeIn(part->GetReferenceProduct(), document);
 }
 
 KIVILinkableObject_var KIVEPrdConnector::ResolvePath() {

@@ -379,6 +379,8 @@ TEST_F(JointsAbove, LeadBackWhenAnExchangeTwoLevelsBelowIsUndone) {
 TEST_F(JointsAbove, LeaveTheFaceOfAPartThatAnotherOneReplacedWhileTheyWereClosed) {
   const TestPart nut("Nut");
   nut.AddBox(1, 1, 1);
+  const KIVISpecObject_var box = KIVShapeServices::ListShapes(bolt.Document())[1];
+  nut.Root()->AddConnector(KIVShapeServices::FindElement(box, "Face.1"), nullptr);  // made to fit
   application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Bolt.1")); });
   const std::string before = Describe(plant);
   plant.Save(folder);
