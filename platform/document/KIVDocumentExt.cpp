@@ -162,6 +162,8 @@ class KIVDocumentLoadMode final : public KIVILoadMode {
 KIV_DEFINE_CLASS(KIVDocumentLoadMode, KIVBaseUnknown, KIVDataExtension, "KIVPart", "KIVShape")
 KIV_TIE(KIVILoadMode, KIVDocumentLoadMode)
 
+bool KIVIsArriving(const KIVDocument& document) { return document.State().isOpening; }
+
 namespace {
 
 struct BRepMode {

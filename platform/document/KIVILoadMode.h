@@ -3,6 +3,8 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVUnicodeString.h"
 
+class KIVDocument;
+
 /// The work mode of a loaded document: session state, "EditMode" after an open. Answered by
 /// "KIVPart" and "KIVShape".
 KIV_INTERFACE(KIVILoadMode, "")
@@ -11,6 +13,9 @@ class KIVILoadMode : public virtual KIVBaseUnknown {
   virtual HRESULT GetLoadMode(KIVUnicodeString& mode) = 0;
   virtual HRESULT SetLoadMode(const KIVUnicodeString& mode, int = 0) = 0;
 };
+
+/// Whether it has come with the open under way, so that nobody has worked in its mode yet.
+bool KIVIsArriving(const KIVDocument& document);
 
 /// Whether the work mode "BRepMode" is offered. 0 until KIVSetBRepModeActive says otherwise.
 int KIVBRepModeActive();

@@ -236,20 +236,23 @@ class WorkModeChange {
     }
   }
 
+  /// A document that was here before only rises: somebody may be at work on its design.
   void RecordMode(const KIVIProduct_var& reference) const {
     KIVDocument* const document = PrdDocumentOf(reference);
     if (!document) return;
-    KIVUnicodeString before;
+    KIVUnicodeString before, after = m_mode;
     if (const KIVILoadMode_var stored{document}) {
       (void)stored->GetLoadMode(before);
-      (void)stored->SetLoadMode(m_mode);
+      const bool isLower = KIVPrdWorkModeServices::MinimumWorkMode(before, m_mode) != m_mode;
+      if (!isLower && !KIVIsArriving(*document)) after = before;
+      (void)stored->SetLoadMode(after);
     }
     const bool hasGeometry = m_mode == kPrdEditMode || m_mode == kPrdBRepMode;
     if (!hasGeometry && KIVIsEnvSetOnce("KIVPrdNotifProdMode")) return;
 
     const KIVPrdLogLock noUndo;
     PrdForEachInstance(reference, [&](const KIVIProduct_var& product) {
-      PrdRaise<KIVPrdSetWorkModeNotification>(PrdForThisProduct, product, before, m_mode);
+      PrdRaise<KIVPrdSetWorkModeNotification>(PrdForThisProduct, product, before, after);
       RedrawPublications(product);
     });
   }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/document/KIVILoadMode.h"
 #include "platform/testing/ForEachSeed.h"
 #include "product/tests/Checks.h"
 #include "product/tests/Steps.h"
@@ -70,6 +71,7 @@ class RandomUser {
     if (!m_looks) return isDone;
 
     Check();
+    RequireDesignToStayOpen();
     if (step.kind == Step::kEdit) RequireSameTargets();
     m_pointers = ListPointers(m_shop);
 
@@ -118,6 +120,23 @@ class RandomUser {
     RequireEqual(known->second, m_description, "version " + std::to_string(version));
   }
 
+  /// No document leaves design mode other than with the session.
+  void RequireDesignToStayOpen() {
+    m_doing = "work modes";
+    std::unordered_set<KIVDocument_var> designed;
+    for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+      KIVUnicodeString mode;
+      const KIVILoadMode_var stored{document};
+      if (stored && SUCCEEDED(stored->GetLoadMode(mode)) && mode == "EditMode") {
+        designed.insert(document);
+      }
+    }
+    for (const KIVDocument_var& former : std::exchange(m_designed, designed)) {
+      Require(former->IsNull() || designed.contains(former),
+              former->displayName().ConvertToChar() + std::string(" has left design mode"));
+    }
+  }
+
   void RequireSameTargets() {
     m_doing = "targets";
     std::unordered_map<KIVBaseUnknown_var, Pointer> now;
@@ -137,6 +156,7 @@ class RandomUser {
   int m_versions = 0;
   std::string m_description;
   std::vector<Pointer> m_pointers;
+  std::unordered_set<KIVDocument_var> m_designed;
   std::map<std::pair<int, std::string>, std::string> m_seen;
 };
 

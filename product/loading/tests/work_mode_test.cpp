@@ -43,6 +43,7 @@
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
 #include "product/testing/NotificationLog.h"
+#include "product/testing/ShapeDocument.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -500,6 +501,30 @@ TEST_P(UnloadedAssembly, ComesBackInDesignMode) {
     }
     CloseAllDocuments();
   }
+}
+
+TEST_F(Loading, AChangeToProductModeLeavesOthersInDesignMode) {
+  Open();
+  const KIVUnicodeString frame = folder.File("Frame.KIVShape");
+  ASSERT_TRUE(NewShapeDocument(frame));
+  for (const TestPart* part : {&seal, &motor}) {
+    ASSERT_EQ(part->Root()->AddShapeRepresentation("KIVShape", frame, "Frame"), 1);
+  }
+  line.Save(folder);
+  CloseAllDocuments();
+  OpenWithCache();
+  KIVIProduct_var first = line.Find("Pump.1");
+  Must(KIVPrdLoadServices::Unload(first, nullptr));
+  TestAssembly::Open(seal.Path());
+  KIVDocument* shape = nullptr;
+  Must(KIVDocumentServices::Open(frame, shape));
+
+  Must(Switch(line.Find("Motor.1"), "ProdMode"));
+  EXPECT_EQ(ModeOf(line.Find("Motor.1")), "ProdMode");
+  EXPECT_EQ(ModeOf(seal.Root()), "EditMode") << "it shows the same frame";
+  Must(Switch(line.Find("Pump.1"), "ProdMode"));
+  EXPECT_EQ(ModeOf(line.Find("Pump.1/Bolt.1")), "ProdMode");
+  EXPECT_EQ(ModeOf(seal.Root()), "EditMode") << "it was there before its assembly";
 }
 
 TEST_F(Loading, APartThatAChangeUnloadedWithoutTheCacheIsShownWhenItIsOpened) {
