@@ -8,6 +8,7 @@
 #include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIMovable.h"
+#include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -21,7 +22,6 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdScenes.h"
 #include "product/object/PrdComponents.h"
 
 namespace {
@@ -66,8 +66,16 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
     m_chosenShape.emplace().name = KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag);
     m_chosenShape->FindAt(source);
   }
-  m_isForSession = SceneOf(source) || KIVProductExtCalls_var(source)->GetShownShapes().isChosen;
-  if (m_isForSession) m_activeShape.FindAt(source);
+  const PrdShownShapes shown = KIVProductExtCalls_var(source)->GetShownShapes();
+  m_isForSession = shown.IsForSession();
+  if (m_isForSession) {
+    m_activeShape.FindAt(source);
+    m_isHiddenByChoice = shown.isHiddenByChoice && shown.representations.IsEmpty();
+    for (int i = 2; i <= shown.representations.Size(); ++i) {
+      const KIVIPrdRepresentation_var other = shown.representations[i];
+      m_otherShapes.emplace_back(other->GetName()).FindAt(source);
+    }
+  }
 
   if (!isNewReference) m_instanceName = ChosenNameOf(source);
   return S_OK;
@@ -160,6 +168,11 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
   const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(shown);
   KIVPrdRealPrivateServices::ForgetShapeNamePersistActivation(bag);
   show(name, /*persist=*/false);
+  const KIVIPrd3DVisuRepresentations_var links(shown);
+  for (const Shape& other : m_otherShapes) {
+    (void)links->ActivateRepLink(other.NameIn(shapes), /*deactivateOthers=*/0);
+  }
+  if (m_isHiddenByChoice) (void)links->DeactivateAllLinks();
   if (m_chosenShape) {
     (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(bag, chosen);
   }

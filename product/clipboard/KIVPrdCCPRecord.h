@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/math/KIVMathTransformation.h"
@@ -68,6 +69,8 @@ class KIVPrdCCPRecord {
   std::optional<Shape> m_chosenShape;
   /// Whether somebody wants m_activeShape for this session, or a scene has it.
   bool m_isForSession = false;
+  std::vector<Shape> m_otherShapes;  ///< Those that it showed beside m_activeShape.
+  bool m_isHiddenByChoice = false;   ///< Activated, but with none of them.
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
   std::shared_ptr<const PrdContextsAt> m_contexts;  ///< Few records have any.

@@ -20,6 +20,9 @@ struct PrdShownShapes {
   bool isChosen = false;
   bool isOfScene = false;  ///< A scene has chosen it, and not the product itself.
 
+  /// Otherwise a copy, too, shows what an open would.
+  bool IsForSession() const { return isChosen || isOfScene; }
+
   bool operator==(const PrdShownShapes&) const = default;
 };
 

@@ -29,9 +29,8 @@ void CopyActivation(const KIVIPrdActivation_var& source, const KIVIPrdActivation
   (void)(source->IsActive() ? target->SetActive() : target->SetInactive());
   const int shape = source->GetShapeActivated();
   if (shape == 1) target->SetShapeActivated();
-  // A stored choice to show nothing is no matter of the session.
-  const bool isHidden = shape == -1 && KIVProductExtCalls_var(source)->GetShownShapes().isChosen;
-  if (isHidden) target->SetShapeInactivated();
+  const bool isForSession = KIVProductExtCalls_var(source)->GetShownShapes().IsForSession();
+  if (shape == -1 && isForSession) target->SetShapeInactivated();
 }
 
 void CopyActiveRepresentation(KIVIProduct* source, KIVIProduct* target) {
@@ -41,9 +40,7 @@ void CopyActiveRepresentation(KIVIProduct* source, KIVIProduct* target) {
     (void)KIVPSPlixorServices::ActivateMultiRepsOnCCP(source, target);
     return;
   }
-  // A stored choice is no matter of the session, nor is the default.
-  const PrdShownShapes shown = KIVProductExtCalls_var(source)->GetShownShapes();
-  if (!shown.isChosen && !shown.isOfScene) return;
+  if (!KIVProductExtCalls_var(source)->GetShownShapes().IsForSession()) return;
   const KIVUnicodeString name = from->GetActiveName();
   if (name.IsEmpty()) {
     KIVIPrdRepresentation_var active;

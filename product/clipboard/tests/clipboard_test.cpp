@@ -23,6 +23,7 @@
 #include "product/clipboard/tests/Pasting.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
@@ -358,6 +359,45 @@ TEST_F(Clipboard, ACopyMadeInASceneLooksAsItsSourceDoesThere) {
     EXPECT_TRUE(isShown());
   }
   EXPECT_FALSE(isShown());
+}
+
+TEST_F(Clipboard, ACopyShowsAsManyShapesAsItsSourceAlsoInASceneThatHasChosenNone) {
+  const KIVILinkableObject_var box = bolt.AddBox(1, 1, 1);
+  for (const char* const name : {"Hull", "Frame"}) {
+    Must(KIVIProductRep_var(pump.Find("Seal.1"))->AddShape(box->GetName_B(0), name));
+  }
+  const auto shownIn = [](const KIVIProduct_var& assembly) {
+    const KIVIPrd3DVisuRepresentations_var seal = ChildrenOf(assembly).back();
+    (void)KIVIPrdActivation_var(seal)->ShapeActivated();
+    KIVListValKIVUnicodeString names;
+    (void)seal->ListActiveRepLinksNames(names);
+    return names;
+  };
+  const KIVIPrd3DVisuRepresentations_var links(line.Find("Pump.1/Seal.1"));
+  const struct {
+    const char* what;
+    std::function<void()> choose;
+    KIVListValKIVUnicodeString shown;
+  } cases[] = {
+      {"two", [&] { Must(links->ActivateRepLink("Frame", 0)); }, {"Hull", "Frame"}},
+      {"none of them", [&] { Must(links->DeactivateAllLinks()); }, {}},
+      {"hidden for good",
+       [&] { Must(KIVIProductInSession_var(links)->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, 1)); },
+       {}},
+  };
+  for (const auto& each : cases) {
+    application.Do(each.choose);
+    for (const bool isInScene : {false, true}) {
+      SCOPED_TRACE(each.what + std::string(isInScene ? " in a scene" : ""));
+      KIVITransientModel_var scene;
+      if (isInScene) Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+      CopyAndPaste({line.Find("Pump.1")}, line.Root(), kLinked);
+      EXPECT_EQ(shownIn(ChildrenOf(line.Root()).back()), each.shown);
+      line.Undo();
+      line.Redo();
+      EXPECT_EQ(shownIn(ChildrenOf(line.Root()).back()), each.shown);
+    }
+  }
 }
 
 TEST_F(Clipboard, WhatWasCutIsShownAgainAlsoWhereAnOpenShowsNoShapes) {
