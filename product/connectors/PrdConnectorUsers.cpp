@@ -51,10 +51,11 @@ PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
     const auto publications = listUsers(kPrdKeys.PUBLISHING_Pointage);
     const auto families = listUsers(kPrdKeys.CONNECTORSFAMILY_ToConnectors);
     const auto inputs = listUsers(kPrdKeys.PRDCTXINPUT_CntrPtr);
-    if (publications.IsEmpty() && families.IsEmpty() && inputs.IsEmpty()) continue;
+    const KIVSpecIdentity identity{KIVISpecObject_var(connector)};
+    const bool isUsed = !publications.IsEmpty() || !families.IsEmpty() || !inputs.IsEmpty();
+    if (!isUsed && !identity.IsKnown()) continue;
 
-    Connector users{
-        PrdConnectorTarget(connector), KIVSpecIdentity(KIVISpecObject_var(connector)), {}, {}, {}};
+    Connector users{PrdConnectorTarget(connector), identity, {}, {}, {}};
     for (const KIVBaseUnknown_var& each : publications) users.publications.emplace_back(each);
     for (const KIVISpecObject_var feature : families) {
       const PrdConnectorFamily family(feature);
@@ -79,6 +80,7 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
       }
       return heir != nullptr;
     };
+    if (lost.identity.IsKnown()) connect();  // closed documents may use it
     for (const KIVIPrdPublication_var& publication : lost.publications) {
       const KIVIPrdObjectPublisher_var publisher = PublisherOfLost(publication);
       if (!publisher || !connect()) continue;

@@ -327,6 +327,22 @@ class JointsAbove : public testing::Test {
     plant.Add(plant.Root(), line);
   }
 
+  /// Another part takes the place of "Bolt.1" in the pump, or of all its bolts, while nothing above
+  /// is open. Then the plant is.
+  void ReplaceTheBoltUnseen(const KIVUnicodeString& file, short everywhere = 0) {
+    plant.Save(folder);
+    const KIVUnicodeString plantFile = plant.Path(), pumpFile = pump.Path();
+    CloseAllDocuments();
+    (void)TestAssembly::Open(pumpFile);
+    KIVIAProduct_var successor;
+    application.Do([&] {
+      Must(KIVIAProducts_var(pump.Root())
+               ->ReplaceComponent(KIVIAProduct_var(pump.Find("Bolt.1")), file, everywhere,
+                                  successor.Out()));
+    });
+    (void)TestAssembly::Open(plantFile);
+  }
+
   const TemporaryFolder folder;
   TestApplication application;
   const TestAssembly plant{"Plant"}, line{"Line"}, pump{"Pump"};
@@ -358,22 +374,22 @@ TEST_F(JointsAbove, LeadBackWhenAnExchangeTwoLevelsBelowIsUndone) {
   WriteNote(line.Find("Pump.1/Head.1/Bolt.1"));
   WriteNote(pump.Find("Head.1/Bolt.1"));
   const std::string before = Describe(plant);
-  plant.Save(folder);
-  const KIVUnicodeString version = SaveVersion(bolt, folder);
-  const KIVUnicodeString plantFile = plant.Path(), pumpFile = pump.Path();
-  CloseAllDocuments();
+  ReplaceTheBoltUnseen(SaveVersion(bolt, folder), /*everywhere*/ -1);
+  EXPECT_EQ(Describe(plant), before);
+  pump.Undo();
+  EXPECT_EQ(Describe(plant), before);
+}
 
-  const TestAssembly below = TestAssembly::Open(pumpFile);
-  KIVIAProduct_var successor;
+TEST_F(JointsAbove, KeepAConnectorOfThePumpThatNothingElseUsesAnyMore) {
+  application.Do([&] { Join(pump, pump.Find("Bolt.1")); });
+  application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Bolt.1")); });  // at the pump's one
   application.Do([&] {
-    Must(KIVIAProducts_var(below.Root())
-             ->ReplaceComponent(KIVIAProduct_var(below.Find("Bolt.1")), version, /*everywhere*/ -1,
-                                successor.Out()));
+    KIVIPrdDiscipline_var(pump.Root()->GetDiscipline("ASMGEOMETRY", false))
+        ->RemoveConnection(ConnectionsOf(pump.Root())[1]);
   });
-  const TestAssembly above = TestAssembly::Open(plantFile);
-  EXPECT_EQ(Describe(above), before);
-  below.Undo();
-  EXPECT_EQ(Describe(above), before);
+  const std::string before = Describe(plant);
+  ReplaceTheBoltUnseen(SaveVersion(bolt, folder));
+  EXPECT_EQ(Describe(plant), before);
 }
 
 TEST_F(JointsAbove, LeaveTheFaceOfAPartThatAnotherOneReplacedWhileTheyWereClosed) {
@@ -381,24 +397,14 @@ TEST_F(JointsAbove, LeaveTheFaceOfAPartThatAnotherOneReplacedWhileTheyWereClosed
   nut.AddBox(1, 1, 1);
   const KIVISpecObject_var box = KIVShapeServices::ListShapes(bolt.Document())[1];
   nut.Root()->AddConnector(KIVShapeServices::FindElement(box, "Face.1"), nullptr);  // made to fit
+  nut.Save(folder);
   application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Bolt.1")); });
   const std::string before = Describe(plant);
-  plant.Save(folder);
-  nut.Save(folder);
-  const KIVUnicodeString other = nut.Path(), plantFile = plant.Path(), pumpFile = pump.Path();
-  CloseAllDocuments();
-
-  const TestAssembly below = TestAssembly::Open(pumpFile);
-  KIVIAProduct_var successor;
-  application.Do([&] {  // the head still holds a bolt
-    Must(KIVIAProducts_var(below.Root())
-             ->ReplaceComponent(KIVIAProduct_var(below.Find("Bolt.1")), other, 0, successor.Out()));
-  });
-  const TestAssembly above = TestAssembly::Open(plantFile);
-  EXPECT_THAT(Describe(above),
+  ReplaceTheBoltUnseen(nut.Path());  // the head still holds a bolt
+  EXPECT_THAT(Describe(plant),
               testing::StartsWith("joined: Plant/Line.1/Pump.1/Bolt.1 on nothing"));
-  below.Undo();
-  EXPECT_EQ(Describe(above), before);
+  pump.Undo();
+  EXPECT_EQ(Describe(plant), before);
 }
 
 }  // namespace
