@@ -20,7 +20,7 @@ class KIVIPrdPublication : public virtual KIVBaseUnknown {
   virtual void GetPublisher(KIVIPrdObjectPublisher_var& publisher) = 0;
   virtual HRESULT UnsetObject() = 0;
 
-  /// A name that is not allowed is ignored.
+  /// All that points at it follows. A name that is not allowed, or taken, is ignored.
   virtual void Rename(const KIVUnicodeString& name) = 0;
 
   virtual KIVUnicodeString GetName() = 0;

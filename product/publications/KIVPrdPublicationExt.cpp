@@ -217,15 +217,3 @@ HRESULT KIVPrdPublicationExt::UnsetObject() {
   PrdLogChange(this, this, PdmPosition);
   return S_OK;
 }
-
-void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
-  const KIVISpecObject_var addressed(this);
-  if (!PrdCanRename(addressed, name)) return;
-  const KIVISpecObject_var renamed = PrdReferencePublication(addressed);
-  if (renamed) {
-    PrdRenameListed(renamed, name);
-    (void)renamed->SetName(name);
-  }
-  PrdWakeWaiting(addressed->GetFather());
-  if (renamed) PrdLogChange(renamed, this, PdmName);
-}

@@ -6,7 +6,6 @@
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
-#include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
@@ -15,6 +14,7 @@
 #include "product/model/PrdWalks.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/KIVPrdPublisher.h"
 #include "product/publications/KIVPrsPubImpacts.h"
 #include "product/publications/PrdPublicationFeature.h"
@@ -58,18 +58,25 @@ void StopWatching(const KIVIPrdContextInput_var& input) {
   if (const KIVPrdRelayUserUpdate_var update = input) update->ResetForUpdate();
 }
 
-}  // namespace
+/// `addressed` is the publication or a copy of it.
+void WriteName(const KIVISpecObject_var& publication, const KIVUnicodeString& name,
+               KIVBaseUnknown* addressed) {
+  PrdRenameListed(publication, name);
+  (void)publication->SetName(name);
+  PrdWakeWaiting(publication->GetFather());
+  PrdLogChange(publication, addressed, PdmName);
+}
 
-int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
-                                       const KIVUnicodeString& newName) {
-  const KIVISpecObject_var publication = FindRenamable(this, oldName, newName);
-  if (!publication) return 0;
+/// Its users follow. With `asks`, a dialog lets the user choose which of them do.
+void RenameWithUsers(const KIVISpecObject_var& publication, const KIVUnicodeString& newName,
+                     KIVBaseUnknown* addressed, bool asks) {
+  const KIVUnicodeString oldName = PrdPublicNameOf(publication);
   auto objects = std::make_unique<KIVListValKIVBaseUnknown_var>();
   auto holders = std::make_unique<KIVListValKIVBaseUnknown_var>();
   KIVListValKIVBaseUnknown_var instances = CollectUsers(publication, *objects, *holders);
   for (const KIVBaseUnknown_var& object : *objects) StopWatching(object);
 
-  KIVIPrdPublication_var(publication)->Rename(newName);
+  WriteName(publication, newName, addressed);
 
   KIVIProduct_var product = publication->GetFather();
   const KIVIPartGraph_var graph =
@@ -80,13 +87,28 @@ int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
   }
   PrdRecordRedraw(publication);
 
-  if (!objects->IsEmpty() && KIVApplicationFrame::GetFrame()) {
+  if (asks && !objects->IsEmpty()) {
     new KIVPrsPubImpacts(product, objects.release(), newName, oldName, holders.release());
   } else {
     ReconnectElementsAfterNameChange(product, objects.get(), newName, oldName, holders.get());
   }
   WarnTemporaryPointingObjects(instances);
+}
+
+}  // namespace
+
+int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
+                                       const KIVUnicodeString& newName) {
+  const KIVISpecObject_var publication = FindRenamable(this, oldName, newName);
+  if (!publication) return 0;
+  RenameWithUsers(publication, newName, publication, KIVApplicationFrame::GetFrame() != nullptr);
   return 1;
+}
+
+void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
+  const KIVIPrdObjectPublisher_var publisher = KIVISpecObject_var(this)->GetFather();
+  const KIVISpecObject_var publication = FindRenamable(publisher, GetName(), name);
+  if (publication) RenameWithUsers(publication, name, this, /*asks=*/false);
 }
 
 int RenamePubObject(const KIVIProduct_var& product, const KIVUnicodeString& oldName,
@@ -94,7 +116,7 @@ int RenamePubObject(const KIVIProduct_var& product, const KIVUnicodeString& oldN
                     KIVListValKIVBaseUnknown_var* holders) {
   const KIVISpecObject_var publication = FindRenamable(product, oldName, newName);
   if (!publication || !objects || !holders) return 0;
-  KIVIPrdPublication_var(publication)->Rename(newName);
+  WriteName(publication, newName, publication);
 
   PrdRecordRedraw(publication);
   for (const KIVBaseUnknown_var& instance : CollectUsers(publication, *objects, *holders)) {

@@ -179,6 +179,9 @@ TEST_F(Impacts, PathsFollowARenamedPublication) {
   const KIVIProduct_var other = unit.Add(unit.Root(), pump);
   Check(Rename(other, "Seat", "Base"), pump, "Face.3 of Bolt.1");
   EXPECT_THAT(Stored(), HasSubstr("Publication:Base!"));
+
+  const KIVIPrdPublication_var shown = PrdFindPublication(ShownPump(), "Base");
+  Check([&] { shown->Rename("Rim"); }, pump, "Face.3 of Bolt.1");
 }
 
 TEST_F(Impacts, PathsFollowARenamedInstance) {
