@@ -219,7 +219,7 @@ void KIVProductExt::DisconnectWhatWent(KIVNotification* notification) {
     }
   } else if (auto* const removed = KIVDownCast<KIVPrdProductRemovedNotification>(notification)) {
     if (const auto product = Of(removed->GetDeletedObject())) {
-      product->i_GlobalDisconnect(removed->IsItAReplaceNotif() || removed->IsReinitVisuNotif());
+      product->i_GlobalDisconnect(removed->IsReinitVisuNotif());
     }
     disconnect(removed->GetDeletedObject());
   } else if (auto* const deleted = KIVDownCast<KIVPrdDelete>(notification)) {

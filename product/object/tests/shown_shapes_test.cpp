@@ -20,6 +20,8 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "platform/visualization/KIVRep.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdProperties.h"
@@ -76,7 +78,7 @@ class Choices {
         return Compare();
       case 9:
         history += "away and back; ";
-        application.Do([&] { TestAssembly::Remove(product); });
+        application.Do([&] { Below(2) ? TestAssembly::Remove(product) : Replace(product); });
         (void)line.Document()->Undo();
         Compare();
         return Do("nothing", [] {});  // else a redo takes it away again
@@ -99,6 +101,14 @@ class Choices {
   static constexpr const char* kNames[] = {"Fine", "Coarse", "Hull", "Default", "Extra"};
 
   unsigned Below(unsigned count) { return m_random() % count; }
+
+  /// By another one of the same.
+  void Replace(const KIVIAProduct_var& product) {
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(product, KIVIAProduct_var(pump.Root()), /*allInstances=*/0,
+                              successor.Out()));
+  }
 
   void Show(const KIVIProductInSession_var& product, const char* name) {
     const bool inAll = Below(2), isStored = Below(2);
