@@ -8,6 +8,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVIOsmExtendable.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVICkeSignature.h"
@@ -29,6 +30,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIZLCDataObject.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
@@ -40,6 +42,7 @@
 #include "product/naming/PrdPartNumbers.h"
 #include "product/naming/PrdShownPartNumbers.h"
 #include "product/pointing/PrdConnectionRelay.h"
+#include "product/update/PrdPlacement.h"
 
 namespace {
 
@@ -139,6 +142,16 @@ HRESULT CheckDocuments(KIVDocument* receiving, KIVDocument* inserted, bool isLoa
   return reportsConflicts && PrdPartNumberCheck() ? CheckPartNumbers(receiving, inserted) : S_OK;
 }
 
+/// Whether the reference's last component is one of the other. Mostly more of the same is added,
+/// which needs no other search for a circle.
+bool HasLast(const KIVIProduct_var& reference, const KIVIProduct_var& other) {
+  KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
+  const int count = KIVSpecStructure::SizeOf(reference, components);
+  const KIVBaseUnknown* const last =
+      count > 0 ? KIVSpecStructure::ElementAt(reference, components, count) : nullptr;
+  return last && KIVSpecStructure::StartUpOf(last) == other.GetComponent();
+}
+
 bool HoldsManagedData(KIVDocument* document) {
   const KIVIProduct_var root = PrdGiveDocRootProduct(document);
   KIVIZLCDataObject_var data;
@@ -182,6 +195,13 @@ HRESULT PrdRefuseComponents(const KIVIProduct_var& father) {
   if (!father || father->IsNull()) return PrdFailure();
   const bool isPart = KIVPrdIsAProductFromKIVPart(father);
   return PrdRefuse(isPart ? "ProductERR_820" : "ProductERR_806", {PrdInstanceNameOf(father)});
+}
+
+void PrdCheckNewComponent(const KIVIProduct_var& reference, const KIVIProduct_var& father) {
+  PrdCheckPlacement(reference, PrdDocumentOf(father));
+  if (!HasLast(father, reference) && PrdContains(reference, father)) {
+    PrdNewError<KIVInputError>("ProductERR_35")->raise();
+  }
 }
 
 HRESULT KIVPrdDocServices::IsInsertPossible(KIVIProduct* father, KIVIProduct* product,
@@ -295,7 +315,7 @@ KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct
   }
 
   KIVDocument* const inserted = PrdDocumentOf(reference);
-  // Also where PrdMayBePlacedIn allows more, as in the plan of a process.
+  // Also where PrdCheckPlacement allows more, as in the plan of a process.
   if (PrdDocumentOf(father) != inserted && !KIVPrdIsItARootProduct(reference)) {
     return PrdNewError("ProductERR_801");
   }

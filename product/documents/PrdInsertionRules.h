@@ -1,8 +1,7 @@
 #pragma once
 
 // What may be placed below what. Each way to a new component asks here or KIVPrdDocServices:
-// commands, files, copies, graphs and the clipboard. PrdPlacement.h has the one rule that no
-// command can pass by.
+// commands, files, copies, graphs and the clipboard.
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -13,6 +12,10 @@ bool PrdTakesComponents(const KIVIProduct_var& father);
 
 /// After such a "no": a failure, with the reason pending.
 HRESULT PrdRefuseComponents(const KIVIProduct_var& father);
+
+/// The rules that no operation of the model passes by: throws when the component would lie in a
+/// document that it may not lie in (PrdPlacement.h), or when the reference contains the father's.
+void PrdCheckNewComponent(const KIVIProduct_var& reference, const KIVIProduct_var& father);
 
 /// IsInsertPossible for a root whose document will be duplicated. The duplicate is a new reference,
 /// but the documents that it uses stay the same.

@@ -15,6 +15,7 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdInsertionRules.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -31,7 +32,6 @@
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdComponents.h"
 #include "product/object/PrdObjectHelpers.h"
-#include "product/update/PrdPlacement.h"
 
 namespace {
 
@@ -243,6 +243,7 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
   const KIVISpecObject_var model(asGiven ? product : PrdLoadedReferenceOf(product));
   const KIVISpecObject_var father = model && !model->IsNull() ? i_GetReferenceProduct() : nullptr;
   if (!father) return nullptr;
+  PrdCheckNewComponent(KIVIProduct_var(model), KIVIProduct_var(father));
   const KIVIContainer_var home = ChooseContainer(container, father);
   LinkTo(model);
   const KIVISpecObject_var instance = model->Instanciate("", home, 1);
@@ -257,8 +258,6 @@ void KIVProductExt::LinkTo(const KIVISpecObject_var& model) {
   if (!pointing || !pointed) return;
   // Mostly another component has linked them already.
   if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
-  // The refusal follows, and must find nothing linked.
-  if (!PrdMayBePlacedIn(model, pointing)) return;
   if (!IsProcessOn(pointed, father)) PrdLinkBeforeUse(pointing, pointed);
 }
 
@@ -286,6 +285,7 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
     if (!product) continue;
     const KIVIProduct_var reference = PrdLoadedReferenceOf(product);
     const KIVISpecObject_var model(reference ? reference : product);
+    PrdCheckNewComponent(KIVIProduct_var(model), KIVIProduct_var(father));
     KIVISpecObject_var instance = model->Instanciate("", container, 1);
     if (!instance) continue;
     ListAsComponent(father, instance, rank >= 1 ? rank++ : kAppend);

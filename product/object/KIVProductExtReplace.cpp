@@ -17,6 +17,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/context/PrdContextsAt.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/documents/PrdInsertionRules.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIBlockMovable.h"
@@ -38,7 +39,6 @@
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationImpacts.h"
-#include "product/update/PrdPlacement.h"
 
 namespace {
 
@@ -205,7 +205,7 @@ int KIVProductExt::ReplaceProduct(const KIVIProduct_var& oldInstance,
     replacement.document = PrdDocumentOf(father);
 
     if (replacement.component->GetReferenceProduct() != replacement.reference) {
-      PrdCheckPlacement(replacement.reference, replacement.document);
+      PrdCheckNewComponent(replacement.reference, father);
     }
 
     if (newInstance == old || KIVISpecObject_var(old)->GetStartUp() == replacement.reference) {

@@ -253,14 +253,12 @@ KIV_DEFINE_CLASS(KIVAsmPartUpdt, KIVSpecObjectExt, KIVCodeExtension, "ASMPRODUCT
 KIV_TIE(KIVISpecObject, KIVAsmPartUpdt)
 KIV_TIE(KIVISpecSynchronize, KIVAsmPartUpdt)
 
-bool PrdMayBePlacedIn(const KIVIProduct_var& product, const KIVDocument* document) {
-  const KIVDocument* const from = PrdDocumentOf(product);
-  return from == document || !IsProductDocument(from) || !IsProductDocument(document) ||
-         FAILED(product->IsReference()) || KIVPrdIsItARootProduct(product);
-}
-
 void PrdCheckPlacement(const KIVIProduct_var& product, const KIVDocument* document) {
-  if (PrdMayBePlacedIn(product, document)) return;
+  const KIVDocument* const from = PrdDocumentOf(product);
+  if (from == document || !IsProductDocument(from) || !IsProductDocument(document) ||
+      FAILED(product->IsReference()) || KIVPrdIsItARootProduct(product)) {
+    return;
+  }
   if (KIVPrdDevelFlags::IsLOQAcceptAddInProductFileEnabled()) {
     PrdNewError<KIVInputError>("ProductERR_2981")->raise();
   }

@@ -194,6 +194,24 @@ TEST_F(Components, ARefusedInsertionChangesNothing) {
   }
 }
 
+TEST_F(Components, NoOperationOfTheModelPutsAnAssemblyIntoItself) {
+  const std::function<void()> operations[] = {
+      [&] { pump.Root()->AddProduct(line.Root(), nullptr); },
+      [&] {
+        KIVIContainer_var container;
+        KIVListValKIVBaseUnknown_var* created = nullptr;
+        (void)pump.Root()->AddProducts({line.Root()}, container, created);
+      },
+      [&] {
+        KIVIProduct_var successor;
+        (void)pump.Root()->ReplaceProduct(pump.Find("Bolt.1"), line.Root(), successor);
+      }};
+  for (const auto& operation : operations) {
+    EXPECT_THROW(operation(), KIVThrownError);
+    EXPECT_EQ(line.Dump(), kAsBuilt);
+  }
+}
+
 TEST_F(Components, AVetoedNewProductLeavesNeitherReferenceNorPartNumber) {
   // The rules of a type are asked in the order of their adding, so this one has the last word.
   struct Veto : KIVIInstanceListener {
