@@ -20,7 +20,6 @@
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/KIVPrdModelServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
@@ -383,20 +382,13 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
   PublicationPath path = FollowPublicationPath(context);
   const KIVIProduct_var last = path.Publisher();
   if (!last) return FAILED(path.result) ? path.result : E_FAIL;
-  if (!IsInStructure(last)) return E_FAIL;
+  if (!IsInStructure(last) || !last->GetReferenceProduct()) return E_FAIL;
 
-  // A flexible product places its geometry otherwise than its reference does.
-  KIVIProduct_var source;
-  if (FAILED(KIVPrdModelServices::GetOverloadedMovableProduct(last, source.Out()))) {
-    source = last->GetReferenceProduct();
-  }
   index = path.products.Size() - path.depth;  // the top of the path, unless that is the context
   if (index > 0) path.products.RemovePosition(index);
   modifiers = new KIVListValKIVBaseUnknown_var(std::move(path.products));
 
-  const KIVIPrdObjectPublisher_var publisher(source);
-  if (!publisher) return E_FAIL;
-  relay = PrdFindPublication(publisher, path.publicName);
+  relay = PrdPublicationToWatch(last, path.publicName);
   return S_OK;
 }
 

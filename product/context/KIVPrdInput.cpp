@@ -16,7 +16,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
@@ -206,7 +205,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
                     int& index) override {
     KIVIConnector_var connector;
     if (_Mode == Mode::Published) {
-      relay = GetPublicationSoft();
+      relay = KIVBaseUnknown_var::Adopt(GetPublication());
       connector = PublishedObject();
     } else if (_Mode == Mode::Direct) {
       connector = PathEnd(this).Connector();
@@ -264,16 +263,6 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     if (!*object) return AwaitObject();
     if (_InverseAdded) return S_OK;
     return ManageInverseLink(_Publisher, _PublicName, _Depth, 1);
-  }
-
-  /// The publication, taken from the flexible product that stands in for the publisher, if any.
-  KIVISpecObject_var GetPublicationSoft() {
-    if (!_Publisher) return nullptr;
-    KIVIProduct_var flexible;
-    (void)KIVPrdModelServices::GetOverloadedMovableProduct(KIVIProduct_var(_Publisher),
-                                                           flexible.Out());
-    const KIVIPrdObjectPublisher_var publisher(flexible);
-    return PrdFindPublication(publisher ? publisher : _Publisher, _PublicName);
   }
 
   /// Files the input under the context `product` of its document's root.

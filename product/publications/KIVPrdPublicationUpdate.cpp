@@ -15,7 +15,6 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdPointing.h"
@@ -124,15 +123,9 @@ HRESULT KIVPrdPublicationUpdate::ListPathModifiers(KIVListValKIVBaseUnknown_var*
   if (!FromNameToPath(product, path, modifiers, lowerName, depth)) return E_FAIL;
 
   const KIVIProduct_var last = (*modifiers)[modifiers->Size()];
-  // What happens to it while it is switched off is compared when it is back.
-  if (!KIVIPrdGhost_var(last)->IsActiveInStructure()) return E_FAIL;
-  // Inside a rigid product nothing moves, so its reference stands for it.
-  KIVIProduct_var lower;
-  if (FAILED(KIVPrdModelServices::GetOverloadedMovableProduct(last, lower.Out())) || !lower) {
-    lower = last->GetReferenceProduct();
-  }
-  if (!lower) return E_FAIL;
-  if (const KIVISpecObject_var target = PrdFindPublication(lower, lowerName)) relay = target;
+  // What happens to it while it is switched off or not loaded is compared when it is back.
+  if (!KIVIPrdGhost_var(last)->IsActiveInStructure() || !last->GetReferenceProduct()) return E_FAIL;
+  if (const KIVISpecObject_var target = PrdPublicationToWatch(last, lowerName)) relay = target;
   return S_OK;
 }
 

@@ -8,12 +8,14 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecUpdate.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
@@ -275,6 +277,12 @@ void PrdGetAllPublicationsPointed(const KIVIProduct_var& product, KIVListValKIVU
 int PrdGetNumberOfPublications(const KIVIProduct_var& product) {
   const KIVISpecAttrAccess_var attributes(product);
   return attributes ? attributes->GetListSize(kPrdKeys.ASMPRODUCT_PubConnectors) : 0;
+}
+
+KIVISpecObject_var PrdPublicationToWatch(const KIVIProduct_var& product,
+                                         const KIVUnicodeString& name) {
+  const bool hasComponents = KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Component) > 0;
+  return PrdFindPublication(hasComponents ? product : product->GetReferenceProduct(), name);
 }
 
 KIVBaseUnknown* PrdGetPublication(const KIVBaseUnknown_var& object) {

@@ -9,6 +9,7 @@
 
 KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVIContainer)
+KIV_DECLARE(KIVISpecObject)
 
 /// Registers a product's publications with the lower ones they point at.
 void PrdInitPublicationLinks(const KIVIProduct_var& product, KIVListValKIVBaseUnknown_var& visited,
@@ -45,6 +46,12 @@ void PrdGetAllPublicationsPointed(const KIVIProduct_var& product, KIVListValKIVU
                                   KIVListValKIVBaseUnknown_var& objects);
 
 int PrdGetNumberOfPublications(const KIVIProduct_var& product);
+
+/// The publication that tells whoever reaches it through this product of changes and moves. It is
+/// the product's own, as its components may get other places there than in its reference. Where it
+/// has none, that of the reference tells all.
+KIVISpecObject_var PrdPublicationToWatch(const KIVIProduct_var& product,
+                                         const KIVUnicodeString& name);
 
 /// The publication that an object uses, with a reference; or null.
 KIVBaseUnknown* PrdGetPublication(const KIVBaseUnknown_var& object);

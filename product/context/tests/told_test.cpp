@@ -128,6 +128,10 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
   KIVISpecObject_var Stored() const { return InputsOf(bracket.Root(), 1).at(0); }
   KIVISpecObject_var Shape() const { return BoxOf(bracket); }
   KIVIProduct_var Neighbour() const { return Holder().Find(name); }
+  /// As the line shows it.
+  KIVIProduct_var NeighbourInLine() const {
+    return line.Find((IsPublishedAbove() ? "Cell.1/" : "") + name);
+  }
   int Below(int limit) { return static_cast<int>(random() % limit); }
 
   std::mt19937 random;
@@ -181,6 +185,14 @@ TEST_P(ToldShape, HearsOfEveryChangeOfTheNeighbour) {
     log += "(update) ";
     hasChanged = false;
     ASSERT_TRUE(Shape()->IsUpToDate()) << log;
+  }
+}
+
+TEST_P(ToldShape, HearsOfANeighbourThatMovesInThisLineAlone) {
+  for (const double x : {1, 2}) {  // the first makes an assembly around it flexible
+    application.Do([&] { Place(NeighbourInLine(), x, 0, 0); });
+    EXPECT_FALSE(Shape()->IsUpToDate());
+    Update();
   }
 }
 
