@@ -28,6 +28,7 @@
 #include "product/clipboard/PrdCCPProviders.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/context/PrdContextRepositories.h"
+#include "product/context/PrdContextsAt.h"
 #include "product/documents/PrdInsertionRules.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
@@ -37,7 +38,6 @@
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
-#include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -158,6 +158,7 @@ class Placement {
       }
       pasted.Append(product);
     }
+    TakeOverContexts(pasted);
     for (const KIVIProduct_var product : pasted) m_records->MoveContextsTo(m_format, product);
     for (const KIVIPrdContextInput_var input : others) {
       if (input) LiftTarget(input);
@@ -181,7 +182,6 @@ class Placement {
 
   void PasteInstanceOfNew(const KIVIProduct_var& product) {
     Plug(product);
-    TakeOverContext(product);
     if (!KIVPrdIsItARootProduct(product->GetReferenceProduct())) {
       const KIVUnicodeString name = PrdInstanceNameOf(product);
       (void)KIVISpecObject_var(product)->SetName(name);
@@ -202,21 +202,18 @@ class Placement {
     PrdAnnounceOne(m_father, KIVNew<KIVPrdProductAddedNotification>(m_father, product));
   }
 
-  /// A duplicated document was designed where its original stands, and now stands elsewhere.
-  void TakeOverContext(const KIVIProduct_var& product) {
-    const KIVIProduct_var reference = product->GetReferenceProduct();
-    const KIVIProduct_var source = m_records->SourceOf(m_format, product);
-    // What was cut is not duplicated, and an undo has brought it back where it was designed.
-    if (!source || source->IsNull() || source->GetReferenceProduct() == reference) return;
-    const KIVIPrdOldContextualProduct_var contexts(reference);
-    int index = contexts ? contexts->FindContext(source) : 0;
-    if (contexts && index == 0) {  // an assembly above shows a copy of the context
-      const KIVIProduct_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(source);
-      const bool isBeside = stored && stored->GetFatherProduct() == product->GetFatherProduct();
-      if (isBeside) index = contexts->FindContext(stored);
+  void TakeOverContexts(const PrdObjects& pasted) {
+    std::vector<PrdDesignCopy> copies;
+    for (const KIVIProduct_var product : pasted) {
+      const KIVIProduct_var source = m_records->SourceOf(m_format, product);
+      const KIVIProduct_var copy = product->FindInstance(m_target);
+      // What was cut is not duplicated, and an undo has brought it back where it was designed.
+      if (!copy || !source || source->IsNull()) continue;
+      if (source->GetReferenceProduct() != copy->GetReferenceProduct()) {
+        copies.push_back({source, copy});
+      }
     }
-    // Else its inputs stay with the neighbours of the original.
-    if (index > 0) (void)contexts->SwapContext(index, product);
+    PrdMoveContextsToCopies(copies);
   }
 
   /// An input from outside the father, on a neighbour that was pasted along with its own product,

@@ -440,17 +440,18 @@ KIVIProduct_var KIVPrdCtxInput::PresentRoot() {
 }
 
 /// The path of the virtual form, with the way from the root above another context to the same
-/// component. Empty when that has none: a namesake may be another part.
-KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& context) {
+/// component, as the assembly shows it. Empty when that has none: a namesake may be another part.
+KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& context,
+                                                     const KIVIProduct_var& assembly) {
   KIVUnicodeString path;
   (void)KIVIPLMVirtualLink_var(this)->GetFullPath(path);
   if (!Context()) return FindNamesakeFrom(context, path);
   KIVBaseUnknown_var target;
   (void)ReadTarget(Form::Virtual, target);
-  const KIVIProduct_var root = PrdTopOf(context), owner = PrdGetProductOfConnector(target);
-  const KIVIProduct_var there = owner ? owner->FindInstance(root) : nullptr;
+  const KIVIProduct_var owner = PrdGetProductOfConnector(target);
+  const KIVIProduct_var there = owner ? owner->FindInstance(assembly) : nullptr;
   KIVListValKIVBaseUnknown_var way;
-  if (!there || FAILED(PrdInstancesBetween(root, there, way))) return {};
+  if (!there || FAILED(PrdInstancesBetween(PrdTopOf(context), there, way))) return {};
   KIVUnicodeString names;
   if (FromPathToName(&way, names)) names = KIVUnicodeString(kComponentStep) + names;
   const std::u16string_view text = path.View();
@@ -459,61 +460,98 @@ KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& cont
          KIVUnicodeString(text.substr(end));
 }
 
-/// The path to a publication starts at the context. From another level it is another one, also
-/// while the neighbour is not loaded. Empty when the present one will do: it leads to a product
-/// that publishes the name, or may do so once it is loaded.
-KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& context) {
+/// Whether the present path to a publication will do: it leads to a product that publishes the
+/// name, or may do so once it is loaded.
+bool KIVPrdCtxInput::IsPublishedFrom(const KIVIProduct_var& context) {
   const PublicationPath same = FollowPublicationPath(context);
   const KIVIProduct_var namesake = same.Publisher();
-  if (namesake &&
-      (!namesake->GetReferenceProduct() || PrdFindPublication(namesake, same.publicName))) {
-    return {};
-  }
+  return namesake &&
+         (!namesake->GetReferenceProduct() || PrdFindPublication(namesake, same.publicName));
+}
+
+/// The path to a publication starts at the context. From another level it is another one, also
+/// while the neighbour is not loaded. Empty when the assembly does not show the neighbour.
+KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& context,
+                                                    const KIVIProduct_var& assembly) {
   const PublicationPath present = FollowPublicationPath(Context());
-  const KIVIProduct_var publisher = present.Publisher();
-  const KIVIPrdObjectPublisher_var there =
-      publisher ? publisher->FindInstance(PrdTopOf(context)) : nullptr;
+  const KIVListValKIVBaseUnknown_var& way = present.products;
+  const KIVUnicodeString stored = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName);
+  if (way.IsEmpty()) return {};
+  if (way[1] != KIVBaseUnknown_var(Context())) return stored;  // it lies below, and goes along
+  const KIVIProduct_var last(way[way.Size()]);
+  const KIVIPrdObjectPublisher_var there = last->FindInstance(assembly);
   KIVListValKIVBaseUnknown_var* products = nullptr;
   KIVUnicodeString path;
   const HRESULT result = FromElementsToPath(context, there, products, path);
   delete products;
   if (FAILED(result)) return {};
-  return path + PrdNameInPaths(there, PrdNamed::Publication, present.publicName);
+  if (present.Publisher()) {
+    return path + PrdNameInPaths(there, PrdNamed::Publication, present.publicName);
+  }
+  // What waits for a name goes on waiting there.
+  std::u16string_view rest = stored.View();
+  for (int i = 2; i <= way.Size(); ++i) rest.remove_prefix(rest.find(u'!') + 1);
+  return path + KIVUnicodeString(rest);
 }
 
 /// Works out what to store for another context, while the input still has the present one.
-HRESULT KIVPrdCtxInput::FindTargetFrom(const KIVIProduct_var& context, StoredTarget& found) {
-  if (!context) return E_FAIL;
+HRESULT KIVPrdCtxInput::FindTargetFrom(const KIVIProduct_var& context,
+                                       const KIVIProduct_var& assembly, StoredTarget& found) {
   const Form form = StoredForm();
-  if (form == Form::Published) found.path = FindPublicPathFrom(context);
-  if (form == Form::Published || form == Form::None) return S_OK;
-  const KIVIProduct_var root = PrdTopOf(context);
-  if (PresentRoot() == root) return S_OK;  // the other two do not start at the context
-  if (form == Form::Direct) {
-    return KIVPrdRealPrivateServices::FindRightConnectorForContext(this, root,
+  if (form == Form::None) return S_OK;
+  if (form == Form::Published) {
+    found.path = FindPublicPathFrom(context, assembly);
+  } else if (PresentRoot() == assembly) {
+    return S_OK;  // the other two do not start at the context
+  } else if (form == Form::Direct) {
+    return KIVPrdRealPrivateServices::FindRightConnectorForContext(this, assembly,
                                                                    found.connector.Out());
+  } else {
+    found.path = FindVirtualPathFrom(context, assembly);
   }
-  found.path = FindVirtualPathFrom(context);
   return found.path.IsEmpty() ? E_FAIL : S_OK;
 }
 
 HRESULT KIVPrdCtxInput::InputCanSwap(KIVIProduct* context) {
-  StoredTarget there;
-  return FindTargetFrom(context, there);
+  if (!context) return E_FAIL;
+  return StoredForm() == Form::Published ? S_OK : CanPassOn(context, PrdTopOf(context));
 }
 
 HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
+  if (!context) return E_FAIL;
   StoredTarget there;
-  if (const HRESULT result = FindTargetFrom(context, there); FAILED(result)) return result;
+  const bool isPublished = StoredForm() == Form::Published;
+  if (isPublished && IsPublishedFrom(context)) return Store(context, there);
+  const HRESULT result = FindTargetFrom(context, PrdTopOf(context), there);
+  return SUCCEEDED(result) || isPublished ? Store(context, there) : result;
+}
+
+HRESULT KIVPrdCtxInput::CanPassOn(const KIVIProduct_var& context, const KIVIProduct_var& assembly) {
+  StoredTarget there;
+  return FindTargetFrom(context, assembly, there);
+}
+
+void KIVPrdCtxInput::PassOn(const KIVPrdCtxInput_var& copy, const KIVIProduct_var& context,
+                            const KIVIProduct_var& assembly) {
+  StoredTarget there;
+  (void)FindTargetFrom(context, assembly, there);
+  // The copy may have lost what it pointed at, or may point at a copy of that.
+  if (StoredForm() == Form::Direct && !there.connector) {
+    (void)ReadTarget(Form::Direct, there.connector);
+  }
+  (void)copy->Store(context, there);
+}
+
+HRESULT KIVPrdCtxInput::Store(const KIVIProduct_var& context, const StoredTarget& target) {
   const Form form = StoredForm();
   BeginChange();
   const HRESULT result = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
-  if (SUCCEEDED(result) && there.connector) {
-    (void)Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, there.connector);
-    (void)SetObject(there.connector);  // which may be published there
-  } else if (SUCCEEDED(result) && !there.path.IsEmpty()) {
-    (void)(form == Form::Published ? Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, there.path)
-                                   : KIVIPLMVirtualLink_var(this)->SetFullPath(there.path));
+  if (SUCCEEDED(result) && target.connector) {
+    (void)Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, target.connector);
+    (void)SetObject(target.connector);  // which may be published there
+  } else if (SUCCEEDED(result) && !target.path.IsEmpty()) {
+    (void)(form == Form::Published ? Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, target.path)
+                                   : KIVIPLMVirtualLink_var(this)->SetFullPath(target.path));
   }
   PrdFollowPath(this);  // which may lead to something only later
   if (FAILED(result)) return result;

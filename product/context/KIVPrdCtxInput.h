@@ -23,6 +23,12 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   HRESULT UnsetContext() override;
   HRESULT InputCanSwap(KIVIProduct* context) override;
   HRESULT SwapContext(KIVIProduct* context) override;
+  /// For the same input of a copy as new. Its context is another one, from which `assembly` shows
+  /// that of the present neighbours: these are its very neighbours too, also where the present path
+  /// would lead to namesakes.
+  HRESULT CanPassOn(const KIVIProduct_var& context, const KIVIProduct_var& assembly);
+  void PassOn(const KIVPrdCtxInput_var& copy, const KIVIProduct_var& context,
+              const KIVIProduct_var& assembly);
   /// For a context that stands where the former one did, which has gone; null for none.
   void ReplaceContext(KIVIProduct* context);
   /// For one that has gone, and may come back where the link leads.
@@ -78,7 +84,12 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   /// The root of the assembly in which the input is now; empty when neither its context nor its
   /// target tells.
   KIVIProduct_var PresentRoot();
-  KIVUnicodeString FindVirtualPathFrom(const KIVIProduct_var& context);
-  KIVUnicodeString FindPublicPathFrom(const KIVIProduct_var& context);
-  HRESULT FindTargetFrom(const KIVIProduct_var& context, StoredTarget& found);
+  KIVUnicodeString FindVirtualPathFrom(const KIVIProduct_var& context,
+                                       const KIVIProduct_var& assembly);
+  bool IsPublishedFrom(const KIVIProduct_var& context);
+  KIVUnicodeString FindPublicPathFrom(const KIVIProduct_var& context,
+                                      const KIVIProduct_var& assembly);
+  HRESULT FindTargetFrom(const KIVIProduct_var& context, const KIVIProduct_var& assembly,
+                         StoredTarget& found);
+  HRESULT Store(const KIVIProduct_var& context, const StoredTarget& target);
 };

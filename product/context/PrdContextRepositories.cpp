@@ -5,6 +5,7 @@
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/system/LifeCycleObject.h"
+#include "product/context/KIVPrdCtxInput.h"
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -123,6 +124,22 @@ HRESULT PrdContextRepository::Swap(KIVIProduct* context) const {
   if (const HRESULT result = SetContext(context); FAILED(result)) return result;
   // Whether they can was asked before: CanSwap.
   for (const KIVPrdInputAdapter_var& input : Inputs()) (void)input->SwapContext(context);
+  return S_OK;
+}
+
+HRESULT PrdContextRepository::PassOn(const PrdContextRepository& copy,
+                                     const KIVIProduct_var& context,
+                                     const KIVIProduct_var& assembly) const {
+  const auto inputs = ContextualInputs(), copies = copy.ContextualInputs();
+  if (inputs.size() != copies.size()) return E_FAIL;  // one was made since
+  for (const KIVPrdCtxInput_var input : inputs) {
+    if (const HRESULT result = input->CanPassOn(context, assembly); FAILED(result)) return result;
+  }
+  if (const HRESULT result = copy.SetContext(context); FAILED(result)) return result;
+  for (std::size_t i = 0; i < inputs.size(); ++i) {
+    KIVPrdCtxInput_var(inputs[i])->PassOn(KIVPrdCtxInput_var(copies[i]), context, assembly);
+  }
+  for (const KIVPrdInputAdapter_var& input : copy.PlainInputs()) (void)input->SwapContext(context);
   return S_OK;
 }
 

@@ -13,7 +13,9 @@
 #include "product/context/PrdContextRepositories.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
@@ -46,6 +48,85 @@ void AwaitLostContext(const KIVIProduct_var& designed, int index, const _SEQUENC
   if (isTaken) (void)context.SetContext(nullptr);
   for (const KIVPrdCtxInput_var input : context.ContextualInputs()) {
     isTaken ? input->ReplaceContext(nullptr) : input->AwaitContext(link);
+  }
+}
+
+/// Where a copy is designed, and what shows its neighbours there.
+struct Standing {
+  KIVIProduct_var context, assembly;
+};
+
+/// Of a copy of `original`, which shows the context of its own design.
+Standing FindStanding(const KIVIProduct_var& context, const KIVIProduct_var& original,
+                      const KIVIProduct_var& copy) {
+  KIVIProduct_var top = context, shown = original;
+  while (const KIVIProduct_var father = top->GetFatherProduct()) {
+    top = father;
+    shown = shown->GetFatherProduct();
+  }
+  if (const KIVIProduct_var there = copy->FindInstance(top)) return {there, top};
+  for (KIVIProduct_var level = copy->GetFatherProduct(); level; level = level->GetFatherProduct()) {
+    const KIVIProduct_var assembly = level->GetReferenceProduct();
+    if (const KIVIProduct_var there = shown->FindInstance(assembly)) {
+      return {copy->FindInstance(assembly), there};
+    }
+  }
+  return {};
+}
+
+void PassContextOn(const KIVIProduct_var& original, const KIVIProduct_var& copy) {
+  const KIVIProduct_var designed = copy->GetReferenceProduct();
+  const PrdContextList contexts(original->GetReferenceProduct()), copies(designed);
+  KIVIProduct_var context = original;  // an assembly above shows a copy of it
+  while (context && contexts.Find(context) == 0) {
+    context = KIVISpecObject_var(context)->GetReference();
+  }
+  if (!context || contexts.Size() != copies.Size()) return;
+  const auto [there, assembly] = FindStanding(context, original, copy);
+  // All contexts of a product lie in one document.
+  const bool isAlone = contexts.Size() == 1;
+  if (!there || (!isAlone && PrdDocumentOf(there) != PrdDocumentOf(context))) return;
+  const int index = contexts.Find(context);
+  if (!copies[index] || FAILED(contexts[index].PassOn(copies[index], there, assembly))) return;
+  KIVISpecObject_var(designed)->SetUpToDate(0);
+  PrdRedrawInstances(designed);
+}
+
+using CopyOf = std::unordered_map<KIVIProduct_var, KIVIProduct_var>;
+
+/// What corresponds to the product in a copy of it or of an assembly around it, as `top` shows it.
+KIVIProduct_var FindInCopy(KIVIProduct_var product, const CopyOf& copyOf,
+                           const KIVIProduct_var& top) {
+  std::vector<KIVUnicodeString> names;
+  for (; product; product = product->GetFatherProduct()) {
+    const auto found = copyOf.find(KIVPrdPrivateServices::PrdGiveFirstInstance(product));
+    if (found == copyOf.end()) {
+      names.push_back(PrdInstanceNameOf(product));
+      continue;
+    }
+    product = found->second->FindInstance(top);
+    for (; product && !names.empty(); names.pop_back()) {
+      product = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(product, names.back()));
+    }
+    return product;
+  }
+  return nullptr;
+}
+
+void FollowCopies(const KIVPrdInputAdapter_var& input, const CopyOf& copyOf) {
+  KIVIProduct_var context;
+  KIVBaseUnknown_var target;
+  KIVIPrdObjectPublisher_var publisher;
+  KIVUnicodeString name;
+  if (FAILED(input->GetContext(context.Out())) || FAILED(input->GetObject(target.Out()))) return;
+  (void)input->GetPublisher(&publisher.Out(), name, nullptr);
+  const KIVIProduct_var top = PrdTopOf(context);
+  if (publisher) {
+    publisher = FindInCopy(publisher, copyOf, top);
+    if (publisher) (void)input->SetObject(publisher, name);
+  } else if (const KIVIConnector_var connector = target) {
+    const auto neighbour = FindInCopy(PrdGetProductOfConnector(connector), copyOf, top);
+    if (neighbour) (void)input->SetObject(PrdConnectorTarget(connector).ConnectTo(neighbour));
   }
 }
 
@@ -231,5 +312,19 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   }
   for (const auto& [place, users] : m_users) {
     if (const KIVIProduct_var product = place.Find(successor)) users.MoveTo(product);
+  }
+}
+
+void PrdMoveContextsToCopies(const std::vector<PrdDesignCopy>& copies) {
+  CopyOf copyOf;
+  for (const auto& [original, copy] : copies) {
+    PassContextOn(original, copy);
+    const auto component = KIVPrdPrivateServices::PrdGiveFirstInstance(original);
+    if (component) copyOf.emplace(component, copy);  // a root stands beside nothing
+  }
+  for (const auto& [original, copy] : copies) {
+    for (const PrdContextRepository& context : PrdContextList(copy->GetReferenceProduct()).All()) {
+      for (const KIVPrdInputAdapter_var& input : context.Inputs()) FollowCopies(input, copyOf);
+    }
   }
 }

@@ -83,3 +83,13 @@ class PrdContextsAt {
   std::vector<Context> m_contexts;
   std::vector<std::pair<Place, PrdConnectorUsers>> m_users;
 };
+
+/// Something that was copied as new, and the copy, both as the user sees them.
+struct PrdDesignCopy {
+  KIVIProduct_var original, copy;
+};
+
+/// A copy as new was designed where its original stands. The copy itself becomes its context, in
+/// the smallest assembly that shows it and the neighbours, so that it keeps these when the original
+/// goes. Where a neighbour was copied along, it gets the copy of that one.
+void PrdMoveContextsToCopies(const std::vector<PrdDesignCopy>& copies);

@@ -15,6 +15,7 @@
 #include "product/testing/ShownRoot.h"
 
 #include <filesystem>
+#include <span>
 
 namespace {
 
@@ -276,17 +277,65 @@ TEST_F(Contexts, OfACopyAsNewAreItsOwnAndWhereItStands) {
   EXPECT_EQ(Dump(line.Find("Frame.1/Arm.1")), ofArm);
 }
 
-TEST_F(Contexts, OfACopyAsNewOutliveTheOriginalAlsoWhenItIsMadeInAnAssemblyAbove) {
-  const TestAssembly plant("Plant");
-  plant.Add(plant.Root(), line);
-  plant.Add(plant.Root(), line);
-  Design(Form::Published);
+TEST_F(Contexts, OfACopyAsNewKeepTheirNeighboursAlsoWithoutTheOriginal) {
+  const TestAssembly plant("Plant"), cell("Cell");
+  for (int i = 0; i < 2; ++i) plant.Add(plant.Root(), line);
+  line.Add(line.Root(), "Frame");
+  line.Add(line.Root(), cell);
+  line.Add(line.Root(), "Lever");
+  for (const char* const assembly : {"Frame.1", "Cell.1"}) line.Add(line.Find(assembly), pump);
+  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  DesignThrice(line.Find("Lever.1"), line.Find("Pump.1"));
+  const struct {
+    std::string source, target, copy, neighbour;
+  } cases[] = {
+      {"Line.1", "Line.2", "Line/Copy (1) of ", "Line/Pump.1"},
+      {"Line.1", "Line.2/Frame.1", "Line/Frame.1/", "Line/Pump.1"},  // not on its namesake there
+      {"Line.1", "Line.1/Cell.1", "Line/Cell.1/", "Line/Pump.1"},
+      {"Line.2", "", "Plant/", "Plant/Line.2/Pump.1"},
+  };
+  const auto expectAll = [&](const std::string& name, std::size_t count) {
+    for (const auto& [source, target, copy, neighbour] : std::span(cases).first(count)) {
+      const TestAssembly& assembly = copy.starts_with("Line") ? line : plant;
+      const std::string path = copy + name;
+      EXPECT_EQ(Dump(assembly.Find(path.substr(path.find('/') + 1))),
+                path + "\n  Face.2 of " + neighbour + "\n  Face.1 of " + neighbour +
+                    "\n  Face.3 of " + neighbour + "\n");
+    }
+  };
+  for (const std::string name : {"Bracket.1", "Lever.1"}) {
+    for (std::size_t count = 0; count < std::size(cases); expectAll(name, count)) {
+      const auto& [source, target, copy, neighbour] = cases[count++];
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Copy({plant.Find(source + "/" + name)}));
+      Must(KIVSpecClipboard::Paste(target.empty() ? plant.Root() : plant.Find(target),
+                                   "KIVSpecBreakLink", pasted));
+      expectAll(name, count);
+      plant.Undo();
+      expectAll(name, count - 1);
+      plant.Redo();
+    }
+    application.Do([&] { line.Remove(line.Find(name)); });
+    expectAll(name, std::size(cases));
+  }
+  plant.Reopen(folder);
+  for (const char* const name : {"Bracket.1", "Lever.1"}) expectAll(name, std::size(cases));
+}
+
+TEST_F(Contexts, OfACopyAsNewAreOnTheNeighboursThatWereCopiedAlong) {
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  line.Add(line.Root(), "Lever");
+  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  DesignThrice(line.Find("Lever.1"), line.Find("Pump.1"));
   KIVListValKIVBaseUnknown_var pasted;
-  Must(KIVSpecClipboard::Copy({plant.Find("Line.1/Bracket.1")}));
-  Must(KIVSpecClipboard::Paste(plant.Find("Line.2"), "KIVSpecBreakLink", pasted));
-  line.Remove(line.Find("Bracket.1"));
-  EXPECT_EQ(Dump(line.Find("Copy (1) of Bracket.1")),
-            "Line/Copy (1) of Bracket.1\n  Face.2 of Line/Pump.1\n");
+  Must(KIVSpecClipboard::Copy({line.Find("Lever.1"), line.Find("Pump.1"), line.Find("Bracket.1")}));
+  Must(KIVSpecClipboard::Paste(frame, "KIVSpecBreakLink", pasted));
+  for (const std::string copy : {"Frame.1/Bracket.1", "Frame.1/Lever.1"}) {
+    EXPECT_EQ(Dump(line.Find(copy)), "Line/" + copy +
+                                         "\n  Face.2 of Line/Frame.1/Pump.1\n"
+                                         "  Face.1 of Line/Frame.1/Pump.1\n"
+                                         "  Face.3 of Line/Frame.1/Pump.1\n");
+  }
 }
 
 TEST_F(Contexts, StayWhereTheyAreWhenTheAssemblyAroundThemGetsADocumentOfItsOwn) {
