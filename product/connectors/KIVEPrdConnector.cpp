@@ -1,6 +1,8 @@
 #include "product/connectors/KIVEPrdConnector.h"
 
 #include <algorithm>
+#include <unordered_set>
+#include <vector>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVNoLoadScope.h"
@@ -59,12 +61,22 @@ KIVListValKIVBaseUnknown_var Placed(const KIVBaseUnknown_var& object,
   return {};
 }
 
-/// Whether a part has a shape from the document of another one, also while it is hidden.
-bool HasShapeIn(const KIVIProduct_var& part, KIVDocument* document) {
+/// Whether a product, or anything below it, has a shape from the document of another one, also
+/// while it is hidden. What is not loaded may have one.
+bool MayHaveShapeIn(const KIVIProduct_var& product, KIVDocument* document) {
   const auto liesThere = [&](const KIVIPrsRep_var& shapes) {
     return shapes && TakeList(shapes->ListDocIds()).Locate(document->GetDocId()) != 0;
   };
-  return std::ranges::any_of(PrdRepsIn(PrdMainBagOf(part)), liesThere);
+  std::unordered_set<KIVIProduct_var> seen;
+  for (std::vector<KIVIProduct_var> open{product}; !open.empty();) {
+    const KIVIProduct_var reference = open.back()->GetReferenceProduct();
+    open.pop_back();
+    if (!reference) return true;
+    if (!seen.insert(reference).second) continue;
+    if (std::ranges::any_of(PrdRepsIn(PrdMainBagOf(reference)), liesThere)) return true;
+    for (const KIVBaseUnknown_var& each : PrdAllComponentsOf(reference)) open.emplace_back(each);
+  }
+  return false;
 }
 
 }  // namespace
@@ -291,13 +303,13 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   return IsLeftBehind(named) ? KIVILinkableObject_var() : named;
 }
 
-/// Whether it is a face of the part that stood here before another one took its place.
+/// Whether it is a face of the part that stood here before something else took its place.
 bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
-  const KIVIProduct_var part(GetFather());
+  const KIVIProduct_var component(GetFather());
   KIVDocument* const document = PrdDocumentOf(named);
-  return named && named->IsAKindOf("KIVGeometry") && part->GetFatherProduct() &&
-         KIVPrdIsAProductFromKIVPart(part) && PrdGiveDocRootProduct(document) &&
-         !HasShapeIn(part->GetReferenceProduct(), document);
+  const KIVIProduct_var former = PrdGiveDocRootProduct(document);
+  return former && named->IsAKindOf("KIVGeometry") && component->GetFatherProduct() &&
+         !former->FindInstance(component) && !MayHaveShapeIn(component, document);
 }
 
 KIVILinkableObject_var KIVEPrdConnector::ResolvePath() {

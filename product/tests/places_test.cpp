@@ -392,19 +392,24 @@ TEST_F(JointsAbove, KeepAConnectorOfThePumpThatNothingElseUsesAnyMore) {
   EXPECT_EQ(Describe(plant), before);
 }
 
-TEST_F(JointsAbove, LeaveTheFaceOfAPartThatAnotherOneReplacedWhileTheyWereClosed) {
+TEST_F(JointsAbove, LeaveTheFaceOfAPartThatSomethingElseReplacedWhileTheyWereClosed) {
   const TestPart nut("Nut");
   nut.AddBox(1, 1, 1);
   const KIVISpecObject_var box = KIVShapeServices::ListShapes(bolt.Document())[1];
   nut.Root()->AddConnector(KIVShapeServices::FindElement(box, "Face.1"), nullptr);  // made to fit
-  nut.Save(folder);
+  const TestAssembly clamp("Clamp");
+  clamp.Add(clamp.Root(), nut);
+  clamp.Save(folder);
   application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Bolt.1")); });
   const std::string before = Describe(plant);
-  ReplaceTheBoltUnseen(nut.Path());  // the head still holds a bolt
-  EXPECT_THAT(Describe(plant),
-              testing::StartsWith("joined: Plant/Line.1/Pump.1/Bolt.1 on nothing"));
-  pump.Undo();
-  EXPECT_EQ(Describe(plant), before);
+  for (const KIVUnicodeString& successor : {nut.Path(), clamp.Path()}) {
+    SCOPED_TRACE(successor);
+    ReplaceTheBoltUnseen(successor);  // the head still holds a bolt
+    EXPECT_THAT(Describe(plant),
+                testing::StartsWith("joined: Plant/Line.1/Pump.1/Bolt.1 on nothing"));
+    pump.Undo();
+    EXPECT_EQ(Describe(plant), before);
+  }
 }
 
 }  // namespace

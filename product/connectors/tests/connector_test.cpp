@@ -356,7 +356,9 @@ TEST_F(Connector, LeadsAlsoIntoAShapeThatItsPartHasFromAnotherOne) {
   const KIVISpecObject_var cover = TestPart("Cover").AddBox(2, 2, 2);
   ASSERT_EQ(bolt.Root()->AddShapeRepresentation(KIVILinkableObject_var(cover), "Covered"), 1);
   const KIVILinkableObject_var top = KIVShapeServices::FindElement(cover, "Face.1");
-  EXPECT_EQ(pump.Find("Bolt.1")->AddConnector(top, nullptr)->GiveReferenceObject(), top);
+  for (const KIVIProduct_var& at : {pump.Find("Bolt.1"), line.Find("Pump.1")}) {
+    EXPECT_EQ(at->AddConnector(top, nullptr)->GiveReferenceObject(), top);
+  }
 }
 
 TEST_F(Connector, IsSwitchedOnceByAChangeOfWorkMode) {
