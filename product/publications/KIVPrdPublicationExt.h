@@ -29,10 +29,12 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   HRESULT SetPath(const KIVUnicodeString& path) override;
   void GetPublisher(KIVIPrdObjectPublisher_var& publisher) override;
   HRESULT UnsetObject() override;
-  void Rename(const KIVUnicodeString& name) override;
   KIVUnicodeString GetName() override;
   KIVBaseUnknown* GetObject() override;
   HRESULT SetTechnoPath(const KIVUnicodeString& path) override;
+
+  // PrdRenamePublication.cpp
+  void Rename(const KIVUnicodeString& name) override;
 
   // Who points at it, and at whom it points (KIVPrdPublicationExtLinks.cpp)
   void AddInverseLink(KIVBaseUnknown* pointing, int depth) override;
