@@ -1,6 +1,7 @@
 #include "product/context/KIVPrdCtxInput.h"
 
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -188,10 +189,11 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* pu
   if (FAILED(result)) return result;
   path += PrdNameInPaths(KIVIProduct_var(publisher), PrdNamed::Publication, publicName);
 
+  const KIVBaseUnknown_var former = PresentTarget();
   BeginChange();
   KeepOnly(Form::Published);
   (void)Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, path);
-  return FinishValuation();
+  return FinishValuation(former);
 }
 
 HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIConnector* connector) {
@@ -201,6 +203,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIConnector* connector) 
   delete products;
   if (FAILED(isReachable)) return isReachable;
 
+  const KIVBaseUnknown_var former = PresentTarget();
   BeginChange();
   const KIVIVirtualLink_var link(this);
   if (link && SUCCEEDED(link->SetVirtualConnector(connector, 0, nullptr, nullptr, nullptr))) {
@@ -211,7 +214,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIConnector* connector) 
     (void)Resolve();  // back to the former target
     return E_FAIL;
   }
-  const HRESULT result = FinishValuation();
+  const HRESULT result = FinishValuation(former);
   MakeProxy();
   return result;
 }
@@ -220,6 +223,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVILinkableObject* object
                                 KIVIConnectable* connectable) {
   const KIVIVirtualLink_var link(this);
   if (!context || !object || !connectable || !link) return E_FAIL;
+  const KIVBaseUnknown_var former = PresentTarget();
   BeginChange();
   HRESULT result = link->SetVirtualConnector(object, connectable, 0, nullptr, nullptr, nullptr);
   if (FAILED(result)) {
@@ -227,13 +231,14 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVILinkableObject* object
     return result;
   }
   KeepOnly(Form::Virtual);
-  result = FinishValuation();
+  result = FinishValuation(former);
   MakeProxy();
   return result;
 }
 
 HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVISpecObject* feature) {
   if (!context || !feature || feature->IsNull()) return E_FAIL;
+  const KIVBaseUnknown_var former = PresentTarget();
   BeginChange();
   const HRESULT result = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, feature);
   if (FAILED(result)) {
@@ -241,15 +246,23 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVISpecObject* feature) {
     return result;
   }
   KeepOnly(Form::Direct);
-  return FinishValuation();
+  return FinishValuation(former);
 }
 
 /// Fails too when the target could not be written.
-HRESULT KIVPrdCtxInput::FinishValuation() {
+HRESULT KIVPrdCtxInput::FinishValuation(const KIVBaseUnknown_var& former) {
   const HRESULT result = Resolve();
-  WatchAgain();
+  former&& former != PresentTarget() ? TellOutOfDate() : WatchFirst();
   (void)LogModif(PdmInput);
   return result;
+}
+
+/// Empty when it has none, or that is out of reach.
+KIVBaseUnknown_var KIVPrdCtxInput::PresentTarget() {
+  const KIVNoLoadScope noLoad;
+  KIVBaseUnknown_var target;
+  (void)GetObject(target.Out());
+  return target;
 }
 
 /// A connector without an object behind it gets none.
@@ -556,8 +569,6 @@ HRESULT KIVPrdCtxInput::Store(const KIVIProduct_var& context, const StoredTarget
   PrdFollowPath(this);  // which may lead to something only later
   if (FAILED(result)) return result;
   (void)LogModif(PdmInput);
-  // Cleared first, so that the mark reaches the users even if the input had it already.
-  SetUpToDate(1);
-  SetUpToDate(0);
+  TellOutOfDate();
   return S_OK;
 }

@@ -99,8 +99,12 @@ int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
   InitForUpdate();
   UpdateRelay(domain);
   const int result = KIVPrdSpecUpdateAdapter::Update(domain);
-  m_isListSynchro = true;
+  KeepStamps();
+  return result;
+}
 
+void KIVPrdRelayUserUpdate::KeepStamps() {
+  m_isListSynchro = true;
   Dependencies dependencies = AskDependencies();
   KIVRawCollint present = CollectStamps(dependencies);
   KIVRawCollint stored;
@@ -114,7 +118,6 @@ int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
     m_isPartlyAway = true;
   }
   if (SUCCEEDED(read) && !present.IsEmpty() && present != stored) (void)SetStamps(present);
-  return result;
 }
 
 void KIVPrdRelayUserUpdate::SetUpdTest() { KIVSessionState<UpdateTest>().isOn = true; }
@@ -240,7 +243,18 @@ void KIVPrdRelayUserUpdate::RenewWatch() {
 void KIVPrdRelayUserUpdate::WatchAgain() {
   if (!m_isReliedOn) return;
   if (m_isUpdInited) ResetForUpdate();  // what it watched may be another object now
-  if (IsUpToDate(nullptr)) return;
+  if (!IsUpToDate(nullptr)) TellOutOfDate();
+}
+
+void KIVPrdRelayUserUpdate::WatchFirst() {
+  KIVRawCollint known;
+  (void)GetStamps(known, 0);
+  if (!known.IsEmpty()) return WatchAgain();
+  KeepStamps();
+  InitForUpdate();
+}
+
+void KIVPrdRelayUserUpdate::TellOutOfDate() {
   SetUpToDate(1);  // or users would not hear of a mark that it has already
   SetUpToDate(0);
 }

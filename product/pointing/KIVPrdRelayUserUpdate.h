@@ -58,6 +58,9 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// is out of date when the target is not what it was at the last update. Its users do not ask.
   void WatchAgain();
 
+  /// The same for a target that may be the first. That one counts as it is now.
+  void WatchFirst();
+
   /// Watch again after a modifier became rigid, which also puts the feature out of date, or
   /// flexible.
   void ReinitOnRigid();
@@ -87,6 +90,9 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   unsigned char GetListSynchro();
   void SetListSynchro(unsigned char on);
 
+  /// Puts the feature out of date, and its users also when it was so already.
+  void TellOutOfDate();
+
  private:
   struct Dependencies;
   enum class Watch { Start, Stop, Restart };
@@ -98,6 +104,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   bool WatchRelay(const KIVBaseUnknown_var& relay, const KIVRawCollint& known, Watch watch);
   void MarkWatching(bool watching);
   void UpdateRelay(const KIVBaseUnknown_var& domain);
+  /// Stores what the feature is up to date with.
+  void KeepStamps();
   KIVRawCollint CollectStamps(Dependencies& dependencies);
   bool LeavesRelayAlone();
   static bool SeesItsTarget(const KIVISpecObject_var& relay);

@@ -208,6 +208,11 @@ TEST_P(ShapeOnInput, HearsOfTheNextMoveWhateverWayLeadsToTheNeighbour) {
   }
 }
 
+TEST_P(ShapeOnInput, IsOutOfDateWithAnotherTargetThoughThatNeverMoved) {
+  application.Do([&] { Aim(Stored(), Form::Virtual, "Pump.2", "Face.5"); });
+  EXPECT_FALSE(shape->IsUpToDate());
+}
+
 TEST_P(ShapeOnInput, MissesNothingWhileTheNeighbourIsSwitchedOff) {
   double size = 1;
   for (const bool updatesMeanwhile : {false, true}) {
@@ -353,6 +358,15 @@ TEST_P(InputOfAnyForm, ComesBackWithItsNeighbourAndItsContext) {
 }
 
 using PublishedInput = DesignedBracket;
+
+TEST_F(PublishedInput, ThatWasNeverUpdatedGoesOutOfDateWithTheFirstMove) {
+  KIVISpecObject_var input;
+  application.Do([&] { input = Design(Form::Published); });
+  application.Do([&] { Place(line.Find("Pump.1"), 1, 0, 0); });
+  EXPECT_FALSE(input->IsUpToDate());
+  bracket.Undo();
+  EXPECT_TRUE(input->IsUpToDate());
+}
 
 TEST_F(PublishedInput, FollowsItsPublication) {
   Input input;
