@@ -1,5 +1,6 @@
 // Features that keep proxies give them back when they are removed, and show them on request.
 
+#include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -63,6 +64,7 @@ class KIVEPubObjectCacheAccess final : public KIVIObjectCacheAccess {
     if (!publication->HasValue(kPrdKeys.PUBLISHING_ToProxy)) return S_FALSE;
     const KIVBaseUnknown_var kept = publication->GetObject(kPrdKeys.PUBLISHING_ToProxy);
     if (!kept) return E_FAIL;
+    if (!kept->Answers<KIVIProxyObject>()) return S_FALSE;  // a parameter beside it needs none
     proxy = kept;
     return S_OK;
   }

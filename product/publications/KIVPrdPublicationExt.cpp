@@ -7,6 +7,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/knowledge/KIVICkeParm.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/events/KIVPrdSmallRecords.h"
@@ -199,6 +200,8 @@ HRESULT KIVPrdPublicationExt::SetTechnoPath(const KIVUnicodeString& path) {
   PrdUnsetIfValued(attributes, kPrdTargetStamps);  // they are those of the former target
   ReleaseProxy(feature);
   const HRESULT result = KIVISpecAttrTechno_var(this)->SetPath(key, path);
+  const KIVICkeParm_var parameter = PrdTechnoTargetOf(feature);
+  if (parameter) PrdKeepParameter(feature, parameter);
   TargetChange::End(this);
   PrdWakeWaiting(feature->GetFather());
   UpdateForNewTarget(feature);

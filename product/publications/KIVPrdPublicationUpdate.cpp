@@ -176,8 +176,12 @@ void KIVPrdPublicationUpdate::FollowParameter() {
   const bool isReplay = KIVSpecGetUndoRedoMode() != 0;
   if (isAnother) ResetForUpdate();
   if (isNew) {
-    const bool hasProxy = PrdValuedKey(this, kPrdTargetProxy);  // older data has none
-    if ((isAnother || !hasProxy) && !isReplay) PrdKeepProxy(this, parameter);
+    // Older data has none, and one that has moved into a document of its own needs one now.
+    const KIVISpecAttrAccess_var values(this);
+    const KIVIProxyObject_var proxy =
+        values->GetObject(PrdValuedKey(values, kPrdTargetProxy), 0, kInSession);
+    const bool isForeign = PrdDocumentOf(parameter) != PrdDocumentOf(this);
+    if (isForeign && (isAnother || !proxy) && !isReplay) PrdKeepParameter(this, parameter);
     ListenTo(parameter);
   }
   // It may have changed while nobody listened, or while it was out of reach.
@@ -249,6 +253,8 @@ void KIVPrdPublicationUpdate::OnParameterRenamed(const char*, void*, KIVNotifica
                                                  void*, int) {
   const KIVICkeParm_var parameter = ParameterOf(notification);
   if (IsNull() || !parameter || PrdIsFormerTarget(this, m_followed)) return;
+  if (!PrdValuedKey(this, kPrdTargetProxy)) PrdKeepParameter(this, parameter);  // older data
+  // Where no path can hold the name, the former one stays.
   const KIVUnicodeString path = PrdWithParameterName(PrdTechnoPathOf(this), parameter, GetFather());
   if (!path.IsEmpty()) {
     (void)KIVISpecAttrTechno_var(this)->SetPath(PrdValuedKey(this, kPrdTechnoTarget), path);

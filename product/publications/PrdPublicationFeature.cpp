@@ -73,21 +73,24 @@ KIVListValKIVBaseUnknown_var WayTo(const KIVIProduct_var& reference,
   return way;
 }
 
-/// Whether the component to which the publication's path leads has the parameter itself.
-bool IsOfItsComponent(const KIVISpecObject_var& publication, const KIVICkeParm_var& parameter) {
-  const KIVIProduct_var component = PrdComponentOfTechnoTarget(publication);
-  return component && component->GetReferenceProduct() == ReferenceHolding(parameter);
+/// Whether the product to which the publication's path leads has the parameter itself.
+bool IsWhereItLeads(const KIVISpecObject_var& publication, const KIVICkeParm_var& parameter) {
+  const bool isOwn = PrdInstanceSteps(PrdTechnoPathOf(publication)).count == 0;
+  const KIVIProduct_var product =
+      isOwn ? KIVIProduct_var(publication->GetFather()) : PrdComponentOfTechnoTarget(publication);
+  return product && product->GetReferenceProduct() == ReferenceHolding(parameter);
 }
 
-/// The parameter that a publication was given, as long as its part stands where the path leads. The
-/// part may have been edited alone: the parameter then has another name than in the path, and its
-/// former one may be that of another parameter.
+/// The parameter that a publication was given, as long as its part stands where the path leads. It
+/// may have another name than in the path: the part was edited alone, or no path can hold the new
+/// name. Its former one may be that of another parameter.
 KIVBaseUnknown_var KnownParameterOf(const KIVISpecObject_var& publication) {
   const KIVISpecAttrAccess_var values(publication);
-  const KIVIProxyObject_var proxy = values->GetObject(PrdValuedKey(values, kPrdTargetProxy));
-  KIVICkeParm_var parameter;
-  if (!proxy || FAILED(proxy->GetTarget(IID_KIVICkeParm, parameter.OutVoid()))) return nullptr;
-  return IsOfItsComponent(publication, parameter) ? parameter.GetComponent() : nullptr;
+  const KIVBaseUnknown_var kept = values->GetObject(PrdValuedKey(values, kPrdTargetProxy));
+  KIVICkeParm_var parameter = kept;
+  const KIVIProxyObject_var proxy = kept;
+  if (proxy) (void)proxy->GetTarget(IID_KIVICkeParm, parameter.OutVoid());
+  return parameter && IsWhereItLeads(publication, parameter) ? parameter.GetComponent() : nullptr;
 }
 
 }  // namespace
@@ -164,7 +167,7 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication) {
   // Of an assembly that has taken the place of a part, the last step also searches the components.
   const KIVICkeParm_var parameter(target);
   const bool isNamesake = parameter && PrdInstanceSteps(PrdTechnoPathOf(publication)).count > 0 &&
-                          !IsOfItsComponent(publication, parameter);
+                          !IsWhereItLeads(publication, parameter);
   return isNamesake ? nullptr : target.GetComponent();
 }
 
@@ -187,14 +190,15 @@ bool PrdIsFormerTarget(const KIVISpecObject_var& publication, const KIVBaseUnkno
   return part && part != ReferenceHolding(parameter);
 }
 
-void PrdKeepProxy(const KIVISpecObject_var& publication, const KIVBaseUnknown_var& target) {
-  const KIVIProxyFactory_var element(target);
+void PrdKeepParameter(const KIVISpecObject_var& publication, const KIVICkeParm_var& parameter) {
   KIVDocument* const document = PrdDocumentOf(publication);
-  if (PrdDocumentOf(element) == document) return;
-  const KIVIContainer_var container = KIVKweServices::GetKweProxyContainer(document);
   KIVIProxyObject_var proxy;
-  if (!element || !container || FAILED(element->CreateProxy(container, proxy.Out())) || !proxy) {
-    return;
+  if (PrdDocumentOf(parameter) != document) {
+    const KIVIProxyFactory_var element(parameter);
+    const KIVIContainer_var container = KIVKweServices::GetKweProxyContainer(document);
+    if (!element || !container || FAILED(element->CreateProxy(container, proxy.Out())) || !proxy) {
+      return;
+    }
   }
   const KIVISpecAttrAccess_var attributes(publication);
   if (!attributes->GetAttrKey(kPrdTargetProxy)) {
@@ -202,9 +206,9 @@ void PrdKeepProxy(const KIVISpecObject_var& publication, const KIVBaseUnknown_va
   }
   KIVISpecAttrKey* const key = attributes->GetAttrKey(kPrdTargetProxy);
   if (!key) return;
-  (void)AddRefAProxy(proxy);  // first: it may be the proxy that is released next
+  if (proxy) (void)AddRefAProxy(proxy);  // first: it may be the proxy that is released next
   (void)ReleaseAProxy(attributes, key, 0);
-  (void)attributes->SetSpecObject(key, proxy);
+  (void)attributes->SetSpecObject(key, proxy ? proxy.GetComponent() : parameter.GetComponent());
 }
 
 KIVUnicodeString PrdTechnoPathOf(const KIVISpecAttrAccess_var& publication) {

@@ -11,6 +11,8 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdQueries.h"
 
+KIV_DECLARE(KIVICkeParm)
+
 using PrdOwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
 
 // Older catalogs lack these attributes. They are then added to the feature, with a key of its own.
@@ -84,9 +86,9 @@ KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication
 /// there, or it is switched off, the parameter still is the target.
 bool PrdIsFormerTarget(const KIVISpecObject_var& publication, const KIVBaseUnknown* parameter);
 
-/// Keeps a proxy of such an object. It tells which parameter is meant when that gets another name
-/// while the publisher is closed. One in the same document needs none.
-void PrdKeepProxy(const KIVISpecObject_var& publication, const KIVBaseUnknown_var& target);
+/// Keeps which parameter is meant, whatever name it gets: by a proxy, or in the publication's own
+/// document by the parameter itself.
+void PrdKeepParameter(const KIVISpecObject_var& publication, const KIVICkeParm_var& parameter);
 
 /// That path: "Components:Bolt.1!Parameters:Mass!" for the parameter of a component. Older ones
 /// lack the components, and find the first parameter of that name.

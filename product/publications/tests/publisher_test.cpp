@@ -333,6 +333,26 @@ TEST_F(Publishing, APartOpenedAloneFollowsItsParameter) {
   EXPECT_EQ(Describe(Published(bolt.Root(), "Length")), "M");
 }
 
+TEST_F(Publishing, AParameterKeepsItsPublicationWhateverItsNewName) {
+  const KIVIParmPublisher_var shape = bolt.box;
+  const KIVICkeParm_var width =
+      KIVICkeParmFactory_var(shape->GetContainer())->CreateInteger("W", 1);
+  shape->Append(width);
+  ASSERT_EQ(Publisher(bolt.Root())->Publish("Width", width), 1);
+  const auto expectBoth = [&] {
+    EXPECT_EQ(KIVICkeParm_var(Published(ShownPump(), "Size"))->Value()->AsInteger(), 40);
+    EXPECT_EQ(KIVICkeParm_var(Published(bolt.Root(), "Width"))->Value()->AsInteger(), 1);
+  };
+  application.Do([&] { Must(KIVISpecObject_var(width)->SetName("a!b")); });  // in no path
+  expectBoth();
+  application.Do([&] { Must(KIVISpecObject_var(width)->SetName("L")); });  // as the other's
+  expectBoth();
+  line.Reopen(folder);
+  expectBoth();
+  application.Do([&] { Must(KIVISpecObject_var(Published(bolt.Root(), "Length"))->SetName("M")); });
+  expectBoth();
+}
+
 TEST_F(Publishing, AParameterKeepsItsPublicationWhenASetAroundItGetsAnotherName) {
   const KIVIParmPublisher_var top = pump.Root();
   const KIVICkeParmFactory_var factory(top->GetContainer());
