@@ -13,6 +13,7 @@ class KIVEPrdProvidersCalls : public virtual KIVBaseUnknown {
   /// Takes them back from a document that uses this one no more.
   virtual void WithdrawAllProvidersFrom(KIVDocument* former) = 0;
 
+  /// Before the document closes, while it is known who uses it.
   virtual void RemoveAllProviders() = 0;
 
   /// Registers a provider of a document that this one uses. Its own of that class wins.

@@ -4,6 +4,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVIProviders.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/system/LifeCycleObject.h"
 #include "platform/tree/KIVINavigateProvider.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
 #include "product/model/KIVPrdDevelFlags.h"
@@ -86,18 +87,20 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
   }
 
   void WithdrawAllProvidersFrom(KIVDocument* former) override {
-    const KIVEPrdProvidersCalls_var registry = former;
-    if (!registry) return;
     // A copy: with documents that point at each other, a removal comes back here.
-    for (const auto& [iid, providers] : std::vector(m_entries)) {
-      for (const Provider& each : providers) registry->RemoveProviderFromBelow(iid, each.object);
+    Withdraw(std::vector(m_entries), former);
+  }
+
+  void RemoveAllProviders() override {
+    // Gone first: those who look for another one like them must find none here.
+    const std::vector<Entry> entries = std::exchange(m_entries, {});
+    for (KIVDocument* const pointing : KIVDocument_var(GetImpl())->IsPointedBy(1)) {
+      Withdraw(entries, pointing);
     }
   }
 
-  void RemoveAllProviders() override { std::exchange(m_entries, {}); }
-
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
-    if (to == KIVComponentGone) RemoveAllProviders();
+    if (to == KIVComponentGone) std::exchange(m_entries, {});
     return KIVBaseUnknown::ChangeComponentState(from, to, context);
   }
 
@@ -106,6 +109,14 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
     IID iid;
     std::vector<Provider> providers;
   };
+
+  static void Withdraw(const std::vector<Entry>& entries, KIVDocument* former) {
+    const KIVEPrdProvidersCalls_var registry = former;
+    if (!registry) return;
+    for (const auto& [iid, providers] : entries) {
+      for (const Provider& each : providers) registry->RemoveProviderFromBelow(iid, each.object);
+    }
+  }
 
   std::vector<Provider>* GetList(const IID& iid, bool create) {
     const auto entry = std::ranges::find(m_entries, iid, &Entry::iid);
@@ -187,6 +198,23 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
 KIV_DEFINE_CLASS(KIVEPrdProviders, KIVBaseUnknown, KIVDataExtension, "KIVDocument")
 KIV_TIE(KIVIProviders, KIVEPrdProviders)
 KIV_TIE(KIVEPrdProvidersCalls, KIVEPrdProviders)
+
+/// Takes back the providers of a part while the documents that use it are still known. Assemblies
+/// do so themselves.
+class KIVPrdPartLifeCycle final : public LifeCycleObject {
+  KIV_CLASS(KIVPrdPartLifeCycle)
+
+ public:
+  void remove(int force) override {
+    const KIVDocument_var document(GetImpl());
+    if (document->IsNull() || (!force && document->IsRemovable() != S_OK)) return;
+    KIVEPrdProvidersCalls_var(document)->RemoveAllProviders();
+    document->RemoveBase(force);
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdPartLifeCycle, KIVBaseUnknown, KIVCodeExtension, "KIVPart")
+KIV_TIE(LifeCycleObject, KIVPrdPartLifeCycle)
 
 void DeclareProvidersToPointingDocuments(const GUID& iid, KIVBaseUnknown* provider,
                                          KIVDocument* document) {

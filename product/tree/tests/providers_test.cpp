@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVIProviders.h"
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/tree/KIVINavigateProvider.h"
@@ -18,6 +19,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 /// Notes the classes of the providers, and answers E_FAIL for "B".
 struct Recorder final : KIVPrdProviderFunctorBase {
@@ -121,6 +123,21 @@ TEST(Providers, LeaveAnAssemblyWithTheLastComponentThatBringsThem) {
   Must(line.Document()->Redo());
   Must(KIVIProviders_var(pump.Document())->RemoveProvider(IID_KIVICtxMenuProvider, provider));
   EXPECT_EQ(provider->GetReferenceCount(), 1u) << "nobody asks it any more";
+}
+
+TEST(Providers, OfAComponentThatIsUnloadedAreAskedNoMore) {
+  const TestAssembly plant("Plant"), line("Line"), pump("Pump");
+  const TestPart bolt("Bolt");
+  plant.Add(plant.Root(), line);
+  line.Add(line.Root(), pump);
+  line.Add(line.Root(), bolt);
+  Register(pump, "A");
+  Register(bolt, "A");
+  Register(bolt, "B");
+  Must(KIVDocumentServices::Remove(pump.Document(), 1));
+  EXPECT_THAT(Listed(plant), UnorderedElementsAre("A", "B")) << "the bolt has both";
+  Must(KIVDocumentServices::Remove(bolt.Document(), 1));
+  EXPECT_THAT(Listed(plant), IsEmpty());
 }
 
 TEST(Providers, AreAllVisitedWhateverOneAnswers) {
