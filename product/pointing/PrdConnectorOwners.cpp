@@ -6,6 +6,7 @@
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -89,10 +90,16 @@ KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) 
     const KIVILinkableObject_var object = FindObjectFor(product);
     return object && !object->IsNull() ? product->AddConnector(object, nullptr) : nullptr;
   }
-  KIVIConnector_var connector;
-  if (m_link.length() > 0) {
-    (void)KIVPrdServices::CreateConnectorByLink(product, m_link, connector);
+  if (m_link.length() == 0) return nullptr;
+  // No target can be asked who points at it. What was cut has brought its own connectors along.
+  for (const KIVISpecObject_var& own :
+       KIVSpecCopies::ListPresent(product, kPrdKeys.ASMPRODUCT_Connectors)) {
+    _SEQUENCE_octet link;
+    (void)KIVPrdPrivateServices::GiveReferenceObjectName(own, link);
+    if (link == m_link && !KIVSpecCopies::IsCopy(own)) return own;
   }
+  KIVIConnector_var connector;
+  (void)KIVPrdServices::CreateConnectorByLink(product, m_link, connector);
   return connector;
 }
 

@@ -3,10 +3,13 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/testing/ForEachSeed.h"
 #include "platform/testing/NewProcess.h"
 #include "product/connectors/PrdConnectorEdits.h"
@@ -390,6 +393,23 @@ TEST_F(JointsAbove, KeepAConnectorOfThePumpThatNothingElseUsesAnyMore) {
   const std::string before = Describe(plant);
   ReplaceTheBoltUnseen(SaveVersion(bolt, folder));
   EXPECT_EQ(Describe(plant), before);
+}
+
+TEST_F(JointsAbove, HaveOneConnectorOnAPartWhoseFileIsLostHoweverOftenItsPlaceMoves) {
+  const TestPart nut("Nut");
+  nut.Save(folder);
+  application.Do([&] { Join(pump, pump.Find("Bolt.1")); });
+  plant.Save(folder);
+  std::filesystem::remove(KIVToPath(bolt.Path()));
+  ReplaceTheBoltUnseen(nut.Path());
+  for (int i = 0; i < 2; ++i) {
+    application.Do([&] {
+      Must(KIVSpecClipboard::Cut({KIVBaseUnknown_var(pump.Find("Bolt.1"))}));
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
+    });
+  }
+  EXPECT_EQ(TakeList(GetConnectorsFromProduct(pump.Find("Bolt.1"))).Size(), 1);
 }
 
 TEST_F(JointsAbove, LeaveTheFaceOfAPartThatSomethingElseReplacedWhileTheyWereClosed) {
