@@ -26,15 +26,19 @@ namespace {
 
 /// The publication in the reference: the name changes for every instance, whichever one is asked.
 /// Empty when there is none, or when it cannot have the new name.
-KIVISpecObject_var FindRenamable(const KIVIPrdObjectPublisher_var& product,
-                                 const KIVUnicodeString& oldName, const KIVUnicodeString& newName) {
-  (void)PrdLoadedReferenceOf(product);
-  const KIVISpecObject_var publication = PrdFindPublication(product, oldName);
+KIVISpecObject_var RenamableOf(const KIVISpecObject_var& publication,
+                               const KIVUnicodeString& newName) {
   if (!publication || !PrdCanRename(publication, newName)) return nullptr;
   const KIVISpecObject_var renamable = PrdReferencePublication(publication);
   // Those who began to wait before the product was loaded have this last chance to find the name.
   if (renamable) PrdWakeWaiting(renamable->GetFather());
   return renamable;
+}
+
+KIVISpecObject_var FindRenamable(const KIVIPrdObjectPublisher_var& product,
+                                 const KIVUnicodeString& oldName, const KIVUnicodeString& newName) {
+  (void)PrdLoadedReferenceOf(product);
+  return RenamableOf(PrdFindPublication(product, oldName), newName);
 }
 
 /// Appends the objects that point at the publication or at its instances, and beside each the one
@@ -106,8 +110,10 @@ int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
 }
 
 void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
-  const KIVIPrdObjectPublisher_var publisher = KIVISpecObject_var(this)->GetFather();
-  const KIVISpecObject_var publication = FindRenamable(publisher, GetName(), name);
+  const KIVISpecObject_var addressed(this);
+  (void)PrdLoadedReferenceOf(addressed->GetFather());
+  // Not by its name: in older data it may have none, or that of another one.
+  const KIVISpecObject_var publication = RenamableOf(addressed, name);
   if (publication) RenameWithUsers(publication, name, this, /*asks=*/false);
 }
 

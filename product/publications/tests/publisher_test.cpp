@@ -48,6 +48,17 @@ TEST_F(Publishing, ANameLeadsThroughEveryLevelAlsoAfterSaveAndOpen) {
   }
 }
 
+TEST_F(Publishing, OfTwoNamesakesInOlderDataTheOneThatIsAskedIsRenamed) {
+  const KIVISpecObject_var size = PrdFindPublication(pump.Root(), "Size");
+  for (const char* name : {"Seat", ""}) {
+    SCOPED_TRACE(name);
+    application.Do(
+        [&] { Must(KIVISpecAttrAccess_var(size)->SetString(kPrdKeys.PUBLISHING_PubName, name)); });
+    application.Do([&] { KIVIPrdPublication_var(size)->Rename("Length"); });
+    EXPECT_THAT(NamesOf(pump.Root()), ElementsAre("Seat", "Length"));
+  }
+}
+
 TEST_F(Publishing, ARefusalChangesNothing) {
   const KIVIPrdObjectPublisher_var publisher = pump.Root();
   const KIVIPrdPublication_var seat = Seat();
