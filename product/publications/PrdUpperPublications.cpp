@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/model/PrdQueries.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/publications/KIVPrdCtorAndPubCheckServices.h"
@@ -23,6 +26,15 @@ HRESULT AppendPublications(KIVISpecObject* product, List*& found, Test test) {
     result = S_OK;
   }
   return result;
+}
+
+/// Publications point at the connector that is stored for a face, never at a virtual one there.
+KIVIConnector_var StoredConnectorFor(KIVIConnector* connector) {
+  if (!connector->Answers<KIVIVirtualConnector>()) return connector;
+  const KIVIProduct_var product(connector->GiveAssociatedConnectable());
+  const KIVILinkableObject_var face = connector->GiveReferenceObject();
+  const KIVIConnector_var stored = product && face ? product->GetConnector(face) : nullptr;
+  return stored ? stored : KIVIConnector_var(connector);
 }
 
 /// Visits the feature and its fathers up to `top`; S_OK when a visit answers that.
@@ -94,10 +106,11 @@ int FromPubToName(KIVISpecAttrAccess_var& publication, KIVUnicodeString& name) {
 HRESULT FromConnectorToPublications(KIVIConnector* connector, KIVISpecObject* product,
                                     List*& publications) {
   if (!connector) return E_FAIL;
+  const KIVIConnector_var stored = StoredConnectorFor(connector);
   return AppendPublications(product, publications, [&](const KIVISpecAttrAccess_var& candidate) {
     if (candidate->HasValue(kPrdKeys.PUBLISHING_Etiquette)) return 0;
     const KIVIConnector_var pointed = candidate->GetObject(kPrdKeys.PUBLISHING_Pointage);
-    return AreSameObject(pointed, connector);
+    return AreSameObject(pointed, stored);
   });
 }
 

@@ -17,6 +17,7 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
+#include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/pointing/KIVPrdProxyServices.h"
@@ -385,6 +386,17 @@ TEST_F(PublishedInput, FollowsItsPublication) {
   application.Do([&] { EXPECT_EQ(Pump()->Publish("Inlet", other), 1); });
   line.Reopen(folder);
   EXPECT_EQ(TargetOf(InputsOf(bracket.Root(), 1).at(0)), "Face.6 of Line/Pump.1");
+}
+
+TEST_F(PublishedInput, IsWhatAVirtualConnectorOnAPublishedFaceMakes) {
+  const Input input = Design(Form::Published);
+  KIVIConnector_var onFoot;
+  Must(KIVIPrdVConnectors_var(line.Find("Pump.2"))
+           ->RetrieveConnector(onFoot.Out(), Face("Face.4").Get(), /*a new virtual one*/ 4));
+  application.Do([&] { Must(input->SetObject(onFoot)); });
+  const KIVIConnector_var other = pump.Root()->AddConnector(Face("Face.6"), nullptr);
+  application.Do([&] { EXPECT_EQ(Pump()->SetPublishedObject("Foot", other), 1); });
+  EXPECT_EQ(TargetOf(input), "Face.6 of Line/Pump.2");
 }
 
 TEST_F(PublishedInput, FollowsItsPublicationAlsoWhileThatHasNoObject) {
