@@ -23,15 +23,13 @@
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
-#include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
@@ -129,19 +127,6 @@ KIVIProduct_var RootOfLoad(const KIVListValKIVBaseUnknown_var& products) {
   return first ? first->GetRootFather() : nullptr;
 }
 
-void ShowInstance(const KIVIProduct_var& instance, bool hasReference) {
-  PrdShowComponentsAnew({instance});
-  const bool canBeDrawn = (hasReference && !KIVPrdIsABrokenProduct(instance)) ||
-                          IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(instance));
-  // A choice that is stored holds already, and would be overwritten.
-  const bool hasChoice =
-      KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdMainBagFeatureOf(instance));
-  if (canBeDrawn && !hasChoice && !KIVPrdSettings::NoDefaultShapesOnOpen()) {
-    // Fails for a product without shapes.
-    KIVPrdPrivateServices::ReleaseError(KIVIAProduct_var(instance)->ActivateDefaultShape());
-  }
-}
-
 /// `known` holds what `seen` lists.
 HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_var& seen,
                    ObjectSet& known) {
@@ -155,7 +140,8 @@ HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_v
   seen.Append(design);
 
   for (const KIVIProduct_var& instance : PrdListVisualizableInstances(design)) {
-    ShowInstance(instance, reference != nullptr);
+    PrdShowComponentsAnew({instance});
+    KIVProductExtCalls_var(instance)->ShowAsOnOpen();
   }
   if (!reference) return S_OK;
   for (const KIVBaseUnknown_var& child : ComponentsOf(reference)) {

@@ -240,6 +240,8 @@ void KIVProductExt::i_GlobalDisconnect(bool forgetActiveReps) {
   }
   ForgetVirtualRep(this);
   if (forgetActiveReps) {
+    // One that shows something does so again when its document is back, whatever was hidden before.
+    if (!ActiveReps().IsEmpty()) RecordShapeStatus(PrdShapeUnset);
     if (const KIVIProductRep_var bag = PrdMainBagOf(this)) (void)bag->SetActiveRep("");
   }
   m_isConnected = false;

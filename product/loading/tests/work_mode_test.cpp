@@ -29,7 +29,9 @@
 #include "platform/testing/ScopedEnv.h"
 #include "platform/tree/KIVNavigBox.h"
 #include "product/events/KIVPrdServicesUI.h"
+#include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -537,18 +539,35 @@ TEST_F(Loading, APartThatAChangeUnloadedWithoutTheCacheIsShownWhenItIsOpened) {
   EXPECT_EQ(view.Shapes(), "1 design, 0 cache");
 }
 
-TEST_F(Loading, AComponentThatIsHiddenForGoodStaysSoWhenItIsLoadedAgain) {
+TEST_F(Loading, AHiddenComponentStaysSoWhenItsPartIsLoadedAgain) {
   Open();
   TestApplication application;
-  const KIVIProductInSession_var motorOnLine = line.Find("Motor.1");
-  Must(motorOnLine->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/1));
-  line.Save(folder);
   const Shown view(line.Root());
-  KIVIProduct_var component = motorOnLine;
+  const KIVIProductInSession_var hidden = line.Find("Pump.1/Bolt.1");
+  for (const bool persist : {false, true}) {
+    SCOPED_TRACE(persist);
+    Must(hidden->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, persist));
+    line.Save(folder);
+    KIVIProduct_var other = line.Find("Pump.2/Bolt.1");
+    Must(KIVPrdLoadServices::Load(other));
+    EXPECT_EQ(view.Shapes(), "6 design, 0 cache");
+    Must(KIVPrdLoadServices::Unload(other, nullptr));
+    Must(KIVPrdLoadServices::Load(other));
+    EXPECT_EQ(view.Shapes(), "6 design, 0 cache");
+    EXPECT_FALSE(line.Document()->GetDirty());
+  }
+}
+
+TEST_F(Loading, AComponentThatWasHiddenOnceIsThereAgainWithItsPart) {
+  Open();
+  TestApplication application;
+  const Shown view(line.Root());
+  KIVIProduct_var component = line.Find("Motor.1");
+  Must(KIVIAProduct_var(component)->DeactivateDefaultShape());
+  Must(KIVIPrd3DVisuRepresentations_var(component)->ActivateRepLink("Default", 0));
   Must(KIVPrdLoadServices::Unload(component, nullptr));
   Must(KIVPrdLoadServices::Load(component));
-  EXPECT_EQ(view.Shapes(), "6 design, 0 cache");
-  EXPECT_FALSE(line.Document()->GetDirty());
+  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
 }
 
 TEST_F(Loading, TheFirstMoveOfAComponentIsKeptAlthoughItsPartIsNotLoaded) {
