@@ -242,10 +242,19 @@ KIVPrdCCPLocalDataProvider::Entry* KIVPrdCCPLocalDataProvider::EntryOf(const KIV
   return collect ? collect->LookUpRecord(object, step) : nullptr;
 }
 
-KIVIProduct_var KIVPrdCCPLocalDataProvider::SourceOf(const KIVFormat* format,
-                                                     const KIVBaseUnknown* pasted) {
+std::vector<PrdDesignCopy> KIVPrdCCPLocalDataProvider::ListDesigns(const KIVFormat* format,
+                                                                   const KIVBaseUnknown* pasted,
+                                                                   const KIVIProduct_var& shown) {
   const Entry* const entry = EntryOf(format, pasted);
-  return entry ? entry->stages[StepSource] : nullptr;
+  const KIVIProduct_var source = entry ? entry->stages[StepSource] : nullptr;
+  // What was cut is not duplicated, and an undo has brought it back where it was designed.
+  if (!shown || !source || source->IsNull() ||
+      source->GetReferenceProduct() == shown->GetReferenceProduct()) {
+    return {};
+  }
+  std::vector<PrdDesignCopy> designs = entry->record.ListDesignsBelow({source, shown});
+  designs.push_back({source, shown});
+  return designs;
 }
 
 HRESULT KIVPrdCCPLocalDataProvider::PastePosition(const KIVFormat* format,

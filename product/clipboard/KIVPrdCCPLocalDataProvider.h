@@ -3,6 +3,7 @@
 #include <array>
 #include <memory>
 
+#include "product/context/PrdContextsAt.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -40,8 +41,10 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   bool ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
                    const KIVIProduct_var& target);
 
-  /// What the pasted product was copied from; empty without a record.
-  KIVIProduct_var SourceOf(const KIVFormat* format, const KIVBaseUnknown* pasted);
+  /// The pasted product, as the target shows it, and the designs below that have neighbours around
+  /// it, each with its original. None without a record, and where nothing was copied as new.
+  std::vector<PrdDesignCopy> ListDesigns(const KIVFormat* format, const KIVBaseUnknown* pasted,
+                                         const KIVIProduct_var& shown);
 
   /// For a copy that fails while its collect is open: the records from before are back, for the
   /// clipboard keeps what it held.

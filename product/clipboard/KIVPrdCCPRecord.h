@@ -28,6 +28,11 @@ class KIVPrdCCPRecord {
     if (m_contexts) m_contexts->MoveTo(pasted);
   }
 
+  /// See PrdContextsAt.
+  std::vector<PrdDesignCopy> ListDesignsBelow(const PrdDesignCopy& top) const {
+    return m_contexts ? m_contexts->ListBelow(top) : std::vector<PrdDesignCopy>();
+  }
+
   /// The component behind a product that is cut, before it goes and once its clone lies in the
   /// clipboard.
   void KeepPlace(const KIVIProduct_var& source, const KIVISpecObject_var& component,

@@ -158,7 +158,14 @@ class Placement {
       }
       pasted.Append(product);
     }
-    TakeOverContexts(pasted);
+    std::vector<PrdDesignCopy> designs;
+    for (const KIVIProduct_var product : pasted) {
+      for (auto& each :
+           m_records->ListDesigns(m_format, product, product->FindInstance(m_target))) {
+        designs.push_back(std::move(each));
+      }
+    }
+    PrdMoveContextsToCopies(designs);
     for (const KIVIProduct_var product : pasted) m_records->MoveContextsTo(m_format, product);
     for (const KIVIPrdContextInput_var input : others) {
       if (input) LiftTarget(input);
@@ -200,20 +207,6 @@ class Placement {
                                             isBack ? m_target : child->GetFatherProduct());
     });
     PrdAnnounceOne(m_father, KIVNew<KIVPrdProductAddedNotification>(m_father, product));
-  }
-
-  void TakeOverContexts(const PrdObjects& pasted) {
-    std::vector<PrdDesignCopy> copies;
-    for (const KIVIProduct_var product : pasted) {
-      const KIVIProduct_var source = m_records->SourceOf(m_format, product);
-      const KIVIProduct_var copy = product->FindInstance(m_target);
-      // What was cut is not duplicated, and an undo has brought it back where it was designed.
-      if (!copy || !source || source->IsNull()) continue;
-      if (source->GetReferenceProduct() != copy->GetReferenceProduct()) {
-        copies.push_back({source, copy});
-      }
-    }
-    PrdMoveContextsToCopies(copies);
   }
 
   /// An input from outside the father, on a neighbour that was pasted along with its own product,

@@ -315,6 +315,20 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   }
 }
 
+std::vector<PrdDesignCopy> PrdContextsAt::ListBelow(const PrdDesignCopy& top) const {
+  std::vector<PrdDesignCopy> found;
+  for (const Context& context : m_contexts) {
+    const Place& place = context.place;
+    if (!context.isInstance || !place.father || place.names.empty()) continue;
+    const PrdDesignCopy design{place.Follow(top.original), place.Follow(top.copy)};
+    if (design.original && design.copy &&
+        design.original->GetReferenceProduct() != design.copy->GetReferenceProduct()) {
+      found.push_back(design);
+    }
+  }
+  return found;
+}
+
 void PrdMoveContextsToCopies(const std::vector<PrdDesignCopy>& copies) {
   CopyOf copyOf;
   for (const auto& [original, copy] : copies) {

@@ -10,6 +10,11 @@
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVPrdForward.h"
 
+/// Something that was copied as new, and the copy, both as the user sees them.
+struct PrdDesignCopy {
+  KIVIProduct_var original, copy;
+};
+
 /// The instances at and below a component in which their references were designed, wherever the
 /// component is shown. They go with it, and the design would lose its neighbours. So would what is
 /// designed or joined elsewhere and points directly at connectors there. For a component that comes
@@ -49,6 +54,9 @@ class PrdContextsAt {
   /// would lead elsewhere. Does no harm twice, which also finds neighbours that came after it.
   void MoveTo(const KIVIProduct_var& successor) const;
 
+  /// The designs below a copy of the component that are copies too, and have neighbours around it.
+  std::vector<PrdDesignCopy> ListBelow(const PrdDesignCopy& top) const;
+
  private:
   struct Place {
     KIVIProduct_var father;               ///< Shows the component; empty within its reference.
@@ -82,11 +90,6 @@ class PrdContextsAt {
   KIVIProduct_var m_component, m_father;
   std::vector<Context> m_contexts;
   std::vector<std::pair<Place, PrdConnectorUsers>> m_users;
-};
-
-/// Something that was copied as new, and the copy, both as the user sees them.
-struct PrdDesignCopy {
-  KIVIProduct_var original, copy;
 };
 
 /// A copy as new was designed where its original stands. The copy itself becomes its context, in

@@ -278,14 +278,16 @@ TEST_F(Contexts, OfACopyAsNewAreItsOwnAndWhereItStands) {
 }
 
 TEST_F(Contexts, OfACopyAsNewKeepTheirNeighboursAlsoWithoutTheOriginal) {
-  const TestAssembly plant("Plant"), cell("Cell");
+  const TestAssembly plant("Plant"), cell("Cell"), arm("Arm");
   for (int i = 0; i < 2; ++i) plant.Add(plant.Root(), line);
   line.Add(line.Root(), "Frame");
   line.Add(line.Root(), cell);
   line.Add(line.Root(), "Lever");
+  line.Add(line.Root(), arm);
+  arm.Add(arm.Root(), "Toe");
   for (const char* const assembly : {"Frame.1", "Cell.1"}) line.Add(line.Find(assembly), pump);
-  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
-  DesignThrice(line.Find("Lever.1"), line.Find("Pump.1"));
+  const std::vector<std::string> designs = {"Bracket.1", "Lever.1", "Arm.1/Toe.1"};
+  for (const std::string& design : designs) DesignThrice(line.Find(design), line.Find("Pump.1"));
   const struct {
     std::string source, target, copy, neighbour;
   } cases[] = {
@@ -294,32 +296,33 @@ TEST_F(Contexts, OfACopyAsNewKeepTheirNeighboursAlsoWithoutTheOriginal) {
       {"Line.1", "Line.1/Cell.1", "Line/Cell.1/", "Line/Pump.1"},
       {"Line.2", "", "Plant/", "Plant/Line.2/Pump.1"},
   };
-  const auto expectAll = [&](const std::string& name, std::size_t count) {
+  const auto expectAll = [&](const std::string& design, std::size_t count) {
     for (const auto& [source, target, copy, neighbour] : std::span(cases).first(count)) {
       const TestAssembly& assembly = copy.starts_with("Line") ? line : plant;
-      const std::string path = copy + name;
+      const std::string path = copy + design;
       EXPECT_EQ(Dump(assembly.Find(path.substr(path.find('/') + 1))),
                 path + "\n  Face.2 of " + neighbour + "\n  Face.1 of " + neighbour +
                     "\n  Face.3 of " + neighbour + "\n");
     }
   };
-  for (const std::string name : {"Bracket.1", "Lever.1"}) {
-    for (std::size_t count = 0; count < std::size(cases); expectAll(name, count)) {
+  for (const std::string& design : designs) {
+    const std::string name = design.substr(0, design.find('/'));
+    for (std::size_t count = 0; count < std::size(cases); expectAll(design, count)) {
       const auto& [source, target, copy, neighbour] = cases[count++];
       KIVListValKIVBaseUnknown_var pasted;
       Must(KIVSpecClipboard::Copy({plant.Find(source + "/" + name)}));
       Must(KIVSpecClipboard::Paste(target.empty() ? plant.Root() : plant.Find(target),
                                    "KIVSpecBreakLink", pasted));
-      expectAll(name, count);
+      expectAll(design, count);
       plant.Undo();
-      expectAll(name, count - 1);
+      expectAll(design, count - 1);
       plant.Redo();
     }
     application.Do([&] { line.Remove(line.Find(name)); });
-    expectAll(name, std::size(cases));
+    expectAll(design, std::size(cases));
   }
   plant.Reopen(folder);
-  for (const char* const name : {"Bracket.1", "Lever.1"}) expectAll(name, std::size(cases));
+  for (const std::string& design : designs) expectAll(design, std::size(cases));
 }
 
 TEST_F(Contexts, OfACopyAsNewAreOnTheNeighboursThatWereCopiedAlong) {
