@@ -25,7 +25,7 @@ class KIVSpecEntry : public KIVSlabAllocated {
   // For the feature library
 
   /// Appends the features that it changes.
-  virtual void ListTouched(std::vector<kiv_feature::Feature*>&) const {}
+  virtual void ListTouched(KIVSlabVector<kiv_feature::Feature*>&) const {}
   /// Changes nothing but whether a feature counts as up to date.
   virtual bool IsOnlyMark() const { return false; }
 };

@@ -23,7 +23,7 @@ class Change : public Entry {
     NoteChanged(holder);
     StoreOf(holder)->host->MarkChanged();
   }
-  void ListTouched(std::vector<Feature*>& touched) const override { touched.push_back(m_holder); }
+  void ListTouched(FeatureList& touched) const override { touched.push_back(m_holder); }
 
   Feature& Holder() const { return *m_holder; }
   /// Whether it must be recorded even for a feature that the step has made. Undo removes that one
@@ -268,11 +268,11 @@ struct Standing {
 class PlaceChange final : public AttributeChange {
  public:
   PlaceChange(Feature& holder, const Key& key, Feature& element, Standing standing)
-      : AttributeChange(holder, key), m_element(&element), m_standing(standing) {
+      : AttributeChange(holder, key), m_element(&element), m_standing(std::move(standing)) {
     Number(element);
   }
 
-  void ListTouched(std::vector<Feature*>& touched) const override {
+  void ListTouched(FeatureList& touched) const override {
     Change::ListTouched(touched);
     touched.push_back(m_element);
   }
@@ -321,8 +321,8 @@ class PlaceChange final : public AttributeChange {
   void Swap(Feature& holder) override {
     Feature& element = *m_element;
     if (!IsPossible(holder, element)) return;
-    const Standing before = StandingOf(element);
-    const Standing next = std::exchange(m_standing, before);
+    const Standing next = std::exchange(m_standing, StandingOf(element));
+    const Standing& before = m_standing;
     const bool willBeCopy = next.kind == Standing::Copy;
     const bool converts = element.isCopy != willBeCopy;
 
@@ -499,9 +499,9 @@ void ErasePointer(Feature& holder, const Key& key, int index) {
 
 void PutIn(Feature& element, Feature& father, const Key& role, int index) {
   const bool isLeftOver = element.isCopy || element.isLeftOver;
-  const Standing standing{
-      isLeftOver ? Standing::LeftOver : Standing::Own, index, {}, element.Name()};
-  PerformOn<PlaceChange>(father, role, element, standing);
+  PerformOn<PlaceChange>(
+      father, role, element,
+      Standing{isLeftOver ? Standing::LeftOver : Standing::Own, index, {}, element.Name()});
 }
 
 void PutInAsCopy(Feature& element, Feature& father, const Key& role, KIVFeatureId origin) {

@@ -8,10 +8,6 @@
 
 namespace kiv_feature {
 
-/// From the slabs, as the features: the first touch of fresh pages would cost a walk more than the
-/// list itself.
-using FeatureList = KIVSlabVector<Feature*>;
-
 int CountShown(Feature& holder, const Key& key, int flavor = DEFAULT_PRIORITY);
 /// Null when there is no such index.
 Feature* ShownAt(Feature& holder, const Key& key, int index, int flavor = DEFAULT_PRIORITY);

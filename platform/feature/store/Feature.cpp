@@ -115,6 +115,11 @@ Rare& Feature::MakeRare() {
   return *rare;
 }
 
+Instances& Feature::MakeFirstInstances() {
+  instances = std::make_unique<Instances>();
+  return *instances;
+}
+
 std::uint64_t LastSerial() { return lastSerial; }
 
 bool IsOrLiesBelow(const Feature& feature, const Feature* ancestor) {

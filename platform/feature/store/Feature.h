@@ -165,6 +165,7 @@ class Feature final : public KIVBaseUnknown {
   void DropSlots();
 
   Rare& MakeRare();
+  Instances& MakeInstances() { return instances ? *instances : MakeFirstInstances(); }
 
   static constexpr std::size_t kMostSlots = UINT16_MAX;
 
@@ -212,6 +213,7 @@ class Feature final : public KIVBaseUnknown {
   std::int32_t updateStamp = 0;  ///< A copy has 0 until it is updated itself.
 
  private:
+  Instances& MakeFirstInstances();
   /// Its slots become the first `kept` of them and then those added, in a block of just that size.
   void Reallocate(std::size_t kept, std::span<Slot> added = {});
 };
@@ -240,7 +242,10 @@ inline bool Blanks::Cover(const Feature& feature, const Key& key) {
 
 /// Keeps the memory of a feature across calls that may run foreign code.
 using Held = KIV_var<Feature>;
+// Lists from the slabs, as the features: the first touch of fresh pages would cost a walk more than
+// the list itself.
 using HeldList = KIVSlabVector<Held>;
+using FeatureList = KIVSlabVector<Feature*>;
 
 /// The feature behind any of its interfaces; null for anything else.
 inline Feature* AsFeature(const KIVBaseUnknown* object) {

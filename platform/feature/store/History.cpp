@@ -35,7 +35,7 @@ class Item {
     KIVSetSpec touched;
     isUndo ? AsRecord()->mRefuse(touched) : AsRecord()->mRedo(0, touched);
   }
-  void ListTouched(std::vector<Feature*>& touched) const {
+  void ListTouched(FeatureList& touched) const {
     if (!IsRecord()) AsEntry()->ListTouched(touched);
   }
   Entry* GetEntry() const { return IsRecord() ? nullptr : AsEntry(); }
@@ -55,7 +55,7 @@ class Item {
   std::uintptr_t m_word;  // An address, whose lowest bits tell what is there.
 };
 
-struct Step {
+struct Step : KIVSlabAllocated {
   /// A document that the step concerns, as it was before.
   struct Share {
     Store* store;
@@ -73,7 +73,7 @@ struct Step {
   }
 
   KIVSlabDeque<Item> entries;
-  std::vector<Share> shares;
+  KIVSlabVector<Share> shares;
   /// The history was emptied while it was open. It can still be taken back, but is not kept.
   bool isForgotten = false;
   /// Through which document it was undone or redone last, while nothing was done there since. With
@@ -83,7 +83,7 @@ struct Step {
 
 bool Means(const Step::Share& share, KIVSpecStake stake) { return share.stakes & int(stake); }
 
-using Stack = std::vector<std::unique_ptr<Step>>;
+using Stack = KIVSlabVector<std::unique_ptr<Step>>;
 
 /// Empties itself as the documents close, like the World.
 struct History {
@@ -127,7 +127,7 @@ class StoreSet {
   }
   /// Joined are all that use it, and what these use.
   void Add(Store& store) {
-    std::vector<Store*> met;
+    KIVSlabVector<Store*> met;
     Meet(store, m_metWithUsers, met);
     if (m_which == Which::Closed) return;
     for (std::size_t i = 0; i < met.size(); ++i) {
@@ -145,7 +145,7 @@ class StoreSet {
            (m_which == Which::Closed && Means(share, KIVSpecStake::Upkeep));
   }
 
-  static void Meet(Store& store, std::uint64_t mark, std::vector<Store*>& met) {
+  static void Meet(Store& store, std::uint64_t mark, KIVSlabVector<Store*>& met) {
     if (store.visit >= mark) return;
     store.visit = mark;
     met.push_back(&store);
@@ -221,7 +221,7 @@ class ReplayNotification final : public KIVSpecNotification {
 
   const KIVListValKIVBaseUnknown_var* GivePath() override {
     if (!m_step) return &m_path;
-    std::vector<Feature*> touched;
+    FeatureList touched;
     for (const Item& entry : std::exchange(m_step, nullptr)->entries) entry.ListTouched(touched);
     std::unordered_set<const Feature*> listed;
     for (Feature* feature : touched) {
@@ -257,7 +257,7 @@ bool Replay(Step& step, Mode mode) {
   History& history = History::Get();
   const KIVScopedValue replaying(history.mode, mode);
   const KIVScopedValue replayed(history.replayed, &step);
-  std::vector<KIV_var<ReplayNotification>> notifications;
+  KIVSlabVector<KIV_var<ReplayNotification>> notifications;
   for (const Step::Share& share : step.shares) {
     notifications.push_back(KIVNew<ReplayNotification>(step, *share.store));
   }
@@ -266,13 +266,15 @@ bool Replay(Step& step, Mode mode) {
   bool isSound = true;
   const bool isUndo = mode == Mode::Undo;
   const std::size_t count = step.entries.size();
-  for (std::size_t next = 0; next < count;) {
-    isSound &= KIVAttempt("The replay of an undo record", [&] {
-      while (next < count) {
-        const std::size_t index = next++;
-        step.entries[isUndo ? count - 1 - index : index].Replay(isUndo);
-      }
-    });
+  std::size_t next = 0;
+  const auto replayRest = [&] {
+    while (next < count) {
+      const std::size_t index = next++;
+      step.entries[isUndo ? count - 1 - index : index].Replay(isUndo);
+    }
+  };
+  while (next < count) {
+    isSound &= KIVAttempt("The replay of an undo record", std::ref(replayRest));
   }
   ReattachLostCopies();
   for (const auto& each : notifications) each->Send(KIVDocument::UNDO_REDO);
@@ -318,9 +320,11 @@ void RestoreDirtiness(const Step& step) {
 
 /// Whether nothing is left of the step but upkeep: whatever else it made it has removed again.
 bool LeavesNothing(const Step& step, std::uint64_t serialBefore) {
-  std::vector<Feature*> touched;
+  const bool hasMadeSome = LastSerial() > serialBefore;
+  FeatureList touched;
   return std::ranges::all_of(step.entries, [&](const Item& item) {
     if (item.IsUpkeep()) return true;
+    if (!hasMadeSome) return false;
     touched.clear();
     item.ListTouched(touched);
     return !touched.empty() && std::ranges::all_of(touched, [&](const Feature* feature) {

@@ -28,6 +28,7 @@ void SetLife(Feature& feature, Life life) {
 /// What it owns, then its copies.
 HeldList DependentsOf(const Feature& feature) {
   HeldList dependents = ChildrenOf(feature);
+  if (!feature.instances) return dependents;
   for (Held& instance : InstancesOf(feature)) {
     if (instance->isCopy) dependents.push_back(std::move(instance));
   }

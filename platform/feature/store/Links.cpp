@@ -431,6 +431,7 @@ void FollowElement(Feature& copy) {
 }  // namespace
 
 void ReattachLostCopies() {
+  if (World::Get().lostCopies.empty()) return;
   std::map<std::uint64_t, Held> tops;
   HeldList lost;
   for (const auto& [serial, copy] : std::exchange(World::Get().lostCopies, {})) {

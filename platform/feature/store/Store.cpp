@@ -258,9 +258,8 @@ void SetReference(Feature& feature, Feature* reference) {
 }
 
 InstanceList& ListAmongInstances(const Feature& feature) {
-  std::unique_ptr<Instances>& instances = feature.reference->instances;
-  if (!instances) instances = std::make_unique<Instances>();
-  return feature.IsAlive() ? instances->alive : instances->others;
+  Instances& instances = feature.reference->MakeInstances();
+  return feature.IsAlive() ? instances.alive : instances.others;
 }
 
 KIVPointedDocument* EntryFor(Store& holder, Store& target) {
