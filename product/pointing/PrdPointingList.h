@@ -1,7 +1,6 @@
 #pragma once
 
 #include <unordered_map>
-#include <vector>
 
 #include "platform/system/KIVBaseUnknown.h"
 
@@ -49,7 +48,11 @@ class PrdPointingList {
   int SlotAt(int position) const;
   void Compact();
 
-  std::vector<Slot> m_slots;
-  std::unordered_map<const KIVBaseUnknown*, int> m_lastSlotOf;
+  using SlotOf = std::unordered_map<const KIVBaseUnknown*, int, std::hash<const KIVBaseUnknown*>,
+                                    std::equal_to<const KIVBaseUnknown*>,
+                                    KIVSlabAllocator<std::pair<const KIVBaseUnknown* const, int>>>;
+
+  KIVSlabVector<Slot> m_slots;
+  SlotOf m_lastSlotOf;
   int m_size = 0;
 };

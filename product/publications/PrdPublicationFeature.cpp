@@ -123,7 +123,9 @@ bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString&
 std::vector<KIVBaseUnknown_var> PrdListPublications(const KIVISpecAttrAccess_var& product) {
   std::vector<KIVBaseUnknown_var> publications;
   KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_PubConnectors;
-  for (int i = 1, count = product ? product->GetListSize(key) : 0; i <= count; ++i) {
+  const int count = product ? product->GetListSize(key) : 0;
+  publications.reserve(count);
+  for (int i = 1; i <= count; ++i) {
     if (KIVBaseUnknown_var entry = product->GetObject(key, i)) {
       publications.push_back(std::move(entry));
     }

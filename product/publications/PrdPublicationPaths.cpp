@@ -21,7 +21,7 @@ const KIVUnicodeString Retour("..");
 
 namespace {
 
-using Elements = std::vector<KIVUnicodeString>;
+using Elements = KIVSlabVector<KIVUnicodeString>;
 
 constexpr std::u16string_view kComponentStep = u"Components:";
 
