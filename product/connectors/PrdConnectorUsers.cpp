@@ -30,11 +30,17 @@ KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publica
   return isLost ? publisher : nullptr;
 }
 
-/// The product's own connector on the target of the copy.
-KIVIConnector_var MakeOwnInsteadOf(const KIVIConnector_var& copy, const KIVIProduct_var& product) {
+/// The product's own connector on the target of the copy. What was cut has brought it along.
+KIVIConnector_var OwnInsteadOf(const KIVIConnector_var& copy, const KIVIProduct_var& product) {
+  const KIVILinkableObject_var target = copy->GiveReferenceObject();
+  for (const KIVIConnector_var present :
+       KIVSpecCopies::ListPresent(product, kPrdKeys.ASMPRODUCT_Connectors)) {
+    const bool isOwn = !KIVSpecCopies::IsCopy(KIVISpecObject_var(present));
+    if (isOwn && present->GiveReferenceObject() == target) return present;
+  }
   const KIVIConnector_var connector = product->AddConnector(nullptr, nullptr);
   if (!connector) return nullptr;
-  connector->SetConnectorElement(copy->GiveReferenceObject());
+  connector->SetConnectorElement(target);
   KIVISpecObject_var(connector)->Update();
   return connector;
 }
@@ -74,7 +80,7 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
       if (!heir && (heir = lost.target.ConnectTo(successor))) {
         // Closed documents look for the identity of the lost one, which a copy cannot take.
         if (lost.identity.IsKnown() && KIVSpecCopies::IsCopy(KIVISpecObject_var(heir))) {
-          heir = MakeOwnInsteadOf(heir, successor);
+          heir = OwnInsteadOf(heir, successor);
         }
         lost.identity.PassTo(KIVISpecObject_var(heir));
       }

@@ -395,21 +395,28 @@ TEST_F(JointsAbove, KeepAConnectorOfThePumpThatNothingElseUsesAnyMore) {
   EXPECT_EQ(Describe(plant), before);
 }
 
-TEST_F(JointsAbove, HaveOneConnectorOnAPartWhoseFileIsLostHoweverOftenItsPlaceMoves) {
+TEST_F(JointsAbove, LeaveOneConnectorInThePumpHoweverOftenTheBoltIsCutAndPasted) {
+  application.Do([&] { Join(pump, pump.Find("Bolt.1")); });
+  const auto countAfterMoves = [&] {
+    for (int i = 0; i < 2; ++i) {
+      application.Do([&] {
+        Must(KIVSpecClipboard::Cut({KIVBaseUnknown_var(pump.Find("Bolt.1"))}));
+        KIVListValKIVBaseUnknown_var pasted;
+        Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
+      });
+    }
+    return TakeList(GetConnectorsFromProduct(pump.Find("Bolt.1"))).Size();
+  };
+  const KIVISpecObject_var box = KIVShapeServices::ListShapes(bolt.Document())[1];
+  bolt.Root()->AddConnector(KIVShapeServices::FindElement(box, "Face.2"), nullptr);
+  EXPECT_EQ(countAfterMoves(), 2) << "with the one of the bolt itself";
+
   const TestPart nut("Nut");
   nut.Save(folder);
-  application.Do([&] { Join(pump, pump.Find("Bolt.1")); });
   plant.Save(folder);
   std::filesystem::remove(KIVToPath(bolt.Path()));
   ReplaceTheBoltUnseen(nut.Path());
-  for (int i = 0; i < 2; ++i) {
-    application.Do([&] {
-      Must(KIVSpecClipboard::Cut({KIVBaseUnknown_var(pump.Find("Bolt.1"))}));
-      KIVListValKIVBaseUnknown_var pasted;
-      Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
-    });
-  }
-  EXPECT_EQ(TakeList(GetConnectorsFromProduct(pump.Find("Bolt.1"))).Size(), 1);
+  EXPECT_EQ(countAfterMoves(), 1) << "on a face of the lost bolt";
 }
 
 TEST_F(JointsAbove, LeaveTheFaceOfAPartThatSomethingElseReplacedWhileTheyWereClosed) {
