@@ -19,6 +19,7 @@
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/loading/KIVPrdLoadServices.h"
 #include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
@@ -171,6 +172,27 @@ Work RenameAPublication(Machine& machine) {
   };
 }
 
+/// As many parts as a measurement takes, placed in the assembly and not loaded.
+struct UnloadedParts {
+  explicit UnloadedParts(const TestAssembly& line) {
+    std::vector<TestPart> parts;
+    KIVListPtrKIVDocument documents;
+    for (int i = 0; i < 2 * kTimes; ++i) {
+      components.push_back(line.Add(line.Root(), parts.emplace_back(Name("Part", i))));
+    }
+    line.Save(*folder);
+    for (const TestPart& part : parts) {
+      files.push_back(part.Path());
+      documents.Append(part.Document());
+    }
+    Must(KIVDocumentServices::Unload(documents));
+  }
+
+  std::shared_ptr<TemporaryFolder> folder = std::make_shared<TemporaryFolder>();
+  std::vector<KIVIProduct_var> components;
+  std::vector<KIVUnicodeString> files;
+};
+
 /// One after another that was away, while paths of every kind lead to others.
 Work OpenAPartThatIsPlaced(Machine& machine) {
   const TestAssembly& line = machine.line;
@@ -188,21 +210,21 @@ Work OpenAPartThatIsPlaced(Machine& machine) {
     KIVIPrdObjectPublisher_var(line.Root())->Publish(Name("Top", i), head);
     discipline->CreateConnection("", nullptr, nullptr)->AddConnector(head, "First");
   }
-  std::vector<TestPart> parts;
-  KIVListPtrKIVDocument documents;
-  std::vector<KIVUnicodeString> files;
-  const auto folder = std::make_shared<TemporaryFolder>();
-  for (int i = 0; i < 2 * kTimes; ++i) line.Add(line.Root(), parts.emplace_back(Name("Part", i)));
-  line.Save(*folder);
-  for (const TestPart& part : parts) {
-    files.push_back(part.Path());
-    documents.Append(part.Document());
-  }
-  Must(KIVDocumentServices::Unload(documents));
-  return [folder, files]() mutable {
+  return [away = UnloadedParts(line)]() mutable {
     KIVDocument* document = nullptr;
-    Must(KIVDocumentServices::Open(files.back(), document));
-    files.pop_back();
+    Must(KIVDocumentServices::Open(away.files.back(), document));
+    away.files.pop_back();
+  };
+}
+
+/// Among as many others, each of a product of its own.
+Work LoadAComponent(Machine& machine) {
+  for (std::size_t i = 0; i < machine.bolts.size(); ++i) {
+    machine.line.Add(machine.line.Root(), Name("Local", i));
+  }
+  return [away = UnloadedParts(machine.line)]() mutable {
+    Must(KIVPrdLoadServices::Load(away.components.back()));
+    away.components.pop_back();
   };
 }
 
@@ -234,6 +256,7 @@ TEST(Growth, OneChangeCostsTheSameAmongMany) {
       {"change a geometry that connections use", ChangeAGeometry},
       {"rename a publication", RenameAPublication},
       {"open a part that is placed", OpenAPartThatIsPlaced},
+      {"load a component", LoadAComponent},
   };
   for (const auto& [what, prepare] : operations) {
     const double few = RequestsFor(prepare, kFew), many = RequestsFor(prepare, kMany);

@@ -27,9 +27,9 @@ KIVSession* KIVSession::GetPtrSession() {
 }
 
 KIVListPtrKIVDocument KIVSession::GetDocuments() const {
-  KIVListPtrKIVDocument documents;
-  for (KIVDocument* const document : KIVDocumentTable::Get().Documents())
-    documents.Append(document);
+  const std::vector<KIVDocument*>& open = KIVDocumentTable::Get().Documents();
+  KIVListPtrKIVDocument documents(static_cast<int>(open.size()));
+  for (KIVDocument* const document : open) documents.Append(document);
   return documents;
 }
 

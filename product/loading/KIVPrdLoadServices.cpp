@@ -11,9 +11,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/feature/KIVSpecServices.h"
 #include "platform/frame/KIVDiaNoEngine.h"
-#include "platform/frame/KIVFrmEditor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -72,11 +70,6 @@ KIVIProduct_var ForceReferenceOf(const KIVIProduct_var& product) {
   return reference;
 }
 
-std::unordered_set<KIVDocument*> DocumentsInSession() {
-  const auto documents = KIVSession::GetPtrSession()->GetDocuments();
-  return {documents.begin(), documents.end()};
-}
-
 /// Answers the document that this has brought; null for a part, which contains its shape.
 KIVDocument* ForceDefaultShapeLoad(const KIVIProduct_var& product) {
   const KIVIProductRep_var bag = PrdMainBagOf(product);
@@ -101,30 +94,6 @@ void DrawShapes(const KIVListPtrKIVDocument& documents) {
                          [](const KIVIPrdRepresentation_var& each) { (void)each->Visualize(); });
     }
   }
-}
-
-/// The components at any level that lack their reference and are not about to be loaded.
-void NewCollectProdsWithoutRef(const KIVIProduct_var& reference, const ObjectSet& loading,
-                               ObjectSet& met, std::vector<KIVIProduct_var>& found) {
-  if (!reference || FAILED(reference->IsReference()) || !met.insert(reference).second) return;
-  for (const KIVBaseUnknown_var& child : ComponentsOf(reference)) {
-    const KIVIProduct_var component(child);
-    if (!component || loading.contains(child)) continue;
-    if (const KIVIProduct_var below = component->GetReferenceProduct()) {
-      NewCollectProdsWithoutRef(below, loading, met, found);
-    } else {
-      found.push_back(component);
-    }
-  }
-}
-
-KIVIProduct_var RootOfLoad(const KIVListValKIVBaseUnknown_var& products) {
-  const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
-  if (KIVIProduct_var root = PrdGiveDocRootProduct(editor ? editor->GetDocument() : nullptr)) {
-    return root;
-  }
-  const KIVISpecObject_var first = products.IsEmpty() ? nullptr : products[1];
-  return first ? first->GetRootFather() : nullptr;
 }
 
 /// `known` holds what `seen` lists.
@@ -190,20 +159,10 @@ class Loader {
 
   void LoadInOnePass(const KIVListValKIVBaseUnknown_var& products, unsigned depth) {
     PrdAsOneOpen([&] {
-      std::vector<KIVIProduct_var> withoutReference;
-      ObjectSet met;
-      NewCollectProdsWithoutRef(RootOfLoad(products), ObjectSet(products.begin(), products.end()),
-                                met, withoutReference);
       KIVListValKIVISpecObject_var loaded;
       InternalLoad(products, depth, loaded);
       DrawShapes(std::exchange(m_shapes, {}));
 
-      for (const KIVIProduct_var& product : withoutReference) {
-        const KIVISpecObject_var reference = product->GetReferenceProduct();
-        if (reference && SUCCEEDED(KIVSpecIsAStartUp(reference))) {
-          SetBindParameter_rec(KIVISpecObject_var(product));
-        }
-      }
       loaded.RemoveDuplicates();
       (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(loaded);
 
@@ -313,7 +272,7 @@ class Loader {
   /// Of a reference that was here before, only the user that may have come is new.
   HRESULT CheckUsers(const KIVIProduct_var& reference, KIVDocument* newUser) {
     std::unordered_set<KIVDocument*> users{newUser};
-    if (!m_present.contains(PrdDocumentOf(reference)) && !m_arrived.contains(reference)) {
+    if (!WasPresent(PrdDocumentOf(reference)) && !m_arrived.contains(reference)) {
       for (const KIVBaseUnknown_var& instance :
            TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(reference)))) {
         users.insert(PrdDocumentOf(instance));
@@ -328,6 +287,12 @@ class Loader {
     return S_OK;
   }
 
+  /// A part has no components to ask this for, and must not pay for the size of the session.
+  bool WasPresent(KIVDocument* document) {
+    if (m_present.empty()) m_present.insert(m_before.begin(), m_before.end());
+    return m_present.contains(document);
+  }
+
   bool IsRefused(const KIVIProduct_var& product) const {
     if (!product || m_refused.empty()) return false;
     const KIVIProduct_var reference = product->GetReferenceProduct();
@@ -337,7 +302,8 @@ class Loader {
 
   const Parts m_parts;
   std::vector<KIVIProduct_var> m_toAnnounce;  ///< To their connections, once these have found them.
-  const std::unordered_set<KIVDocument*> m_present = DocumentsInSession();
+  const KIVListPtrKIVDocument m_before = KIVSession::GetPtrSession()->GetDocuments();
+  std::unordered_set<KIVDocument*> m_present;  ///< The same, once somebody asks.
   std::unordered_set<KIVIProduct_var> m_loaded, m_arrived, m_refused;
   std::set<std::pair<KIVDocument*, KIVIProduct_var>> m_insertable;
   std::unordered_map<KIVIProduct_var, unsigned> m_depthLoaded;
