@@ -534,9 +534,9 @@ HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
   if (!context) return E_FAIL;
   StoredTarget there;
   const bool isPublished = StoredForm() == Form::Published;
-  if (isPublished && IsPublishedFrom(context)) return Store(context, there);
+  if (isPublished && IsPublishedFrom(context)) return Store(context, there, StoredForm());
   const HRESULT result = FindTargetFrom(context, PrdTopOf(context), there);
-  return SUCCEEDED(result) || isPublished ? Store(context, there) : result;
+  return SUCCEEDED(result) || isPublished ? Store(context, there, StoredForm()) : result;
 }
 
 HRESULT KIVPrdCtxInput::CanPassOn(const KIVIProduct_var& context, const KIVIProduct_var& assembly) {
@@ -548,16 +548,19 @@ void KIVPrdCtxInput::PassOn(const KIVPrdCtxInput_var& copy, const KIVIProduct_va
                             const KIVIProduct_var& assembly) {
   StoredTarget there;
   (void)FindTargetFrom(context, assembly, there);
-  // The copy may have lost what it pointed at, or may point at a copy of that.
-  if (StoredForm() == Form::Direct && !there.connector) {
-    (void)ReadTarget(Form::Direct, there.connector);
+  // What the copy has may be lost, or a copy itself, or be what this one had when it was copied.
+  const Form form = StoredForm();
+  if (form == Form::Direct && !there.connector) (void)ReadTarget(form, there.connector);
+  if (form == Form::Virtual && there.path.IsEmpty()) {
+    (void)KIVIPLMVirtualLink_var(this)->GetFullPath(there.path);
   }
-  (void)copy->Store(context, there);
+  (void)copy->Store(context, there, form);
 }
 
-HRESULT KIVPrdCtxInput::Store(const KIVIProduct_var& context, const StoredTarget& target) {
-  const Form form = StoredForm();
+HRESULT KIVPrdCtxInput::Store(const KIVIProduct_var& context, const StoredTarget& target,
+                              Form form) {
   BeginChange();
+  if (StoredForm() != form) KeepOnly(form);
   const HRESULT result = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
   if (SUCCEEDED(result) && target.connector) {
     (void)Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, target.connector);

@@ -93,5 +93,5 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
                                       const KIVIProduct_var& assembly);
   HRESULT FindTargetFrom(const KIVIProduct_var& context, const KIVIProduct_var& assembly,
                          StoredTarget& found);
-  HRESULT Store(const KIVIProduct_var& context, const StoredTarget& target);
+  HRESULT Store(const KIVIProduct_var& context, const StoredTarget& target, Form form);
 };

@@ -341,6 +341,29 @@ TEST_F(Contexts, OfACopyAsNewAreOnTheNeighboursThatWereCopiedAlong) {
   }
 }
 
+TEST_F(Contexts, OfACopyAsNewAreOnWhatTheOriginalUsesWhenItIsPasted) {
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame"),
+                        lever = line.Add(line.Root(), "Lever");
+  line.Add(frame, pump);  // a namesake of the neighbour
+  const Input input = Design(lever, line.Find("Pump.1"));
+  KIVUnicodeString foot = "Foot";
+  const std::pair<std::function<void()>, std::string> changes[] = {
+      {[&] { Aim(input, Form::Virtual, "Pump.2", "Face.1"); }, "Face.1 of Line/Pump.2"},
+      {[&] { Aim(input, Form::Virtual, "Pump.1", "Face.5"); }, "Face.5 of Line/Pump.1"},
+      {[&] { Aim(input, Form::Direct, "Pump.2", "Face.3"); }, "Face.3 of Line/Pump.2"},
+      {[&] { Must(input->SetObject(KIVIPrdObjectPublisher_var(line.Find("Pump.1")), foot)); },
+       "Face.4 of Line/Pump.1"},
+  };
+  for (const auto& [change, target] : changes) {
+    Must(KIVSpecClipboard::Copy({lever}));
+    application.Do(change);
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Paste(frame, "KIVSpecBreakLink", pasted));
+    EXPECT_EQ(Dump(line.Find("Frame.1/Lever.1")), "Line/Frame.1/Lever.1\n  " + target + "\n");
+    line.Undo();
+  }
+}
+
 TEST_F(Contexts, StayWhereTheyAreWhenTheAssemblyAroundThemGetsADocumentOfItsOwn) {
   const TestAssembly plant("Plant");
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame")->GetReferenceProduct();
