@@ -252,7 +252,8 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVISpecObject* feature) {
 /// Fails too when the target could not be written.
 HRESULT KIVPrdCtxInput::FinishValuation(const KIVBaseUnknown_var& former) {
   const HRESULT result = Resolve();
-  former&& former != PresentTarget() ? TellOutOfDate() : WatchFirst();
+  const bool isAnother = former ? former != PresentTarget() : KnowsTarget();
+  isAnother ? TellOutOfDate() : WatchFirst();
   (void)LogModif(PdmInput);
   return result;
 }

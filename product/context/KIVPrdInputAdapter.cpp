@@ -350,9 +350,7 @@ void KIVPrdInputAdapter::GetInformation(KIVUnicodeString& type, KIVUnicodeString
 // Update
 
 int KIVPrdInputAdapter::Update(const KIVBaseUnknown_var& domain) {
-  KIVRawCollint known;
-  (void)GetStamps(known, 0);
-  if (!known.IsEmpty() && IsUpToDate(domain)) return 0;
+  if (KnowsTarget() && IsUpToDate(domain)) return 0;
   const int stamp = GetUpdateStamp();
   const int result = KIVPrdRelayUserUpdate::Update(domain);
   if (GetUpdateStamp() != stamp) (void)LogModif(PdmUpdate);

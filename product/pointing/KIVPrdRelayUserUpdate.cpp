@@ -246,10 +246,14 @@ void KIVPrdRelayUserUpdate::WatchAgain() {
   if (!IsUpToDate(nullptr)) TellOutOfDate();
 }
 
-void KIVPrdRelayUserUpdate::WatchFirst() {
+bool KIVPrdRelayUserUpdate::KnowsTarget() {
   KIVRawCollint known;
   (void)GetStamps(known, 0);
-  if (!known.IsEmpty()) return WatchAgain();
+  return !known.IsEmpty();
+}
+
+void KIVPrdRelayUserUpdate::WatchFirst() {
+  if (KnowsTarget()) return WatchAgain();
   KeepStamps();
   InitForUpdate();
 }

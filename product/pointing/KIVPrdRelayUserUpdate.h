@@ -90,6 +90,9 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   unsigned char GetListSynchro();
   void SetListSynchro(unsigned char on);
 
+  /// Whether stamps of a target are stored, maybe of a former one.
+  bool KnowsTarget();
+
   /// Puts the feature out of date, and its users also when it was so already.
   void TellOutOfDate();
 

@@ -212,6 +212,10 @@ TEST_P(ShapeOnInput, HearsOfTheNextMoveWhateverWayLeadsToTheNeighbour) {
 TEST_P(ShapeOnInput, IsOutOfDateWithAnotherTargetThoughThatNeverMoved) {
   application.Do([&] { Aim(Stored(), Form::Virtual, "Pump.2", "Face.5"); });
   EXPECT_FALSE(shape->IsUpToDate());
+  Update();
+  application.Do([&] { line.Remove(line.Find("Pump.2")); });
+  application.Do([&] { Aim(Stored(), Form::Virtual, "Pump.1", "Face.5"); });
+  EXPECT_FALSE(shape->IsUpToDate()) << "the former one is gone";
 }
 
 TEST_P(ShapeOnInput, MissesNothingWhileTheNeighbourIsSwitchedOff) {
