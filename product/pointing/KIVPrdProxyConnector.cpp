@@ -1,5 +1,7 @@
 #include "product/pointing/KIVPrdProxyConnector.h"
 
+#include <typeinfo>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnectable.h"
@@ -219,8 +221,10 @@ int KIVPrdProxyConnector::is_property_defined(const char* name) {
 }
 
 KIVIConnector_var PrdUnwrapped(KIVIConnector* connector) {
+  const KIVBaseUnknown* const component = connector ? connector->GetImpl() : nullptr;
+  // Searches ask this of thousands: a handle to the class would try every extension of each.
+  if (!component || typeid(*component) != typeid(KIVPrdProxyConnector)) return connector;
   const KIVPrdProxyConnector_var proxy(connector);
-  if (!proxy) return connector;
   KIVIConnector_var wrapped;
   return SUCCEEDED(proxy->GetConnector(wrapped.Out())) ? wrapped : nullptr;
 }
