@@ -463,15 +463,19 @@ KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& cont
   KIVBaseUnknown_var target;
   (void)ReadTarget(Form::Virtual, target);
   const KIVIProduct_var owner = PrdGetProductOfConnector(target);
-  const KIVIProduct_var there = owner ? owner->FindInstance(assembly) : nullptr;
+  // Of one that is switched off or gone, the names below the present root go on telling.
+  const bool isAway = !owner && assembly->GetReferenceProduct() == PresentRoot();
+  KIVIProduct_var there = isAway ? assembly : KIVIProduct_var();
+  if (owner) there = owner->FindInstance(assembly);
   KIVListValKIVBaseUnknown_var way;
   if (!there || FAILED(PrdInstancesBetween(PrdTopOf(context), there, way))) return {};
   KIVUnicodeString names;
   if (FromPathToName(&way, names)) names = KIVUnicodeString(kComponentStep) + names;
   const std::u16string_view text = path.View();
-  const std::size_t end = text.find(u"VirtualCtor:"), start = text.find(kComponentStep);
-  return KIVUnicodeString(text.substr(0, std::min(start, end))) + names +
-         KIVUnicodeString(text.substr(end));
+  const std::size_t end = text.find(u"VirtualCtor:");
+  const std::size_t start = std::min(text.find(kComponentStep), end);
+  const std::size_t rest = isAway && start < end ? start + kComponentStep.size() : end;
+  return KIVUnicodeString(text.substr(0, start)) + names + KIVUnicodeString(text.substr(rest));
 }
 
 /// Whether the present path to a publication will do: it leads to a product that publishes the
@@ -493,7 +497,8 @@ KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& conte
   if (way.IsEmpty()) return {};
   if (way[1] != KIVBaseUnknown_var(Context())) return stored;  // it lies below, and goes along
   const KIVIProduct_var last(way[way.Size()]);
-  const KIVIPrdObjectPublisher_var there = last->FindInstance(assembly);
+  const bool isTop = last == assembly->GetReferenceProduct();  // when what lies below has gone
+  const KIVIPrdObjectPublisher_var there = isTop ? assembly : last->FindInstance(assembly);
   KIVListValKIVBaseUnknown_var* products = nullptr;
   KIVUnicodeString path;
   const HRESULT result = FromElementsToPath(context, there, products, path);
@@ -528,7 +533,8 @@ HRESULT KIVPrdCtxInput::FindTargetFrom(const KIVIProduct_var& context,
 
 HRESULT KIVPrdCtxInput::InputCanSwap(KIVIProduct* context) {
   if (!context) return E_FAIL;
-  return StoredForm() == Form::Published ? S_OK : CanPassOn(context, PrdTopOf(context));
+  StoredTarget there;
+  return StoredForm() == Form::Published ? S_OK : FindTargetFrom(context, PrdTopOf(context), there);
 }
 
 HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
@@ -540,17 +546,13 @@ HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
   return SUCCEEDED(result) || isPublished ? Store(context, there, StoredForm()) : result;
 }
 
-HRESULT KIVPrdCtxInput::CanPassOn(const KIVIProduct_var& context, const KIVIProduct_var& assembly) {
-  StoredTarget there;
-  return FindTargetFrom(context, assembly, there);
-}
-
 void KIVPrdCtxInput::PassOn(const KIVPrdCtxInput_var& copy, const KIVIProduct_var& context,
                             const KIVIProduct_var& assembly) {
   StoredTarget there;
-  (void)FindTargetFrom(context, assembly, there);
+  // A lost target stays so, and its path might lead to a namesake.
+  const bool isLost = FAILED(FindTargetFrom(context, assembly, there));
+  const Form form = isLost ? Form::None : StoredForm();
   // What the copy has may be lost, or a copy itself, or be what this one had when it was copied.
-  const Form form = StoredForm();
   if (form == Form::Direct && !there.connector) (void)ReadTarget(form, there.connector);
   if (form == Form::Virtual && there.path.IsEmpty()) {
     (void)KIVIPLMVirtualLink_var(this)->GetFullPath(there.path);

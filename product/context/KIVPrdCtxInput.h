@@ -26,7 +26,6 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   /// For the same input of a copy as new. Its context is another one, from which `assembly` shows
   /// that of the present neighbours: these are its very neighbours too, also where the present path
   /// would lead to namesakes.
-  HRESULT CanPassOn(const KIVIProduct_var& context, const KIVIProduct_var& assembly);
   void PassOn(const KIVPrdCtxInput_var& copy, const KIVIProduct_var& context,
               const KIVIProduct_var& assembly);
   /// For a context that stands where the former one did, which has gone; null for none.

@@ -132,9 +132,6 @@ HRESULT PrdContextRepository::PassOn(const PrdContextRepository& copy,
                                      const KIVIProduct_var& assembly) const {
   const auto inputs = ContextualInputs(), copies = copy.ContextualInputs();
   if (inputs.size() != copies.size()) return E_FAIL;  // one was made since
-  for (const KIVPrdCtxInput_var input : inputs) {
-    if (const HRESULT result = input->CanPassOn(context, assembly); FAILED(result)) return result;
-  }
   if (const HRESULT result = copy.SetContext(context); FAILED(result)) return result;
   for (std::size_t i = 0; i < inputs.size(); ++i) {
     KIVPrdCtxInput_var(inputs[i])->PassOn(KIVPrdCtxInput_var(copies[i]), context, assembly);

@@ -7,6 +7,7 @@
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIContextualProduct.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
@@ -323,6 +324,40 @@ TEST_F(Contexts, OfACopyAsNewKeepTheirNeighboursAlsoWithoutTheOriginal) {
   }
   plant.Reopen(folder);
   for (const std::string& design : designs) expectAll(design, std::size(cases));
+}
+
+TEST_F(Contexts, OfACopyAsNewKeepTheirNeighboursAlsoWhileOneOfThemIsAway) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  line.Add(line.Root(), "Frame");
+  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  DesignTwice(line.Find("Bracket.1"), line.Find("Pump.2"));
+  const struct {
+    std::string target, copy, pumps;
+  } cases[] = {
+      {"Line.1", "Line/Copy (1) of Bracket.1", "Line/"},
+      {"Line.1/Frame.1", "Line/Frame.1/Bracket.1", "Line/"},
+      {"", "Plant/Bracket.1", "Plant/Line.1/"},
+  };
+  for (const bool isGone : {false, true}) {
+    for (const auto& [target, copy, pumps] : cases) {
+      const KIVIPrdGhost_var away(line.Find("Pump.2"));
+      application.Do([&] { isGone ? line.Remove(away) : Must(away->Deactivate()); });
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Copy({plant.Find("Line.1/Bracket.1")}));
+      Must(KIVSpecClipboard::Paste(target.empty() ? plant.Root() : plant.Find(target),
+                                   "KIVSpecBreakLink", pasted));
+      if (!isGone) application.Do([&] { Must(away->Activate()); });
+      const std::string back = "  Face.2 of " + pumps + "Pump.2\n  Face.1 of " + pumps + "Pump.2\n";
+      EXPECT_EQ(Dump(KIVIProduct_var(pasted[1])->GetReferenceProduct()),
+                copy + "\n  Face.2 of " + pumps + "Pump.1\n  Face.1 of " + pumps +
+                    "Pump.1\n  Face.3 of " + pumps + "Pump.1\n" +
+                    (isGone ? "  nothing\n  nothing\n" : back));
+      if (!isGone) line.Undo();
+      plant.Undo();
+      line.Undo();
+    }
+  }
 }
 
 TEST_F(Contexts, OfACopyAsNewAreOnTheNeighboursThatWereCopiedAlong) {
