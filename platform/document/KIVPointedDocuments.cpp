@@ -15,9 +15,14 @@ namespace {
 /// stays the same.
 struct WaitingEntries {
   std::unordered_map<KIVUnicodeString, std::vector<KIVPointedDocument*>> byFile;
+  int toAssemblies = 0;  ///< See KIVAnyLinkToAssemblyWaits.
 };
 
 auto& WaitingByFile() { return KIVSessionState<WaitingEntries>().byFile; }
+
+void CountWaiting(const KIVDocumentName& name, int change) {
+  if (name.type != "KIVPart") KIVSessionState<WaitingEntries>().toAssemblies += change;
+}
 
 /// KIVDocId::FullPath of many files that lie in few folders, each of which is resolved once.
 class FullPaths {
@@ -74,6 +79,7 @@ void KIVPointedDocument::Bind(KIVDocument& target) {
 void KIVPointedDocument::Wait() {
   m_holder.pointed.m_waiting.emplace(m_name.path, this);
   WaitingByFile()[KIVDocId::FileOf(m_name.path)].push_back(this);
+  CountWaiting(m_name, 1);
 }
 
 void KIVPointedDocument::Withdraw() {
@@ -87,6 +93,7 @@ void KIVPointedDocument::Withdraw() {
   const auto own = std::find_if(first, last, [&](const auto& row) { return row.second == this; });
   if (own == last) return;
   siblings.m_waiting.erase(own);
+  CountWaiting(m_name, -1);
   const auto namesakes = WaitingByFile().find(KIVDocId::FileOf(m_name.path));
   if (namesakes == WaitingByFile().end()) return;
   std::erase(namesakes->second, this);
@@ -101,6 +108,8 @@ bool KIVPointedDocument::Accepts(KIVDocument& document) const {
 }
 
 bool KIVAnyLinkWaits() { return !WaitingByFile().empty(); }
+
+bool KIVAnyLinkToAssemblyWaits() { return KIVSessionState<WaitingEntries>().toAssemblies > 0; }
 
 KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path) {
   KIVListPtrKIVDocument holders;

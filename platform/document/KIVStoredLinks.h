@@ -36,6 +36,9 @@ HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
 /// Whether a document of the session names one that is not open. Costs nothing.
 bool KIVAnyLinkWaits();
 
+/// The same, but for parts, which hold no components of other documents. Costs nothing either.
+bool KIVAnyLinkToAssemblyWaits();
+
 /// The open documents that have instances of features in the one of that path, which is not in
 /// session.
 KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path);

@@ -3,6 +3,7 @@
 
 #include "product/documents/PrdCycles.h"
 
+#include <algorithm>
 #include <memory>
 #include <unordered_set>
 #include <vector>
@@ -11,10 +12,12 @@
 #include "platform/document/KIVIDocRoots.h"
 #include "platform/document/KIVIExternalLink.h"
 #include "platform/document/KIVIExternalLinks.h"
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "product/interfaces/KIVIPrdGhost.h"
@@ -45,23 +48,60 @@ bool Uses(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
   return false;
 }
 
-/// Whether one of the references that use this one, at any depth and active or not, is the one
-/// looked for. Climbs, meeting each reference once: what a father is used in is mostly little.
-template <class Test>
-bool IsUsedIn(const KIVIProduct_var& reference, Test isLookedFor) {
-  std::unordered_set<KIVBaseUnknown*> seen;
-  for (std::vector<KIVISpecObject_var> open{KIVISpecObject_var(reference)}; !open.empty();) {
-    const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(open.back()));
-    open.pop_back();
-    for (KIVBaseUnknown_var instance; instances && SUCCEEDED(instances->Next(instance));) {
-      KIVISpecObject_var user = KIVISpecObject_var(instance)->GetRootFather();
-      if (!user || !seen.insert(user.GetComponent()).second) continue;
-      if (isLookedFor(KIVIProduct_var(user))) return true;
-      open.push_back(std::move(user));
+/// A walk down from a reference, one component a step. Loads nothing.
+class ReferencesBelow {
+ public:
+  explicit ReferencesBelow(const KIVIProduct_var& top) : m_open{top.GetComponent()} {}
+
+  /// False at the end.
+  bool Step() {
+    KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
+    while (m_component >= KIVSpecStructure::SizeOf(m_open[m_searched], components)) {
+      m_component = 0;
+      if (++m_searched == m_open.size()) return false;
     }
+    const KIVBaseUnknown* const reference = KIVSpecStructure::StartUpOf(
+        KIVSpecStructure::ElementAt(m_open[m_searched], components, ++m_component));
+    if (reference && m_met.insert(reference).second) m_open.push_back(reference);
+    return true;
   }
-  return false;
-}
+
+  const std::unordered_set<const KIVBaseUnknown*>& Met() const { return m_met; }
+
+ private:
+  const KIVNoLoadScope m_noLoad;
+  std::vector<const KIVBaseUnknown*> m_open;
+  std::unordered_set<const KIVBaseUnknown*> m_met;
+  std::size_t m_searched = 0;
+  int m_component = 0;  ///< The last one of m_open[m_searched] that was looked at.
+};
+
+/// A walk up from a reference to those that use it, active or not, one instance a step.
+class ReferencesAbove {
+ public:
+  explicit ReferencesAbove(const KIVIProduct_var& reference)
+      : m_instances(KIVSpecListInstances(KIVISpecObject_var(reference))) {}
+
+  /// False at the end.
+  bool Step() {
+    KIVBaseUnknown_var instance;
+    while (!m_instances || FAILED(m_instances->Next(instance))) {
+      if (m_open.empty()) return false;
+      m_instances.reset(KIVSpecListInstances(m_open.back()));
+      m_open.pop_back();
+    }
+    KIVISpecObject_var user = KIVISpecObject_var(instance)->GetRootFather();
+    if (user && m_met.insert(user.GetComponent()).second) m_open.push_back(std::move(user));
+    return true;
+  }
+
+  const std::unordered_set<const KIVBaseUnknown*>& Met() const { return m_met; }
+
+ private:
+  std::unique_ptr<KIVSpecIterator> m_instances;
+  std::vector<KIVISpecObject_var> m_open;
+  std::unordered_set<const KIVBaseUnknown*> m_met;
+};
 
 }  // namespace
 
@@ -106,9 +146,13 @@ bool PrdContains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
   if (!outer || !inner) return false;
   if (outer == inner) return true;
   if (!KIVISpecAttrAccess_var(outer)->HasValue(kPrdKeys.ASMPRODUCT_Component)) return false;
-  // No way leads up through a document that is not loaded.
-  if (KIVAnyLinkWaits()) return Uses(outer, inner);
-  return IsUsedIn(inner, [&](const KIVIProduct_var& user) { return user == outer; });
+  // No way leads up through an assembly that is not loaded.
+  if (KIVAnyLinkToAssemblyWaits()) return Uses(outer, inner);
+  // A large assembly is mostly used in few others, and one that is used often is mostly small.
+  ReferencesBelow below(outer);
+  ReferencesAbove above(inner);
+  while (below.Step() && above.Step()) continue;
+  return below.Met().contains(inner.GetComponent()) || above.Met().contains(outer.GetComponent());
 }
 
 unsigned char PrdTestCycle(const KIVIProduct_var& target, const KIVIProduct_var& inserted,
@@ -121,7 +165,11 @@ unsigned char PrdTestCycle(const KIVIProduct_var& target, const KIVIProduct_var&
   const auto isNamesake = [&](const KIVIProduct_var& user) {
     return user->GetPartNumber() == name;
   };
-  return isNamesake(target) || (design && IsUsedIn(design, isNamesake));
+  if (isNamesake(target)) return 1;
+  if (!design) return 0;
+  ReferencesAbove above(design);
+  while (above.Step()) continue;
+  return std::any_of(above.Met().begin(), above.Met().end(), isNamesake);
 }
 
 int PrdCycleRefence(KIVIProduct* product, int) {
