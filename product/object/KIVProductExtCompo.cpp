@@ -279,13 +279,20 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
   if (!names) return E_FAIL;
   container = ChooseContainer(container, father);
 
+  const auto modelOf = [](const KIVIProduct_var& product) {
+    const KIVIProduct_var reference = PrdLoadedReferenceOf(product);
+    return reference ? reference : product;
+  };
+  // All of them first: a refusal leaves none behind.
+  for (const KIVIProduct_var product : products) {
+    if (product) PrdCheckNewComponent(modelOf(product), KIVIProduct_var(father));
+  }
+
   std::vector<std::pair<KIVIProduct_var, KIVISpecObject_var>> added;
   int rank = _CurrentReplaceIndex();
   for (const KIVIProduct_var product : products) {
     if (!product) continue;
-    const KIVIProduct_var reference = PrdLoadedReferenceOf(product);
-    const KIVISpecObject_var model(reference ? reference : product);
-    PrdCheckNewComponent(KIVIProduct_var(model), KIVIProduct_var(father));
+    const KIVISpecObject_var model(modelOf(product));
     KIVISpecObject_var instance = model->Instanciate("", container, 1);
     if (!instance) continue;
     ListAsComponent(father, instance, rank >= 1 ? rank++ : kAppend);

@@ -200,7 +200,7 @@ TEST_F(Components, NoOperationOfTheModelPutsAnAssemblyIntoItself) {
       [&] {
         KIVIContainer_var container;
         KIVListValKIVBaseUnknown_var* created = nullptr;
-        (void)pump.Root()->AddProducts({line.Root()}, container, created);
+        (void)pump.Root()->AddProducts({bolt.Root(), line.Root()}, container, created);
       },
       [&] {
         KIVIProduct_var successor;
