@@ -316,14 +316,20 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
 }
 
 std::vector<PrdDesignCopy> PrdContextsAt::ListBelow(const PrdDesignCopy& top) const {
+  // The document of a root is duplicated at the paste, with the names of then. All else was cloned
+  // when it was copied, and may have other names now.
+  const bool hasPresentNames = KIVPrdIsItARootProduct(top.original->GetReferenceProduct());
   std::vector<PrdDesignCopy> found;
   for (const Context& context : m_contexts) {
-    const Place& place = context.place;
-    if (!context.isInstance || !place.father || place.names.empty()) continue;
-    const PrdDesignCopy design{place.Follow(top.original), place.Follow(top.copy)};
-    if (design.original && design.copy &&
-        design.original->GetReferenceProduct() != design.copy->GetReferenceProduct()) {
-      found.push_back(design);
+    if (!context.isInstance || !context.place.father || context.place.names.empty()) continue;
+    const PrdContextRepository design = PrdContextList(context.designed)[context.index];
+    const auto present = design ? PlaceOf(design.Context()) : std::nullopt;
+    if (!present) continue;
+    const Place& ofCopy = hasPresentNames ? *present : context.place;
+    const PrdDesignCopy pair{present->Follow(top.original), ofCopy.Follow(top.copy)};
+    if (pair.original && pair.copy &&
+        pair.original->GetReferenceProduct() != pair.copy->GetReferenceProduct()) {
+      found.push_back(pair);
     }
   }
   return found;

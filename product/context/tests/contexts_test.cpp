@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIContextualProduct.h"
 #include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
@@ -396,6 +397,35 @@ TEST_F(Contexts, OfACopyAsNewAreOnWhatTheOriginalUsesWhenItIsPasted) {
     Must(KIVSpecClipboard::Paste(frame, "KIVSpecBreakLink", pasted));
     EXPECT_EQ(Dump(line.Find("Frame.1/Lever.1")), "Line/Frame.1/Lever.1\n  " + target + "\n");
     line.Undo();
+  }
+}
+
+TEST_F(Contexts, BelowACopyAsNewKeepTheirNeighboursThroughRenamesBeforeThePaste) {
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  line.Add(frame, pump);  // a namesake of the neighbour
+  const TestAssembly arm("Arm");
+  const struct {
+    KIVIProduct_var assembly;
+    std::string designed, other, copy;
+  } cases[] = {
+      {line.Add(line.Root(), "Leg"), "Toe", "Heel", "Toe.1"},   // cloned when it is copied
+      {line.Add(line.Root(), arm), "Thumb", "Palm", "Nail.1"},  // duplicated when it is pasted
+  };
+  for (const auto& [assembly, designed, other, copy] : cases) {
+    const KIVIProduct_var reference = assembly->GetReferenceProduct();
+    const KIVIPrdHandleImpactsOnInstance_var first = line.Add(reference, designed.c_str()),
+                                             second = line.Add(reference, other.c_str());
+    DesignThrice(FindBelow(assembly, designed + ".1"), line.Find("Pump.1"));
+    Must(KIVSpecClipboard::Copy({assembly}));
+    application.Do([&] { Must(first->RenameInstance("Nail.1")); });
+    application.Do([&, name = designed + ".1"] { Must(second->RenameInstance(name.c_str())); });
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Paste(frame, "KIVSpecBreakLink", pasted));
+    const std::string path = "Frame.1/" + NameOf(assembly) + "/" + copy;
+    EXPECT_EQ(Dump(line.Find(path)), "Line/" + path +
+                                         "\n  Face.2 of Line/Pump.1\n"
+                                         "  Face.1 of Line/Pump.1\n"
+                                         "  Face.3 of Line/Pump.1\n");
   }
 }
 
