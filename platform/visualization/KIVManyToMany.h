@@ -2,9 +2,9 @@
 
 #include "platform/system/KIVSlabs.h"
 
-/// Edges between upper and lower objects of a graph without ownership. Each object embeds one
-/// KIVEdges for the edges below it and one for those above; an edge lies in two of these lists, in
-/// the order in which the edges were made.
+/// Edges between upper and lower objects of a graph without ownership. An object embeds a Below for
+/// the edges to those below it, and an Above for the others. So an edge lies in two of these lists,
+/// in the order in which the edges were made.
 template <class Upper, class Lower>
 class KIVManyToMany {
   enum Side { Down, Up };

@@ -57,6 +57,8 @@ class KIVAsmDocument final : public KIVInit,
   /// Looked for in the root container when it is not known. Empty when there is none.
   KIVIProduct_var Root();
 
+  // KIVAsmDocumentStartUp.cpp
+
   void StartUp(unsigned char creation);
   void CreateRoot(const KIVIContainer_var& container);
   /// False after an error, which has been reported.
