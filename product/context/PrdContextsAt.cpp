@@ -83,10 +83,14 @@ void PassContextOn(const KIVIProduct_var& original, const KIVIProduct_var& copy)
   }
   if (!context || contexts.Size() != copies.Size()) return;
   const auto [there, assembly] = FindStanding(context, original, copy);
-  // All contexts of a product lie in one document.
-  const bool isAlone = contexts.Size() == 1;
-  if (!there || (!isAlone && PrdDocumentOf(there) != PrdDocumentOf(context))) return;
+  if (!there) return;
   const int index = contexts.Find(context);
+  // All contexts of a product lie in one document. In another one, a local copy has lost them.
+  for (int other = 1; other <= copies.Size(); ++other) {
+    const KIVIProduct_var present = copies[other] ? copies[other].Context() : nullptr;
+    const bool isElsewhere = present && PrdDocumentOf(present) != PrdDocumentOf(there);
+    if (other != index && isElsewhere) return;
+  }
   if (!copies[index] || FAILED(contexts[index].PassOn(copies[index], there, assembly))) return;
   KIVISpecObject_var(designed)->SetUpToDate(0);
   PrdRedrawInstances(designed);

@@ -400,6 +400,26 @@ TEST_F(Contexts, OfACopyAsNewAreOnWhatTheOriginalUsesWhenItIsPasted) {
   }
 }
 
+TEST_F(Contexts, OfOnePartInTwoPlacesBothGoToAnotherDocumentWithACopyAsNew) {
+  const KIVIProduct_var arm = line.Add(line.Root(), "Arm")->GetReferenceProduct();
+  line.Add(arm, line.Add(arm, "Toe")->GetReferenceProduct());
+  DesignThrice(line.Find("Arm.1/Toe.1"), line.Find("Pump.1"));
+  DesignThrice(line.Find("Arm.1/Toe.2"), line.Find("Pump.2"));
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Copy({plant.Find("Line.1/Arm.1")}));
+  Must(KIVSpecClipboard::Paste(plant.Root(), "KIVSpecBreakLink", pasted));
+  std::string expected;
+  for (const std::string place : {"1", "2"}) {
+    expected += "Plant/Arm.1/Toe." + place + "\n";
+    for (const char* const face : {"Face.2", "Face.1", "Face.3"}) {
+      expected += std::string("  ") + face + " of Plant/Line.1/Pump." + place + "\n";
+    }
+  }
+  EXPECT_EQ(Dump(plant.Find("Arm.1/Toe.1")), expected);
+}
+
 TEST_F(Contexts, BelowACopyAsNewKeepTheirNeighboursThroughRenamesBeforeThePaste) {
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
   line.Add(frame, pump);  // a namesake of the neighbour
