@@ -30,21 +30,6 @@ KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publica
   return isLost ? publisher : nullptr;
 }
 
-/// The product's own connector on the target of the copy. What was cut has brought it along.
-KIVIConnector_var OwnInsteadOf(const KIVIConnector_var& copy, const KIVIProduct_var& product) {
-  const KIVILinkableObject_var target = copy->GiveReferenceObject();
-  for (const KIVIConnector_var present :
-       KIVSpecCopies::ListPresent(product, kPrdKeys.ASMPRODUCT_Connectors)) {
-    const bool isOwn = !KIVSpecCopies::IsCopy(KIVISpecObject_var(present));
-    if (isOwn && present->GiveReferenceObject() == target) return present;
-  }
-  const KIVIConnector_var connector = product->AddConnector(nullptr, nullptr);
-  if (!connector) return nullptr;
-  connector->SetConnectorElement(target);
-  KIVISpecObject_var(connector)->Update();
-  return connector;
-}
-
 }  // namespace
 
 PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
@@ -74,19 +59,18 @@ PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
 }
 
 void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
+  PrdOwnConnectors own(successor);
   for (const Connector& lost : m_connectors) {
     KIVIConnector_var heir;
+    if (lost.identity.IsKnown()) {  // Closed documents may look for it. A copy cannot take it.
+      heir = own.Take(lost.target);
+      if (!heir) heir = lost.target.ConnectAnewTo(successor);
+      lost.identity.PassTo(KIVISpecObject_var(heir));
+    }
     const auto connect = [&] {
-      if (!heir && (heir = lost.target.ConnectTo(successor))) {
-        // Closed documents look for the identity of the lost one, which a copy cannot take.
-        if (lost.identity.IsKnown() && KIVSpecCopies::IsCopy(KIVISpecObject_var(heir))) {
-          heir = OwnInsteadOf(heir, successor);
-        }
-        lost.identity.PassTo(KIVISpecObject_var(heir));
-      }
+      if (!heir) heir = lost.target.ConnectTo(successor);
       return heir != nullptr;
     };
-    if (lost.identity.IsKnown()) connect();  // closed documents may use it
     for (const KIVIPrdPublication_var& publication : lost.publications) {
       const KIVIPrdObjectPublisher_var publisher = PublisherOfLost(publication);
       if (!publisher || !connect()) continue;

@@ -90,17 +90,46 @@ KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) 
     const KIVILinkableObject_var object = FindObjectFor(product);
     return object && !object->IsNull() ? product->AddConnector(object, nullptr) : nullptr;
   }
-  if (m_link.length() == 0) return nullptr;
-  // No target can be asked who points at it. What was cut has brought its own connectors along.
-  for (const KIVISpecObject_var& own :
-       KIVSpecCopies::ListPresent(product, kPrdKeys.ASMPRODUCT_Connectors)) {
-    _SEQUENCE_octet link;
-    (void)KIVPrdPrivateServices::GiveReferenceObjectName(own, link);
-    if (link == m_link && !KIVSpecCopies::IsCopy(own)) return own;
-  }
+  // No target can be asked who points at it.
+  const KIVIConnector_var own = PrdOwnConnectors(product).Take(*this);
+  return own ? own : ConnectAnewTo(product);
+}
+
+KIVIConnector_var PrdConnectorTarget::ConnectAnewTo(const KIVIProduct_var& product) const {
   KIVIConnector_var connector;
-  (void)KIVPrdServices::CreateConnectorByLink(product, m_link, connector);
+  if (!m_object) {
+    if (!m_link.empty()) (void)KIVPrdServices::CreateConnectorByLink(product, m_link, connector);
+    return connector;
+  }
+  const KIVILinkableObject_var object = FindObjectFor(product);
+  if (object && !object->IsNull()) connector = product->AddConnector(nullptr, nullptr);
+  if (!connector) return nullptr;
+  connector->SetConnectorElement(object);
+  KIVISpecObject_var(connector)->Update();
   return connector;
+}
+
+PrdOwnConnectors::PrdOwnConnectors(const KIVIProduct_var& product) : m_product(product) {
+  for (const KIVISpecObject_var& connector :
+       KIVSpecCopies::ListPresent(product, kPrdKeys.ASMPRODUCT_Connectors)) {
+    if (!KIVSpecCopies::IsCopy(connector)) {
+      QueueFor(PrdConnectorTarget(connector)).push(connector);
+    }
+  }
+  m_onObjects.erase(nullptr);  // They lead nowhere.
+  m_onLinks.erase(_SEQUENCE_octet());
+}
+
+KIVIConnector_var PrdOwnConnectors::Take(const PrdConnectorTarget& target) {
+  Queue& queue = QueueFor(target);
+  if (queue.empty()) return nullptr;
+  KIVIConnector_var next = queue.front();
+  queue.pop();
+  return next;
+}
+
+PrdOwnConnectors::Queue& PrdOwnConnectors::QueueFor(const PrdConnectorTarget& target) {
+  return target.m_object ? m_onObjects[target.FindObjectFor(m_product)] : m_onLinks[target.m_link];
 }
 
 void KIVPrdCacheServices::ResetTechnoCacheFromApplication(KIVIConnector* connector, unsigned char,

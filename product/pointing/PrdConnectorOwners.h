@@ -2,6 +2,9 @@
 
 // Whose a connector is, and where it leads.
 
+#include <queue>
+#include <unordered_map>
+
 #include "platform/system/KIVSequence.h"
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -24,11 +27,34 @@ class PrdConnectorTarget {
   /// leads to the duplicate's object.
   KIVIConnector_var ConnectTo(const KIVIProduct_var& product) const;
 
+  /// The same, but always a new one of the product's own.
+  KIVIConnector_var ConnectAnewTo(const KIVIProduct_var& product) const;
+
  private:
+  friend class PrdOwnConnectors;
+
   KIVILinkableObject_var FindObjectFor(const KIVIProduct_var& product) const;
 
   KIVILinkableObject_var m_object;  ///< Empty while its document is missing.
   bool m_isOwner = false;           ///< The connector stands for its own product.
   bool m_isInRoot = false;          ///< The object lies in the document that is shown there.
   _SEQUENCE_octet m_link;
+};
+
+/// The connectors that a product has of its own, beside those of its reference. What was cut brings
+/// them along when it is pasted. They are found also while the product is switched off.
+class PrdOwnConnectors {
+ public:
+  explicit PrdOwnConnectors(const KIVIProduct_var& product);
+
+  /// The next one that leads there; empty when none is left.
+  KIVIConnector_var Take(const PrdConnectorTarget& target);
+
+ private:
+  using Queue = std::queue<KIVIConnector_var>;
+  Queue& QueueFor(const PrdConnectorTarget& target);
+
+  const KIVIProduct_var m_product;
+  std::unordered_map<KIVILinkableObject_var, Queue> m_onObjects;
+  std::unordered_map<_SEQUENCE_octet, Queue> m_onLinks;  ///< Their document is missing.
 };

@@ -63,14 +63,14 @@ KIVUnicodeString SaveVersion(const TestPart& bolt, const TemporaryFolder& folder
 }
 
 /// Joins a face of the part to nothing yet, on behalf of the document that shows it.
-void Join(const TestDocument& holder, const KIVIProduct_var& part) {
+void Join(const TestDocument& holder, const KIVIProduct_var& part, const char* face = "Face.2") {
   const KIVISpecObject_var box =
       KIVShapeServices::ListShapes(PrdDocumentOf(part->GetReferenceProduct()))[1];
   const KIVISpecObject_var constraint = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
                                             .Instanciate("Contact", holder.Container());
   KIVIPrdDiscipline_var(holder.Root()->GetDiscipline("ASMGEOMETRY", true))
       ->CreateConnection("Joint", constraint, nullptr)
-      ->AddConnector(part->AddConnector(KIVShapeServices::FindElement(box, "Face.2"), nullptr),
+      ->AddConnector(part->AddConnector(KIVShapeServices::FindElement(box, face), nullptr),
                      "First");
 }
 
@@ -346,6 +346,14 @@ class JointsAbove : public testing::Test {
     (void)TestAssembly::Open(plantFile);
   }
 
+  void CutAndPasteTheBolt() {
+    application.Do([&] {
+      Must(KIVSpecClipboard::Cut({KIVBaseUnknown_var(pump.Find("Bolt.1"))}));
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
+    });
+  }
+
   const TemporaryFolder folder;
   TestApplication application;
   const TestAssembly plant{"Plant"}, line{"Line"}, pump{"Pump"};
@@ -398,18 +406,14 @@ TEST_F(JointsAbove, KeepAConnectorOfThePumpThatNothingElseUsesAnyMore) {
 TEST_F(JointsAbove, LeaveOneConnectorInThePumpHoweverOftenTheBoltIsCutAndPasted) {
   application.Do([&] { Join(pump, pump.Find("Bolt.1")); });
   const auto countAfterMoves = [&] {
-    for (int i = 0; i < 2; ++i) {
-      application.Do([&] {
-        Must(KIVSpecClipboard::Cut({KIVBaseUnknown_var(pump.Find("Bolt.1"))}));
-        KIVListValKIVBaseUnknown_var pasted;
-        Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
-      });
-    }
+    for (int i = 0; i < 2; ++i) CutAndPasteTheBolt();
     return TakeList(GetConnectorsFromProduct(pump.Find("Bolt.1"))).Size();
   };
   const KIVISpecObject_var box = KIVShapeServices::ListShapes(bolt.Document())[1];
   bolt.Root()->AddConnector(KIVShapeServices::FindElement(box, "Face.2"), nullptr);
   EXPECT_EQ(countAfterMoves(), 2) << "with the one of the bolt itself";
+  application.Do([&] { Must(KIVIPrdGhost_var(pump.Find("Bolt.1"))->Deactivate()); });
+  EXPECT_EQ(countAfterMoves(), 2) << "while it is switched off";
 
   const TestPart nut("Nut");
   nut.Save(folder);
@@ -417,6 +421,26 @@ TEST_F(JointsAbove, LeaveOneConnectorInThePumpHoweverOftenTheBoltIsCutAndPasted)
   std::filesystem::remove(KIVToPath(bolt.Path()));
   ReplaceTheBoltUnseen(nut.Path());
   EXPECT_EQ(countAfterMoves(), 1) << "on a face of the lost bolt";
+}
+
+TEST_F(JointsAbove, StayWhenTwoConnectorsOfThePumpLieOnOneFace) {
+  for (const char* const face : {"Face.2", "Face.3"}) {
+    application.Do([&] { Join(pump, pump.Find("Bolt.1"), face); });
+    application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Bolt.1"), face); });
+  }
+  const KIVISpecObject_var box = KIVShapeServices::ListShapes(bolt.Document())[1];
+  const KIVIConnector_var second = TakeList(GetConnectorsFromProduct(pump.Find("Bolt.1")))[2];
+  application.Do(
+      [&] { second->SetConnectorElement(KIVShapeServices::FindElement(box, "Face.2")); });
+  const std::string before = Describe(plant);
+  plant.Save(folder);
+  const KIVUnicodeString plantFile = plant.Path(), pumpFile = pump.Path();
+  CloseAllDocuments();
+  (void)TestAssembly::Open(pumpFile);
+  CutAndPasteTheBolt();
+  EXPECT_EQ(Describe(TestAssembly::Open(plantFile)), before);
+  ReplaceTheBoltUnseen(SaveVersion(bolt, folder));
+  EXPECT_EQ(Describe(plant), before);
 }
 
 TEST_F(JointsAbove, LeaveTheFaceOfAPartThatSomethingElseReplacedWhileTheyWereClosed) {
