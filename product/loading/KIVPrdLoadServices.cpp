@@ -287,7 +287,7 @@ class Loader {
     return S_OK;
   }
 
-  /// A part has no components to ask this for, and must not pay for the size of the session.
+  /// The first to ask makes the set. A part has no components, so its load never asks.
   bool WasPresent(KIVDocument* document) {
     if (m_present.empty()) m_present.insert(m_before.begin(), m_before.end());
     return m_present.contains(document);
