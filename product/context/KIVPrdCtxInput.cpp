@@ -1,7 +1,6 @@
 #include "product/context/KIVPrdCtxInput.h"
 
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -247,23 +246,6 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVISpecObject* feature) {
   }
   KeepOnly(Form::Direct);
   return FinishValuation(former);
-}
-
-/// Fails too when the target could not be written.
-HRESULT KIVPrdCtxInput::FinishValuation(const KIVBaseUnknown_var& former) {
-  const HRESULT result = Resolve();
-  const bool isAnother = former ? former != PresentTarget() : KnowsTarget();
-  isAnother ? TellOutOfDate() : WatchFirst();
-  (void)LogModif(PdmInput);
-  return result;
-}
-
-/// Empty when it has none, or that is out of reach.
-KIVBaseUnknown_var KIVPrdCtxInput::PresentTarget() {
-  const KIVNoLoadScope noLoad;
-  KIVBaseUnknown_var target;
-  (void)GetObject(target.Out());
-  return target;
 }
 
 /// A connector without an object behind it gets none.

@@ -66,9 +66,6 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   Form StoredForm();
   /// Drops the proxy, and the target in every form but this one.
   void KeepOnly(Form form);
-  KIVBaseUnknown_var PresentTarget();
-  /// `former` is the target that the input had before.
-  HRESULT FinishValuation(const KIVBaseUnknown_var& former);
   void MakeProxy();
   bool HasProxy();
   HRESULT InitProxy();

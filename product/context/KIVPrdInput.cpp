@@ -240,12 +240,12 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
   }
 
   HRESULT SetValue(const KIVUnicodeString& path, Mode mode) {
+    const KIVBaseUnknown_var former = PresentTarget();
     BeginChange();
     if (FAILED(KIVISpecAttrTechno_var(this)->SetPath(kPrdKeys.INPUT_TechnoPath, path)))
       return E_FAIL;
     _Mode = mode;
-    (void)Resolve();  // a path may lead to something only later
-    (void)LogModif(PdmInput);
+    (void)FinishValuation(former);  // a path may lead to something only later
     return S_OK;
   }
 

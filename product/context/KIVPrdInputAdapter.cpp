@@ -3,6 +3,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -213,6 +214,21 @@ void KIVPrdInputAdapter::BeginChange() {
   if (GetUpdInited()) ResetForUpdate();
   (void)SoftReset();
   PrdFollowPathAfterUndo(this);
+}
+
+KIVBaseUnknown_var KIVPrdInputAdapter::PresentTarget() {
+  const KIVNoLoadScope noLoad;
+  KIVBaseUnknown_var target;
+  (void)GetObject(target.Out());
+  return target;
+}
+
+HRESULT KIVPrdInputAdapter::FinishValuation(const KIVBaseUnknown_var& former) {
+  const HRESULT result = Resolve();
+  const bool isAnother = former ? former != PresentTarget() : KnowsTarget();
+  isAnother ? TellOutOfDate() : WatchFirst();
+  (void)LogModif(PdmInput);
+  return result;
 }
 
 void KIVPrdInputAdapter::LeavePlaces() {

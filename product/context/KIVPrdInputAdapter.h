@@ -107,6 +107,12 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// Comes before each change of context or target: stops watching, leaves the target and records
   /// the change for undo.
   void BeginChange();
+  /// The target for FinishValuation, asked before BeginChange. Empty when the input has none, or
+  /// that is out of reach.
+  KIVBaseUnknown_var PresentTarget();
+  /// Comes after each change of target: the first one counts as it is, another one puts the input
+  /// out of date. Fails too when there is none.
+  HRESULT FinishValuation(const KIVBaseUnknown_var& former);
   /// Leaves the target, when the input is registered with one or waits for it.
   HRESULT SoftReset();
 

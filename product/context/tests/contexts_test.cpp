@@ -684,6 +684,14 @@ TEST_F(PlainInputs, MoveBetweenContextsWithoutTakingOthersAlong) {
   EXPECT_EQ(Dump(), "Other\n  nothing\nLine\n" + inLine + inLine);
 }
 
+TEST_F(PlainInputs, AreOutOfDateWithAnotherTarget) {
+  const KIVISpecObject_var input = DesignIn(line);
+  EXPECT_TRUE(input->IsUpToDate());
+  KIVUnicodeString name = "Foot";
+  Must(Input(input)->SetObject(KIVIPrdObjectPublisher_var(line.Find("Pump.1")), name));
+  EXPECT_FALSE(input->IsUpToDate());
+}
+
 struct ReferenceLinksOn {
   const ScopedEnv on{"KIVNEWREPO", "1"};
 };
