@@ -531,9 +531,10 @@ HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
 void KIVPrdCtxInput::PassOn(const KIVPrdCtxInput_var& copy, const KIVIProduct_var& context,
                             const KIVIProduct_var& assembly) {
   StoredTarget there;
-  // A lost target stays so, and its path might lead to a namesake.
-  const bool isLost = FAILED(FindTargetFrom(context, assembly, there));
-  const Form form = isLost ? Form::None : StoredForm();
+  const bool isFound = SUCCEEDED(FindTargetFrom(context, assembly, there));
+  // The path to a lost target might lead to a namesake. A connector cannot, and one of a neighbour
+  // that is switched off comes back with it.
+  const Form form = isFound || StoredForm() == Form::Direct ? StoredForm() : Form::None;
   // What the copy has may be lost, or a copy itself, or be what this one had when it was copied.
   if (form == Form::Direct && !there.connector) (void)ReadTarget(form, there.connector);
   if (form == Form::Virtual && there.path.IsEmpty()) {

@@ -332,7 +332,7 @@ TEST_F(Contexts, OfACopyAsNewKeepTheirNeighboursAlsoWhileOneOfThemIsAway) {
   plant.Add(plant.Root(), line);
   line.Add(line.Root(), "Frame");
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
-  DesignTwice(line.Find("Bracket.1"), line.Find("Pump.2"));
+  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.2"));
   const struct {
     std::string target, copy, pumps;
   } cases[] = {
@@ -349,11 +349,12 @@ TEST_F(Contexts, OfACopyAsNewKeepTheirNeighboursAlsoWhileOneOfThemIsAway) {
       Must(KIVSpecClipboard::Paste(target.empty() ? plant.Root() : plant.Find(target),
                                    "KIVSpecBreakLink", pasted));
       if (!isGone) application.Do([&] { Must(away->Activate()); });
-      const std::string back = "  Face.2 of " + pumps + "Pump.2\n  Face.1 of " + pumps + "Pump.2\n";
+      const std::string back = "  Face.2 of " + pumps + "Pump.2\n  Face.1 of " + pumps +
+                               "Pump.2\n  Face.3 of Line/Pump.2\n";
       EXPECT_EQ(Dump(KIVIProduct_var(pasted[1])->GetReferenceProduct()),
                 copy + "\n  Face.2 of " + pumps + "Pump.1\n  Face.1 of " + pumps +
                     "Pump.1\n  Face.3 of " + pumps + "Pump.1\n" +
-                    (isGone ? "  nothing\n  nothing\n" : back));
+                    (isGone ? "  nothing\n  nothing\n  nothing\n" : back));
       if (!isGone) line.Undo();
       plant.Undo();
       line.Undo();
