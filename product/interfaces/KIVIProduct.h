@@ -54,11 +54,11 @@ class KIVIProduct : public virtual KIVBaseUnknown {
 
   /// Adds an instance of the reference under a free instance name and links the two documents. An
   /// empty container means that of this product's reference. Undoable. Answers the component as
-  /// this product shows it; empty on failure.
+  /// this product shows it; empty on failure. Raises "ProductERR_35" rather than close a circle.
   virtual KIVIProduct_var AddProduct(const KIVIProduct_var& reference,
                                      const KIVIContainer_var& container) = 0;
 
-  /// Adds one instance of each product's reference. Makes no insertion check and no link between
+  /// Adds one instance of each product's reference, or none where AddProduct would raise. Links no
   /// documents. An empty `container` receives the one that was used. `created` lists the components
   /// as this product shows them; it is null after a failure, and untouched for an empty list.
   virtual HRESULT AddProducts(const KIVListValKIVBaseUnknown_var& products,
@@ -66,7 +66,7 @@ class KIVIProduct : public virtual KIVBaseUnknown {
                               KIVListValKIVBaseUnknown_var*& created) = 0;
 
   /// Puts an instance of `newReference` in the place of a component, with the same rank and
-  /// position. 1 when done, 0 when refused.
+  /// position. 1 when done, 0 when refused. Raises as AddProduct does, before any change.
   virtual int ReplaceProduct(const KIVIProduct_var& oldInstance,
                              const KIVIProduct_var& newReference, KIVIProduct_var& newInstance) = 0;
 

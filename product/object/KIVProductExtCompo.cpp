@@ -1,6 +1,7 @@
 // Listing and adding components. A component is stored once, in the list of its father's reference;
 // every instance of that reference shows a copy of it, which is made when somebody asks for it.
 
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -284,8 +285,11 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
     return reference ? reference : product;
   };
   // All of them first: a refusal leaves none behind.
+  std::unordered_set<KIVIProduct_var> checked;
   for (const KIVIProduct_var product : products) {
-    if (product) PrdCheckNewComponent(modelOf(product), KIVIProduct_var(father));
+    if (!product) continue;
+    const KIVIProduct_var model = modelOf(product);
+    if (checked.insert(model).second) PrdCheckNewComponent(model, KIVIProduct_var(father));
   }
 
   std::vector<std::pair<KIVIProduct_var, KIVISpecObject_var>> added;
