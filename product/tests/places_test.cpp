@@ -405,6 +405,7 @@ TEST_F(JointsAbove, KeepAConnectorOfThePumpThatNothingElseUsesAnyMore) {
 
 TEST_F(JointsAbove, LeaveOneConnectorInThePumpHoweverOftenTheBoltIsCutAndPasted) {
   application.Do([&] { Join(pump, pump.Find("Bolt.1")); });
+  application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Bolt.1")); });  // at the pump's one
   const auto countAfterMoves = [&] {
     for (int i = 0; i < 2; ++i) CutAndPasteTheBolt();
     return TakeList(GetConnectorsFromProduct(pump.Find("Bolt.1"))).Size();
@@ -414,6 +415,7 @@ TEST_F(JointsAbove, LeaveOneConnectorInThePumpHoweverOftenTheBoltIsCutAndPasted)
   EXPECT_EQ(countAfterMoves(), 2) << "with the one of the bolt itself";
   application.Do([&] { Must(KIVIPrdGhost_var(pump.Find("Bolt.1"))->Deactivate()); });
   EXPECT_EQ(countAfterMoves(), 2) << "while it is switched off";
+  EXPECT_EQ(TakeList(GetConnectorsFromProduct(plant.Find("Line.1/Pump.1/Bolt.1"))).Size(), 2);
 
   const TestPart nut("Nut");
   nut.Save(folder);
