@@ -64,11 +64,11 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
     KIVIConnector_var heir;
     if (lost.identity.IsKnown()) {  // Closed documents may look for it. A copy cannot take it.
       heir = own.Take(lost.target);
-      if (!heir) heir = lost.target.ConnectAnewTo(successor);
       lost.identity.PassTo(KIVISpecObject_var(heir));
     }
     const auto connect = [&] {
-      if (!heir) heir = lost.target.ConnectTo(successor);
+      if (heir) return true;
+      heir = lost.target.IsMissing() ? own.Take(lost.target) : lost.target.ConnectTo(successor);
       return heir != nullptr;
     };
     for (const KIVIPrdPublication_var& publication : lost.publications) {

@@ -104,15 +104,12 @@ KIVILinkableObject_var PrdConnectorTarget::FindObjectFor(const KIVIProduct_var& 
 }
 
 KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) const {
-  if (m_object) {
-    const KIVILinkableObject_var object = FindObjectFor(product);
-    if (!object || object->IsNull()) return nullptr;
-    const KIVIConnector_var hidden = FindHidden(product, object);
-    return hidden ? hidden : product->AddConnector(object, nullptr);
-  }
-  // No target can be asked who points at it.
-  const KIVIConnector_var own = PrdOwnConnectors(product).Take(*this);
-  return own ? own : ConnectAnewTo(product);
+  // No missing target can be asked who points at it.
+  if (IsMissing()) return PrdOwnConnectors(product).Take(*this);
+  const KIVILinkableObject_var object = FindObjectFor(product);
+  if (!object || object->IsNull()) return nullptr;
+  const KIVIConnector_var hidden = FindHidden(product, object);
+  return hidden ? hidden : product->AddConnector(object, nullptr);
 }
 
 KIVIConnector_var PrdConnectorTarget::ConnectAnewTo(const KIVIProduct_var& product) const {
@@ -142,7 +139,7 @@ PrdOwnConnectors::PrdOwnConnectors(const KIVIProduct_var& product) : m_product(p
 
 KIVIConnector_var PrdOwnConnectors::Take(const PrdConnectorTarget& target) {
   Queue& queue = QueueFor(target);
-  if (queue.empty()) return nullptr;
+  if (queue.empty()) return target.ConnectAnewTo(m_product);
   KIVIConnector_var next = queue.front();
   queue.pop();
   return next;

@@ -27,12 +27,13 @@ class PrdConnectorTarget {
   /// leads to the duplicate's object.
   KIVIConnector_var ConnectTo(const KIVIProduct_var& product) const;
 
-  /// The same, but always a new one of the product's own.
-  KIVIConnector_var ConnectAnewTo(const KIVIProduct_var& product) const;
+  /// Whether its document is not there. PrdOwnConnectors is the fast way for many such targets.
+  bool IsMissing() const { return !m_object; }
 
  private:
   friend class PrdOwnConnectors;
 
+  KIVIConnector_var ConnectAnewTo(const KIVIProduct_var& product) const;
   KIVILinkableObject_var FindObjectFor(const KIVIProduct_var& product) const;
 
   KIVILinkableObject_var m_object;  ///< Empty while its document is missing.
@@ -47,7 +48,7 @@ class PrdOwnConnectors {
  public:
   explicit PrdOwnConnectors(const KIVIProduct_var& product);
 
-  /// The next one that leads there; empty when none is left.
+  /// The next one that leads there. When none is left a new one, or empty as ConnectTo.
   KIVIConnector_var Take(const PrdConnectorTarget& target);
 
  private:
