@@ -225,14 +225,27 @@ void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_v
     Entry* const entry = component ? collect->LookUpRecord(source, StepSource) : nullptr;
     if (!entry) continue;
     PrdContextsAt contexts(component, designs);
+    if (isCut) contexts.NoteNeighbours();
     if (isCut) contexts.NoteUsers();
     if (!contexts.IsEmpty()) entry->record.KeepContexts(std::move(contexts));
   }
 }
 
 void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
-                                                const KIVIProduct_var& pasted) {
-  if (const Entry* const entry = EntryOf(format, pasted)) entry->record.MoveContextsTo(pasted);
+                                                const KIVListValKIVBaseUnknown_var& pasted,
+                                                const KIVIProduct_var& target) {
+  std::vector<std::pair<const KIVPrdCCPRecord*, KIVIProduct_var>> moved;
+  PrdSuccessors successors;
+  for (const KIVIProduct_var product : pasted) {
+    const Entry* const entry = EntryOf(format, product);
+    if (!entry) continue;
+    entry->record.MoveContextsTo(product);
+    const KIVIProduct_var component = entry->record.ComponentMovedTo(target);
+    if (!component || !component->IsNull()) continue;  // an undo has brought it back
+    successors.emplace(component, product);
+    moved.emplace_back(&entry->record, product);
+  }
+  for (const auto& [record, product] : moved) record->MoveContextsTo(product, target, successors);
 }
 
 KIVPrdCCPLocalDataProvider::Entry* KIVPrdCCPLocalDataProvider::EntryOf(const KIVFormat* format,

@@ -29,8 +29,9 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   /// For the selected products, once they have records: see KIVPrdCCPRecord::KeepContexts.
   void KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources, const KIVFormat* format);
 
-  /// Again, once all that was copied together is pasted: one may be designed on another.
-  void MoveContextsTo(const KIVFormat* format, const KIVIProduct_var& pasted);
+  /// Once all that was copied or cut together is pasted: one may be designed on another.
+  void MoveContextsTo(const KIVFormat* format, const KIVListValKIVBaseUnknown_var& pasted,
+                      const KIVIProduct_var& target);
 
   /// See KIVPrdCCPRecord::PlaceFor.
   std::unique_ptr<const KIVSpecSuccession> PlaceFor(const KIVFormat* format,

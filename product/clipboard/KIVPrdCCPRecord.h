@@ -28,6 +28,16 @@ class KIVPrdCCPRecord {
     if (m_contexts) m_contexts->MoveTo(pasted);
   }
 
+  /// What was cut. Empty for a copy, and when it comes back to its father.
+  KIVIProduct_var ComponentMovedTo(const KIVIProduct_var& target) const {
+    return m_father == target->GetReferenceProduct() ? nullptr : m_component;
+  }
+  void MoveContextsTo(const KIVIProduct_var& pasted, const KIVIProduct_var& target,
+                      const PrdSuccessors& successors) const {
+    const KIVIProduct_var shown = m_contexts ? pasted->FindInstance(target) : nullptr;
+    if (shown) m_contexts->MoveTo(shown, m_shownIn ? m_shownIn : m_father, successors);
+  }
+
   /// See PrdContextsAt.
   std::vector<PrdDesignCopy> ListDesignsBelow(const PrdDesignCopy& top) const {
     return m_contexts ? m_contexts->ListBelow(top) : std::vector<PrdDesignCopy>();
@@ -79,7 +89,7 @@ class KIVPrdCCPRecord {
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
   std::shared_ptr<const PrdContextsAt> m_contexts;  ///< Few records have any.
-  KIVIProduct_var m_father;                         ///< That of a component that was cut.
+  KIVIProduct_var m_component, m_father;            ///< What was cut, and its father.
   KIVIProduct_var m_shownIn;  ///< The father of what was selected, when that was a copy of it.
   std::shared_ptr<const KIVSpecSuccession> m_place;
 };

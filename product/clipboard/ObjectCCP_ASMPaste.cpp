@@ -126,6 +126,7 @@ class Placement {
                                                   inserted);
       }
     }
+    m_records->MoveContextsTo(m_format, pasted, m_target);
     RemoveExcludedProperties(pasted);
     return pasted;
   }
@@ -166,7 +167,7 @@ class Placement {
       }
     }
     PrdMoveContextsToCopies(designs);
-    for (const KIVIProduct_var product : pasted) m_records->MoveContextsTo(m_format, product);
+    m_records->MoveContextsTo(m_format, pasted, m_target);
     for (const KIVIPrdContextInput_var input : others) {
       if (input) LiftTarget(input);
     }

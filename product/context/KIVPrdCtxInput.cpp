@@ -72,6 +72,18 @@ KIVUnicodeString FindNamesakeFrom(const KIVIProduct_var& context, const KIVUnico
   return found.IsEmpty() ? found : KIVUnicodeString(text.substr(0, first)) + found;
 }
 
+KIVUnicodeString PathOf(const KIVIPLMVirtualLink_var& link) {
+  KIVUnicodeString path;
+  (void)link->GetFullPath(path);
+  return path;
+}
+
+KIVUnicodeString WithoutFirst(int elements, const KIVUnicodeString& path) {
+  std::u16string_view rest = path.View();
+  for (; elements > 0; --elements) rest.remove_prefix(rest.find(u'!') + 1);
+  return KIVUnicodeString(rest);
+}
+
 }  // namespace
 
 /// The target in whichever form the input has; empty where it can stay as it is.
@@ -435,29 +447,51 @@ KIVIProduct_var KIVPrdCtxInput::PresentRoot() {
   return connector ? PrdTopOf(connector->GiveAssociatedConnectable()) : nullptr;
 }
 
-/// The path of the virtual form, with the way from the root above another context to the same
-/// component, as the assembly shows it. Empty when that has none: a namesake may be another part.
+KIVPrdCtxInput::Neighbour KIVPrdCtxInput::FindNeighbour() {
+  Neighbour found;
+  const KIVIProduct_var context = Context();
+  const Form form = context ? StoredForm() : Form::None;
+  if (form == Form::Published) {
+    const KIVListValKIVBaseUnknown_var way = FollowPublicationPath(context).products;
+    if (!way.IsEmpty()) found.product = way[way.Size()];
+    found.steps = way.Size() - 1;
+  } else if (form == Form::Virtual) {
+    const auto reach =
+        PrdPathReach::Of(PrdTopOf(context), PrdInstanceSteps(PathOf(this)).names + "target");
+    found.product = reach.product;
+    found.steps = reach.depth;
+  } else if (form == Form::Direct) {
+    KIVBaseUnknown_var target;
+    (void)ReadTarget(form, target);
+    const KIVIConnector_var connector(target);
+    found.product = PrdGetProductOfConnector(connector);
+    if (connector) found.target.emplace(connector);
+  }
+  return found;
+}
+
+void KIVPrdCtxInput::Neighbour::FindIn(const KIVIProduct_var& assembly) {
+  if (!product || product->IsNull()) return;
+  const bool isTop = product == assembly->GetReferenceProduct();  // when what lies below has gone
+  there = isTop ? assembly : product->FindInstance(assembly);
+}
+
+/// The path of the virtual form, with the way from the root above another context. Empty when the
+/// neighbour is not there: a namesake may be another part.
 KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& context,
-                                                     const KIVIProduct_var& assembly) {
-  KIVUnicodeString path;
-  (void)KIVIPLMVirtualLink_var(this)->GetFullPath(path);
-  if (!Context()) return FindNamesakeFrom(context, path);
-  KIVBaseUnknown_var target;
-  (void)ReadTarget(Form::Virtual, target);
-  const KIVIProduct_var owner = PrdGetProductOfConnector(target);
-  // Of one that is switched off or gone, the names below the present root go on telling.
-  const bool isAway = !owner && assembly->GetReferenceProduct() == PresentRoot();
-  KIVIProduct_var there = isAway ? assembly : KIVIProduct_var();
-  if (owner) there = owner->FindInstance(assembly);
+                                                     const Neighbour& neighbour) {
   KIVListValKIVBaseUnknown_var way;
+  const KIVIProduct_var& there = neighbour.there;
   if (!there || FAILED(PrdInstancesBetween(PrdTopOf(context), there, way))) return {};
+  const KIVUnicodeString path = PathOf(this);
   KIVUnicodeString names;
-  if (FromPathToName(&way, names)) names = KIVUnicodeString(kComponentStep) + names;
+  (void)FromPathToName(&way, names);
+  names += WithoutFirst(neighbour.steps, PrdInstanceSteps(path).names);
+  if (!names.IsEmpty()) names = KIVUnicodeString(kComponentStep) + names;
   const std::u16string_view text = path.View();
   const std::size_t end = text.find(u"VirtualCtor:");
   const std::size_t start = std::min(text.find(kComponentStep), end);
-  const std::size_t rest = isAway && start < end ? start + kComponentStep.size() : end;
-  return KIVUnicodeString(text.substr(0, start)) + names + KIVUnicodeString(text.substr(rest));
+  return KIVUnicodeString(text.substr(0, start)) + names + KIVUnicodeString(text.substr(end));
 }
 
 /// Whether the present path to a publication will do: it leads to a product that publishes the
@@ -470,45 +504,44 @@ bool KIVPrdCtxInput::IsPublishedFrom(const KIVIProduct_var& context) {
 }
 
 /// The path to a publication starts at the context. From another level it is another one, also
-/// while the neighbour is not loaded. Empty when the assembly does not show the neighbour.
+/// while the neighbour is not loaded. Empty when that is not there.
 KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& context,
-                                                    const KIVIProduct_var& assembly) {
-  const PublicationPath present = FollowPublicationPath(Context());
-  const KIVListValKIVBaseUnknown_var& way = present.products;
+                                                    const Neighbour& neighbour) {
   const KIVUnicodeString stored = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName);
-  if (way.IsEmpty()) return {};
-  if (way[1] != KIVBaseUnknown_var(Context())) return stored;  // it lies below, and goes along
-  const KIVIProduct_var last(way[way.Size()]);
-  const bool isTop = last == assembly->GetReferenceProduct();  // when what lies below has gone
-  const KIVIPrdObjectPublisher_var there = isTop ? assembly : last->FindInstance(assembly);
+  if (!stored.View().starts_with(Retour.View())) return stored;  // it lies below, and goes along
+  const KIVIPrdObjectPublisher_var there = neighbour.there;
   KIVListValKIVBaseUnknown_var* products = nullptr;
   KIVUnicodeString path;
   const HRESULT result = FromElementsToPath(context, there, products, path);
   delete products;
   if (FAILED(result)) return {};
-  if (present.Publisher()) {
-    return path + PrdNameInPaths(there, PrdNamed::Publication, present.publicName);
-  }
   // What waits for a name goes on waiting there.
-  std::u16string_view rest = stored.View();
-  for (int i = 2; i <= way.Size(); ++i) rest.remove_prefix(rest.find(u'!') + 1);
-  return path + KIVUnicodeString(rest);
+  KIVUnicodeString rest = WithoutFirst(neighbour.steps, stored);
+  if (rest.View().find(Separator.View()) == std::u16string_view::npos) {
+    constexpr auto kind = PrdNamed::Publication;
+    rest = PrdNameInPaths(there, kind, PrdPresentName(neighbour.product, kind, rest));
+  }
+  return path + rest;
 }
 
 /// Works out what to store for another context, while the input still has the present one.
-HRESULT KIVPrdCtxInput::FindTargetFrom(const KIVIProduct_var& context,
-                                       const KIVIProduct_var& assembly, StoredTarget& found) {
+HRESULT KIVPrdCtxInput::FindTargetFrom(const KIVIProduct_var& context, StoredTarget& found) {
   const Form form = StoredForm();
   if (form == Form::None) return S_OK;
+  const KIVIProduct_var assembly = PrdTopOf(context);
+  Neighbour neighbour = FindNeighbour();
+  neighbour.FindIn(assembly);
   if (form == Form::Published) {
-    found.path = FindPublicPathFrom(context, assembly);
+    found.path = FindPublicPathFrom(context, neighbour);
   } else if (PresentRoot() == assembly) {
     return S_OK;  // the other two do not start at the context
   } else if (form == Form::Direct) {
     return KIVPrdRealPrivateServices::FindRightConnectorForContext(this, assembly,
                                                                    found.connector.Out());
+  } else if (Context()) {
+    found.path = FindVirtualPathFrom(context, neighbour);
   } else {
-    found.path = FindVirtualPathFrom(context, assembly);
+    found.path = FindNamesakeFrom(context, PathOf(this));
   }
   return found.path.IsEmpty() ? E_FAIL : S_OK;
 }
@@ -516,7 +549,7 @@ HRESULT KIVPrdCtxInput::FindTargetFrom(const KIVIProduct_var& context,
 HRESULT KIVPrdCtxInput::InputCanSwap(KIVIProduct* context) {
   if (!context) return E_FAIL;
   StoredTarget there;
-  return StoredForm() == Form::Published ? S_OK : FindTargetFrom(context, PrdTopOf(context), there);
+  return StoredForm() == Form::Published ? S_OK : FindTargetFrom(context, there);
 }
 
 HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
@@ -524,23 +557,26 @@ HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
   StoredTarget there;
   const bool isPublished = StoredForm() == Form::Published;
   if (isPublished && IsPublishedFrom(context)) return Store(context, there, StoredForm());
-  const HRESULT result = FindTargetFrom(context, PrdTopOf(context), there);
+  const HRESULT result = FindTargetFrom(context, there);
   return SUCCEEDED(result) || isPublished ? Store(context, there, StoredForm()) : result;
 }
 
-void KIVPrdCtxInput::PassOn(const KIVPrdCtxInput_var& copy, const KIVIProduct_var& context,
-                            const KIVIProduct_var& assembly) {
+void KIVPrdCtxInput::PassOn(const KIVPrdCtxInput_var& successor, const KIVIProduct_var& context,
+                            const Neighbour& neighbour) {
   StoredTarget there;
-  const bool isFound = SUCCEEDED(FindTargetFrom(context, assembly, there));
-  // The path to a lost target might lead to a namesake. A connector cannot, and one of a neighbour
-  // that is switched off comes back with it.
-  const Form form = isFound || StoredForm() == Form::Direct ? StoredForm() : Form::None;
-  // What the copy has may be lost, or a copy itself, or be what this one had when it was copied.
-  if (form == Form::Direct && !there.connector) (void)ReadTarget(form, there.connector);
-  if (form == Form::Virtual && there.path.IsEmpty()) {
-    (void)KIVIPLMVirtualLink_var(this)->GetFullPath(there.path);
+  Form form = neighbour.target ? Form::Direct : StoredForm();  // the pointer may be lost by now
+  if (form == Form::Direct) {
+    (void)ReadTarget(form, there.connector);
+    // That of a neighbour that is switched off comes back with it.
+    const bool isElsewhere =
+        neighbour.there && PrdGetProductOfConnector(there.connector) != neighbour.there;
+    if (isElsewhere) there.connector = neighbour.target->ConnectTo(neighbour.there);
+  } else if (form != Form::None) {
+    there.path = form == Form::Published ? FindPublicPathFrom(context, neighbour)
+                                         : FindVirtualPathFrom(context, neighbour);
+    if (there.path.IsEmpty()) form = Form::None;
   }
-  (void)copy->Store(context, there, form);
+  (void)successor->Store(context, there, form);
 }
 
 HRESULT KIVPrdCtxInput::Store(const KIVIProduct_var& context, const StoredTarget& target,

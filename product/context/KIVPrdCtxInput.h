@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+
+#include "product/connectors/PrdConnectors.h"
 #include "product/context/KIVPrdInputAdapter.h"
 #include "product/interfaces/KIVPrdCtxInputCalls.h"
 
@@ -23,11 +26,21 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   HRESULT UnsetContext() override;
   HRESULT InputCanSwap(KIVIProduct* context) override;
   HRESULT SwapContext(KIVIProduct* context) override;
-  /// For the same input of a copy as new. Its context is another one, from which `assembly` shows
-  /// that of the present neighbours: these are its very neighbours too, also where the present path
-  /// would lead to namesakes.
-  void PassOn(const KIVPrdCtxInput_var& copy, const KIVIProduct_var& context,
-              const KIVIProduct_var& assembly);
+  /// Whom the input uses. To be noted while it has its context.
+  struct Neighbour {
+    /// Looks for it around another context. It may have gone.
+    void FindIn(const KIVIProduct_var& assembly);
+
+    KIVIProduct_var product;  ///< The last one on the path, in the assembly around the context.
+    int steps = 0;            ///< So many elements of the path lead there.
+    std::optional<PrdConnectorTarget> target;  ///< In the direct form, which has no path.
+    KIVIProduct_var there;                     ///< What FindIn has found.
+  };
+  Neighbour FindNeighbour();
+  /// For the same input of a copy as new, or this very one after a move: gives it another context,
+  /// and the neighbour that is there. Never a namesake, to whom the present path might lead.
+  void PassOn(const KIVPrdCtxInput_var& successor, const KIVIProduct_var& context,
+              const Neighbour& neighbour);
   /// For a context that stands where the former one did, which has gone; null for none.
   void ReplaceContext(KIVIProduct* context);
   /// For one that has gone, and may come back where the link leads.
@@ -82,12 +95,9 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   /// The root of the assembly in which the input is now; empty when neither its context nor its
   /// target tells.
   KIVIProduct_var PresentRoot();
-  KIVUnicodeString FindVirtualPathFrom(const KIVIProduct_var& context,
-                                       const KIVIProduct_var& assembly);
+  KIVUnicodeString FindVirtualPathFrom(const KIVIProduct_var& context, const Neighbour& neighbour);
   bool IsPublishedFrom(const KIVIProduct_var& context);
-  KIVUnicodeString FindPublicPathFrom(const KIVIProduct_var& context,
-                                      const KIVIProduct_var& assembly);
-  HRESULT FindTargetFrom(const KIVIProduct_var& context, const KIVIProduct_var& assembly,
-                         StoredTarget& found);
+  KIVUnicodeString FindPublicPathFrom(const KIVIProduct_var& context, const Neighbour& neighbour);
+  HRESULT FindTargetFrom(const KIVIProduct_var& context, StoredTarget& found);
   HRESULT Store(const KIVIProduct_var& context, const StoredTarget& target, Form form);
 };

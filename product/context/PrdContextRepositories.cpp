@@ -127,19 +127,6 @@ HRESULT PrdContextRepository::Swap(KIVIProduct* context) const {
   return S_OK;
 }
 
-HRESULT PrdContextRepository::PassOn(const PrdContextRepository& copy,
-                                     const KIVIProduct_var& context,
-                                     const KIVIProduct_var& assembly) const {
-  const auto inputs = ContextualInputs(), copies = copy.ContextualInputs();
-  if (inputs.size() != copies.size()) return E_FAIL;  // one was made since
-  if (const HRESULT result = copy.SetContext(context); FAILED(result)) return result;
-  for (std::size_t i = 0; i < inputs.size(); ++i) {
-    KIVPrdCtxInput_var(inputs[i])->PassOn(KIVPrdCtxInput_var(copies[i]), context, assembly);
-  }
-  for (const KIVPrdInputAdapter_var& input : copy.PlainInputs()) (void)input->SwapContext(context);
-  return S_OK;
-}
-
 int PrdContextList::Size() const {
   return m_product ? m_product->GetListSize(kPrdKeys.ASMPRODUCT_CtxRepos) : 0;
 }

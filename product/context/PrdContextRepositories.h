@@ -53,9 +53,6 @@ class PrdContextRepository {
   HRESULT CanSwap(KIVIProduct* context) const;
   /// Sets the context and lets the inputs follow, each as far as it can.
   HRESULT Swap(KIVIProduct* context) const;
-  /// For the same one of a copy as new: see KIVPrdCtxInput.
-  HRESULT PassOn(const PrdContextRepository& copy, const KIVIProduct_var& context,
-                 const KIVIProduct_var& assembly) const;
 
  private:
   KIVISpecAttrAccess_var m_feature;

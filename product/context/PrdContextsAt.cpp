@@ -56,14 +56,16 @@ struct Standing {
   KIVIProduct_var context, assembly;
 };
 
-/// Of a copy of `original`, which shows the context of its own design.
+/// Of a copy of `original`, which shows the context of its own design. Of something that has moved,
+/// the two are its former fathers.
 Standing FindStanding(const KIVIProduct_var& context, const KIVIProduct_var& original,
                       const KIVIProduct_var& copy) {
   KIVIProduct_var top = context, shown = original;
   while (const KIVIProduct_var father = top->GetFatherProduct()) {
     top = father;
-    shown = shown->GetFatherProduct();
+    if (shown) shown = shown->GetFatherProduct();
   }
+  if (!shown) shown = top;
   if (const KIVIProduct_var there = copy->FindInstance(top)) return {there, top};
   for (KIVIProduct_var level = copy->GetFatherProduct(); level; level = level->GetFatherProduct()) {
     const KIVIProduct_var assembly = level->GetReferenceProduct();
@@ -74,50 +76,85 @@ Standing FindStanding(const KIVIProduct_var& context, const KIVIProduct_var& ori
   return {};
 }
 
-void PassContextOn(const KIVIProduct_var& original, const KIVIProduct_var& copy) {
-  const KIVIProduct_var designed = copy->GetReferenceProduct();
-  const PrdContextList contexts(original->GetReferenceProduct()), copies(designed);
-  KIVIProduct_var context = original;  // an assembly above shows a copy of it
-  while (context && contexts.Find(context) == 0) {
-    context = KIVISpecObject_var(context)->GetReference();
+PrdWayUp WayUpFrom(KIVIProduct_var product) {
+  PrdWayUp way;
+  for (; product; product = product->GetFatherProduct()) {
+    way.emplace_back(KIVPrdPrivateServices::PrdGiveFirstInstance(product),
+                     PrdInstanceNameOf(product));
   }
-  if (!context || contexts.Size() != copies.Size()) return;
-  const auto [there, assembly] = FindStanding(context, original, copy);
-  if (!there) return;
-  const int index = contexts.Find(context);
-  // All contexts of a product lie in one document. In another one, a local copy has lost them.
-  for (int other = 1; other <= copies.Size(); ++other) {
-    const KIVIProduct_var present = copies[other] ? copies[other].Context() : nullptr;
-    const bool isElsewhere = present && PrdDocumentOf(present) != PrdDocumentOf(there);
-    if (other != index && isElsewhere) return;
-  }
-  if (!copies[index] || FAILED(contexts[index].PassOn(copies[index], there, assembly))) return;
-  KIVISpecObject_var(designed)->SetUpToDate(0);
-  PrdRedrawInstances(designed);
+  return way;
 }
 
-using CopyOf = std::unordered_map<KIVIProduct_var, KIVIProduct_var>;
-
-/// What corresponds to the product in a copy of it or of an assembly around it, as `top` shows it.
-KIVIProduct_var FindInCopy(KIVIProduct_var product, const CopyOf& copyOf,
-                           const KIVIProduct_var& top) {
-  std::vector<KIVUnicodeString> names;
-  for (; product; product = product->GetFatherProduct()) {
-    const auto found = copyOf.find(KIVPrdPrivateServices::PrdGiveFirstInstance(product));
-    if (found == copyOf.end()) {
-      names.push_back(PrdInstanceNameOf(product));
-      continue;
-    }
-    product = found->second->FindInstance(top);
-    for (; product && !names.empty(); names.pop_back()) {
-      product = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(product, names.back()));
+/// What corresponds to a product in a successor of it or of an assembly around it, as `top` shows
+/// that. Empty when there is none.
+KIVIProduct_var FindIn(const PrdSuccessors& successors, const PrdWayUp& wayUp,
+                       const KIVIProduct_var& top) {
+  for (auto at = wayUp.begin(); at != wayUp.end(); ++at) {
+    const auto found = successors.find(at->first);
+    if (found == successors.end()) continue;
+    KIVIProduct_var product = found->second->FindInstance(top);
+    while (product && at != wayUp.begin()) {
+      product =
+          KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(product, (--at)->second));
     }
     return product;
   }
   return nullptr;
 }
 
-void FollowCopies(const KIVPrdInputAdapter_var& input, const CopyOf& copyOf) {
+std::vector<PrdNeighbour> NeighboursOf(const PrdContextRepository& design) {
+  std::vector<PrdNeighbour> neighbours;
+  for (const KIVPrdCtxInput_var input : design.ContextualInputs()) {
+    const auto seen = input->FindNeighbour();
+    neighbours.push_back({seen, WayUpFrom(seen.product)});
+  }
+  return neighbours;
+}
+
+/// Gives a successor the design of a copied product, or its own one after a move.
+void PassOn(const PrdContextRepository& design, const std::vector<PrdNeighbour>& neighbours,
+            const KIVIProduct_var& designed, int index, const Standing& standing,
+            const PrdSuccessors& successors) {
+  const auto& [context, assembly] = standing;
+  const PrdContextList contexts(designed);
+  // All contexts of a product lie in one document. In another one, a local copy has lost them.
+  for (int other = 1; other <= contexts.Size(); ++other) {
+    const KIVIProduct_var present = contexts[other] ? contexts[other].Context() : nullptr;
+    const bool isElsewhere = present && PrdDocumentOf(present) != PrdDocumentOf(context);
+    if (other != index && isElsewhere) return;
+  }
+  const PrdContextRepository heir = contexts[index];
+  if (!heir) return;
+  const auto inputs = design.ContextualInputs(), heirs = heir.ContextualInputs();
+  const bool isSame = inputs.size() == heirs.size() && inputs.size() == neighbours.size();
+  if (!isSame || FAILED(heir.SetContext(context))) return;  // one was made since
+  for (std::size_t i = 0; i < inputs.size(); ++i) {
+    KIVPrdCtxInput::Neighbour neighbour = neighbours[i].seen;
+    neighbour.FindIn(assembly);
+    const KIVIProduct_var successor = FindIn(successors, neighbours[i].wayUp, PrdTopOf(context));
+    if (successor) neighbour.product = neighbour.there = successor;
+    KIVPrdCtxInput_var(inputs[i])->PassOn(KIVPrdCtxInput_var(heirs[i]), context, neighbour);
+  }
+  for (const KIVPrdInputAdapter_var& input : heir.PlainInputs()) (void)input->SwapContext(context);
+  KIVISpecObject_var(designed)->SetUpToDate(0);
+  PrdRedrawInstances(designed);
+}
+
+void PassContextOn(const KIVIProduct_var& original, const KIVIProduct_var& copy) {
+  const KIVIProduct_var designed = copy->GetReferenceProduct();
+  const PrdContextList contexts(original->GetReferenceProduct());
+  KIVIProduct_var context = original;  // an assembly above shows a copy of it
+  while (context && contexts.Find(context) == 0) {
+    context = KIVISpecObject_var(context)->GetReference();
+  }
+  if (!context || contexts.Size() != PrdContextList(designed).Size()) return;
+  const Standing standing = FindStanding(context, original, copy);
+  if (!standing.context) return;
+  const int index = contexts.Find(context);
+  PassOn(contexts[index], NeighboursOf(contexts[index]), designed, index, standing, {});
+}
+
+void FollowCopies(const KIVPrdInputAdapter_var& input, const PrdSuccessors& copyOf) {
   KIVIProduct_var context;
   KIVBaseUnknown_var target;
   KIVIPrdObjectPublisher_var publisher;
@@ -126,10 +163,10 @@ void FollowCopies(const KIVPrdInputAdapter_var& input, const CopyOf& copyOf) {
   (void)input->GetPublisher(&publisher.Out(), name, nullptr);
   const KIVIProduct_var top = PrdTopOf(context);
   if (publisher) {
-    publisher = FindInCopy(publisher, copyOf, top);
+    publisher = FindIn(copyOf, WayUpFrom(publisher), top);
     if (publisher) (void)input->SetObject(publisher, name);
   } else if (const KIVIConnector_var connector = target) {
-    const auto neighbour = FindInCopy(PrdGetProductOfConnector(connector), copyOf, top);
+    const auto neighbour = FindIn(copyOf, WayUpFrom(PrdGetProductOfConnector(connector)), top);
     if (neighbour) (void)input->SetObject(PrdConnectorTarget(connector).ConnectTo(neighbour));
   }
 }
@@ -225,7 +262,7 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
       const auto place = PlaceOf(product);
       if (!place) continue;
       const bool isInstance = product->GetReferenceProduct() == reference;
-      Context context{reference, index, isInstance, false, *place, {}, {}};
+      Context context{reference, index, isInstance, false, *place, {}, {}, {}};
       context.link = contexts[index].Feature()->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
 
       const auto inputs = contexts[index].ContextualInputs();
@@ -241,6 +278,12 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
       }
       m_contexts.push_back(std::move(context));
     }
+  }
+}
+
+void PrdContextsAt::NoteNeighbours() {
+  for (Context& context : m_contexts) {
+    context.neighbours = NeighboursOf(PrdContextList(context.designed)[context.index]);
   }
 }
 
@@ -273,13 +316,14 @@ void PrdContextsAt::NoteAwaiting(const KIVIProduct_var& product) {
     const int index =
         KIVISpecAttrAccess_var(designed)->GetPosition(kPrdKeys.ASMPRODUCT_CtxRepos, feature);
     const _SEQUENCE_octet link = feature->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
-    m_contexts.push_back({designed, index, true, true, *place, link, {}});
+    m_contexts.push_back({designed, index, true, true, *place, link, {}, {}});
   }
 }
 
 void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   if (successor->GetFatherProduct() != m_father) return;
-  for (const auto& [designed, index, isInstance, isAwaited, place, link, pointers] : m_contexts) {
+  for (const auto& [designed, index, isInstance, isAwaited, place, link, pointers, neighbours] :
+       m_contexts) {
     const KIVIProduct_var product = place.Find(successor);
     const KIVIProduct_var reference =
         isInstance && product ? product->GetReferenceProduct() : designed;
@@ -319,6 +363,31 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   }
 }
 
+void PrdContextsAt::MoveTo(const KIVIProduct_var& successor, const KIVIProduct_var& formerFather,
+                           const PrdSuccessors& successors) const {
+  for (const Context& former : m_contexts) {
+    const KIVIProduct_var& father = former.place.father;
+    if (!father || father->IsNull() || former.isAwaited) continue;
+    Standing standing;
+    for (KIVIProduct_var level = father; level && !standing.context;
+         level = level->GetFatherProduct()) {
+      standing = {successor->FindInstance(level), PrdTopOf(father)};
+    }
+    if (!standing.context) standing = FindStanding(father, formerFather, successor);
+    standing.context = former.place.Follow(standing.context);
+    if (!standing.context) continue;
+    const KIVIProduct_var designed =
+        former.isInstance ? standing.context->GetReferenceProduct() : former.designed;
+    const PrdContextRepository design = PrdContextList(designed)[former.index];
+    const KIVIProduct_var present = design ? design.Context() : nullptr;
+    // It may have come along, as an assembly further below shows it.
+    const bool stays =
+        present && IsInUse(present) && !KIVSpecObjServices::IsMadeFrom(standing.context, present);
+    if (!design || stays) continue;
+    PassOn(design, former.neighbours, designed, former.index, standing, successors);
+  }
+}
+
 std::vector<PrdDesignCopy> PrdContextsAt::ListBelow(const PrdDesignCopy& top) const {
   // The document of a root is duplicated at the paste, with the names of then. All else was cloned
   // when it was copied, and may have other names now.
@@ -340,7 +409,7 @@ std::vector<PrdDesignCopy> PrdContextsAt::ListBelow(const PrdDesignCopy& top) co
 }
 
 void PrdMoveContextsToCopies(const std::vector<PrdDesignCopy>& copies) {
-  CopyOf copyOf;
+  PrdSuccessors copyOf;
   for (const auto& [original, copy] : copies) {
     PassContextOn(original, copy);
     const auto component = KIVPrdPrivateServices::PrdGiveFirstInstance(original);

@@ -8,12 +8,25 @@
 #include "platform/system/KIVUnicodeString.h"
 #include "product/connectors/PrdConnectorUsers.h"
 #include "product/connectors/PrdConnectors.h"
+#include "product/context/KIVPrdCtxInput.h"
 #include "product/interfaces/KIVPrdForward.h"
 
 /// Something that was copied as new, and the copy, both as the user sees them.
 struct PrdDesignCopy {
   KIVIProduct_var original, copy;
 };
+
+/// The component behind a product, and those above it, with the names that they have or had.
+using PrdWayUp = std::vector<std::pair<KIVIProduct_var, KIVUnicodeString>>;
+
+/// Whom an input uses, also when that has gone.
+struct PrdNeighbour {
+  KIVPrdCtxInput::Neighbour seen;
+  PrdWayUp wayUp;
+};
+
+/// What came for a component that was copied as new, or cut: by the component, which may have gone.
+using PrdSuccessors = std::unordered_map<KIVIProduct_var, KIVIProduct_var>;
 
 /// The instances at and below a component in which their references were designed, wherever the
 /// component is shown. They go with it, and the design would lose its neighbours. So would what is
@@ -45,6 +58,8 @@ class PrdContextsAt {
   /// For a component that is to go: also notes who points at its connectors, and which designs wait
   /// for their place there since something else came to stand in it.
   void NoteUsers();
+  /// For a component that may come to another place: also notes whom the inputs use.
+  void NoteNeighbours();
 
   bool IsEmpty() const { return m_contexts.empty() && m_users.empty(); }
 
@@ -53,6 +68,11 @@ class PrdContextsAt {
   /// Nothing changes for a successor with another father, as from there the paths of the inputs
   /// would lead elsewhere. Does no harm twice, which also finds neighbours that came after it.
   void MoveTo(const KIVIProduct_var& successor) const;
+  /// For one that was cut and comes to another father. The inputs stay with their neighbours, also
+  /// with those that came along. `formerFather`: the father that it was cut from, as the user saw
+  /// it.
+  void MoveTo(const KIVIProduct_var& successor, const KIVIProduct_var& formerFather,
+              const PrdSuccessors& successors) const;
 
   /// The designs below a copy of the component that are copies too, and have neighbours around it.
   std::vector<PrdDesignCopy> ListBelow(const PrdDesignCopy& top) const;
@@ -80,6 +100,7 @@ class PrdContextsAt {
     Place place;
     _SEQUENCE_octet link;  ///< To the context, by the identity that a successor takes over.
     std::vector<Pointer> pointers;
+    std::vector<PrdNeighbour> neighbours;  ///< One for each input.
   };
 
   static Place PlaceFromTop(KIVIProduct_var product);

@@ -327,54 +327,63 @@ TEST_F(Contexts, OfACopyAsNewKeepTheirNeighboursAlsoWithoutTheOriginal) {
   for (const std::string& design : designs) expectAll(design, std::size(cases));
 }
 
-TEST_F(Contexts, OfACopyAsNewKeepTheirNeighboursAlsoWhileOneOfThemIsAway) {
+TEST_F(Contexts, OfACopyOrAMovedPartKeepTheirNeighboursAlsoWhileOneOfThemIsAway) {
   const TestAssembly plant("Plant");
   plant.Add(plant.Root(), line);
   line.Add(line.Root(), "Frame");
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.2"));
   const struct {
-    std::string target, copy, pumps;
+    bool isCut;
+    std::string target, place, pumps;
   } cases[] = {
-      {"Line.1", "Line/Copy (1) of Bracket.1", "Line/"},
-      {"Line.1/Frame.1", "Line/Frame.1/Bracket.1", "Line/"},
-      {"", "Plant/Bracket.1", "Plant/Line.1/"},
+      {false, "Line.1", "Line/Copy (1) of Bracket.1", "Line/"},
+      {false, "Line.1/Frame.1", "Line/Frame.1/Bracket.1", "Line/"},
+      {false, "", "Plant/Bracket.1", "Plant/Line.1/"},
+      {true, "Line.1/Frame.1", "Line/Frame.1/Bracket.1", "Line/"},
+      {true, "", "Plant/Bracket.1", "Plant/Line.1/"},
   };
   for (const bool isGone : {false, true}) {
-    for (const auto& [target, copy, pumps] : cases) {
+    for (const auto& [isCut, target, place, pumps] : cases) {
       const KIVIPrdGhost_var away(line.Find("Pump.2"));
       application.Do([&] { isGone ? line.Remove(away) : Must(away->Deactivate()); });
       KIVListValKIVBaseUnknown_var pasted;
-      Must(KIVSpecClipboard::Copy({plant.Find("Line.1/Bracket.1")}));
+      Must((isCut ? KIVSpecClipboard::Cut
+                  : KIVSpecClipboard::Copy)({plant.Find("Line.1/Bracket.1")}));
       Must(KIVSpecClipboard::Paste(target.empty() ? plant.Root() : plant.Find(target),
-                                   "KIVSpecBreakLink", pasted));
+                                   isCut ? nullptr : "KIVSpecBreakLink", pasted));
       if (!isGone) application.Do([&] { Must(away->Activate()); });
       const std::string back = "  Face.2 of " + pumps + "Pump.2\n  Face.1 of " + pumps +
                                "Pump.2\n  Face.3 of Line/Pump.2\n";
       EXPECT_EQ(Dump(KIVIProduct_var(pasted[1])->GetReferenceProduct()),
-                copy + "\n  Face.2 of " + pumps + "Pump.1\n  Face.1 of " + pumps +
+                place + "\n  Face.2 of " + pumps + "Pump.1\n  Face.1 of " + pumps +
                     "Pump.1\n  Face.3 of " + pumps + "Pump.1\n" +
                     (isGone ? "  nothing\n  nothing\n  nothing\n" : back));
       if (!isGone) line.Undo();
       plant.Undo();
+      if (isCut) plant.Undo();
       line.Undo();
     }
   }
 }
 
-TEST_F(Contexts, OfACopyAsNewAreOnTheNeighboursThatWereCopiedAlong) {
+TEST_F(Contexts, AreOnTheNeighboursThatWereCopiedOrCutAlong) {
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
   line.Add(line.Root(), "Lever");
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
   DesignThrice(line.Find("Lever.1"), line.Find("Pump.1"));
-  KIVListValKIVBaseUnknown_var pasted;
-  Must(KIVSpecClipboard::Copy({line.Find("Lever.1"), line.Find("Pump.1"), line.Find("Bracket.1")}));
-  Must(KIVSpecClipboard::Paste(frame, "KIVSpecBreakLink", pasted));
-  for (const std::string copy : {"Frame.1/Bracket.1", "Frame.1/Lever.1"}) {
-    EXPECT_EQ(Dump(line.Find(copy)), "Line/" + copy +
-                                         "\n  Face.2 of Line/Frame.1/Pump.1\n"
-                                         "  Face.1 of Line/Frame.1/Pump.1\n"
-                                         "  Face.3 of Line/Frame.1/Pump.1\n");
+  for (const bool isCut : {false, true}) {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must((isCut ? KIVSpecClipboard::Cut : KIVSpecClipboard::Copy)(
+        {line.Find("Lever.1"), line.Find("Pump.1"), line.Find("Bracket.1")}));
+    Must(KIVSpecClipboard::Paste(frame, isCut ? nullptr : "KIVSpecBreakLink", pasted));
+    for (const std::string place : {"Frame.1/Bracket.1", "Frame.1/Lever.1"}) {
+      EXPECT_EQ(Dump(line.Find(place)), "Line/" + place +
+                                            "\n  Face.2 of Line/Frame.1/Pump.1\n"
+                                            "  Face.1 of Line/Frame.1/Pump.1\n"
+                                            "  Face.3 of Line/Frame.1/Pump.1\n");
+    }
+    line.Undo();
   }
 }
 
@@ -585,6 +594,82 @@ TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
   EXPECT_EQ(Dump(line.Find("Frame.1/Copy (1) of Foot.1")),
             "Line/Frame.1/Copy (1) of Foot.1\n"
             "  Face.2 of Line/Pump.1\n  Face.1 of Line/Pump.1\n  Face.3 of Line/Pump.1\n");
+}
+
+TEST_F(Contexts, KeepTheirNeighboursWhereverTheirPartMoves) {
+  const TestAssembly plant("Plant"), cell("Cell"), arm("Arm");
+  for (int i = 0; i < 2; ++i) plant.Add(plant.Root(), line);
+  line.Add(line.Root(), "Frame");
+  line.Add(line.Root(), cell);
+  line.Add(line.Root(), "Lever");
+  line.Add(line.Root(), arm);
+  arm.Add(arm.Root(), "Toe");
+  for (const char* const assembly : {"Frame.1", "Cell.1"}) line.Add(line.Find(assembly), pump);
+  const struct {
+    std::string from, to, place, neighbour;
+  } moves[] = {
+      {"Line.1/", "Line.2/Frame.1", "Line/Frame.1/", "Line/Pump.1"},  // not on its namesake there
+      {"Line.2/Frame.1/", "Line.1/Cell.1", "Line/Cell.1/", "Line/Pump.1"},
+      {"Line.2/Cell.1/", "", "Plant/", "Plant/Line.2/Pump.1"},
+      {"", "Line.1", "Plant/Line.1/", "Plant/Line.2/Pump.1"},
+  };
+  const std::vector<std::string> designs = {"Bracket.1", "Lever.1", "Arm.1/Toe.1"};
+  for (const std::string& design : designs) {
+    DesignThrice(line.Find(design), line.Find("Pump.1"));
+    const auto dump = [&](const std::string& assembly) {
+      return Dump(plant.Find(assembly + design));
+    };
+    for (const auto& [from, to, place, neighbour] : moves) {
+      const std::string before = dump(from), name = design.substr(0, design.find('/'));
+      const std::string target = to.empty() ? to : to + "/";
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Cut({plant.Find(from + name)}));
+      Must(KIVSpecClipboard::Paste(to.empty() ? plant.Root() : plant.Find(to), nullptr, pasted));
+      const std::string after = place + design + "\n  Face.2 of " + neighbour + "\n  Face.1 of " +
+                                neighbour + "\n  Face.3 of " + neighbour + "\n";
+      EXPECT_EQ(dump(target), after);
+      for (int i = 0; i < 2; ++i) plant.Undo();
+      EXPECT_EQ(dump(from), before);
+      for (int i = 0; i < 2; ++i) plant.Redo();
+      EXPECT_EQ(dump(target), after);
+    }
+  }
+  const auto dumpAll = [&] {
+    std::string text;
+    for (const std::string& design : designs) text += Dump(plant.Find("Line.1/" + design));
+    return text;
+  };
+  const std::string before = dumpAll();
+  plant.Reopen(folder);
+  EXPECT_EQ(dumpAll(), before);
+}
+
+TEST_F(Contexts, OfAPartThatMovesAreNeverOnANamesakeThatCameBeforeThePaste) {
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  line.Add(line.Root(), "Lever");
+  const auto rename = [&](const char* from, const char* to) {
+    application.Do(
+        [&] { Must(KIVIPrdHandleImpactsOnInstance_var(line.Find(from))->RenameInstance(to)); });
+  };
+  const std::pair<std::function<void()>, std::string> cases[] = {
+      {[&] { rename("Pump.1", "Motor.1"); },
+       "Face.2 of Line/Motor.1\n  Face.1 of Line/Motor.1\n"
+       "  Face.3 of Line/Motor.1\n"},
+      {[&] { application.Do([&] { line.Remove(line.Find("Pump.1")); }); },
+       "nothing\n  nothing\n  nothing\n"},
+  };
+  for (const std::string design : {"Bracket.1", "Lever.1"}) {
+    DesignThrice(line.Find(design), line.Find("Pump.1"));
+    for (const auto& [leave, targets] : cases) {
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Cut({line.Find(design)}));
+      leave();
+      rename("Pump.2", "Pump.1");
+      Must(KIVSpecClipboard::Paste(frame, nullptr, pasted));
+      EXPECT_EQ(Dump(line.Find("Frame.1/" + design)), "Line/Frame.1/" + design + "\n  " + targets);
+      for (int i = 0; i < 4; ++i) line.Undo();
+    }
+  }
 }
 
 TEST_F(Contexts, KeepANeighbourThatIsCutAndPastedAlong) {
