@@ -225,8 +225,10 @@ void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_v
     Entry* const entry = component ? collect->LookUpRecord(source, StepSource) : nullptr;
     if (!entry) continue;
     PrdContextsAt contexts(component, designs);
-    if (isCut) contexts.NoteNeighbours();
-    if (isCut) contexts.NoteUsers();
+    if (isCut) {
+      contexts.NoteNeighbours();
+      contexts.NoteUsers();
+    }
     if (!contexts.IsEmpty()) entry->record.KeepContexts(std::move(contexts));
   }
 }
@@ -239,8 +241,8 @@ void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
   for (const KIVIProduct_var product : pasted) {
     const Entry* const entry = EntryOf(format, product);
     if (!entry) continue;
-    entry->record.MoveContextsTo(product);
-    const KIVIProduct_var component = entry->record.ComponentMovedTo(target);
+    if (IsBreakLink(format)) entry->record.MoveContextsTo(product);
+    const KIVIProduct_var& component = entry->record.CutComponent();
     if (!component || !component->IsNull()) continue;  // an undo has brought it back
     successors.emplace(component, product);
     moved.emplace_back(&entry->record, product);

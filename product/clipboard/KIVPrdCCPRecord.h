@@ -28,10 +28,8 @@ class KIVPrdCCPRecord {
     if (m_contexts) m_contexts->MoveTo(pasted);
   }
 
-  /// What was cut. Empty for a copy, and when it comes back to its father.
-  KIVIProduct_var ComponentMovedTo(const KIVIProduct_var& target) const {
-    return m_father == target->GetReferenceProduct() ? nullptr : m_component;
-  }
+  /// What was cut; empty for a copy.
+  const KIVIProduct_var& CutComponent() const { return m_component; }
   void MoveContextsTo(const KIVIProduct_var& pasted, const KIVIProduct_var& target,
                       const PrdSuccessors& successors) const {
     const KIVIProduct_var shown = m_contexts ? pasted->FindInstance(target) : nullptr;

@@ -454,12 +454,12 @@ KIVPrdCtxInput::Neighbour KIVPrdCtxInput::FindNeighbour() {
   if (form == Form::Published) {
     const KIVListValKIVBaseUnknown_var way = FollowPublicationPath(context).products;
     if (!way.IsEmpty()) found.product = way[way.Size()];
-    found.steps = way.Size() - 1;
+    found.rest = WithoutFirst(way.Size() - 1, Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName));
   } else if (form == Form::Virtual) {
-    const auto reach =
-        PrdPathReach::Of(PrdTopOf(context), PrdInstanceSteps(PathOf(this)).names + "target");
+    const KIVUnicodeString names = PrdInstanceSteps(PathOf(this)).names;
+    const auto reach = PrdPathReach::Of(PrdTopOf(context), names + "target");
     found.product = reach.product;
-    found.steps = reach.depth;
+    found.rest = WithoutFirst(reach.depth, names);
   } else if (form == Form::Direct) {
     KIVBaseUnknown_var target;
     (void)ReadTarget(form, target);
@@ -486,7 +486,7 @@ KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& cont
   const KIVUnicodeString path = PathOf(this);
   KIVUnicodeString names;
   (void)FromPathToName(&way, names);
-  names += WithoutFirst(neighbour.steps, PrdInstanceSteps(path).names);
+  names += neighbour.rest;
   if (!names.IsEmpty()) names = KIVUnicodeString(kComponentStep) + names;
   const std::u16string_view text = path.View();
   const std::size_t end = text.find(u"VirtualCtor:");
@@ -516,7 +516,7 @@ KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& conte
   delete products;
   if (FAILED(result)) return {};
   // What waits for a name goes on waiting there.
-  KIVUnicodeString rest = WithoutFirst(neighbour.steps, stored);
+  KIVUnicodeString rest = neighbour.rest;
   if (rest.View().find(Separator.View()) == std::u16string_view::npos) {
     constexpr auto kind = PrdNamed::Publication;
     rest = PrdNameInPaths(there, kind, PrdPresentName(neighbour.product, kind, rest));

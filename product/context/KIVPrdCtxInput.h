@@ -32,7 +32,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
     void FindIn(const KIVIProduct_var& assembly);
 
     KIVIProduct_var product;  ///< The last one on the path, in the assembly around the context.
-    int steps = 0;            ///< So many elements of the path lead there.
+    KIVUnicodeString rest;    ///< Of the path: the public name, and what the path waits for.
     std::optional<PrdConnectorTarget> target;  ///< In the direct form, which has no path.
     KIVIProduct_var there;                     ///< What FindIn has found.
   };

@@ -111,11 +111,21 @@ std::vector<PrdNeighbour> NeighboursOf(const PrdContextRepository& design) {
   return neighbours;
 }
 
+/// The neighbour as it is now around another context, or what came for it there.
+KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former, const Standing& standing,
+                                    const PrdSuccessors& successors) {
+  KIVPrdCtxInput::Neighbour neighbour = former.seen;
+  neighbour.FindIn(standing.assembly);
+  const auto successor = FindIn(successors, former.wayUp, PrdTopOf(standing.context));
+  if (successor) neighbour.product = neighbour.there = successor;
+  return neighbour;
+}
+
 /// Gives a successor the design of a copied product, or its own one after a move.
 void PassOn(const PrdContextRepository& design, const std::vector<PrdNeighbour>& neighbours,
             const KIVIProduct_var& designed, int index, const Standing& standing,
             const PrdSuccessors& successors) {
-  const auto& [context, assembly] = standing;
+  const KIVIProduct_var& context = standing.context;
   const PrdContextList contexts(designed);
   // All contexts of a product lie in one document. In another one, a local copy has lost them.
   for (int other = 1; other <= contexts.Size(); ++other) {
@@ -129,15 +139,23 @@ void PassOn(const PrdContextRepository& design, const std::vector<PrdNeighbour>&
   const bool isSame = inputs.size() == heirs.size() && inputs.size() == neighbours.size();
   if (!isSame || FAILED(heir.SetContext(context))) return;  // one was made since
   for (std::size_t i = 0; i < inputs.size(); ++i) {
-    KIVPrdCtxInput::Neighbour neighbour = neighbours[i].seen;
-    neighbour.FindIn(assembly);
-    const KIVIProduct_var successor = FindIn(successors, neighbours[i].wayUp, PrdTopOf(context));
-    if (successor) neighbour.product = neighbour.there = successor;
-    KIVPrdCtxInput_var(inputs[i])->PassOn(KIVPrdCtxInput_var(heirs[i]), context, neighbour);
+    KIVPrdCtxInput_var(inputs[i])->PassOn(KIVPrdCtxInput_var(heirs[i]), context,
+                                          PresentOf(neighbours[i], standing, successors));
   }
   for (const KIVPrdInputAdapter_var& input : heir.PlainInputs()) (void)input->SwapContext(context);
   KIVISpecObject_var(designed)->SetUpToDate(0);
   PrdRedrawInstances(designed);
+}
+
+/// So it is for what comes back to its place, unless it has been elsewhere since.
+bool IsOnNeighbours(const PrdContextRepository& design, const std::vector<PrdNeighbour>& neighbours,
+                    const Standing& standing, const PrdSuccessors& successors) {
+  const auto isOn = [&](const KIVPrdCtxInput_var& input, const PrdNeighbour& former) {
+    const KIVIProduct_var there = PresentOf(former, standing, successors).there;
+    return !there || input->FindNeighbour().product == there;
+  };
+  return design.Context() == standing.context &&
+         std::ranges::equal(design.ContextualInputs(), neighbours, isOn);
 }
 
 void PassContextOn(const KIVIProduct_var& original, const KIVIProduct_var& copy) {
@@ -383,7 +401,9 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor, const KIVIProduct_v
     // It may have come along, as an assembly further below shows it.
     const bool stays =
         present && IsInUse(present) && !KIVSpecObjServices::IsMadeFrom(standing.context, present);
-    if (!design || stays) continue;
+    if (!design || stays || IsOnNeighbours(design, former.neighbours, standing, successors)) {
+      continue;
+    }
     PassOn(design, former.neighbours, designed, former.index, standing, successors);
   }
 }

@@ -672,6 +672,35 @@ TEST_F(Contexts, OfAPartThatMovesAreNeverOnANamesakeThatCameBeforeThePaste) {
   }
 }
 
+TEST_F(Contexts, ComeBackToTheirNeighboursAlsoByWayOfAWrongPlace) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  line.Add(line.Root(), "Lever");
+  const auto rename = [&](const char* from, const char* to) {
+    application.Do(
+        [&] { Must(KIVIPrdHandleImpactsOnInstance_var(line.Find(from))->RenameInstance(to)); });
+  };
+  for (const std::string design : {"Bracket.1", "Lever.1"}) {
+    DesignThrice(line.Find(design), line.Find("Pump.1"));
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({line.Find(design)}));
+    for (const KIVIProduct_var& wrong : {frame, plant.Root()}) {
+      Must(KIVSpecClipboard::Paste(wrong, nullptr, pasted));
+      application.Do([&] { line.Remove(pasted[1]); });
+    }
+    rename("Pump.1", "Motor.1");
+    rename("Pump.2", "Pump.1");
+    Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+    EXPECT_EQ(Dump(line.Find(design)), "Line/" + design +
+                                           "\n  Face.2 of Line/Motor.1\n"
+                                           "  Face.1 of Line/Motor.1\n"
+                                           "  Face.3 of Line/Motor.1\n");
+    rename("Pump.1", "Pump.2");
+    rename("Motor.1", "Pump.1");
+  }
+}
+
 TEST_F(Contexts, KeepANeighbourThatIsCutAndPastedAlong) {
   const TestAssembly plant("Plant");
   plant.Add(plant.Root(), line);
