@@ -18,8 +18,8 @@ class KIVPrdCCPRecord {
   /// `isNewReference`: for a paste as new references, which keeps no names.
   HRESULT ProvideRecordData(const KIVIProduct_var& source, bool isNewReference);
 
-  /// Those of the component behind the product. A paste into the same father gives them to what
-  /// comes.
+  /// Those of the component behind the product. A paste gives them to what comes, that of a copy
+  /// only in the same father.
   void KeepContexts(PrdContextsAt contexts) {
     m_contexts = std::make_shared<const PrdContextsAt>(std::move(contexts));
   }
@@ -30,6 +30,7 @@ class KIVPrdCCPRecord {
 
   /// What was cut; empty for a copy.
   const KIVIProduct_var& CutComponent() const { return m_component; }
+  /// For what was cut: see PrdContextsAt.
   void MoveContextsTo(const KIVIProduct_var& pasted, const KIVIProduct_var& target,
                       const PrdSuccessors& successors) const {
     const KIVIProduct_var shown = m_contexts ? pasted->FindInstance(target) : nullptr;

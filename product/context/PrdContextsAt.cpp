@@ -147,7 +147,8 @@ void PassOn(const PrdContextRepository& design, const std::vector<PrdNeighbour>&
   PrdRedrawInstances(designed);
 }
 
-/// So it is for what comes back to its place, unless it has been elsewhere since.
+/// So it is for what comes back to its father, unless it has been elsewhere since, or a neighbour
+/// was renamed.
 bool IsOnNeighbours(const PrdContextRepository& design, const std::vector<PrdNeighbour>& neighbours,
                     const Standing& standing, const PrdSuccessors& successors) {
   const auto isOn = [&](const KIVPrdCtxInput_var& input, const PrdNeighbour& former) {

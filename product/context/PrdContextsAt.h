@@ -68,9 +68,9 @@ class PrdContextsAt {
   /// Nothing changes for a successor with another father, as from there the paths of the inputs
   /// would lead elsewhere. Does no harm twice, which also finds neighbours that came after it.
   void MoveTo(const KIVIProduct_var& successor) const;
-  /// For one that was cut and comes to another father. The inputs stay with their neighbours, also
-  /// with those that came along. `formerFather`: the father that it was cut from, as the user saw
-  /// it.
+  /// For one that was cut and comes to any father, once all that was cut along is there. The inputs
+  /// stay with their neighbours, or with what came for these. `formerFather`: the father that it
+  /// was cut from, as the user saw it.
   void MoveTo(const KIVIProduct_var& successor, const KIVIProduct_var& formerFather,
               const PrdSuccessors& successors) const;
 
