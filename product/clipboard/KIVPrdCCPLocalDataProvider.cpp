@@ -202,6 +202,13 @@ std::unique_ptr<const KIVSpecSuccession> KIVPrdCCPLocalDataProvider::PlaceFor(
   return entry ? entry->record.PlaceFor(KIVISpecObject_var(pasted), target) : nullptr;
 }
 
+bool KIVPrdCCPLocalDataProvider::ComesBackBelow(const KIVFormat* format,
+                                                const KIVBaseUnknown* pasted,
+                                                const KIVIProduct_var& target) {
+  const Entry* const entry = EntryOf(format, pasted);
+  return entry && entry->record.ComesBackBelow(target);
+}
+
 bool KIVPrdCCPLocalDataProvider::ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
                                              const KIVIProduct_var& target) {
   const Entry* const entry = EntryOf(format, pasted);

@@ -38,6 +38,10 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
                                                     const KIVBaseUnknown* pasted,
                                                     const KIVIProduct_var& target);
 
+  /// See KIVPrdCCPRecord::ComesBackBelow.
+  bool ComesBackBelow(const KIVFormat* format, const KIVBaseUnknown* pasted,
+                      const KIVIProduct_var& target);
+
   /// See KIVPrdCCPRecord::ComesBackTo.
   bool ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
                    const KIVIProduct_var& target);

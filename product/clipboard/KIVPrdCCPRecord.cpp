@@ -91,8 +91,7 @@ void KIVPrdCCPRecord::KeepPlace(const KIVIProduct_var& source, const KIVISpecObj
 
 std::unique_ptr<const KIVSpecSuccession> KIVPrdCCPRecord::PlaceFor(
     const KIVISpecObject_var& pasted, const KIVIProduct_var& target) const {
-  const bool isBack = m_place && m_father == target->GetReferenceProduct();
-  return isBack ? m_place->PassOn(pasted, ComesBackTo(target)) : nullptr;
+  return ComesBackBelow(target) ? m_place->PassOn(pasted, ComesBackTo(target)) : nullptr;
 }
 
 HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_var& pasted,

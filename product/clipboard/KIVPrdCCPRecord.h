@@ -50,6 +50,10 @@ class KIVPrdCCPRecord {
   /// comes back to the place that it was cut from.
   std::unique_ptr<const KIVSpecSuccession> PlaceFor(const KIVISpecObject_var& pasted,
                                                     const KIVIProduct_var& target) const;
+  /// It was cut from the father that the target shows.
+  bool ComesBackBelow(const KIVIProduct_var& target) const {
+    return m_place && m_father == target->GetReferenceProduct();
+  }
   /// It was cut from this very target, as some assembly above shows that. So nothing changes in
   /// the design, whatever the assembly says about the component.
   bool ComesBackTo(const KIVIProduct_var& target) const { return m_shownIn == target; }

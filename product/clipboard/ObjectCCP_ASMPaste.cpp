@@ -4,6 +4,7 @@
 #include "product/clipboard/ObjectCCP_ASM.h"
 #include "product/pointing/PrdPointing.h"
 
+#include <algorithm>
 #include <unordered_set>
 #include <vector>
 
@@ -104,6 +105,14 @@ class Placement {
   Placement(const KIVIProduct_var& target, const KIVFormat* format)
       : m_target(target), m_father(target->GetReferenceProduct()), m_format(format) {
     (void)KIVPrdCCPLocalDataProvider::SharedProvider(m_records.Out());
+  }
+
+  /// What comes back has its name again before one from elsewhere can take that, and with it all
+  /// that is joined to the name.
+  void PutReturningFirst(PrdObjects& objects) {
+    std::stable_partition(objects.begin(), objects.end(), [&](const KIVBaseUnknown_var& object) {
+      return m_records->ComesBackBelow(m_format, object, m_target);
+    });
   }
 
   PrdObjects PasteLinked(const PrdObjects& objects) {
@@ -287,7 +296,9 @@ PrdObjects ObjectCCP_ASM::Paste(PrdObjects& objects, PrdObjects* targets, const 
     (void)PrdRefuseComponents(target);
     return {};
   }
-  if (!IsBreakLink(format)) return Placement(target, format).PasteLinked(objects);
-  if (!KIVSpecWithoutCCPBreakLink()) Placement(target, format).PasteBreakLink(objects);
+  Placement placement(target, format);
+  placement.PutReturningFirst(objects);
+  if (!IsBreakLink(format)) return placement.PasteLinked(objects);
+  if (!KIVSpecWithoutCCPBreakLink()) placement.PasteBreakLink(objects);
   return {};
 }

@@ -515,6 +515,19 @@ TEST_F(Clipboard, TheLastInstanceOfALocalReferenceSurvivesACutAsANewReference) {
   ExpectOneLastingStep(line, afterCut);
 }
 
+/// What is joined to it by name stays with it.
+TEST_F(Clipboard, WhatComesBackHasItsNameBeforeANamesakeFromElsewhere) {
+  application.Do([&] { Place(line.Add(line.Root(), bolt), 0, 0, 9); });
+  for (const char* const format : {kLinked, kAsNew}) {
+    application.Do([&] {
+      Must(KIVSpecClipboard::Cut({line.Find("Frame.1/Bolt.1"), line.Find("Bolt.1")}));
+      Must(TryPaste(line.Root(), format));
+    });
+    EXPECT_TRUE(Dump(line.Find("Bolt.1")).ends_with(" at 0 0 9\n")) << format;
+    line.Undo();
+  }
+}
+
 TEST_F(Clipboard, AnUndoneMoveBringsNoPartNumberBack) {
   const TestPart nut("Nut");
   application.Do([&] { line.Add(line.Find("Frame.1"), nut); });
