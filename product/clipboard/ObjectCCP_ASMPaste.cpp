@@ -107,8 +107,8 @@ class Placement {
     (void)KIVPrdCCPLocalDataProvider::SharedProvider(m_records.Out());
   }
 
-  /// What comes back has its name again before one from elsewhere can take that, and with it all
-  /// that is joined to the name.
+  /// Or a namesake from elsewhere would take the name of one that comes back, and with it whatever
+  /// is joined to the name.
   void PutReturningFirst(PrdObjects& objects) {
     std::stable_partition(objects.begin(), objects.end(), [&](const KIVBaseUnknown_var& object) {
       return m_records->ComesBackBelow(m_format, object, m_target);
