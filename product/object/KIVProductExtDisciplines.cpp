@@ -79,12 +79,13 @@ KIVListValKIVBaseUnknown_var* KIVProductExt::ListDisciplines() {
 }
 
 KIVIConnector_var KIVProductExt::GetConnector(const KIVILinkableObject_var& target) {
-  return PrdFindConnector(KIVISpecObject_var(this), target);
+  const KIVIConnector_var found = PrdFindConnector(KIVISpecObject_var(this), target);
+  return found && found->GiveReferenceObject() ? found : nullptr;
 }
 
 KIVIConnector_var KIVProductExt::AddConnector(const KIVILinkableObject_var& target,
                                               const KIVIConnector_var& model) {
-  if (auto existing = GetConnector(target)) return existing;
+  if (auto existing = PrdFindConnector(KIVISpecObject_var(this), target)) return existing;
   const KIVIAsmPiecesFactory_var factory(GetFeatContainer());
   if (!factory) return nullptr;
 

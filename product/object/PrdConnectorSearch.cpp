@@ -7,7 +7,9 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/object/PrdObjectHelpers.h"
@@ -15,6 +17,16 @@
 // A target knows who points at it, so most connectors are found from there. That leaves those which
 // work their target out: from a path, in the code of a derived type, or because the part that they
 // point into has been exchanged for another version.
+
+namespace {
+
+/// A connector of a product that is switched off names its target to nobody but the module.
+KIVILinkableObject_var TargetOf(const KIVIConnector_var& connector, bool isActive) {
+  const KIVEPrdConnectorCalls_var hidden(isActive ? nullptr : connector);
+  return hidden ? hidden->GiveTarget() : connector->GiveReferenceObject();
+}
+
+}  // namespace
 
 /// Where such connectors stand in a product's list. Only products with a long list get one.
 KIV_INTERFACE(KIVIPrdIndirectConnectors, "")
@@ -60,7 +72,7 @@ class KIVEPrdIndirectConnectors final : public KIVIPrdIndirectConnectors {
     const KIVILinkableObject_var named =
         attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector, 0, IN_SESSION);
     return PrdDocumentOf(named) != PrdReferenceDocumentOf(this) &&
-           KIVIConnector_var(connector)->GiveReferenceObject() != named;
+           TargetOf(connector, KIVPrdGhostServices::IsActiveInStructure(GetImpl())) != named;
   }
 
   Version GetVersion() {
@@ -114,10 +126,11 @@ std::vector<int> ListCandidates(KIVISpecObject* product, const KIVISpecAttrAcces
 KIVIConnector_var PrdFindConnector(KIVISpecObject* product, const KIVILinkableObject_var& target) {
   if (!target) return nullptr;
   const KIVISpecAttrAccess_var attributes(product);
+  const bool isActive = KIVPrdGhostServices::IsActiveInStructure(product);
   const auto matchAt = [&](int position) {
     const KIVIConnector_var connector(
         attributes->GetObject(kPrdKeys.ASMPRODUCT_Connectors, position));
-    return connector && connector->GiveReferenceObject() == target ? connector : nullptr;
+    return connector && TargetOf(connector, isActive) == target ? connector : nullptr;
   };
 
   const int count = attributes->GetListSize(kPrdKeys.ASMPRODUCT_Connectors);

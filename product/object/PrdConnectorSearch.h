@@ -7,7 +7,8 @@
 KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVILinkableObject)
 
-/// The first of the product's connectors that answers the target; empty when none does.
+/// The first of the product's connectors that leads to the target, also while the product is
+/// switched off and they answer nothing. Empty when none does.
 KIVIConnector_var PrdFindConnector(KIVISpecObject* product, const KIVILinkableObject_var& target);
 
 /// Appends to the product's connectors, in a way that spares the next search a look at them all.

@@ -10,7 +10,6 @@
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
@@ -62,23 +61,6 @@ HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
   return attributes ? attributes->SetLink(kPrdKeys.CONNECTOR_ShapeConnector, link) : E_FAIL;
 }
 
-namespace {
-
-/// The connector on the target that GetConnector doesn't find, as the product is switched off.
-KIVIConnector_var FindHidden(const KIVIProduct_var& product, const KIVILinkableObject_var& target) {
-  if (KIVPrdGhostServices::IsActiveInStructure(product)) return nullptr;
-  const KIVISpecAttrAccess_var attributes(product);
-  const int count = attributes->GetListSize(kPrdKeys.ASMPRODUCT_Connectors);
-  for (int position = 1; position <= count; ++position) {
-    const KIVEPrdConnectorCalls_var connector(
-        attributes->GetObject(kPrdKeys.ASMPRODUCT_Connectors, position));
-    if (connector && connector->GiveTarget() == target) return connector;
-  }
-  return nullptr;
-}
-
-}  // namespace
-
 PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector) {
   (void)KIVPrdPrivateServices::GiveReferenceObjectName(connector, m_link);
   // While its product is switched off, a connector names neither that nor the target to others.
@@ -107,9 +89,7 @@ KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) 
   // No missing target can be asked who points at it.
   if (IsMissing()) return PrdOwnConnectors(product).Take(*this);
   const KIVILinkableObject_var object = FindObjectFor(product);
-  if (!object || object->IsNull()) return nullptr;
-  const KIVIConnector_var hidden = FindHidden(product, object);
-  return hidden ? hidden : product->AddConnector(object, nullptr);
+  return object && !object->IsNull() ? product->AddConnector(object, nullptr) : nullptr;
 }
 
 KIVIConnector_var PrdConnectorTarget::ConnectAnewTo(const KIVIProduct_var& product) const {

@@ -329,6 +329,8 @@ TEST_F(Connector, AnswersNothingWhileItsComponentIsDeactivated) {
   Must(component->Deactivate());
   EXPECT_EQ(copy->GiveReferenceObject(), nullptr);
   EXPECT_EQ(copy->GiveAssociatedConnectable(), nullptr);
+  EXPECT_EQ(line.Find("Pump.1")->GetConnector(Face("Face.1")), nullptr);
+  EXPECT_EQ(line.Find("Pump.1")->AddConnector(Face("Face.1"), nullptr), own) << "a second one";
   Move(face);
   EXPECT_TRUE(feature->IsUpToDate());
   KIVPrdPrivateServices::DeleteConnector(own);
