@@ -1,6 +1,7 @@
 #include "product/context/KIVPrdCtxInput.h"
 
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -369,7 +370,7 @@ HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
   const KIVIProduct_var context = Context();
   if (!context) return E_FAIL;
   const Form form = StoredForm();
-  if (form == Form::None) return S_OK;
+  if (form == Form::None) return KnowsTarget() ? E_FAIL : S_OK;  // its pointer is lost
   if (form == Form::Published) return GetPublishedModifiers(context, oList, relay, index);
 
   KIVBaseUnknown_var target;
@@ -398,6 +399,21 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
 
   relay = PrdPublicationToWatch(last, path.publicName);
   return S_OK;
+}
+
+/// Whatever its path still leads to is there and whole. A pointer has no path: while any assembly
+/// is not loaded, its target may be in that.
+bool KIVPrdCtxInput::HasLostTarget() {
+  const KIVIProduct_var context = Context();
+  const Form form = StoredForm();
+  if (!context || form == Form::None) return context != nullptr;
+  if (form == Form::Direct) {
+    KIVBaseUnknown_var target;
+    return FAILED(ReadTarget(form, target)) && !KIVAnyLinkToAssemblyWaits();
+  }
+  const KIVIProduct_var reached = FindNeighbour().product;
+  const KIVIProduct_var& end = reached ? reached : context;
+  return IsInStructure(end) && end->GetReferenceProduct();
 }
 
 // Renames

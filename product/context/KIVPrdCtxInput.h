@@ -90,6 +90,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   HRESULT GetPublishedModifiers(const KIVIProduct_var& context,
                                 KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
                                 int& index);
+  bool HasLostTarget() override;
   void AnnounceNewPath();
 
   /// The root of the assembly in which the input is now; empty when neither its context nor its

@@ -97,6 +97,10 @@ unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain
 
 int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
   InitForUpdate();
+  if (m_hasLostTarget) {
+    SetUpToDate(0);
+    return 0;
+  }
   UpdateRelay(domain);
   const int result = KIVPrdSpecUpdateAdapter::Update(domain);
   KeepStamps();
@@ -221,10 +225,11 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
   const bool isReplayed = std::exchange(m_seenReplays, replays) != replays;
   if (m_isUpdInited && !m_isPartlyAway && !isReplayed) return;
   Dependencies dependencies = AskDependencies();
+  m_hasLostTarget = FAILED(dependencies.result) && HasLostTarget();
   if (SUCCEEDED(dependencies.result)) {
     ManageUpdate(std::move(dependencies), Watch::Start);
   } else {
-    m_isListSynchro = true;  // nothing to compare with; the next test asks again
+    m_isListSynchro = !m_hasLostTarget;  // nothing to compare with; the next test asks again
   }
 }
 

@@ -90,6 +90,10 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   unsigned char GetListSynchro();
   void SetListSynchro(unsigned char on);
 
+  /// For one whose modifiers are out of reach: whether no load and no switch can bring them back.
+  /// It is out of date then, and no update changes that.
+  virtual bool HasLostTarget() { return false; }
+
   /// Whether stamps of a target are stored, maybe of a former one.
   bool KnowsTarget();
 
@@ -117,6 +121,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   bool m_isUpdInited = false;
   bool m_isReliedOn = false;  ///< Somebody has asked, and counts on being told from then on.
   bool m_isListSynchro = false;
+  bool m_hasLostTarget = false;
   bool m_isPartlyAway = false;  ///< At the latest update. What is back has to be compared.
   bool m_isAtRelay = false;     ///< Updates or asks it, which may lead back here.
 };

@@ -24,6 +24,7 @@
 #include "product/pointing/KIVPrsProxyServices.h"
 #include "product/publications/PrdPublicationFeature.h"
 
+#include <filesystem>
 #include <map>
 #include <random>
 #include <set>
@@ -235,6 +236,51 @@ TEST_P(ShapeOnInput, MissesNothingWhileTheNeighbourIsSwitchedOff) {
       Update();
     }
   }
+}
+
+TEST_P(ShapeOnInput, HearsThatTheNeighbourHasGoneWhichNoUpdateOfTheInputHides) {
+  const KIVISpecObject_var input(Stored());
+  application.Do([&] { line.Remove(Neighbour()); });
+  EXPECT_FALSE(shape->IsUpToDate());
+  application.Do([&] {
+    input->Update();
+    shape->Update();
+  });
+  EXPECT_FALSE(input->IsUpToDate());
+  EXPECT_TRUE(shape->IsUpToDate()) << "it was told already";
+  line.Undo();
+  line.Undo();
+  EXPECT_TRUE(input->IsUpToDate());
+  EXPECT_TRUE(shape->IsUpToDate());
+}
+
+TEST_P(InputOfAnyForm, IsOutOfDateWhenItsNeighbourHasGoneButNotWhileItIsOutOfReach) {
+  const TestAssembly cell("Cell");
+  cell.Add(cell.Root(), pump);
+  line.Add(line.Root(), cell);
+  application.Do([&] {
+    const Input input = Design(line.Find("Bracket.1"), line.Find("Cell.1/Pump.1"));
+    if (GetParam() != Form::Published) Aim(input, GetParam(), "Cell.1/Pump.1", "Face.1");
+    KIVISpecObject_var(input)->Update();
+  });
+  line.Save(folder);
+  const KIVUnicodeString linePath = line.Path(), cellPath = cell.Path();
+  const std::string file = cellPath.ConvertToChar();
+  const auto isUpToDate = [&] {
+    CloseAllDocuments();
+    TestAssembly::Open(linePath);
+    EXPECT_EQ(TargetOf(Stored()), "nothing");
+    return KIVISpecObject_var(Stored())->IsUpToDate();
+  };
+
+  std::filesystem::rename(file, file + ".away");
+  EXPECT_TRUE(isUpToDate());
+  std::filesystem::rename(file + ".away", file);
+  CloseAllDocuments();
+  TestAssembly::Open(cellPath);
+  application.Do([&] { cell.Remove(cell.Find("Pump.1")); });
+  cell.Save(folder);
+  EXPECT_FALSE(isUpToDate());
 }
 
 TEST_P(InputOfAnyForm, GoesOutOfDateWhenItsNeighbourMovesInAFlexibleAssembly) {
