@@ -479,9 +479,9 @@ KIVPrdCtxInput::Neighbour KIVPrdCtxInput::FindNeighbour() {
   } else if (form == Form::Direct) {
     KIVBaseUnknown_var target;
     (void)ReadTarget(form, target);
-    const KIVIConnector_var connector(target);
-    found.product = PrdGetProductOfConnector(connector);
-    if (connector) found.target.emplace(connector);
+    if (const KIVIConnector_var connector{target}) {
+      found.product = found.target.emplace(connector).Owner();
+    }
   }
   return found;
 }

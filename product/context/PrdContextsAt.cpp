@@ -159,7 +159,8 @@ bool IsOnNeighbours(const PrdContextRepository& design, const std::vector<PrdNei
          std::ranges::equal(design.ContextualInputs(), neighbours, isOn);
 }
 
-void PassContextOn(const KIVIProduct_var& original, const KIVIProduct_var& copy) {
+void PassContextOn(const KIVIProduct_var& original, const KIVIProduct_var& copy,
+                   const PrdSuccessors& copyOf) {
   const KIVIProduct_var designed = copy->GetReferenceProduct();
   const PrdContextList contexts(original->GetReferenceProduct());
   KIVIProduct_var context = original;  // an assembly above shows a copy of it
@@ -170,7 +171,7 @@ void PassContextOn(const KIVIProduct_var& original, const KIVIProduct_var& copy)
   const Standing standing = FindStanding(context, original, copy);
   if (!standing.context) return;
   const int index = contexts.Find(context);
-  PassOn(contexts[index], NeighboursOf(contexts[index]), designed, index, standing, {});
+  PassOn(contexts[index], NeighboursOf(contexts[index]), designed, index, standing, copyOf);
 }
 
 void FollowCopies(const KIVPrdInputAdapter_var& input, const PrdSuccessors& copyOf) {
@@ -432,10 +433,10 @@ std::vector<PrdDesignCopy> PrdContextsAt::ListBelow(const PrdDesignCopy& top) co
 void PrdMoveContextsToCopies(const std::vector<PrdDesignCopy>& copies) {
   PrdSuccessors copyOf;
   for (const auto& [original, copy] : copies) {
-    PassContextOn(original, copy);
     const auto component = KIVPrdPrivateServices::PrdGiveFirstInstance(original);
     if (component) copyOf.emplace(component, copy);  // a root stands beside nothing
   }
+  for (const auto& [original, copy] : copies) PassContextOn(original, copy, copyOf);
   for (const auto& [original, copy] : copies) {
     for (const PrdContextRepository& context : PrdContextList(copy->GetReferenceProduct()).All()) {
       for (const KIVPrdInputAdapter_var& input : context.Inputs()) FollowCopies(input, copyOf);

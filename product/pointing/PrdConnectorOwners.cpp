@@ -66,11 +66,10 @@ PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector) {
   // While its product is switched off, a connector names neither that nor the target to others.
   const KIVEPrdConnectorCalls_var calls(connector);
   m_object = calls ? calls->GiveTarget() : connector->GiveReferenceObject();
-  KIVIProduct_var owner;
-  if (m_object && calls) owner = KIVISpecObject_var(connector)->GetFather();
-  if (m_object && !calls) owner = PrdGetProductOfConnector(connector);
-  const KIVIProduct_var reference = owner ? owner->GetReferenceProduct() : nullptr;
-  m_isOwner = owner && m_object == owner;
+  m_owner = calls ? KIVIProduct_var(KIVISpecObject_var(connector)->GetFather())
+                  : PrdGetProductOfConnector(connector);
+  const KIVIProduct_var reference = m_object && m_owner ? m_owner->GetReferenceProduct() : nullptr;
+  m_isOwner = m_object && m_object == m_owner;
   m_isInRoot =
       KIVPrdIsItARootProduct(reference) && PrdDocumentOf(reference) == PrdDocumentOf(m_object);
 }

@@ -27,6 +27,9 @@ class PrdConnectorTarget {
   /// leads to the duplicate's object.
   KIVIConnector_var ConnectTo(const KIVIProduct_var& product) const;
 
+  /// The product that the connector belongs to, also while that is switched off.
+  const KIVIProduct_var& Owner() const { return m_owner; }
+
   /// Whether its document is not there. PrdOwnConnectors is the fast way for many such targets.
   bool IsMissing() const { return !m_object; }
 
@@ -37,8 +40,9 @@ class PrdConnectorTarget {
   KIVILinkableObject_var FindObjectFor(const KIVIProduct_var& product) const;
 
   KIVILinkableObject_var m_object;  ///< Empty while its document is missing.
-  bool m_isOwner = false;           ///< The connector stands for its own product.
-  bool m_isInRoot = false;          ///< The object lies in the document that is shown there.
+  KIVIProduct_var m_owner;
+  bool m_isOwner = false;   ///< The connector stands for its own product.
+  bool m_isInRoot = false;  ///< The object lies in the document that is shown there.
   _SEQUENCE_octet m_link;
 };
 

@@ -354,7 +354,7 @@ TEST_F(Contexts, OfACopyOrAMovedPartKeepTheirNeighboursAlsoWhileOneOfThemIsAway)
                                    isCut ? nullptr : "KIVSpecBreakLink", pasted));
       if (!isGone) application.Do([&] { Must(away->Activate()); });
       const std::string back = "  Face.2 of " + pumps + "Pump.2\n  Face.1 of " + pumps +
-                               "Pump.2\n  Face.3 of Line/Pump.2\n";
+                               "Pump.2\n  Face.3 of " + pumps + "Pump.2\n";
       EXPECT_EQ(Dump(KIVIProduct_var(pasted[1])->GetReferenceProduct()),
                 place + "\n  Face.2 of " + pumps + "Pump.1\n  Face.1 of " + pumps +
                     "Pump.1\n  Face.3 of " + pumps + "Pump.1\n" +
@@ -372,18 +372,26 @@ TEST_F(Contexts, AreOnTheNeighboursThatWereCopiedOrCutAlong) {
   line.Add(line.Root(), "Lever");
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
   DesignThrice(line.Find("Lever.1"), line.Find("Pump.1"));
+  const auto switchPump = [&](const std::string& place, bool on) {
+    const KIVIPrdGhost_var pump(line.Find(place + "Pump.1"));
+    application.Do([&] { Must(on ? pump->Activate() : pump->Deactivate()); });
+  };
   for (const bool isCut : {false, true}) {
-    KIVListValKIVBaseUnknown_var pasted;
-    Must((isCut ? KIVSpecClipboard::Cut : KIVSpecClipboard::Copy)(
-        {line.Find("Lever.1"), line.Find("Pump.1"), line.Find("Bracket.1")}));
-    Must(KIVSpecClipboard::Paste(frame, isCut ? nullptr : "KIVSpecBreakLink", pasted));
-    for (const std::string place : {"Frame.1/Bracket.1", "Frame.1/Lever.1"}) {
-      EXPECT_EQ(Dump(line.Find(place)), "Line/" + place +
-                                            "\n  Face.2 of Line/Frame.1/Pump.1\n"
-                                            "  Face.1 of Line/Frame.1/Pump.1\n"
-                                            "  Face.3 of Line/Frame.1/Pump.1\n");
+    for (const bool isOff : {false, true}) {
+      if (isOff) switchPump("", false);
+      KIVListValKIVBaseUnknown_var pasted;
+      Must((isCut ? KIVSpecClipboard::Cut : KIVSpecClipboard::Copy)(
+          {line.Find("Lever.1"), line.Find("Pump.1"), line.Find("Bracket.1")}));
+      Must(KIVSpecClipboard::Paste(frame, isCut ? nullptr : "KIVSpecBreakLink", pasted));
+      if (isOff) switchPump("Frame.1/", true);
+      for (const std::string place : {"Frame.1/Bracket.1", "Frame.1/Lever.1"}) {
+        EXPECT_EQ(Dump(line.Find(place)), "Line/" + place +
+                                              "\n  Face.2 of Line/Frame.1/Pump.1\n"
+                                              "  Face.1 of Line/Frame.1/Pump.1\n"
+                                              "  Face.3 of Line/Frame.1/Pump.1\n");
+      }
+      for (int steps = 1 + isCut + 2 * isOff; steps > 0; --steps) line.Undo();
     }
-    line.Undo();
   }
 }
 
