@@ -248,7 +248,6 @@ void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
   for (const KIVIProduct_var product : pasted) {
     const Entry* const entry = EntryOf(format, product);
     if (!entry) continue;
-    if (IsBreakLink(format)) entry->record.MoveContextsTo(product);
     const KIVIProduct_var& component = entry->record.CutComponent();
     if (!component || !component->IsNull()) continue;  // an undo has brought it back
     successors.emplace(component, product);

@@ -119,7 +119,7 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
   }
   SoftProdCCP(shown, target);
   ActivateShape(liveSource, shown);
-  MoveContextsTo(pasted);
+  if (m_contexts) m_contexts->MoveTo(pasted);
   return S_OK;
 }
 

@@ -24,10 +24,6 @@ class KIVPrdCCPRecord {
     m_contexts = std::make_shared<const PrdContextsAt>(std::move(contexts));
   }
 
-  void MoveContextsTo(const KIVIProduct_var& pasted) const {
-    if (m_contexts) m_contexts->MoveTo(pasted);
-  }
-
   /// What was cut; empty for a copy.
   const KIVIProduct_var& CutComponent() const { return m_component; }
   /// For what was cut: see PrdContextsAt.

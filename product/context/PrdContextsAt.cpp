@@ -251,14 +251,6 @@ KIVIProduct_var PrdContextsAt::Place::Follow(KIVIProduct_var product) const {
   return product;
 }
 
-PrdContextsAt::Place PrdContextsAt::PlaceFromTop(KIVIProduct_var product) {
-  Place place{PrdTopOf(product), {}};
-  for (; product != place.father; product = product->GetFatherProduct()) {
-    place.names.insert(place.names.begin(), PrdInstanceNameOf(product));
-  }
-  return place;
-}
-
 std::optional<PrdContextsAt::Place> PrdContextsAt::PlaceOf(KIVIProduct_var product) const {
   Place place;
   const KIVIProduct_var reference = m_component->GetReferenceProduct();
@@ -290,11 +282,8 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
         const KIVISpecAttrAccess_var values(inputs[i]);
         const KIVIConnector_var connector(
             values->GetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, 0, IN_SESSION));
-        const KIVIProduct_var neighbour = PrdGetProductOfConnector(connector);
-        if (!neighbour) continue;
-        const auto target = PlaceOf(neighbour);
-        context.pointers.push_back({i, target ? *target : PlaceFromTop(neighbour),
-                                    PrdConnectorTarget(connector), !target});
+        const auto target = PlaceOf(PrdGetProductOfConnector(connector));
+        if (target) context.pointers.push_back({i, *target, PrdConnectorTarget(connector)});
       }
       m_contexts.push_back(std::move(context));
     }
@@ -367,12 +356,12 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
         (void)input->SwapContext(product);
       }
     }
-    for (const auto& [input, at, target, isOutside] : pointers) {
-      const KIVIProduct_var neighbour = isOutside ? at.Follow(at.father) : at.Find(successor);
+    for (const auto& [input, at, target] : pointers) {
+      const KIVIProduct_var neighbour = at.Find(successor);
       if (!neighbour || input >= inputs.size()) continue;
       KIVBaseUnknown_var present;
       (void)inputs[input]->GetObject(present.Out());
-      const bool isThere = stays || isOutside || PrdGetProductOfConnector(present) == neighbour;
+      const bool isThere = stays || PrdGetProductOfConnector(present) == neighbour;
       if (present && isThere) continue;
       const KIVIConnector_var connector = target.ConnectTo(neighbour);
       if (connector) (void)inputs[input]->SetObject(connector);  // refused, it keeps what it has

@@ -66,7 +66,7 @@ class PrdContextsAt {
   /// What is now in the place of a context that has gone becomes the context. So it does where a
   /// reference was exchanged: that which a context lies in, or the designed one, for a copy of it.
   /// Nothing changes for a successor with another father, as from there the paths of the inputs
-  /// would lead elsewhere. Does no harm twice, which also finds neighbours that came after it.
+  /// would lead elsewhere.
   void MoveTo(const KIVIProduct_var& successor) const;
   /// For one that was cut and comes to any father, once all that was cut along is there. The inputs
   /// stay with their neighbours, or with what came for these. `formerFather`: the father that it
@@ -85,12 +85,11 @@ class PrdContextsAt {
     KIVIProduct_var Find(const KIVIProduct_var& successor) const;
     KIVIProduct_var Follow(KIVIProduct_var product) const;
   };
-  /// An input that points directly at a connector, which goes too, or may do so with a neighbour.
+  /// An input that points directly at a connector, which goes too.
   struct Pointer {
     std::size_t input = 0;
     Place place;
     PrdConnectorTarget target;
-    bool isOutside = false;  ///< The place leads down from the top.
   };
   struct Context {
     KIVIProduct_var designed;
@@ -103,7 +102,6 @@ class PrdContextsAt {
     std::vector<PrdNeighbour> neighbours;  ///< One for each input.
   };
 
-  static Place PlaceFromTop(KIVIProduct_var product);
   /// None for a product that is neither at nor below the component.
   std::optional<Place> PlaceOf(KIVIProduct_var product) const;
   void NoteAwaiting(const KIVIProduct_var& product);

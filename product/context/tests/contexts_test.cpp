@@ -72,6 +72,12 @@ struct Contexts : DesignedBracket {
     Must(Design(context, neighbour)->SetObject(neighbour->AddConnector(Face("Face.3"), nullptr)));
   }
 
+  void Rename(const char* component, const char* name) {
+    application.Do([&] {
+      Must(KIVIPrdHandleImpactsOnInstance_var(line.Find(component))->RenameInstance(name));
+    });
+  }
+
   KIVIContextualProduct_var All() const { return bracket.Root(); }
   KIVIPrdOldContextualProduct_var Each() const { return bracket.Root(); }
 };
@@ -655,12 +661,8 @@ TEST_F(Contexts, KeepTheirNeighboursWhereverTheirPartMoves) {
 TEST_F(Contexts, OfAPartThatMovesAreNeverOnANamesakeThatCameBeforeThePaste) {
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
   line.Add(line.Root(), "Lever");
-  const auto rename = [&](const char* from, const char* to) {
-    application.Do(
-        [&] { Must(KIVIPrdHandleImpactsOnInstance_var(line.Find(from))->RenameInstance(to)); });
-  };
   const std::pair<std::function<void()>, std::string> cases[] = {
-      {[&] { rename("Pump.1", "Motor.1"); },
+      {[&] { Rename("Pump.1", "Motor.1"); },
        "Face.2 of Line/Motor.1\n  Face.1 of Line/Motor.1\n"
        "  Face.3 of Line/Motor.1\n"},
       {[&] { application.Do([&] { line.Remove(line.Find("Pump.1")); }); },
@@ -672,7 +674,7 @@ TEST_F(Contexts, OfAPartThatMovesAreNeverOnANamesakeThatCameBeforeThePaste) {
       KIVListValKIVBaseUnknown_var pasted;
       Must(KIVSpecClipboard::Cut({line.Find(design)}));
       leave();
-      rename("Pump.2", "Pump.1");
+      Rename("Pump.2", "Pump.1");
       Must(KIVSpecClipboard::Paste(frame, nullptr, pasted));
       EXPECT_EQ(Dump(line.Find("Frame.1/" + design)), "Line/Frame.1/" + design + "\n  " + targets);
       for (int i = 0; i < 4; ++i) line.Undo();
@@ -685,10 +687,6 @@ TEST_F(Contexts, ComeBackToTheirNeighboursAlsoByWayOfAWrongPlace) {
   plant.Add(plant.Root(), line);
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
   line.Add(line.Root(), "Lever");
-  const auto rename = [&](const char* from, const char* to) {
-    application.Do(
-        [&] { Must(KIVIPrdHandleImpactsOnInstance_var(line.Find(from))->RenameInstance(to)); });
-  };
   for (const std::string design : {"Bracket.1", "Lever.1"}) {
     DesignThrice(line.Find(design), line.Find("Pump.1"));
     KIVListValKIVBaseUnknown_var pasted;
@@ -697,16 +695,27 @@ TEST_F(Contexts, ComeBackToTheirNeighboursAlsoByWayOfAWrongPlace) {
       Must(KIVSpecClipboard::Paste(wrong, nullptr, pasted));
       application.Do([&] { line.Remove(pasted[1]); });
     }
-    rename("Pump.1", "Motor.1");
-    rename("Pump.2", "Pump.1");
+    Rename("Pump.1", "Motor.1");
+    Rename("Pump.2", "Pump.1");
     Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
     EXPECT_EQ(Dump(line.Find(design)), "Line/" + design +
                                            "\n  Face.2 of Line/Motor.1\n"
                                            "  Face.1 of Line/Motor.1\n"
                                            "  Face.3 of Line/Motor.1\n");
-    rename("Pump.1", "Pump.2");
-    rename("Motor.1", "Pump.1");
+    Rename("Pump.1", "Pump.2");
+    Rename("Motor.1", "Pump.1");
   }
+}
+
+TEST_F(Contexts, OfAPartThatComesBackFindANamesakeOnlyByName) {
+  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({line.Find("Bracket.1")}));
+  application.Do([&] { line.Remove(line.Find("Pump.1")); });
+  Rename("Pump.2", "Pump.1");
+  Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+  EXPECT_EQ(Dump(),
+            "Line/Bracket.1\n  Face.2 of Line/Pump.1\n  Face.1 of Line/Pump.1\n  nothing\n");
 }
 
 TEST_F(Contexts, KeepANeighbourThatIsCutAndPastedAlong) {
