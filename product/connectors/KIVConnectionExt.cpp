@@ -126,6 +126,7 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
   const PrdConnectorFamily family = FindOrAddFamily(name);
   if (!family) return;
 
+  const int before = family.Size();
   const bool isReal =
       KIVPrdVCtorsServices::SetVirtualConnector(family.Attributes(), connector, withProxy,
                                                 container, product, proxy) == S_FALSE;
@@ -136,6 +137,7 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
     }
     JoinConnector(connector);
   }
+  if (family.Size() > before) RemoveLostPath(family);
   if (family.IsEmpty()) RemoveFamily(family);  // no path leads to the connector
   LogConnectorsChanged();
 }
@@ -259,10 +261,7 @@ KIVListValKIVBaseUnknown_var* KIVConnectionExt::ListConnectors(KIVListValKIVUnic
 /// What the connection serves is told of an end that it had lost and has again.
 void KIVConnectionExt::NoteEnds(const std::vector<PrdConnectorFamily>& families, int found) {
   int lost = -found;
-  for (const PrdConnectorFamily& family : families) {
-    lost += family.ConnectorCount() + family.PathCount() +
-            family.Attributes()->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath);
-  }
+  for (const PrdConnectorFamily& family : families) lost += family.Size();
   const bool hasOneBack = found > m_foundEnds && lost < m_lostEnds;
   m_foundEnds = found;
   m_lostEnds = lost;

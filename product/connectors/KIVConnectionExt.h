@@ -122,6 +122,7 @@ class KIVConnectionExt final : public KIVIConnection,
   void AppendPath(const PrdConnectorFamily& family, KIVListValKIVBaseUnknown_var way,
                   const PrdPublicPath& target);
   void RemovePath(const PrdConnectorFamily& family, int position);
+  void RemoveLostPath(const PrdConnectorFamily& family);
   KIVIConnector_var FollowPath(const PrdConnectorFamily& family, int position);
   PrdPublicPath FindTarget(const PrdConnectorFamily& family, int position);
   bool NamesPublication(const PrdPublicPath& target);

@@ -11,6 +11,7 @@
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/system/KIVMsgCatalog.h"
+#include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/connectors/KIVPrdCxModification.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -18,13 +19,16 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdFormerNames.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationPaths.h"
@@ -257,6 +261,25 @@ void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position
   }
 
   if (!NamesPublication(target)) Unregister(target);
+}
+
+/// A new end takes the place of one that is gone, which would come back with the next namesake.
+void KIVConnectionExt::RemoveLostPath(const PrdConnectorFamily& family) {
+  const KIVNoLoadScope noLoad;
+  const auto isFinal = [&](const KIVUnicodeString& path) {
+    return PrdPathReach::Of(GetProduct(), path).IsFinal();
+  };
+  for (int position = 1; position <= family.PathCount(); ++position) {
+    if (FindTarget(family, position).GetPublication()) continue;
+    if (isFinal(family.PathAt(position))) return RemovePath(family, position);
+  }
+  const KIVIVirtualLink_var link(family.Feature());
+  KIVPrsVirtualLinkState state = KIVVirtualLinkNoPath;
+  (void)link->GetState(state);
+  if (state != KIVVirtualLinkUnresolved) return;
+  KIVUnicodeString path;
+  (void)KIVISpecAttrTechno_var(link)->GetPath(kPrdKeys.CONNECTORSFAMILY_TechnoPath, path);
+  if (isFinal(PrdInstanceSteps(path).names + "target")) (void)link->SetState(KIVVirtualLinkNoPath);
 }
 
 void KIVConnectionExt::Unregister(const PrdPublicPath& target) {

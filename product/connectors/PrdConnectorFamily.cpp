@@ -60,6 +60,11 @@ KIVUnicodeString PrdConnectorFamily::ShortName() const {
   return KIVUnicodeString(name.View().substr(0, name.View().find(u'.')));
 }
 
+int PrdConnectorFamily::Size() const {
+  return ConnectorCount() + PathCount() +
+         m_attributes->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath);
+}
+
 bool PrdConnectorFamily::IsEmpty() const {
   return RemainingConnectorCount() == 0 && PathCount() == 0 &&
          !m_attributes->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath);

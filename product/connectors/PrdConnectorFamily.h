@@ -48,7 +48,9 @@ class PrdConnectorFamily {
   /// The name up to its first ".".
   KIVUnicodeString ShortName() const;
 
-  /// Holds nothing in any of the three ways.
+  /// What it holds in all three ways; gaps count.
+  int Size() const;
+  /// Holds nothing in any of them.
   bool IsEmpty() const;
 
   // Direct connectors. One that was removed leaves a gap, which an undo fills again.

@@ -15,10 +15,6 @@
 
 namespace {
 
-int SizeOf(const PrdConnectorFamily& family) {
-  return family.ConnectorCount() + family.PathCount();
-}
-
 /// The publisher of a publication that has lost its target and got no other one; else empty.
 KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publication) {
   KIVIPrdObjectPublisher_var publisher;
@@ -51,7 +47,7 @@ PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
     for (const KIVISpecObject_var feature : families) {
       const PrdConnectorFamily family(feature);
       users.entries.push_back(
-          {feature, family.PositionOf(connector), SizeOf(family), family.HasParallelProxies()});
+          {feature, family.PositionOf(connector), family.Size(), family.HasParallelProxies()});
     }
     for (const KIVBaseUnknown_var& each : inputs) users.inputs.emplace_back(each);
     m_connectors.push_back(std::move(users));
@@ -79,7 +75,7 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
     }
     for (const auto& [feature, position, size, hasProxy] : lost.entries) {
       const PrdConnectorFamily family(feature->IsNull() ? nullptr : feature);
-      const bool isWaiting = family && family.IsGap(position) && SizeOf(family) == size;
+      const bool isWaiting = family && family.IsGap(position) && family.Size() == size;
       if (!isWaiting || !connect()) continue;
       KIVConnectionExtCalls_var(feature->GetFather())->FillGap(feature, position, heir, hasProxy);
     }

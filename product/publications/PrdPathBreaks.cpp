@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/document/KIVNoLoadScope.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/model/PrdLists.h"
 #include "product/publications/PrdPublicationPaths.h"
 
@@ -14,6 +16,12 @@ PrdPathReach PrdPathReach::Of(KIVIProduct_var from, KIVUnicodeString path) {
   const KIVListValKIVBaseUnknown_var products = TakeList(walked);
   reach.product = products.IsEmpty() ? from : KIVIProduct_var(products[products.Size()]);
   return reach;
+}
+
+bool PrdPathReach::IsFinal() const {
+  const KIVNoLoadScope noLoad;
+  const KIVIPrdGhost_var ghost(product);
+  return ghost && ghost->IsActiveInStructure() && product->GetReferenceProduct();
 }
 
 void PrdPathBreaks::Add(KIVBaseUnknown* object, const PrdPathReach& reach) {

@@ -10,6 +10,9 @@ struct PrdPathReach {
   /// For a path to a publication, such as "..!Pump.1!Flange".
   static PrdPathReach Of(KIVIProduct_var from, KIVUnicodeString path);
 
+  /// Whether all below the last product is in session, so that what the path lacks there is gone.
+  bool IsFinal() const;
+
   KIVIProduct_var product;  ///< The last one reached, which may be where the path starts.
   int depth = 0;            ///< The instance names that were found.
 };

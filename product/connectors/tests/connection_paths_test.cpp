@@ -1,3 +1,4 @@
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/exchange/KIVDataManagementHooks.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVIProductRep.h"
@@ -11,6 +12,7 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdQueries.h"
 #include "product/publications/PrdPublicationFeature.h"
 
 using testing::ElementsAre;
@@ -260,6 +262,38 @@ TEST_F(Connection, WaitsForEachNameThatIsNotPublishedYet) {
   KIVIPublicationImpacts_var(connection)->Reconnect();
   application.Do([&] { Publish(coverPart, coverBox, "Late", "Face.2"); });
   EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1", "Cover.1"));
+}
+
+TEST_F(Connection, PickedAgainForgetsTheEndThatIsGoneButNotOneThatIsOnlySwitchedOff) {
+  Publish(housingPart, housingBox, "Top", "Face.2");
+  Publish(coverPart, coverBox, "Top", "Face.2");
+  using Pick = std::function<KIVIConnector_var(const KIVIProduct_var&, const KIVISpecObject_var&)>;
+  const Pick picks[] = {
+      [&](const auto& component, const auto& box) { return On(component, box); }, Virtual,
+      [](const auto& component, const auto&) { return PrdPublishedObject(component, "Top"); }};
+  const auto pick = [&](const KIVIConnector_var& end) {
+    application.Do([&] { connection->AddConnector(end, "First"); });
+  };
+  for (const Pick& first : picks) {
+    for (const Pick& second : picks) {
+      SCOPED_TRACE(testing::Message() << &first - picks << ", then " << &second - picks);
+      pick(first(housing, housingBox));
+      application.Do([&] { Must(KIVSpecClipboard::Cut({housing})); });
+      pick(second(cover, coverBox));
+      KIVListValKIVBaseUnknown_var pasted;
+      application.Do([&] { Must(KIVSpecClipboard::Paste(pump.Root(), "KIVProdCont", pasted)); });
+      EXPECT_THAT(Joined(connection), ElementsAre("Cover.1"));
+      for (int step = 0; step < 3; ++step) pump.Undo();
+      EXPECT_THAT(Joined(connection), ElementsAre("Housing.1"));
+      pump.Undo();
+    }
+    pick(first(housing, housingBox));
+    Must(KIVIPrdGhost_var(housing)->Deactivate());
+    pick(On(cover, coverBox));
+    Must(KIVIPrdGhost_var(housing)->Activate());
+    EXPECT_THAT(Joined(connection), testing::UnorderedElementsAre("Housing.1", "Cover.1"));
+    connection->RemoveConnector(nullptr, "First");
+  }
 }
 
 TEST_F(Connection, TakesAPathByNameAndForgetsItWithAnUndo) {
