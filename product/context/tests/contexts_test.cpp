@@ -285,16 +285,31 @@ TEST_F(Contexts, OfACopyAsNewAreItsOwnAndWhereItStands) {
   EXPECT_EQ(Dump(line.Find("Frame.1/Arm.1")), ofArm);
 }
 
-TEST_F(Contexts, OfACopyAsNewKeepTheirNeighboursAlsoWithoutTheOriginal) {
-  const TestAssembly plant("Plant"), cell("Cell"), arm("Arm");
-  for (int i = 0; i < 2; ++i) plant.Add(plant.Root(), line);
-  line.Add(line.Root(), "Frame");
-  line.Add(line.Root(), cell);
-  line.Add(line.Root(), "Lever");
-  line.Add(line.Root(), arm);
-  arm.Add(arm.Root(), "Toe");
-  for (const char* const assembly : {"Frame.1", "Cell.1"}) line.Add(line.Find(assembly), pump);
+/// Two of the line in a plant. A part, a local one and one in a sub-assembly were designed there;
+/// the other assemblies have a namesake of their neighbour.
+struct ContextsInAPlant : Contexts {
+  void SetUp() override {
+    Contexts::SetUp();
+    for (int i = 0; i < 2; ++i) plant.Add(plant.Root(), line);
+    line.Add(line.Root(), "Frame");
+    line.Add(line.Root(), cell);
+    line.Add(line.Root(), "Lever");
+    line.Add(line.Root(), arm);
+    arm.Add(arm.Root(), "Toe");
+    for (const char* const assembly : {"Frame.1", "Cell.1"}) line.Add(line.Find(assembly), pump);
+  }
+
+  /// What DesignThrice leaves.
+  static std::string OnAll(const std::string& context, const std::string& neighbour) {
+    return context + "\n  Face.2 of " + neighbour + "\n  Face.1 of " + neighbour +
+           "\n  Face.3 of " + neighbour + "\n";
+  }
+
+  const TestAssembly plant{"Plant"}, cell{"Cell"}, arm{"Arm"};
   const std::vector<std::string> designs = {"Bracket.1", "Lever.1", "Arm.1/Toe.1"};
+};
+
+TEST_F(ContextsInAPlant, OfACopyAsNewKeepTheirNeighboursAlsoWithoutTheOriginal) {
   for (const std::string& design : designs) DesignThrice(line.Find(design), line.Find("Pump.1"));
   const struct {
     std::string source, target, copy, neighbour;
@@ -308,9 +323,7 @@ TEST_F(Contexts, OfACopyAsNewKeepTheirNeighboursAlsoWithoutTheOriginal) {
     for (const auto& [source, target, copy, neighbour] : std::span(cases).first(count)) {
       const TestAssembly& assembly = copy.starts_with("Line") ? line : plant;
       const std::string path = copy + design;
-      EXPECT_EQ(Dump(assembly.Find(path.substr(path.find('/') + 1))),
-                path + "\n  Face.2 of " + neighbour + "\n  Face.1 of " + neighbour +
-                    "\n  Face.3 of " + neighbour + "\n");
+      EXPECT_EQ(Dump(assembly.Find(path.substr(path.find('/') + 1))), OnAll(path, neighbour));
     }
   };
   for (const std::string& design : designs) {
@@ -610,15 +623,7 @@ TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
             "  Face.2 of Line/Pump.1\n  Face.1 of Line/Pump.1\n  Face.3 of Line/Pump.1\n");
 }
 
-TEST_F(Contexts, KeepTheirNeighboursWhereverTheirPartMoves) {
-  const TestAssembly plant("Plant"), cell("Cell"), arm("Arm");
-  for (int i = 0; i < 2; ++i) plant.Add(plant.Root(), line);
-  line.Add(line.Root(), "Frame");
-  line.Add(line.Root(), cell);
-  line.Add(line.Root(), "Lever");
-  line.Add(line.Root(), arm);
-  arm.Add(arm.Root(), "Toe");
-  for (const char* const assembly : {"Frame.1", "Cell.1"}) line.Add(line.Find(assembly), pump);
+TEST_F(ContextsInAPlant, KeepTheirNeighboursWhereverTheirPartMoves) {
   const struct {
     std::string from, to, place, neighbour;
   } moves[] = {
@@ -627,7 +632,6 @@ TEST_F(Contexts, KeepTheirNeighboursWhereverTheirPartMoves) {
       {"Line.2/Cell.1/", "", "Plant/", "Plant/Line.2/Pump.1"},
       {"", "Line.1", "Plant/Line.1/", "Plant/Line.2/Pump.1"},
   };
-  const std::vector<std::string> designs = {"Bracket.1", "Lever.1", "Arm.1/Toe.1"};
   for (const std::string& design : designs) {
     DesignThrice(line.Find(design), line.Find("Pump.1"));
     const auto dump = [&](const std::string& assembly) {
@@ -639,8 +643,7 @@ TEST_F(Contexts, KeepTheirNeighboursWhereverTheirPartMoves) {
       KIVListValKIVBaseUnknown_var pasted;
       Must(KIVSpecClipboard::Cut({plant.Find(from + name)}));
       Must(KIVSpecClipboard::Paste(to.empty() ? plant.Root() : plant.Find(to), nullptr, pasted));
-      const std::string after = place + design + "\n  Face.2 of " + neighbour + "\n  Face.1 of " +
-                                neighbour + "\n  Face.3 of " + neighbour + "\n";
+      const std::string after = OnAll(place + design, neighbour);
       EXPECT_EQ(dump(target), after);
       for (int i = 0; i < 2; ++i) plant.Undo();
       EXPECT_EQ(dump(from), before);
