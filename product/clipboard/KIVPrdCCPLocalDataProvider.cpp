@@ -232,11 +232,9 @@ void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_v
     Entry* const entry = component ? collect->LookUpRecord(source, StepSource) : nullptr;
     if (!entry) continue;
     PrdContextsAt contexts(component, designs);
-    if (isCut) {
-      contexts.NoteNeighbours();
-      contexts.NoteUsers();
-    }
-    if (!contexts.IsEmpty()) entry->record.KeepContexts(std::move(contexts));
+    contexts.NoteNeighbours(source);
+    if (isCut) contexts.NoteUsers();
+    entry->record.KeepContexts(component, std::move(contexts));
   }
 }
 
@@ -248,12 +246,16 @@ void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
   for (const KIVIProduct_var product : pasted) {
     const Entry* const entry = EntryOf(format, product);
     if (!entry) continue;
-    const KIVIProduct_var& component = entry->record.CutComponent();
-    if (!component || !component->IsNull()) continue;  // an undo has brought it back
-    successors.emplace(component, product);
-    moved.emplace_back(&entry->record, product);
+    const KIVIProduct_var& component = entry->record.Component();
+    // Of what is still there, only a copy as new has a design of its own.
+    const bool isNew = component && (component->IsNull() || component->GetReferenceProduct() !=
+                                                                product->GetReferenceProduct());
+    const KIVIProduct_var shown = isNew ? product->FindInstance(target) : nullptr;
+    if (!shown) continue;
+    successors.emplace(component, shown);
+    moved.emplace_back(&entry->record, shown);
   }
-  for (const auto& [record, product] : moved) record->MoveContextsTo(product, target, successors);
+  for (const auto& [record, shown] : moved) record->MoveContextsTo(shown, successors);
 }
 
 KIVPrdCCPLocalDataProvider::Entry* KIVPrdCCPLocalDataProvider::EntryOf(const KIVFormat* format,
@@ -261,21 +263,6 @@ KIVPrdCCPLocalDataProvider::Entry* KIVPrdCCPLocalDataProvider::EntryOf(const KIV
                                                                        StepEnum step) {
   Collect* const collect = CollectOf(format);
   return collect ? collect->LookUpRecord(object, step) : nullptr;
-}
-
-std::vector<PrdDesignCopy> KIVPrdCCPLocalDataProvider::ListDesigns(const KIVFormat* format,
-                                                                   const KIVBaseUnknown* pasted,
-                                                                   const KIVIProduct_var& shown) {
-  const Entry* const entry = EntryOf(format, pasted);
-  const KIVIProduct_var source = entry ? entry->stages[StepSource] : nullptr;
-  // What was cut is not duplicated, and an undo has brought it back where it was designed.
-  if (!shown || !source || source->IsNull() ||
-      source->GetReferenceProduct() == shown->GetReferenceProduct()) {
-    return {};
-  }
-  std::vector<PrdDesignCopy> designs = entry->record.ListDesignsBelow({source, shown});
-  designs.push_back({source, shown});
-  return designs;
 }
 
 HRESULT KIVPrdCCPLocalDataProvider::PastePosition(const KIVFormat* format,

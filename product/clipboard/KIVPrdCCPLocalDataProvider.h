@@ -46,11 +46,6 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   bool ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
                    const KIVIProduct_var& target);
 
-  /// The pasted product, as the target shows it, and the designs below that have neighbours around
-  /// it, each with its original. None without a record, and where nothing was copied as new.
-  std::vector<PrdDesignCopy> ListDesigns(const KIVFormat* format, const KIVBaseUnknown* pasted,
-                                         const KIVIProduct_var& shown);
-
   /// For a copy that fails while its collect is open: the records from before are back, for the
   /// clipboard keeps what it held.
   void TakeBackCollect(const KIVFormat* format);

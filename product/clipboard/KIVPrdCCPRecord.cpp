@@ -83,7 +83,6 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
 
 void KIVPrdCCPRecord::KeepPlace(const KIVIProduct_var& source, const KIVISpecObject_var& component,
                                 const KIVISpecObject_var& clone) {
-  m_component = component;
   m_father = component->GetFather();
   if (component != source) m_shownIn = source->GetFatherProduct();
   m_place = KIVSpecSuccession::Keep(component, clone, PrdKeysOfThePart());

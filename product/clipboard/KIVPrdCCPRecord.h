@@ -18,24 +18,19 @@ class KIVPrdCCPRecord {
   /// `isNewReference`: for a paste as new references, which keeps no names.
   HRESULT ProvideRecordData(const KIVIProduct_var& source, bool isNewReference);
 
-  /// Those of the component behind the product. A paste gives them to what comes, that of a copy
-  /// only in the same father.
-  void KeepContexts(PrdContextsAt contexts) {
+  /// Those of the component behind the product. A paste gives them to what comes.
+  void KeepContexts(const KIVIProduct_var& component, PrdContextsAt contexts) {
+    m_component = component;
+    if (contexts.IsEmpty()) return;
     m_contexts = std::make_shared<const PrdContextsAt>(std::move(contexts));
   }
-
-  /// What was cut; empty for a copy.
-  const KIVIProduct_var& CutComponent() const { return m_component; }
-  /// For what was cut: see PrdContextsAt.
-  void MoveContextsTo(const KIVIProduct_var& pasted, const KIVIProduct_var& target,
-                      const PrdSuccessors& successors) const {
-    const KIVIProduct_var shown = m_contexts ? pasted->FindInstance(target) : nullptr;
-    if (shown) m_contexts->MoveTo(shown, m_shownIn ? m_shownIn : m_father, successors);
-  }
+  /// Empty where nothing in the clipboard has contexts.
+  const KIVIProduct_var& Component() const { return m_component; }
 
   /// See PrdContextsAt.
-  std::vector<PrdDesignCopy> ListDesignsBelow(const PrdDesignCopy& top) const {
-    return m_contexts ? m_contexts->ListBelow(top) : std::vector<PrdDesignCopy>();
+  void MoveContextsTo(const KIVIProduct_var& shown, const PrdSuccessors& successors) const {
+    if (m_contexts) m_contexts->MoveTo(shown, successors);
+    if (!m_component->IsNull()) PrdFollowCopies(shown, successors);
   }
 
   /// The component behind a product that is cut, before it goes and once its clone lies in the
@@ -88,7 +83,8 @@ class KIVPrdCCPRecord {
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
   std::shared_ptr<const PrdContextsAt> m_contexts;  ///< Few records have any.
-  KIVIProduct_var m_component, m_father;            ///< What was cut, and its father.
+  KIVIProduct_var m_component;
+  KIVIProduct_var m_father;   ///< Of what was cut.
   KIVIProduct_var m_shownIn;  ///< The father of what was selected, when that was a copy of it.
   std::shared_ptr<const KIVSpecSuccession> m_place;
 };

@@ -29,7 +29,6 @@
 #include "product/clipboard/PrdCCPProviders.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/context/PrdContextRepositories.h"
-#include "product/context/PrdContextsAt.h"
 #include "product/documents/PrdInsertionRules.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
@@ -168,14 +167,6 @@ class Placement {
       }
       pasted.Append(product);
     }
-    std::vector<PrdDesignCopy> designs;
-    for (const KIVIProduct_var product : pasted) {
-      for (auto& each :
-           m_records->ListDesigns(m_format, product, product->FindInstance(m_target))) {
-        designs.push_back(std::move(each));
-      }
-    }
-    PrdMoveContextsToCopies(designs);
     m_records->MoveContextsTo(m_format, pasted, m_target);
     for (const KIVIPrdContextInput_var input : others) {
       if (input) LiftTarget(input);

@@ -468,8 +468,12 @@ KIVPrdCtxInput::Neighbour KIVPrdCtxInput::FindNeighbour() {
   const KIVIProduct_var context = Context();
   const Form form = context ? StoredForm() : Form::None;
   if (form == Form::Published) {
-    const KIVListValKIVBaseUnknown_var way = FollowPublicationPath(context).products;
+    const PublicationPath path = FollowPublicationPath(context);
+    const KIVListValKIVBaseUnknown_var& way = path.products;
     if (!way.IsEmpty()) found.product = way[way.Size()];
+    if (const KIVIProduct_var publisher = path.Publisher()) {
+      found.publication = PrdFindPublication(publisher->GetReferenceProduct(), path.publicName);
+    }
     found.rest = WithoutFirst(way.Size() - 1, Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName));
   } else if (form == Form::Virtual) {
     const KIVUnicodeString names = PrdInstanceSteps(PathOf(this)).names;
@@ -490,6 +494,11 @@ void KIVPrdCtxInput::Neighbour::FindIn(const KIVIProduct_var& assembly) {
   if (!product || product->IsNull()) return;
   const bool isTop = product == assembly->GetReferenceProduct();  // when what lies below has gone
   there = isTop ? assembly : product->FindInstance(assembly);
+}
+
+KIVUnicodeString KIVPrdCtxInput::Neighbour::PublicName() const {
+  const bool isThere = publication && !publication->IsNull();
+  return isThere ? publication->GetString(kPrdKeys.PUBLISHING_PubName) : KIVUnicodeString();
 }
 
 /// The path of the virtual form, with the way from the root above another context. Empty when the
@@ -535,7 +544,9 @@ KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& conte
   KIVUnicodeString rest = neighbour.rest;
   if (rest.View().find(Separator.View()) == std::u16string_view::npos) {
     constexpr auto kind = PrdNamed::Publication;
-    rest = PrdNameInPaths(there, kind, PrdPresentName(neighbour.product, kind, rest));
+    const KIVUnicodeString present = neighbour.PublicName();
+    rest = PrdNameInPaths(
+        there, kind, present.IsEmpty() ? PrdPresentName(neighbour.product, kind, rest) : present);
   }
   return path + rest;
 }

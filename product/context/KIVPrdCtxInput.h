@@ -30,9 +30,12 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   struct Neighbour {
     /// Looks for it around another context. It may have gone.
     void FindIn(const KIVIProduct_var& assembly);
+    /// What the input uses is published by this name today; empty where nothing is.
+    KIVUnicodeString PublicName() const;
 
     KIVIProduct_var product;  ///< The last one on the path, in the assembly around the context.
     KIVUnicodeString rest;    ///< Of the path: the public name, and what the path waits for.
+    KIVISpecAttrAccess_var publication;        ///< Of that name, until it is renamed.
     std::optional<PrdConnectorTarget> target;  ///< In the direct form, which has no path.
     KIVIProduct_var there;                     ///< What FindIn has found.
   };

@@ -51,29 +51,45 @@ void AwaitLostContext(const KIVIProduct_var& designed, int index, const _SEQUENC
   }
 }
 
-/// Where a copy is designed, and what shows its neighbours there.
+/// Where a successor is designed, and what shows its neighbours there.
 struct Standing {
   KIVIProduct_var context, assembly;
 };
 
-/// Of a copy of `original`, which shows the context of its own design. Of something that has moved,
-/// the two are its former fathers.
-Standing FindStanding(const KIVIProduct_var& context, const KIVIProduct_var& original,
-                      const KIVIProduct_var& copy) {
-  KIVIProduct_var top = context, shown = original;
-  while (const KIVIProduct_var father = top->GetFatherProduct()) {
-    top = father;
-    if (shown) shown = shown->GetFatherProduct();
+std::vector<KIVIProduct_var> LevelsFrom(KIVIProduct_var product) {
+  std::vector<KIVIProduct_var> levels;
+  for (; product; product = product->GetFatherProduct()) levels.push_back(product);
+  return levels;
+}
+
+/// For what has come for something below `levels`, which the user saw below `shown`: each from the
+/// father up, and some may have gone.
+Standing FindStanding(const std::vector<KIVIProduct_var>& levels,
+                      const std::vector<KIVIProduct_var>& shown, const KIVIProduct_var& successor) {
+  const KIVIProduct_var& top = levels.back();
+  for (const KIVIProduct_var& level : levels) {
+    const KIVIProduct_var there = level->IsNull() ? nullptr : successor->FindInstance(level);
+    if (there) return {there, top};
   }
-  if (!shown) shown = top;
-  if (const KIVIProduct_var there = copy->FindInstance(top)) return {there, top};
-  for (KIVIProduct_var level = copy->GetFatherProduct(); level; level = level->GetFatherProduct()) {
+  const KIVIProduct_var& seen = shown.size() < levels.size() ? top : shown[levels.size() - 1];
+  if (seen->IsNull()) return {};
+  for (const KIVIProduct_var& level : LevelsFrom(successor->GetFatherProduct())) {
     const KIVIProduct_var assembly = level->GetReferenceProduct();
-    if (const KIVIProduct_var there = shown->FindInstance(assembly)) {
-      return {copy->FindInstance(assembly), there};
+    if (const KIVIProduct_var there = seen->FindInstance(assembly)) {
+      return {successor->FindInstance(assembly), there};
     }
   }
   return {};
+}
+
+/// From the top of its fathers.
+std::vector<KIVUnicodeString> NamesDownTo(const KIVIProduct_var& product) {
+  std::vector<KIVUnicodeString> names;
+  for (const KIVIProduct_var& level : LevelsFrom(product))
+    names.push_back(PrdInstanceNameOf(level));
+  names.pop_back();
+  std::ranges::reverse(names);
+  return names;
 }
 
 PrdWayUp WayUpFrom(KIVIProduct_var product) {
@@ -102,13 +118,9 @@ KIVIProduct_var FindIn(const PrdSuccessors& successors, const PrdWayUp& wayUp,
   return nullptr;
 }
 
-std::vector<PrdNeighbour> NeighboursOf(const PrdContextRepository& design) {
-  std::vector<PrdNeighbour> neighbours;
-  for (const KIVPrdCtxInput_var input : design.ContextualInputs()) {
-    const auto seen = input->FindNeighbour();
-    neighbours.push_back({seen, WayUpFrom(seen.product)});
-  }
-  return neighbours;
+PrdNeighbour NeighbourOf(const KIVPrdCtxInput_var& input) {
+  const auto seen = input->FindNeighbour();
+  return {input, seen, WayUpFrom(seen.product)};
 }
 
 /// The neighbour as it is now around another context, or what came for it there.
@@ -117,14 +129,17 @@ KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former, const Standing& 
   KIVPrdCtxInput::Neighbour neighbour = former.seen;
   neighbour.FindIn(standing.assembly);
   const auto successor = FindIn(successors, former.wayUp, PrdTopOf(standing.context));
-  if (successor) neighbour.product = neighbour.there = successor;
+  // A local one was cloned when it was copied, and may publish the object by the name of then only.
+  const KIVUnicodeString name = neighbour.PublicName();
+  if (successor && (name.IsEmpty() || PrdFindPublication(successor, name))) {
+    neighbour.product = neighbour.there = successor;
+  }
   return neighbour;
 }
 
-/// Gives a successor the design of a copied product, or its own one after a move.
-void PassOn(const PrdContextRepository& design, const std::vector<PrdNeighbour>& neighbours,
-            const KIVIProduct_var& designed, int index, const Standing& standing,
-            const PrdSuccessors& successors) {
+/// Gives a successor the design of what was copied, or its own one after a move.
+void PassOn(const std::vector<PrdNeighbour>& neighbours, const KIVIProduct_var& designed, int index,
+            const Standing& standing, const PrdSuccessors& successors) {
   const KIVIProduct_var& context = standing.context;
   const PrdContextList contexts(designed);
   // All contexts of a product lie in one document. In another one, a local copy has lost them.
@@ -135,12 +150,11 @@ void PassOn(const PrdContextRepository& design, const std::vector<PrdNeighbour>&
   }
   const PrdContextRepository heir = contexts[index];
   if (!heir) return;
-  const auto inputs = design.ContextualInputs(), heirs = heir.ContextualInputs();
-  const bool isSame = inputs.size() == heirs.size() && inputs.size() == neighbours.size();
-  if (!isSame || FAILED(heir.SetContext(context))) return;  // one was made since
-  for (std::size_t i = 0; i < inputs.size(); ++i) {
-    KIVPrdCtxInput_var(inputs[i])->PassOn(KIVPrdCtxInput_var(heirs[i]), context,
-                                          PresentOf(neighbours[i], standing, successors));
+  const auto heirs = heir.ContextualInputs();
+  if (heirs.size() != neighbours.size() || FAILED(heir.SetContext(context))) return;
+  for (std::size_t i = 0; i < heirs.size(); ++i) {
+    const KIVPrdCtxInput_var own(heirs[i]), &input = neighbours[i].input;
+    (input ? input : own)->PassOn(own, context, PresentOf(neighbours[i], standing, successors));
   }
   for (const KIVPrdInputAdapter_var& input : heir.PlainInputs()) (void)input->SwapContext(context);
   KIVISpecObject_var(designed)->SetUpToDate(0);
@@ -152,26 +166,13 @@ void PassOn(const PrdContextRepository& design, const std::vector<PrdNeighbour>&
 bool IsOnNeighbours(const PrdContextRepository& design, const std::vector<PrdNeighbour>& neighbours,
                     const Standing& standing, const PrdSuccessors& successors) {
   const auto isOn = [&](const KIVPrdCtxInput_var& input, const PrdNeighbour& former) {
-    const KIVIProduct_var there = PresentOf(former, standing, successors).there;
-    return !there || input->FindNeighbour().product == there;
+    const auto wanted = PresentOf(former, standing, successors), present = input->FindNeighbour();
+    const KIVUnicodeString name = wanted.PublicName();
+    return !wanted.there ||
+           (present.product == wanted.there && (name.IsEmpty() || present.PublicName() == name));
   };
   return design.Context() == standing.context &&
          std::ranges::equal(design.ContextualInputs(), neighbours, isOn);
-}
-
-void PassContextOn(const KIVIProduct_var& original, const KIVIProduct_var& copy,
-                   const PrdSuccessors& copyOf) {
-  const KIVIProduct_var designed = copy->GetReferenceProduct();
-  const PrdContextList contexts(original->GetReferenceProduct());
-  KIVIProduct_var context = original;  // an assembly above shows a copy of it
-  while (context && contexts.Find(context) == 0) {
-    context = KIVISpecObject_var(context)->GetReference();
-  }
-  if (!context || contexts.Size() != PrdContextList(designed).Size()) return;
-  const Standing standing = FindStanding(context, original, copy);
-  if (!standing.context) return;
-  const int index = contexts.Find(context);
-  PassOn(contexts[index], NeighboursOf(contexts[index]), designed, index, standing, copyOf);
 }
 
 void FollowCopies(const KIVPrdInputAdapter_var& input, const PrdSuccessors& copyOf) {
@@ -245,28 +246,34 @@ KIVIProduct_var PrdContextsAt::Place::Find(const KIVIProduct_var& successor) con
 }
 
 KIVIProduct_var PrdContextsAt::Place::Follow(KIVIProduct_var product) const {
-  for (const KIVUnicodeString& name : names) {
+  const bool isThere = inDocument && !inDocument->IsNull();
+  for (const KIVUnicodeString& name : isThere ? NamesDownTo(inDocument) : names) {
     product = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(product, name));
   }
   return product;
 }
 
-std::optional<PrdContextsAt::Place> PrdContextsAt::PlaceOf(KIVIProduct_var product) const {
+std::optional<PrdContextsAt::Place> PrdContextsAt::PlaceOf(const KIVIProduct_var& product) const {
   Place place;
   const KIVIProduct_var reference = m_component->GetReferenceProduct();
-  for (; product; product = product->GetFatherProduct()) {
-    if (product == reference) return place;
-    if (KIVSpecObjServices::IsMadeFrom(product, m_component)) {
-      place.father = product->GetFatherProduct();
+  for (KIVIProduct_var level = product; level; level = level->GetFatherProduct()) {
+    const bool isComponent =
+        level != reference && KIVSpecObjServices::IsMadeFrom(level, m_component);
+    if (isComponent) place.father = level->GetFatherProduct();
+    if (isComponent || level == reference) {
+      if (m_document) place.inDocument = product->FindInstance(m_document);
       return place;
     }
-    place.names.insert(place.names.begin(), PrdInstanceNameOf(product));
+    place.names.insert(place.names.begin(), PrdInstanceNameOf(level));
   }
   return std::nullopt;
 }
 
 PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& designs)
-    : m_component(component), m_father(component->GetFatherProduct()) {
+    : m_component(component),
+      m_father(component->GetFatherProduct()),
+      m_document(component->GetReferenceProduct()) {
+  if (!KIVPrdIsItARootProduct(m_document)) m_document = nullptr;
   for (const KIVIProduct_var& reference : designs.ListAt(component)) {
     const PrdContextList contexts(reference);
     for (int index = 1; index <= contexts.Size(); ++index) {
@@ -274,7 +281,7 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
       const auto place = PlaceOf(product);
       if (!place) continue;
       const bool isInstance = product->GetReferenceProduct() == reference;
-      Context context{reference, index, isInstance, false, *place, {}, {}, {}};
+      Context context{reference, index, isInstance, false, *place, {}, {}, {}, {}};
       context.link = contexts[index].Feature()->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
 
       const auto inputs = contexts[index].ContextualInputs();
@@ -290,9 +297,15 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
   }
 }
 
-void PrdContextsAt::NoteNeighbours() {
+void PrdContextsAt::NoteNeighbours(const KIVIProduct_var& shown) {
+  if (!m_contexts.empty()) m_shownLevels = LevelsFrom(shown->GetFatherProduct());
   for (Context& context : m_contexts) {
-    context.neighbours = NeighboursOf(PrdContextList(context.designed)[context.index]);
+    if (!context.place.father) continue;  // all of it goes along
+    context.levels = LevelsFrom(context.place.father);
+    const PrdContextRepository design = PrdContextList(context.designed)[context.index];
+    for (const KIVPrdCtxInput_var input : design.ContextualInputs()) {
+      context.neighbours.push_back(NeighbourOf(input));
+    }
   }
 }
 
@@ -325,14 +338,14 @@ void PrdContextsAt::NoteAwaiting(const KIVIProduct_var& product) {
     const int index =
         KIVISpecAttrAccess_var(designed)->GetPosition(kPrdKeys.ASMPRODUCT_CtxRepos, feature);
     const _SEQUENCE_octet link = feature->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
-    m_contexts.push_back({designed, index, true, true, *place, link, {}, {}});
+    m_contexts.push_back({designed, index, true, true, *place, link, {}, {}, {}});
   }
 }
 
 void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   if (successor->GetFatherProduct() != m_father) return;
-  for (const auto& [designed, index, isInstance, isAwaited, place, link, pointers, neighbours] :
-       m_contexts) {
+  for (const auto& [designed, index, isInstance, isAwaited, place, link, pointers, levels,
+                    neighbours] : m_contexts) {
     const KIVIProduct_var product = place.Find(successor);
     const KIVIProduct_var reference =
         isInstance && product ? product->GetReferenceProduct() : designed;
@@ -372,63 +385,57 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   }
 }
 
-void PrdContextsAt::MoveTo(const KIVIProduct_var& successor, const KIVIProduct_var& formerFather,
+std::vector<PrdNeighbour> PrdContextsAt::NeighboursFor(const KIVIProduct_var& designed,
+                                                       const Context& former) const {
+  std::vector<KIVPrdCtxInput_var> inputs;
+  if (designed != former.designed && !m_document) {  // it was cloned when it was copied
+    for (const PrdNeighbour& neighbour : former.neighbours) inputs.push_back(neighbour.input);
+  } else {
+    const auto present = PrdContextList(former.designed)[former.index].ContextualInputs();
+    inputs.assign(present.begin(), present.end());
+  }
+  std::unordered_map<KIVPrdCtxInput_var, const PrdNeighbour*> atCopy;
+  for (const PrdNeighbour& neighbour : former.neighbours) atCopy[neighbour.input] = &neighbour;
+  std::vector<PrdNeighbour> neighbours;
+  for (const KIVPrdCtxInput_var& input : inputs) {
+    const bool isThere = !m_component->IsNull() && !input->IsNull();
+    PrdNeighbour neighbour = isThere ? NeighbourOf(input) : PrdNeighbour();
+    if (const auto noted = atCopy.find(input); !neighbour.seen.product && noted != atCopy.end()) {
+      neighbour = *noted->second;
+      neighbour.input = nullptr;
+    }
+    neighbours.push_back(std::move(neighbour));
+  }
+  return neighbours;
+}
+
+void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
                            const PrdSuccessors& successors) const {
   for (const Context& former : m_contexts) {
-    const KIVIProduct_var& father = former.place.father;
-    if (!father || father->IsNull() || former.isAwaited) continue;
-    Standing standing;
-    for (KIVIProduct_var level = father; level && !standing.context;
-         level = level->GetFatherProduct()) {
-      standing = {successor->FindInstance(level), PrdTopOf(father)};
-    }
-    if (!standing.context) standing = FindStanding(father, formerFather, successor);
+    if (former.levels.empty()) continue;  // it went along, or something else stands there
+    Standing standing = FindStanding(former.levels, m_shownLevels, successor);
     standing.context = former.place.Follow(standing.context);
     if (!standing.context) continue;
     const KIVIProduct_var designed =
         former.isInstance ? standing.context->GetReferenceProduct() : former.designed;
     const PrdContextRepository design = PrdContextList(designed)[former.index];
-    const KIVIProduct_var present = design ? design.Context() : nullptr;
+    if (!design) continue;
     // It may have come along, as an assembly further below shows it.
+    const KIVIProduct_var own = designed == former.designed ? design.Context() : nullptr;
     const bool stays =
-        present && IsInUse(present) && !KIVSpecObjServices::IsMadeFrom(standing.context, present);
-    if (!design || stays || IsOnNeighbours(design, former.neighbours, standing, successors)) {
-      continue;
-    }
-    PassOn(design, former.neighbours, designed, former.index, standing, successors);
+        own && IsInUse(own) && !KIVSpecObjServices::IsMadeFrom(standing.context, own);
+    if (stays) continue;
+    const std::vector<PrdNeighbour> neighbours = NeighboursFor(designed, former);
+    if (IsOnNeighbours(design, neighbours, standing, successors)) continue;
+    PassOn(neighbours, designed, former.index, standing, successors);
   }
 }
 
-std::vector<PrdDesignCopy> PrdContextsAt::ListBelow(const PrdDesignCopy& top) const {
-  // The document of a root is duplicated at the paste, with the names of then. All else was cloned
-  // when it was copied, and may have other names now.
-  const bool hasPresentNames = KIVPrdIsItARootProduct(top.original->GetReferenceProduct());
-  std::vector<PrdDesignCopy> found;
-  for (const Context& context : m_contexts) {
-    if (!context.isInstance || !context.place.father || context.place.names.empty()) continue;
-    const PrdContextRepository design = PrdContextList(context.designed)[context.index];
-    const auto present = design ? PlaceOf(design.Context()) : std::nullopt;
-    if (!present) continue;
-    const Place& ofCopy = hasPresentNames ? *present : context.place;
-    const PrdDesignCopy pair{present->Follow(top.original), ofCopy.Follow(top.copy)};
-    if (pair.original && pair.copy &&
-        pair.original->GetReferenceProduct() != pair.copy->GetReferenceProduct()) {
-      found.push_back(pair);
-    }
-  }
-  return found;
-}
-
-void PrdMoveContextsToCopies(const std::vector<PrdDesignCopy>& copies) {
-  PrdSuccessors copyOf;
-  for (const auto& [original, copy] : copies) {
-    const auto component = KIVPrdPrivateServices::PrdGiveFirstInstance(original);
-    if (component) copyOf.emplace(component, copy);  // a root stands beside nothing
-  }
-  for (const auto& [original, copy] : copies) PassContextOn(original, copy, copyOf);
-  for (const auto& [original, copy] : copies) {
-    for (const PrdContextRepository& context : PrdContextList(copy->GetReferenceProduct()).All()) {
-      for (const KIVPrdInputAdapter_var& input : context.Inputs()) FollowCopies(input, copyOf);
-    }
+void PrdFollowCopies(const KIVIProduct_var& copy, const PrdSuccessors& copyOf) {
+  const KIVIProduct_var designed = copy->GetReferenceProduct();
+  for (const PrdContextRepository& design : PrdContextList(designed).All()) {
+    const KIVIProduct_var context = design.Context();
+    if (context && context->GetReferenceProduct() == designed) continue;
+    for (const KIVPrdInputAdapter_var& input : design.Inputs()) FollowCopies(input, copyOf);
   }
 }

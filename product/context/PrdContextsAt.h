@@ -11,27 +11,23 @@
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-/// Something that was copied as new, and the copy, both as the user sees them.
-struct PrdDesignCopy {
-  KIVIProduct_var original, copy;
-};
-
 /// The component behind a product, and those above it, with the names that they have or had.
 using PrdWayUp = std::vector<std::pair<KIVIProduct_var, KIVUnicodeString>>;
 
 /// Whom an input uses, also when that has gone.
 struct PrdNeighbour {
+  KIVPrdCtxInput_var input;  ///< Empty once its copy has to tell how it does so.
   KIVPrdCtxInput::Neighbour seen;
   PrdWayUp wayUp;
 };
 
-/// What came for a component that was copied as new, or cut: by the component, which may have gone.
+/// What came for a component that was copied or cut: by the component, which may have gone.
 using PrdSuccessors = std::unordered_map<KIVIProduct_var, KIVIProduct_var>;
 
 /// The instances at and below a component in which their references were designed, wherever the
 /// component is shown. They go with it, and the design would lose its neighbours. So would what is
 /// designed or joined elsewhere and points directly at connectors there. For a component that comes
-/// back, or that another one with the same structure replaces.
+/// back, comes to another place or is copied, or that another one with the same structure replaces.
 class PrdContextsAt {
  public:
   /// The references at and below some products that were designed in a context. Made once for all
@@ -58,8 +54,9 @@ class PrdContextsAt {
   /// For a component that is to go: also notes who points at its connectors, and which designs wait
   /// for their place there since something else came to stand in it.
   void NoteUsers();
-  /// For a component that may come to another place: also notes whom the inputs use.
-  void NoteNeighbours();
+  /// For a component that may come to another place: also notes whom the inputs use. `shown`: as
+  /// the user sees it.
+  void NoteNeighbours(const KIVIProduct_var& shown);
 
   bool IsEmpty() const { return m_contexts.empty() && m_users.empty(); }
 
@@ -68,19 +65,16 @@ class PrdContextsAt {
   /// Nothing changes for a successor with another father, as from there the paths of the inputs
   /// would lead elsewhere.
   void MoveTo(const KIVIProduct_var& successor) const;
-  /// For one that was cut and comes to any father, once all that was cut along is there. The inputs
-  /// stay with their neighbours, or with what came for these. `formerFather`: the father that it
-  /// was cut from, as the user saw it.
-  void MoveTo(const KIVIProduct_var& successor, const KIVIProduct_var& formerFather,
-              const PrdSuccessors& successors) const;
-
-  /// The designs below a copy of the component that are copies too, and have neighbours around it.
-  std::vector<PrdDesignCopy> ListBelow(const PrdDesignCopy& top) const;
+  /// For what was cut or copied as new and comes to any father, once all that came along is there.
+  /// It is its own context there, in the smallest assembly that shows it and the neighbours. So it
+  /// keeps these when the original goes. Where one came along, it gets that.
+  void MoveTo(const KIVIProduct_var& successor, const PrdSuccessors& successors) const;
 
  private:
   struct Place {
     KIVIProduct_var father;               ///< Shows the component; empty within its reference.
     std::vector<KIVUnicodeString> names;  ///< From the component down.
+    KIVIProduct_var inDocument;  ///< Tells the present names, where the component has a document.
 
     KIVIProduct_var Find(const KIVIProduct_var& successor) const;
     KIVIProduct_var Follow(KIVIProduct_var product) const;
@@ -99,19 +93,25 @@ class PrdContextsAt {
     Place place;
     _SEQUENCE_octet link;  ///< To the context, by the identity that a successor takes over.
     std::vector<Pointer> pointers;
+    std::vector<KIVIProduct_var> levels;   ///< The place's father, and all above.
     std::vector<PrdNeighbour> neighbours;  ///< One for each input.
   };
 
+  /// One for each input of the successor's design: whom that of the original uses now, or used when
+  /// it was copied.
+  std::vector<PrdNeighbour> NeighboursFor(const KIVIProduct_var& designed,
+                                          const Context& former) const;
   /// None for a product that is neither at nor below the component.
-  std::optional<Place> PlaceOf(KIVIProduct_var product) const;
+  std::optional<Place> PlaceOf(const KIVIProduct_var& product) const;
   void NoteAwaiting(const KIVIProduct_var& product);
 
   KIVIProduct_var m_component, m_father;
+  std::vector<KIVIProduct_var> m_shownLevels;  ///< Above what the user saw.
+  KIVIProduct_var m_document;  ///< The root of that of the component; empty for a local one.
   std::vector<Context> m_contexts;
   std::vector<std::pair<Place, PrdConnectorUsers>> m_users;
 };
 
-/// A copy as new was designed where its original stands. The copy itself becomes its context, in
-/// the smallest assembly that shows it and the neighbours, so that it keeps these when the original
-/// goes. Where a neighbour was copied along, it gets the copy of that one.
-void PrdMoveContextsToCopies(const std::vector<PrdDesignCopy>& copies);
+/// A copy as new keeps the context of its original where that is another instance, or an assembly
+/// around it. There its inputs get the copies of the neighbours that were copied along.
+void PrdFollowCopies(const KIVIProduct_var& copy, const PrdSuccessors& copyOf);

@@ -346,6 +346,32 @@ TEST_F(ContextsInAPlant, OfACopyAsNewKeepTheirNeighboursAlsoWithoutTheOriginal) 
   for (const std::string& design : designs) expectAll(design, std::size(cases));
 }
 
+TEST_F(ContextsInAPlant, KeepTheirNeighboursThroughWhatHappensBeforeThePaste) {
+  line.Add(line.Add(line.Root(), "Leg"), "Heel");
+  const struct {
+    std::string design, copied, removed, place;
+  } cases[] = {
+      {"Bracket.1", "Bracket.1", "Bracket.1", "Bracket.1"},
+      {"Lever.1", "Lever.1", "Lever.1", "Lever.1"},
+      {"Arm.1/Toe.1", "Arm.1", "Arm.1", "Arm.1/Toe.1"},
+      {"Leg.1/Heel.1", "Leg.1/Heel.1", "Leg.1", "Heel.1"},
+  };
+  for (const auto& [design, copied, removed, place] : cases) {
+    DesignThrice(line.Find(design), line.Find("Pump.1"));
+    for (const char* const format : {"KIVSpecBreakLink", "KIVProdCont"}) {
+      Must(KIVSpecClipboard::Copy({plant.Find("Line.1/" + copied)}));
+      application.Do([&] { line.Remove(line.Find(removed)); });
+      application.Do([&] { EXPECT_EQ(Pump()->RenamePublication("Flange", "Inlet"), 1); });
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Paste(plant.Find("Line.1/Frame.1"), format, pasted));
+      EXPECT_EQ(Dump(line.Find("Frame.1/" + place)), OnAll("Line/Frame.1/" + place, "Line/Pump.1"));
+      line.Undo();
+      pump.Undo();
+      line.Undo();
+    }
+  }
+}
+
 TEST_F(Contexts, OfACopyOrAMovedPartKeepTheirNeighboursAlsoWhileOneOfThemIsAway) {
   const TestAssembly plant("Plant");
   plant.Add(plant.Root(), line);
@@ -426,6 +452,8 @@ TEST_F(Contexts, OfACopyAsNewAreOnWhatTheOriginalUsesWhenItIsPasted) {
       {[&] { Aim(input, Form::Direct, "Pump.2", "Face.3"); }, "Face.3 of Line/Pump.2"},
       {[&] { Must(input->SetObject(KIVIPrdObjectPublisher_var(line.Find("Pump.1")), foot)); },
        "Face.4 of Line/Pump.1"},
+      {[&] { Design(lever, line.Find("Pump.2")); }, "Face.4 of Line/Pump.1"},
+      {[&] { Must(lever->RemoveContext(1)); }, "Face.4 of Line/Pump.1\n  Face.2 of Line/Pump.2"},
   };
   for (const auto& [change, target] : changes) {
     Must(KIVSpecClipboard::Copy({lever}));
