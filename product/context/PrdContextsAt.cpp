@@ -388,7 +388,8 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
 std::vector<PrdNeighbour> PrdContextsAt::NeighboursFor(const KIVIProduct_var& designed,
                                                        const Context& former) const {
   std::vector<KIVPrdCtxInput_var> inputs;
-  if (designed != former.designed && !m_document) {  // it was cloned when it was copied
+  const bool isClone = designed != former.designed && !m_document;  // made with the copy
+  if (isClone || former.designed->IsNull()) {                       // or its document was closed
     for (const PrdNeighbour& neighbour : former.neighbours) inputs.push_back(neighbour.input);
   } else {
     const auto present = PrdContextList(former.designed)[former.index].ContextualInputs();

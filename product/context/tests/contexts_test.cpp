@@ -346,6 +346,22 @@ TEST_F(ContextsInAPlant, OfACopyAsNewKeepTheirNeighboursAlsoWithoutTheOriginal) 
   for (const std::string& design : designs) expectAll(design, std::size(cases));
 }
 
+TEST_F(ContextsInAPlant, AreThereAgainAfterTheirDocumentWasClosedBeforeThePaste) {
+  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  plant.Save(folder);
+  const KIVUnicodeString path = bracket.Path();
+  for (const bool isBack : {false, true}) {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({line.Find("Bracket.1")}));
+    Must(KIVDocumentServices::Remove(bracket.Document(), /*force=*/1));
+    if (isBack) (void)TestAssembly::Open(path);
+    Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), nullptr, pasted));
+    EXPECT_EQ(Dump(), OnAll("Line/Frame.1/Bracket.1", "Line/Pump.1"));
+    line.Undo();
+    line.Undo();
+  }
+}
+
 TEST_F(ContextsInAPlant, KeepTheirNeighboursThroughWhatHappensBeforeThePaste) {
   line.Add(line.Add(line.Root(), "Leg"), "Heel");
   const struct {
