@@ -175,6 +175,18 @@ bool IsOnNeighbours(const PrdContextRepository& design, const std::vector<PrdNei
          std::ranges::equal(design.ContextualInputs(), neighbours, isOn);
 }
 
+/// In another assembly, where only neighbours can be that came along.
+Standing FindStandingAmong(const PrdSuccessors& successors,
+                           const std::vector<PrdNeighbour>& neighbours,
+                           const KIVIProduct_var& successor) {
+  const KIVIProduct_var context = KIVPrdPrivateServices::PrdGiveFirstInstance(successor);
+  const KIVIProduct_var assembly = PrdTopOf(context);
+  const bool areThere = std::ranges::all_of(neighbours, [&](const PrdNeighbour& neighbour) {
+    return neighbour.wayUp.empty() || FindIn(successors, neighbour.wayUp, assembly);
+  });
+  return areThere && !neighbours.empty() ? Standing{context, assembly} : Standing();
+}
+
 void FollowCopies(const KIVPrdInputAdapter_var& input, const PrdSuccessors& copyOf) {
   KIVIProduct_var context;
   KIVBaseUnknown_var target;
@@ -415,6 +427,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
   for (const Context& former : m_contexts) {
     if (former.levels.empty()) continue;  // it went along, or something else stands there
     Standing standing = FindStanding(former.levels, m_shownLevels, successor);
+    if (!standing.context) standing = FindStandingAmong(successors, former.neighbours, successor);
     standing.context = former.place.Follow(standing.context);
     if (!standing.context) continue;
     const KIVIProduct_var designed =

@@ -346,6 +346,23 @@ TEST_F(ContextsInAPlant, OfACopyAsNewKeepTheirNeighboursAlsoWithoutTheOriginal) 
   for (const std::string& design : designs) expectAll(design, std::size(cases));
 }
 
+TEST_F(ContextsInAPlant, GoToAnotherAssemblyTogetherWithTheirNeighbours) {
+  const TestAssembly other("Other");
+  line.Add(line.Find("Frame.1"), "Toe");
+  const std::string pairs[][2] = {{"Bracket.1", "Pump.1"}, {"Frame.1/Toe.1", "Frame.1/Pump.1"}};
+  for (const auto& [design, neighbour] : pairs) {
+    DesignThrice(line.Find(design), line.Find(neighbour));
+    for (const auto take : {KIVSpecClipboard::Copy, KIVSpecClipboard::Cut}) {
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(take({line.Find(design), line.Find(neighbour)}));
+      Must(KIVSpecClipboard::Paste(other.Root(), "KIVSpecBreakLink", pasted));
+      const std::string name = design.substr(design.find('/') + 1);
+      EXPECT_EQ(Dump(other.Find(name)), OnAll("Other/" + name, "Other/Pump.1"));
+      other.Undo();
+    }
+  }
+}
+
 TEST_F(ContextsInAPlant, AreThereAgainAfterTheirDocumentWasClosedBeforeThePaste) {
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
   plant.Save(folder);
