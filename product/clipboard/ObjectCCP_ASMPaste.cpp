@@ -106,8 +106,8 @@ class Placement {
     (void)KIVPrdCCPLocalDataProvider::SharedProvider(m_records.Out());
   }
 
-  /// Or a namesake from elsewhere would take the name of one that comes back, and with it whatever
-  /// is joined to the name.
+  /// A namesake from elsewhere would take the name of one that comes back, and with it whatever is
+  /// joined to that.
   void PutReturningFirst(PrdObjects& objects) {
     std::stable_partition(objects.begin(), objects.end(), [&](const KIVBaseUnknown_var& object) {
       return m_records->ComesBackBelow(m_format, object, m_target);
