@@ -14,6 +14,8 @@ HRESULT KIVSpecAddINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
 /// Nothing happens when there is no such input.
 HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
                                  KIVISpecAttrKey* key);
+/// It goes out of date with no other feature or attribute any more.
+void KIVSpecRemoveAllINs(KIVISpecObject* observer);
 
 /// The features of the session that answer the interface and are marked, or have an input that was
 /// updated after them; the oldest first. A copy that only shows its element's mark is left out.

@@ -398,7 +398,7 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
   modifiers = new KIVListValKIVBaseUnknown_var(std::move(path.products));
 
   relay = PrdPublicationToWatch(last, path.publicName);
-  return S_OK;
+  return relay ? S_OK : E_FAIL;
 }
 
 /// Whatever its path still leads to is there and whole. A pointer has no path: while any assembly

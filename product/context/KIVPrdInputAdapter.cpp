@@ -211,7 +211,7 @@ void KIVPrdInputAdapter::RemoveOldPublisher() {
 // Undo, removal and unload
 
 void KIVPrdInputAdapter::BeginChange() {
-  if (GetUpdInited()) ResetForUpdate();
+  ResetForUpdate();
   (void)SoftReset();
   PrdFollowPathAfterUndo(this);
 }

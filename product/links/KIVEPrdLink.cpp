@@ -151,7 +151,7 @@ HRESULT KIVEPrdLink::StorePath(const PathWriter& write, PRDLinkType type,
   const KIVWideText path(text);
   if (FAILED(written)) return written;
 
-  if (GetUpdInited()) ResetForUpdate();  // while the path still names what is watched
+  if (GetUpdInited()) ResetForUpdate();
   const HRESULT result = KIVISpecAttrTechno_var(this)->SetPath(key, path.get());
   if (FAILED(result)) return result;
   ForEachInstance(&KIVEPrdLink::Forget);

@@ -73,11 +73,13 @@ struct KIVPrdRelayUserUpdate::Dependencies {
   std::unique_ptr<KIVListValKIVBaseUnknown_var> modifiers;
   KIVBaseUnknown_var relay;
   HRESULT result = S_OK;
+  bool isRelayCounted = false;
 
   bool IsEmpty() const { return !relay && (!modifiers || modifiers->IsEmpty()); }
 
   /// An instance can move too.
   void CountRelayAsModifier() {
+    if (std::exchange(isRelayCounted, true)) return;
     const KIVIProduct_var product(relay);
     if (modifiers && product && FAILED(product->IsReference())) modifiers->Append(relay);
   }
@@ -103,13 +105,13 @@ int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
   }
   UpdateRelay(domain);
   const int result = KIVPrdSpecUpdateAdapter::Update(domain);
-  KeepStamps();
+  Dependencies present = AskDependencies();
+  KeepStamps(present);
   return result;
 }
 
-void KIVPrdRelayUserUpdate::KeepStamps() {
+void KIVPrdRelayUserUpdate::KeepStamps(Dependencies& dependencies) {
   m_isListSynchro = true;
-  Dependencies dependencies = AskDependencies();
   KIVRawCollint present = CollectStamps(dependencies);
   KIVRawCollint stored;
   const HRESULT read = GetStamps(stored, 1);
@@ -223,31 +225,31 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
   m_isReliedOn = true;
   const std::uint64_t replays = KIVSpecCountReplays();
   const bool isReplayed = std::exchange(m_seenReplays, replays) != replays;
-  if (m_isUpdInited && !m_isPartlyAway && !isReplayed) return;
-  Dependencies dependencies = AskDependencies();
+  if (!m_isUpdInited || m_isPartlyAway || isReplayed) StartWatch(AskDependencies());
+}
+
+void KIVPrdRelayUserUpdate::StartWatch(Dependencies dependencies) {
   m_hasLostTarget = FAILED(dependencies.result) && HasLostTarget();
   if (SUCCEEDED(dependencies.result)) {
-    ManageUpdate(std::move(dependencies), Watch::Start);
+    ManageUpdate(std::move(dependencies));
   } else {
     m_isListSynchro = !m_hasLostTarget;  // nothing to compare with; the next test asks again
   }
 }
 
 void KIVPrdRelayUserUpdate::ResetForUpdate() {
-  Dependencies dependencies = AskDependencies();
-  if (SUCCEEDED(dependencies.result)) ManageUpdate(std::move(dependencies), Watch::Stop);
+  KIVSpecRemoveAllINs(this);
   m_isUpdInited = false;
 }
 
 void KIVPrdRelayUserUpdate::RenewWatch() {
   if (!m_isUpdInited) return;
-  ResetForUpdate();
-  InitForUpdate();
+  ReinitOnSoft();
 }
 
 void KIVPrdRelayUserUpdate::WatchAgain() {
   if (!m_isReliedOn) return;
-  if (m_isUpdInited) ResetForUpdate();  // what it watched may be another object now
+  ResetForUpdate();  // what it watched may be another object now
   if (!IsUpToDate(nullptr)) TellOutOfDate();
 }
 
@@ -259,8 +261,11 @@ bool KIVPrdRelayUserUpdate::KnowsTarget() {
 
 void KIVPrdRelayUserUpdate::WatchFirst() {
   if (KnowsTarget()) return WatchAgain();
-  KeepStamps();
-  InitForUpdate();
+  m_isReliedOn = true;
+  m_seenReplays = KIVSpecCountReplays();
+  Dependencies present = AskDependencies();
+  KeepStamps(present);
+  StartWatch(std::move(present));
 }
 
 void KIVPrdRelayUserUpdate::TellOutOfDate() {
@@ -274,12 +279,8 @@ void KIVPrdRelayUserUpdate::ReinitOnRigid() {
 }
 
 void KIVPrdRelayUserUpdate::ReinitOnSoft() {
-  KIVListValKIVBaseUnknown_var* modifiers = nullptr;
-  Dependencies dependencies;
-  int index = 0;
-  GetModifiers(modifiers, dependencies.relay, index);
-  dependencies.modifiers.reset(modifiers);
-  ManageUpdate(std::move(dependencies), Watch::Restart);
+  ResetForUpdate();
+  InitForUpdate();
 }
 
 void KIVPrdRelayUserUpdate::ResetUpdateCache(int initialised) { m_isUpdInited = initialised; }
@@ -324,38 +325,35 @@ KIVPrdRelayUserUpdate::Dependencies KIVPrdRelayUserUpdate::AskDependencies() {
   return dependencies;
 }
 
-void KIVPrdRelayUserUpdate::ManageUpdate(Dependencies dependencies, Watch watch) {
+void KIVPrdRelayUserUpdate::ManageUpdate(Dependencies dependencies) {
   KIVRawCollint known;
   (void)GetStamps(known, 0);  // fails only to create
   m_isListSynchro = true;
-  if (known.IsEmpty() && dependencies.IsEmpty()) return MarkWatching(watch != Watch::Stop);
+  if (known.IsEmpty() && dependencies.IsEmpty()) return MarkWatching();
 
   dependencies.CountRelayAsModifier();
-  bool isComplete = dependencies.modifiers && WatchModifiers(*dependencies.modifiers, known, watch);
-  if (dependencies.relay && watch != Watch::Restart) {
-    isComplete &= WatchRelay(dependencies.relay, known, watch);
-  }
-  if (isComplete) MarkWatching(watch != Watch::Stop);
+  bool isComplete = dependencies.modifiers && WatchModifiers(*dependencies.modifiers, known);
+  if (dependencies.relay) isComplete &= WatchRelay(dependencies.relay, known);
+  if (isComplete) MarkWatching();
 }
 
 // This and the next compare with the known stamps on their way, and answer false when something is
 // out of reach.
 bool KIVPrdRelayUserUpdate::WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers,
-                                           const KIVRawCollint& known, Watch watch) {
+                                           const KIVRawCollint& known) {
   bool allBound = true;
   for (int i = 1; i <= modifiers.Size(); ++i) {
     const int stamp = i <= known.Size() ? known[i] : kUnknownStamp;
     unsigned char matched = 0, bound = 1;
-    HRESULT result = BindToRelay(modifiers[i], stamp, watch == Watch::Start, matched, bound);
-    if (watch == Watch::Restart) result = BindToRelay(modifiers[i], stamp, 1, matched, bound);
+    const HRESULT result = BindToRelay(modifiers[i], stamp, /*bind=*/1, matched, bound);
     if (FAILED(result) || !matched) m_isListSynchro = false;
     if (!bound) allBound = false;
   }
   return allBound;
 }
 
-bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay, const KIVRawCollint& known,
-                                       Watch watch) {
+bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay,
+                                       const KIVRawCollint& known) {
   if (IsVirtualConnector(relay)) {
     const KIVIVirtualLink_var link(this);
     KIVPrsVirtualLinkState state = KIVVirtualLinkNoPath;
@@ -368,10 +366,6 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay, const KI
   if (!relay->Answers<KIVISpecObject>()) return true;
   const KIVISpecObject_var input = InputOf(relay);
   if (!input) return false;
-  if (watch == Watch::Stop) {
-    RemoveINObject(input);
-    return true;
-  }
   AddINObject(input);
   if (!SeesItsTarget(input)) return false;
   if (!input->IsUpToDate() ||
@@ -382,12 +376,12 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay, const KI
 }
 
 /// Undo takes the start of a watch back, since it may take away what is watched.
-void KIVPrdRelayUserUpdate::MarkWatching(bool watching) {
-  if (watching && !m_isUpdInited) {
+void KIVPrdRelayUserUpdate::MarkWatching() {
+  if (!m_isUpdInited) {
     const KIVSpecUpkeepScope noUndoStep;  // a question may start it
     PrdRecordForUndo<KIVPrdUndoUpdateCache>(this, this);
   }
-  m_isUpdInited = watching;
+  m_isUpdInited = true;
   m_isPartlyAway = false;
 }
 

@@ -102,17 +102,16 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
 
  private:
   struct Dependencies;
-  enum class Watch { Start, Stop, Restart };
 
   Dependencies AskDependencies();
-  void ManageUpdate(Dependencies dependencies, Watch watch);
-  bool WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers, const KIVRawCollint& known,
-                      Watch watch);
-  bool WatchRelay(const KIVBaseUnknown_var& relay, const KIVRawCollint& known, Watch watch);
-  void MarkWatching(bool watching);
+  void StartWatch(Dependencies dependencies);
+  void ManageUpdate(Dependencies dependencies);
+  bool WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers, const KIVRawCollint& known);
+  bool WatchRelay(const KIVBaseUnknown_var& relay, const KIVRawCollint& known);
+  void MarkWatching();
   void UpdateRelay(const KIVBaseUnknown_var& domain);
   /// Stores what the feature is up to date with.
-  void KeepStamps();
+  void KeepStamps(Dependencies& dependencies);
   KIVRawCollint CollectStamps(Dependencies& dependencies);
   bool LeavesRelayAlone();
   static bool SeesItsTarget(const KIVISpecObject_var& relay);

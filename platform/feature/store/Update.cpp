@@ -42,6 +42,12 @@ const KIVMetaClass* LateTypeOf(const Feature& feature) {
 
 int& CountOf(const Key* key) { return key ? key->observerCount : World::Get().featureInputCount; }
 
+void DropInputs(Feature& feature) {
+  for (const Dependencies& inputs = feature.rare->inputs; !inputs.empty();) {
+    RemoveDependency(feature, *inputs.begin()->second.feature, inputs.begin()->first.second);
+  }
+}
+
 }  // namespace
 
 bool IsMarked(const Feature& feature) {
@@ -137,9 +143,7 @@ void RemoveDependency(Feature& observer, Feature& input, const Key* key) {
 }
 
 void DropDependencies(Feature& feature) {
-  for (const Dependencies& inputs = feature.rare->inputs; !inputs.empty();) {
-    RemoveDependency(feature, *inputs.begin()->second.feature, inputs.begin()->first.second);
-  }
+  DropInputs(feature);
   for (const Dependencies& observers = feature.rare->observers; !observers.empty();) {
     RemoveDependency(*observers.begin()->second.feature, feature, observers.begin()->first.second);
   }
@@ -176,6 +180,11 @@ HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holde
   Feature* const input = HolderOf(*given, AsKey(key));
   RemoveDependency(*observing, input ? *input : *given, AsKey(key));
   return S_OK;
+}
+
+void KIVSpecRemoveAllINs(KIVISpecObject* object) {
+  Feature* const observer = AsFeature(object);
+  if (observer && observer->rare) DropInputs(*observer);
 }
 
 KIVListValKIVISpecObject_var KIVSpecListOutOfDate(const char* interfaceName) {

@@ -648,6 +648,18 @@ TEST_F(PublishedInput, WatchesItsNewTargetOnly) {
             0);
 }
 
+TEST_F(PublishedInput, IsOutOfDateWhileNobodyPublishesItsNameAndLeavesThatNeighbourForAnother) {
+  const Input input = Design(Form::Published);
+  const KIVISpecObject_var feature(input);
+  Pump()->Unpublish("Flange");
+  feature->Update();
+  EXPECT_FALSE(feature->IsUpToDate());
+  Aim(input, Form::Direct, "Pump.2", "Face.4");
+  feature->Update();
+  Place(line.Find("Pump.1"), 1, 0, 0);
+  EXPECT_TRUE(feature->IsUpToDate());
+}
+
 TEST_F(PublishedInput, KeepsItsTargetWhenAChangeIsRefused) {
   const Input input = Design(Form::Published);
   const KIVIPublicationImpacts_var impacts(input);
