@@ -1,5 +1,7 @@
 #include "product/connectors/PrdConnectorUsers.h"
 
+#include <optional>
+
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -55,7 +57,9 @@ PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
 }
 
 void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
-  PrdOwnConnectors own(successor);
+  using Kind = PrdConnectorsOf::Kind;
+  PrdConnectorsOf own(successor, Kind::Own);
+  std::optional<PrdConnectorsOf> all;  // few targets are missing
   for (const Connector& lost : m_connectors) {
     KIVIConnector_var heir;
     if (lost.identity.IsKnown()) {  // Closed documents may look for it. A copy cannot take it.
@@ -64,7 +68,9 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
     }
     const auto connect = [&] {
       if (heir) return true;
-      heir = lost.target.IsMissing() ? own.Take(lost.target) : lost.target.ConnectTo(successor);
+      const bool isMissing = lost.target.IsMissing();
+      if (isMissing && !all) all.emplace(successor, Kind::Any);
+      heir = isMissing ? all->Take(lost.target) : lost.target.ConnectTo(successor);
       return heir != nullptr;
     };
     for (const KIVIPrdPublication_var& publication : lost.publications) {

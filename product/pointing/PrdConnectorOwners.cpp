@@ -14,6 +14,7 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/pointing/KIVPrdCacheServices.h"
 
@@ -86,7 +87,7 @@ KIVILinkableObject_var PrdConnectorTarget::FindObjectFor(const KIVIProduct_var& 
 
 KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) const {
   // No missing target can be asked who points at it.
-  if (IsMissing()) return PrdOwnConnectors(product).Take(*this);
+  if (IsMissing()) return PrdConnectorsOf(product, PrdConnectorsOf::Kind::Any).Take(*this);
   const KIVILinkableObject_var object = FindObjectFor(product);
   return object && !object->IsNull() ? product->AddConnector(object, nullptr) : nullptr;
 }
@@ -105,18 +106,26 @@ KIVIConnector_var PrdConnectorTarget::ConnectAnewTo(const KIVIProduct_var& produ
   return connector;
 }
 
-PrdOwnConnectors::PrdOwnConnectors(const KIVIProduct_var& product) : m_product(product) {
-  for (const KIVISpecObject_var& connector :
-       KIVSpecCopies::ListPresent(product, kPrdKeys.ASMPRODUCT_Connectors)) {
-    if (!KIVSpecCopies::IsCopy(connector)) {
-      QueueFor(PrdConnectorTarget(connector)).push(connector);
+PrdConnectorsOf::PrdConnectorsOf(const KIVIProduct_var& product, Kind kind) : m_product(product) {
+  const auto add = [&](const KIVISpecObject_var& connector) {
+    QueueFor(PrdConnectorTarget(connector)).push(connector);
+  };
+  KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_Connectors;
+  if (kind == Kind::Any) {  // makes the copies that nobody has asked for yet
+    const KIVISpecAttrAccess_var attributes(product);
+    for (const KIVBaseUnknown_var& each : TakeList(attributes->ListValues(key, "KIVIConnector"))) {
+      add(each);
+    }
+  } else {
+    for (const KIVISpecObject_var& each : KIVSpecCopies::ListPresent(product, key)) {
+      if (!KIVSpecCopies::IsCopy(each)) add(each);
     }
   }
   m_onObjects.erase(nullptr);  // They lead nowhere.
   m_onLinks.erase(_SEQUENCE_octet());
 }
 
-KIVIConnector_var PrdOwnConnectors::Take(const PrdConnectorTarget& target) {
+KIVIConnector_var PrdConnectorsOf::Take(const PrdConnectorTarget& target) {
   Queue& queue = QueueFor(target);
   if (queue.empty()) return target.ConnectAnewTo(m_product);
   KIVIConnector_var next = queue.front();
@@ -124,7 +133,7 @@ KIVIConnector_var PrdOwnConnectors::Take(const PrdConnectorTarget& target) {
   return next;
 }
 
-PrdOwnConnectors::Queue& PrdOwnConnectors::QueueFor(const PrdConnectorTarget& target) {
+PrdConnectorsOf::Queue& PrdConnectorsOf::QueueFor(const PrdConnectorTarget& target) {
   return target.m_object ? m_onObjects[target.FindObjectFor(m_product)] : m_onLinks[target.m_link];
 }
 

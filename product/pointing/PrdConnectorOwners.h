@@ -30,11 +30,11 @@ class PrdConnectorTarget {
   /// The product that the connector belongs to, also while that is switched off.
   const KIVIProduct_var& Owner() const { return m_owner; }
 
-  /// Whether its document is not there. PrdOwnConnectors is the fast way for many such targets.
+  /// Whether its document is not there. PrdConnectorsOf is the fast way for many such targets.
   bool IsMissing() const { return !m_object; }
 
  private:
-  friend class PrdOwnConnectors;
+  friend class PrdConnectorsOf;
 
   KIVIConnector_var ConnectAnewTo(const KIVIProduct_var& product) const;
   KIVILinkableObject_var FindObjectFor(const KIVIProduct_var& product) const;
@@ -46,11 +46,13 @@ class PrdConnectorTarget {
   _SEQUENCE_octet m_link;
 };
 
-/// The connectors that a product has of its own, beside those of its reference. What was cut brings
-/// them along when it is pasted. They are found also while the product is switched off.
-class PrdOwnConnectors {
+/// The connectors of a product by where they lead, also while the product is switched off.
+class PrdConnectorsOf {
  public:
-  explicit PrdOwnConnectors(const KIVIProduct_var& product);
+  /// Own ones are no copies of those of its reference. What was cut brings them along when it is
+  /// pasted.
+  enum class Kind { Own, Any };
+  PrdConnectorsOf(const KIVIProduct_var& product, Kind kind);
 
   /// The next one that leads there. When none is left a new one, or empty as ConnectTo.
   KIVIConnector_var Take(const PrdConnectorTarget& target);

@@ -423,6 +423,7 @@ TEST_F(JointsAbove, LeaveOneConnectorInThePumpHoweverOftenTheBoltIsCutAndPasted)
   std::filesystem::remove(KIVToPath(bolt.Path()));
   ReplaceTheBoltUnseen(nut.Path());
   EXPECT_EQ(countAfterMoves(), 1) << "on a face of the lost bolt";
+  EXPECT_EQ(TakeList(GetConnectorsFromProduct(plant.Find("Line.1/Pump.1/Bolt.1"))).Size(), 1);
 }
 
 TEST_F(JointsAbove, StayWhenTwoConnectorsOfThePumpLieOnOneFace) {
