@@ -187,6 +187,8 @@ class Feature final : public KIVBaseUnknown {
   /// The undo of the step in which it was made removes it, by itself or with its father.
   bool goesWithItsStep : 1 = false;
   bool isReached : 1 = false;  ///< By a walk that runs no foreign code and clears it again.
+  /// A copy that lost its element when its father got another reference. The undo gives it back.
+  bool wasDetachedByChange : 1 = false;
 
   std::uint64_t serial : 52;  ///< Order of making in the process.
   std::uint64_t flavorCode : 3 = DEFAULT_PRIORITY;

@@ -131,7 +131,8 @@ void SetOrigin(Feature& copy, KIVFeatureId origin) {
 }
 
 void SetElement(Feature& copy, Feature* element) {
-  if (element && IsDetached(copy)) copy.wasAttachedByLoad = true;
+  if (element && IsDetached(copy)) copy.wasAttachedByLoad = !copy.wasDetachedByChange;
+  copy.wasDetachedByChange = !element && !copy.wasAttachedByLoad;
   SetReference(copy, element);
   if (!element) return;
   copy.role = element->role;

@@ -662,7 +662,8 @@ TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
   };
   const std::string before = dump();
   KIVListValKIVBaseUnknown_var pasted;
-  for (const char* const component : {"Bracket.1", "Cell.1", "Frame.1/Foot.1", "Pump.1"}) {
+  for (const char* const component :
+       {"Bracket.1", "Cell.1", "Frame.1/Foot.1", "Frame.1", "Pump.1"}) {
     SCOPED_TRACE(component);
     const KIVIProduct_var father = line.Find(component)->GetFatherProduct();
     Must(KIVSpecClipboard::Cut({line.Find(component)}));
