@@ -881,6 +881,18 @@ TEST_F(PlainInputs, MoveBetweenContextsWithoutTakingOthersAlong) {
   EXPECT_EQ(Dump(), "Other\n  nothing\nLine\n" + inLine + inLine);
 }
 
+TEST_F(PlainInputs, FollowNeighboursThatAreCopiedAlongAsDoInputsInAnotherInstance) {
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  DesignTwice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  (void)DesignIn(line);
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Copy({line.Add(line.Root(), bracket), line.Find("Pump.1")}));
+  Must(KIVSpecClipboard::Paste(frame, "KIVSpecBreakLink", pasted));
+  EXPECT_EQ(Dump(ChildrenOf(frame).at(0)),
+            "Line/Bracket.1\n  Face.2 of Line/Frame.1/Pump.1\n  Face.1 of Line/Frame.1/Pump.1\n"
+            "Line\n  Face.2 of Line/Frame.1/Pump.1\n");
+}
+
 TEST_F(PlainInputs, AreOutOfDateWithAnotherTarget) {
   const KIVISpecObject_var input = DesignIn(line);
   EXPECT_TRUE(input->IsUpToDate());
