@@ -75,9 +75,15 @@ void CloseOneByOne() {
 
 bool SaveAndReopen(Workshop& shop) {
   shop.SaveAll();
+  const bool sawEachOther = shop.Missing().empty();
   for (auto* const window : shop.Windows()) window->reset();
   CloseOneByOne();
   shop.OpenAll();
+  // Who only looks at them is not asked to save them, which would be in a colleague's way.
+  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+    Require(!sawEachOther || !document->GetDirty(),
+            document->displayName().ConvertToChar() + std::string(" is changed by its open"));
+  }
   return true;
 }
 

@@ -21,7 +21,7 @@ class Change : public Entry {
     if (holder.life == Life::Gone) return;
     Restate(holder);
     NoteChanged(holder);
-    StoreOf(holder)->host->MarkChanged();
+    if (!IsUpkeepMark(*this)) StoreOf(holder)->host->MarkChanged();
   }
   void ListTouched(FeatureList& touched) const override { touched.push_back(m_holder); }
 
