@@ -21,14 +21,11 @@ KIVISpecObject_var FeatureReference(const KIVISpecObject_var& feature) {
   return feature ? feature->GetReference() : nullptr;
 }
 
-KIVISpecAttrAccess_var MainBag(const KIVISpecAttrAccess_var& product) {
-  return GetBagRepFeature(product, KIVRep3D, 1, 0, 0);
-}
-
 KIVISpecAttribute_var PositionAttribute(const KIVProductExtCalls_var& product) {
   if (!product || product->GetPrdVersion() != KIVPrdVersion3) return nullptr;
-  const KIVISpecAttrAccess_var bag = MainBag(product);
-  return bag ? bag->GetAttribute("_Position") : nullptr;
+  static const KIVUnicodeString kPosition = "_Position";
+  const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(product);
+  return bag ? bag->GetAttribute(kPosition) : nullptr;
 }
 
 /// Its counterpart below the nearest of its father's references that gives it a position of its
@@ -73,12 +70,13 @@ HRESULT KIVPrdModelServices::GetObservablePositionAttr(KIVIProduct* product,
                                                        KIVISpecAttribute*& attribute) {
   attribute = nullptr;
   if (!product) return E_POINTER;
+  const KIVIProduct_var self(product);
   KIVIProduct_var movable =
-      KIVIBlockMovable_var(product)->IsLocal() ? KIVIProduct_var(product) : MovableProduct(product);
+      KIVIBlockMovable_var(product)->IsLocal() ? self : MovableProduct(product);
   if (!movable) {
     const KIVIProduct_var father = product->GetFatherProduct();
     const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
-    if (reference) movable = product->FindInstance(reference);
+    if (reference) movable = reference == father ? self : self->FindInstance(reference);
   }
   return PrdHandOver(PositionAttribute(movable), attribute);
 }

@@ -775,6 +775,7 @@ TEST_F(Proxies, OfAnInputGoOverToTheNeighbourThatReplacesItsOwn) {
              ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1")), KIVIAProduct_var(motor.Root()),
                               0, component.Out()));
   });
+  EXPECT_FALSE(input->IsUpToDate()) << "though the new one was made in the same second";
   application.Do([&] { input->Update(); });
   EXPECT_EQ(TargetOf(input), "Face.1 of Line/Pump.1");
   EXPECT_EQ(KIVPrsInputServices::IsInputUpToDate(input), S_OK);
