@@ -20,6 +20,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
@@ -212,6 +213,18 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
       relay = connector;
     }
     if (connector) (void)GetModifiersOf(connector, modifiers, index);
+  }
+
+  HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
+                         int& index) override {
+    if (_Mode == Mode::Unresolved) (void)Resolve();
+    GetModifiers(modifiers, relay, index);
+    return relay || Path().IsEmpty() ? S_OK : E_FAIL;
+  }
+
+  bool HasLostTarget() override {
+    const KIVUnicodeString names = PrdInstanceSteps(Path()).names;
+    return PrdPathReach::Of(Context(), names + "target").IsFinal();
   }
 
   // Renames

@@ -901,6 +901,25 @@ TEST_F(PlainInputs, AreOutOfDateWithAnotherTarget) {
   EXPECT_FALSE(input->IsUpToDate());
 }
 
+TEST_F(PlainInputs, AreOutOfDateWhileTheirNeighbourIsGoneWhateverIsUpdated) {
+  const KIVISpecObject_var input = DesignIn(line);
+  const auto isUpToDate = [&] {
+    input->Update();
+    return input->IsUpToDate() != 0;
+  };
+  for (const char* const face : {"Face.2", "Face.1"}) {  // the first is published
+    Aim(input, Form::Direct, "Pump.1", face);
+    const KIVIPrdGhost_var neighbour = line.Find("Pump.1");
+    Must(neighbour->Deactivate());
+    EXPECT_TRUE(isUpToDate());
+    Must(neighbour->Activate());
+    application.Do([&] { TestAssembly::Remove(neighbour); });
+    EXPECT_FALSE(isUpToDate());
+    line.Undo();
+    EXPECT_TRUE(isUpToDate());
+  }
+}
+
 struct ReferenceLinksOn {
   const ScopedEnv on{"KIVNEWREPO", "1"};
 };
