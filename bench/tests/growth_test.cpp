@@ -6,8 +6,10 @@
 #include "bench/Allocations.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVSlabs.h"
 #include "platform/tree/KIVINavigateObject.h"
@@ -228,14 +230,73 @@ Work LoadAComponent(Machine& machine) {
   };
 }
 
+double RequestsFor(const Work& work) {
+  const auto count = [] { return AllocationCount() + KIVSlabs::BlocksTaken(); };
+  const std::size_t before = count();
+  work();
+  return static_cast<double>(count() - before);
+}
+
 double RequestsFor(Work (*prepare)(Machine&), int size) {
   Machine machine(size);
   const Work work = prepare(machine);
-  const auto count = [] { return AllocationCount() + KIVSlabs::BlocksTaken(); };
-  for (int i = 0; i < kTimes; ++i) work();
-  const std::size_t before = count();
-  for (int i = 0; i < kTimes; ++i) work();
-  return static_cast<double>(count() - before) / kTimes;
+  const auto repeat = [&] {
+    for (int i = 0; i < kTimes; ++i) work();
+  };
+  repeat();
+  return RequestsFor(repeat) / kTimes;
+}
+
+/// Parts in documents of their own, each designed in the context of the assembly.
+struct Team {
+  explicit Team(int size) {
+    const KIVIProduct_var skeleton = line.Add(line.Root(), "Skeleton");
+    const KIVIProduct_var design = skeleton->GetReferenceProduct();
+    KIVIPrdObjectPublisher_var(design)->Publish("Axis", design->AddConnector(design, nullptr));
+    const auto axis =
+        KIVBaseUnknown_var::Adopt(KIVIPrdObjectPublisher_var(skeleton)->GetPublishedObject("Axis"));
+    for (int i = 0; i < size; ++i) {
+      const TestPart part(Name("Part", i));
+      components.Append(line.Add(line.Root(), part));
+      parts.Append(part.Document());
+      KIVListPtrIUnknown path{components[i + 1].GetComponent(), skeleton.GetComponent()};
+      KIVBaseUnknown_var input;
+      Must(KIVIContextualLinkManager_var(part.Root())->CreateInput(&path, axis, input.Out()));
+    }
+  }
+  ~Team() { CloseAllDocuments(); }
+
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly line{"Line"};
+  KIVListPtrKIVDocument parts;
+  KIVListValKIVBaseUnknown_var components;
+};
+
+Work UnloadAll(Team& team) {
+  team.line.Save(team.folder);
+  team.line.Document()->EmptyUndo();
+  return [&] { Must(KIVDocumentServices::Unload(team.parts)); };
+}
+
+Work LoadAllThatTheCacheShows(Team& team) {
+  team.line.Save(team.folder);
+  CloseAllDocuments();
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  TestAssembly::Open(team.line.Path());
+  return [&] {
+    KIVIProduct_var root = team.line.Root();
+    Must(KIVPrdLoadServices::Load(root));
+  };
+}
+
+Work PasteAllAsNew(Team& team) {
+  team.line.Save(team.folder);
+  Must(KIVSpecClipboard::Copy(team.components));
+  return [&] {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Paste(team.line.Root(), "KIVSpecBreakLink", pasted));
+  };
 }
 
 TEST(Growth, OneChangeCostsTheSameAmongMany) {
@@ -262,6 +323,26 @@ TEST(Growth, OneChangeCostsTheSameAmongMany) {
     const double few = RequestsFor(prepare, kFew), many = RequestsFor(prepare, kMany);
     // A list that becomes longer moves now and then.
     EXPECT_LE(many, 1.1 * few + 10) << what << ", which takes " << few << " among " << kFew;
+  }
+}
+
+TEST(Growth, TheSameForAllCostsTheSameForEach) {
+  constexpr int kFew = 15, kMany = 60;
+  const struct {
+    const char* what;
+    Work (*prepare)(Team&);
+  } operations[] = {
+      {"unload", UnloadAll},
+      {"paste as new", PasteAllAsNew},
+      {"load what the cache shows", LoadAllThatTheCacheShows},
+  };
+  for (const auto& [what, prepare] : operations) {
+    const auto forEach = [&, prepare = prepare](int size) {
+      Team team(size);
+      return RequestsFor(prepare(team)) / size;
+    };
+    const double few = forEach(kFew), many = forEach(kMany);
+    EXPECT_LE(many, 1.1 * few) << what << ", which takes " << few << " among " << kFew;
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
@@ -22,6 +23,7 @@
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVIProperty.h"
+#include "product/clipboard/PrdCCPDuplication.h"
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPProviders.h"
@@ -29,7 +31,6 @@
 #include "product/documents/PrdProductLinks.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/interfaces/KIVPrdCopyServices.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 
@@ -86,10 +87,10 @@ void LinkSharedDocuments(const Associations& associations, const KIVIContainer_v
   for (const KIVUnicodeString& path : absent) PrdLinkBeforeUse(PrdDocumentOf(container), path);
 }
 
-KIVIProduct_var Duplicate(const KIVIProduct_var& root, const KIVIContainer_var& container) {
+KIVIProduct_var Duplicate(const KIVIProduct_var& root, const KIVIContainer_var& container,
+                          std::unordered_set<KIVUnicodeString>& fileNames) {
   KIVIProduct_var duplicate;
-  const HRESULT result =
-      KIVPrdCopyServices::DuplicateRootProductDocument(root, duplicate, container);
+  const HRESULT result = DuplicateProductDocumentThroughFile(root, duplicate, container, fileNames);
   if (FAILED(result)) {
     if (const KIVError_var error = KIVError::KIVGetLastError(result)) error->raise();
     PrdNewError("ProductERR_803", {}, {root->GetPartNumber()})->raise();
@@ -102,9 +103,10 @@ KIVIProduct_var Duplicate(const KIVIProduct_var& root, const KIVIContainer_var& 
 Duplicates DuplicateDocuments(const Associations& associations,
                               const KIVIContainer_var& container) {
   Duplicates duplicates;
+  std::unordered_set<KIVUnicodeString> fileNames;
   ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
     const KIVIProduct_var root = copy || source->GetFather() ? nullptr : RootBehind(source);
-    if (root) duplicates.emplace(source, Duplicate(root, container));
+    if (root) duplicates.emplace(source, Duplicate(root, container, fileNames));
   });
   return duplicates;
 }

@@ -27,7 +27,8 @@ HRESULT KIVPrdCopyServices::DuplicateRootProductDocument(const KIVIProduct_var& 
   const KIVIProduct_var original = root;  // `copy` may be the same handle
   copy = nullptr;
   if (!KIVPrdIsItARootProduct(original)) return E_INVALIDARG;
-  return DuplicateProductDocumentThroughFile(original, copy, container);
+  std::unordered_set<KIVUnicodeString> fileNames;
+  return DuplicateProductDocumentThroughFile(original, copy, container, fileNames);
 }
 
 HRESULT KIVPrdCopyServices::PrdCopyInstanceNameCCP(KIVIProduct_var& father, KIVIProduct_var& pasted,

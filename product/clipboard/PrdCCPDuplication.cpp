@@ -136,9 +136,9 @@ std::unordered_set<KIVUnicodeString> FileNamesInUse() {
 }
 
 void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
-                           const KIVIContainer_var& container, KIVUnicodeString& fileName,
-                           KIVUnicodeString& partNumber) {
-  const std::unordered_set<KIVUnicodeString> inUse = FileNamesInUse();
+                           const KIVIContainer_var& container,
+                           const std::unordered_set<KIVUnicodeString>& inUse,
+                           KIVUnicodeString& fileName, KIVUnicodeString& partNumber) {
   KIVDocument* const user = PrdDocumentOf(container);
   const KIVIProduct_var root = PrdGiveDocRootProduct(user);
   for (int number = 1;; ++number) {
@@ -162,7 +162,8 @@ HRESULT WriteAsFile(KIVDocument* document, const KIVUnicodeString& path) {
 
 HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
                                             KIVIProduct_var& newRoot,
-                                            const KIVIContainer_var& container) {
+                                            const KIVIContainer_var& container,
+                                            std::unordered_set<KIVUnicodeString>& fileNames) {
   KIVDocument* const original = PrdDocumentOf(reference);
   const PrivateFolder folder;
   if (!original || !folder.Exists()) return PrdFailure();
@@ -171,8 +172,9 @@ HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
   const KIVUnicodeString path = KIVMakePath(folder.Path(), name.stem + name.suffix);
   if (const HRESULT written = WriteAsFile(original, path); FAILED(written)) return written;
 
+  if (fileNames.empty()) fileNames = FileNamesInUse();
   KIVUnicodeString fileName, partNumber;
-  ComputeCopyPartNumber(name, container, fileName, partNumber);
+  ComputeCopyPartNumber(name, container, fileNames, fileName, partNumber);
   KIVDocument* duplicate = nullptr;
   if (const HRESULT read = KIVDocumentServices::NewFrom(path, duplicate); FAILED(read)) return read;
   newRoot = PrdGiveDocRootProduct(duplicate);
@@ -183,6 +185,7 @@ HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
   PrdRecordNewDocument(duplicate);
   newRoot->SetPartNumber(partNumber);
   duplicate->ProposeStorageName(fileName);
+  fileNames.insert(InUpperCase(FileNameOf(duplicate->StorageName())));
   duplicate->SetDirty(1);
   return S_OK;
 }

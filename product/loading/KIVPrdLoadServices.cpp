@@ -149,7 +149,10 @@ class Loader {
   HRESULT Run(const KIVIProduct_var& product) {
     if (!product || product->IsNull()) return E_FAIL;
     HRESULT result = E_FAIL;
-    PrdRelinkOnceAfter([&] { result = Load(product); });
+    PrdRelinkOnceAfter([&] {
+      const auto readAhead = PrdReadAheadBelow(product);
+      result = Load(product);
+    });
     for (const KIVIProduct_var& reference : m_toAnnounce) {
       if (!reference->IsNull()) PrdForEachInstance(reference, TellConnections);
     }

@@ -135,7 +135,6 @@ void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeles
     HideShape(data);
     data.unwatched = StopConnectorWatches(data.shapeless);
   }
-  PrdEmptyUndoOfUsers(document);
   data.users = PrdUnlinkUsers(document);
   unload.documents.push_back(std::move(data));
 }
@@ -201,12 +200,15 @@ void KIVPrdLoadServices::PrepareUnload(KIVHashTabKIVDocument* documents) {
     autoSave->ActiveRegister(0);
   }
   const KIVNoLoadScope noLoad;
-  KIVListPtrKIVDocument shapes;
+  KIVListPtrKIVDocument leaving, shapes;
   for (KIVDocument* const document : *documents) {
-    if (!document->IsNull() && !PrdGiveDocRootProduct(document)) shapes.Append(document);
+    if (document->IsNull()) continue;
+    leaving.Append(document);
+    if (!PrdGiveDocRootProduct(document)) shapes.Append(document);
   }
+  PrdEmptyUndoOfUsers(leaving);
   PrdReferencesByShape showing = PrdMapReferencesShowing(shapes);
-  for (KIVDocument* const document : *documents) {
+  for (KIVDocument* const document : leaving) {
     if (!document->IsNull()) Prepare(document, showing[document], unload);
   }
 }

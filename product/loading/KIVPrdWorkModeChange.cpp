@@ -11,7 +11,6 @@
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILoadMode.h"
 #include "platform/document/KIVNoLoadScope.h"
-#include "platform/document/KIVReadAheadScope.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -120,7 +119,7 @@ class WorkModeChange {
     KIVPrdRecVisitorLoadForRef walk(m_collector);
     if (m_product) {
       HoldOpens();
-      const KIVReadAheadScope readAhead;
+      const auto readAhead = PrdReadAheadBelow(m_product);
       m_result = walk.Visit(m_product);
       if (m_result != E_OUTOFMEMORY) LoadAbsent();
       RedrawBroken(walk.GetUnresolved());

@@ -35,6 +35,7 @@
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 
@@ -67,6 +68,11 @@ void PrdRunThen(const std::function<void()>& work, const std::function<void()>& 
 void PrdAsOneOpen(const std::function<void()>& work) {
   (void)KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(1);
   PrdRunThen(work, [] { (void)KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(0); });
+}
+
+std::unique_ptr<const KIVReadAheadScope> PrdReadAheadBelow(const KIVIProduct_var& product) {
+  if (!product->GetReferenceProduct()) return nullptr;
+  return std::make_unique<const KIVReadAheadScope>();
 }
 
 void PrdReportRefusedUnload(KIVDocument* document) {
@@ -139,11 +145,9 @@ void PrdEmptyUndo(KIVDiaNoEngine* engine) {
   if (engine->Empty()) TellOfLostUndo();
 }
 
-void PrdEmptyUndoOfUsers(KIVDocument* document) {
-  KIVListPtrKIVDocument users;
-  KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
+void PrdEmptyUndoOfUsers(const KIVListPtrKIVDocument& documents) {
   bool hasDropped = false;
-  for (KIVDocument* const user : users) {
+  for (KIVDocument* const user : PrdListPointingAtAny(documents)) {
     KIVFrmEditor* const editor = KIVAfrGetEditorFromDocument(user);
     if (editor && editor->GetNoEngine()->Empty()) hasDropped = true;
   }

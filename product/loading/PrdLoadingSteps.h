@@ -3,8 +3,10 @@
 // Steps that the work-mode change, the load, the unload and the removal of a shape have in common.
 
 #include <functional>
+#include <memory>
 #include <unordered_map>
 
+#include "platform/document/KIVReadAheadScope.h"
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
@@ -18,6 +20,10 @@ void PrdRunThen(const std::function<void()>& work, const std::function<void()>& 
 
 /// All documents that `work` opens share one end of open, which follows it.
 void PrdAsOneOpen(const std::function<void()>& work);
+
+/// For a walk that loads all documents below the product. Null for one whose own document is away:
+/// what would be read ahead then are those beside it.
+std::unique_ptr<const KIVReadAheadScope> PrdReadAheadBelow(const KIVIProduct_var& product);
 
 /// Tells the user that the document has not been unloaded.
 void PrdReportRefusedUnload(KIVDocument* document);
@@ -42,8 +48,8 @@ KIVListValKIVBaseUnknown_var PrdListReferencesShowing(const KIVListPtrKIVDocumen
 
 /// Empties the undo and redo stacks, and tells the user when something was there.
 void PrdEmptyUndo(KIVDiaNoEngine* engine);
-/// Empties the undo and redo stacks of the editors whose documents use this one, at any level.
-void PrdEmptyUndoOfUsers(KIVDocument* document);
+/// Empties the undo and redo stacks of the editors whose documents use one of these, at any level.
+void PrdEmptyUndoOfUsers(const KIVListPtrKIVDocument& documents);
 
 /// Removes the product links to the document, and answers the documents that had one.
 KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document);

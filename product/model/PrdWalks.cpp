@@ -138,6 +138,13 @@ void KIVPrdPrivateServices::GetAllPointingDocsList(KIVListPtrKIVDocument& docume
   AppendPointing(documents, document, listed);
 }
 
+KIVListPtrKIVDocument PrdListPointingAtAny(const KIVListPtrKIVDocument& documents) {
+  KIVListPtrKIVDocument pointing;
+  std::unordered_set<KIVDocument*> listed;
+  for (KIVDocument* const document : documents) AppendPointing(pointing, document, listed);
+  return pointing;
+}
+
 KIVUnicodeString KIVPrdRealPrivateServices::ComputePossiblePath(KIVDocument* document,
                                                                 const KIVUnicodeString& fileName) {
   return fileName + "." + (document ? document->IsA() : "");

@@ -5,6 +5,7 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
+KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVISpecObject)
 
 /// The active components, for a range-for.
@@ -19,6 +20,9 @@ KIVListValKIVBaseUnknown_var PrdListPresentBelow(const KIVIProduct_var& product,
 /// loop.
 void PrdForEachInstance(const KIVISpecObject_var& feature,
                         const std::function<void(const KIVBaseUnknown_var&)>& visit);
+
+/// KIVPrdPrivateServices::GetAllPointingDocsList for several documents, in one walk.
+KIVListPtrKIVDocument PrdListPointingAtAny(const KIVListPtrKIVDocument& documents);
 
 /// Splits at the last "."; without one, both outputs are empty.
 void ExploseFileNameToNameAndType(const KIVUnicodeString& fileName, KIVUnicodeString& name,
