@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/exchange/KIVIAccessReferenceObject.h"
@@ -29,6 +30,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/paths/KIVGeoSynchronizeAdapter.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/pointing/KIVPrdCacheServices.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
@@ -107,7 +109,9 @@ unsigned char KIVEPrdConnector::IsUpToDate(const KIVBaseUnknown_var& domain) {
     return true;
   }
   CheckGeometry();
-  return KIVSpecObjectExt::IsUpToDate(domain);
+  if (!KIVSpecObjectExt::IsUpToDate(domain)) return false;
+  const KIVGeoSynchronizeAdapter_var geometry{KIVIPrdGeoSynchronize_var(this)};
+  return geometry->GetCheckState() != PrsGeoBroken || !HasLostTarget();
 }
 
 /// Marks the connector when its geometry has changed unseen, such as between two sessions.
@@ -254,6 +258,14 @@ KIVILinkableObject_var KIVEPrdConnector::GiveTarget() {
   const KIVEPrdConnector_var reference = _GetReferenceCtor();
   if (reference != this && pointed == reference->GetFather()) return GetFather();
   return pointed;
+}
+
+/// Nothing is left of the link to an object that was removed before its eyes.
+bool KIVEPrdConnector::HasLostTarget() {
+  const KIVIProduct_var product(GiveAssociatedConnectable());
+  if (!product || !product->GetReferenceProduct() || HasPath() || _GetPointed()) return false;
+  const auto link = KIVISpecAttrAccess_var(this)->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
+  return link.empty() || KIVDocumentServices::GetDocumentInSession(KIVCreateDocIdFromNameB(link));
 }
 
 void KIVEPrdConnector::SetNoRestrictionFlag(unsigned char value) {

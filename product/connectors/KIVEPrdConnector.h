@@ -70,6 +70,7 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   HRESULT SwitchDispatchEvent(unsigned char on) override;
   void SetNoRestrictionFlag(unsigned char value) override;
   KIVILinkableObject_var GiveTarget() override;
+  bool HasLostTarget() override;
   void OnMOdifiedGeo() override { ++m_resets; }
 
   /// How often it, or its copies, had to look the target up again.

@@ -20,6 +20,9 @@ class KIVEPrdConnectorCalls : public virtual KIVBaseUnknown {
   /// As KIVIConnector::GiveReferenceObject, also while the product is switched off.
   virtual KIVILinkableObject_var GiveTarget() = 0;
 
+  /// Whether what it was on has been removed, and is not only switched off or not loaded.
+  virtual bool HasLostTarget() = 0;
+
   /// Has the connector, and its copies, look their target up again.
   virtual void OnMOdifiedGeo() = 0;
 };

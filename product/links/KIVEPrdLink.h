@@ -52,6 +52,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   HRESULT ResolveProduct(KIVIProduct*& product) override;
 
   // KIVPrdRelayUserUpdate: the modifiers are the instances on the path.
+  unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
   int Update(const KIVBaseUnknown_var& domain = nullptr) override;
   void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& target,
                     int& index) override;
@@ -124,6 +125,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   void ForEachInstance(void (KIVEPrdLink::*action)());
   void ResolveByType();
   void RecordLinkChange();
+  bool HasLostTarget() override;
   bool IsTargetAway();
   void ForwardConnectorEvent(const std::function<void(KIVICstChanged&)>& tell);
 

@@ -29,6 +29,11 @@
 
 // Update
 
+unsigned char KIVEPrdLink::IsUpToDate(const KIVBaseUnknown_var& domain) {
+  if (m_object && m_object->IsNull()) SetUpdInited(0);  // nobody tells when a face is removed
+  return KIVPrdRelayUserUpdate::IsUpToDate(domain);
+}
+
 int KIVEPrdLink::Update(const KIVBaseUnknown_var& domain) {
   const int result = KIVPrdRelayUserUpdate::Update(domain);
   if (!KIVPrdDevelFlags::NoNewUpdOfDisconnectedPrdLink()) ForgetStampsOfLostTarget();
@@ -38,6 +43,8 @@ int KIVEPrdLink::Update(const KIVBaseUnknown_var& domain) {
 void KIVEPrdLink::ForgetStampsOfLostTarget() {
   if (!IsLinkConnected(this) && !IsTargetAway()) InvalidateModifierStamps(this);
 }
+
+bool KIVEPrdLink::HasLostTarget() { return !IsTargetAway(); }
 
 /// Whether the path breaks off only at a component that is switched off or not loaded. What happens
 /// to the target until it is back must not be missed.

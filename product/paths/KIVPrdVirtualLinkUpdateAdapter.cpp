@@ -4,6 +4,7 @@
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVIVirtualLinkUpdate.h"
+#include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdPointing.h"
 
 /// A virtual link is up to date while the stamp under which its connector knows it is that of the
@@ -26,12 +27,13 @@ class KIVPrdVirtualLinkUpdateAdapter final : public KIVIVirtualLinkUpdate {
     if (!target) return 1;
     target->Update(nullptr);
     const int stamp = target->GetUpdateStamp();
+    if (stamp == kNoStamp) return !PrdHasLostTarget(connector);
 
     int known = 0;
     if (const KIVIDatedInverseLinks_var pointing{connector}) {
       (void)pointing->GetStamp(KIVBaseUnknown_var(this), known);
     }
-    return stamp == known || stamp == kNoStamp;
+    return stamp == known;
   }
 
   HRESULT UpdateVirtualLink() override {

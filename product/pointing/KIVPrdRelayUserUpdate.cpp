@@ -156,7 +156,7 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
   }
   if (IsVirtualConnector(dependencies.relay)) return stamps;
   const KIVISpecObject_var input = InputOf(dependencies.relay);
-  if (input && SeesItsTarget(input)) {
+  if (input && TargetOf(input) == Target::Seen) {
     stamps.Append(input->GetUpdateStamp());
   } else if (input || KIVIProduct_var(dependencies.relay)) {
     dependencies.result = S_FALSE;
@@ -164,15 +164,16 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
   return stamps;
 }
 
-/// False for a publication that leads, maybe through others, to what is switched off or not loaded.
-/// It may have been updated to a change that its users have not seen.
-bool KIVPrdRelayUserUpdate::SeesItsTarget(const KIVISpecObject_var& relay) {
+/// For a publication, which may lead through others. While its target is away it may be updated to
+/// a change that its users have not seen.
+KIVPrdRelayUserUpdate::Target KIVPrdRelayUserUpdate::TargetOf(const KIVISpecObject_var& relay) {
   const KIVPrdRelayUserUpdate_var lower = KIVIPrsLateDependencies_var(relay);
-  if (!lower || lower->m_isAtRelay) return true;
+  if (!lower || lower->m_isAtRelay) return Target::Seen;
   const KIVScopedValue there(lower->m_isAtRelay, true);
   const Dependencies dependencies = lower->AskDependencies();
-  if (FAILED(dependencies.result)) return false;
-  return IsVirtualConnector(dependencies.relay) || SeesItsTarget(InputOf(dependencies.relay));
+  if (FAILED(dependencies.result)) return lower->HasLostTarget() ? Target::Lost : Target::Away;
+  return IsVirtualConnector(dependencies.relay) ? Target::Seen
+                                                : TargetOf(InputOf(dependencies.relay));
 }
 
 bool KIVPrdRelayUserUpdate::LeavesRelayAlone() {
@@ -367,7 +368,9 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay,
   const KIVISpecObject_var input = InputOf(relay);
   if (!input) return false;
   AddINObject(input);
-  if (!SeesItsTarget(input)) return false;
+  const Target target = TargetOf(input);
+  if (target == Target::Lost) m_isListSynchro = false;
+  if (target != Target::Seen) return false;
   if (!input->IsUpToDate() ||
       (!known.IsEmpty() && known[known.Size()] != input->GetUpdateStamp())) {
     m_isListSynchro = false;

@@ -102,6 +102,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
 
  private:
   struct Dependencies;
+  enum class Target { Seen, Away, Lost };
 
   Dependencies AskDependencies();
   void StartWatch(Dependencies dependencies);
@@ -114,7 +115,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   void KeepStamps(Dependencies& dependencies);
   KIVRawCollint CollectStamps(Dependencies& dependencies);
   bool LeavesRelayAlone();
-  static bool SeesItsTarget(const KIVISpecObject_var& relay);
+  static Target TargetOf(const KIVISpecObject_var& relay);
 
   std::uint64_t m_seenReplays = 0;  ///< KIVSpecCountReplays, when it was last asked.
   bool m_isUpdInited = false;

@@ -14,12 +14,23 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/pointing/KIVPrdCacheServices.h"
 
 KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector) {
   return connector ? connector->GiveAssociatedConnectable() : nullptr;
+}
+
+bool PrdHasLostTarget(const KIVIConnector_var& connector) {
+  if (const KIVEPrdConnectorCalls_var stored{connector}) return stored->HasLostTarget();
+  const KIVIProduct_var product = PrdGetProductOfConnector(connector);
+  if (!product || !product->GetReferenceProduct() || connector->GiveReferenceObject()) return false;
+  KIVUnicodeString mode;
+  return KIVPrdIsAProductFromKIVPart(product) &&
+         SUCCEEDED(KIVPrdWorkModeServices::MinimalWorkMode(mode, product)) &&
+         (mode == "BRepMode" || mode == "EditMode");
 }
 
 KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,

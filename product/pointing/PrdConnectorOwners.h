@@ -14,6 +14,10 @@ KIV_DECLARE(KIVILinkableObject)
 /// The owner; empty when there is none.
 KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector);
 
+/// Whether what it was on has been removed, and is not only switched off or not loaded. A virtual
+/// one on an assembly cannot tell.
+bool PrdHasLostTarget(const KIVIConnector_var& connector);
+
 /// As PrdFindCommonAncestor, but a root counts as its own ancestor.
 KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,
                                             const KIVIProduct_var& second);

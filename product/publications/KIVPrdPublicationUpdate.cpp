@@ -17,8 +17,10 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdProxyCounting.h"
+#include "product/publications/PrdPathBreaks.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
@@ -125,8 +127,8 @@ HRESULT KIVPrdPublicationUpdate::ListPathModifiers(KIVListValKIVBaseUnknown_var*
   const KIVIProduct_var last = (*modifiers)[modifiers->Size()];
   // What happens to it while it is switched off or not loaded is compared when it is back.
   if (!KIVIPrdGhost_var(last)->IsActiveInStructure() || !last->GetReferenceProduct()) return E_FAIL;
-  if (const KIVISpecObject_var target = PrdPublicationToWatch(last, lowerName)) relay = target;
-  return S_OK;
+  relay = PrdPublicationToWatch(last, lowerName);
+  return relay ? S_OK : E_FAIL;
 }
 
 HRESULT KIVPrdPublicationUpdate::ListConnectorModifiers(KIVListValKIVBaseUnknown_var*& modifiers) {
@@ -141,6 +143,15 @@ HRESULT KIVPrdPublicationUpdate::ListConnectorModifiers(KIVListValKIVBaseUnknown
     PrdListAt(modifiers).Insert(1, product);
   }
   return S_OK;
+}
+
+bool KIVPrdPublicationUpdate::HasLostTarget() {
+  const KIVISpecAttrAccess_var attributes(this);
+  if (attributes->HasValue(kPrdKeys.PUBLISHING_Etiquette)) {
+    const KIVUnicodeString path = attributes->GetString(kPrdKeys.PUBLISHING_Etiquette);
+    return PrdPathReach::Of(GetFather(), path).IsFinal();
+  }
+  return PrdHasLostTarget(attributes->GetObject(kPrdKeys.PUBLISHING_Pointage));
 }
 
 void KIVPrdPublicationUpdate::ForgetTarget() {

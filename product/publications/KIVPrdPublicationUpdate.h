@@ -22,6 +22,7 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
                     int& index) override;
   HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
                          int& index) override;
+  bool HasLostTarget() override;
 
   /// Has the reference publication listen to the parameter to which its path leads now. While that
   /// is none, it stays with the former one.

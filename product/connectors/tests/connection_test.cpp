@@ -479,6 +479,27 @@ TEST_F(Connection, HearsOfItsGeometryAfterAnOpen) {
   }
 }
 
+TEST_F(Connection, NoUpdateHidesThatAnEndHasLostItsFace) {
+  connection->AddConnector(On(housing, housingBox), "First");
+  connection->AddConnector(Virtual(cover, coverBox), "Second");
+  const auto update = [&] {
+    std::vector<bool> areUpToDate;
+    for (const auto& family : PrdConnectorFamily::ListOf(ConnectionsOf(pump.Root())[1])) {
+      const KIVISpecObject_var end =
+          family.ConnectorCount() > 0 ? family.ConnectorAt(1) : family.Feature();
+      end->Update();
+      areUpToDate.push_back(end->IsUpToDate());
+    }
+    return areUpToDate;
+  };
+  EXPECT_THAT(update(), ElementsAre(true, true));
+  for (const KIVISpecObject_var& box : {housingBox, coverBox}) box->remove(0);
+  EXPECT_THAT(update(), ElementsAre(false, false));
+  const TemporaryFolder folder;
+  pump.Reopen(folder);
+  EXPECT_THAT(update(), ElementsAre(false, false));
+}
+
 TEST_F(Connection, HearsOfItsGeometryOffViewAlsoWhenItsComponentShowsAnotherShape) {
   const KIVIProduct_var frame = pump.Add(pump.Root(), "Frame");
   const KIVIProductRep_var shapes(frame->GetReferenceProduct());

@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
@@ -313,6 +314,35 @@ TEST_P(AnyLink, AnUpdateWhileItsTargetIsAwayHidesNoMoveFromIt) {
     TestAssembly::Open(file);
     const bool isOnlyItsPartAway = !isSwitchedOff && GetParam() == "Product";
     EXPECT_EQ(feature->IsUpToDate(), x == 0 || isOnlyItsPartAway);
+  }
+}
+
+TEST_P(AnyLink, IsOutOfDateWhileItsTargetIsGoneWhateverIsUpdated) {
+  const auto feature = [&] {
+    return KIVISpecObject_var(line.Container()->ListMembersHere("KIVIPrdLink")[1]);
+  };
+  const std::function<void()> losses[] = {
+      [&] { TestAssembly::Remove(pump.Find("Bolt.1")); },
+      [&] { box->remove(0); },
+  };
+  application.Do([&] { feature()->Update(); });
+  for (const auto& lose : losses) {
+    const bool isLost = &lose == losses || GetParam() != "Product";
+    for (const bool isClosed : {false, true}) {
+      SCOPED_TRACE(testing::Message() << &lose - losses << (isClosed ? ", line closed" : ""));
+      line.Save(folder);
+      const KIVUnicodeString file = line.Path();
+      if (isClosed) Must(KIVDocumentServices::Remove(line.Document()));
+      application.Do(lose);
+      TestAssembly::Open(file);
+      for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(feature()->IsUpToDate(), !isLost);
+        feature()->Update();
+      }
+      Must((&lose == losses ? pump.Document() : bolt.Document())->Undo());
+      feature()->Update();
+      EXPECT_TRUE(feature()->IsUpToDate());
+    }
   }
 }
 
