@@ -103,6 +103,8 @@ struct Rare : KIVSlabAllocated {
   Dependencies observers;
   std::vector<CountedPointer> countedPointers;
   std::unique_ptr<StandIn> standIn;
+  /// The serial of the element that a copy lost when its father got another reference; 0 for none.
+  std::uint64_t lostElement = 0;
   bool skipsUpdate = false;
   bool thawsWhenBound = false;
   bool isBeingWoken = false;
@@ -187,8 +189,6 @@ class Feature final : public KIVBaseUnknown {
   /// The undo of the step in which it was made removes it, by itself or with its father.
   bool goesWithItsStep : 1 = false;
   bool isReached : 1 = false;  ///< By a walk that runs no foreign code and clears it again.
-  /// A copy that lost its element when its father got another reference. The undo gives it back.
-  bool wasDetachedByChange : 1 = false;
 
   std::uint64_t serial : 52;  ///< Order of making in the process.
   std::uint64_t flavorCode : 3 = DEFAULT_PRIORITY;
@@ -200,7 +200,8 @@ class Feature final : public KIVBaseUnknown {
   bool isLeftOver : 1 = false;  ///< Was a copy until its father was plugged to another reference.
   bool isInLifeCycle : 1 = false;
   bool knowsItIsGone : 1 = false;
-  /// A copy that found its element by a load, which the history knows nothing of.
+  /// A copy that found its element by a load, or after an exchange that it missed: the history
+  /// knows nothing of that.
   bool wasAttachedByLoad : 1 = false;
 
   std::int64_t place = 0;  ///< Its number in its father's list; a copy keeps its origin here.

@@ -130,9 +130,20 @@ void SetOrigin(Feature& copy, KIVFeatureId origin) {
   SpreadOrigin(copy);
 }
 
+/// When the father's reference goes and comes back, as in an undo and its redo, the copy may get
+/// the very element back that it lost. That is no load: the steps that follow take both along.
+/// Another element with that identity has come without the copy, as one that a load finds.
+void NoteHowItIsAttached(Feature& copy, const Feature* element) {
+  if (!element) {
+    if (!copy.wasAttachedByLoad) copy.MakeRare().lostElement = copy.reference->serial;
+  } else if (IsDetached(copy)) {
+    const std::uint64_t lost = copy.rare ? std::exchange(copy.rare->lostElement, 0) : 0;
+    copy.wasAttachedByLoad = lost != element->serial;
+  }
+}
+
 void SetElement(Feature& copy, Feature* element) {
-  if (element && IsDetached(copy)) copy.wasAttachedByLoad = !copy.wasDetachedByChange;
-  copy.wasDetachedByChange = !element && !copy.wasAttachedByLoad;
+  NoteHowItIsAttached(copy, element);
   SetReference(copy, element);
   if (!element) return;
   copy.role = element->role;

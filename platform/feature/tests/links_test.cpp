@@ -1,6 +1,7 @@
 // Features while the documents that they lean on come and go, and records that make no sense.
 
 #include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIPointedSymbols.h"
 #include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVNoLoadScope.h"
@@ -9,6 +10,7 @@
 #include "platform/feature/KIVFeatureStore.h"
 #include "platform/feature/KIVISpecAttrCountExternal.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecDUAServices.h"
 #include "platform/feature/tests/Model.h"
 #include "platform/system/KIVSessionState.h"
@@ -65,6 +67,28 @@ TEST_F(Links, ACopyLoadedWhileItsElementIsRemovedStaysStoredAndComesBackWithTheU
   EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
   ASSERT_OK(pumpDocument->Undo());
   EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
+}
+
+TEST_F(Links, ACopyFollowsAnExchangeThatItMissedWhileItsFatherHadAnotherReference) {
+  SetPlace(pump1.At("children", 2), 1);
+  const std::string before = KIVDumpDocument(lineDocument);
+  const KIVILinkableObject_var other(NewAssembly(pumpDocument, "Other").Get());
+  Do([&] { ASSERT_OK(pump1->SetSequenceReference(other->GetName_B(0))); });
+  Do([&] {
+    const KIVSpecSuccession succession(bolt2, bolt, {});
+    ASSERT_OK(pump.Values()->RemoveElement(pump.Key("children"), 2));
+    succession.TakeIdentity();
+    ASSERT_OK(pump.Put("children", succession.Successor()));
+    succession.TakePlaces();
+  });
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(KIVDumpDocument(lineDocument), before);
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_OK(pumpDocument->Undo());
+    EXPECT_EQ(KIVDumpDocument(lineDocument), before);
+    ASSERT_OK(pumpDocument->Redo());
+    EXPECT_EQ(KIVDumpDocument(lineDocument), before);
+  }
 }
 
 TEST_F(Links, AreFollowedAsFarAsTheFlavorAllows) {
