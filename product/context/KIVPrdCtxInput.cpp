@@ -409,11 +409,11 @@ bool KIVPrdCtxInput::HasLostTarget() {
   if (!context || form == Form::None) return context != nullptr;
   if (form == Form::Direct) {
     KIVBaseUnknown_var target;
-    return FAILED(ReadTarget(form, target)) && !KIVAnyLinkToAssemblyWaits();
+    const bool isFound = SUCCEEDED(ReadTarget(form, target));
+    return isFound ? PrdHasLostTarget(KIVIConnector_var(target)) : !KIVAnyLinkToAssemblyWaits();
   }
   const KIVIProduct_var reached = FindNeighbour().product;
-  const KIVIProduct_var& end = reached ? reached : context;
-  return IsInStructure(end) && end->GetReferenceProduct();
+  return PrdPathReach{reached ? reached : context}.IsFinal();
 }
 
 // Renames
