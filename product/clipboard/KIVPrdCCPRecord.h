@@ -24,7 +24,7 @@ class KIVPrdCCPRecord {
     if (contexts.IsEmpty()) return;
     m_contexts = std::make_shared<const PrdContextsAt>(std::move(contexts));
   }
-  /// Empty where nothing in the clipboard has contexts.
+  /// Empty for a copy while nothing in the clipboard has contexts.
   const KIVIProduct_var& Component() const { return m_component; }
 
   /// See PrdContextsAt.

@@ -496,6 +496,10 @@ void KIVPrdCtxInput::Neighbour::FindIn(const KIVIProduct_var& assembly) {
   there = isTop ? assembly : product->FindInstance(assembly);
 }
 
+bool KIVPrdCtxInput::Neighbour::IsReached() const {
+  return product && rest.View().find(Separator.View()) == std::u16string_view::npos;
+}
+
 KIVUnicodeString KIVPrdCtxInput::Neighbour::PublicName() const {
   const bool isThere = publication && !publication->IsNull();
   return isThere ? publication->GetString(kPrdKeys.PUBLISHING_PubName) : KIVUnicodeString();
@@ -542,7 +546,7 @@ KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& conte
   if (FAILED(result)) return {};
   // What waits for a name goes on waiting there.
   KIVUnicodeString rest = neighbour.rest;
-  if (rest.View().find(Separator.View()) == std::u16string_view::npos) {
+  if (neighbour.IsReached()) {
     constexpr auto kind = PrdNamed::Publication;
     const KIVUnicodeString present = neighbour.PublicName();
     rest = PrdNameInPaths(

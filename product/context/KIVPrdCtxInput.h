@@ -30,6 +30,8 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   struct Neighbour {
     /// Looks for it around another context. It may have gone.
     void FindIn(const KIVIProduct_var& assembly);
+    /// False where the path breaks off above it.
+    bool IsReached() const;
     /// What the input uses is published by this name today; empty where nothing is.
     KIVUnicodeString PublicName() const;
 

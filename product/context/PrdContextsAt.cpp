@@ -123,6 +123,11 @@ PrdNeighbour NeighbourOf(const KIVPrdCtxInput_var& input) {
   return {input, seen, WayUpFrom(seen.product)};
 }
 
+bool CameAlong(const PrdNeighbour& neighbour, const PrdSuccessors& successors) {
+  return std::ranges::any_of(neighbour.wayUp,
+                             [&](const auto& level) { return successors.contains(level.first); });
+}
+
 /// The neighbour as it is now around another context, or what came for it there.
 KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former, const Standing& standing,
                                     const PrdSuccessors& successors) {
@@ -398,7 +403,8 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
 }
 
 std::vector<PrdNeighbour> PrdContextsAt::NeighboursFor(const KIVIProduct_var& designed,
-                                                       const Context& former) const {
+                                                       const Context& former,
+                                                       const PrdSuccessors& successors) const {
   std::vector<KIVPrdCtxInput_var> inputs;
   const bool isClone = designed != former.designed && !m_document;  // made with the copy
   if (isClone || former.designed->IsNull()) {                       // or its document was closed
@@ -413,7 +419,9 @@ std::vector<PrdNeighbour> PrdContextsAt::NeighboursFor(const KIVIProduct_var& de
   for (const KIVPrdCtxInput_var& input : inputs) {
     const bool isThere = !m_component->IsNull() && !input->IsNull();
     PrdNeighbour neighbour = isThere ? NeighbourOf(input) : PrdNeighbour();
-    if (const auto noted = atCopy.find(input); !neighbour.seen.product && noted != atCopy.end()) {
+    const auto noted = atCopy.find(input);
+    const bool hasGone = noted != atCopy.end() && !neighbour.seen.IsReached();
+    if (hasGone && (!neighbour.seen.product || CameAlong(*noted->second, successors))) {
       neighbour = *noted->second;
       neighbour.input = nullptr;
     }
@@ -439,7 +447,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
     const bool stays =
         own && IsInUse(own) && !KIVSpecObjServices::IsMadeFrom(standing.context, own);
     if (stays) continue;
-    const std::vector<PrdNeighbour> neighbours = NeighboursFor(designed, former);
+    const std::vector<PrdNeighbour> neighbours = NeighboursFor(designed, former, successors);
     if (IsOnNeighbours(design, neighbours, standing, successors)) continue;
     PassOn(neighbours, designed, former.index, standing, successors);
   }

@@ -99,8 +99,8 @@ class PrdContextsAt {
 
   /// One for each input of the successor's design: whom that of the original uses now, or used when
   /// it was copied.
-  std::vector<PrdNeighbour> NeighboursFor(const KIVIProduct_var& designed,
-                                          const Context& former) const;
+  std::vector<PrdNeighbour> NeighboursFor(const KIVIProduct_var& designed, const Context& former,
+                                          const PrdSuccessors& successors) const;
   /// None for a product that is neither at nor below the component.
   std::optional<Place> PlaceOf(const KIVIProduct_var& product) const;
   void NoteAwaiting(const KIVIProduct_var& product);

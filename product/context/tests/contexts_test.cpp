@@ -363,6 +363,19 @@ TEST_F(ContextsInAPlant, GoToAnotherAssemblyTogetherWithTheirNeighbours) {
   }
 }
 
+TEST_F(ContextsInAPlant, KeepANeighbourThatWasCopiedAlongAndRemovedBeforeThePaste) {
+  for (const std::string design : {"Bracket.1", "Lever.1"}) {
+    DesignThrice(line.Find(design), line.Find("Pump.1"));
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Copy({line.Find(design), line.Find("Pump.1")}));
+    application.Do([&] { line.Remove(line.Find("Pump.1")); });
+    Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), "KIVSpecBreakLink", pasted));
+    EXPECT_EQ(Dump(line.Find("Frame.1/" + design)),
+              OnAll("Line/Frame.1/" + design, "Line/Frame.1/Copy (1) of Pump.1"));
+    for (int i = 0; i < 2; ++i) line.Undo();
+  }
+}
+
 TEST_F(ContextsInAPlant, AreThereAgainAfterTheirDocumentWasClosedBeforeThePaste) {
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
   plant.Save(folder);
