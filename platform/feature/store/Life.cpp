@@ -35,6 +35,19 @@ HeldList DependentsOf(const Feature& feature) {
   return dependents;
 }
 
+/// Of a feature that has come back: the copies that stay away with their elements, as these may
+/// have been exchanged meanwhile. A copy that was there at an exchange has a successor.
+void NoteLeftBehind(const Feature& father) {
+  father.copies.ForEach([&](Feature& copy) {
+    if (copy.life != Life::Removed || copy.isRemoved || !copy.id.number) return;
+    const auto isSuccessor = [&](const Feature& other) {
+      return other.serial > copy.serial && other.Origin() == copy.Origin();
+    };
+    if (father.copies.Find(copy.Origin().number, isSuccessor)) return;
+    World::Get().lostCopies[copy.serial] = &copy;
+  });
+}
+
 /// One wave of features going and coming. Those that go are told while their neighbours still
 /// answer; those that come, when all of them are back.
 class Wave {
@@ -59,6 +72,7 @@ class Wave {
     }
     if (feature.IsAlive() && feature.HasDataExtension()) m_back.emplace_back(&feature);
     ReachDependents(feature);
+    if (wasRemoved && feature.IsAlive()) NoteLeftBehind(feature);
   }
 
   void ReachDependents(const Feature& feature) {

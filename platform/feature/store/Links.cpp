@@ -434,6 +434,7 @@ void FollowElement(Feature& copy) {
   if (shown && shown->id.number) return;
   const HeldList instances = shown ? InstancesOf(*shown) : HeldList();
   if (shown) Purge(*shown, Cause::Unloading);
+  copy.wasAttachedByLoad = true;
   AttachCopy(copy, *element);
   for (const Held& instance : instances) {
     if (instance->isCopy && instance->life != Life::Gone) AttachCopy(*instance, copy);
@@ -454,7 +455,7 @@ void ReattachLostCopies() {
     if (IsDetached(*copy)) {
       Feature& top = TopOfCopies(*copy);
       tops[top.serial] = &top;
-    } else if (copy->wasAttachedByLoad) {
+    } else {
       FollowElement(*copy);
     }
   }

@@ -69,25 +69,30 @@ TEST_F(Links, ACopyLoadedWhileItsElementIsRemovedStaysStoredAndComesBackWithTheU
   EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
 }
 
-TEST_F(Links, ACopyFollowsAnExchangeThatItMissedWhileItsFatherHadAnotherReference) {
+TEST_F(Links, ACopyFollowsAnExchangeThatItMissed) {
   SetPlace(pump1.At("children", 2), 1);
   const std::string before = KIVDumpDocument(lineDocument);
   const KIVILinkableObject_var other(NewAssembly(pumpDocument, "Other").Get());
-  Do([&] { ASSERT_OK(pump1->SetSequenceReference(other->GetName_B(0))); });
-  Do([&] {
-    const KIVSpecSuccession succession(bolt2, bolt, {});
-    ASSERT_OK(pump.Values()->RemoveElement(pump.Key("children"), 2));
-    succession.TakeIdentity();
-    ASSERT_OK(pump.Put("children", succession.Successor()));
-    succession.TakePlaces();
-  });
-  ASSERT_OK(lineDocument->Undo());
-  EXPECT_EQ(KIVDumpDocument(lineDocument), before);
-  for (int i = 0; i < 2; ++i) {
+  const std::function<void()> ways[] = {
+      [&] { ASSERT_OK(pump1->SetSequenceReference(other->GetName_B(0))); },
+      [&] { pump1->remove(0); },
+  };
+  for (const std::function<void()>& leave : ways) {
+    Do(leave);
+    Do([&] {
+      const KIVSpecSuccession succession(bolt2, bolt, {});
+      ASSERT_OK(pump.Values()->RemoveElement(pump.Key("children"), 2));
+      succession.TakeIdentity();
+      ASSERT_OK(pump.Put("children", succession.Successor()));
+      succession.TakePlaces();
+    });
+    ASSERT_OK(lineDocument->Undo());
+    EXPECT_EQ(KIVDumpDocument(lineDocument), before);
     ASSERT_OK(pumpDocument->Undo());
     EXPECT_EQ(KIVDumpDocument(lineDocument), before);
     ASSERT_OK(pumpDocument->Redo());
     EXPECT_EQ(KIVDumpDocument(lineDocument), before);
+    ASSERT_OK(pumpDocument->Undo());
   }
 }
 
