@@ -92,6 +92,7 @@ KIVISpecObject_var KIVEPrdConnector::Instanciate(const KIVUnicodeString& name,
 
 int KIVEPrdConnector::Update(const KIVBaseUnknown_var& domain) {
   CheckGeometry();
+  if (IsBroken()) return 0;  // another stamp would only change the document
   return KIVSpecObjectExt::Update(domain);
 }
 
@@ -109,9 +110,12 @@ unsigned char KIVEPrdConnector::IsUpToDate(const KIVBaseUnknown_var& domain) {
     return true;
   }
   CheckGeometry();
-  if (!KIVSpecObjectExt::IsUpToDate(domain)) return false;
+  return KIVSpecObjectExt::IsUpToDate(domain) && !IsBroken();
+}
+
+bool KIVEPrdConnector::IsBroken() {
   const KIVGeoSynchronizeAdapter_var geometry{KIVIPrdGeoSynchronize_var(this)};
-  return geometry->GetCheckState() != PrsGeoBroken || !HasLostTarget();
+  return geometry->GetCheckState() == PrsGeoBroken && HasLostTarget();
 }
 
 /// Marks the connector when its geometry has changed unseen, such as between two sessions.

@@ -112,6 +112,7 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   void StoreTarget(const KIVILinkableObject_var& target);
   bool StorePath(const KIVILinkableObject_var& target);
   void CheckGeometry();
+  bool IsBroken();
 
   void KeepWatching(const KIVILinkableObject_var& pointed);
   void _SetCallBack(const KIVILinkableObject_var& pointed);

@@ -7,8 +7,12 @@ KIV_TIE(KIVISpecObject, KIVPrdSpecUpdateAdapter)
 KIV_TIE(KIVISpecUpdate, KIVPrdSpecUpdateAdapter)
 
 int KIVPrdSpecUpdateAdapter::Update(const KIVBaseUnknown_var& domain) {
-  // A link that finds no target does not keep the feature from its own update.
-  if (const KIVIVirtualLinkUpdate_var link{this}) (void)link->UpdateVirtualLink();
+  if (const KIVIVirtualLinkUpdate_var link{this}) {
+    // One that finds no target does not keep the feature from its own update. One that has lost it
+    // for good would have that repeated for nothing.
+    (void)link->UpdateVirtualLink();
+    if (!link->IsVirtualLinkUpToDate()) return 0;
+  }
   return KIVSpecObjectExt::Update(domain);
 }
 

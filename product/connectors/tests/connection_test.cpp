@@ -498,6 +498,7 @@ TEST_F(Connection, NoUpdateHidesThatAnEndHasLostItsFace) {
   const TemporaryFolder folder;
   pump.Reopen(folder);
   EXPECT_THAT(update(), ElementsAre(false, false));
+  EXPECT_FALSE(pump.Document()->GetDirty()) << "there was nothing to update";
 }
 
 TEST_F(Connection, HearsOfItsGeometryOffViewAlsoWhenItsComponentShowsAnotherShape) {
