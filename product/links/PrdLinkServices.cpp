@@ -1,5 +1,6 @@
 #include "product/links/PrdLinkServices.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "platform/document/KIVIContainer.h"
@@ -91,7 +92,7 @@ void InvalidateModifierStamps(KIVIPrdLink_var link) {
   const KIVISpecAttrAccess_var attributes(link);
   KIVISpecAttrKey* const key = attributes->GetAttrKey("_ModifiersTS");
   const std::unique_ptr<KIVRawCollint> stamps(attributes->GetIntegerList(key));
-  if (!stamps || stamps->IsEmpty()) return;
+  if (!stamps || std::ranges::all_of(*stamps, [](int stamp) { return stamp == -1; })) return;
   for (int& stamp : *stamps) stamp = -1;
   (void)attributes->SetIntegerList(key, stamps.get());
 }

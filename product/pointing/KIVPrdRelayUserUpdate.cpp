@@ -226,7 +226,9 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
   m_isReliedOn = true;
   const std::uint64_t replays = KIVSpecCountReplays();
   const bool isReplayed = std::exchange(m_seenReplays, replays) != replays;
-  if (!m_isUpdInited || m_isPartlyAway || isReplayed) StartWatch(AskDependencies());
+  if (!m_isUpdInited || m_isPartlyAway || m_hasLostTarget || isReplayed) {
+    StartWatch(AskDependencies());
+  }
 }
 
 void KIVPrdRelayUserUpdate::StartWatch(Dependencies dependencies) {
@@ -369,7 +371,10 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay,
   if (!input) return false;
   AddINObject(input);
   const Target target = TargetOf(input);
-  if (target == Target::Lost) m_isListSynchro = false;
+  if (target == Target::Lost) {
+    m_hasLostTarget = true;
+    m_isListSynchro = false;
+  }
   if (target != Target::Seen) return false;
   if (!input->IsUpToDate() ||
       (!known.IsEmpty() && known[known.Size()] != input->GetUpdateStamp())) {

@@ -339,6 +339,9 @@ TEST_P(AnyLink, IsOutOfDateWhileItsTargetIsGoneWhateverIsUpdated) {
         EXPECT_EQ(feature()->IsUpToDate(), !isLost);
         feature()->Update();
       }
+      line.Save(folder);
+      feature()->Update();
+      EXPECT_FALSE(line.Document()->GetDirty()) << "there was nothing to update";
       Must((&lose == losses ? pump.Document() : bolt.Document())->Undo());
       feature()->Update();
       EXPECT_TRUE(feature()->IsUpToDate());
