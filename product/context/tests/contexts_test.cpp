@@ -376,6 +376,17 @@ TEST_F(ContextsInAPlant, KeepANeighbourThatWasCopiedAlongAndRemovedBeforeThePast
   }
 }
 
+TEST_F(ContextsInAPlant, InAnotherInstanceStayWhileACopyGetsTheNeighbourThatIsCopiedAlong) {
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Copy({line.Find("Lever.1")}));
+  Must(KIVSpecClipboard::Paste(line.Root(), "KIVProdCont", pasted));
+  DesignThrice(line.Find("Lever.1"), line.Find("Pump.1"));
+  Must(KIVSpecClipboard::Copy({pasted[1], line.Find("Pump.1")}));
+  Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), "KIVSpecBreakLink", pasted));
+  EXPECT_EQ(Dump(line.Find("Frame.1/Lever.2")),
+            OnAll("Line/Lever.1", "Line/Frame.1/Copy (1) of Pump.1"));
+}
+
 TEST_F(ContextsInAPlant, AreThereAgainAfterTheirDocumentWasClosedBeforeThePaste) {
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
   plant.Save(folder);
