@@ -4,7 +4,6 @@
 
 #include <optional>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
@@ -88,7 +87,7 @@ void LinkSharedDocuments(const Associations& associations, const KIVIContainer_v
 }
 
 KIVIProduct_var Duplicate(const KIVIProduct_var& root, const KIVIContainer_var& container,
-                          std::unordered_set<KIVUnicodeString>& fileNames) {
+                          PrdFileNamesInUse& fileNames) {
   KIVIProduct_var duplicate;
   const HRESULT result = DuplicateProductDocumentThroughFile(root, duplicate, container, fileNames);
   if (FAILED(result)) {
@@ -103,7 +102,7 @@ KIVIProduct_var Duplicate(const KIVIProduct_var& root, const KIVIContainer_var& 
 Duplicates DuplicateDocuments(const Associations& associations,
                               const KIVIContainer_var& container) {
   Duplicates duplicates;
-  std::unordered_set<KIVUnicodeString> fileNames;
+  PrdFileNamesInUse fileNames;
   ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
     const KIVIProduct_var root = copy || source->GetFather() ? nullptr : RootBehind(source);
     if (root) duplicates.emplace(source, Duplicate(root, container, fileNames));

@@ -27,7 +27,7 @@ HRESULT KIVPrdCopyServices::DuplicateRootProductDocument(const KIVIProduct_var& 
   const KIVIProduct_var original = root;  // `copy` may be the same handle
   copy = nullptr;
   if (!KIVPrdIsItARootProduct(original)) return E_INVALIDARG;
-  std::unordered_set<KIVUnicodeString> fileNames;
+  PrdFileNamesInUse fileNames;
   return DuplicateProductDocumentThroughFile(original, copy, container, fileNames);
 }
 

@@ -3,7 +3,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <string>
-#include <unordered_set>
 
 #include "platform/document/KIVDocEnvManager.h"
 #include "platform/document/KIVDocument.h"
@@ -122,19 +121,6 @@ KIVUnicodeString InUpperCase(KIVUnicodeString text) {
   return text;
 }
 
-/// Those of the open documents, and of the documents that they name: an earlier duplicate that is
-/// not loaded must not have its file written over.
-std::unordered_set<KIVUnicodeString> FileNamesInUse() {
-  std::unordered_set<KIVUnicodeString> names;
-  KIVListValKIVBaseUnknown_var named;
-  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
-    names.insert(InUpperCase(FileNameOf(document->StorageName())));
-    (void)KIVIPointedSymbols_var(document)->ListPointedDocuments(0, named);
-  }
-  for (const KIVIDocId_var id : named) names.insert(InUpperCase(FileNameOf(id->GetIdentifier())));
-  return names;
-}
-
 void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
                            const KIVIContainer_var& container,
                            const std::unordered_set<KIVUnicodeString>& inUse,
@@ -160,10 +146,22 @@ HRESULT WriteAsFile(KIVDocument* document, const KIVUnicodeString& path) {
 
 }  // namespace
 
+const std::unordered_set<KIVUnicodeString>& PrdFileNamesInUse::Collect() {
+  const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();
+  KIVListValKIVBaseUnknown_var named;
+  while (m_asked < documents.Size()) {
+    KIVDocument* const document = documents[++m_asked];
+    m_names.insert(InUpperCase(FileNameOf(document->StorageName())));
+    (void)KIVIPointedSymbols_var(document)->ListPointedDocuments(0, named);
+  }
+  for (const KIVIDocId_var id : named) m_names.insert(InUpperCase(FileNameOf(id->GetIdentifier())));
+  return m_names;
+}
+
 HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
                                             KIVIProduct_var& newRoot,
                                             const KIVIContainer_var& container,
-                                            std::unordered_set<KIVUnicodeString>& fileNames) {
+                                            PrdFileNamesInUse& fileNames) {
   KIVDocument* const original = PrdDocumentOf(reference);
   const PrivateFolder folder;
   if (!original || !folder.Exists()) return PrdFailure();
@@ -172,9 +170,8 @@ HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
   const KIVUnicodeString path = KIVMakePath(folder.Path(), name.stem + name.suffix);
   if (const HRESULT written = WriteAsFile(original, path); FAILED(written)) return written;
 
-  if (fileNames.empty()) fileNames = FileNamesInUse();
   KIVUnicodeString fileName, partNumber;
-  ComputeCopyPartNumber(name, container, fileNames, fileName, partNumber);
+  ComputeCopyPartNumber(name, container, fileNames.Collect(), fileName, partNumber);
   KIVDocument* duplicate = nullptr;
   if (const HRESULT read = KIVDocumentServices::NewFrom(path, duplicate); FAILED(read)) return read;
   newRoot = PrdGiveDocRootProduct(duplicate);
@@ -185,7 +182,6 @@ HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
   PrdRecordNewDocument(duplicate);
   newRoot->SetPartNumber(partNumber);
   duplicate->ProposeStorageName(fileName);
-  fileNames.insert(InUpperCase(FileNameOf(duplicate->StorageName())));
   duplicate->SetDirty(1);
   return S_OK;
 }

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <string>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVDialogScript.h"
@@ -123,6 +124,19 @@ TEST_F(OpenedLine, ADuplicateKeepsTheFileNameWhereThePartNumberIsNone) {
   const KIVIProduct_var duplicate = ChildrenOf(line.Root()).back()->GetReferenceProduct();
   EXPECT_EQ(duplicate->GetPartNumber(), "Copy (1) of ../Pump");
   EXPECT_EQ(PrdDocumentOf(duplicate)->StorageName(), "Copy (1) of Pump.KIVProduct");
+}
+
+TEST_F(OpenedLine, NoDuplicateIsNamedLikeADocumentThatAnotherHasBrought) {
+  pump.Add(pump.Root(), TestPart("Copy (1) of Bolt"));
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  plant.Add(plant.Root(), bolt);
+  plant.Reopen(folder);
+  Must(KIVDocumentServices::Unload({pump.Document()}));
+  Must(KIVSpecClipboard::Copy({plant.Find("Line.1"), plant.Find("Bolt.1")}));
+  const TestAssembly other("Other");
+  Must(TryPaste(other.Root(), kAsNew));
+  EXPECT_EQ(ChildrenOf(other.Root()).back()->GetPartNumber(), "Copy (2) of Bolt");
 }
 
 TEST_F(OpenedLine, DraggingCanBeSetToMakeNewReferences) {
