@@ -42,3 +42,6 @@ bool KIVAnyLinkToAssemblyWaits();
 /// The open documents that have instances of features in the one of that path, which is not in
 /// session.
 KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path);
+
+/// Whether the file of that path has links to one of these documents. Loads nothing.
+bool KIVHasFileLinksTo(const KIVListPtrKIVDocument& documents, const KIVUnicodeString& path);

@@ -23,10 +23,12 @@
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPProviders.h"
 #include "product/clipboard/PrdCCPSession.h"
+#include "product/context/PrdContextsAt.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdTypes.h"
+#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
@@ -68,7 +70,7 @@ class Collection {
   Collection& operator=(const Collection&) = delete;
 
   /// Has each provider record the products and all below them.
-  void Record(const PrdObjects& products) {
+  void Record(const PrdObjects& products, const PrdContextsAt::Designs& designs) {
     for (const KIVIPrdCCPProvider_var& provider : m_providers) {
       (void)provider->OpenCollect(m_format, &m_count);
       ++m_opened;
@@ -82,7 +84,7 @@ class Collection {
         record(own ? PrdListPresentBelow(product)
                    : TakeList(product->GetAllChildren("KIVIProduct")));
       }
-      if (own) own->KeepContextsOf(products, m_format);
+      if (own) own->KeepContextsOf(products, designs, m_format);
     }
   }
 
@@ -237,8 +239,12 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
   CheckProductsLoadedForCopy(products);
   (void)ExtendBoundaryByCCPProviders(this, boundary, selection, format);
   for (const KIVIProduct_var product : boundary) LoadProductForCopy(product);
+  using Designs = PrdContextsAt::Designs;
+  const bool mayLoad =
+      (action & KIVCCPCut) == KIVCCPCut && !KIVPrdDevelFlags::PS_Enable_CCPInVisuMode();
+  const Designs designs(products, mayLoad ? Designs::Closed::Load : Designs::Closed::Stay);
   Collection collection(PrdDocumentOf(this), format);
-  collection.Record(products);
+  collection.Record(products, designs);
 
   // A local reference goes with its last instance, so nothing could be linked to it after the cut.
   const bool losesReference = (action & (KIVCCPCut | KIVCCPDragAndDrop)) == KIVCCPCut &&

@@ -222,8 +222,8 @@ HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
 }
 
 void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources,
+                                                const PrdContextsAt::Designs& designs,
                                                 const KIVFormat* format) {
-  const PrdContextsAt::Designs designs(sources);
   const bool isCut = IsCut();
   Collect* const collect = designs.IsEmpty() && !isCut ? nullptr : CollectOf(format);
   if (!collect) return;

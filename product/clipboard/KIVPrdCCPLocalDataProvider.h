@@ -27,7 +27,8 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
                         const KIVBaseUnknown* target);
 
   /// For the selected products, once they have records: see KIVPrdCCPRecord::KeepContexts.
-  void KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources, const KIVFormat* format);
+  void KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources,
+                      const PrdContextsAt::Designs& designs, const KIVFormat* format);
 
   /// Once all that was copied or cut together is pasted: one may be designed on another.
   void MoveContextsTo(const KIVFormat* format, const KIVListValKIVBaseUnknown_var& pasted,

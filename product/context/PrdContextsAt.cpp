@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -19,8 +20,10 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 
@@ -209,14 +212,36 @@ void FollowCopies(const KIVPrdInputAdapter_var& input, const PrdSuccessors& copy
   }
 }
 
+/// Those that hold one of the products, at any level.
+KIVListPtrKIVDocument ListDocumentsAround(const KIVListValKIVBaseUnknown_var& products) {
+  KIVListPtrKIVDocument holders;
+  for (const KIVIProduct_var product : products) {
+    const KIVIProduct_var father = product->GetFatherProduct();
+    const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
+    if (reference) holders.Append(PrdDocumentOf(reference));
+  }
+  holders.RemoveDuplicates();
+  KIVListPtrKIVDocument around = PrdListPointingAtAny(holders);
+  around.Append(holders);
+  return around;
+}
+
 }  // namespace
 
-PrdContextsAt::Designs::Designs(const KIVListValKIVBaseUnknown_var& products) {
+PrdContextsAt::Designs::Designs(const KIVListValKIVBaseUnknown_var& products, Closed closed) {
   std::vector<KIVIProduct_var>& references = m_references;
   std::unordered_set<KIVIProduct_var> seen;
+  const bool loads = closed == Closed::Load;
+  const auto around = loads ? ListDocumentsAround(products) : KIVListPtrKIVDocument();
+  std::unordered_set<KIVUnicodeString> closedFiles;
+  const auto isClosedDesign = [&](const KIVIProduct_var& product) {
+    const KIVUnicodeString path = KIVPrdReferencePath(product);
+    return closedFiles.insert(path).second && KIVHasFileLinksTo(around, path);
+  };
   const auto add = [&](const KIVListValKIVBaseUnknown_var& shown) {
     for (const KIVIProduct_var product : shown) {
-      const KIVIProduct_var reference = product->GetReferenceProduct();
+      KIVIProduct_var reference = product->GetReferenceProduct();
+      if (!reference && loads && isClosedDesign(product)) reference = PrdLoadedReferenceOf(product);
       if (reference && seen.insert(reference).second) references.push_back(reference);
     }
   };

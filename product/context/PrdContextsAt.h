@@ -34,7 +34,11 @@ class PrdContextsAt {
   /// components of a command.
   class Designs {
    public:
-    explicit Designs(const KIVListValKIVBaseUnknown_var& products);
+    /// Closed designs find what stands in the place of their context, but not one that has moved.
+    /// For products that may move, Load loads those whose files name an assembly above.
+    enum class Closed { Stay, Load };
+
+    explicit Designs(const KIVListValKIVBaseUnknown_var& products, Closed closed = Closed::Stay);
 
     bool IsEmpty() const { return m_references.empty(); }
     /// Those with a context that may lie at or below the component.

@@ -719,6 +719,20 @@ TEST(Sequences, APartKeepsTheContextThatIsClosedWhenItReplacesOneThatWasDesigned
   EXPECT_THAT(Describe(shop), HasSubstr("input of Bolt: Plant/Line.1/Bracket.1!Face.1"));
 }
 
+TEST(Sequences, AClosedPartKeepsItsNeighboursWhenItsAssemblyMoves) {
+  Shop shop(kPlain);
+  DesignBeside(shop.plant.Find("Line.1/Bracket.1"), shop.plant.Find("Line.1/Pump.1/Nut.1"));
+  for (const char* const part : {"Nut.1", "Bolt.1"}) shop.Unload(shop.pump.Find(part));
+  ASSERT_THAT(Describe(shop), testing::Not(HasSubstr("input of Nut")));
+  shop.Do([&] {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({shop.plant.Find("Line.1/Pump.1")}));
+    Must(KIVSpecClipboard::Paste(shop.plant.Root(), nullptr, pasted));
+  });
+  EXPECT_THAT(Describe(shop), HasSubstr("input of Nut: Plant/Line.1/Bracket.1!Face.1"));
+  EXPECT_EQ(shop.bolt.Document(), nullptr);  // was not designed there
+}
+
 TEST(Sequences, ADesignTellsItsOriginalFromAnotherPartInItsPlaceWhileThatIsUnloaded) {
   Shop shop(kPlain);
   const TestDocument bracket = shop.documents[6];

@@ -25,10 +25,15 @@ HRESULT Report(const KIVFileFailure& failure, const KIVUnicodeString& path) {
   return KIVError::KIVSetLastError(error);
 }
 
-HRESULT ToHeader(const KIVDocumentRow& row, KIVDocumentFileHeader& header) {
-  if (FAILED(KIVUuid::FromString(row.uuid, header.uuid))) return E_FAIL;
-  header.type = row.type;
-  header.modified = row.modified;
+HRESULT ToHeader(const KIVFileHead& head, KIVDocumentFileHeader& header) {
+  if (FAILED(KIVUuid::FromString(head.document.uuid, header.uuid))) return E_FAIL;
+  header.type = head.document.type;
+  header.modified = head.document.modified;
+  header.pointed.clear();
+  for (const KIVPointedRow& row : head.pointed) {
+    KIVUuid uuid = KIVUuid::Nil();
+    if (SUCCEEDED(KIVUuid::FromString(row.uuid, uuid))) header.pointed.push_back(uuid);
+  }
   return S_OK;
 }
 
@@ -104,9 +109,9 @@ void KIVDocumentFile::ReadHeaders(const std::vector<KIVUnicodeString>& paths) {
   for (const KIVUnicodeString& path : paths) files.push_back(KIVToPath(path));
   const std::vector<KIVFileGlance> glances = KIVGlanceAtFiles(files);
   for (std::size_t i = 0; i < paths.size(); ++i) {
-    const auto& [identity, row] = glances[i];
+    const auto& [identity, head] = glances[i];
     KIVDocumentFileHeader header;
-    if (row && SUCCEEDED(ToHeader(*row, header)))
+    if (head && SUCCEEDED(ToHeader(*head, header)))
       KnownFiles::Of(paths[i], identity).header = header;
   }
 }
@@ -122,7 +127,7 @@ struct KIVDocumentFile::ReadAhead::Content {
     } else {
       head = KIVReadFileRows(KIVToPath(path), seen, blocks);
     }
-    if (KIVDocumentFileHeader header; SUCCEEDED(ToHeader(head.document, header))) {
+    if (KIVDocumentFileHeader header; SUCCEEDED(ToHeader(head, header))) {
       KnownFiles::Of(path, seen.identity).header = header;
     }
   }
@@ -144,7 +149,7 @@ KIVDocumentFile::ReadAhead::~ReadAhead() = default;
 HRESULT KIVDocumentFile::ReadAhead::ReadHeader(const KIVUnicodeString& path,
                                                KIVDocumentFileHeader& header) try {
   m_content = std::make_unique<Content>(path);
-  return ToHeader(m_content->head.document, header);
+  return ToHeader(m_content->head, header);
 } catch (const KIVFileFailure&) {
   return KIVDocumentFile::ReadHeader(path, header);  // A damaged file may still tell whose it is.
 }

@@ -12,8 +12,9 @@ KIV_DECLARE(KIVDocument)
 /// What a file tells about its document without being read whole.
 struct KIVDocumentFileHeader {
   KIVString type;
-  long long modified = 0;  ///< last change of the content, in seconds since 1970
-  KIVUuid uuid;            ///< of the root container
+  long long modified = 0;             ///< last change of the content, in seconds since 1970
+  KIVUuid uuid;                       ///< of the root container
+  std::vector<KIVUuid> pointed = {};  ///< of the documents that its links name
 };
 
 /// The file of one document (docs/file-format.md). Each document has one of these, which remembers

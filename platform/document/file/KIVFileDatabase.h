@@ -29,8 +29,8 @@ KIVFileHead KIVReadFileRows(const std::string& path, KIVFileSighting& seen, KIVB
 /// The same in one piece, for those who examine or alter a file. It may run on any thread.
 KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen);
 
-/// Only the row of the document; the sum is not checked.
-KIVDocumentRow KIVPeekAtFile(const std::string& path);
+/// Only the rows of the document and of those that it names; the sum is not checked.
+KIVFileHead KIVPeekAtFile(const std::string& path);
 
 /// Throws unless the file begins as one of ours. SQLite gets to see no other.
 void KIVCheckFileHeader(const std::string& path);

@@ -228,10 +228,14 @@ KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen) {
   return {std::move(head), std::move(blocks)};
 }
 
-KIVDocumentRow KIVPeekAtFile(const std::string& path) {
-  KIVDocumentRow row;
+KIVFileHead KIVPeekAtFile(const std::string& path) {
+  KIVFileHead head;
   ReadFile(KIVResolveLinks(path), [&](KIVSqliteDatabase& database, const KIVFileIdentity&) {
-    row = KIVReadDocumentRow(database);
+    head.document = KIVReadDocumentRow(database);
+    try {
+      head.pointed = KIVReadTable<KIVPointedRow>(database);
+    } catch (const KIVSqliteError&) {  // A damaged file may still tell whose it is.
+    }
   });
-  return row;
+  return head;
 }

@@ -17,11 +17,11 @@ struct KIVFileContent {
   KIVFileSighting seen;
 };
 
-/// What a file tells about its document, and what it was like before. No row for one that has to be
-/// left to whoever needs it.
+/// What a file tells about its document, and what it was like before. No head for one that has to
+/// be left to whoever needs it.
 struct KIVFileGlance {
   std::optional<KIVFileIdentity> identity;
-  std::optional<KIVDocumentRow> row;
+  std::optional<KIVFileHead> head;
 };
 
 /// One for each of the files, which several threads read.
