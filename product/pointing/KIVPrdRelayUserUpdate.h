@@ -20,6 +20,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// Also compares the stored stamps, unless the update test is off.
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
 
+  void SetUpToDate(unsigned char upToDate) override;
+
   /// Makes the list, which the caller deletes.
   virtual void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
                             int& index) = 0;

@@ -1,5 +1,6 @@
 #include "platform/feature/store/Changes.h"
 
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/store/Kept.h"
 #include "platform/feature/store/Links.h"
 #include "platform/feature/store/Update.h"
@@ -21,7 +22,7 @@ class Change : public Entry {
     if (holder.life == Life::Gone) return;
     Restate(holder);
     NoteChanged(holder);
-    if (!IsUpkeepMark(*this)) StoreOf(holder)->host->MarkChanged();
+    if (MustBeSaved()) StoreOf(holder)->host->MarkChanged();
   }
   void ListTouched(FeatureList& touched) const override { touched.push_back(m_holder); }
 
@@ -39,6 +40,7 @@ class Change : public Entry {
   explicit Change(Feature& holder) : Change(holder, NextStamp(TimeStampOf(holder))) {}
 
   virtual void Swap(Feature& holder) = 0;
+  virtual bool MustBeSaved() const { return true; }
 
  private:
   const KIVPin<Feature> m_holder;
@@ -434,11 +436,13 @@ class NameChange final : public Change {
 
 class StampChange final : public Change {
  public:
-  StampChange(Feature& feature, std::int32_t timeStamp, Mark mark, std::int32_t updateStamp)
+  StampChange(Feature& feature, std::int32_t timeStamp, Mark mark, std::int32_t updateStamp,
+              bool isFoundAgain = false)
       : Change(feature, timeStamp),
         m_updateStamp(updateStamp),
         m_mark(mark),
-        m_isOnlyMark(timeStamp == feature.timeStamp && updateStamp == feature.updateStamp) {}
+        m_isOnlyMark(timeStamp == feature.timeStamp && updateStamp == feature.updateStamp),
+        m_isFoundAgain(isFoundAgain) {}
 
   bool IsOnlyMark() const override { return m_isOnlyMark; }
 
@@ -454,9 +458,12 @@ class StampChange final : public Change {
     if (feature.IsAlive()) NoteUpdateState(feature, feature.updateStamp != m_updateStamp);
   }
 
+  bool MustBeSaved() const override { return !m_isFoundAgain || !KIVSpecUpkeepScope::IsOpen(); }
+
   std::int32_t m_updateStamp;
   Mark m_mark;
   const bool m_isOnlyMark;
+  const bool m_isFoundAgain;
 };
 
 }  // namespace
@@ -523,10 +530,10 @@ void WriteName(Feature& feature, const KIVUnicodeString& name) {
   Perform<NameChange>(feature, name);
 }
 
-void WriteUpdateState(Feature& feature, Mark mark, std::int32_t updateStamp) {
+void WriteUpdateState(Feature& feature, Mark mark, std::int32_t updateStamp, bool isFoundAgain) {
   const bool isUpdated = updateStamp != feature.updateStamp;
   const std::int32_t timeStamp = isUpdated ? NextStamp(TimeStampOf(feature)) : feature.timeStamp;
-  Perform<StampChange>(feature, timeStamp, mark, updateStamp);
+  Perform<StampChange>(feature, timeStamp, mark, updateStamp, isFoundAgain);
 }
 
 void WriteTimeStamp(Feature& feature, std::int32_t stamp) {

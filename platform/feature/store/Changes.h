@@ -39,7 +39,8 @@ void WriteReference(Feature& feature, Feature* reference);
 /// The feature gets that identity, and the one that has it just now gets the other.
 void WriteId(Feature& feature, KIVFeatureId id);
 void WriteName(Feature& feature, const KIVUnicodeString& name);
-void WriteUpdateState(Feature& feature, Mark mark, std::int32_t updateStamp);
+void WriteUpdateState(Feature& feature, Mark mark, std::int32_t updateStamp,
+                      bool isFoundAgain = false);
 void WriteTimeStamp(Feature& feature, std::int32_t stamp);
 
 }  // namespace kiv_feature

@@ -434,12 +434,9 @@ bool GoesWithFirstText(const Feature& feature) {
          feature.serial > History::Get().serialAtRecord;
 }
 
-bool IsUpkeepMark(const Entry& entry) {
-  return entry.IsOnlyMark() && History::Get().upkeepScopes > 0;
-}
-
 void Record(Store& store, std::unique_ptr<Entry> entry) {
-  const bool isMark = entry->IsOnlyMark(), isUpkeep = IsUpkeepMark(*entry);
+  const bool isMark = entry->IsOnlyMark();
+  const bool isUpkeep = isMark && History::Get().upkeepScopes > 0;
   // Without its feature, a mark is replayed as nothing; so others can keep the step, as with a
   // choice.
   const KIVSpecStake markStake = isUpkeep ? KIVSpecStake::News : KIVSpecStake::Choice;

@@ -21,9 +21,6 @@ bool IsNewInOpenStep(const Feature& feature);
 /// The same, and the first text that it gets now needs no entry: no record of a program could see
 /// it without.
 bool GoesWithFirstText(const Feature& feature);
-/// A mark of what is out of date that a KIVSpecUpkeepScope covers: the next open finds out the
-/// same.
-bool IsUpkeepMark(const Entry& entry);
 /// Appends the entry to the open step. Only while IsRecording.
 void Record(Store& store, std::unique_ptr<Entry> entry);
 /// That of the open step; null when there is none, or when a record of a program came last.

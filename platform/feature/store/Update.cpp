@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/feature/KIVSpecUpdate.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/store/Values.h"
 #include "platform/system/KIVCallbacks.h"
 
@@ -93,9 +94,9 @@ void NoteUpdateState(Feature& feature, bool hasNewStamp) {
   for (Feature* observer : observers) Suspect(*observer);
 }
 
-void MarkOutOfDate(Feature& feature) {
+void MarkOutOfDate(Feature& feature, bool isFoundAgain) {
   if (!feature.IsWritable() || IsMarked(feature)) return;
-  WriteUpdateState(feature, Mark::OutOfDate, feature.updateStamp);
+  WriteUpdateState(feature, Mark::OutOfDate, feature.updateStamp, isFoundAgain);
   if (CountOf(nullptr) == 0) return;
   const auto follows = [](const Feature& each) { return each.isCopy && each.mark == Mark::None; };
   std::vector<Feature*> observers;
@@ -103,9 +104,9 @@ void MarkOutOfDate(Feature& feature) {
   MarkAll(observers);
 }
 
-void ClearMark(Feature& feature) {
+void ClearMark(Feature& feature, bool isFoundAgain) {
   if (!feature.IsWritable() || !IsMarked(feature)) return;
-  WriteUpdateState(feature, MarkForUpToDate(feature), feature.updateStamp);
+  WriteUpdateState(feature, MarkForUpToDate(feature), feature.updateStamp, isFoundAgain);
 }
 
 void FinishUpdate(Feature& feature) {
@@ -161,6 +162,12 @@ std::vector<Feature*> ObserversOf(const Feature& input, const Key* key) {
 }  // namespace kiv_feature
 
 using namespace kiv_feature;
+
+void KIVSpecMarkAsFound(KIVISpecObject* object, bool isUpToDate) {
+  Feature* const feature = AsFeature(object);
+  if (!feature) return;
+  isUpToDate ? ClearMark(*feature, true) : MarkOutOfDate(*feature, true);
+}
 
 HRESULT KIVSpecAddINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
                               KIVISpecAttrKey* key, int) {

@@ -18,8 +18,9 @@ bool ClearSuspicion(const Feature& feature);
 /// Its mark or its update stamp was written: by a change, its undo, or a load.
 void NoteUpdateState(Feature& feature, bool hasNewStamp);
 
-void MarkOutOfDate(Feature& feature);
-void ClearMark(Feature& feature);
+/// For `isFoundAgain`, see KIVSpecMarkAsFound.
+void MarkOutOfDate(Feature& feature, bool isFoundAgain = false);
+void ClearMark(Feature& feature, bool isFoundAgain = false);
 /// Clears the mark, gives a new stamp and announces it.
 void FinishUpdate(Feature& feature);
 /// The attribute has been written.

@@ -237,6 +237,19 @@ TEST_F(Histories, ACommandThatRemovesAllThatItMadeIsNoStep) {
   EXPECT_EQ(line.Text("text"), "first");
 }
 
+TEST_F(Histories, WhatUpkeepMarksIsSavedUnlessTheNextOpenFindsItAgain) {
+  line->AddINObject(pump.Get());
+  lineDocument->SetDirty(0);
+  pumpDocument->SetDirty(0);
+  Do([&] {
+    const KIVSpecUpkeepScope loading;
+    KIVSpecMarkAsFound(pump.Get(), false);
+  });
+  EXPECT_FALSE(pump->IsUpToDate() || line->IsUpToDate());
+  EXPECT_FALSE(pumpDocument->GetDirty());
+  EXPECT_TRUE(lineDocument->GetDirty()) << "it was only told";
+}
+
 TEST_F(Histories, ALaterStepThatIsInTheWayGoesFirst) {
   Do([&] {
     EXPECT_OK(line.SetText("text", "both"));
