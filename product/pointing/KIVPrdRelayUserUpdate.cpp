@@ -93,6 +93,7 @@ unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain
   InitForUpdate();
   if (!KIVPrdSpecUpdateAdapter::IsUpToDate(domain)) return 0;
   if (m_isListSynchro || !KIVSessionState<UpdateTest>().isOn) return 1;
+  const KIVSpecUpkeepScope noChange;  // the next question finds the same
   SetUpToDate(0);
   return 0;
 }

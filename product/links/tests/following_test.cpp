@@ -335,6 +335,8 @@ TEST_P(AnyLink, IsOutOfDateWhileItsTargetIsGoneWhateverIsUpdated) {
       if (isClosed) Must(KIVDocumentServices::Remove(line.Document()));
       application.Do(lose);
       TestAssembly::Open(file);
+      EXPECT_EQ(feature()->IsUpToDate(), !isLost);
+      EXPECT_FALSE(isClosed && line.Document()->GetDirty()) << "by a question";
       for (int round = 0; round < 2; ++round) {
         EXPECT_EQ(feature()->IsUpToDate(), !isLost);
         feature()->Update();
