@@ -82,7 +82,7 @@ bool KIVHasFileLinksTo(const KIVListPtrKIVDocument& documents, const KIVUnicodeS
   KIVDocumentFileHeader header;
   if (FAILED(KIVDocumentFile::ReadHeader(path, header))) return false;
   return std::ranges::any_of(documents, [&](KIVDocument* document) {
-    return std::ranges::count(header.pointed, KIVDocumentName::Of(*document).uuid) > 0;
+    return std::ranges::count(header.pointed, document->State().uuid) > 0;
   });
 }
 

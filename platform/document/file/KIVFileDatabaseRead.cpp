@@ -186,6 +186,19 @@ KIVFileHead ReadRows(const std::string& path, KIVFileSighting& seen, Blocks& blo
   return head;
 }
 
+/// Their UUIDs alone. Nobody has checked the pages, and damaged ones may lead in a ring: it ends
+/// once they have given more than the file can hold.
+std::vector<KIVPointedRow> PeekAtPointed(KIVSqliteDatabase& database, std::int64_t fileSize) {
+  constexpr std::int64_t kOtherColumns = 16;  // They take more in any sound row.
+  std::vector<KIVPointedRow> rows;
+  KIVSqliteStatement select(database, KIVOnTable<KIVPointedRow>("SELECT uuid FROM @"));
+  while (fileSize > 0 && select.Step()) {
+    select.Read(rows.emplace_back().uuid);
+    fileSize -= kOtherColumns + std::ssize(rows.back().uuid);
+  }
+  return rows;
+}
+
 }  // namespace
 
 void KIVCheckFileHeader(const std::string& path) {
@@ -230,12 +243,13 @@ KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen) {
 
 KIVFileHead KIVPeekAtFile(const std::string& path) {
   KIVFileHead head;
-  ReadFile(KIVResolveLinks(path), [&](KIVSqliteDatabase& database, const KIVFileIdentity&) {
+  const auto read = [&](KIVSqliteDatabase& database, const KIVFileIdentity& identity) {
     head.document = KIVReadDocumentRow(database);
     try {
-      head.pointed = KIVReadTable<KIVPointedRow>(database);
+      head.pointed = PeekAtPointed(database, identity.size);
     } catch (const KIVSqliteError&) {  // A damaged file may still tell whose it is.
     }
-  });
+  };
+  ReadFile(KIVResolveLinks(path), read);
   return head;
 }

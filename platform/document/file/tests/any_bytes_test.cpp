@@ -6,6 +6,7 @@
 #include "platform/document/KIVIProjectFlag.h"
 #include "platform/document/file/KIVFeatureBlock.h"
 #include "platform/document/file/KIVFileDatabase.h"
+#include "platform/document/file/KIVSqlite.h"
 #include "platform/document/file/tests/FileTestModel.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/PlainNumbering.h"
@@ -234,6 +235,33 @@ TEST_F(AnyBytes, TwoFilesWhoseLinksLeadInARingOpen) {
   for (const KIVUnicodeString& path : paths) {
     EXPECT_FALSE(Member(Open(path), "instance")->GetReference());
   }
+}
+
+TEST_F(AnyBytes, AFileThatNamesDocumentsWithoutEndStillTellsWhoseItIs) {
+  constexpr std::size_t kPageSize = 4096;
+  const std::size_t root =
+      KIVSqliteDatabase(m_path.ConvertToChar())
+          .QueryInteger("SELECT rootpage FROM sqlite_schema WHERE name = 'pointed'");
+  const std::size_t count = m_bytes.size() / kPageSize;
+  const std::string rows = m_bytes.substr((root - 1) * kPageSize, kPageSize);
+  // An inner page that leads 500 times to the same one.
+  const auto pageOver = [](std::size_t child) {
+    std::string page("\5\0\0\1\xf4\xf\0\0\0\0\0", 11);
+    page += static_cast<char>(child);
+    for (int cell = 0; cell < 500; ++cell) page.append("\xf\0", 2);
+    page.resize(kPageSize);
+    page[0xf03] = static_cast<char>(child);
+    return page;
+  };
+  std::string bytes = m_bytes + pageOver(count + 2) + rows;
+  bytes.replace((root - 1) * kPageSize, kPageSize, pageOver(count + 1));
+  bytes[31] = static_cast<char>(count + 2);
+  Write(bytes);
+
+  const KIVFileHead head = KIVPeekAtFile(m_path.ConvertToChar());
+  EXPECT_EQ(head.document.uuid, m_rows.document.uuid);
+  EXPECT_LT(head.pointed.size(), bytes.size() / 16);
+  EXPECT_EQ(OpenError(m_path), "ERR_2005");
 }
 
 TEST_F(AnyBytes, FlippedBitsNeverChangeTheContent) {
