@@ -35,11 +35,19 @@ HeldList DependentsOf(const Feature& feature) {
   return dependents;
 }
 
-/// Of a feature that has come back: the copies that stay away with their elements, as these may
-/// have been exchanged meanwhile. A copy that was there at an exchange has a successor.
+/// Whether its element has lost its identity to another one, rather than being merely removed.
+bool HasExchangedElement(const Feature& copy) {
+  const Feature* element = &copy;
+  while (element->isCopy && element->reference) element = element->reference;
+  return element->Origin() != copy.Origin();
+}
+
+/// Of a feature that has come back: the copies that stay away since their elements were exchanged
+/// meanwhile. A copy that was there at an exchange has a successor.
 void NoteLeftBehind(const Feature& father) {
   father.copies.ForEach([&](Feature& copy) {
     if (copy.life != Life::Removed || copy.isRemoved || !copy.id.number) return;
+    if (!HasExchangedElement(copy)) return;
     const auto isSuccessor = [&](const Feature& other) {
       return other.serial > copy.serial && other.Origin() == copy.Origin();
     };

@@ -96,6 +96,24 @@ TEST_F(Links, ACopyFollowsAnExchangeThatItMissed) {
   }
 }
 
+TEST_F(Links, WhatWasSaidOfADeletedElementDoesNotGoToItsNamesakeWhenTheFatherComesBack) {
+  SetPlace(pump1, 1);
+  for (const bool isLoaded : {false, true}) {
+    if (isLoaded) {
+      ReopenLineAlone();
+      pump = Member(pumpDocument = OpenDocument(PathOf("Pump")), "Pump");
+    }
+    Do([&] { pump.At("places")->remove(0); });
+    Do([&] { pump.Add("places", StartUp("Place"), "place"); });
+    const std::string before = KIVDumpDocument(lineDocument);
+    Do([&] { pump1->remove(0); });
+    ASSERT_OK(lineDocument->Undo());
+    EXPECT_EQ(KIVDumpDocument(lineDocument), before);
+    for (int i = 0; i < 2; ++i) ASSERT_OK(pumpDocument->Undo());
+    EXPECT_EQ(PlaceOf(pump1), 1);
+  }
+}
+
 TEST_F(Links, AreFollowedAsFarAsTheFlavorAllows) {
   ASSERT_OK(line.Put("one", pump1.At("children").At("places")));
   ASSERT_OK(line.Put("outside", bolt));
