@@ -152,7 +152,7 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   virtual KIVIConnector_var AddConnector(const KIVILinkableObject_var& target,
                                          const KIVIConnector_var& model) = 0;
 
-  /// Empty when there is none.
+  /// Empty when there is none, and while the product is switched off.
   virtual KIVIConnector_var GetConnector(const KIVILinkableObject_var& target) = 0;
 
   // Names

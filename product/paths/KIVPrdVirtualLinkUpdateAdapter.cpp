@@ -8,7 +8,7 @@
 #include "product/pointing/PrdPointing.h"
 
 /// A virtual link is up to date while the stamp under which its connector knows it is that of the
-/// target.
+/// target, and out of date when that has gone.
 class KIVPrdVirtualLinkUpdateAdapter final : public KIVIVirtualLinkUpdate {
   KIV_CLASS(KIVPrdVirtualLinkUpdateAdapter)
 

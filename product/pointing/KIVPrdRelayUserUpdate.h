@@ -44,7 +44,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// what is no product.
   virtual HRESULT GetRelayStamp(KIVBaseUnknown* product, int& stamp);
 
-  /// Also updates the relay's reference, and stores the present stamps.
+  /// Also updates the relay's reference, and stores the present stamps while the target is there.
   int Update(const KIVBaseUnknown_var& domain = nullptr) override;
 
   /// Starts watching, unless that is done.

@@ -29,7 +29,7 @@ KIVFileHead KIVReadFileRows(const std::string& path, KIVFileSighting& seen, KIVB
 /// The same in one piece, for those who examine or alter a file. It may run on any thread.
 KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen);
 
-/// Only the rows of the document and of those that it names; the sum is not checked.
+/// Only the row of the document and the UUIDs of those that it names; the sum is not checked.
 KIVFileHead KIVPeekAtFile(const std::string& path);
 
 /// Throws unless the file begins as one of ours. SQLite gets to see no other.

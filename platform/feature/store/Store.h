@@ -70,8 +70,8 @@ struct World {
   /// By serial: the features that may have a frozen attribute or a removed copy.
   std::map<std::uint64_t, Feature*> unsettled;
   /// Copies that have looked for their element in vain, though nothing was missing on the way to
-  /// it; those attached by a load whose element has gone since; and those that came back without,
-  /// or stayed away when their father came back.
+  /// it; those attached by a load whose element has gone since; those that came back without; and
+  /// those that stayed away when their father came back, as their element had been exchanged.
   std::map<std::uint64_t, Feature*> lostCopies;
   InstanceList flavored;  ///< The features whose flavor is not the default one.
   /// Every feature that is out of date by itself is here, among some that were. By late type, so
