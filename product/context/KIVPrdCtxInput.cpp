@@ -474,12 +474,13 @@ KIVPrdCtxInput::Neighbour KIVPrdCtxInput::FindNeighbour() {
     if (const KIVIProduct_var publisher = path.Publisher()) {
       found.publication = PrdFindPublication(publisher->GetReferenceProduct(), path.publicName);
     }
-    found.rest = WithoutFirst(way.Size() - 1, Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName));
+    found.path = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName);
+    found.depth = way.Size() - 1;
   } else if (form == Form::Virtual) {
-    const KIVUnicodeString names = PrdInstanceSteps(PathOf(this)).names;
-    const auto reach = PrdPathReach::Of(PrdTopOf(context), names + "target");
+    found.path = PrdInstanceSteps(PathOf(this)).names;
+    const auto reach = PrdPathReach::Of(PrdTopOf(context), found.path + "target");
     found.product = reach.product;
-    found.rest = WithoutFirst(reach.depth, names);
+    found.depth = reach.depth;
   } else if (form == Form::Direct) {
     KIVBaseUnknown_var target;
     (void)ReadTarget(form, target);
@@ -497,7 +498,15 @@ void KIVPrdCtxInput::Neighbour::FindIn(const KIVIProduct_var& assembly) {
 }
 
 bool KIVPrdCtxInput::Neighbour::IsReached() const {
-  return product && rest.View().find(Separator.View()) == std::u16string_view::npos;
+  return product && Rest().View().find(Separator.View()) == std::u16string_view::npos;
+}
+
+KIVUnicodeString KIVPrdCtxInput::Neighbour::Rest() const { return WithoutFirst(depth, path); }
+
+void KIVPrdCtxInput::Neighbour::WaitAt(const KIVIProduct_var& assembly, int levels) {
+  product = target ? nullptr : assembly;  // a pointer finds its connector again by itself
+  depth -= levels;
+  publication = nullptr;
 }
 
 KIVUnicodeString KIVPrdCtxInput::Neighbour::PublicName() const {
@@ -515,7 +524,7 @@ KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& cont
   const KIVUnicodeString path = PathOf(this);
   KIVUnicodeString names;
   (void)FromPathToName(&way, names);
-  names += neighbour.rest;
+  names += neighbour.Rest();
   if (!names.IsEmpty()) names = KIVUnicodeString(kComponentStep) + names;
   const std::u16string_view text = path.View();
   const std::size_t end = text.find(u"VirtualCtor:");
@@ -545,7 +554,7 @@ KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& conte
   delete products;
   if (FAILED(result)) return {};
   // What waits for a name goes on waiting there.
-  KIVUnicodeString rest = neighbour.rest;
+  KIVUnicodeString rest = neighbour.Rest();
   if (neighbour.IsReached()) {
     constexpr auto kind = PrdNamed::Publication;
     const KIVUnicodeString present = neighbour.PublicName();

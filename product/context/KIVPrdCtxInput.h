@@ -32,11 +32,16 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
     void FindIn(const KIVIProduct_var& assembly);
     /// False where the path breaks off above it.
     bool IsReached() const;
+    /// What the path still names below the product: the public name, and what it waits for.
+    KIVUnicodeString Rest() const;
+    /// For one in an assembly that is closed by now, some levels above.
+    void WaitAt(const KIVIProduct_var& assembly, int levels);
     /// What the input uses is published by this name today; empty where nothing is.
     KIVUnicodeString PublicName() const;
 
     KIVIProduct_var product;  ///< The last one on the path, in the assembly around the context.
-    KIVUnicodeString rest;    ///< Of the path: the public name, and what the path waits for.
+    KIVUnicodeString path;    ///< Without the object of a virtual one.
+    int depth = 0;            ///< The names in it that lead to the product.
     KIVISpecAttrAccess_var publication;        ///< Of that name, until it is renamed.
     std::optional<PrdConnectorTarget> target;  ///< In the direct form, which has no path.
     KIVIProduct_var there;                     ///< What FindIn has found.

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -24,6 +25,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/publications/PrdPathBreaks.h"
 
 namespace {
 
@@ -85,6 +87,10 @@ Standing FindStanding(const std::vector<KIVIProduct_var>& levels,
   return {};
 }
 
+KIVIProduct_var ComponentNamed(const KIVIProduct_var& father, const KIVUnicodeString& name) {
+  return KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(father, name));
+}
+
 /// From the top of its fathers.
 std::vector<KIVUnicodeString> NamesDownTo(const KIVIProduct_var& product) {
   std::vector<KIVUnicodeString> names;
@@ -98,8 +104,10 @@ std::vector<KIVUnicodeString> NamesDownTo(const KIVIProduct_var& product) {
 PrdWayUp WayUpFrom(KIVIProduct_var product) {
   PrdWayUp way;
   for (; product; product = product->GetFatherProduct()) {
-    way.emplace_back(KIVPrdPrivateServices::PrdGiveFirstInstance(product),
-                     PrdInstanceNameOf(product));
+    const KIVIProduct_var component = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
+    const KIVILinkableObject_var linkable(component);
+    way.push_back({product, component, PrdInstanceNameOf(product),
+                   linkable ? linkable->GetName_B(0) : _SEQUENCE_octet()});
   }
   return way;
 }
@@ -109,13 +117,10 @@ PrdWayUp WayUpFrom(KIVIProduct_var product) {
 KIVIProduct_var FindIn(const PrdSuccessors& successors, const PrdWayUp& wayUp,
                        const KIVIProduct_var& top) {
   for (auto at = wayUp.begin(); at != wayUp.end(); ++at) {
-    const auto found = successors.find(at->first);
+    const auto found = successors.find(at->component);
     if (found == successors.end()) continue;
     KIVIProduct_var product = found->second->FindInstance(top);
-    while (product && at != wayUp.begin()) {
-      product =
-          KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(product, (--at)->second));
-    }
+    while (product && at != wayUp.begin()) product = ComponentNamed(product, (--at)->name);
     return product;
   }
   return nullptr;
@@ -127,19 +132,41 @@ PrdNeighbour NeighbourOf(const KIVPrdCtxInput_var& input) {
 }
 
 bool CameAlong(const PrdNeighbour& neighbour, const PrdSuccessors& successors) {
-  return std::ranges::any_of(neighbour.wayUp,
-                             [&](const auto& level) { return successors.contains(level.first); });
+  return std::ranges::any_of(
+      neighbour.wayUp, [&](const auto& level) { return successors.contains(level.component); });
+}
+
+/// The neighbour as it is now, or what has replaced it or an assembly above it.
+KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former) {
+  KIVPrdCtxInput::Neighbour neighbour = former.seen;
+  const PrdWayUp& way = former.wayUp;
+  auto at = std::ranges::find_if(way, [](const auto& level) { return !level.product->IsNull(); });
+  KIVIProduct_var product = at == way.end() ? nullptr : at->product;
+  while (product && at != way.begin()) {
+    KIVBaseUnknown_var component = (--at)->component;
+    if (component->IsNull()) (void)KIVBindInterface(at->link, "KIVIProduct", IN_SESSION, component);
+    const KIVIProduct_var below =
+        component ? ComponentNamed(product, PrdInstanceNameOf(component)) : nullptr;
+    if (!below && !PrdPathReach{product}.IsFinal()) {
+      neighbour.WaitAt(product, static_cast<int>(at - way.begin()) + 1);
+      return neighbour;
+    }
+    product = below;
+  }
+  neighbour.product = product;
+  return neighbour;
 }
 
 /// The neighbour as it is now around another context, or what came for it there.
 KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former, const Standing& standing,
                                     const PrdSuccessors& successors) {
-  KIVPrdCtxInput::Neighbour neighbour = former.seen;
+  KIVPrdCtxInput::Neighbour neighbour = PresentOf(former);
   neighbour.FindIn(standing.assembly);
   const auto successor = FindIn(successors, former.wayUp, PrdTopOf(standing.context));
   // A local one was cloned when it was copied, and may publish the object by the name of then only.
   const KIVUnicodeString name = neighbour.PublicName();
   if (successor && (name.IsEmpty() || PrdFindPublication(successor, name))) {
+    neighbour = former.seen;
     neighbour.product = neighbour.there = successor;
   }
   return neighbour;
@@ -189,10 +216,10 @@ Standing FindStandingAmong(const PrdSuccessors& successors,
                            const KIVIProduct_var& successor) {
   const KIVIProduct_var context = KIVPrdPrivateServices::PrdGiveFirstInstance(successor);
   const KIVIProduct_var assembly = PrdTopOf(context);
-  const bool areThere = std::ranges::all_of(neighbours, [&](const PrdNeighbour& neighbour) {
-    return neighbour.wayUp.empty() || FindIn(successors, neighbour.wayUp, assembly);
+  const bool isAnyThere = std::ranges::any_of(neighbours, [&](const PrdNeighbour& neighbour) {
+    return FindIn(successors, neighbour.wayUp, assembly) != nullptr;
   });
-  return areThere && !neighbours.empty() ? Standing{context, assembly} : Standing();
+  return isAnyThere ? Standing{context, assembly} : Standing();
 }
 
 void FollowCopies(const KIVPrdInputAdapter_var& input, const PrdSuccessors& copyOf) {
@@ -290,7 +317,7 @@ KIVIProduct_var PrdContextsAt::Place::Find(const KIVIProduct_var& successor) con
 KIVIProduct_var PrdContextsAt::Place::Follow(KIVIProduct_var product) const {
   const bool isThere = inDocument && !inDocument->IsNull();
   for (const KIVUnicodeString& name : isThere ? NamesDownTo(inDocument) : names) {
-    product = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(product, name));
+    product = ComponentNamed(product, name);
   }
   return product;
 }

@@ -11,8 +11,14 @@
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-/// The component behind a product, and those above it, with the names that they have or had.
-using PrdWayUp = std::vector<std::pair<KIVIProduct_var, KIVUnicodeString>>;
+/// A product, with the component behind it.
+struct PrdLevel {
+  KIVIProduct_var product, component;
+  KIVUnicodeString name;  ///< That it has or had.
+  _SEQUENCE_octet link;   ///< To the component, by the identity that a successor takes over.
+};
+/// A product and those above it.
+using PrdWayUp = std::vector<PrdLevel>;
 
 /// Whom an input uses, also when that has gone.
 struct PrdNeighbour {

@@ -352,12 +352,14 @@ TEST_F(ContextsInAPlant, GoToAnotherAssemblyTogetherWithTheirNeighbours) {
   const std::string pairs[][2] = {{"Bracket.1", "Pump.1"}, {"Frame.1/Toe.1", "Frame.1/Pump.1"}};
   for (const auto& [design, neighbour] : pairs) {
     DesignThrice(line.Find(design), line.Find(neighbour));
+    DesignTwice(line.Find(design), line.Find("Pump.2"));  // which stays behind
     for (const auto take : {KIVSpecClipboard::Copy, KIVSpecClipboard::Cut}) {
       KIVListValKIVBaseUnknown_var pasted;
       Must(take({line.Find(design), line.Find(neighbour)}));
       Must(KIVSpecClipboard::Paste(other.Root(), "KIVSpecBreakLink", pasted));
       const std::string name = design.substr(design.find('/') + 1);
-      EXPECT_EQ(Dump(other.Find(name)), OnAll("Other/" + name, "Other/Pump.1"));
+      EXPECT_EQ(Dump(other.Find(name)),
+                OnAll("Other/" + name, "Other/Pump.1") + "  nothing\n  nothing\n");
       other.Undo();
     }
   }
@@ -400,6 +402,40 @@ TEST_F(ContextsInAPlant, AreThereAgainAfterTheirDocumentWasClosedBeforeThePaste)
     EXPECT_EQ(Dump(), OnAll("Line/Frame.1/Bracket.1", "Line/Pump.1"));
     line.Undo();
     line.Undo();
+  }
+}
+
+TEST_F(ContextsInAPlant, FollowANeighbourThatIsReplacedOrClosedBeforeThePaste) {
+  plant.Save(folder);
+  const KIVUnicodeString version = folder.File("Version2.KIVPart"), closed = cell.Path();
+  Must(KIVDocumentServices::SaveCopy(pump.Document(), version));
+  const KIVIProduct_var successor = TestAssembly::Open(version).Root();
+  successor->SetPartNumber("Version 2");
+  const auto replacePump = [&] {
+    KIVIAProduct_var replaced;
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1")), KIVIAProduct_var(successor), 0,
+                              replaced.Out()));
+  };
+  for (const std::string& design : designs) {
+    const std::string name = design.substr(0, design.find('/')), after = "Frame.1/" + design;
+    for (const std::string neighbour : {"Pump.1", "Cell.1/Pump.1"}) {
+      const bool isReplaced = neighbour == "Pump.1";
+      DesignThrice(line.Find(design), line.Find(neighbour));
+      for (const bool isCut : {false, true}) {
+        Must((isCut ? KIVSpecClipboard::Cut : KIVSpecClipboard::Copy)({line.Find(name)}));
+        if (!isCut) application.Do([&] { line.Remove(line.Find(name)); });
+        if (isReplaced) application.Do(replacePump);
+        if (!isReplaced) Must(KIVDocumentServices::Remove(cell.Document(), /*force=*/1));
+        KIVListValKIVBaseUnknown_var pasted;
+        Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), nullptr, pasted));
+        if (!isReplaced) (void)TestAssembly::Open(closed);
+        EXPECT_EQ(Dump(line.Find(after)), OnAll("Line/" + after, "Line/" + neighbour));
+        for (int steps = 2 + isReplaced; steps > 0; --steps) line.Undo();
+        EXPECT_EQ(Dump(line.Find(design)), OnAll("Line/" + design, "Line/" + neighbour));
+      }
+      Must(line.Find(design)->RemoveContext(1));
+    }
   }
 }
 
