@@ -78,12 +78,12 @@ HRESULT KIVCompareName_B(const _SEQUENCE_octet& a, const _SEQUENCE_octet& b, int
   return S_OK;
 }
 
-bool KIVHasFileLinksTo(const KIVListPtrKIVDocument& documents, const KIVUnicodeString& path) {
+bool KIVMayFileLeadTo(const KIVListPtrKIVDocument& documents, const KIVUnicodeString& path) {
   KIVDocumentFileHeader header;
   if (FAILED(KIVDocumentFile::ReadHeader(path, header))) return false;
-  return std::ranges::any_of(documents, [&](KIVDocument* document) {
-    return std::ranges::count(header.pointed, document->State().uuid) > 0;
-  });
+  return header.type != "KIVPart" || std::ranges::any_of(documents, [&](KIVDocument* document) {
+           return std::ranges::count(header.pointed, document->State().uuid) > 0;
+         });
 }
 
 HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,

@@ -43,5 +43,6 @@ bool KIVAnyLinkToAssemblyWaits();
 /// session.
 KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path);
 
-/// Whether the file of that path has links to one of these documents. Loads nothing.
-bool KIVHasFileLinksTo(const KIVListPtrKIVDocument& documents, const KIVUnicodeString& path);
+/// Whether a closed document may lead to one of these: its file has links there or, as that of an
+/// assembly, shows others that may have some. Loads nothing.
+bool KIVMayFileLeadTo(const KIVListPtrKIVDocument& documents, const KIVUnicodeString& path);

@@ -261,14 +261,14 @@ PrdContextsAt::Designs::Designs(const KIVListValKIVBaseUnknown_var& products, Cl
   const bool loads = closed == Closed::Load;
   const auto around = loads ? ListDocumentsAround(products) : KIVListPtrKIVDocument();
   std::unordered_set<KIVUnicodeString> closedFiles;
-  const auto isClosedDesign = [&](const KIVIProduct_var& product) {
+  const auto mayHoldDesigns = [&](const KIVIProduct_var& product) {
     const KIVUnicodeString path = KIVPrdReferencePath(product);
-    return closedFiles.insert(path).second && KIVHasFileLinksTo(around, path);
+    return closedFiles.insert(path).second && KIVMayFileLeadTo(around, path);
   };
   const auto add = [&](const KIVListValKIVBaseUnknown_var& shown) {
     for (const KIVIProduct_var product : shown) {
       KIVIProduct_var reference = product->GetReferenceProduct();
-      if (!reference && loads && isClosedDesign(product)) reference = PrdLoadedReferenceOf(product);
+      if (!reference && loads && mayHoldDesigns(product)) reference = PrdLoadedReferenceOf(product);
       if (reference && seen.insert(reference).second) references.push_back(reference);
     }
   };

@@ -41,7 +41,8 @@ class PrdContextsAt {
   class Designs {
    public:
     /// Closed designs find what stands in the place of their context, but not one that has moved.
-    /// For products that may move, Load loads those whose files name an assembly above.
+    /// For products that may move, Load loads those whose files name an assembly above, and the
+    /// assemblies in which they may lie.
     enum class Closed { Stay, Load };
 
     explicit Designs(const KIVListValKIVBaseUnknown_var& products, Closed closed = Closed::Stay);

@@ -405,6 +405,22 @@ TEST_F(ContextsInAPlant, AreThereAgainAfterTheirDocumentWasClosedBeforeThePaste)
   }
 }
 
+TEST_F(ContextsInAPlant, StayWithAPartInAClosedAssemblyThatMovesWithTheOneAroundIt) {
+  const TestAssembly leg("Leg");
+  leg.Add(leg.Root(), bracket);
+  arm.Add(arm.Root(), leg);
+  DesignThrice(line.Find("Arm.1/Leg.1/Bracket.1"), line.Find("Pump.1"));
+  plant.Save(folder);
+  for (const TestDocument& each : std::initializer_list<TestDocument>{leg, bracket}) {
+    Must(KIVDocumentServices::Remove(each.Document(), /*force=*/1));
+  }
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({line.Find("Arm.1")}));
+  Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), nullptr, pasted));
+  EXPECT_EQ(Dump(line.Find("Frame.1/Arm.1/Leg.1/Bracket.1")),
+            OnAll("Line/Frame.1/Arm.1/Leg.1/Bracket.1", "Line/Pump.1"));
+}
+
 TEST_F(ContextsInAPlant, FollowANeighbourThatIsReplacedOrClosedBeforeThePaste) {
   plant.Save(folder);
   const KIVUnicodeString version = folder.File("Version2.KIVPart"), closed = cell.Path();
