@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
@@ -217,14 +218,16 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
 
   HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
                          int& index) override {
-    if (_Mode == Mode::Unresolved) (void)Resolve();
+    // The context may have been closed and opened again.
+    if (_Mode == Mode::Unresolved || (_Publisher && _Publisher->IsNull())) (void)ResolveAgain();
     GetModifiers(modifiers, relay, index);
     return relay || Path().IsEmpty() ? S_OK : E_FAIL;
   }
 
   bool HasLostTarget() override {
     const KIVUnicodeString names = PrdInstanceSteps(Path()).names;
-    return PrdPathReach::Of(Context(), names + "target").IsFinal();
+    const PrdPathReach reach = PrdPathReach::Of(Context(), names + "target");
+    return reach.IsFinal() && PrdHasAllShapes(reach.product);
   }
 
   // Renames

@@ -19,7 +19,7 @@
 #include "product/links/KIVEPrdLink.h"
 #include "product/links/PrdLinkServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/PrdPathHelpers.h"
@@ -50,10 +50,8 @@ bool KIVEPrdLink::HasLostTarget() { return !IsTargetAway(); }
 /// to the target until it is back must not be missed.
 bool KIVEPrdLink::IsTargetAway() {
   const Walk walk(*this);
-  KIVIProduct_var last = PrdReachOfNames(StoredPath(), walk.steps).product;
-  if (!last || last != walk.deepest || !last->GetReferenceProduct()) return last != nullptr;
-  KIVUnicodeString mode;
-  return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, last)) && mode == kPrdVisuMode;
+  const KIVIProduct_var last = PrdReachOfNames(StoredPath(), walk.steps).product;
+  return last && (last != walk.deepest || !PrdHasAllShapes(last));
 }
 
 void KIVEPrdLink::GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& target,

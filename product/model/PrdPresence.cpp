@@ -35,6 +35,14 @@ PrdPresence PrdPresenceOf(const KIVIProduct_var& component) {
   return KIVPrdIsABrokenProduct(component) ? PrdPresence::Broken : PrdPresence::NotLoaded;
 }
 
+bool PrdHasAllShapes(KIVIProduct_var component) {
+  const KIVNoLoadScope noLoad;
+  if (!component || !component->GetReferenceProduct()) return false;
+  KIVUnicodeString mode;  // none without a shape
+  (void)KIVPrdWorkModeServices::CurrentWorkMode(mode, component);
+  return mode != kPrdVisuMode;
+}
+
 KIVIProduct_var PrdLoadedReferenceOf(const KIVIProduct_var& component) {
   if (!component || component->IsNull()) return nullptr;
   if (KIVIProduct_var reference = component->GetReferenceProduct()) return reference;

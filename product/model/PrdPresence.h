@@ -18,6 +18,10 @@ enum class PrdPresence {
 /// Loads nothing. An empty handle is Broken.
 PrdPresence PrdPresenceOf(const KIVIProduct_var& component);
 
+/// Whether its reference and all its shapes are in session, so that geometry that it lacks is gone.
+/// Loads nothing.
+bool PrdHasAllShapes(KIVIProduct_var component);
+
 /// For a command that needs the reference, which is loaded when it is not there. Empty only when it
 /// is lost.
 KIVIProduct_var PrdLoadedReferenceOf(const KIVIProduct_var& component);

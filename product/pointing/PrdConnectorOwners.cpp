@@ -10,12 +10,13 @@
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/pointing/KIVPrdCacheServices.h"
 
@@ -25,12 +26,9 @@ KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector) {
 
 bool PrdHasLostTarget(const KIVIConnector_var& connector) {
   if (const KIVEPrdConnectorCalls_var stored{connector}) return stored->HasLostTarget();
-  const KIVIProduct_var product = PrdGetProductOfConnector(connector);
-  if (!product || !product->GetReferenceProduct() || connector->GiveReferenceObject()) return false;
-  KIVUnicodeString mode;
-  return KIVPrdIsAProductFromKIVPart(product) &&
-         SUCCEEDED(KIVPrdWorkModeServices::MinimalWorkMode(mode, product)) &&
-         (mode == "BRepMode" || mode == "EditMode");
+  const KIVIVirtualConnector_var unstored(connector);
+  return unstored && PrdHasAllShapes(PrdGetProductOfConnector(connector)) &&
+         FAILED(unstored->ResolveTarget());
 }
 
 KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,

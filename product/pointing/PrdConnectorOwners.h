@@ -14,8 +14,7 @@ KIV_DECLARE(KIVILinkableObject)
 /// The owner; empty when there is none.
 KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector);
 
-/// Whether what it was on has been removed, and is not only switched off or not loaded. A virtual
-/// one on an assembly cannot tell.
+/// Whether what it was on has been removed, and is not only switched off or not loaded.
 bool PrdHasLostTarget(const KIVIConnector_var& connector);
 
 /// As PrdFindCommonAncestor, but a root counts as its own ancestor.

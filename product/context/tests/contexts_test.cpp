@@ -1,6 +1,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVINamingContext.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/tree/KIVNavigBox.h"
 #include "product/context/KIVPrdCtxLinkServices.h"
 #include "product/context/tests/DesignedBracket.h"
@@ -14,6 +15,7 @@
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIProductRefRef.h"
 #include "product/loading/KIVPrdLoadServices.h"
+#include "product/testing/ShapeDocument.h"
 #include "product/testing/ShownRoot.h"
 
 #include <filesystem>
@@ -993,7 +995,39 @@ TEST_F(PlainInputs, AreOutOfDateWhileTheirNeighbourIsGoneWhateverIsUpdated) {
     EXPECT_FALSE(isUpToDate());
     line.Undo();
     EXPECT_TRUE(isUpToDate());
+    line.Save(folder);
+    const KIVUnicodeString file = line.Path();
+    Must(KIVDocumentServices::Unload({line.Document()}));
+    EXPECT_TRUE(isUpToDate());
+    TestAssembly::Open(file);
+    EXPECT_TRUE(isUpToDate());
   }
+}
+
+TEST_F(PlainInputs, AndVirtualOnesTellAFaceThatIsGoneFromAShapeThatIsNotLoaded) {
+  const KIVUnicodeString file = folder.File("Frame.KIVShape");
+  KIVDocument* document = NewShapeDocument(file);
+  KIVILinkableObject_var shape(document);
+  const KIVIProductRep_var frame = line.Add(line.Root(), "Frame")->GetReferenceProduct();
+  Must(frame->AddShape(shape, "", "", "", /*force=*/1));
+  box = KIVShapeServices::ListShapes(document)[1];
+  const KIVISpecObject_var plain = DesignIn(line), virtualOne = Design(Form::Published);
+  Aim(plain, Form::Direct, "Frame.1", "Face.1");
+  Aim(virtualOne, Form::Virtual, "Frame.1", "Face.1");
+  const auto expectUpToDate = [&](bool isUpToDate) {
+    for (const KIVISpecObject_var& input : {plain, virtualOne}) {
+      input->Update();
+      EXPECT_EQ(input->IsUpToDate(), isUpToDate);
+    }
+  };
+  expectUpToDate(true);
+  line.Save(folder);
+  Must(KIVDocumentServices::Unload({document}));
+  expectUpToDate(true);
+  Must(KIVDocumentServices::Open(file, document));
+  expectUpToDate(true);
+  KIVISpecObject_var(KIVShapeServices::ListShapes(document)[1])->remove(0);
+  expectUpToDate(false);
 }
 
 struct ReferenceLinksOn {
