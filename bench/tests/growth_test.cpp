@@ -174,29 +174,32 @@ Work RenameAPublication(Machine& machine) {
   };
 }
 
-/// As many parts as a measurement takes, placed in the assembly and not loaded.
-struct UnloadedParts {
-  explicit UnloadedParts(const TestAssembly& line) {
-    std::vector<TestPart> parts;
-    KIVListPtrKIVDocument documents;
+/// As many parts as a measurement takes, placed in the assembly and saved.
+struct PlacedParts {
+  explicit PlacedParts(const TestAssembly& line) {
     for (int i = 0; i < 2 * kTimes; ++i) {
-      components.push_back(line.Add(line.Root(), parts.emplace_back(Name("Part", i))));
-    }
-    line.Save(*folder);
-    for (const TestPart& part : parts) {
-      files.push_back(part.Path());
+      const TestPart part(Name("Part", i));
+      components.push_back(line.Add(line.Root(), part));
       documents.Append(part.Document());
     }
-    Must(KIVDocumentServices::Unload(documents));
+    line.Save(*folder);
   }
 
   std::shared_ptr<TemporaryFolder> folder = std::make_shared<TemporaryFolder>();
   std::vector<KIVIProduct_var> components;
+  KIVListPtrKIVDocument documents;
+};
+
+struct UnloadedParts : PlacedParts {
+  explicit UnloadedParts(const TestAssembly& line) : PlacedParts(line) {
+    for (const KIVDocument* const each : documents) files.push_back(each->StorageName());
+    Must(KIVDocumentServices::Unload(documents));
+  }
+
   std::vector<KIVUnicodeString> files;
 };
 
-/// One after another that was away, while paths of every kind lead to others.
-Work OpenAPartThatIsPlaced(Machine& machine) {
+void AddPathsOfEveryKind(Machine& machine) {
   const TestAssembly& line = machine.line;
   const KIVILinkableObject_var face =
       KIVShapeServices::FindElement(machine.bolt.AddBox(1, 1, 1), "Face.1");
@@ -212,10 +215,23 @@ Work OpenAPartThatIsPlaced(Machine& machine) {
     KIVIPrdObjectPublisher_var(line.Root())->Publish(Name("Top", i), head);
     discipline->CreateConnection("", nullptr, nullptr)->AddConnector(head, "First");
   }
-  return [away = UnloadedParts(line)]() mutable {
+}
+
+/// One after another that was away, while the paths lead to others.
+Work OpenAPartThatIsPlaced(Machine& machine) {
+  AddPathsOfEveryKind(machine);
+  return [away = UnloadedParts(machine.line)]() mutable {
     KIVDocument* document = nullptr;
     Must(KIVDocumentServices::Open(away.files.back(), document));
     away.files.pop_back();
+  };
+}
+
+Work UnloadAPart(Machine& machine) {
+  AddPathsOfEveryKind(machine);
+  return [placed = PlacedParts(machine.line)]() mutable {
+    Must(KIVDocumentServices::Unload({placed.documents[placed.documents.Size()]}));
+    placed.documents.RemovePosition(placed.documents.Size());
   };
 }
 
@@ -317,6 +333,7 @@ TEST(Growth, OneChangeCostsTheSameAmongMany) {
       {"change a geometry that connections use", ChangeAGeometry},
       {"rename a publication", RenameAPublication},
       {"open a part that is placed", OpenAPartThatIsPlaced},
+      {"unload a part", UnloadAPart},
       {"load a component", LoadAComponent},
   };
   for (const auto& [what, prepare] : operations) {

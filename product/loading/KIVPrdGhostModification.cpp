@@ -36,7 +36,7 @@ void FollowState(const KIVISpecObject_var& storingInstance, bool isActive) {
     occurrence->SetActivatedInSession(isInStructure, /*recursive=*/1);
     if (isInStructure) occurrence->PropagateInactivation();
   });
-  if (isActive) (void)PrdResumePathsInto({storingInstance});
+  if (isActive) (void)PrdResumePaths(PrdListPathsInto({storingInstance}));
   // A link whose path ended before an inactive component would miss the next rename of that one.
   if (isActive) PrdResumePathsThrough({storingInstance});
 }

@@ -47,7 +47,8 @@ struct KIVPrdUnloadData {
 /// What PrepareUnload leaves for ProcessAfterUnload.
 struct UnloadUnderWay {
   std::vector<KIVPrdUnloadData> documents;
-  KIVListValKIVBaseUnknown_var instances;  ///< The roots of the documents, and their instances.
+  KIVListValKIVBaseUnknown_var instances;      ///< The roots of the documents, and their instances.
+  std::vector<std::function<void()>> relinks;  ///< For what points into the documents.
   bool wasAutoSaveRecording = false;
 };
 
@@ -201,11 +202,17 @@ void KIVPrdLoadServices::PrepareUnload(KIVHashTabKIVDocument* documents) {
   }
   const KIVNoLoadScope noLoad;
   KIVListPtrKIVDocument leaving, shapes;
+  std::vector<KIVIProduct_var> roots;
   for (KIVDocument* const document : *documents) {
     if (document->IsNull()) continue;
     leaving.Append(document);
-    if (!PrdGiveDocRootProduct(document)) shapes.Append(document);
+    if (const KIVIProduct_var root = PrdGiveDocRootProduct(document)) {
+      roots.push_back(root);
+    } else {
+      shapes.Append(document);
+    }
   }
+  unload.relinks.push_back(PrdRelinkAfterUnload(roots));
   PrdEmptyUndoOfUsers(leaving);
   PrdReferencesByShape showing = PrdMapReferencesShowing(shapes);
   for (KIVDocument* const document : leaving) {
@@ -223,7 +230,7 @@ void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {
       Finish(*data);
     }
     MarkProductsWithoutReference(unload.instances);
-    PrdRelinkAfterUnload(unload.instances);
+    for (const std::function<void()>& relink : unload.relinks) relink();
     // Who has lost a connector to the unload is told here: the end of the command would make a step
     // of it.
     KIVGetConnectorEventDispatcher()->DispatchEvent(PrdReconnectOrGo);

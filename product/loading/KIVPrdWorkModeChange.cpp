@@ -179,8 +179,9 @@ class WorkModeChange {
     UnvisualizeAndGetInstFromRef();
     SwitchConnectorWatches(walk);
 
+    const std::function<void()> relink = PrdRelinkAfterUnload(m_collector->GetReferences());
     UnloadDocuments();
-    PrdRelinkAfterUnload(m_instances);
+    relink();
     RestoreBindParameters();
     _DispatchConnectorEvents();
     for (const KIVIProduct_var product : m_instances) {

@@ -89,7 +89,9 @@ void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references) {
   if (arrived.size() == 1 && !MayBeAContext(arrived[0])) {
     // Parts that come one by one would have all paths of a large assembly followed each time.
     const KIVNoLoadScope noLoad;
-    for (const KIVBaseUnknown_var& user : PrdResumePathsInto(arrived)) RenewWatch(user);
+    for (const KIVBaseUnknown_var& user : PrdResumePaths(PrdListPathsInto(arrived))) {
+      RenewWatch(user);
+    }
     return;
   }
 
@@ -102,12 +104,18 @@ void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references) {
   }
 }
 
-void PrdRelinkAfterUnload(const KIVListValKIVBaseUnknown_var& instances) {
-  Documents users;
-  for (const KIVBaseUnknown_var& instance : instances) {
-    if (!instance->IsNull()) users.Add(PrdDocumentOf(instance));
+std::function<void()> PrdRelinkAfterUnload(std::vector<KIVIProduct_var> references) {
+  const KIVNoLoadScope noLoad;
+  std::erase_if(references, [](const KIVIProduct_var& each) { return each->IsNull(); });
+  if (references.size() == 1 && !MayBeAContext(references[0])) {
+    return [users = PrdListPathsInto(references)] { (void)PrdResumePaths(users); };
   }
-  RelinkUpwards(users);
+  Documents users;
+  for (const KIVIProduct_var& reference : references) {
+    PrdForEachInstance(reference,
+                       [&](const KIVBaseUnknown_var& each) { users.Add(PrdDocumentOf(each)); });
+  }
+  return [users]() mutable { RelinkUpwards(users); };
 }
 
 void PrdRelinkOnceAfter(const std::function<void()>& work) {

@@ -13,9 +13,9 @@
 /// Loads nothing.
 void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references);
 
-/// The same after documents have left, and with them the targets at which objects were registered:
-/// these move to what is left of their paths. `instances` are those of the references that left.
-void PrdRelinkAfterUnload(const KIVListValKIVBaseUnknown_var& instances);
+/// The same for references whose documents are about to leave, and with them the targets at which
+/// objects are registered. Run the answer afterwards: these move to what is left of their paths.
+std::function<void()> PrdRelinkAfterUnload(std::vector<KIVIProduct_var> references);
 
 /// Runs `work`, and relinks once at its end for all that it has loaded.
 void PrdRelinkOnceAfter(const std::function<void()>& work);

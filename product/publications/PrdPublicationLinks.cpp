@@ -230,8 +230,8 @@ void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& 
 
 void PrdResumePathsThrough(const List& components) { PrdFollowPathsThatMiss(components); }
 
-std::vector<KIVBaseUnknown_var> PrdResumePathsInto(const std::vector<KIVIProduct_var>& products) {
-  Seen passed, followed;
+std::vector<KIVBaseUnknown_var> PrdListPathsInto(const std::vector<KIVIProduct_var>& products) {
+  Seen passed;
   std::vector<KIVBaseUnknown_var> users;
   for (const KIVIProduct_var& product : products) {
     PrdForEachInstance(product, [&](const KIVBaseUnknown_var& instance) {
@@ -243,10 +243,15 @@ std::vector<KIVBaseUnknown_var> PrdResumePathsInto(const std::vector<KIVIProduct
       }
     });
   }
+  return users;
+}
+
+std::vector<KIVBaseUnknown_var> PrdResumePaths(std::vector<KIVBaseUnknown_var> users) {
+  Seen followed;
   std::vector<KIVBaseUnknown_var> resumed;
   for (std::size_t next = 0; next < users.size(); ++next) {
     const KIVBaseUnknown_var user = users[next];
-    if (!followed.insert(user).second) continue;
+    if (user->IsNull() || !followed.insert(user).second) continue;
     PrdFollowPath(user);
     resumed.push_back(user);
     if (!user->Answers<KIVIPrdPublication>()) continue;

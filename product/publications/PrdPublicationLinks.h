@@ -36,10 +36,13 @@ void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& 
 /// far as it leads now. Costs nothing unless a path has missed one of their names.
 void PrdResumePathsThrough(const KIVListValKIVBaseUnknown_var& components);
 
-/// After these products have been switched on or loaded: those who point at an instance of them, at
-/// its geometry or at a publication of it, or at what lies below it, were without their target
-/// meanwhile. Answers these, each once.
-std::vector<KIVBaseUnknown_var> PrdResumePathsInto(const std::vector<KIVIProduct_var>& products);
+/// Those who point at an instance of these products, at its geometry or at a publication of it, or
+/// at what lies below it, or wait there.
+std::vector<KIVBaseUnknown_var> PrdListPathsInto(const std::vector<KIVIProduct_var>& products);
+
+/// After the target of these has come, gone or been switched on: they and those who point at them
+/// follow their paths. Answers all of them, each once.
+std::vector<KIVBaseUnknown_var> PrdResumePaths(std::vector<KIVBaseUnknown_var> users);
 
 /// Appends the names and the targets of a product's publications to two parallel lists.
 void PrdGetAllPublicationsPointed(const KIVIProduct_var& product, KIVListValKIVUnicodeString& names,
