@@ -35,13 +35,6 @@ HeldList DependentsOf(const Feature& feature) {
   return dependents;
 }
 
-/// Whether its element has lost its identity to another one, rather than being merely removed.
-bool HasExchangedElement(const Feature& copy) {
-  const Feature* element = &copy;
-  while (element->isCopy && element->reference) element = element->reference;
-  return element->Origin() != copy.Origin();
-}
-
 /// Of a feature that has come back: the copies that stay away since their elements were exchanged
 /// meanwhile. A copy that was there at an exchange has a successor.
 void NoteLeftBehind(const Feature& father) {

@@ -384,6 +384,12 @@ Feature& EndOfChain(Feature& feature, int flavor) {
   return *end;
 }
 
+bool HasExchangedElement(const Feature& copy) {
+  const Feature* element = &copy;
+  while (element->isCopy && element->reference) element = element->reference;
+  return element->Origin() != copy.Origin();
+}
+
 Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin) {
   const Store* const store = StoreOf(holder);
   if (!store) return nullptr;
@@ -427,6 +433,10 @@ void FollowElement(Feature& copy) {
   Feature* const source = copy.father->reference;
   Feature* element = source ? ElementByOrigin(*source, copy.Origin()) : nullptr;
   if (!element || !element->IsAlive()) {
+    if (HasExchangedElement(copy)) {  // Whoever has its identity may come back.
+      World::Get().lostCopies[copy.serial] = &copy;
+      return;
+    }
     element = NamesakeInReference(*copy.father, *copy.role, copy);
   }
   if (!element) return;

@@ -57,6 +57,9 @@ Feature& EndOfChain(Feature& feature, int flavor = DEFAULT_PRIORITY);
 inline bool IsDetached(const Feature& copy) {
   return !copy.reference || copy.reference->IsStandIn();
 }
+/// Whether the copy's element has lost its identity to another one, rather than being merely
+/// removed.
+bool HasExchangedElement(const Feature& copy);
 /// What the feature shows, or would show, for that origin; makes the copies on the way.
 Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin);
 void AttachCopy(Feature& copy, Feature& element);

@@ -28,6 +28,15 @@ class Links : public PumpLine {
     pump1 = line.At("children", 1);
     pump2 = line.At("children", 2);
   }
+  /// A new feature takes the last place in that list of the pump.
+  void Exchange(const char* list) {
+    const Node former = pump.At(list, pump.Size(list));
+    const KIVSpecSuccession succession(former, former->GetReference(), {});
+    ASSERT_OK(pump.Values()->RemoveElement(pump.Key(list), pump.Size(list)));
+    succession.TakeIdentity();
+    ASSERT_OK(pump.Put(list, succession.Successor()));
+    succession.TakePlaces();
+  }
   bool IsOpen(const char* name) { return KIVDocumentServices::GetDocumentInSession(PathOf(name)); }
 };
 
@@ -79,13 +88,7 @@ TEST_F(Links, ACopyFollowsAnExchangeThatItMissed) {
   };
   for (const std::function<void()>& leave : ways) {
     Do(leave);
-    Do([&] {
-      const KIVSpecSuccession succession(bolt2, bolt, {});
-      ASSERT_OK(pump.Values()->RemoveElement(pump.Key("children"), 2));
-      succession.TakeIdentity();
-      ASSERT_OK(pump.Put("children", succession.Successor()));
-      succession.TakePlaces();
-    });
+    Do([&] { Exchange("children"); });
     ASSERT_OK(lineDocument->Undo());
     EXPECT_EQ(KIVDumpDocument(lineDocument), before);
     ASSERT_OK(pumpDocument->Undo());
@@ -110,6 +113,17 @@ TEST_F(Links, WhatWasSaidOfADeletedElementDoesNotGoToItsNamesakeWhenTheFatherCom
     ASSERT_OK(lineDocument->Undo());
     EXPECT_EQ(KIVDumpDocument(lineDocument), before);
     for (int i = 0; i < 2; ++i) ASSERT_OK(pumpDocument->Undo());
+    EXPECT_EQ(PlaceOf(pump1), 1);
+
+    Do([&] { pump1->remove(0); });
+    Do([&] { Exchange("places"); });
+    Do([&] { pump.At("places")->remove(0); });
+    Do([&] { pump.Add("places", StartUp("Place"), "place"); });
+    ASSERT_OK(lineDocument->Undo());
+    EXPECT_EQ(PlaceOf(pump1), -1);
+    for (int i = 0; i < 2; ++i) ASSERT_OK(pumpDocument->Undo());
+    EXPECT_EQ(PlaceOf(pump1), 1);
+    ASSERT_OK(pumpDocument->Undo());
     EXPECT_EQ(PlaceOf(pump1), 1);
   }
 }
