@@ -373,6 +373,34 @@ class PlaceChange final : public AttributeChange {
   Standing m_standing;
 };
 
+/// A copy that a load has attached goes along with its element from now on, as if it had always
+/// been there. Steps from before that load, undone later, release it again.
+class AttachmentChange final : public Entry {
+ public:
+  explicit AttachmentChange(Feature& copy) : m_copy(&copy) {}
+
+  void Replay(bool) override {
+    const bool wasByLoad = m_copy->wasAttachedByLoad;
+    m_copy->wasAttachedByLoad = std::exchange(m_isByLoad, wasByLoad);
+  }
+
+ private:
+  const KIVPin<Feature> m_copy;
+  bool m_isByLoad = false;
+};
+
+/// For an element that is about to become a copy, or to cease to be one.
+void TakeLoadedCopiesAlong(const Feature& element) {
+  for (const Held& copy : InstancesOf(element)) {
+    if (!copy->isCopy) continue;
+    TakeLoadedCopiesAlong(*copy);
+    if (!copy->wasAttachedByLoad) continue;
+    std::unique_ptr<Entry> entry = std::make_unique<AttachmentChange>(*copy);
+    entry->Replay(false);
+    if (Store& store = *StoreOf(element); IsRecording(store)) Record(store, std::move(entry));
+  }
+}
+
 class ReferenceChange final : public Change {
  public:
   ReferenceChange(Feature& feature, Feature* reference)
@@ -505,6 +533,7 @@ void ErasePointer(Feature& holder, const Key& key, int index) {
 }
 
 void PutIn(Feature& element, Feature& father, const Key& role, int index) {
+  if (element.isCopy) TakeLoadedCopiesAlong(element);
   const bool isLeftOver = element.isCopy || element.isLeftOver;
   PerformOn<PlaceChange>(
       father, role, element,
@@ -512,10 +541,12 @@ void PutIn(Feature& element, Feature& father, const Key& role, int index) {
 }
 
 void PutInAsCopy(Feature& element, Feature& father, const Key& role, KIVFeatureId origin) {
+  if (!element.isCopy) TakeLoadedCopiesAlong(element);
   PerformOn<PlaceChange>(father, role, element, Standing{Standing::Copy, 0, origin, {}});
 }
 
 void TakeOut(Feature& element) {
+  if (element.isCopy) TakeLoadedCopiesAlong(element);
   PerformOn<PlaceChange>(*element.father, *element.role, element,
                          Standing{Standing::Outside, 0, {}, element.Name()});
 }

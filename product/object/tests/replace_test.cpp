@@ -290,6 +290,34 @@ TEST_F(Replacing, WithARelatedReferenceOwnValuesStayAndConnectorsFollow) {
       "  Cover.1\n");
 }
 
+TEST_F(Replacing, WithARelatedReferenceKeepsWhatAnAssemblyAboveHadSaidWhenItWasOpened) {
+  const TestAssembly version2 = NewVersionOfPump(), plant("Plant");
+  plant.Add(plant.Root(), line);
+  Place(line.Find("Pump.1/Bolt.1"), 2, 0, 0);
+  Place(plant.Find("Line.1/Pump.1"), 0, 4, 0);
+  Place(plant.Find("Line.1/Pump.1/Bolt.1"), 0, 5, 0);
+  plant.Save(folder);
+  const KIVUnicodeString file = plant.Path();
+  Must(KIVDocumentServices::Remove(plant.Document()));
+
+  application.Do([&] { Must(Replace(pump.Find("Bolt.1"), motor.Root())); });
+  (void)TestAssembly::Open(file);
+  const auto expectPlaces = [&](const char* after) {
+    const std::string dump = Dump(plant.Find("Line.1/Pump.1"));
+    EXPECT_THAT(dump, testing::HasSubstr("at 0 4 0")) << after;
+    EXPECT_THAT(dump, testing::HasSubstr("at 0 5 0")) << after;
+  };
+  application.Do([&] { Reconcile(line.Find("Pump.1"), version2.Root()); });
+  expectPlaces("the reconciliation");
+  line.Undo();
+  expectPlaces("its undo");
+  line.Undo();
+  expectPlaces("the undo of an exchange that the plant had not seen");
+  line.Redo();
+  line.Redo();
+  expectPlaces("the redo of both");
+}
+
 TEST_F(Replacing, WithAnUnrelatedReferenceTheInsideIsRebuiltAndConnectorsAreCut) {
   KIVIBlockMovable_var(line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
   Place(line.Find("Pump.1/Bolt.1"), 0, 0, 5);
