@@ -14,6 +14,8 @@ HRESULT KIVSpecAddINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
 /// Nothing happens when there is no such input.
 HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
                                  KIVISpecAttrKey* key);
+/// Marks those that have the feature as a whole for an input, as a mark on the feature would.
+void KIVSpecMarkObservers(KIVISpecObject* input);
 /// It goes out of date with no other feature or attribute any more.
 void KIVSpecRemoveAllINs(KIVISpecObject* observer);
 

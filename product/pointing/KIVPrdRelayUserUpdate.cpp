@@ -6,6 +6,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/system/KIVSessionState.h"
@@ -92,9 +93,10 @@ KIV_DEFINE_CLASS(KIVPrdRelayUserUpdate, KIVPrdSpecUpdateAdapter, KIVDataExtensio
 unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain) {
   InitForUpdate();
   if (!KIVPrdSpecUpdateAdapter::IsUpToDate(domain)) return 0;
+  m_hasToldUsers &= !m_isListSynchro;
   if (m_isListSynchro || !KIVSessionState<UpdateTest>().isOn) return 1;
   const KIVSpecUpkeepScope noChange;  // the next question finds the same
-  SetUpToDate(0);
+  if (!std::exchange(m_hasToldUsers, true)) KIVSpecMarkObservers(this);
   return 0;
 }
 
@@ -257,8 +259,10 @@ void KIVPrdRelayUserUpdate::RenewWatch() {
 
 void KIVPrdRelayUserUpdate::WatchAgain() {
   if (!m_isReliedOn) return;
+  // What it leads to now may look the same as what it has lost.
+  if (m_hasToldUsers && KIVSpecGetCurrentTransaction(this)) SetUpToDate(0);
   ResetForUpdate();  // what it watched may be another object now
-  if (!IsUpToDate(nullptr)) TellOutOfDate();
+  if (!IsUpToDate(nullptr)) KIVSpecMarkObservers(this);  // who may have been updated meanwhile
 }
 
 bool KIVPrdRelayUserUpdate::KnowsTarget() {
@@ -277,8 +281,8 @@ void KIVPrdRelayUserUpdate::WatchFirst() {
 }
 
 void KIVPrdRelayUserUpdate::TellOutOfDate() {
-  SetUpToDate(1);  // or users would not hear of a mark that it has already
   SetUpToDate(0);
+  KIVSpecMarkObservers(this);
 }
 
 void KIVPrdRelayUserUpdate::ReinitOnRigid() {

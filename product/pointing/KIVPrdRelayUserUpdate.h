@@ -17,7 +17,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   KIV_CLASS(KIVPrdRelayUserUpdate)
 
  public:
-  /// Also compares the stored stamps, unless the update test is off.
+  /// Also compares the stored stamps, unless the update test is off. A difference marks the users
+  /// but not the feature itself: it ends with the undo of whatever has made it.
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
 
   void SetUpToDate(unsigned char upToDate) override;
@@ -123,6 +124,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   bool m_isUpdInited = false;
   bool m_isReliedOn = false;  ///< Somebody has asked, and counts on being told from then on.
   bool m_isListSynchro = false;
+  bool m_hasToldUsers = false;  ///< That the stamps differ.
   bool m_hasLostTarget = false;
   bool m_isPartlyAway = false;  ///< At the latest update. What is back has to be compared.
   bool m_isAtRelay = false;     ///< Updates or asks it, which may lead back here.

@@ -97,11 +97,7 @@ void NoteUpdateState(Feature& feature, bool hasNewStamp) {
 void MarkOutOfDate(Feature& feature, bool isFoundAgain) {
   if (!feature.IsWritable() || IsMarked(feature)) return;
   WriteUpdateState(feature, Mark::OutOfDate, feature.updateStamp, isFoundAgain);
-  if (CountOf(nullptr) == 0) return;
-  const auto follows = [](const Feature& each) { return each.isCopy && each.mark == Mark::None; };
-  std::vector<Feature*> observers;
-  CollectObservers(feature, nullptr, follows, observers);
-  MarkAll(observers);
+  MarkObserversOf(feature);
 }
 
 void ClearMark(Feature& feature, bool isFoundAgain) {
@@ -119,6 +115,14 @@ void FinishUpdate(Feature& feature) {
   }
   (void)ClearSuspicion(feature);
   DispatchCallbacks(&feature, KIVSpecNewEvents::UpdateStampEvent());
+}
+
+void MarkObserversOf(Feature& input) {
+  if (CountOf(nullptr) == 0) return;
+  const auto follows = [](const Feature& each) { return each.isCopy && each.mark == Mark::None; };
+  std::vector<Feature*> observers;
+  CollectObservers(input, nullptr, follows, observers);
+  MarkAll(observers);
 }
 
 void MarkObserversOf(Feature& holder, const Key& key) {
@@ -167,6 +171,10 @@ void KIVSpecMarkAsFound(KIVISpecObject* object, bool isUpToDate) {
   Feature* const feature = AsFeature(object);
   if (!feature) return;
   isUpToDate ? ClearMark(*feature, true) : MarkOutOfDate(*feature, true);
+}
+
+void KIVSpecMarkObservers(KIVISpecObject* input) {
+  if (Feature* const feature = AsLiveFeature(input)) MarkObserversOf(*feature);
 }
 
 HRESULT KIVSpecAddINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,

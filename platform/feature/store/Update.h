@@ -23,7 +23,8 @@ void MarkOutOfDate(Feature& feature, bool isFoundAgain = false);
 void ClearMark(Feature& feature, bool isFoundAgain = false);
 /// Clears the mark, gives a new stamp and announces it.
 void FinishUpdate(Feature& feature);
-/// The attribute has been written.
+/// The input is out of date, or its attribute has been written.
+void MarkObserversOf(Feature& input);
 void MarkObserversOf(Feature& holder, const Key& key);
 
 /// A null key stands for the input as a whole.

@@ -156,6 +156,27 @@ TEST_P(InputOfAnyForm, GoesOutOfDateWhenAProductOnTheWayMoves) {
   }
 }
 
+TEST_P(InputOfAnyForm, IsAsItWasAfterTheUndoOfAChangeThatItFoundOnlyWhenAsked) {
+  application.Do([&] {
+    Design(GetParam());
+    KIVISpecObject_var(Stored())->Update();
+  });
+  const std::function<void()> changes[] = {[&] { line.Remove(line.Find("Pump.1")); },
+                                           [&] { Place(line.Find("Pump.1"), 1, 0, 0); }};
+  for (const auto& change : changes) {
+    SCOPED_TRACE(&change - changes);
+    line.Reopen(folder);
+    application.Do(change);
+    EXPECT_FALSE(KIVISpecObject_var(Stored())->IsUpToDate());
+    line.Undo();
+    EXPECT_TRUE(KIVISpecObject_var(Stored())->IsUpToDate());
+    line.Redo();
+    EXPECT_FALSE(KIVISpecObject_var(Stored())->IsUpToDate());
+    line.Undo();
+    EXPECT_TRUE(KIVISpecObject_var(Stored())->IsUpToDate());
+  }
+}
+
 /// A shape that is computed from an input does not ask it: it has to be told.
 struct ShapeOnInput : InputOfAnyForm {
   void SetUp() override {
