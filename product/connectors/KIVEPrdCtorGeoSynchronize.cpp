@@ -4,6 +4,7 @@
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecTransaction.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -35,7 +36,7 @@ class KIVEPrdCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
     if (KIVSpecGetUndoRedoMode() != 0) return;
     const KIVISpecObject_var feature = Feature();
     const bool wasUpToDate = feature->IsUpToDate();
-    feature->SetUpToDate(false);
+    KIVSpecMarkAsFound(feature, false);
     if (wasUpToDate) {
       PrdRecordForUndo<KIVProdUndoConnector>(feature, KIVIConnector_var(feature), PrsGeoDiffers);
     }

@@ -1,9 +1,12 @@
 #include "product/paths/KIVGeoSynchronizeAdapter.h"
 
+#include <optional>
+
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecUpdate.h"
 #include "platform/feature/KIVSpecUpdate.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/frame/KIVDiaNoEngine.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVSessionState.h"
@@ -105,6 +108,8 @@ HRESULT KIVGeoSynchronizeAdapter::SynchroGeo(KIVPrsSynchroOperation operation,
 
 HRESULT KIVGeoSynchronizeAdapter::VisitStamps(KIVPrsSynchroOperation operation, int current,
                                               KIVPrsGeoSynchroState& answer) {
+  std::optional<KIVSpecUpkeepScope> noChange;  // the next comparison finds the same
+  if (operation == PrsSynchroCheck) noChange.emplace();
   const HRESULT result = StartStampIteration();
   answer = PrsGeoInStep;
   while (NextStamp()) {

@@ -100,10 +100,6 @@ unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain
   return 0;
 }
 
-void KIVPrdRelayUserUpdate::SetUpToDate(unsigned char upToDate) {
-  KIVSpecMarkAsFound(this, upToDate);
-}
-
 int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
   InitForUpdate();
   if (m_hasLostTarget) {

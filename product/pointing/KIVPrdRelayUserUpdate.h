@@ -21,8 +21,6 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// but not the feature itself: it ends with the undo of whatever has made it.
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
 
-  void SetUpToDate(unsigned char upToDate) override;
-
   /// Makes the list, which the caller deletes.
   virtual void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
                             int& index) = 0;

@@ -2,6 +2,7 @@
 
 #include "platform/feature/KIVISpecUpdate.h"
 #include "platform/feature/KIVSpecObjectExt.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 
 KIV_DECLARE(KIVPrdSpecUpdateAdapter)
 
@@ -18,7 +19,7 @@ class KIVPrdSpecUpdateAdapter : public KIVSpecObjectExt, public KIVISpecUpdate {
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
 
   // KIVISpecUpdate shares these with KIVISpecObject.
-  void SetUpToDate(unsigned char upToDate) override { KIVSpecObjectExt::SetUpToDate(upToDate); }
+  void SetUpToDate(unsigned char upToDate) override { KIVSpecMarkAsFound(this, upToDate); }
   int GetUpdateStamp() override { return KIVSpecObjectExt::GetUpdateStamp(); }
 
   int IsInactive() override;

@@ -479,6 +479,30 @@ TEST_F(Connection, HearsOfItsGeometryAfterAnOpen) {
   }
 }
 
+TEST_F(Connection, ALookAtGeometryThatHasChangedSinceIsNoChange) {
+  connection->AddConnector(On(housing, housingBox), "First");
+  connection->AddConnector(Virtual(cover, coverBox), "Second");
+  const auto listEnds = [&] {
+    std::vector<KIVISpecObject_var> ends;
+    for (const auto& family : PrdConnectorFamily::ListOf(ConnectionsOf(pump.Root())[1])) {
+      ends.push_back(family.ConnectorCount() > 0 ? family.ConnectorAt(1) : family.Feature());
+    }
+    return ends;
+  };
+  for (const KIVISpecObject_var& end : listEnds()) end->Update();
+  const TemporaryFolder folder;
+  pump.Save(folder);
+  const KIVUnicodeString file = pump.Path();
+  Must(KIVDocumentServices::Remove(pump.Document()));
+  for (const KIVISpecObject_var face : {FaceOf(housingBox), FaceOf(coverBox)}) {
+    face->SetUpToDate(0);
+    face->Update();
+  }
+  TestAssembly::Open(file);
+  for (const KIVISpecObject_var& end : listEnds()) EXPECT_FALSE(end->IsUpToDate());
+  EXPECT_FALSE(pump.Document()->GetDirty());
+}
+
 TEST_F(Connection, NoUpdateHidesThatAnEndHasLostItsFace) {
   connection->AddConnector(On(housing, housingBox), "First");
   connection->AddConnector(Virtual(cover, coverBox), "Second");
