@@ -127,6 +127,15 @@ HRESULT KIVSpecLinkServices::GetSameObjectInDocument(KIVISpecObject* object, KIV
   return found ? S_OK : E_FAIL;
 }
 
+bool KIVSpecLeadsNowhere(KIVBaseUnknown* object, KIVISpecAttrKey* attribute, int position) {
+  const Key* const key = AsKey(attribute);
+  Feature* const given = AsLiveFeature(object);
+  Feature* const holder = given ? HolderOf(*given, key) : nullptr;
+  if (!holder || !key->Points()) return false;
+  const Target target = TargetAt(*holder, *key, key->isList ? position - 1 : 0, IN_SESSION);
+  return target.store && (IsDead(target.feature) || IsLost(*target.store, *target.feature));
+}
+
 HRESULT KIVSpecPubServices::DeclareDocLink(KIVISpecAttrAccess*, KIVILinkableObject*) {
   return S_OK;
 }

@@ -1,7 +1,6 @@
 #include "product/context/KIVPrdCtxInput.h"
 
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -401,17 +400,12 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
   return relay ? S_OK : E_FAIL;
 }
 
-/// Whatever its path still leads to is there and whole. A pointer has no path: while any assembly
-/// is not loaded, its target may be in that.
+/// Whatever its path still leads to is there and whole.
 bool KIVPrdCtxInput::HasLostTarget() {
   const KIVIProduct_var context = Context();
   const Form form = StoredForm();
   if (!context || form == Form::None) return context != nullptr;
-  if (form == Form::Direct) {
-    KIVBaseUnknown_var target;
-    const bool isFound = SUCCEEDED(ReadTarget(form, target));
-    return isFound ? PrdHasLostTarget(KIVIConnector_var(target)) : !KIVAnyLinkToAssemblyWaits();
-  }
+  if (form == Form::Direct) return PrdHasLostTarget(Values(), kPrdKeys.PRDCTXINPUT_CntrPtr);
   const KIVIProduct_var reached = FindNeighbour().product;
   return PrdPathReach{reached ? reached : context}.IsFinal();
 }

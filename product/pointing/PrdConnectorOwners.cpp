@@ -31,6 +31,11 @@ bool PrdHasLostTarget(const KIVIConnector_var& connector) {
          FAILED(unstored->ResolveTarget());
 }
 
+bool PrdHasLostTarget(const KIVISpecAttrAccess_var& holder, KIVISpecAttrKey* key, int position) {
+  const KIVIConnector_var connector = holder->GetObject(key, position, IN_SESSION);
+  return connector ? PrdHasLostTarget(connector) : KIVSpecLeadsNowhere(holder, key, position);
+}
+
 KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,
                                             const KIVIProduct_var& second) {
   if (!first || !second) return nullptr;

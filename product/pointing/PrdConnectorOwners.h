@@ -10,12 +10,17 @@
 
 KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVILinkableObject)
+KIV_DECLARE(KIVISpecAttrAccess)
+class KIVISpecAttrKey;
 
 /// The owner; empty when there is none.
 KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector);
 
 /// Whether what it was on has been removed, and is not only switched off or not loaded.
 bool PrdHasLostTarget(const KIVIConnector_var& connector);
+
+/// The same for the connector at a position of an attribute that points, which may have gone too.
+bool PrdHasLostTarget(const KIVISpecAttrAccess_var& holder, KIVISpecAttrKey* key, int position = 1);
 
 /// As PrdFindCommonAncestor, but a root counts as its own ancestor.
 KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,

@@ -360,6 +360,23 @@ KIVBaseUnknown_var ObjectBehind(Store& holder, Feature& standIn, bool asFeature,
   return known = found;
 }
 
+bool IsLost(Store& holder, const Feature& target) {
+  if (!target.IsStandIn()) {
+    const Feature* asleep = &target;
+    while (asleep->father && !asleep->father->IsAlive()) asleep = asleep->father;
+    return !target.IsAlive() && !(asleep->father && ChainBreaksOff(*asleep->father));
+  }
+  const StandIn& standIn = StandInOf(target);
+  if (standIn.isDeleted) return true;
+  const Store* const store = StoreOf(holder.host->Follow(standIn.link.document, IN_SESSION));
+  if (!store || !NamesFeature(standIn.link)) return false;
+  const Feature* reached = nullptr;
+  for (KIVFeatureAddress way = standIn.link.object; !way.empty() && !reached; way.pop_back()) {
+    reached = FindFeature(*store, way, IN_SESSION);
+  }
+  return !reached || (reached->IsAlive() ? !ChainBreaksOff(*reached) : IsLost(holder, *reached));
+}
+
 Feature* ReachReference(Feature& feature, int flavor) {
   const Held keep(&feature);
   // Binding a stand-in may lead to a copy that sleeps.

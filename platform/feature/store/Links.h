@@ -41,6 +41,10 @@ void Reach(Store& holder, Feature& target, int flavor);
 /// What a stand-in whose link names no feature leads to.
 KIVBaseUnknown_var ObjectBehind(Store& holder, Feature& standIn, bool asFeature, int flavor);
 
+/// Whether no load can bring it back, since all that is needed to find it is there. For what an
+/// entry of the holder leads to, in whatever state.
+bool IsLost(Store& holder, const Feature& target);
+
 Feature* ReachReference(Feature& feature, int flavor);
 /// Its live reference, or null. Along a chain the first flavor that is not the default one holds,
 /// so `flavor` is passed on from level to level.

@@ -276,9 +276,10 @@ TEST_P(ShapeOnInput, HearsThatTheNeighbourHasGoneWhichNoUpdateOfTheInputHides) {
 }
 
 TEST_P(InputOfAnyForm, IsOutOfDateWhenItsNeighbourHasGoneButNotWhileItIsOutOfReach) {
-  const TestAssembly cell("Cell");
+  const TestAssembly cell("Cell"), other("Other");
   cell.Add(cell.Root(), pump);
   line.Add(line.Root(), cell);
+  line.Add(line.Root(), other);
   application.Do([&] {
     const Input input = Design(line.Find("Bracket.1"), line.Find("Cell.1/Pump.1"));
     if (GetParam() != Form::Published) Aim(input, GetParam(), "Cell.1/Pump.1", "Face.1");
@@ -287,6 +288,7 @@ TEST_P(InputOfAnyForm, IsOutOfDateWhenItsNeighbourHasGoneButNotWhileItIsOutOfRea
   line.Save(folder);
   const KIVUnicodeString linePath = line.Path(), cellPath = cell.Path();
   const std::string file = cellPath.ConvertToChar();
+  std::filesystem::remove(other.Path().ConvertToChar());  // which has nothing to do with it
   const auto isUpToDate = [&] {
     CloseAllDocuments();
     TestAssembly::Open(linePath);
