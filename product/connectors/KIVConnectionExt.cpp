@@ -127,6 +127,7 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
   if (!family) return;
 
   const int before = family.Size();
+  const std::function<void()> takeOutLost = FindLostEnd(family);
   const bool isReal =
       KIVPrdVCtorsServices::SetVirtualConnector(family.Attributes(), connector, withProxy,
                                                 container, product, proxy) == S_FALSE;
@@ -137,7 +138,8 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
     }
     JoinConnector(connector);
   }
-  if (family.Size() > before) RemoveLostPath(family);
+  // It would come back beside the new one, and a path already with the next namesake.
+  if (family.Size() > before && takeOutLost) takeOutLost();
   if (family.IsEmpty()) RemoveFamily(family);  // no path leads to the connector
   LogConnectorsChanged();
 }

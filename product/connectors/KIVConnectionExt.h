@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "platform/feature/KIVIConnection.h"
@@ -92,6 +93,10 @@ class KIVConnectionExt final : public KIVIConnection,
   /// Whether any were missing when all were last listed.
   bool HasLostEnds() const { return m_lostEnds > 0; }
 
+  /// Whether an end of the family, or of any, leads nowhere. An update does not change that.
+  bool LeadsNowhere(const PrdConnectorFamily& family) { return FindLostEnd(family) != nullptr; }
+  bool LeadsNowhere();
+
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
@@ -122,7 +127,7 @@ class KIVConnectionExt final : public KIVIConnection,
   void AppendPath(const PrdConnectorFamily& family, KIVListValKIVBaseUnknown_var way,
                   const PrdPublicPath& target);
   void RemovePath(const PrdConnectorFamily& family, int position);
-  void RemoveLostPath(const PrdConnectorFamily& family);
+  std::function<void()> FindLostEnd(const PrdConnectorFamily& family);
   KIVIConnector_var FollowPath(const PrdConnectorFamily& family, int position);
   PrdPublicPath FindTarget(const PrdConnectorFamily& family, int position);
   bool NamesPublication(const PrdPublicPath& target);

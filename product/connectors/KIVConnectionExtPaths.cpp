@@ -1,5 +1,4 @@
 #include "product/connectors/KIVConnectionExt.h"
-#include "product/pointing/PrdPointing.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -31,6 +30,9 @@
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/KIVPrdRelayUserUpdate.h"
+#include "product/pointing/PrdConnectorOwners.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
 
@@ -263,23 +265,43 @@ void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position
   if (!NamesPublication(target)) Unregister(target);
 }
 
-/// A new end takes the place of one that is gone, which would come back with the next namesake.
-void KIVConnectionExt::RemoveLostPath(const PrdConnectorFamily& family) {
+/// One that was removed, and is not only switched off or not loaded. Answers how to take it out;
+/// null when there is none.
+std::function<void()> KIVConnectionExt::FindLostEnd(const PrdConnectorFamily& family) {
   const KIVNoLoadScope noLoad;
-  const auto isFinal = [&](const KIVUnicodeString& path) {
+  for (int position = 1; position <= family.ConnectorCount(); ++position) {
+    if (PrdHasLostTarget(family.Attributes(), kPrdKeys.CONNECTORSFAMILY_ToConnectors, position)) {
+      return [=, this] {
+        const KIVIConnector_var connector = family.ConnectorAt(position);
+        family.RemoveConnectorAt(position);
+        if (connector) LeaveConnector(connector);
+      };
+    }
+  }
+  const auto breaksOff = [&](const KIVUnicodeString& path) {
     return PrdPathReach::Of(GetProduct(), path).IsFinal();
   };
   for (int position = 1; position <= family.PathCount(); ++position) {
-    if (FindTarget(family, position).GetPublication()) continue;
-    if (isFinal(family.PathAt(position))) return RemovePath(family, position);
+    const KIVISpecObject_var publication = FindTarget(family, position).GetPublication();
+    const bool isLost = publication ? KIVPrdRelayUserUpdate::LeadsNowhere(publication)
+                                    : breaksOff(family.PathAt(position));
+    if (isLost) return [=, this] { RemovePath(family, position); };
   }
   const KIVIVirtualLink_var link(family.Feature());
-  KIVPrsVirtualLinkState state = KIVVirtualLinkNoPath;
-  (void)link->GetState(state);
-  if (state != KIVVirtualLinkUnresolved) return;
-  KIVUnicodeString path;
-  (void)KIVISpecAttrTechno_var(link)->GetPath(kPrdKeys.CONNECTORSFAMILY_TechnoPath, path);
-  if (isFinal(PrdInstanceSteps(path).names + "target")) (void)link->SetState(KIVVirtualLinkNoPath);
+  KIVIConnector_var connector;
+  (void)link->GetVirtualConnector(connector.Out(), false);
+  const KIVUnicodeString path =
+      family.Attributes()->GetString(kPrdKeys.CONNECTORSFAMILY_TechnoPath);
+  const bool isLost = connector
+                          ? PrdHasLostTarget(connector)
+                          : !path.IsEmpty() && breaksOff(PrdInstanceSteps(path).names + "target");
+  if (isLost) return [=] { (void)link->SetState(KIVVirtualLinkNoPath); };
+  return nullptr;
+}
+
+bool KIVConnectionExt::LeadsNowhere() {
+  return std::ranges::any_of(PrdConnectorFamily::ListOf(GetImpl()),
+                             [&](const auto& family) { return LeadsNowhere(family); });
 }
 
 void KIVConnectionExt::Unregister(const PrdPublicPath& target) {

@@ -19,6 +19,7 @@
 #include "product/model/PrdLists.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
+#include "product/pointing/KIVPrdSpecUpdateAdapter.h"
 #include "product/pointing/PrdPointing.h"
 
 namespace {
@@ -115,6 +116,31 @@ KIV_TIE(KIVIVirtualLink, KIVEPrdCnctFamily)
 KIV_TIE(KIVIPLMVirtualLink, KIVEPrdCnctFamily)
 KIV_TIE(KIVIPublicationImpacts, KIVEPrdCnctFamily)
 KIV_TIE(KIVPathKeeperCalls, KIVEPrdCnctFamily)
+
+/// A family with an end that leads nowhere is out of date, and no update changes that.
+class KIVEPrdCnctFamilyUpdate final : public KIVPrdSpecUpdateAdapter {
+  KIV_CLASS(KIVEPrdCnctFamilyUpdate)
+
+ public:
+  int Update(const KIVBaseUnknown_var& domain) override {
+    return LeadsNowhere() ? 0 : KIVPrdSpecUpdateAdapter::Update(domain);
+  }
+
+  unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
+    return KIVPrdSpecUpdateAdapter::IsUpToDate(domain) && !LeadsNowhere();
+  }
+
+ private:
+  bool LeadsNowhere() {
+    const KIVConnectionExt_var connection{KIVIConnection_var(GetFather())};
+    return connection && connection->LeadsNowhere(PrdConnectorFamily(this));
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEPrdCnctFamilyUpdate, KIVPrdSpecUpdateAdapter, KIVDataExtension,
+                 "CONNECTORSFAMILY")
+KIV_TIE(KIVISpecObject, KIVEPrdCnctFamilyUpdate)
+KIV_TIE(KIVISpecUpdate, KIVEPrdCnctFamilyUpdate)
 
 /// Setting a value adds a connector to the family. Its targets are read through the connection.
 class KIVEPrdCtorFamilyLink final : public KIVIPrdLink {

@@ -65,9 +65,9 @@ KIVListValKIVBaseUnknown_var Placed(const KIVBaseUnknown_var& object,
 
 /// Whether a product, or anything below it, has a shape from the document of another one, also
 /// while it is hidden. What is not loaded may have one.
-bool MayHaveShapeIn(const KIVIProduct_var& product, KIVDocument* document) {
+bool MayHaveShapeIn(const KIVIProduct_var& product, KIVIDocId* document) {
   const auto liesThere = [&](const KIVIPrsRep_var& shapes) {
-    return shapes && TakeList(shapes->ListDocIds()).Locate(document->GetDocId()) != 0;
+    return shapes && TakeList(shapes->ListDocIds()).Locate(document) != 0;
   };
   std::unordered_set<KIVIProduct_var> seen;
   for (std::vector<KIVIProduct_var> open{product}; !open.empty();) {
@@ -264,12 +264,16 @@ KIVILinkableObject_var KIVEPrdConnector::GiveTarget() {
   return pointed;
 }
 
-/// Nothing is left of the link to an object that was removed before its eyes.
+/// Without a link it has lost the geometry whose stamp it keeps, if it ever had any. A link into a
+/// document that is not open may be that of a part which has been replaced.
 bool KIVEPrdConnector::HasLostTarget() {
   const KIVIProduct_var product(GiveAssociatedConnectable());
   if (!product || !product->GetReferenceProduct() || HasPath() || _GetPointed()) return false;
-  const auto link = KIVISpecAttrAccess_var(this)->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
-  return link.empty() || KIVDocumentServices::GetDocumentInSession(KIVCreateDocIdFromNameB(link));
+  const KIVISpecAttrAccess_var attributes(this);
+  const _SEQUENCE_octet link = attributes->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
+  if (link.empty()) return attributes->GetInteger(kPrdKeys.CONNECTOR_geosynchrots) != 0;
+  const KIVIDocId_var document = KIVCreateDocIdFromNameB(link);
+  return KIVDocumentServices::GetDocumentInSession(document) || !MayHaveShapeIn(product, document);
 }
 
 void KIVEPrdConnector::SetNoRestrictionFlag(unsigned char value) {
@@ -325,7 +329,7 @@ bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
   KIVDocument* const document = PrdDocumentOf(named);
   const KIVIProduct_var former = PrdGiveDocRootProduct(document);
   return former && named->IsAKindOf("KIVGeometry") && component->GetFatherProduct() &&
-         !former->FindInstance(component) && !MayHaveShapeIn(component, document);
+         !former->FindInstance(component) && !MayHaveShapeIn(component, document->GetDocId());
 }
 
 KIVILinkableObject_var KIVEPrdConnector::ResolvePath() {

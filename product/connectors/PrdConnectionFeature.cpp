@@ -21,7 +21,8 @@
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdPointing.h"
 
-/// Writes each new connection to the data-management log.
+/// Writes each new connection to the data-management log. One with an end that leads nowhere is out
+/// of date, and no update changes that.
 class KIVEBuildUptConnection final : public KIVSpecObjectExt {
   KIV_CLASS(KIVEBuildUptConnection)
 
@@ -31,6 +32,20 @@ class KIVEBuildUptConnection final : public KIVSpecObjectExt {
     const KIVISpecObject_var made = KIVSpecObjectExt::Instanciate(name, container, flag);
     if (const KIVIPDMLog_var log{PrdDocumentOf(made)}) (void)log->LogCreation(made->GetImpl());
     return made;
+  }
+
+  int Update(const KIVBaseUnknown_var& domain) override {
+    return LeadsNowhere() ? 0 : KIVSpecObjectExt::Update(domain);
+  }
+
+  unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
+    return KIVSpecObjectExt::IsUpToDate(domain) && !LeadsNowhere();
+  }
+
+ private:
+  bool LeadsNowhere() {
+    const KIVConnectionExt_var connection{KIVIConnection_var(this)};
+    return connection->LeadsNowhere();
   }
 };
 

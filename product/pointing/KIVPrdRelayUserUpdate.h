@@ -67,6 +67,11 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   void ReinitOnRigid();
   void ReinitOnSoft();
 
+  /// For a publication: whether it, or one that it leads through, has lost its target.
+  static bool LeadsNowhere(const KIVISpecObject_var& publication) {
+    return TargetOf(publication) == Target::Lost;
+  }
+
   /// Sets whether the feature counts as watching, as undo does.
   void ResetUpdateCache(int initialised);
 

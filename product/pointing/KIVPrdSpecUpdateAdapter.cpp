@@ -2,9 +2,7 @@
 
 #include "product/interfaces/KIVIVirtualLinkUpdate.h"
 
-KIV_DEFINE_CLASS(KIVPrdSpecUpdateAdapter, KIVSpecObjectExt, KIVDataExtension, "CONNECTORSFAMILY")
-KIV_TIE(KIVISpecObject, KIVPrdSpecUpdateAdapter)
-KIV_TIE(KIVISpecUpdate, KIVPrdSpecUpdateAdapter)
+KIV_DEFINE_CLASS(KIVPrdSpecUpdateAdapter, KIVSpecObjectExt, KIVDataExtension)
 
 int KIVPrdSpecUpdateAdapter::Update(const KIVBaseUnknown_var& domain) {
   if (const KIVIVirtualLinkUpdate_var link{this}) {

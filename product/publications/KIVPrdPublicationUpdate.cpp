@@ -3,6 +3,7 @@
 #include "platform/exchange/KIVOtherApplications.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/frame/KIVFrmEditor.h"
@@ -105,7 +106,8 @@ HRESULT KIVPrdPublicationUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& m
   if (attributes->HasValue(kPrdKeys.PUBLISHING_Etiquette)) {
     return ListPathModifiers(modifiers, relay);
   }
-  if (attributes->HasValue(kPrdKeys.PUBLISHING_Pointage)) {
+  if (attributes->HasValue(kPrdKeys.PUBLISHING_Pointage) ||
+      KIVSpecLeadsNowhere(this, kPrdKeys.PUBLISHING_Pointage)) {
     relay = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage);  // passes on changes of geometry
     return ListConnectorModifiers(modifiers);
   }
@@ -151,7 +153,7 @@ bool KIVPrdPublicationUpdate::HasLostTarget() {
     const KIVUnicodeString path = attributes->GetString(kPrdKeys.PUBLISHING_Etiquette);
     return PrdPathReach::Of(GetFather(), path).IsFinal();
   }
-  return PrdHasLostTarget(attributes->GetObject(kPrdKeys.PUBLISHING_Pointage));
+  return PrdHasLostTarget(attributes, kPrdKeys.PUBLISHING_Pointage);
 }
 
 void KIVPrdPublicationUpdate::ForgetTarget() {

@@ -31,6 +31,7 @@
 #include "product/testing/NotificationLog.h"
 
 using testing::Contains;
+using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::Not;
@@ -503,26 +504,124 @@ TEST_F(Connection, ALookAtGeometryThatHasChangedSinceIsNoChange) {
   EXPECT_FALSE(pump.Document()->GetDirty());
 }
 
-TEST_F(Connection, NoUpdateHidesThatAnEndHasLostItsFace) {
-  connection->AddConnector(On(housing, housingBox), "First");
-  connection->AddConnector(Virtual(cover, coverBox), "Second");
-  const auto update = [&] {
-    std::vector<bool> areUpToDate;
-    for (const auto& family : PrdConnectorFamily::ListOf(ConnectionsOf(pump.Root())[1])) {
-      const KIVISpecObject_var end =
-          family.ConnectorCount() > 0 ? family.ConnectorAt(1) : family.Feature();
-      end->Update();
-      areUpToDate.push_back(end->IsUpToDate());
+/// A line with the pump, and a connection there with an end of each form on the pump's cover.
+struct JoinedLine : Connection {
+  JoinedLine() {
+    Publish(coverPart, coverBox, "Seat", "Face.2");
+    line.Add(line.Root(), pump);
+    (void)DisciplineOf(line.Root())->CreateConnection("Joint", nullptr, nullptr);
+    JoinTo(coverBox);
+    Update();
+  }
+
+  KIVIConnection_var Joint() const { return ConnectionsOf(line.Root())[1]; }
+
+  void JoinTo(const KIVISpecObject_var& box) {
+    const KIVIProduct_var placed = line.Find("Pump.1/Cover.1");
+    Joint()->AddConnector(On(placed, box), "Direct");
+    Joint()->AddConnector(On(placed, box, "Face.2"), "Published");
+    Joint()->AddConnector(Virtual(placed, box), "Virtual");
+  }
+
+  std::vector<KIVISpecObject_var> Features() const {
+    std::vector<KIVISpecObject_var> features{Joint()};
+    for (const auto& family : PrdConnectorFamily::ListOf(Joint())) {
+      features.push_back(family.Feature());
     }
-    return areUpToDate;
-  };
-  EXPECT_THAT(update(), ElementsAre(true, true));
-  for (const KIVISpecObject_var& box : {housingBox, coverBox}) box->remove(0);
-  EXPECT_THAT(update(), ElementsAre(false, false));
+    return features;
+  }
+
+  void Update() const {
+    for (const KIVISpecObject_var& each : Features()) each->Update();
+  }
+
+  std::vector<bool> AreUpToDate() const {
+    std::vector<bool> answers;
+    for (const KIVISpecObject_var& each : Features()) answers.push_back(each->IsUpToDate());
+    return answers;
+  }
+
+  const TestAssembly line{"Line"};
   const TemporaryFolder folder;
-  pump.Reopen(folder);
-  EXPECT_THAT(update(), ElementsAre(false, false));
-  EXPECT_FALSE(pump.Document()->GetDirty()) << "there was nothing to update";
+};
+
+TEST_F(JoinedLine, IsOutOfDateWhileAnEndLeadsNowhereWhoeverSawItGo) {
+  const struct {
+    const char* what;
+    bool isLost;
+    const TestDocument& document;
+    std::function<void()> happen;
+  } cases[] = {
+      {"its part is removed", true, pump, [&] { TestAssembly::Remove(pump.Find("Cover.1")); }},
+      {"its face is removed", true, coverPart, [&] { coverBox->remove(0); }},
+      {"its part is switched off", false, pump,
+       [&] { Must(KIVIPrdGhost_var(pump.Find("Cover.1"))->Deactivate()); }},
+  };
+  for (const auto& c : cases) {
+    for (const bool isClosed : {false, true}) {
+      SCOPED_TRACE(testing::Message() << c.what << (isClosed ? " while the line is closed" : ""));
+      line.Save(folder);
+      const KIVUnicodeString file = line.Path();
+      if (isClosed) Must(KIVDocumentServices::Remove(line.Document()));
+      application.Do(c.happen);
+      TestAssembly::Open(file);
+      EXPECT_THAT(AreUpToDate(), Each(!c.isLost));
+      EXPECT_FALSE(isClosed && line.Document()->GetDirty()) << "by a question";
+      line.Save(folder);
+      Update();
+      EXPECT_THAT(AreUpToDate(), Each(!c.isLost));
+      EXPECT_FALSE(line.Document()->GetDirty()) << "there was nothing to update";
+      c.document.Undo();
+      Update();
+      EXPECT_THAT(AreUpToDate(), Each(true));
+    }
+  }
+  line.Save(folder);
+  std::filesystem::remove(coverPart.Path().ConvertToChar());
+  line.Reopen(folder);
+  EXPECT_THAT(AreUpToDate(), Each(true)) << "its part is only missing";
+}
+
+TEST_F(JoinedLine, GetsANewEndInPlaceOfOneThatLeadsNowhere) {
+  KIVISpecObject_var box;
+  const std::function<void()> losses[] = {
+      [&] {
+        coverBox->remove(0);
+        box = coverPart.AddBox(2, 2, 2);
+      },
+      [&] {
+        TestAssembly::Remove(cover);
+        pump.Add(pump.Root(), coverPart);
+      },
+  };
+  for (const auto& lose : losses) {
+    application.Do(lose);
+    JoinTo(box);
+    EXPECT_EQ(Joined(Joint()).size(), 3U);
+    Update();
+    EXPECT_THAT(AreUpToDate(), Each(true));
+  }
+  Joint()->RemoveConnector(nullptr, "Direct");
+  for (int i = 0; i < 2; ++i) {  // they get their faces later
+    Joint()->AddConnector(line.Find("Pump.1/Cover.1")->AddConnector(nullptr, nullptr), "Direct");
+  }
+  EXPECT_EQ(Joined(Joint()).size(), 4U);
+}
+
+TEST_F(JoinedLine, IsOutOfDateWhenAnotherPartStandsAtAnEnd) {
+  line.Save(folder);
+  const KIVUnicodeString file = line.Path();
+  Must(KIVDocumentServices::Remove(line.Document()));
+  const TestPart castPart("Cast");
+  application.Do([&] {
+    KIVIProduct_var inPlace = cover;
+    ASSERT_TRUE(pump.Root()->ReplaceProduct(cover, castPart.Root(), inPlace));
+  });
+  pump.Save(folder);
+  CloseAllDocuments();
+  TestAssembly::Open(file);  // and not the former part
+  EXPECT_THAT(AreUpToDate(), Each(false));
+  EXPECT_FALSE(line.Document()->GetDirty());
 }
 
 TEST_F(Connection, HearsOfItsGeometryOffViewAlsoWhenItsComponentShowsAnotherShape) {
