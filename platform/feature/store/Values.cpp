@@ -198,7 +198,15 @@ int IndexOfTarget(Feature& feature, const Key& key, KIVBaseUnknown& object) {
     }
     return first ? list.IndexOf(*first) : -1;
   }
-  for (int index = 0; index < SizeOf(feature, key); ++index) {
+  int index = 0;
+  if (target && value.level == &feature) {  // only what stands in for another has to be asked
+    for (; index < list.Size(); ++index) {
+      const Feature* const entry = list.At(index).target;
+      if (entry == target) return index;
+      if (entry && entry->IsStandIn()) break;
+    }
+  }
+  for (; index < SizeOf(feature, key); ++index) {
     const Target entry = TargetAt(feature, key, index, IN_SESSION);
     if (!target) ObjectOf(entry, false);  // Lets a stand-in learn what it stands for.
     if (LeadsTo(entry.feature, *object.GetImpl())) return index;
