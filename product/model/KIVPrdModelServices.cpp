@@ -70,14 +70,12 @@ HRESULT KIVPrdModelServices::GetObservablePositionAttr(KIVIProduct* product,
                                                        KIVISpecAttribute*& attribute) {
   attribute = nullptr;
   if (!product) return E_POINTER;
-  const KIVIProduct_var self(product);
-  KIVIProduct_var movable =
-      KIVIBlockMovable_var(product)->IsLocal() ? self : MovableProduct(product);
-  if (!movable) {
-    const KIVIProduct_var father = product->GetFatherProduct();
-    const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
-    if (reference) movable = reference == father ? self : self->FindInstance(reference);
-  }
+  const KIVIProduct_var self(product), father = product->GetFatherProduct();
+  const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
+  // A component of a reference has nothing else to follow.
+  const bool isOwn = (father && father == reference) || KIVIBlockMovable_var(product)->IsLocal();
+  KIVIProduct_var movable = isOwn ? self : MovableProduct(product);
+  if (!movable && reference) movable = self->FindInstance(reference);
   return PrdHandOver(PositionAttribute(movable), attribute);
 }
 
