@@ -32,13 +32,12 @@ int AppendNames(const PrdOwnedList& publications, KIVListValKIVUnicodeString*& n
 void KIVPrdPublisher::GetPublication(const KIVUnicodeString& name, KIVISpecObject*& publication,
                                      int& indexHint) {
   KIVISpecAttrKey* const list = kPrdKeys.ASMPRODUCT_PubConnectors;
-  const int count = KIVSpecStructure::SizeOf(this, list);
-  if (name.IsEmpty() || count <= 0) return;
+  if (name.IsEmpty()) return;
 
   const auto isAt = [&](int position) {
     return PrdPublicNameOf(KIVSpecStructure::ElementAt(this, list, position)) == name;
   };
-  const bool hasHint = indexHint >= 1 && indexHint <= count;
+  const bool hasHint = indexHint >= 1 && indexHint <= KIVSpecStructure::SizeOf(this, list);
   const int position = hasHint && isAt(indexHint)       ? indexHint
                        : hasHint && isAt(indexHint + 1) ? indexHint + 1
                                                         : PrdLocatePublication(this, name);

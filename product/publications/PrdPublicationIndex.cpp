@@ -35,8 +35,8 @@ KIVUnicodeString NameAt(const KIVBaseUnknown* product, int position) {
       KIVSpecStructure::ElementAt(product, kPrdKeys.ASMPRODUCT_PubConnectors, position));
 }
 
-int Scan(const KIVBaseUnknown* product, const KIVUnicodeString& name) {
-  for (int i = 1, count = CountIn(product); i <= count; ++i) {
+int Scan(const KIVBaseUnknown* product, int count, const KIVUnicodeString& name) {
+  for (int i = 1; i <= count; ++i) {
     if (NameAt(product, i) == name) return i;
   }
   return 0;
@@ -155,11 +155,11 @@ int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString&
   const KIVIProduct_var stored = product->GetReferenceProduct();
   if (!stored) return 0;
   const int count = CountIn(stored);
-  const int position =
-      count <= kShortList ? Scan(stored, name) : KIVIPrdPublicationIndex_var(stored)->Locate(name);
+  const int position = count <= kShortList ? Scan(stored, count, name)
+                                           : KIVIPrdPublicationIndex_var(stored)->Locate(name);
   if (product == stored) return position;
 
   // An instance shows the list of its reference, except in older data and during a replacement.
   const bool agrees = position != 0 ? NameAt(product, position) == name : CountIn(product) == count;
-  return agrees ? position : Scan(product, name);
+  return agrees ? position : Scan(product, CountIn(product), name);
 }
