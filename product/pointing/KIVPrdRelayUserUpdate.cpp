@@ -75,6 +75,7 @@ struct KIVPrdRelayUserUpdate::Dependencies {
   KIVBaseUnknown_var relay;
   HRESULT result = S_OK;
   bool isRelayCounted = false;
+  bool isTargetSeen = false;  ///< Found while the stamps were collected.
 
   bool IsEmpty() const { return !relay && (!modifiers || modifiers->IsEmpty()); }
 
@@ -159,7 +160,8 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
   }
   if (IsVirtualConnector(dependencies.relay)) return stamps;
   const KIVISpecObject_var input = InputOf(dependencies.relay);
-  if (input && TargetOf(input) == Target::Seen) {
+  dependencies.isTargetSeen = input && TargetOf(input) == Target::Seen;
+  if (dependencies.isTargetSeen) {
     stamps.Append(input->GetUpdateStamp());
   } else if (input || KIVIProduct_var(dependencies.relay)) {
     dependencies.result = S_FALSE;
@@ -341,7 +343,7 @@ void KIVPrdRelayUserUpdate::ManageUpdate(Dependencies dependencies) {
 
   dependencies.CountRelayAsModifier();
   bool isComplete = dependencies.modifiers && WatchModifiers(*dependencies.modifiers, known);
-  if (dependencies.relay) isComplete &= WatchRelay(dependencies.relay, known);
+  if (dependencies.relay) isComplete &= WatchRelay(dependencies, known);
   if (isComplete) MarkWatching();
 }
 
@@ -360,8 +362,9 @@ bool KIVPrdRelayUserUpdate::WatchModifiers(const KIVListValKIVBaseUnknown_var& m
   return allBound;
 }
 
-bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay,
+bool KIVPrdRelayUserUpdate::WatchRelay(const Dependencies& dependencies,
                                        const KIVRawCollint& known) {
+  const KIVBaseUnknown_var& relay = dependencies.relay;
   if (IsVirtualConnector(relay)) {
     const KIVIVirtualLink_var link(this);
     KIVPrsVirtualLinkState state = KIVVirtualLinkNoPath;
@@ -375,7 +378,7 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const KIVBaseUnknown_var& relay,
   const KIVISpecObject_var input = InputOf(relay);
   if (!input) return false;
   AddINObject(input);
-  const Target target = TargetOf(input);
+  const Target target = dependencies.isTargetSeen ? Target::Seen : TargetOf(input);
   if (target == Target::Lost) {
     m_hasLostTarget = true;
     m_isListSynchro = false;

@@ -114,7 +114,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   void StartWatch(Dependencies dependencies);
   void ManageUpdate(Dependencies dependencies);
   bool WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers, const KIVRawCollint& known);
-  bool WatchRelay(const KIVBaseUnknown_var& relay, const KIVRawCollint& known);
+  bool WatchRelay(const Dependencies& dependencies, const KIVRawCollint& known);
   void MarkWatching();
   void UpdateRelay(const KIVBaseUnknown_var& domain);
   /// Stores what the feature is up to date with.
