@@ -459,26 +459,28 @@ KIVIProduct_var KIVPrdCtxInput::PresentRoot() {
 
 KIVPrdCtxInput::Neighbour KIVPrdCtxInput::FindNeighbour() {
   Neighbour found;
+  found.form = StoredForm();
+  if (found.form == Form::Published)
+    found.path = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName);
+  if (found.form == Form::Virtual) found.path = PathOf(this);
   const KIVIProduct_var context = Context();
-  const Form form = context ? StoredForm() : Form::None;
-  if (form == Form::Published) {
+  if (!context) return found;
+  if (found.form == Form::Published) {
     const PublicationPath path = FollowPublicationPath(context);
     const KIVListValKIVBaseUnknown_var& way = path.products;
     if (!way.IsEmpty()) found.product = way[way.Size()];
     if (const KIVIProduct_var publisher = path.Publisher()) {
       found.publication = PrdFindPublication(publisher->GetReferenceProduct(), path.publicName);
     }
-    found.path = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName);
     found.depth = way.Size() - 1;
-  } else if (form == Form::Virtual) {
-    found.path = PrdInstanceSteps(PathOf(this)).names;
-    const auto reach = PrdPathReach::Of(PrdTopOf(context), found.path + "target");
+  } else if (found.form == Form::Virtual) {
+    const KIVUnicodeString names = PrdInstanceSteps(found.path).names;
+    const auto reach = PrdPathReach::Of(PrdTopOf(context), names + "target");
     found.product = reach.product;
     found.depth = reach.depth;
-  } else if (form == Form::Direct) {
-    KIVBaseUnknown_var target;
-    (void)ReadTarget(form, target);
-    if (const KIVIConnector_var connector{target}) {
+  } else if (found.form == Form::Direct) {
+    (void)ReadTarget(found.form, found.connector);
+    if (const KIVIConnector_var connector{found.connector}) {
       found.product = found.target.emplace(connector).Owner();
     }
   }
@@ -495,7 +497,9 @@ bool KIVPrdCtxInput::Neighbour::IsReached() const {
   return product && Rest().View().find(Separator.View()) == std::u16string_view::npos;
 }
 
-KIVUnicodeString KIVPrdCtxInput::Neighbour::Rest() const { return WithoutFirst(depth, path); }
+KIVUnicodeString KIVPrdCtxInput::Neighbour::Rest() const {
+  return WithoutFirst(depth, form == Form::Virtual ? PrdInstanceSteps(path).names : path);
+}
 
 void KIVPrdCtxInput::Neighbour::WaitAt(const KIVIProduct_var& assembly, int levels) {
   product = target ? nullptr : assembly;  // a pointer finds its connector again by itself
@@ -515,12 +519,11 @@ KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& cont
   KIVListValKIVBaseUnknown_var way;
   const KIVIProduct_var& there = neighbour.there;
   if (!there || FAILED(PrdInstancesBetween(PrdTopOf(context), there, way))) return {};
-  const KIVUnicodeString path = PathOf(this);
   KIVUnicodeString names;
   (void)FromPathToName(&way, names);
   names += neighbour.Rest();
   if (!names.IsEmpty()) names = KIVUnicodeString(kComponentStep) + names;
-  const std::u16string_view text = path.View();
+  const std::u16string_view text = neighbour.path.View();
   const std::size_t end = text.find(u"VirtualCtor:");
   const std::size_t start = std::min(text.find(kComponentStep), end);
   return KIVUnicodeString(text.substr(0, start)) + names + KIVUnicodeString(text.substr(end));
@@ -539,8 +542,8 @@ bool KIVPrdCtxInput::IsPublishedFrom(const KIVIProduct_var& context) {
 /// while the neighbour is not loaded. Empty when that is not there.
 KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& context,
                                                     const Neighbour& neighbour) {
-  const KIVUnicodeString stored = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName);
-  if (!stored.View().starts_with(Retour.View())) return stored;  // it lies below, and goes along
+  // One that lies below goes along.
+  if (!neighbour.path.View().starts_with(Retour.View())) return neighbour.path;
   const KIVIPrdObjectPublisher_var there = neighbour.there;
   KIVListValKIVBaseUnknown_var* products = nullptr;
   KIVUnicodeString path;
@@ -595,13 +598,13 @@ HRESULT KIVPrdCtxInput::SwapContext(KIVIProduct* context) {
   return SUCCEEDED(result) || isPublished ? Store(context, there, StoredForm()) : result;
 }
 
-void KIVPrdCtxInput::PassOn(const KIVPrdCtxInput_var& successor, const KIVIProduct_var& context,
-                            const Neighbour& neighbour) {
+void KIVPrdCtxInput::MoveTo(const KIVIProduct_var& context, const Neighbour& neighbour) {
   StoredTarget there;
-  Form form = neighbour.target ? Form::Direct : StoredForm();  // the pointer may be lost by now
+  Form form = neighbour.form;
   if (form == Form::Direct) {
-    (void)ReadTarget(form, there.connector);
-    // That of a neighbour that is switched off comes back with it.
+    // Without a connector it keeps its pointer, which may wait for a document that is closed.
+    if (neighbour.connector && !neighbour.connector->IsNull())
+      there.connector = neighbour.connector;
     const bool isElsewhere =
         neighbour.there && PrdGetProductOfConnector(there.connector) != neighbour.there;
     if (isElsewhere) there.connector = neighbour.target->ConnectTo(neighbour.there);
@@ -610,7 +613,7 @@ void KIVPrdCtxInput::PassOn(const KIVPrdCtxInput_var& successor, const KIVIProdu
                                          : FindVirtualPathFrom(context, neighbour);
     if (there.path.IsEmpty()) form = Form::None;
   }
-  (void)successor->Store(context, there, form);
+  (void)Store(context, there, form);
 }
 
 HRESULT KIVPrdCtxInput::Store(const KIVIProduct_var& context, const StoredTarget& target,

@@ -18,6 +18,7 @@ KIV_DECLARE(KIVPrdCtxInput)
 /// A connector in one of the last two forms is also held through a proxy, in "_ToProxy".
 class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCalls {
   KIV_CLASS(KIVPrdCtxInput)
+  enum class Form { None, Published, Virtual, Direct };
 
  public:
   HRESULT GetContext(KIVIProduct*& context) override;
@@ -39,18 +40,19 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
     /// What the input uses is published by this name today; empty where nothing is.
     KIVUnicodeString PublicName() const;
 
-    KIVIProduct_var product;  ///< The last one on the path, in the assembly around the context.
-    KIVUnicodeString path;    ///< Without the object of a virtual one.
+    Form form = Form::None;
+    KIVUnicodeString path;    ///< As the input stores it.
     int depth = 0;            ///< The names in it that lead to the product.
-    KIVISpecAttrAccess_var publication;        ///< Of that name, until it is renamed.
-    std::optional<PrdConnectorTarget> target;  ///< In the direct form, which has no path.
+    KIVIProduct_var product;  ///< The last one on the path, in the assembly around the context.
+    KIVISpecAttrAccess_var publication;        ///< Of the name in the path, until it is renamed.
+    KIVBaseUnknown_var connector;              ///< In the direct form, which has no path.
+    std::optional<PrdConnectorTarget> target;  ///< Of that connector.
     KIVIProduct_var there;                     ///< What FindIn has found.
   };
   Neighbour FindNeighbour();
-  /// For the same input of a copy as new, or this very one after a move: gives it another context,
-  /// and the neighbour that is there. Never a namesake, to whom the present path might lead.
-  void PassOn(const KIVPrdCtxInput_var& successor, const KIVIProduct_var& context,
-              const Neighbour& neighbour);
+  /// After a move, or for a copy as new, with the neighbour of the original: another context, and
+  /// the neighbour that is there. Never a namesake, to whom the present path might lead.
+  void MoveTo(const KIVIProduct_var& context, const Neighbour& neighbour);
   /// For a context that stands where the former one did, which has gone; null for none.
   void ReplaceContext(KIVIProduct* context);
   /// For one that has gone, and may come back where the link leads.
@@ -81,7 +83,6 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   void FollowPath() override;
 
  private:
-  enum class Form { None, Published, Virtual, Direct };
   struct PublicationPath;
   struct StoredTarget;
 
@@ -106,9 +107,11 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   /// The root of the assembly in which the input is now; empty when neither its context nor its
   /// target tells.
   KIVIProduct_var PresentRoot();
-  KIVUnicodeString FindVirtualPathFrom(const KIVIProduct_var& context, const Neighbour& neighbour);
+  static KIVUnicodeString FindVirtualPathFrom(const KIVIProduct_var& context,
+                                              const Neighbour& neighbour);
   bool IsPublishedFrom(const KIVIProduct_var& context);
-  KIVUnicodeString FindPublicPathFrom(const KIVIProduct_var& context, const Neighbour& neighbour);
+  static KIVUnicodeString FindPublicPathFrom(const KIVIProduct_var& context,
+                                             const Neighbour& neighbour);
   HRESULT FindTargetFrom(const KIVIProduct_var& context, StoredTarget& found);
   HRESULT Store(const KIVIProduct_var& context, const StoredTarget& target, Form form);
 };

@@ -188,8 +188,8 @@ void PassOn(const std::vector<PrdNeighbour>& neighbours, const KIVIProduct_var& 
   const auto heirs = heir.ContextualInputs();
   if (heirs.size() != neighbours.size() || FAILED(heir.SetContext(context))) return;
   for (std::size_t i = 0; i < heirs.size(); ++i) {
-    const KIVPrdCtxInput_var own(heirs[i]), &input = neighbours[i].input;
-    (input ? input : own)->PassOn(own, context, PresentOf(neighbours[i], standing, successors));
+    const auto neighbour = PresentOf(neighbours[i], standing, successors);
+    KIVPrdCtxInput_var(heirs[i])->MoveTo(context, neighbour);
   }
   for (const KIVPrdInputAdapter_var& input : heir.PlainInputs()) (void)input->SwapContext(context);
   KIVISpecObject_var(designed)->SetUpToDate(0);
@@ -469,13 +469,14 @@ std::vector<PrdNeighbour> PrdContextsAt::NeighboursFor(const KIVIProduct_var& de
   for (const PrdNeighbour& neighbour : former.neighbours) atCopy[neighbour.input] = &neighbour;
   std::vector<PrdNeighbour> neighbours;
   for (const KIVPrdCtxInput_var& input : inputs) {
-    const bool isThere = !m_component->IsNull() && !input->IsNull();
-    PrdNeighbour neighbour = isThere ? NeighbourOf(input) : PrdNeighbour();
     const auto noted = atCopy.find(input);
-    const bool hasGone = noted != atCopy.end() && !neighbour.seen.IsReached();
-    if (hasGone && (!neighbour.seen.product || CameAlong(*noted->second, successors))) {
+    const bool isNew = noted == atCopy.end();
+    const bool isThere = !m_component->IsNull() && !input->IsNull();
+    PrdNeighbour neighbour = isNew || isThere ? NeighbourOf(input) : *noted->second;
+    const KIVPrdCtxInput::Neighbour& seen = neighbour.seen;
+    const bool hasGone = !isNew && !seen.IsReached();
+    if (hasGone && (!seen.product || CameAlong(*noted->second, successors))) {
       neighbour = *noted->second;
-      neighbour.input = nullptr;
     }
     neighbours.push_back(std::move(neighbour));
   }

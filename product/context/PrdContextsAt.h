@@ -22,7 +22,7 @@ using PrdWayUp = std::vector<PrdLevel>;
 
 /// Whom an input uses, also when that has gone.
 struct PrdNeighbour {
-  KIVPrdCtxInput_var input;  ///< Empty once its copy has to tell how it does so.
+  KIVPrdCtxInput_var input;
   KIVPrdCtxInput::Neighbour seen;
   PrdWayUp wayUp;
 };

@@ -367,6 +367,24 @@ TEST_F(ContextsInAPlant, GoToAnotherAssemblyTogetherWithTheirNeighbours) {
   }
 }
 
+TEST_F(ContextsInAPlant, FindTheNeighboursThatStayedAfterAPasteInAWrongAssembly) {
+  const TestAssembly wrong("Wrong");
+  for (const std::string& design : designs) {
+    DesignThrice(line.Find(design), line.Find("Pump.1"));
+    DesignThrice(line.Find(design), line.Find("Pump.2"));
+    const std::string before = Dump(line.Find(design));
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut(
+        {line.Find(design.substr(0, design.find('/'))), line.Find("Pump.1")}));
+    Must(KIVSpecClipboard::Paste(wrong.Root(), nullptr, pasted));
+    application.Do([&] {
+      for (const KIVIProduct_var product : pasted) TestAssembly::Remove(product);
+    });
+    Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+    EXPECT_EQ(Dump(line.Find(design)), before);
+  }
+}
+
 TEST_F(ContextsInAPlant, KeepANeighbourThatWasCopiedAlongAndRemovedBeforeThePaste) {
   for (const std::string design : {"Bracket.1", "Lever.1"}) {
     DesignThrice(line.Find(design), line.Find("Pump.1"));
