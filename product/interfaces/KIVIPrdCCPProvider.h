@@ -35,7 +35,7 @@ class KIVIPrdCCPProvider : public virtual KIVBaseUnknown {
   virtual HRESULT SetClone(const KIVFormat* format, const KIVBaseUnknown* source,
                            const KIVBaseUnknown* clone, StepEnum step) = 0;
 
-  /// Applies its record to a pasted product.
+  /// Applies its record to a pasted product. The paste goes on whatever it answers.
   virtual HRESULT PasteApplicativeData(const KIVFormat* format, const KIVBaseUnknown* pasted,
                                        const KIVBaseUnknown* target) = 0;
 

@@ -63,7 +63,7 @@ void LogUnload(const KIVIProduct_var& root, bool wasRecording) {
   KIVOmbAutoSaveManager* const autoSave = RunningAutoSave();
   if (!autoSave) return;
   autoSave->ActiveRegister(wasRecording);
-  (void)autoSave->SaveToLogFile(KIVNew<KIVPrdModUnload>(root));
+  (void)autoSave->SaveToLogFile(KIVNew<KIVPrdModUnload>(root));  // only a crash would need it
   autoSave->ActiveRegister(0);
 }
 

@@ -20,7 +20,7 @@ void PrdLogNewPartForAutoSave(KIVBaseUnknown* object) {
   if (!product) return;
   PrdReleaseLastLoggedPart();
   if (KIVOmbAutoSaveManager* log = KIVOmbAutoSaveManager::GetAutoSaveManager()) {
-    (void)log->SaveToLogFile(KIVNew<KIVPrdModStartup>(product.Get()));
+    (void)log->SaveToLogFile(KIVNew<KIVPrdModStartup>(product.Get()));  // only a crash needs it
   }
   Held() = product;
 }

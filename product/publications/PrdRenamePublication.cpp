@@ -111,7 +111,7 @@ int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
 
 void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
   const KIVISpecObject_var addressed(this);
-  (void)PrdLoadedReferenceOf(addressed->GetFather());
+  (void)PrdLoadedReferenceOf(addressed->GetFather());  // which holds the publication
   // Not by its name: in older data it may have none, or that of another one.
   const KIVISpecObject_var publication = RenamableOf(addressed, name);
   if (publication) RenameWithUsers(publication, name, this, /*asks=*/false);
