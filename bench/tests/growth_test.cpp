@@ -315,6 +315,18 @@ Work PasteAllAsNew(Team& team) {
   };
 }
 
+Work PasteOnePartAsNew(Team& team) {
+  const TestPart bolt("Bolt");
+  KIVListValKIVBaseUnknown_var bolts;
+  for (int i = 0; i < team.parts.Size(); ++i) bolts.Append(team.line.Add(team.line.Root(), bolt));
+  team.line.Save(team.folder);
+  Must(KIVSpecClipboard::Copy(bolts));
+  return [&] {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Paste(team.line.Root(), "KIVSpecBreakLink", pasted));
+  };
+}
+
 TEST(Growth, OneChangeCostsTheSameAmongMany) {
   constexpr int kFew = 40, kMany = 800;
   const struct {
@@ -351,6 +363,7 @@ TEST(Growth, TheSameForAllCostsTheSameForEach) {
   } operations[] = {
       {"unload", UnloadAll},
       {"paste as new", PasteAllAsNew},
+      {"paste one part as new", PasteOnePartAsNew},
       {"load what the cache shows", LoadAllThatTheCacheShows},
   };
   for (const auto& [what, prepare] : operations) {

@@ -122,13 +122,14 @@ KIVUnicodeString InUpperCase(KIVUnicodeString text) {
 }
 
 void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
-                           const KIVIContainer_var& container,
-                           const std::unordered_set<KIVUnicodeString>& inUse,
+                           const KIVIContainer_var& container, PrdFileNamesInUse& fileNames,
                            KIVUnicodeString& fileName, KIVUnicodeString& partNumber) {
   KIVDocument* const user = PrdDocumentOf(container);
   const KIVIProduct_var root = PrdGiveDocRootProduct(user);
-  for (int number = 1;; ++number) {
-    const KIVUnicodeString prefix = "Copy (" + Decimal(number) + ") of ";
+  const std::unordered_set<KIVUnicodeString>& inUse = fileNames.Collect();
+  int& number = fileNames.LatestNumberOf(name.fileName);
+  for (;;) {
+    const KIVUnicodeString prefix = "Copy (" + Decimal(++number) + ") of ";
     fileName = prefix + name.fileName;
     partNumber = prefix + name.partNumber;
     if (inUse.contains(InUpperCase(fileName)) || PrdHasFileBeside(user, fileName)) continue;
@@ -171,7 +172,7 @@ HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
   if (const HRESULT written = WriteAsFile(original, path); FAILED(written)) return written;
 
   KIVUnicodeString fileName, partNumber;
-  ComputeCopyPartNumber(name, container, fileNames.Collect(), fileName, partNumber);
+  ComputeCopyPartNumber(name, container, fileNames, fileName, partNumber);
   KIVDocument* duplicate = nullptr;
   if (const HRESULT read = KIVDocumentServices::NewFrom(path, duplicate); FAILED(read)) return read;
   newRoot = PrdGiveDocRootProduct(duplicate);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "platform/document/KIVIContainer.h"
@@ -12,9 +13,13 @@ class PrdFileNamesInUse {
   /// Asks only the documents that have come since the last time.
   const std::unordered_set<KIVUnicodeString>& Collect();
 
+  /// Of the latest copy of the file; 0 before the first. Up to there all numbers are taken.
+  int& LatestNumberOf(const KIVUnicodeString& fileName) { return m_latestNumbers[fileName]; }
+
  private:
   std::unordered_set<KIVUnicodeString> m_names;  // In upper case.
-  int m_asked = 0;                               // That many of the session's documents.
+  std::unordered_map<KIVUnicodeString, int> m_latestNumbers;
+  int m_asked = 0;  // That many of the session's documents.
 };
 
 /// Opens a copy of the reference's document as it is in memory, and gives its root the first part
