@@ -116,6 +116,7 @@ int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
 
 void KIVPrdRelayUserUpdate::KeepStamps(Dependencies& dependencies) {
   m_isListSynchro = true;
+  m_hasToldUsers = false;
   KIVRawCollint present = CollectStamps(dependencies);
   KIVRawCollint stored;
   const HRESULT read = GetStamps(stored, 1);
@@ -233,6 +234,10 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
   const bool isReplayed = std::exchange(m_seenReplays, replays) != replays;
   if (!m_isUpdInited || m_isPartlyAway || m_hasLostTarget || isReplayed) {
     StartWatch(AskDependencies());
+    const bool isBack = isReplayed || KIVSpecGetUndoRedoMode() != 0;
+    if (!m_hasToldUsers || !m_isListSynchro || isBack) return;
+    const KIVSpecUpkeepScope noChange;
+    SetUpToDate(0);  // only an undo brings back what was lost: this may just have the same stamps
   }
 }
 
@@ -257,8 +262,6 @@ void KIVPrdRelayUserUpdate::RenewWatch() {
 
 void KIVPrdRelayUserUpdate::WatchAgain() {
   if (!m_isReliedOn) return;
-  // What it leads to now may look the same as what it has lost.
-  if (m_hasToldUsers && KIVSpecGetCurrentTransaction(this)) SetUpToDate(0);
   ResetForUpdate();  // what it watched may be another object now
   if (!IsUpToDate(nullptr)) KIVSpecMarkObservers(this);  // who may have been updated meanwhile
 }

@@ -282,6 +282,21 @@ TEST_F(Impacts, APublishedParameterIsFollowedInTheReplacementOfItsComponent) {
   EXPECT_EQ(Describe(Published(unit.Root(), "Deep")), "P");
 }
 
+TEST_F(Impacts, APublicationIsOutOfDateWithAnotherPartThoughThatWasMadeInTheSameSecond) {
+  const PublishingPart stud("Stud");
+  application.Do([&] { Seat()->Update(); });
+  ASSERT_TRUE(Seat()->IsUpToDate());
+  application.Do([&] {
+    KIVIAProduct_var component;
+    Must(KIVIAProducts_var(pump.Root())
+             ->ReplaceProduct(KIVIAProduct_var(pump.Find("Bolt.1")), KIVIAProduct_var(stud.Root()),
+                              0, component.Out()));
+  });
+  EXPECT_FALSE(Seat()->IsUpToDate());
+  pump.Undo();
+  EXPECT_TRUE(Seat()->IsUpToDate());
+}
+
 TEST_F(Impacts, AnInputGoesOutOfDateWithTheParameterBehindTheNames) {
   for (const int value : {50, 60}) {
     SCOPED_TRACE(value);
