@@ -114,6 +114,12 @@ bool IsProductOnPublisherPath(const KIVIProduct_var& top, const KIVUnicodeString
   return KIVPrdPrivateServices::PrdGiveFirstInstance(reach.product) == renamed;
 }
 
+/// Whether the publication has lost the connector that it had, as to a part without such a face.
+bool IsEmpty(const KIVISpecAttrAccess_var& publication) {
+  return !publication->HasValue(kPrdKeys.PUBLISHING_Pointage) &&
+         !publication->HasValue(kPrdKeys.PUBLISHING_Etiquette);
+}
+
 /// A product whose reference is not loaded cannot tell what it publishes.
 bool KnowsItsPublications(const KIVIProduct_var& publisher) {
   const KIVNoLoadScope noLoad;
@@ -282,19 +288,20 @@ std::function<void()> KIVConnectionExt::FindLostEnd(const PrdConnectorFamily& fa
     return PrdPathReach::Of(GetProduct(), path).IsFinal();
   };
   for (int position = 1; position <= family.PathCount(); ++position) {
-    const KIVISpecObject_var publication = FindTarget(family, position).GetPublication();
-    const bool isLost = publication ? KIVPrdRelayUserUpdate::LeadsNowhere(publication)
-                                    : breaksOff(family.PathAt(position));
+    const KIVISpecAttrAccess_var publication(FindTarget(family, position).GetPublication());
+    const bool isLost =
+        publication ? IsEmpty(publication) || KIVPrdRelayUserUpdate::LeadsNowhere(publication)
+                    : breaksOff(family.PathAt(position));
     if (isLost) return [=, this] { RemovePath(family, position); };
   }
+  const KIVUnicodeString path =
+      family.Attributes()->GetString(kPrdKeys.CONNECTORSFAMILY_TechnoPath);
+  if (path.IsEmpty()) return nullptr;
   const KIVIVirtualLink_var link(family.Feature());
   KIVIConnector_var connector;
   (void)link->GetVirtualConnector(connector.Out(), false);
-  const KIVUnicodeString path =
-      family.Attributes()->GetString(kPrdKeys.CONNECTORSFAMILY_TechnoPath);
-  const bool isLost = connector
-                          ? PrdHasLostTarget(connector)
-                          : !path.IsEmpty() && breaksOff(PrdInstanceSteps(path).names + "target");
+  const bool isLost =
+      connector ? PrdHasLostTarget(connector) : breaksOff(PrdInstanceSteps(path).names + "target");
   if (isLost) return [=] { (void)link->SetState(KIVVirtualLinkNoPath); };
   return nullptr;
 }

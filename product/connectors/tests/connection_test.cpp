@@ -508,6 +508,7 @@ TEST_F(Connection, ALookAtGeometryThatHasChangedSinceIsNoChange) {
 struct JoinedLine : Connection {
   JoinedLine() {
     Publish(coverPart, coverBox, "Seat", "Face.2");
+    KIVIPrdObjectPublisher_var(pump.Root())->Publish("Flange", On(cover, coverBox, "Face.3"));
     line.Add(line.Root(), pump);
     (void)DisciplineOf(line.Root())->CreateConnection("Joint", nullptr, nullptr);
     JoinTo(coverBox);
@@ -520,6 +521,7 @@ struct JoinedLine : Connection {
     const KIVIProduct_var placed = line.Find("Pump.1/Cover.1");
     Joint()->AddConnector(On(placed, box), "Direct");
     Joint()->AddConnector(On(placed, box, "Face.2"), "Published");
+    Joint()->AddConnector(On(placed, box, "Face.3"), "Published above");
     Joint()->AddConnector(Virtual(placed, box), "Virtual");
   }
 
@@ -597,7 +599,7 @@ TEST_F(JoinedLine, GetsANewEndInPlaceOfOneThatLeadsNowhere) {
   for (const auto& lose : losses) {
     application.Do(lose);
     JoinTo(box);
-    EXPECT_EQ(Joined(Joint()).size(), 3U);
+    EXPECT_EQ(Joined(Joint()).size(), 4U);
     Update();
     EXPECT_THAT(AreUpToDate(), Each(true));
   }
@@ -605,7 +607,7 @@ TEST_F(JoinedLine, GetsANewEndInPlaceOfOneThatLeadsNowhere) {
   for (int i = 0; i < 2; ++i) {  // they get their faces later
     Joint()->AddConnector(line.Find("Pump.1/Cover.1")->AddConnector(nullptr, nullptr), "Direct");
   }
-  EXPECT_EQ(Joined(Joint()).size(), 4U);
+  EXPECT_EQ(Joined(Joint()).size(), 5U);
 }
 
 TEST_F(JoinedLine, IsOutOfDateWhenAnotherPartStandsAtAnEnd) {
