@@ -104,7 +104,7 @@ unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain
 int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
   InitForUpdate();
   if (m_hasLostTarget) {
-    SetUpToDate(0);
+    KIVPrdRelayUserUpdate::IsUpToDate(domain);  // tells its users; a mark would make an undo step
     return 0;
   }
   UpdateRelay(domain);

@@ -1000,7 +1000,7 @@ TEST_F(PlainInputs, AreOutOfDateWithAnotherTarget) {
 TEST_F(PlainInputs, AreOutOfDateWhileTheirNeighbourIsGoneWhateverIsUpdated) {
   const KIVISpecObject_var input = DesignIn(line);
   const auto isUpToDate = [&] {
-    input->Update();
+    application.Do([&] { input->Update(); });  // no step of undo while the target is lost
     return input->IsUpToDate() != 0;
   };
   for (const char* const face : {"Face.2", "Face.1"}) {  // the first is published
