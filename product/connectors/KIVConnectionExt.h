@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/feature/KIVIConnection.h"
@@ -101,10 +102,8 @@ class KIVConnectionExt final : public KIVIConnection,
 
  private:
   /// A path that has been resolved. The entry counts only while the family still holds this text at
-  /// this position: an undo, or a change made to the connection's reference, cannot mislead it.
+  /// its position: an undo, or a change made to the connection's reference, cannot mislead it.
   struct CacheEntry {
-    KIVISpecObject_var family;
-    int position = 0;
     KIVUnicodeString path;
     PrdPublicPath target;
   };
@@ -139,9 +138,11 @@ class KIVConnectionExt final : public KIVIConnection,
                                             const PrdPublicPath& target);
   PrdPublicPath GetPublisherAndPublicationEntryInCache(const PrdConnectorFamily& family,
                                                        int position) const;
+  /// Those behind it move up.
   void RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family, int position);
 
-  std::vector<CacheEntry> m_cache;
+  /// Those of each family by position; without a publisher where there is none.
+  std::unordered_map<KIVISpecObject_var, std::vector<CacheEntry>> m_cache;
   PrdPathBreaks m_breaks;
   int m_foundEnds = 0;  ///< When all were last listed.
   int m_lostEnds = 0;

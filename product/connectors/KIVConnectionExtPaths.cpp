@@ -133,27 +133,30 @@ bool KnowsItsPublications(const KIVIProduct_var& publisher) {
 void KIVConnectionExt::AddEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family,
                                                             int position,
                                                             const PrdPublicPath& target) {
-  RemoveEntryInCnctorFamilyPathToPubCache(family, position);
-  m_cache.push_back({family.Feature(), position, family.PathAt(position), target});
+  std::vector<CacheEntry>& entries = m_cache[family.Feature()];
+  if (entries.size() < static_cast<std::size_t>(position)) entries.resize(position);
+  entries[position - 1] = {family.PathAt(position), target};
 }
 
 /// Without a publisher when no entry counts.
 PrdPublicPath KIVConnectionExt::GetPublisherAndPublicationEntryInCache(
     const PrdConnectorFamily& family, int position) const {
-  for (const CacheEntry& entry : m_cache) {
-    if (entry.position == position && entry.family == family.Feature() &&
-        entry.path == family.PathAt(position) && !entry.target.publisher->IsNull()) {
-      return entry.target;
-    }
+  const auto entries = m_cache.find(family.Feature());
+  if (entries == m_cache.end() || entries->second.size() < static_cast<std::size_t>(position)) {
+    return {};
   }
-  return {};
+  const auto& [path, target] = entries->second[position - 1];
+  const bool counts =
+      target.publisher && !target.publisher->IsNull() && path == family.PathAt(position);
+  return counts ? target : PrdPublicPath();
 }
 
 void KIVConnectionExt::RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family,
                                                                int position) {
-  std::erase_if(m_cache, [&](const CacheEntry& entry) {
-    return entry.position == position && entry.family == family.Feature();
-  });
+  std::vector<CacheEntry>& entries = m_cache[family.Feature()];
+  if (entries.size() >= static_cast<std::size_t>(position)) {
+    entries.erase(entries.begin() + position - 1);
+  }
 }
 
 void KIVConnectionExt::RemoveAllPublishers() { std::exchange(m_cache, {}); }
@@ -264,10 +267,6 @@ void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position
   PrdRecordForUndo<KIVPrdCxModification>(this, GetImpl(), 0);
   family.RemovePathAt(position);
   RemoveEntryInCnctorFamilyPathToPubCache(family, position);
-  for (CacheEntry& entry : m_cache) {
-    if (entry.family == family.Feature() && entry.position > position) --entry.position;
-  }
-
   if (!NamesPublication(target)) Unregister(target);
 }
 
