@@ -57,7 +57,7 @@ class PrdConnectorFamily {
 
   /// Gaps count.
   int ConnectorCount() const;
-  /// Gaps do not count; connectors that are merely not loaded do.
+  /// Gaps do not count; connectors that are merely not loaded do. 2 stands for more too.
   int RemainingConnectorCount() const;
   /// Empty for a gap, and while it is not loaded.
   KIVISpecObject_var ConnectorAt(int position) const;

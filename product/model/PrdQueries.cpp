@@ -46,7 +46,9 @@ KIVISpecObject_var PrdReferenceObjectOf(KIVBaseUnknown* feature) {
 
 int PrdCountPointers(const KIVISpecAttrAccess_var& owner, KIVISpecAttrKey* list) {
   int count = 0;
-  for (int i = owner->GetListSize(list); i >= 1; --i) count += !owner->GetLink(list, i).empty();
+  for (int i = owner->GetListSize(list); i >= 1 && count < 2; --i) {
+    count += !owner->GetLink(list, i).empty();
+  }
   return count;
 }
 

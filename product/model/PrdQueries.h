@@ -27,7 +27,8 @@ KIVDocument* PrdReferenceDocumentOf(const KIVIProduct_var& product);
 /// The feature at the end of the chain of references: KIVPrdObjectServices::GetReferenceObject.
 KIVISpecObject_var PrdReferenceObjectOf(KIVBaseUnknown* feature);
 
-/// The entries that point at something, be it loaded or not. What is removed leaves a gap.
+/// The entries that point at something, be it loaded or not; 2 stands for more too. What is removed
+/// leaves a gap.
 int PrdCountPointers(const KIVISpecAttrAccess_var& owner, KIVISpecAttrKey* list);
 
 /// The publication of that name, and what it stands for.
