@@ -389,15 +389,19 @@ class AttachmentChange final : public Entry {
   bool m_isByLoad = false;
 };
 
-/// For an element that is about to become a copy, or to cease to be one.
+/// For an element that is about to become a copy, or to cease to be one. The step is that of its
+/// own document, which can still undo it when those that hold the copies have been closed.
 void TakeLoadedCopiesAlong(const Feature& element) {
-  for (const Held& copy : InstancesOf(element)) {
+  Store& store = *StoreOf(element);
+  HeldList instances = InstancesOf(element);
+  for (std::size_t i = 0; i < instances.size(); ++i) {
+    const Held copy = instances[i];
     if (!copy->isCopy) continue;
-    TakeLoadedCopiesAlong(*copy);
+    for (Held& instance : InstancesOf(*copy)) instances.push_back(std::move(instance));
     if (!copy->wasAttachedByLoad) continue;
     std::unique_ptr<Entry> entry = std::make_unique<AttachmentChange>(*copy);
     entry->Replay(false);
-    if (Store& store = *StoreOf(element); IsRecording(store)) Record(store, std::move(entry));
+    if (IsRecording(store)) Record(store, std::move(entry));
   }
 }
 

@@ -290,15 +290,20 @@ TEST_F(Replacing, WithARelatedReferenceOwnValuesStayAndConnectorsFollow) {
       "  Cover.1\n");
 }
 
-TEST_F(Replacing, WithARelatedReferenceKeepsWhatAnAssemblyAboveHadSaidWhenItWasOpened) {
-  const TestAssembly version2 = NewVersionOfPump(), plant("Plant");
+TEST_F(Replacing, WithARelatedReferenceKeepsWhatAssembliesAboveHadSaidWhenTheyWereOpened) {
+  const TestAssembly version2 = NewVersionOfPump(), plant("Plant"), site("Site");
   plant.Add(plant.Root(), line);
+  site.Add(site.Root(), plant);
   Place(line.Find("Pump.1/Bolt.1"), 2, 0, 0);
   Place(plant.Find("Line.1/Pump.1"), 0, 4, 0);
   Place(plant.Find("Line.1/Pump.1/Bolt.1"), 0, 5, 0);
-  plant.Save(folder);
-  const KIVUnicodeString file = plant.Path();
-  Must(KIVDocumentServices::Remove(plant.Document()));
+  Place(site.Find("Plant.1/Line.1/Pump.1/Bolt.1"), 0, 6, 0);
+  site.Save(folder);
+  const KIVUnicodeString file = site.Path();
+  const auto closeAbove = [&] {
+    for (const auto& above : {site, plant}) Must(KIVDocumentServices::Remove(above.Document()));
+  };
+  closeAbove();
 
   application.Do([&] { Must(Replace(pump.Find("Bolt.1"), motor.Root())); });
   (void)TestAssembly::Open(file);
@@ -306,6 +311,7 @@ TEST_F(Replacing, WithARelatedReferenceKeepsWhatAnAssemblyAboveHadSaidWhenItWasO
     const std::string dump = Dump(plant.Find("Line.1/Pump.1"));
     EXPECT_THAT(dump, testing::HasSubstr("at 0 4 0")) << after;
     EXPECT_THAT(dump, testing::HasSubstr("at 0 5 0")) << after;
+    EXPECT_THAT(site.Dump(), testing::HasSubstr("at 0 6 0")) << after;
   };
   application.Do([&] { Reconcile(line.Find("Pump.1"), version2.Root()); });
   expectPlaces("the reconciliation");
@@ -316,6 +322,8 @@ TEST_F(Replacing, WithARelatedReferenceKeepsWhatAnAssemblyAboveHadSaidWhenItWasO
   line.Redo();
   line.Redo();
   expectPlaces("the redo of both");
+  closeAbove();
+  line.Undo();  // nothing was done in those above
 }
 
 TEST_F(Replacing, WithAnUnrelatedReferenceTheInsideIsRebuiltAndConnectorsAreCut) {
