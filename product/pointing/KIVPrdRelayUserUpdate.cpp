@@ -94,7 +94,6 @@ KIV_DEFINE_CLASS(KIVPrdRelayUserUpdate, KIVPrdSpecUpdateAdapter, KIVDataExtensio
 unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain) {
   InitForUpdate();
   if (!KIVPrdSpecUpdateAdapter::IsUpToDate(domain)) return 0;
-  m_hasToldUsers &= !m_isListSynchro;
   if (m_isListSynchro || !KIVSessionState<UpdateTest>().isOn) return 1;
   const KIVSpecUpkeepScope noChange;  // the next question finds the same
   if (!std::exchange(m_hasToldUsers, true)) KIVSpecMarkObservers(this);
@@ -234,8 +233,8 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
   const bool isReplayed = std::exchange(m_seenReplays, replays) != replays;
   if (!m_isUpdInited || m_isPartlyAway || m_hasLostTarget || isReplayed) {
     StartWatch(AskDependencies());
-    const bool isBack = isReplayed || KIVSpecGetUndoRedoMode() != 0;
-    if (!m_hasToldUsers || !m_isListSynchro || isBack) return;
+    if (!m_isListSynchro || !std::exchange(m_hasToldUsers, false)) return;
+    if (isReplayed || KIVSpecGetUndoRedoMode() != 0) return;
     const KIVSpecUpkeepScope noChange;
     SetUpToDate(0);  // only an undo brings back what was lost: this may just have the same stamps
   }

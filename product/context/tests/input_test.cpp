@@ -169,6 +169,7 @@ TEST_P(InputOfAnyForm, IsAsItWasAfterTheUndoOfAChangeThatItFoundOnlyWhenAsked) {
     application.Do(change);
     EXPECT_FALSE(KIVISpecObject_var(Stored())->IsUpToDate());
     line.Undo();
+    for (int i = 0; i < 2; ++i) KIVPrdInputAdapter_var(Stored())->RenewWatch();
     EXPECT_TRUE(KIVISpecObject_var(Stored())->IsUpToDate());
     line.Redo();
     EXPECT_FALSE(KIVISpecObject_var(Stored())->IsUpToDate());
