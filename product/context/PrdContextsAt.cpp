@@ -8,6 +8,7 @@
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecObjServices.h"
@@ -239,6 +240,14 @@ void FollowCopies(const KIVPrdInputAdapter_var& input, const PrdSuccessors& copy
   }
 }
 
+/// Brings an assembly without the parts that the cache stands in for: few of them are designs.
+KIVIProduct_var LoadedAlone(const KIVIProduct_var& component) {
+  if (PrdPresenceOf(component) == PrdPresence::NotLoaded) {
+    (void)KIVSpecUpdateStartUpFromReference(KIVISpecObject_var(component), nullptr);
+  }
+  return PrdLoadedReferenceOf(component);
+}
+
 /// Those that hold one of the products, at any level.
 KIVListPtrKIVDocument ListDocumentsAround(const KIVListValKIVBaseUnknown_var& products) {
   KIVListPtrKIVDocument holders;
@@ -268,7 +277,7 @@ PrdContextsAt::Designs::Designs(const KIVListValKIVBaseUnknown_var& products, Cl
   const auto add = [&](const KIVListValKIVBaseUnknown_var& shown) {
     for (const KIVIProduct_var product : shown) {
       KIVIProduct_var reference = product->GetReferenceProduct();
-      if (!reference && loads && mayHoldDesigns(product)) reference = PrdLoadedReferenceOf(product);
+      if (!reference && loads && mayHoldDesigns(product)) reference = LoadedAlone(product);
       if (reference && seen.insert(reference).second) references.push_back(reference);
     }
   };

@@ -1,6 +1,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVINamingContext.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/tree/KIVNavigBox.h"
 #include "product/context/KIVPrdCtxLinkServices.h"
@@ -427,15 +428,17 @@ TEST_F(ContextsInAPlant, AreThereAgainAfterTheirDocumentWasClosedBeforeThePaste)
 
 TEST_F(ContextsInAPlant, StayWithAPartInAClosedAssemblyThatMovesWithTheOneAroundIt) {
   const TestAssembly leg("Leg");
+  const TestPart shoe("Shoe");  // which was not designed there
   leg.Add(leg.Root(), bracket);
+  leg.Add(leg.Root(), shoe);
   arm.Add(arm.Root(), leg);
   DesignThrice(line.Find("Arm.1/Leg.1/Bracket.1"), line.Find("Pump.1"));
   plant.Save(folder);
-  for (const TestDocument& each : std::initializer_list<TestDocument>{leg, bracket}) {
-    Must(KIVDocumentServices::Remove(each.Document(), /*force=*/1));
-  }
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  Must(KIVDocumentServices::Unload({leg.Document(), bracket.Document(), shoe.Document()}));
   KIVListValKIVBaseUnknown_var pasted;
   Must(KIVSpecClipboard::Cut({line.Find("Arm.1")}));
+  EXPECT_FALSE(shoe.Document());
   Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), nullptr, pasted));
   EXPECT_EQ(Dump(line.Find("Frame.1/Arm.1/Leg.1/Bracket.1")),
             OnAll("Line/Frame.1/Arm.1/Leg.1/Bracket.1", "Line/Pump.1"));
