@@ -35,7 +35,8 @@ class KIVEBuildUptConnection final : public KIVSpecObjectExt {
   }
 
   int Update(const KIVBaseUnknown_var& domain) override {
-    return LeadsNowhere() ? 0 : KIVSpecObjectExt::Update(domain);
+    if (KIVSpecObjectExt::IsUpToDate(domain) || LeadsNowhere()) return 0;
+    return KIVSpecObjectExt::Update(domain);
   }
 
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
