@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnector.h"
@@ -137,6 +138,16 @@ bool CameAlong(const PrdNeighbour& neighbour, const PrdSuccessors& successors) {
       neighbour.wayUp, [&](const auto& level) { return successors.contains(level.component); });
 }
 
+/// Of the component or its successor; empty when it has gone. While another version of the assembly
+/// stands in for its own one, which is closed, it is the name of then.
+KIVUnicodeString PresentNameOf(const PrdLevel& level) {
+  KIVBaseUnknown_var component = level.component;
+  if (component->IsNull()) (void)KIVBindInterface(level.link, "KIVIProduct", IN_SESSION, component);
+  if (component) return PrdInstanceNameOf(component);
+  const KIVIDocId_var id = KIVCreateDocIdFromNameB(level.link);
+  return id && !KIVDocumentServices::GetDocumentInSession(id.Get()) ? level.name : "";
+}
+
 /// The neighbour as it is now, or what has replaced it or an assembly above it.
 KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former) {
   KIVPrdCtxInput::Neighbour neighbour = former.seen;
@@ -144,10 +155,7 @@ KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former) {
   auto at = std::ranges::find_if(way, [](const auto& level) { return !level.product->IsNull(); });
   KIVIProduct_var product = at == way.end() ? nullptr : at->product;
   while (product && at != way.begin()) {
-    KIVBaseUnknown_var component = (--at)->component;
-    if (component->IsNull()) (void)KIVBindInterface(at->link, "KIVIProduct", IN_SESSION, component);
-    const KIVIProduct_var below =
-        component ? ComponentNamed(product, PrdInstanceNameOf(component)) : nullptr;
+    const KIVIProduct_var below = ComponentNamed(product, PresentNameOf(*--at));
     if (!below && !PrdPathReach{product}.IsFinal()) {
       neighbour.WaitAt(product, static_cast<int>(at - way.begin()) + 1);
       return neighbour;

@@ -478,6 +478,28 @@ TEST_F(ContextsInAPlant, FollowANeighbourThatIsReplacedOrClosedBeforeThePaste) {
   }
 }
 
+TEST_F(ContextsInAPlant, FindTheirNeighbourInAnotherVersionOfAnAssemblyThatIsClosed) {
+  for (const std::string& design : designs)
+    DesignThrice(line.Find(design), line.Find("Cell.1/Pump.1"));
+  plant.Save(folder);
+  const KIVUnicodeString version = folder.File("Version2.KIVProduct");
+  Must(KIVDocumentServices::SaveCopy(cell.Document(), version));
+  const KIVIAProduct_var successor = TestAssembly::Open(version).Root();
+  Must(KIVSpecClipboard::Cut({line.Find("Bracket.1"), line.Find("Lever.1"), line.Find("Arm.1")}));
+  application.Do([&] {
+    KIVIAProduct_var replaced;
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(KIVIAProduct_var(line.Find("Cell.1")), successor, 0, replaced.Out()));
+  });
+  Must(KIVDocumentServices::Remove(cell.Document(), /*force=*/1));
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), nullptr, pasted));
+  for (const std::string& design : designs) {
+    EXPECT_EQ(Dump(line.Find("Frame.1/" + design)),
+              OnAll("Line/Frame.1/" + design, "Line/Cell.1/Pump.1"));
+  }
+}
+
 TEST_F(ContextsInAPlant, KeepTheirNeighboursThroughWhatHappensBeforeThePaste) {
   line.Add(line.Add(line.Root(), "Leg"), "Heel");
   const struct {
