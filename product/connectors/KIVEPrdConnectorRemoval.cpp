@@ -79,6 +79,9 @@ void KIVEPrdConnector::WarnOfRemoval() {
   const bool tellsFirst = KIVPrdDevelFlags::ReorderCtorRemoval();
   if (tellsFirst) stopAndTell();
   const auto publications = TakeList(attributes->ListPointingObjects("KIVIPrdPublication"));
+  for (const KIVBaseUnknown_var& publication : publications) {  // they go out of date
+    dispatcher->AddConnection(publication, PrdReconnectOrGo, nullptr);
+  }
   isReference ? ReleaseProxyOnPub(publications) : ResetPointerPubCtor(publications);
   if (!tellsFirst) stopAndTell();
 }

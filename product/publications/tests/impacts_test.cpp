@@ -297,6 +297,24 @@ TEST_F(Impacts, APublicationIsOutOfDateWithAnotherPartThoughThatWasMadeInTheSame
   EXPECT_TRUE(Seat()->IsUpToDate());
 }
 
+TEST_F(Impacts, APublicationIsOutOfDateWhileTheComponentThatItPointsAtIsGone) {
+  const KIVIProduct_var component = pump.Find("Bolt.1");
+  const KIVILinkableObject_var face = KIVShapeServices::FindElement(bolt.box, "Face.1");
+  ASSERT_EQ(Publisher(pump.Root())->Publish("Side", component->AddConnector(face, nullptr)), 1);
+  for (const KIVIProduct_var& publisher : {pump.Root(), ShownPump()}) {
+    const KIVISpecObject_var side = PrdFindPublication(publisher, "Side");
+    const auto isUpToDate = [&] {
+      application.Do([&] { side->Update(); });
+      return side->IsUpToDate() != 0;
+    };
+    EXPECT_TRUE(isUpToDate());
+    application.Do([&] { TestAssembly::Remove(pump.Find("Bolt.1")); });
+    EXPECT_FALSE(isUpToDate());
+    pump.Undo();
+    EXPECT_TRUE(isUpToDate());
+  }
+}
+
 TEST_F(Impacts, AnInputGoesOutOfDateWithTheParameterBehindTheNames) {
   for (const int value : {50, 60}) {
     SCOPED_TRACE(value);
