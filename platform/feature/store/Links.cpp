@@ -446,9 +446,11 @@ namespace {
 /// An undo may have exchanged the element for an earlier one of its identity or, where that counts,
 /// of its name.
 void FollowElement(Feature& copy) {
-  if (copy.isRemoved || copy.reference->IsAlive() || !copy.father->IsAlive()) return;
+  if (copy.isRemoved || !copy.father->IsAlive()) return;
   Feature* const source = copy.father->reference;
   Feature* element = source ? ElementByOrigin(*source, copy.Origin()) : nullptr;
+  // It is back, maybe by this search, but others may lie below it.
+  if (copy.reference->IsAlive()) return AttachCopy(copy, *copy.reference);
   if (!element || !element->IsAlive()) {
     if (HasExchangedElement(copy)) {  // Whoever has its identity may come back.
       World::Get().lostCopies[copy.serial] = &copy;

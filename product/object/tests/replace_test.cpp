@@ -326,6 +326,21 @@ TEST_F(Replacing, WithARelatedReferenceKeepsWhatAssembliesAboveHadSaidWhenTheyWe
   line.Undo();  // nothing was done in those above
 }
 
+TEST_F(Replacing, AnUndoBringsBackWhatOnlyTheUppermostAssemblyHadSaid) {
+  const TestAssembly version2 = NewVersionOfPump(), plant("Plant"), site("Site");
+  plant.Add(plant.Root(), line);
+  site.Add(site.Root(), plant);
+  Place(site.Find("Plant.1/Line.1/Pump.1/Bolt.1"), 0, 6, 0);
+  application.Do([&] { Must(Replace(pump.Find("Bolt.1"), motor.Root())); });
+  application.Do([&] { Reconcile(line.Find("Pump.1"), version2.Root()); });
+  site.Save(folder);
+  const KIVUnicodeString file = site.Path();
+  for (const auto& above : {site, plant}) Must(KIVDocumentServices::Remove(above.Document()));
+  (void)TestAssembly::Open(file);
+  line.Undo();
+  EXPECT_THAT(site.Dump(), testing::HasSubstr("Bolt.1 (Motor) at 0 6 0"));
+}
+
 TEST_F(Replacing, WithAnUnrelatedReferenceTheInsideIsRebuiltAndConnectorsAreCut) {
   KIVIBlockMovable_var(line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
   Place(line.Find("Pump.1/Bolt.1"), 0, 0, 5);
