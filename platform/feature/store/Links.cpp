@@ -482,7 +482,10 @@ void ReattachLostCopies() {
   for (const Held& copy : lost) {
     if (!copy->isCopy || copy->life == Life::Gone) continue;
     if (IsDetached(*copy)) {
-      Feature& top = TopOfCopies(*copy);
+      // From below: those above would find new, empty copies there in the place of the lost ones.
+      Feature* father = copy->father;
+      while (father->reference && father->reference->isCopy) father = father->reference;
+      Feature& top = TopOfCopies(*father);
       tops[top.serial] = &top;
     } else {
       FollowElement(*copy);

@@ -326,19 +326,38 @@ TEST_F(Replacing, WithARelatedReferenceKeepsWhatAssembliesAboveHadSaidWhenTheyWe
   line.Undo();  // nothing was done in those above
 }
 
-TEST_F(Replacing, AnUndoBringsBackWhatOnlyTheUppermostAssemblyHadSaid) {
-  const TestAssembly version2 = NewVersionOfPump(), plant("Plant"), site("Site");
-  plant.Add(plant.Root(), line);
-  site.Add(site.Root(), plant);
+/// Two assemblies above the line, which are opened after a reconciliation that is then undone.
+struct ReplacingBelow : Replacing {
+  ReplacingBelow() {
+    plant.Add(plant.Root(), line);
+    site.Add(site.Root(), plant);
+  }
+
+  void UndoAReconciliation() {
+    application.Do([&] { Must(Replace(pump.Find("Bolt.1"), motor.Root())); });
+    application.Do([&] { Reconcile(line.Find("Pump.1"), version2.Root()); });
+    site.Save(folder);
+    const KIVUnicodeString file = site.Path();
+    for (const auto& above : {site, plant}) Must(KIVDocumentServices::Remove(above.Document()));
+    (void)TestAssembly::Open(file);
+    line.Undo();
+  }
+
+  const TestAssembly version2 = NewVersionOfPump(), plant{"Plant"}, site{"Site"};
+};
+
+TEST_F(ReplacingBelow, AnUndoBringsBackWhatOnlyTheUppermostAssemblyHadSaid) {
   Place(site.Find("Plant.1/Line.1/Pump.1/Bolt.1"), 0, 6, 0);
-  application.Do([&] { Must(Replace(pump.Find("Bolt.1"), motor.Root())); });
-  application.Do([&] { Reconcile(line.Find("Pump.1"), version2.Root()); });
-  site.Save(folder);
-  const KIVUnicodeString file = site.Path();
-  for (const auto& above : {site, plant}) Must(KIVDocumentServices::Remove(above.Document()));
-  (void)TestAssembly::Open(file);
-  line.Undo();
+  UndoAReconciliation();
   EXPECT_THAT(site.Dump(), testing::HasSubstr("Bolt.1 (Motor) at 0 6 0"));
+}
+
+TEST_F(ReplacingBelow, AnUndoBringsBackWhatEachAssemblyAboveHadSaid) {
+  Place(plant.Find("Line.1/Pump.1"), 0, 7, 0);
+  Place(site.Find("Plant.1/Line.1/Pump.1"), 0, 8, 0);
+  UndoAReconciliation();
+  EXPECT_THAT(plant.Dump(), testing::HasSubstr("Pump.1 at 0 7 0"));
+  EXPECT_THAT(site.Dump(), testing::HasSubstr("Pump.1 at 0 8 0"));
 }
 
 TEST_F(Replacing, WithAnUnrelatedReferenceTheInsideIsRebuiltAndConnectorsAreCut) {
