@@ -15,6 +15,7 @@
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/representation/KIVIPrsRep.h"
+#include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVError.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "platform/techno/KIVTechnoRootExt.h"
@@ -91,7 +92,7 @@ KIVISpecObject_var KIVEPrdConnector::Instanciate(const KIVUnicodeString& name,
 }
 
 int KIVEPrdConnector::Update(const KIVBaseUnknown_var& domain) {
-  CheckGeometry();
+  if (!IsDeactivated()) CheckGeometry();
   if (IsBroken()) return 0;  // another stamp would only change the document
   return KIVSpecObjectExt::Update(domain);
 }
@@ -114,13 +115,13 @@ unsigned char KIVEPrdConnector::IsUpToDate(const KIVBaseUnknown_var& domain) {
 }
 
 bool KIVEPrdConnector::IsBroken() {
-  const KIVGeoSynchronizeAdapter_var geometry{KIVIPrdGeoSynchronize_var(this)};
-  return geometry->GetCheckState() == PrsGeoBroken && HasLostTarget();
+  const KIVIPrdGeoSynchronize_var synchronize(this);
+  const auto& geometry = KIVDownCast<KIVGeoSynchronizeAdapter>(*synchronize);
+  return geometry.GetCheckState() == PrsGeoBroken && HasLostTarget();
 }
 
 /// Marks the connector when its geometry has changed unseen, such as between two sessions.
 void KIVEPrdConnector::CheckGeometry() {
-  if (IsDeactivated()) return;
   if (std::exchange(m_isUpdatePaused, false)) SetActiveUpdate(true);
   KIVPrsGeoSynchroState state = PrsGeoNotComputed;
   if (const KIVIPrdGeoSynchronize_var synchronize{this}) (void)synchronize->IsSynchronized(state);
@@ -352,9 +353,8 @@ bool KIVEPrdConnector::HasPath() {
 }
 
 bool KIVEPrdConnector::IsDeactivated() {
-  if (!GetFather()) return false;
-  const KIVIPrdGhost_var ghost(this);
-  return ghost && !ghost->IsActiveInStructure();
+  const KIVIPrdGhost_var product = KIVSpecStructure::FatherOf(this);
+  return product && !product->IsActiveInStructure();
 }
 
 KIVEPrdConnector_var KIVEPrdConnector::_GetReferenceCtor() {
