@@ -53,6 +53,15 @@ int KIVSpecStructure::SizeOf(const KIVBaseUnknown* object, KIVISpecAttrKey* attr
   return holder && !holder->IsBroken() ? CountEntries(*holder, *key) : -1;
 }
 
+KIVUnicodeString KIVSpecStructure::TextOf(const KIVBaseUnknown* object,
+                                          KIVISpecAttrKey* attribute) {
+  const Key* const key = AsKey(attribute);
+  Feature* const holder = HolderOf(object, key);
+  if (!holder || holder->IsBroken() || !key->HoldsTexts()) return {};
+  const std::span<const KIVUnicodeString> text = ReadPlain<KIVUnicodeString>(*holder, *key);
+  return text.empty() ? KIVUnicodeString() : text.front();
+}
+
 bool KIVSpecStructure::AllLack(const KIVListValKIVBaseUnknown_var& features, KIVISpecAttrKey* key) {
   return std::all_of(features.begin(), features.end(), [key](const KIVBaseUnknown_var& object) {
     const Feature* const feature = AsLiveFeature(object.Get());

@@ -20,6 +20,8 @@ struct KIVSpecStructure {
   static KIVBaseUnknown* FatherOf(const KIVBaseUnknown* feature);
   /// As KIVISpecAttrAccess::GetListSize, but -1 where there is no such attribute.
   static int SizeOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
+  /// As KIVISpecAttrAccess::GetString, for an attribute that is no list.
+  static KIVUnicodeString TextOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
   /// As KIVIProperty::is_property_defined.
   static bool HasProperty(const KIVBaseUnknown* feature, const char* name);
   /// Whether SizeOf is 0 for all of them.

@@ -109,7 +109,7 @@ HRESULT KIVPrdPublicationUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& m
   if (attributes->HasValue(kPrdKeys.PUBLISHING_Pointage) ||
       KIVSpecLeadsNowhere(this, kPrdKeys.PUBLISHING_Pointage)) {
     relay = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage);  // passes on changes of geometry
-    return ListConnectorModifiers(modifiers);
+    return ListConnectorModifiers(relay, modifiers);
   }
   const KIVPrdPublicationUpdate_var stored = Of(PrdReferencePublication(this));
   if (!stored) return E_FAIL;
@@ -133,9 +133,8 @@ HRESULT KIVPrdPublicationUpdate::ListPathModifiers(KIVListValKIVBaseUnknown_var*
   return relay ? S_OK : E_FAIL;
 }
 
-HRESULT KIVPrdPublicationUpdate::ListConnectorModifiers(KIVListValKIVBaseUnknown_var*& modifiers) {
-  const KIVIConnector_var connector =
-      KIVISpecAttrAccess_var(this)->GetObject(kPrdKeys.PUBLISHING_Pointage);
+HRESULT KIVPrdPublicationUpdate::ListConnectorModifiers(const KIVIConnector_var& connector,
+                                                        KIVListValKIVBaseUnknown_var*& modifiers) {
   if (!connector) return E_FAIL;
   const KIVISpecObject_var publisher = GetFather();
   KIVIProduct_var product = connector->GiveAssociatedConnectable();

@@ -5,6 +5,7 @@
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 
 KIV_DECLARE(KIVICkeParm)
+KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVPrdPublicationUpdate)
 class KIVNotification;
 
@@ -33,7 +34,8 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
 
  private:
   HRESULT ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay);
-  HRESULT ListConnectorModifiers(KIVListValKIVBaseUnknown_var*& modifiers);
+  HRESULT ListConnectorModifiers(const KIVIConnector_var& connector,
+                                 KIVListValKIVBaseUnknown_var*& modifiers);
   bool IsFollowing() const;
   void ListenTo(const KIVICkeParm_var& parameter);
   void Unsubscribe();

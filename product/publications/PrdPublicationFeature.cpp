@@ -7,6 +7,7 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVKweServices.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
@@ -110,8 +111,8 @@ bool PrdIsPublicName(const KIVUnicodeString& name) {
          text.find_first_of(u"!:<>") == text.npos;
 }
 
-KIVUnicodeString PrdPublicNameOf(const KIVISpecAttrAccess_var& publication) {
-  return publication ? publication->GetString(kPrdKeys.PUBLISHING_PubName) : KIVUnicodeString();
+KIVUnicodeString PrdPublicNameOf(const KIVBaseUnknown* publication) {
+  return KIVSpecStructure::TextOf(publication, kPrdKeys.PUBLISHING_PubName);
 }
 
 bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString& name) {

@@ -36,7 +36,7 @@ List& PrdListAt(List*& list) {
 /// Not empty, not "..", none of "!:<>", no blank at the end.
 bool PrdIsPublicName(const KIVUnicodeString& name);
 
-KIVUnicodeString PrdPublicNameOf(const KIVISpecAttrAccess_var& publication);
+KIVUnicodeString PrdPublicNameOf(const KIVBaseUnknown* publication);
 
 /// Where the product lists the name; 0 when it does not. Makes no copies of other publications.
 int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name);
