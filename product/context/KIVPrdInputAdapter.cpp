@@ -225,8 +225,13 @@ KIVBaseUnknown_var KIVPrdInputAdapter::PresentTarget() {
 
 HRESULT KIVPrdInputAdapter::FinishValuation(const KIVBaseUnknown_var& former) {
   const HRESULT result = Resolve();
-  const bool isAnother = former ? former != PresentTarget() : KnowsTarget();
-  isAnother ? TellOutOfDate() : WatchFirst();
+  const bool isKnown = KnowsTarget();
+  const bool isAnother = former ? former != PresentTarget() : isKnown;
+  if (isAnother) {
+    TellOutOfDate();
+  } else {
+    isKnown ? WatchAgain() : WatchFirst();
+  }
   (void)LogModif(PdmInput);
   return result;
 }

@@ -22,7 +22,8 @@ struct ReleasedProxies {
 };
 
 KIVISpecAttrKey* ProxyKey(KIVISpecAttrAccess* owner, bool list) {
-  return owner->GetAttrKey(list ? "_ToProxies" : "_ToProxy");
+  static const KIVUnicodeString kProxies = "_ToProxies", kProxy = "_ToProxy";
+  return owner->GetAttrKey(list ? kProxies : kProxy);
 }
 
 }  // namespace

@@ -6,9 +6,11 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
+#include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdPointingProperties.h"
@@ -172,7 +174,8 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
 /// For a publication, which may lead through others. While its target is away it may be updated to
 /// a change that its users have not seen.
 KIVPrdRelayUserUpdate::Target KIVPrdRelayUserUpdate::TargetOf(const KIVISpecObject_var& relay) {
-  const KIVPrdRelayUserUpdate_var lower = KIVIPrsLateDependencies_var(relay);
+  const KIVIPrsLateDependencies_var watcher = relay;
+  auto* const lower = KIVDownCast<KIVPrdRelayUserUpdate>(watcher.Get());
   if (!lower || lower->m_isAtRelay) return Target::Seen;
   const KIVScopedValue there(lower->m_isAtRelay, true);
   const Dependencies dependencies = lower->AskDependencies();
@@ -272,7 +275,6 @@ bool KIVPrdRelayUserUpdate::KnowsTarget() {
 }
 
 void KIVPrdRelayUserUpdate::WatchFirst() {
-  if (KnowsTarget()) return WatchAgain();
   m_isReliedOn = true;
   m_seenReplays = KIVSpecCountReplays();
   Dependencies present = AskDependencies();
@@ -318,8 +320,9 @@ HRESULT KIVPrdRelayUserUpdate::BindToRelay(KIVBaseUnknown* product, int knownSta
   } else if (bind) {
     matched = StillHasStamp(position, knownStamp);
     // A write of the inherited position reaches its own too, and some day it may get another.
+    const bool isInherited = KIVSpecStructure::FatherOf(position->GetHolder()) != modifier;
     KIVISpecAttribute_var own;
-    (void)KIVPrdModelServices::GetPositionAttr(modifier, own.Out());
+    if (isInherited) (void)KIVPrdModelServices::GetPositionAttr(modifier, own.Out());
     const KIVISpecAttribute_var& watched = own ? own : position;
     (void)KIVSpecAddINAttribute(this, watched->GetHolder(), watched->GetKey());
   } else {

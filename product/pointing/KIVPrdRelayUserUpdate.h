@@ -59,7 +59,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// is out of date when the target is not what it was at the last update. Its users do not ask.
   void WatchAgain();
 
-  /// The same for a target that may be the first. That one counts as it is now.
+  /// For the first target, which counts as it is now.
   void WatchFirst();
 
   /// Watch again after a modifier became rigid, which also puts the feature out of date, or
