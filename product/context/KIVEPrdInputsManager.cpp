@@ -27,10 +27,9 @@ KIVUnicodeString PublicNameOf(KIVIPrdObjectPublisher* publisher, KIVBaseUnknown*
   return {};
 }
 
-/// A reference is designed in instances of itself, all in one document.
-bool AcceptsContext(const KIVIProduct_var& reference, const KIVIProduct_var& context) {
-  if (context->GetReferenceProduct() != reference) return false;
-  const std::vector<PrdContextRepository> present = PrdContextList(reference).All();
+/// All contexts of a product lie in one document.
+bool AcceptsNewContext(const PrdContextList& contexts, const KIVIProduct_var& context) {
+  const std::vector<PrdContextRepository> present = contexts.All();
   return present.empty() || std::any_of(present.begin(), present.end(), [&](const auto& other) {
            return PrdDocumentOf(other.Context()) == PrdDocumentOf(context);
          });
@@ -54,18 +53,22 @@ class KIVEPrdInputsManager final : public KIVIContextualLinkManager {
       if (product) (context ? last : context) = product;
     }
     const KIVIPrdObjectPublisher_var publisher(last);
-    if (!publisher || !AcceptsContext(reference, context)) return E_FAIL;
+    // It is designed in instances of itself.
+    if (!publisher || context->GetReferenceProduct() != reference) return E_FAIL;
+    const PrdContextList contexts(reference);
+    const int known = contexts.Find(context);
+    if (known == 0 && !AcceptsNewContext(contexts, context)) return E_FAIL;
     KIVUnicodeString publicName = PublicNameOf(publisher, object);
     if (publicName.IsEmpty()) return E_FAIL;
 
-    const int before = reference->GetContextCount();
-    int index = 0;
-    (void)reference->AddContext(context, index);  // fails for one that is there already
+    const int before = contexts.Size();
+    int index = known;
+    if (known == 0) (void)reference->AddContext(context, index);  // without it, no input is made
     const KIVIPrdContextInput_var made = NewInputIn(index);
     if (!made) return E_FAIL;
     const HRESULT result = made->SetObject(publisher, publicName);
     if (FAILED(result)) {
-      (void)PrdContextList(reference)[index].Remove(made);
+      (void)contexts[index].Remove(made);
       if (!made->IsNull()) LifeCycleObject_var(made)->remove(0);
       if (index > before) (void)reference->RemoveContext(index);
     } else {

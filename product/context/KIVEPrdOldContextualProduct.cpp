@@ -3,6 +3,7 @@
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVKweServices.h"
+#include "platform/system/KIVDownCast.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/context/PrdContextDocuments.h"
@@ -113,7 +114,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     if (!takesUsedInputs && SUCCEEDED(input->GetContext(former.Out()))) return E_FAIL;
     const KIVIProduct_var context = repository.Context();
     if (!context) return E_FAIL;
-    if (const KIVPrdCtxInput_var contextual = input) {
+    if (auto* const contextual = KIVDownCast<KIVPrdCtxInput>(input.Get())) {
       if (FAILED(contextual->SetContext(context))) return E_FAIL;
       if (!takesUsedInputs) LeaveContexts(object);
     }
@@ -129,8 +130,6 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     if (!repository || !object) return E_FAIL;
     const KIVIPrdContextInput_var input(object);
     if (!input) return E_NOINTERFACE;
-    if (!repository.Holds(object)) return E_FAIL;
-
     if (const HRESULT result = repository.Remove(object); FAILED(result)) return result;
     if (!input->IsNull()) {  // a plain input has gone with its entry
       (void)input->UnsetContext();
@@ -197,7 +196,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
   /// An input whose context was unset still stands in the list of that one.
   void LeaveContexts(KIVBaseUnknown* contextualInput) {
     for (const PrdContextRepository& former : Contexts().All()) {
-      if (former.Holds(contextualInput)) (void)former.Remove(contextualInput);
+      (void)former.Remove(contextualInput);  // fails where it is not
     }
   }
 

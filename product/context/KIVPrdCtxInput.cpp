@@ -8,6 +8,7 @@
 #include "platform/feature/KIVISpecUpdateTimeStamps.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
+#include "platform/system/KIVSessionState.h"
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIPLMVirtualLink.h"
@@ -204,6 +205,8 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* pu
   BeginChange();
   KeepOnly(Form::Published);
   (void)Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, path);
+  const PublicationPath newPath = FollowPublicationPath(context);
+  const KIVScopedValue followedOnce(m_newPath, &newPath);
   return FinishValuation(former);
 }
 
@@ -285,8 +288,8 @@ void KIVPrdCtxInput::FollowPath() {
 
 HRESULT KIVPrdCtxInput::Init(KIVBaseUnknown** object, int strict) {
   *object = nullptr;
-  const KIVIProduct_var context = Context();
   const Form form = StoredForm();
+  const KIVIProduct_var context = form == Form::None ? nullptr : Context();
   if ((strict && !context) || form == Form::None) return E_FAIL;
   if (form == Form::Published) return InitPublished(context, object);
 
@@ -299,7 +302,7 @@ HRESULT KIVPrdCtxInput::Init(KIVBaseUnknown** object, int strict) {
 }
 
 HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object) {
-  PublicationPath path = FollowPublicationPath(context);
+  PublicationPath path = m_newPath ? *m_newPath : FollowPublicationPath(context);
   const KIVIPrdObjectPublisher_var publisher(path.Publisher());
   if (publisher != _Publisher || path.publicName != _PublicName) (void)SoftReset();
   _Mode = Mode::Published;
@@ -387,7 +390,7 @@ HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
 HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
                                               KIVListValKIVBaseUnknown_var*& modifiers,
                                               KIVBaseUnknown_var& relay, int& index) {
-  PublicationPath path = FollowPublicationPath(context);
+  PublicationPath path = m_newPath ? *m_newPath : FollowPublicationPath(context);
   const KIVIProduct_var last = path.Publisher();
   if (!last) return FAILED(path.result) ? path.result : E_FAIL;
   if (!IsInStructure(last) || !last->GetReferenceProduct()) return E_FAIL;

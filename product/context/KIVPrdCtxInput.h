@@ -114,4 +114,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
                                              const Neighbour& neighbour);
   HRESULT FindTargetFrom(const KIVIProduct_var& context, StoredTarget& found);
   HRESULT Store(const KIVIProduct_var& context, const StoredTarget& target, Form form);
+
+  /// While the input is given a publication: the path to that, which is followed once.
+  const PublicationPath* m_newPath = nullptr;
 };

@@ -47,7 +47,7 @@ KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
 }
 
 KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key) {
-  const KIVIProduct_var context = feature->GetSpecObject(key, 0, IN_SESSION);
+  const KIVIProduct_var context = feature->GetObject(key, 0, IN_SESSION);
   const KIVIProduct_var reference = context ? context->GetReferenceProduct() : nullptr;
   if (!context || reference == context) return context;
   KIVDocument* const own = PrdDocumentOf(feature);
@@ -101,16 +101,14 @@ bool PrdContextRepository::HasInputs() const {
   return false;
 }
 
-bool PrdContextRepository::Holds(KIVBaseUnknown* input) const {
-  return m_feature->GetPosition(ListKeyFor(input), input) != 0;
-}
-
 HRESULT PrdContextRepository::Add(KIVBaseUnknown* input) const {
   return m_feature->AppendSpecObject(ListKeyFor(input), input);
 }
 
 HRESULT PrdContextRepository::Remove(KIVBaseUnknown* input) const {
-  return m_feature->RemoveSpecObject(ListKeyFor(input), input);
+  KIVISpecAttrKey* const list = ListKeyFor(input);
+  const int position = m_feature->GetPosition(list, input);
+  return position != 0 ? m_feature->RemoveElement(list, position) : E_FAIL;
 }
 
 HRESULT PrdContextRepository::CanSwap(KIVIProduct* context) const {
@@ -132,8 +130,8 @@ int PrdContextList::Size() const {
 }
 
 PrdContextRepository PrdContextList::operator[](int index) const {
-  return PrdContextRepository(
-      m_product ? m_product->GetSpecObject(kPrdKeys.ASMPRODUCT_CtxRepos, index) : nullptr);
+  return PrdContextRepository(m_product ? m_product->GetObject(kPrdKeys.ASMPRODUCT_CtxRepos, index)
+                                        : nullptr);
 }
 
 std::vector<PrdContextRepository> PrdContextList::All() const {

@@ -43,9 +43,8 @@ class PrdContextRepository {
   std::vector<KIVPrdInputAdapter_var> ContextualInputs() const;
   bool HasInputs() const;
 
-  /// These three do not depend on the number of inputs. Adding a plain input takes it from its
-  /// former repository; removing one deletes it.
-  bool Holds(KIVBaseUnknown* input) const;
+  /// These two do not depend on the number of inputs. Adding a plain input takes it from its former
+  /// repository; removing one deletes it. E_FAIL for one that is not there.
   HRESULT Add(KIVBaseUnknown* input) const;
   HRESULT Remove(KIVBaseUnknown* input) const;
 
