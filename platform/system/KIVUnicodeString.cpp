@@ -209,7 +209,12 @@ KIVUnicodeString::KIVUnicodeString(std::string_view utf8) {
   SetLength(out - m_buffer->Units());
 }
 
-KIVUnicodeString::KIVUnicodeString(std::u16string_view text) { Splice(0, 0, text); }
+KIVUnicodeString::KIVUnicodeString(std::u16string_view text) {
+  if (text.empty()) return;
+  m_buffer = Allocate(text.size());
+  std::copy(text.begin(), text.end(), m_buffer->Units());
+  SetLength(text.size());
+}
 
 // Comparison
 

@@ -128,6 +128,7 @@ KIVDocument* KIVProductExt::GetDocument() { return PrdDocumentOf(i_GetReferenceP
 KIVIProduct_var KIVProductExt::FindInstance(const KIVIProduct_var& ancestor) {
   const KIVIProduct_var design = ancestor ? ancestor->GetReferenceProduct() : nullptr;
   if (!design) return nullptr;
+  if (design == ancestor && design == KIVSpecStructure::FatherOf(this)) return Self();
   const KIVISpecObject_var self(this), top(ancestor);
 
   // Mostly this product is, or is a copy of, one that lies in the ancestor's reference.

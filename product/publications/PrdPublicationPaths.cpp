@@ -1,7 +1,6 @@
 #include "product/publications/PrdPublicationPaths.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 #include "platform/feature/KIVIConnector.h"
 #include "platform/system/KIVVariant.h"
@@ -97,17 +96,18 @@ HRESULT StepDown(KIVIProduct_var& product, const KIVIProduct_var& start,
 int ListWay(KIVIProduct_var from, KIVIProduct_var to, KIVListValKIVBaseUnknown_var*& products) {
   PrdOwnedList way(&PrdListAt(products));
   products = nullptr;
-  std::unordered_map<KIVIProduct_var, int> positionOf;
-  for (; from; from = from->GetFatherProduct()) {
-    way->Append(from);
-    positionOf.emplace(from, way->Size());
-  }
-  std::vector<KIVIProduct_var> descent;
-  for (; to && !positionOf.contains(to); to = to->GetFatherProduct()) descent.push_back(to);
-  if (way->Size() < 2 || !to) return 0;
+  for (; from; from = from->GetFatherProduct()) way->Append(from);
+  std::vector<KIVBaseUnknown_var> descent;
+  for (; to; to = to->GetFatherProduct()) descent.push_back(to);
+  if (way->Size() < 2 || descent.empty() || descent.back() != (*way)[way->Size()]) return 0;
 
-  const int ancestor = positionOf[to];
-  while (way->Size() > ancestor) way->RemovePosition(way->Size());
+  // Both go on from their nearest common ancestor to the root.
+  descent.pop_back();
+  while (way->Size() > 1 && !descent.empty() && descent.back() == (*way)[way->Size() - 1]) {
+    way->RemovePosition(way->Size());
+    descent.pop_back();
+  }
+  const int ancestor = way->Size();
   for (; !descent.empty(); descent.pop_back()) way->Append(descent.back());
   products = way.release();
   return ancestor;
