@@ -81,7 +81,7 @@ class KIVEPrdInputsManager final : public KIVIContextualLinkManager {
     if (!input) return E_POINTER;
     const KIVIProduct_var reference(this);
     if (FAILED(reference->IsReference())) return E_FAIL;
-    for (int index = 1; index <= reference->GetContextCount(); ++index) {
+    for (int index = 1; index <= PrdContextList(reference).Size(); ++index) {
       if (SUCCEEDED(reference->RemoveObjectFromContext(index, input))) return S_OK;
     }
     return E_FAIL;

@@ -6,6 +6,7 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecUpdateTimeStamps.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/system/KIVSessionState.h"
@@ -126,10 +127,10 @@ KIV_TIE(KIVISpecUpdateTimeStamps, KIVPrdCtxInputTimeStampsCompare)
 KIVISpecAttrAccess_var KIVPrdCtxInput::Values() { return this; }
 
 KIVPrdCtxInput::Form KIVPrdCtxInput::StoredForm() {
-  const KIVISpecAttrAccess_var values = Values();
-  if (values->HasValue(kPrdKeys.PRDCTXINPUT_CntrName)) return Form::Published;
-  if (values->HasValue(kPrdKeys.PRDCTXINPUT_TechnoPath)) return Form::Virtual;
-  return values->HasValue(kPrdKeys.PRDCTXINPUT_CntrPtr) ? Form::Direct : Form::None;
+  const auto has = [this](KIVISpecAttrKey* key) { return KIVSpecStructure::SizeOf(this, key) > 0; };
+  if (has(kPrdKeys.PRDCTXINPUT_CntrName)) return Form::Published;
+  if (has(kPrdKeys.PRDCTXINPUT_TechnoPath)) return Form::Virtual;
+  return has(kPrdKeys.PRDCTXINPUT_CntrPtr) ? Form::Direct : Form::None;
 }
 
 void KIVPrdCtxInput::KeepOnly(Form form) {
@@ -322,7 +323,7 @@ HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnk
 }
 
 KIVPrdCtxInput::PublicationPath KIVPrdCtxInput::FollowPublicationPath(KIVIProduct_var context) {
-  KIVUnicodeString text = Values()->GetString(kPrdKeys.PRDCTXINPUT_CntrName);
+  KIVUnicodeString text = KIVSpecStructure::TextOf(this, kPrdKeys.PRDCTXINPUT_CntrName);
   KIVListValKIVBaseUnknown_var* products = nullptr;
   PublicationPath path;
   path.result = FromStringPathToPublicName(context, text, path.publicName, products, path.depth);

@@ -96,7 +96,7 @@ bool PrdContextRepository::HasInputs() const {
   // A contextual input that its user has deleted leaves a null entry.
   for (int position = m_feature->GetListSize(kPrdKeys.PRDCTXREPO_Inputs); position > 0;
        --position) {
-    if (m_feature->GetSpecObject(kPrdKeys.PRDCTXREPO_Inputs, position)) return true;
+    if (m_feature->GetObject(kPrdKeys.PRDCTXREPO_Inputs, position)) return true;
   }
   return false;
 }

@@ -146,8 +146,7 @@ KIVISpecObject_var PrdReferencePublication(const KIVISpecObject_var& publication
 }
 
 PrdPublicName PrdLowerNameOf(const KIVISpecObject_var& publication) {
-  KIVUnicodeString path =
-      KIVISpecAttrAccess_var(publication)->GetString(kPrdKeys.PUBLISHING_Etiquette);
+  KIVUnicodeString path = KIVSpecStructure::TextOf(publication, kPrdKeys.PUBLISHING_Etiquette);
   if (path.IsEmpty()) return {};
   KIVIProduct_var product = publication->GetFather();
   KIVListValKIVBaseUnknown_var* walked = nullptr;

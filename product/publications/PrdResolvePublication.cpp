@@ -4,6 +4,7 @@
 
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
@@ -28,8 +29,8 @@ KIVIProxyObject_var ProxyOf(const KIVISpecObject_var& publication) {
 /// The lower name that the publication stands for, if any. Older data points at the lower product
 /// and keeps the bare name; that is turned into a path on the way.
 PrdPublicName LowerNameOf(const KIVISpecObject_var& publication) {
+  if (KIVSpecStructure::SizeOf(publication, kPrdKeys.PUBLISHING_Etiquette) <= 0) return {};
   const KIVISpecAttrAccess_var attributes(publication);
-  if (!attributes->HasValue(kPrdKeys.PUBLISHING_Etiquette)) return {};
   const KIVBaseUnknown_var pointed = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage);
   if (!pointed) return PrdLowerNameOf(publication);
 
