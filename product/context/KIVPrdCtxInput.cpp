@@ -292,10 +292,11 @@ void KIVPrdCtxInput::FollowPath() {
 
 HRESULT KIVPrdCtxInput::Init(KIVBaseUnknown** object, int strict) {
   *object = nullptr;
+  if (m_newPath) return InitPublished(*m_newPath, object);
   const Form form = StoredForm();
   const KIVIProduct_var context = form == Form::None ? nullptr : Context();
   if ((strict && !context) || form == Form::None) return E_FAIL;
-  if (form == Form::Published) return InitPublished(context, object);
+  if (form == Form::Published) return InitPublished(FollowPublicationPath(context), object);
 
   _Mode = Mode::Direct;
   KIVBaseUnknown_var target;
@@ -305,8 +306,7 @@ HRESULT KIVPrdCtxInput::Init(KIVBaseUnknown** object, int strict) {
   return result;
 }
 
-HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object) {
-  PublicationPath path = m_newPath ? *m_newPath : FollowPublicationPath(context);
+HRESULT KIVPrdCtxInput::InitPublished(PublicationPath path, KIVBaseUnknown** object) {
   const KIVIPrdObjectPublisher_var publisher(path.Publisher());
   if (publisher != _Publisher || path.publicName != _PublicName) (void)SoftReset();
   _Mode = Mode::Published;
@@ -373,11 +373,14 @@ void KIVPrdCtxInput::GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
 HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
                                        KIVBaseUnknown_var& relay, int& index) {
   KIV_ASSERT(oList == NULL);
+  if (m_newPath) return GetPublishedModifiers(*m_newPath, oList, relay, index);
   const KIVIProduct_var context = Context();
   if (!context) return E_FAIL;
   const Form form = StoredForm();
   if (form == Form::None) return KnowsTarget() ? E_FAIL : S_OK;  // its pointer is lost
-  if (form == Form::Published) return GetPublishedModifiers(context, oList, relay, index);
+  if (form == Form::Published) {
+    return GetPublishedModifiers(FollowPublicationPath(context), oList, relay, index);
+  }
 
   KIVBaseUnknown_var target;
   if (const HRESULT result = ReadTarget(form, target); FAILED(result) || !target) return result;
@@ -391,10 +394,9 @@ HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
   return result;
 }
 
-HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
+HRESULT KIVPrdCtxInput::GetPublishedModifiers(PublicationPath path,
                                               KIVListValKIVBaseUnknown_var*& modifiers,
                                               KIVBaseUnknown_var& relay, int& index) {
-  PublicationPath path = m_newPath ? *m_newPath : FollowPublicationPath(context);
   const KIVIProduct_var last = path.Publisher();
   if (!last) return FAILED(path.result) ? path.result : E_FAIL;
   if (!IsInStructure(last) || !last->GetReferenceProduct()) return E_FAIL;

@@ -95,12 +95,11 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   HRESULT InitProxy();
 
   PublicationPath FollowPublicationPath(KIVIProduct_var context);
-  HRESULT InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object);
+  HRESULT InitPublished(PublicationPath path, KIVBaseUnknown** object);
   /// The target in the virtual or the direct form.
   HRESULT ReadTarget(Form form, KIVBaseUnknown_var& target);
-  HRESULT GetPublishedModifiers(const KIVIProduct_var& context,
-                                KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
-                                int& index);
+  HRESULT GetPublishedModifiers(PublicationPath path, KIVListValKIVBaseUnknown_var*& modifiers,
+                                KIVBaseUnknown_var& relay, int& index);
   bool HasLostTarget() override;
   void AnnounceNewPath();
 
