@@ -34,15 +34,16 @@ void KIVPrdPublisher::GetPublication(const KIVUnicodeString& name, KIVISpecObjec
   KIVISpecAttrKey* const list = kPrdKeys.ASMPRODUCT_PubConnectors;
   if (name.IsEmpty()) return;
 
+  const KIVBaseUnknown* found = nullptr;
   const auto isAt = [&](int position) {
-    return PrdPublicNameOf(KIVSpecStructure::ElementAt(this, list, position)) == name;
+    found = KIVSpecStructure::ElementAt(this, list, position);
+    return PrdPublicNameOf(found) == name;
   };
   const bool hasHint = indexHint >= 1 && indexHint <= KIVSpecStructure::SizeOf(this, list);
-  const int position = hasHint && isAt(indexHint)       ? indexHint
-                       : hasHint && isAt(indexHint + 1) ? indexHint + 1
-                                                        : PrdLocatePublication(this, name);
-  const KIVBaseUnknown* const found =
-      position != 0 ? KIVSpecStructure::ElementAt(this, list, position) : nullptr;
+  int position = indexHint;
+  if (!hasHint || (!isAt(position) && !isAt(++position))) {
+    found = PrdLocatePublication(this, name, position);
+  }
   publication = KIVISpecObject_var(found).Detach();
   if (publication) indexHint = position;
 }

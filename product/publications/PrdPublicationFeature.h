@@ -38,8 +38,9 @@ bool PrdIsPublicName(const KIVUnicodeString& name);
 
 KIVUnicodeString PrdPublicNameOf(const KIVBaseUnknown* publication);
 
-/// Where the product lists the name; 0 when it does not. Makes no copies of other publications.
-int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name);
+/// What the product publishes by that name, and where it lists it. Makes no copies of others.
+KIVBaseUnknown* PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name,
+                                     int& position);
 
 /// The writes that add, rename and remove a publication. Unlike any others, they do not make the
 /// next search for a free name read a whole list. One that is added must be new, and in no list

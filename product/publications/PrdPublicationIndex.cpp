@@ -30,9 +30,13 @@ int CountIn(const KIVBaseUnknown* product) {
   return KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_PubConnectors);
 }
 
+KIVBaseUnknown* PublicationAt(const KIVBaseUnknown* product, int position) {
+  if (position == 0) return nullptr;
+  return KIVSpecStructure::ElementAt(product, kPrdKeys.ASMPRODUCT_PubConnectors, position);
+}
+
 KIVUnicodeString NameAt(const KIVBaseUnknown* product, int position) {
-  return PrdPublicNameOf(
-      KIVSpecStructure::ElementAt(product, kPrdKeys.ASMPRODUCT_PubConnectors, position));
+  return PrdPublicNameOf(PublicationAt(product, position));
 }
 
 int Scan(const KIVBaseUnknown* product, int count, const KIVUnicodeString& name) {
@@ -151,15 +155,17 @@ HRESULT PrdRemoveListed(const KIVISpecAttrAccess_var& product, int position) {
   return result;
 }
 
-int PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name) {
+KIVBaseUnknown* PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name,
+                                     int& position) {
   const KIVIProduct_var stored = product->GetReferenceProduct();
-  if (!stored) return 0;
+  if (!stored) return nullptr;
   const int count = CountIn(stored);
-  const int position = count <= kShortList ? Scan(stored, count, name)
-                                           : KIVIPrdPublicationIndex_var(stored)->Locate(name);
-  if (product == stored) return position;
+  position = count <= kShortList ? Scan(stored, count, name)
+                                 : KIVIPrdPublicationIndex_var(stored)->Locate(name);
 
   // An instance shows the list of its reference, except in older data and during a replacement.
-  const bool agrees = position != 0 ? NameAt(product, position) == name : CountIn(product) == count;
-  return agrees ? position : Scan(product, CountIn(product), name);
+  KIVBaseUnknown* const shown = PublicationAt(product, position);
+  if (position != 0 ? PrdPublicNameOf(shown) == name : CountIn(product) == count) return shown;
+  position = Scan(product, CountIn(product), name);
+  return PublicationAt(product, position);
 }
