@@ -129,7 +129,7 @@ void KIVEPrdConnector::CheckGeometry() {
 
 KIVIConnectable_var KIVEPrdConnector::GiveAssociatedConnectable() {
   if (IsDeactivated()) return nullptr;
-  return GetFather();
+  return KIVSpecStructure::FatherOf(this);
 }
 
 void KIVEPrdConnector::SetConnectorElement(const KIVILinkableObject_var& target) {

@@ -70,12 +70,13 @@ HRESULT KIVPrdModelServices::GetObservablePositionAttr(KIVIProduct* product,
                                                        KIVISpecAttribute*& attribute) {
   attribute = nullptr;
   if (!product) return E_POINTER;
-  const KIVIProduct_var self(product), father = product->GetFatherProduct();
+  const KIVIProduct_var father = product->GetFatherProduct();
   const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
   // A component of a reference has nothing else to follow.
   const bool isOwn = (father && father == reference) || KIVIBlockMovable_var(product)->IsLocal();
-  KIVIProduct_var movable = isOwn ? self : MovableProduct(product);
-  if (!movable && reference) movable = self->FindInstance(reference);
+  if (isOwn) return PrdHandOver(PositionAttribute(product), attribute);
+  KIVIProduct_var movable = MovableProduct(product);
+  if (!movable && reference) movable = product->FindInstance(reference);
   return PrdHandOver(PositionAttribute(movable), attribute);
 }
 

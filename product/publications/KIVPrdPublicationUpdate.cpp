@@ -4,6 +4,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/frame/KIVFrmEditor.h"
@@ -136,7 +137,7 @@ HRESULT KIVPrdPublicationUpdate::ListPathModifiers(KIVListValKIVBaseUnknown_var*
 HRESULT KIVPrdPublicationUpdate::ListConnectorModifiers(const KIVIConnector_var& connector,
                                                         KIVListValKIVBaseUnknown_var*& modifiers) {
   if (!connector) return E_FAIL;
-  const KIVISpecObject_var publisher = GetFather();
+  const KIVBaseUnknown* const publisher = KIVSpecStructure::FatherOf(this);
   KIVIProduct_var product = connector->GiveAssociatedConnectable();
   // It is switched off, or not loaded.
   if (!product || !connector->GiveReferenceObject()) return E_FAIL;

@@ -132,7 +132,8 @@ HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIPrdObjectPublisher* publis
   const int ancestor = ListWay(pointing, publisher, products);
   if (ancestor == 0) return E_FAIL;
   for (int i = 2; i <= products->Size(); ++i) {
-    path += (i <= ancestor ? Retour : PrdNameInPaths((*products)[i])) + Separator;
+    path += i <= ancestor ? Retour : PrdNameInPaths((*products)[i]);
+    path += Separator;
   }
   return S_OK;
 }
