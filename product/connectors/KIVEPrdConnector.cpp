@@ -116,8 +116,8 @@ unsigned char KIVEPrdConnector::IsUpToDate(const KIVBaseUnknown_var& domain) {
 
 bool KIVEPrdConnector::IsBroken() {
   const KIVIPrdGeoSynchronize_var synchronize(this);
-  const auto& geometry = KIVDownCast<KIVGeoSynchronizeAdapter>(*synchronize);
-  return geometry.GetCheckState() == PrsGeoBroken && HasLostTarget();
+  const auto* const geometry = KIVDownCast<KIVGeoSynchronizeAdapter>(synchronize.Get());
+  return geometry && geometry->GetCheckState() == PrsGeoBroken && HasLostTarget();
 }
 
 /// Marks the connector when its geometry has changed unseen, such as between two sessions.
