@@ -362,6 +362,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   void InitShapeActivation();
   /// The same, whatever their state. With `atOnce`, also what the settings would put off.
   void ReinitShapeActivation(bool atOnce = false);
+  /// ShowAsOnOpen for the product itself, a scene aside. Without `draws`, nobody is told either.
+  void FollowStoredShapes(bool draws);
   /// `stored` is the feature of the main bag.
   void ActivateAsOnOpen(const KIVBaseUnknown_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);

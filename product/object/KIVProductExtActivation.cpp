@@ -139,7 +139,10 @@ void KIVProductExt::ShowAsOnOpen() {
     }
     return;
   }
-  // Without one, it shows what the product itself does.
+  FollowStoredShapes(/*draws=*/true);  // without one, it shows what the product itself does
+}
+
+void KIVProductExt::FollowStoredShapes(bool draws) {
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
   if (!isSettled || m_hasPutOffShapes || !GetReferenceProduct()) return;
@@ -152,7 +155,7 @@ void KIVProductExt::ShowAsOnOpen() {
   (void)RemoveAllActiveReps();
   ReinitShapeActivation(/*atOnce=*/before.activation == 1);
   const PrdShownShapes after = GetShownShapes();
-  if (after.representations == before.representations) return;
+  if (!draws || after.representations == before.representations) return;
   const KIVPrdLogLock noUndo;
   Exchange(
       before, after, /*redraw=*/1, [] {}, /*draws=*/m_isConnected);

@@ -716,6 +716,19 @@ TEST_F(Representations, ASceneWithoutAChoiceFollowsTheShapesThatThereAre) {
   }
 }
 
+TEST_F(Representations, ADefaultThatWasSetInASceneStaysWhenALaterChoiceIsUndoneAfterIt) {
+  const ShownRoot view(line.Root());
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+  Must(Show(line.Find("Pump.1"), ""));
+  application.Do([&] { Must(bag->SetDefaultRep("Coarse")); });
+  application.Do([&] { Must(Show(line.Find("Pump.1"), "Default", false, /*persist=*/true)); });
+  scene = nullptr;
+  line.Undo();
+  EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
+  EXPECT_EQ(CountDrawn("Pump.1"), 1);
+}
+
 TEST_F(Representations, AChoiceThatIsUndoneInASceneStaysUndoneAfterIt) {
   const auto links = [&] { return KIVIPrd3DVisuRepresentations_var(line.Find("Pump.1")); };
   const std::pair<const char*, std::function<void()>> choices[] = {
