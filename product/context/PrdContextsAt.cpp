@@ -512,10 +512,13 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
         former.isInstance ? standing.context->GetReferenceProduct() : former.designed;
     const PrdContextRepository design = PrdContextList(designed)[former.index];
     if (!design) continue;
-    // It may have come along, as an assembly further below shows it.
-    const KIVIProduct_var own = designed == former.designed ? design.Context() : nullptr;
+    // That of the original stays, also where its document was closed and opened again. But it may
+    // have come along, as an assembly further below shows it.
+    const KIVIProduct_var own = design.Context();
+    const bool isOriginal =
+        own && (designed == former.designed || own->GetReferenceProduct() == designed);
     const bool stays =
-        own && IsInUse(own) && !KIVSpecObjServices::IsMadeFrom(standing.context, own);
+        isOriginal && IsInUse(own) && !KIVSpecObjServices::IsMadeFrom(standing.context, own);
     if (stays) continue;
     const std::vector<PrdNeighbour> neighbours = NeighboursFor(designed, former, successors);
     if (IsOnNeighbours(design, neighbours, standing, successors)) continue;

@@ -426,6 +426,26 @@ TEST_F(ContextsInAPlant, AreThereAgainAfterTheirDocumentWasClosedBeforeThePaste)
   }
 }
 
+TEST_F(ContextsInAPlant, StayInTheOriginalThatWasReopenedBeforeThePaste) {
+  cell.Add(cell.Root(), bracket);
+  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  DesignThrice(line.Find("Cell.1/Bracket.1"), line.Find("Cell.1/Pump.1"));
+  const std::string before = Dump();
+  for (const char* const format : {"KIVProdCont", "KIVSpecBreakLink"}) {
+    for (const bool isAssembly : {false, true}) {
+      SCOPED_TRACE(format + std::to_string(isAssembly));
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(isAssembly ? KIVSpecClipboard::Copy({line.Find("Cell.1")})
+                      : KIVSpecClipboard::Copy({line.Find("Bracket.1"), line.Find("Pump.1")}));
+      plant.Reopen(folder);
+      EXPECT_EQ(Dump(), before);
+      Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), format, pasted));
+      EXPECT_EQ(Dump(), before);
+      line.Undo();
+    }
+  }
+}
+
 TEST_F(ContextsInAPlant, StayWithAPartInAClosedAssemblyThatMovesWithTheOneAroundIt) {
   const TestAssembly leg("Leg");
   const TestPart shoe("Shoe");  // which was not designed there
