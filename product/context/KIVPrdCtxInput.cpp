@@ -10,7 +10,6 @@
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
-#include "platform/system/KIVSessionState.h"
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIPLMVirtualLink.h"
@@ -209,8 +208,6 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* pu
   BeginChange();
   KeepOnly(Form::Published);
   (void)Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, path);
-  const PublicationPath newPath = FollowPublicationPath(context);
-  const KIVScopedValue followedOnce(m_newPath, &newPath);
   return FinishValuation(former);
 }
 
@@ -292,11 +289,10 @@ void KIVPrdCtxInput::FollowPath() {
 
 HRESULT KIVPrdCtxInput::Init(KIVBaseUnknown** object, int strict) {
   *object = nullptr;
-  if (m_newPath) return InitPublished(*m_newPath, object);
   const Form form = StoredForm();
   const KIVIProduct_var context = form == Form::None ? nullptr : Context();
   if ((strict && !context) || form == Form::None) return E_FAIL;
-  if (form == Form::Published) return InitPublished(FollowPublicationPath(context), object);
+  if (form == Form::Published) return InitPublished(context, object);
 
   _Mode = Mode::Direct;
   KIVBaseUnknown_var target;
@@ -306,7 +302,8 @@ HRESULT KIVPrdCtxInput::Init(KIVBaseUnknown** object, int strict) {
   return result;
 }
 
-HRESULT KIVPrdCtxInput::InitPublished(PublicationPath path, KIVBaseUnknown** object) {
+HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object) {
+  PublicationPath path = FollowPublicationPath(context);
   const KIVIPrdObjectPublisher_var publisher(path.Publisher());
   if (publisher != _Publisher || path.publicName != _PublicName) (void)SoftReset();
   _Mode = Mode::Published;
@@ -373,14 +370,11 @@ void KIVPrdCtxInput::GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
 HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
                                        KIVBaseUnknown_var& relay, int& index) {
   KIV_ASSERT(oList == NULL);
-  if (m_newPath) return GetPublishedModifiers(*m_newPath, oList, relay, index);
   const KIVIProduct_var context = Context();
   if (!context) return E_FAIL;
   const Form form = StoredForm();
   if (form == Form::None) return KnowsTarget() ? E_FAIL : S_OK;  // its pointer is lost
-  if (form == Form::Published) {
-    return GetPublishedModifiers(FollowPublicationPath(context), oList, relay, index);
-  }
+  if (form == Form::Published) return GetPublishedModifiers(context, oList, relay, index);
 
   KIVBaseUnknown_var target;
   if (const HRESULT result = ReadTarget(form, target); FAILED(result) || !target) return result;
@@ -394,9 +388,10 @@ HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
   return result;
 }
 
-HRESULT KIVPrdCtxInput::GetPublishedModifiers(PublicationPath path,
+HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
                                               KIVListValKIVBaseUnknown_var*& modifiers,
                                               KIVBaseUnknown_var& relay, int& index) {
+  PublicationPath path = FollowPublicationPath(context);
   const KIVIProduct_var last = path.Publisher();
   if (!last) return FAILED(path.result) ? path.result : E_FAIL;
   if (!IsInStructure(last) || !last->GetReferenceProduct()) return E_FAIL;

@@ -95,11 +95,12 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   HRESULT InitProxy();
 
   PublicationPath FollowPublicationPath(KIVIProduct_var context);
-  HRESULT InitPublished(PublicationPath path, KIVBaseUnknown** object);
+  HRESULT InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object);
   /// The target in the virtual or the direct form.
   HRESULT ReadTarget(Form form, KIVBaseUnknown_var& target);
-  HRESULT GetPublishedModifiers(PublicationPath path, KIVListValKIVBaseUnknown_var*& modifiers,
-                                KIVBaseUnknown_var& relay, int& index);
+  HRESULT GetPublishedModifiers(const KIVIProduct_var& context,
+                                KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
+                                int& index);
   bool HasLostTarget() override;
   void AnnounceNewPath();
 
@@ -113,7 +114,4 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
                                              const Neighbour& neighbour);
   HRESULT FindTargetFrom(const KIVIProduct_var& context, StoredTarget& found);
   HRESULT Store(const KIVIProduct_var& context, const StoredTarget& target, Form form);
-
-  /// While the input is given a publication: the path to that, which is followed once.
-  const PublicationPath* m_newPath = nullptr;
 };
