@@ -6,7 +6,6 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecUpdateTimeStamps.h"
-#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
@@ -137,9 +136,7 @@ void KIVPrdCtxInput::KeepOnly(Form form) {
   const KIVISpecAttrAccess_var values = Values();
   KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(values);
   if (form != Form::Published) (void)values->Unset(kPrdKeys.PRDCTXINPUT_CntrName);
-  const bool hasPointer = values->HasValue(kPrdKeys.PRDCTXINPUT_CntrPtr) ||
-                          KIVSpecLeadsNowhere(values, kPrdKeys.PRDCTXINPUT_CntrPtr);
-  if (form != Form::Direct && hasPointer) (void)values->Unset(kPrdKeys.PRDCTXINPUT_CntrPtr);
+  if (form != Form::Direct) (void)values->Unset(kPrdKeys.PRDCTXINPUT_CntrPtr);
   if (form != Form::Virtual && values->HasValue(kPrdKeys.PRDCTXINPUT_TechnoPath)) {
     (void)KIVIVirtualLink_var(this)->SetState(KIVVirtualLinkNoPath);
   }
