@@ -138,11 +138,17 @@ bool CameAlong(const PrdNeighbour& neighbour, const PrdSuccessors& successors) {
       neighbour.wayUp, [&](const auto& level) { return successors.contains(level.component); });
 }
 
+KIVIProduct_var FindInSession(const _SEQUENCE_octet& link) {
+  KIVBaseUnknown_var product;
+  (void)KIVBindInterface(link, "KIVIProduct", IN_SESSION, product);
+  return product;
+}
+
 /// Of the component or its successor; empty when it has gone. While another version of the assembly
 /// stands in for its own one, which is closed, it is the name of then.
 KIVUnicodeString PresentNameOf(const PrdLevel& level) {
-  KIVBaseUnknown_var component = level.component;
-  if (component->IsNull()) (void)KIVBindInterface(level.link, "KIVIProduct", IN_SESSION, component);
+  const KIVIProduct_var component =
+      level.component->IsNull() ? FindInSession(level.link) : level.component;
   if (component) return PrdInstanceNameOf(component);
   const KIVIDocId_var id = KIVCreateDocIdFromNameB(level.link);
   return id && !KIVDocumentServices::GetDocumentInSession(id.Get()) ? level.name : "";
@@ -217,6 +223,12 @@ bool IsOnNeighbours(const PrdContextRepository& design, const std::vector<PrdNei
   };
   return design.Context() == standing.context &&
          std::ranges::equal(design.ContextualInputs(), neighbours, isOn);
+}
+
+/// It has one, in an assembly that is closed.
+bool IsContextClosed(const PrdContextRepository& design) {
+  const KIVIDocId_var document = design.ContextDocument();
+  return document && !KIVDocumentServices::GetDocumentInSession(document.Get());
 }
 
 /// In another assembly, where only neighbours can be that came along.
@@ -367,7 +379,8 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
       const auto place = PlaceOf(product);
       if (!place) continue;
       const bool isInstance = product->GetReferenceProduct() == reference;
-      Context context{reference, index, isInstance, false, *place, {}, {}, {}, {}};
+      Context context{reference, index, isInstance, false, *place, {}, {}, {}, {}, {}};
+      context.identity = KIVILinkableObject_var(reference)->GetName_B(0);
       context.link = contexts[index].Feature()->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
 
       const auto inputs = contexts[index].ContextualInputs();
@@ -396,6 +409,7 @@ void PrdContextsAt::NoteNeighbours(const KIVIProduct_var& shown) {
 }
 
 void PrdContextsAt::NoteUsers() {
+  m_isToGo = true;
   KIVListValKIVBaseUnknown_var open{KIVBaseUnknown_var(m_component)};
   // Also the copies that are not stored: something may point at a connector that they show.
   open.Append(TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(m_component))));
@@ -424,13 +438,13 @@ void PrdContextsAt::NoteAwaiting(const KIVIProduct_var& product) {
     const int index =
         KIVISpecAttrAccess_var(designed)->GetPosition(kPrdKeys.ASMPRODUCT_CtxRepos, feature);
     const _SEQUENCE_octet link = feature->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
-    m_contexts.push_back({designed, index, true, true, *place, link, {}, {}, {}});
+    m_contexts.push_back({designed, index, true, true, *place, {}, link, {}, {}, {}});
   }
 }
 
 void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
   if (successor->GetFatherProduct() != m_father) return;
-  for (const auto& [designed, index, isInstance, isAwaited, place, link, pointers, levels,
+  for (const auto& [designed, index, isInstance, isAwaited, place, identity, link, pointers, levels,
                     neighbours] : m_contexts) {
     const KIVIProduct_var product = place.Find(successor);
     const KIVIProduct_var reference =
@@ -512,14 +526,15 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
         former.isInstance ? standing.context->GetReferenceProduct() : former.designed;
     const PrdContextRepository design = PrdContextList(designed)[former.index];
     if (!design) continue;
-    // That of the original stays, also where its document was closed and opened again. But it may
-    // have come along, as an assembly further below shows it.
-    const KIVIProduct_var own = design.Context();
+    // That of the original stays, also where documents were closed since. But it may have come
+    // along, as an assembly further below shows it.
     const bool isOriginal =
-        own && (designed == former.designed || own->GetReferenceProduct() == designed);
-    const bool stays =
-        isOriginal && IsInUse(own) && !KIVSpecObjServices::IsMadeFrom(standing.context, own);
-    if (stays) continue;
+        designed == former.designed || designed == FindInSession(former.identity);
+    const KIVIProduct_var own = design.Context();
+    const bool isThere =
+        own ? IsInUse(own) && !KIVSpecObjServices::IsMadeFrom(standing.context, own)
+            : !m_isToGo && IsContextClosed(design);
+    if (isOriginal && isThere) continue;
     const std::vector<PrdNeighbour> neighbours = NeighboursFor(designed, former, successors);
     if (IsOnNeighbours(design, neighbours, standing, successors)) continue;
     PassOn(neighbours, designed, former.index, standing, successors);

@@ -102,7 +102,8 @@ class PrdContextsAt {
     bool isInstance = true;  ///< Of that reference, as it mostly is.
     bool isAwaited = false;  ///< Something else stands there.
     Place place;
-    _SEQUENCE_octet link;  ///< To the context, by the identity that a successor takes over.
+    _SEQUENCE_octet identity;  ///< A link to the reference, which may be closed and opened again.
+    _SEQUENCE_octet link;      ///< To the context, by the identity that a successor takes over.
     std::vector<Pointer> pointers;
     std::vector<KIVIProduct_var> levels;   ///< The place's father, and all above.
     std::vector<PrdNeighbour> neighbours;  ///< One for each input.
@@ -119,6 +120,7 @@ class PrdContextsAt {
   KIVIProduct_var m_component, m_father;
   std::vector<KIVIProduct_var> m_shownLevels;  ///< Above what the user saw.
   KIVIProduct_var m_document;  ///< The root of that of the component; empty for a local one.
+  bool m_isToGo = false;       ///< Its contexts go with it.
   std::vector<Context> m_contexts;
   std::vector<std::pair<Place, PrdConnectorUsers>> m_users;
 };

@@ -446,6 +446,45 @@ TEST_F(ContextsInAPlant, StayInTheOriginalThatWasReopenedBeforeThePaste) {
   }
 }
 
+TEST_F(Contexts, StayInAnAssemblyThatWasClosedBeforeThePasteInAnother) {
+  const TestAssembly cell("Cell"), other("Other");
+  cell.Add(cell.Root(), bracket);
+  cell.Add(cell.Root(), pump);
+  line.Add(line.Root(), cell);
+  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  DesignThrice(line.Find("Cell.1/Bracket.1"), line.Find("Cell.1/Pump.1"));
+  const std::string before = Dump();
+  other.Add(other.Root(), cell);  // which stays open with it
+  other.Save(folder);
+  line.Save(folder);
+  const KIVUnicodeString path = line.Path(), otherPath = other.Path();
+  for (const char* const format : {"KIVProdCont", "KIVSpecBreakLink"}) {
+    for (const bool isAllClosed : {false, true}) {
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Copy(
+          {line.Find("Bracket.1"), line.Find("Pump.1"), line.Find("Cell.1")}));
+      if (isAllClosed) {
+        CloseAllDocuments();
+        (void)TestAssembly::Open(otherPath);
+      } else {
+        Must(KIVDocumentServices::Remove(line.Document(), /*force=*/1));
+      }
+      Must(KIVSpecClipboard::Paste(other.Root(), format, pasted));
+      (void)TestAssembly::Open(path);
+      EXPECT_EQ(Dump(), before) << format << isAllClosed;
+      other.Undo();
+    }
+  }
+  // But they go with what was cut, also when only the assembly was saved.
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({line.Find("Bracket.1"), line.Find("Pump.1")}));
+  line.Save(folder);
+  CloseAllDocuments();
+  (void)TestAssembly::Open(otherPath);
+  Must(KIVSpecClipboard::Paste(other.Root(), nullptr, pasted));
+  EXPECT_EQ(ContextOf(InputsOf(bracket.Root(), 1)[0]), "Other/Bracket.1");
+}
+
 TEST_F(ContextsInAPlant, StayWithAPartInAClosedAssemblyThatMovesWithTheOneAroundIt) {
   const TestAssembly leg("Leg");
   const TestPart shoe("Shoe");  // which was not designed there
