@@ -20,7 +20,7 @@ namespace {
 /// Whether the family had direct connectors, and has none but `leaving`, which may be null.
 bool LosesItsLastConnector(const PrdConnectorFamily& family, KIVIConnector* leaving) {
   const int going = leaving && family.PositionOf(leaving) ? 1 : 0;
-  return family.ConnectorCount() > 0 && family.RemainingConnectorCount() == going;
+  return family.ConnectorCount() > 0 && family.HoldsExactly(going);
 }
 
 /// Whether the connection is a copy that serves the same shape as its reference, with no end of its

@@ -254,7 +254,7 @@ class KIVEPrdCxLinks final : public KIVPrdCxHolder {
     const KIVISpecAttrAccess_var attributes(this);
     const int position = attributes && connection ? attributes->GetPosition(key, connection) : 0;
     if (position == 0) return kNotHeld;
-    if (PrdCountPointers(attributes, key) == 1) return kOnlyOneHeld;
+    if (PrdHoldsExactly(1, attributes, key)) return kOnlyOneHeld;
 
     (void)attributes->RemoveElement(key, position);
     const KIVListValKIVISpecAttrKey_var changed{key};

@@ -66,7 +66,7 @@ int PrdConnectorFamily::Size() const {
 }
 
 bool PrdConnectorFamily::IsEmpty() const {
-  return RemainingConnectorCount() == 0 && PathCount() == 0 &&
+  return HoldsExactly(0) && PathCount() == 0 &&
          !m_attributes->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath);
 }
 
@@ -74,8 +74,8 @@ int PrdConnectorFamily::ConnectorCount() const {
   return m_attributes->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToConnectors);
 }
 
-int PrdConnectorFamily::RemainingConnectorCount() const {
-  return PrdCountPointers(m_attributes, kPrdKeys.CONNECTORSFAMILY_ToConnectors);
+bool PrdConnectorFamily::HoldsExactly(int count) const {
+  return PrdHoldsExactly(count, m_attributes, kPrdKeys.CONNECTORSFAMILY_ToConnectors);
 }
 
 KIVISpecObject_var PrdConnectorFamily::ConnectorAt(int position) const {

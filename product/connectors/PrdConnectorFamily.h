@@ -57,8 +57,8 @@ class PrdConnectorFamily {
 
   /// Gaps count.
   int ConnectorCount() const;
-  /// Gaps do not count; connectors that are merely not loaded do. 2 stands for more too.
-  int RemainingConnectorCount() const;
+  /// Whether exactly so many connectors are left: gaps do not count, those that are not loaded do.
+  bool HoldsExactly(int count) const;
   /// Empty for a gap, and while it is not loaded.
   KIVISpecObject_var ConnectorAt(int position) const;
   bool IsGap(int position) const;

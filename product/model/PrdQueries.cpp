@@ -44,12 +44,11 @@ KIVISpecObject_var PrdReferenceObjectOf(KIVBaseUnknown* feature) {
   return reference;
 }
 
-int PrdCountPointers(const KIVISpecAttrAccess_var& owner, KIVISpecAttrKey* list) {
-  int count = 0;
-  for (int i = owner->GetListSize(list); i >= 1 && count < 2; --i) {
-    count += !owner->GetLink(list, i).empty();
+bool PrdHoldsExactly(int count, const KIVISpecAttrAccess_var& owner, KIVISpecAttrKey* list) {
+  for (int i = owner->GetListSize(list); i >= 1 && count >= 0; --i) {
+    count -= !owner->GetLink(list, i).empty();
   }
-  return count;
+  return count == 0;
 }
 
 KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& publisher,

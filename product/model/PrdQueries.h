@@ -27,9 +27,8 @@ KIVDocument* PrdReferenceDocumentOf(const KIVIProduct_var& product);
 /// The feature at the end of the chain of references: KIVPrdObjectServices::GetReferenceObject.
 KIVISpecObject_var PrdReferenceObjectOf(KIVBaseUnknown* feature);
 
-/// The entries that point at something, be it loaded or not; 2 stands for more too. What is removed
-/// leaves a gap.
-int PrdCountPointers(const KIVISpecAttrAccess_var& owner, KIVISpecAttrKey* list);
+/// Whether exactly so many entries point at something, loaded or not. What is removed leaves a gap.
+bool PrdHoldsExactly(int count, const KIVISpecAttrAccess_var& owner, KIVISpecAttrKey* list);
 
 /// The publication of that name, and what it stands for.
 KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& publisher,

@@ -85,7 +85,7 @@ class Connector {
     // A family of one connector gets a new proxy after the replacement.
     for (const KIVBaseUnknown_var& family :
          Pointing(nullptr, kPrdKeys.CONNECTORSFAMILY_ToConnectors)) {
-      if (PrdConnectorFamily(family).RemainingConnectorCount() == 1) RemoveProxy(family, 1);
+      if (PrdConnectorFamily(family).HoldsExactly(1)) RemoveProxy(family, 1);
     }
     for (const KIVBaseUnknown_var& user : PrdListConnectorUsers(KIVIConnector_var(m_feature))) {
       KIVGetConnectorEventDispatcher()->AddConnection(user, PrdReconnectOrGo, nullptr);
