@@ -217,7 +217,7 @@ void AddPathsOfEveryKind(Machine& machine) {
   }
 }
 
-/// One after another that was away, while the paths lead to others.
+/// One part after another that was unloaded, while the paths lead to others.
 Work OpenAPartThatIsPlaced(Machine& machine) {
   AddPathsOfEveryKind(machine);
   return [away = UnloadedParts(machine.line)]() mutable {

@@ -43,6 +43,6 @@ bool KIVAnyLinkToAssemblyWaits();
 /// session.
 KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path);
 
-/// Whether a closed document may lead to one of these: its file has links there or, as that of an
-/// assembly, shows others that may have some. Loads nothing.
+/// Whether the closed document of that path may lead to one of these: it is a part with links
+/// there, or an assembly, in which such parts may lie. Loads nothing.
 bool KIVMayFileLeadTo(const KIVListPtrKIVDocument& documents, const KIVUnicodeString& path);

@@ -42,8 +42,8 @@ class KIVSpecAfterUpdateStartUp {
 HRESULT KIVSpecUpdateStartUpFromReference(KIVISpecObject* instance,
                                           KIVSpecAfterUpdateStartUp* hook);
 
-/// Whether what the attribute pointed at, at a position from 1 on, was deleted or is no longer in
-/// its document, so that no load can bring it. Loads nothing.
+/// Whether the target of a pointer was deleted or is no longer in its document, so that no load can
+/// bring it. In a list the position counts from 1. Loads nothing.
 bool KIVSpecLeadsNowhere(KIVBaseUnknown* holder, KIVISpecAttrKey* key, int position = 1);
 
 /// The features that point at an open document as a whole through that attribute.

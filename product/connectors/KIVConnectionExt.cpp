@@ -138,7 +138,7 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
     }
     JoinConnector(connector);
   }
-  // It would come back beside the new one, and a path already with the next namesake.
+  // An undo would bring the lost end back beside the new one; a path comes back with any namesake.
   if (family.Size() > before && takeOutLost) takeOutLost();
   if (family.IsEmpty()) RemoveFamily(family);  // no path leads to the connector
   LogConnectorsChanged();

@@ -94,7 +94,7 @@ class KIVConnectionExt final : public KIVIConnection,
   /// Whether any were missing when all were last listed.
   bool HasLostEnds() const { return m_lostEnds > 0; }
 
-  /// Whether an end of the family, or of any, leads nowhere. An update does not change that.
+  /// Whether the target of an end was removed: in the family, or in any. No update changes that.
   bool LeadsNowhere(const PrdConnectorFamily& family) { return FindLostEnd(family) != nullptr; }
   bool LeadsNowhere();
 
@@ -138,10 +138,10 @@ class KIVConnectionExt final : public KIVIConnection,
                                             const PrdPublicPath& target);
   PrdPublicPath GetPublisherAndPublicationEntryInCache(const PrdConnectorFamily& family,
                                                        int position) const;
-  /// Those behind it move up.
+  /// The entries behind it move up.
   void RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family, int position);
 
-  /// Those of each family by position; without a publisher where there is none.
+  /// For each family, the entries by position. One that was never made has no publisher.
   std::unordered_map<KIVISpecObject_var, std::vector<CacheEntry>> m_cache;
   PrdPathBreaks m_breaks;
   int m_foundEnds = 0;  ///< When all were last listed.

@@ -114,7 +114,7 @@ bool IsProductOnPublisherPath(const KIVIProduct_var& top, const KIVUnicodeString
   return KIVPrdPrivateServices::PrdGiveFirstInstance(reach.product) == renamed;
 }
 
-/// Whether the publication has lost the connector that it had, as to a part without such a face.
+/// Whether the publication has no target left, as when its part was replaced by one without it.
 bool IsEmpty(const KIVISpecAttrAccess_var& publication) {
   return !publication->HasValue(kPrdKeys.PUBLISHING_Pointage) &&
          !publication->HasValue(kPrdKeys.PUBLISHING_Etiquette);
@@ -270,8 +270,8 @@ void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position
   if (!NamesPublication(target)) Unregister(target);
 }
 
-/// One that was removed, and is not only switched off or not loaded. Answers how to take it out;
-/// null when there is none.
+/// An end whose target was removed, and is not only switched off or not loaded. Answers how to take
+/// it out; null when there is none.
 std::function<void()> KIVConnectionExt::FindLostEnd(const PrdConnectorFamily& family) {
   const KIVNoLoadScope noLoad;
   for (int position = 1; position <= family.ConnectorCount(); ++position) {

@@ -265,8 +265,8 @@ KIVILinkableObject_var KIVEPrdConnector::GiveTarget() {
   return pointed;
 }
 
-/// Without a link it has lost the geometry whose stamp it keeps, if it ever had any. A link into a
-/// document that is not open may be that of a part which has been replaced.
+/// One without a link has lost its geometry if it keeps a stamp of that; else it never had any. One
+/// with a link into a closed document has lost it unless the product may have a shape from there.
 bool KIVEPrdConnector::HasLostTarget() {
   const KIVIProduct_var product(GiveAssociatedConnectable());
   if (!product || !product->GetReferenceProduct() || HasPath() || _GetPointed()) return false;

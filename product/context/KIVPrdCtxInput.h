@@ -35,14 +35,14 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
     bool IsReached() const;
     /// What the path still names below the product: the public name, and what it waits for.
     KIVUnicodeString Rest() const;
-    /// For one in an assembly that is closed by now, some levels above.
+    /// The path waits at an assembly that is closed by now, so many levels above.
     void WaitAt(const KIVIProduct_var& assembly, int levels);
     /// What the input uses is published by this name today; empty where nothing is.
     KIVUnicodeString PublicName() const;
 
     Form form = Form::None;
     KIVUnicodeString path;    ///< As the input stores it.
-    int depth = 0;            ///< The names in it that lead to the product.
+    int depth = 0;            ///< How many names in it lead to the product.
     KIVIProduct_var product;  ///< The last one on the path, in the assembly around the context.
     KIVISpecAttrAccess_var publication;        ///< Of the name in the path, until it is renamed.
     KIVBaseUnknown_var connector;              ///< In the direct form, which has no path.
@@ -50,8 +50,8 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
     KIVIProduct_var there;                     ///< What FindIn has found.
   };
   Neighbour FindNeighbour();
-  /// After a move, or for a copy as new, with the neighbour of the original: another context, and
-  /// the neighbour that is there. Never a namesake, to whom the present path might lead.
+  /// After a move, or in a copy as new: gives the input another context, and the neighbour as found
+  /// there. Never a namesake, to whom the present path might lead.
   void MoveTo(const KIVIProduct_var& context, const Neighbour& neighbour);
   /// For a context that stands where the former one did, which has gone; null for none.
   void ReplaceContext(KIVIProduct* context);

@@ -144,8 +144,8 @@ KIVIProduct_var FindInSession(const _SEQUENCE_octet& link) {
   return product;
 }
 
-/// Of the component or its successor; empty when it has gone. While another version of the assembly
-/// stands in for its own one, which is closed, it is the name of then.
+/// Of the component or its successor; empty when it has gone. While its document is closed it is
+/// the name that it had, as another version of the assembly may stand there.
 KIVUnicodeString PresentNameOf(const PrdLevel& level) {
   const KIVIProduct_var component =
       level.component->IsNull() ? FindInSession(level.link) : level.component;

@@ -46,8 +46,8 @@ void KIVEPrdLink::ForgetStampsOfLostTarget() {
 
 bool KIVEPrdLink::HasLostTarget() { return !IsTargetAway(); }
 
-/// Whether the path breaks off only at a component that is switched off or not loaded. What happens
-/// to the target until it is back must not be missed.
+/// Whether the path breaks off only at what is switched off or not loaded, a component or a shape.
+/// What happens to the target until it is back must not be missed.
 bool KIVEPrdLink::IsTargetAway() {
   const Walk walk(*this);
   const KIVIProduct_var last = PrdReachOfNames(StoredPath(), walk.steps).product;

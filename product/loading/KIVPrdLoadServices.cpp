@@ -207,7 +207,7 @@ class Loader {
         result = S_OK;
         m_loaded.insert(reference);
         if (!Admit(product, reference)) return;
-        // As the last one answers. Each that is missing stands among the load errors.
+        // The answer of the last one counts: each that is missing stands among the load errors.
         for (const KIVIProduct_var& component : PrdListChildren(reference)) {
           result = Load(component);
         }

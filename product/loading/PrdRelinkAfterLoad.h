@@ -13,8 +13,8 @@
 /// Loads nothing.
 void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references);
 
-/// The same for references whose documents are about to leave, and with them the targets at which
-/// objects are registered. Run the answer afterwards: these move to what is left of their paths.
+/// For references whose documents are about to leave. Run the answer when they have left: it lets
+/// all that was registered with targets there move to what is left of its path.
 std::function<void()> PrdRelinkAfterUnload(std::vector<KIVIProduct_var> references);
 
 /// Runs `work`, and relinks once at its end for all that it has loaded.

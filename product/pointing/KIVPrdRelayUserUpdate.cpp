@@ -239,7 +239,7 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
     if (!m_isListSynchro || !std::exchange(m_hasToldUsers, false)) return;
     if (isReplayed || KIVSpecGetUndoRedoMode() != 0) return;
     const KIVSpecUpkeepScope noChange;
-    SetUpToDate(0);  // only an undo brings back what was lost: this may just have the same stamps
+    SetUpToDate(0);  // only an undo brings back what was lost; another target may have its stamps
   }
 }
 

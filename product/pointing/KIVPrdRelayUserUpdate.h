@@ -17,8 +17,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   KIV_CLASS(KIVPrdRelayUserUpdate)
 
  public:
-  /// Also compares the stored stamps, unless the update test is off. A difference marks the users
-  /// but not the feature itself: it ends with the undo of whatever has made it.
+  /// Also compares the stored stamps, unless the update test is off. A difference marks the users,
+  /// but not the feature itself, which is up to date again when an undo ends the difference.
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
 
   /// Makes the list, which the caller deletes.

@@ -19,7 +19,7 @@ KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector);
 /// Whether what it was on has been removed, and is not only switched off or not loaded.
 bool PrdHasLostTarget(const KIVIConnector_var& connector);
 
-/// The same for the connector at a position of an attribute that points, which may have gone too.
+/// The same for a connector that an attribute points at, and that may itself have gone.
 bool PrdHasLostTarget(const KIVISpecAttrAccess_var& holder, KIVISpecAttrKey* key, int position = 1);
 
 /// As PrdFindCommonAncestor, but a root counts as its own ancestor.

@@ -389,8 +389,8 @@ class AttachmentChange final : public Entry {
   bool m_isByLoad = false;
 };
 
-/// For an element that is about to become a copy, or to cease to be one. The step is that of its
-/// own document, which can still undo it when those that hold the copies have been closed.
+/// For an element that is about to become a copy, or to cease to be one. Its own document records
+/// this, and can undo it also when those that hold the copies have been closed.
 void TakeLoadedCopiesAlong(const Feature& element) {
   Store& store = *StoreOf(element);
   HeldList instances = InstancesOf(element);

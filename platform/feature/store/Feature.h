@@ -200,8 +200,8 @@ class Feature final : public KIVBaseUnknown {
   bool isLeftOver : 1 = false;  ///< Was a copy until its father was plugged to another reference.
   bool isInLifeCycle : 1 = false;
   bool knowsItIsGone : 1 = false;
-  /// A copy that found its element by a load, or after an exchange that it missed: the history
-  /// knows nothing of that.
+  /// A copy that found its element by a load, or after an exchange that it missed. The history
+  /// knows nothing of that until the element becomes a copy, or ceases to be one.
   bool wasAttachedByLoad : 1 = false;
 
   std::int64_t place = 0;  ///< Its number in its father's list; a copy keeps its origin here.

@@ -449,10 +449,10 @@ void FollowElement(Feature& copy) {
   if (copy.isRemoved || !copy.father->IsAlive()) return;
   Feature* const source = copy.father->reference;
   Feature* element = source ? ElementByOrigin(*source, copy.Origin()) : nullptr;
-  // It is back, maybe by this search, but others may lie below it.
+  // If the element is back, maybe through this search, the copies below have still to find theirs.
   if (copy.reference->IsAlive()) return AttachCopy(copy, *copy.reference);
   if (!element || !element->IsAlive()) {
-    if (HasExchangedElement(copy)) {  // Whoever has its identity may come back.
+    if (HasExchangedElement(copy)) {  // An undo may bring back whoever has its identity.
       World::Get().lostCopies[copy.serial] = &copy;
       return;
     }
@@ -482,7 +482,7 @@ void ReattachLostCopies() {
   for (const Held& copy : lost) {
     if (!copy->isCopy || copy->life == Life::Gone) continue;
     if (IsDetached(*copy)) {
-      // From below: those above would find new, empty copies there in the place of the lost ones.
+      // The lowest assembly first: those above would find new copies there, and not the lost ones.
       Feature* father = copy->father;
       while (father->reference && father->reference->isCopy) father = father->reference;
       Feature& top = TopOfCopies(*father);
