@@ -315,11 +315,11 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
   }
   if (deactivateOthers) (void)DeactivateAllLinks();
   const PrdShownShapes before = GetShownShapes();
+  if (before.representations.Locate(representation)) return S_FALSE;
   // A scene that has not chosen for the product yet goes on from what that shows.
   for (const KIVBaseUnknown_var& shown : before.representations) (void)AddActiveRep(shown);
   RecordHiddenLinks(before.isHiddenByChoice);
-  const HRESULT result = AddActiveRep(representation);
-  if (result != S_OK) return result;
+  if (const HRESULT result = AddActiveRep(representation); FAILED(result)) return result;
   if (!TransientModel()) m_isChosen = true;
   TellOfShown(before, [&] { VisualizeRepLink(representation); });
   return S_OK;

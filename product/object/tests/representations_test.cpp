@@ -710,6 +710,8 @@ TEST_F(Representations, ASceneWithoutAChoiceFollowsTheShapesThatThereAre) {
     if (isLast) scene = nullptr;
     EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
     EXPECT_EQ(CountDrawn("Pump.1"), 1);
+    const KIVIPrd3DVisuRepresentations_var links(line.Find("Pump.1"));
+    EXPECT_EQ(links->ActivateRepLink("Coarse", 0), S_FALSE) << "no choice either: it is shown";
     pump.Undo();
     EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
     EXPECT_EQ(CountDrawn("Pump.1"), 1);
