@@ -231,6 +231,13 @@ bool IsContextClosed(const PrdContextRepository& design) {
   return document && !KIVDocumentServices::GetDocumentInSession(document.Get());
 }
 
+/// To the place that the link names, which may be closed.
+bool LeadsTo(const PrdContextRepository& design, const _SEQUENCE_octet& place) {
+  int equal = 0;
+  (void)KIVCompareName_B(design.Feature()->GetLink(kPrdKeys.PRDCTXREPO_Ctx), place, equal);
+  return equal;
+}
+
 /// In another assembly, where only neighbours can be that came along.
 Standing FindStandingAmong(const PrdSuccessors& successors,
                            const std::vector<PrdNeighbour>& neighbours,
@@ -533,7 +540,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
     const KIVIProduct_var own = design.Context();
     const bool isThere =
         own ? IsInUse(own) && !KIVSpecObjServices::IsMadeFrom(standing.context, own)
-            : !m_isToGo && IsContextClosed(design);
+            : IsContextClosed(design) && !(m_isToGo && LeadsTo(design, former.link));
     if (isOriginal && isThere) continue;
     const std::vector<PrdNeighbour> neighbours = NeighboursFor(designed, former, successors);
     if (IsOnNeighbours(design, neighbours, standing, successors)) continue;

@@ -483,6 +483,13 @@ TEST_F(Contexts, StayInAnAssemblyThatWasClosedBeforeThePasteInAnother) {
   (void)TestAssembly::Open(otherPath);
   Must(KIVSpecClipboard::Paste(other.Root(), nullptr, pasted));
   EXPECT_EQ(ContextOf(InputsOf(bracket.Root(), 1)[0]), "Other/Bracket.1");
+  // They stay there when it is pasted once more.
+  other.Save(folder);
+  Must(KIVDocumentServices::Remove(other.Document(), /*force=*/1));
+  const TestAssembly third("Third");
+  Must(KIVSpecClipboard::Paste(third.Root(), nullptr, pasted));
+  (void)TestAssembly::Open(otherPath);
+  EXPECT_EQ(ContextOf(InputsOf(bracket.Root(), 1)[0]), "Other/Bracket.1");
 }
 
 TEST_F(ContextsInAPlant, StayWithAPartInAClosedAssemblyThatMovesWithTheOneAroundIt) {
