@@ -58,6 +58,14 @@ void AwaitLostContext(const KIVIProduct_var& designed, int index, const _SEQUENC
   }
 }
 
+/// Itself, or what the link to it finds when its document was closed and opened again.
+KIVIProduct_var PresentOf(const KIVIProduct_var& product, const _SEQUENCE_octet& link) {
+  if (!product->IsNull()) return product;
+  KIVBaseUnknown_var found;
+  (void)KIVBindInterface(link, "KIVIProduct", IN_SESSION, found);
+  return found;
+}
+
 /// Where a successor is designed, and what shows its neighbours there.
 struct Standing {
   KIVIProduct_var context, assembly;
@@ -75,11 +83,11 @@ Standing FindStanding(const std::vector<KIVIProduct_var>& levels,
                       const std::vector<KIVIProduct_var>& shown, const KIVIProduct_var& successor) {
   const KIVIProduct_var& top = levels.back();
   for (const KIVIProduct_var& level : levels) {
-    const KIVIProduct_var there = level->IsNull() ? nullptr : successor->FindInstance(level);
+    const KIVIProduct_var there = level ? successor->FindInstance(level) : nullptr;
     if (there) return {there, top};
   }
   const KIVIProduct_var& seen = shown.size() < levels.size() ? top : shown[levels.size() - 1];
-  if (seen->IsNull()) return {};
+  if (!seen) return {};
   for (const KIVIProduct_var& level : LevelsFrom(successor->GetFatherProduct())) {
     const KIVIProduct_var assembly = level->GetReferenceProduct();
     if (const KIVIProduct_var there = seen->FindInstance(assembly)) {
@@ -91,6 +99,15 @@ Standing FindStanding(const std::vector<KIVIProduct_var>& levels,
 
 KIVIProduct_var ComponentNamed(const KIVIProduct_var& father, const KIVUnicodeString& name) {
   return KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(father, name));
+}
+
+/// Of the component or its successor; empty when it has gone. While its document is closed it is
+/// the name that it had, as another version of the assembly may stand there.
+KIVUnicodeString PresentNameOf(const PrdLevel& level) {
+  const KIVIProduct_var component = PresentOf(level.component, level.link);
+  if (component) return PrdInstanceNameOf(component);
+  const KIVIDocId_var id = KIVCreateDocIdFromNameB(level.link);
+  return id && !KIVDocumentServices::GetDocumentInSession(id.Get()) ? level.name : "";
 }
 
 /// From the top of its fathers.
@@ -107,11 +124,23 @@ PrdWayUp WayUpFrom(KIVIProduct_var product) {
   PrdWayUp way;
   for (; product; product = product->GetFatherProduct()) {
     const KIVIProduct_var component = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
-    const KIVILinkableObject_var linkable(component);
+    const KIVILinkableObject_var linkable(component ? component : product);
     way.push_back({product, component, PrdInstanceNameOf(product),
                    linkable ? linkable->GetName_B(0) : _SEQUENCE_octet()});
   }
   return way;
+}
+
+/// The products on the way as they are now, also when their documents were closed and opened again.
+/// Empty for those that have gone.
+std::vector<KIVIProduct_var> PresentLevels(const PrdWayUp& way) {
+  std::vector<KIVIProduct_var> levels(way.size());
+  for (std::size_t i = way.size(); i-- > 0;) {
+    const bool isBelow = way[i].product->IsNull() && i + 1 < way.size();
+    levels[i] = isBelow ? ComponentNamed(levels[i + 1], PresentNameOf(way[i]))
+                        : PresentOf(way[i].product, way[i].link);
+  }
+  return levels;
 }
 
 /// What corresponds to a product in a successor of it or of an assembly around it, as `top` shows
@@ -138,28 +167,13 @@ bool CameAlong(const PrdNeighbour& neighbour, const PrdSuccessors& successors) {
       neighbour.wayUp, [&](const auto& level) { return successors.contains(level.component); });
 }
 
-KIVIProduct_var FindInSession(const _SEQUENCE_octet& link) {
-  KIVBaseUnknown_var product;
-  (void)KIVBindInterface(link, "KIVIProduct", IN_SESSION, product);
-  return product;
-}
-
-/// Of the component or its successor; empty when it has gone. While its document is closed it is
-/// the name that it had, as another version of the assembly may stand there.
-KIVUnicodeString PresentNameOf(const PrdLevel& level) {
-  const KIVIProduct_var component =
-      level.component->IsNull() ? FindInSession(level.link) : level.component;
-  if (component) return PrdInstanceNameOf(component);
-  const KIVIDocId_var id = KIVCreateDocIdFromNameB(level.link);
-  return id && !KIVDocumentServices::GetDocumentInSession(id.Get()) ? level.name : "";
-}
-
 /// The neighbour as it is now, or what has replaced it or an assembly above it.
 KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former) {
   KIVPrdCtxInput::Neighbour neighbour = former.seen;
   const PrdWayUp& way = former.wayUp;
   auto at = std::ranges::find_if(way, [](const auto& level) { return !level.product->IsNull(); });
-  KIVIProduct_var product = at == way.end() ? nullptr : at->product;
+  if (at == way.end() && !way.empty()) --at;  // the top, which may have been opened again
+  KIVIProduct_var product = at == way.end() ? nullptr : PresentOf(at->product, at->link);
   while (product && at != way.begin()) {
     const KIVIProduct_var below = ComponentNamed(product, PresentNameOf(*--at));
     if (!below && !PrdPathReach{product}.IsFinal()) {
@@ -404,10 +418,10 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
 }
 
 void PrdContextsAt::NoteNeighbours(const KIVIProduct_var& shown) {
-  if (!m_contexts.empty()) m_shownLevels = LevelsFrom(shown->GetFatherProduct());
+  if (!m_contexts.empty()) m_shownLevels = WayUpFrom(shown->GetFatherProduct());
   for (Context& context : m_contexts) {
     if (!context.place.father) continue;  // all of it goes along
-    context.levels = LevelsFrom(context.place.father);
+    context.levels = WayUpFrom(context.place.father);
     const PrdContextRepository design = PrdContextList(context.designed)[context.index];
     for (const KIVPrdCtxInput_var input : design.ContextualInputs()) {
       context.neighbours.push_back(NeighbourOf(input));
@@ -525,19 +539,20 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
                            const PrdSuccessors& successors) const {
   for (const Context& former : m_contexts) {
     if (former.levels.empty()) continue;  // it went along, or something else stands there
-    Standing standing = FindStanding(former.levels, m_shownLevels, successor);
+    Standing standing =
+        FindStanding(PresentLevels(former.levels), PresentLevels(m_shownLevels), successor);
     if (!standing.context) standing = FindStandingAmong(successors, former.neighbours, successor);
     standing.context = former.place.Follow(standing.context);
     if (!standing.context) continue;
+    const KIVIProduct_var original = PresentOf(former.designed, former.identity);
     const KIVIProduct_var designed =
-        former.isInstance ? standing.context->GetReferenceProduct() : former.designed;
+        former.isInstance ? standing.context->GetReferenceProduct() : original;
     const PrdContextRepository design = PrdContextList(designed)[former.index];
     if (!design) continue;
     // That of the original stays, also where documents were closed since. But it may have come
     // along, as an assembly further below shows it.
-    const bool isOriginal =
-        designed == former.designed || designed == FindInSession(former.identity);
     const KIVIProduct_var own = design.Context();
+    const bool isOriginal = designed == original || (own && own->GetReferenceProduct() == designed);
     const bool isThere =
         own ? IsInUse(own) && !KIVSpecObjServices::IsMadeFrom(standing.context, own)
             : IsContextClosed(design) && !(m_isToGo && LeadsTo(design, former.link));

@@ -15,7 +15,8 @@
 struct PrdLevel {
   KIVIProduct_var product, component;
   KIVUnicodeString name;  ///< That it has or had.
-  _SEQUENCE_octet link;   ///< To the component, by the identity that a successor takes over.
+  _SEQUENCE_octet link;   ///< To the component, by the identity that a successor takes over. Of the
+                          ///< top, which has none, to the product.
 };
 /// A product and those above it.
 using PrdWayUp = std::vector<PrdLevel>;
@@ -105,7 +106,7 @@ class PrdContextsAt {
     _SEQUENCE_octet identity;  ///< A link to the reference, which may be closed and opened again.
     _SEQUENCE_octet link;      ///< To the context, by the identity that a successor takes over.
     std::vector<Pointer> pointers;
-    std::vector<KIVIProduct_var> levels;   ///< The place's father, and all above.
+    PrdWayUp levels;                       ///< The place's father, and all above.
     std::vector<PrdNeighbour> neighbours;  ///< One for each input.
   };
 
@@ -118,7 +119,7 @@ class PrdContextsAt {
   void NoteAwaiting(const KIVIProduct_var& product);
 
   KIVIProduct_var m_component, m_father;
-  std::vector<KIVIProduct_var> m_shownLevels;  ///< Above what the user saw.
+  PrdWayUp m_shownLevels;      ///< Above what the user saw.
   KIVIProduct_var m_document;  ///< The root of that of the component; empty for a local one.
   bool m_isToGo = false;       ///< Its contexts go with it.
   std::vector<Context> m_contexts;

@@ -433,16 +433,37 @@ TEST_F(ContextsInAPlant, StayInTheOriginalThatWasReopenedBeforeThePaste) {
   const std::string before = Dump();
   for (const char* const format : {"KIVProdCont", "KIVSpecBreakLink"}) {
     for (const bool isAssembly : {false, true}) {
-      SCOPED_TRACE(format + std::to_string(isAssembly));
+      const std::string name = format + std::to_string(isAssembly);
+      SCOPED_TRACE(name);
       KIVListValKIVBaseUnknown_var pasted;
       Must(isAssembly ? KIVSpecClipboard::Copy({line.Find("Cell.1")})
                       : KIVSpecClipboard::Copy({line.Find("Bracket.1"), line.Find("Pump.1")}));
+      const KIVILinkableObject_var part(line.Find("Bracket.1")->GetReferenceProduct());
+      Must(KIVDocumentServices::SaveAs(part->GetDocument(), folder.File(name + ".KIVPart")));
       plant.Reopen(folder);
-      EXPECT_EQ(Dump(), before);
+      EXPECT_EQ(Dump(line.Find("Bracket.1")), before);
       Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), format, pasted));
-      EXPECT_EQ(Dump(), before);
+      EXPECT_EQ(Dump(line.Find("Bracket.1")), before);
       line.Undo();
     }
+  }
+}
+
+TEST_F(ContextsInAPlant, OfWhatWasCopiedOrCutKeepTheirNeighboursWhenAllIsReopenedBeforeThePaste) {
+  for (const std::string& design : designs) DesignThrice(line.Find(design), line.Find("Pump.1"));
+  plant.Save(folder);
+  for (const bool isCut : {false, true}) {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must((isCut ? KIVSpecClipboard::Cut : KIVSpecClipboard::Copy)(
+        {line.Find("Bracket.1"), line.Find("Lever.1"), line.Find("Arm.1")}));
+    plant.Reopen(folder);
+    Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), isCut ? nullptr : "KIVSpecBreakLink",
+                                 pasted));
+    for (const std::string& design : designs) {
+      EXPECT_EQ(Dump(line.Find("Frame.1/" + design)),
+                OnAll("Line/Frame.1/" + design, "Line/Pump.1"));
+    }
+    if (!isCut) line.Undo();
   }
 }
 
