@@ -522,17 +522,17 @@ TEST(RandomChanges, AreUndoneAndRedoneExactly) {
       if (action < 7) {
         const bool fails = action == 0;
         const HRESULT result = application.Transaction([&] {
-          Member(&main, "anchor")
-              ? Member(&main, "anchor")->SetDisplayName(std::to_string(round))
-              : (void)StartUp("Note")->Instanciate("anchor", ContainerOf(&main));
           for (int changes = 1 + shop.Below(5); changes > 0; --changes) {
             shop.Below(12) ? shop.Change() : shop.SaveAll();
           }
+          // It comes last, so that no change removes it and every command leaves a step.
+          Member(&main, "anchor")
+              ? Member(&main, "anchor")->SetDisplayName(std::to_string(round))
+              : (void)StartUp("Note")->Instanciate("anchor", ContainerOf(&main));
           if (fails) throw std::runtime_error("on purpose");
         });
         ASSERT_EQ(result, fails ? E_UNEXPECTED : S_OK);
-        // One that has removed the anchor it made may leave nothing, and so no step.
-        if (!fails && (Member(&main, "anchor") || shop.Snapshot() != states[now])) {
+        if (!fails) {
           states.resize(++now);
           states.push_back(shop.Snapshot());
         }
