@@ -329,14 +329,14 @@ HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& repres
   if (!representation) return S_OK;
   (void)ShapeActivated();  // settles what is active
   const PrdShownShapes before = GetShownShapes();
+  if (!before.representations.Locate(representation)) return S_OK;
   for (const KIVBaseUnknown_var& shown : before.representations) (void)AddActiveRep(shown);
-  const bool wasShown = before.representations.Locate(representation) != 0;
   const KIVITransientModel_var scene = TransientModel();
   if (!scene || FAILED(scene->RemoveActiveRep(GetImpl(), representation))) {
     m_activeReps.RemoveValue(KIVBaseUnknown_var(representation));
-    m_isChosen = m_isChosen || wasShown;
+    m_isChosen = true;
   }
-  RecordHiddenLinks(before.isHiddenByChoice || wasShown);
+  RecordHiddenLinks(true);
   TellOfShown(before, [&] { UnvisualizeRepLink(representation); });
   return S_OK;
 }

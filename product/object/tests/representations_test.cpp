@@ -701,6 +701,9 @@ TEST_F(Representations, ALinkIsDrawnAsItIsListedWheneverTheSceneOfItsSwitchEnds)
 
 TEST_F(Representations, ASceneWithoutAChoiceFollowsTheShapesThatThereAre) {
   const ShownRoot view(line.Root());
+  Must(bag->AddShape(fine->GetName_B(0), "Hull"));
+  KIVIPrdRepresentation_var hidden;
+  ASSERT_TRUE(bag->GetRep("Hull", hidden, 0));
   application.Do([&] { Must(bag->RemoveShape("Fine")); });
   pump.Undo();
   KIVITransientModel_var scene;
@@ -712,6 +715,7 @@ TEST_F(Representations, ASceneWithoutAChoiceFollowsTheShapesThatThereAre) {
     EXPECT_EQ(CountDrawn("Pump.1"), 1);
     const KIVIPrd3DVisuRepresentations_var links(line.Find("Pump.1"));
     EXPECT_EQ(links->ActivateRepLink("Coarse", 0), S_FALSE) << "no choice either: it is shown";
+    Must(links->DeactivateRepLink(hidden));  // nor is this
     pump.Undo();
     EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
     EXPECT_EQ(CountDrawn("Pump.1"), 1);
