@@ -22,7 +22,7 @@ class KIVPrdCCPRecord {
   void KeepContexts(const KIVIProduct_var& component, PrdContextsAt contexts) {
     m_component = component;
     if (contexts.IsEmpty()) return;
-    m_contexts = std::make_shared<const PrdContextsAt>(std::move(contexts));
+    m_contexts = std::make_shared<PrdContextsAt>(std::move(contexts));
   }
   /// Empty for a copy while nothing in the clipboard has contexts.
   const KIVIProduct_var& Component() const { return m_component; }
@@ -82,7 +82,7 @@ class KIVPrdCCPRecord {
   bool m_isHiddenByChoice = false;   ///< Activated, but with none of them.
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
-  std::shared_ptr<const PrdContextsAt> m_contexts;  ///< Few records have any.
+  std::shared_ptr<PrdContextsAt> m_contexts;  ///< Few records have any.
   KIVIProduct_var m_component;
   KIVIProduct_var m_father;   ///< Of what was cut.
   KIVIProduct_var m_shownIn;  ///< The father of what was selected, when that was a copy of it.

@@ -13,6 +13,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecObjServices.h"
+#include "platform/feature/KIVSpecUpdate.h"
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/events/PrdRedraw.h"
@@ -463,8 +464,9 @@ void PrdContextsAt::NoteAwaiting(const KIVIProduct_var& product) {
   }
 }
 
-void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) const {
+void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) {
   if (successor->GetFatherProduct() != m_father) return;
+  m_returnedAt = KIVSpecCountReplays();
   for (const auto& [designed, index, isInstance, isAwaited, place, identity, link, pointers, levels,
                     neighbours] : m_contexts) {
     const KIVIProduct_var product = place.Find(successor);
@@ -537,6 +539,7 @@ std::vector<PrdNeighbour> PrdContextsAt::NeighboursFor(const KIVIProduct_var& de
 
 void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
                            const PrdSuccessors& successors) const {
+  const bool isAway = m_isToGo && m_returnedAt != KIVSpecCountReplays();
   for (const Context& former : m_contexts) {
     if (former.levels.empty()) continue;  // it went along, or something else stands there
     Standing standing =
@@ -555,7 +558,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
     const bool isOriginal = designed == original || (own && own->GetReferenceProduct() == designed);
     const bool isThere =
         own ? IsInUse(own) && !KIVSpecObjServices::IsMadeFrom(standing.context, own)
-            : IsContextClosed(design) && !(m_isToGo && LeadsTo(design, former.link));
+            : IsContextClosed(design) && !(isAway && LeadsTo(design, former.link));
     if (isOriginal && isThere) continue;
     const std::vector<PrdNeighbour> neighbours = NeighboursFor(designed, former, successors);
     if (IsOnNeighbours(design, neighbours, standing, successors)) continue;

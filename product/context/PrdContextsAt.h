@@ -76,7 +76,7 @@ class PrdContextsAt {
   /// reference was exchanged: that which a context lies in, or the designed one, for a copy of it.
   /// Nothing changes for a successor with another father, as from there the paths of the inputs
   /// would lead elsewhere.
-  void MoveTo(const KIVIProduct_var& successor) const;
+  void MoveTo(const KIVIProduct_var& successor);
   /// For what was cut or copied as new and comes to any father, once all that came along is there.
   /// It is its own context there, in the smallest assembly that shows it and the neighbours. So it
   /// keeps these when the original goes. Where one came along, it gets that.
@@ -122,6 +122,9 @@ class PrdContextsAt {
   PrdWayUp m_shownLevels;      ///< Above what the user saw.
   KIVIProduct_var m_document;  ///< The root of that of the component; empty for a local one.
   bool m_isToGo = false;       ///< Its contexts go with it.
+  /// What KIVSpecCountReplays said when something came back to its father. Until an undo, that is
+  /// taken to stand there, should the assembly be closed.
+  std::optional<std::uint64_t> m_returnedAt;
   std::vector<Context> m_contexts;
   std::vector<std::pair<Place, PrdConnectorUsers>> m_users;
 };

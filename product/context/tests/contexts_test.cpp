@@ -496,8 +496,17 @@ TEST_F(Contexts, StayInAnAssemblyThatWasClosedBeforeThePasteInAnother) {
       other.Undo();
     }
   }
-  // But they go with what was cut, also when only the assembly was saved.
+  // So do those of what was cut and has come back.
   KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({line.Find("Bracket.1"), line.Find("Pump.1")}));
+  Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+  line.Save(folder);
+  Must(KIVDocumentServices::Remove(line.Document(), /*force=*/1));
+  Must(KIVSpecClipboard::Paste(other.Root(), nullptr, pasted));
+  (void)TestAssembly::Open(path);
+  EXPECT_EQ(Dump(), before);
+  other.Undo();
+  // But they go with what was cut, also when only the assembly was saved.
   Must(KIVSpecClipboard::Cut({line.Find("Bracket.1"), line.Find("Pump.1")}));
   line.Save(folder);
   CloseAllDocuments();
