@@ -208,8 +208,19 @@ void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer) {
   for (const Held& instance : InstancesOf(feature)) ReattachUnlessUnderWay(*instance, outer);
 }
 
+/// Its element had taken the identity of another one, which its file still has, as that was never
+/// saved. The copy of that one waits for it here.
+bool HasFormer(const Feature& copy) {
+  return copy.father && copy.father->copies.Find(copy.Origin().number, [&](const Feature& other) {
+    return other.serial < copy.serial && other.Origin() == copy.Origin() && other.id.number &&
+           !other.isRemoved && IsDetached(other);
+  });
+}
+
 void DetachBelow(const Feature& father) {
-  for (const Held& copy : CopiesBelow(father)) Detach(*copy);
+  for (const Held& copy : CopiesBelow(father)) {
+    HasFormer(*copy) ? Purge(*copy, Cause::Unloading) : Detach(*copy);
+  }
 }
 
 void ForgetEntry(Store& holder, Store& target) {

@@ -99,6 +99,18 @@ TEST_F(Links, ACopyFollowsAnExchangeThatItMissed) {
   }
 }
 
+TEST_F(Links, AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementAlone) {
+  SetPlace(pump1.At("children", 2), 1);
+  SaveAll();
+  const std::string stored = KIVDumpDocument(lineDocument);
+  Do([&] { Exchange("children"); });
+  Do([&] { SetPlace(pump1.At("children", 2), 2); });
+  ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+  pumpDocument = OpenDocument(PathOf("Pump"));
+  EXPECT_EQ(PlaceOf(pump1.At("children", 2)), 1);
+  EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
+}
+
 TEST_F(Links, WhatWasSaidOfADeletedElementDoesNotGoToItsNamesakeWhenTheFatherComesBack) {
   SetPlace(pump1, 1);
   for (const bool isLoaded : {false, true}) {
