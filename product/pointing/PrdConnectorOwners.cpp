@@ -1,6 +1,7 @@
 #include "product/pointing/PrdConnectorOwners.h"
 
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttribute.h"
@@ -92,9 +93,15 @@ PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector) {
 KIVILinkableObject_var PrdConnectorTarget::FindObjectFor(const KIVIProduct_var& product) const {
   if (m_isOwner) return product;
   KIVDocument* const shown = m_isInRoot ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
-  if (!shown || m_object->IsNull() || shown == PrdDocumentOf(m_object)) return m_object;
+  KIVILinkableObject_var object = m_object;
+  if (object->IsNull()) {  // its document may have been opened again
+    KIVBaseUnknown_var present;
+    (void)KIVBindInterface(m_link, "KIVILinkableObject", IN_SESSION, present);
+    object = present;
+  }
+  if (!object || !shown || shown == PrdDocumentOf(object)) return object;
   KIVISpecObject_var same;
-  (void)KIVSpecLinkServices::GetSameObjectInDocument(KIVISpecObject_var(m_object), shown, 2,
+  (void)KIVSpecLinkServices::GetSameObjectInDocument(KIVISpecObject_var(object), shown, 2,
                                                      same.Out());
   return same;
 }

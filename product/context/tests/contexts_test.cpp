@@ -452,16 +452,22 @@ TEST_F(ContextsInAPlant, StayInTheOriginalThatWasReopenedBeforeThePaste) {
 TEST_F(ContextsInAPlant, OfWhatWasCopiedOrCutKeepTheirNeighboursWhenAllIsReopenedBeforeThePaste) {
   for (const std::string& design : designs) DesignThrice(line.Find(design), line.Find("Pump.1"));
   plant.Save(folder);
-  for (const bool isCut : {false, true}) {
-    KIVListValKIVBaseUnknown_var pasted;
-    Must((isCut ? KIVSpecClipboard::Cut : KIVSpecClipboard::Copy)(
-        {line.Find("Bracket.1"), line.Find("Lever.1"), line.Find("Arm.1")}));
+  const struct {
+    bool isCut, isAlong;
+    std::string neighbour;
+  } cases[] = {{false, false, "Line/Pump.1"},
+               {false, true, "Line/Frame.1/Copy (1) of Pump.1"},
+               {true, false, "Line/Pump.1"}};
+  for (const auto& [isCut, isAlong, neighbour] : cases) {
+    KIVListValKIVBaseUnknown_var pasted, taken;
+    for (const char* const name : {"Bracket.1", "Lever.1", "Arm.1"}) taken.Append(line.Find(name));
+    if (isAlong) taken.Append(line.Find("Pump.1"));
+    Must((isCut ? KIVSpecClipboard::Cut : KIVSpecClipboard::Copy)(taken));
     plant.Reopen(folder);
     Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), isCut ? nullptr : "KIVSpecBreakLink",
                                  pasted));
     for (const std::string& design : designs) {
-      EXPECT_EQ(Dump(line.Find("Frame.1/" + design)),
-                OnAll("Line/Frame.1/" + design, "Line/Pump.1"));
+      EXPECT_EQ(Dump(line.Find("Frame.1/" + design)), OnAll("Line/Frame.1/" + design, neighbour));
     }
     if (!isCut) line.Undo();
   }
