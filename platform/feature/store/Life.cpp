@@ -119,6 +119,13 @@ void TakeDependentsAlong(Feature& feature) {
   }
 }
 
+/// A copy that goes with its element. A removal does not wait for one that has lost its identity:
+/// it would meet who has that now.
+bool EndsWithElement(const Feature& copy, Cause cause) {
+  return !copy.id.number || cause == Cause::SavedDeletion ||
+         (copy.isRemoved && HasExchangedElement(copy));
+}
+
 void ReleaseInstances(Feature& feature, Cause cause) {
   for (const Held& instance : InstancesOf(feature)) {
     if (instance->reference != &feature) continue;
@@ -127,7 +134,7 @@ void ReleaseInstances(Feature& feature, Cause cause) {
       SetReference(*instance, nullptr);
     } else if (!instance->isCopy) {
       SetReference(*instance, &StandInFor(store, feature, cause));
-    } else if (!instance->id.number || cause == Cause::SavedDeletion) {
+    } else if (EndsWithElement(*instance, cause)) {
       Purge(*instance, cause);
     } else {
       SetReference(*instance, cause == Cause::Deletion ? &DeletedStandIn(store) : nullptr);

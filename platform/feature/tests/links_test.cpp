@@ -111,6 +111,19 @@ TEST_F(Links, AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementA
   EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
 }
 
+TEST_F(Links, ARemovalFromAnInstanceDoesNotMeetWhoTakesThePlaceOfItsElement) {
+  SaveAll();
+  Do([&] { pump1.At("children", 2)->remove(0); });
+  Do([&] { Exchange("children"); });
+  EXPECT_EQ(pump1.Size("children"), 2);
+  lineDocument->EmptyUndo();
+  pumpDocument->EmptyUndo();
+  SaveAll();
+  ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+  pumpDocument = OpenDocument(PathOf("Pump"));
+  EXPECT_EQ(pump1.Size("children"), 2);
+}
+
 TEST_F(Links, WhatWasSaidOfADeletedElementDoesNotGoToItsNamesakeWhenTheFatherComesBack) {
   SetPlace(pump1, 1);
   for (const bool isLoaded : {false, true}) {
