@@ -362,8 +362,6 @@ class KIVProductExt : public KIVSpecObjectExt,
   void InitShapeActivation();
   /// The same, whatever their state. With `atOnce`, also what the settings would put off.
   void ReinitShapeActivation(bool atOnce = false);
-  /// ShowAsOnOpen for the product itself, a scene aside. Without `draws`, nobody is told either.
-  void FollowStoredShapes(bool draws);
   /// `stored` is the feature of the main bag.
   void ActivateAsOnOpen(const KIVBaseUnknown_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
@@ -389,7 +387,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   bool m_hasHiddenLinks : 1 = false;         ///< Like m_activeReps, for the time without a scene.
   bool m_hasHiddenLinksInScene : 1 = false;  ///< Holds once the scene has active ones of its own.
   bool m_isChosen : 1 = false;               ///< What it shows, by somebody and for this session.
-  bool m_mayHaveMissedShapes : 1 = false;    ///< Was removed, or in a scene, while they changed.
+  bool m_mayHaveMissedShapes : 1 = false;    ///< Was removed, or is new in a scene.
   bool m_isConnected : 1 = false;
   bool m_isActive : 1 = true;
   bool m_forcesCompoundVisualization : 1 = false;

@@ -131,18 +131,14 @@ void KIVProductExt::ShowAsOnOpen() {
       !HasHiddenLinks()) {  // its last shape has gone, and nobody has chosen to see nothing
     (void)TransientModel()->ForgetActiveReps(GetImpl());
   }
-  if (HasChoiceOfScene()) {
-    m_mayHaveMissedShapes = true;  // the scene keeps it until it ends
+  const bool isOfScene = HasChoiceOfScene();
+  if (isOfScene) {
     (void)TransientModel()->DrawAnewAtEnd(GetImpl());
     if (m_isConnected && KIVSpecGetUndoRedoMode()) {  // a shape that it shows may be back
       KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
     }
-    return;
   }
-  FollowStoredShapes(/*draws=*/true);  // without one, it shows what the product itself does
-}
-
-void KIVProductExt::FollowStoredShapes(bool draws) {
+  // The product itself follows also behind a scene: an undo there, and its end, go back to that.
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
   if (!isSettled || m_hasPutOffShapes || !GetReferenceProduct()) return;
@@ -155,7 +151,7 @@ void KIVProductExt::FollowStoredShapes(bool draws) {
   (void)RemoveAllActiveReps();
   ReinitShapeActivation(/*atOnce=*/before.activation == 1);
   const PrdShownShapes after = GetShownShapes();
-  if (!draws || after.representations == before.representations) return;
+  if (isOfScene || after.representations == before.representations) return;
   const KIVPrdLogLock noUndo;
   Exchange(
       before, after, /*redraw=*/1, [] {}, /*draws=*/m_isConnected);

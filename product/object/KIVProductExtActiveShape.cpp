@@ -144,7 +144,6 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   } else if (isForNextOpen) {
     // The product itself shows it when the scene has ended.
     const KIVScopedValue<bool> itself(m_isBehindScene, true);
-    FollowStoredShapes(/*draws=*/false);  // an undo after the scene goes back to them
     const PrdShownShapes own = GetShownShapes();
     (void)RemoveAllActiveReps();
     (void)bag->SetActiveRep(name);

@@ -413,8 +413,7 @@ void KIVProductExt::ForgetFormerName(const KIVUnicodeString& name) {
   }
 }
 
-/// The product itself gives up what is removed only when the scene has ended, and nothing records
-/// that.
+/// The product itself gives up behind the scene what is removed, and nothing else records that.
 void KIVProductExt::RecordChoiceBehindScene(const KIVUnicodeString& removed) {
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   if (!m_isChosen || FAILED(IsActive(removed))) return;

@@ -722,17 +722,28 @@ TEST_F(Representations, ASceneWithoutAChoiceFollowsTheShapesThatThereAre) {
   }
 }
 
-TEST_F(Representations, ADefaultThatWasSetInASceneStaysWhenALaterChoiceIsUndoneAfterIt) {
+TEST_F(Representations, WithoutAChoiceTheDefaultThatThereIsShowsWheneverASceneEnds) {
   const ShownRoot view(line.Root());
-  KIVITransientModel_var scene;
-  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
-  Must(Show(line.Find("Pump.1"), ""));
-  application.Do([&] { Must(bag->SetDefaultRep("Coarse")); });
-  application.Do([&] { Must(Show(line.Find("Pump.1"), "Default", false, /*persist=*/true)); });
-  scene = nullptr;
-  line.Undo();
-  EXPECT_EQ(ActiveIn("Pump.1"), "Coarse");
-  EXPECT_EQ(CountDrawn("Pump.1"), 1);
+  const auto show = [&](const char* name, bool persist) {
+    Must(Show(line.Find("Pump.1"), name, false, persist));
+  };
+  for (int end = 0; end <= 3; ++end) {  // the step before which the scene ends, if any
+    KIVITransientModel_var scene;
+    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    application.Do([&] {
+      show("", false);
+      Must(bag->SetDefaultRep("Coarse"));
+    });
+    application.Do([&] { show("Default", true); });
+    for (int step = 0; step <= 2; ++step) {
+      SCOPED_TRACE(testing::Message() << "end " << end << ", step " << step);
+      if (step == end) scene = nullptr;
+      if (step > 0) line.Undo();
+      const bool isHidden = scene && step == 1;
+      EXPECT_EQ(ActiveIn("Pump.1"), isHidden ? "" : step == 2 ? "Fine" : "Coarse");
+      EXPECT_EQ(CountDrawn("Pump.1"), isHidden ? 0 : 1);
+    }
+  }
 }
 
 TEST_F(Representations, AChoiceThatIsUndoneInASceneStaysUndoneAfterIt) {
