@@ -109,12 +109,14 @@ void Wake(Feature& dormant, int flavor) {
   if (dormant.father && dormant.father->IsAlive()) EndOfChain(*dormant.father, flavor);
 }
 
-/// The element for a copy that needs another one; null when there is none that is free.
+/// The element for a copy that needs another one; null when there is none that is free. A copy that
+/// says nothing leaves a namesake alone: the redo that gives it its element back may need it there.
 Feature* FindElementFor(const Feature& copy) {
   Feature* const source = copy.father->reference;
   if (!source || !StoreOf(*source)) return nullptr;
   Feature* element = ElementByOrigin(*source, copy.Origin());
-  if (!element) element = NamesakeInReference(*copy.father, *copy.role, copy);
+  const bool awaitsOwn = copy.rare && copy.rare->lostElement && !copy.isStored;
+  if (!element && !awaitsOwn) element = NamesakeInReference(*copy.father, *copy.role, copy);
   const bool isFree = element && !ExistingCopy(*copy.father, *element);
   return isFree && !element->role->isShared && !IsOrDerivesFrom(*element, &copy) ? element
                                                                                  : nullptr;

@@ -2,6 +2,7 @@
 
 #include "platform/document/KIVIUnload.h"
 #include "platform/feature/KIVISpecSynchronize.h"
+#include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecNotification.h"
 #include "platform/feature/KIVSpecTransaction.h"
@@ -351,6 +352,16 @@ TEST_F(Histories, ARemovalFromAnInstanceOutlivesASaveWithoutItsElement) {
   SaveAll();
   KIVResetSession();
   EXPECT_EQ(Member(OpenDocument(PathOf("Line")), "Pump.1").Size("children"), 1);
+}
+
+TEST_F(Histories, ARedoPlacesAComponentAgainWhoseFormerReferenceHadItsPlaceBackMeanwhile) {
+  lineDocument->AddDocForUndo(pumpDocument);
+  Do([&] { pump.At("places")->remove(0); });
+  Do([&] { EXPECT_OK(KIVSpecRebase(pump1, bolt, nullptr)); });
+  Do([&] { SetPlace(pump1, 1); });
+  for (int i = 0; i < 3; ++i) ASSERT_OK(lineDocument->Undo());
+  for (int i = 0; i < 3; ++i) ASSERT_OK(lineDocument->Redo());
+  EXPECT_EQ(PlaceOf(pump1), 1);
 }
 
 // The first places need no entries of their own; those of the very next step do.
