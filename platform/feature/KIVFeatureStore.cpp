@@ -54,7 +54,9 @@ void LeaveWorld(Store& store) {
   std::erase(world.newStores, &store);
   const auto known = world.stores.find(store.document);
   if (known != world.stores.end() && known->second == &store) world.stores.erase(known);
-  if (world.stores.empty()) world.latestStampTakenBack = 0;
+  if (!world.stores.empty()) return;
+  world.latestStampTakenBack = 0;
+  world.looseLinks.clear();
 }
 
 }  // namespace

@@ -37,8 +37,8 @@ HRESULT KIVSpecRebase(KIVISpecObject* instance, KIVISpecObject* reference,
 /// clone in another document. Who finds the clone in the place of the source finds them again.
 void KIVSpecTakeIdentities(KIVISpecObject* clone, KIVISpecObject* source);
 
-/// Documents that are closed just now name a feature by its identity. One that is made anew in the
-/// place of another takes that over, and they find it at their next open.
+/// Other documents, open or closed, name a feature by its identity. One that is made anew in the
+/// place of another takes that over, and they find it there.
 class KIVSpecIdentity {
  public:
   KIVSpecIdentity() = default;

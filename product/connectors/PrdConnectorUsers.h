@@ -6,8 +6,8 @@
 #include "product/connectors/PrdConnectors.h"
 
 /// The publications, connections and contextual inputs that point directly at connectors of a
-/// product, and lose them with it. For another product that takes its place. Those in documents
-/// that are closed just now find the new connectors in the place of the old ones.
+/// product, and lose them with it. For another product that takes its place. Those in other
+/// documents, open or closed, find the new connectors in the place of the old ones.
 class PrdConnectorUsers {
  public:
   explicit PrdConnectorUsers(const KIVIProduct_var& product);

@@ -328,6 +328,8 @@ class PlaceChange final : public AttributeChange {
     const bool willBeCopy = next.kind == Standing::Copy;
     const bool converts = element.isCopy != willBeCopy;
 
+    // Somebody else gets the place that other documents name.
+    if (element.isCopy && next.kind == Standing::Outside) ReleaseForeignPointers(element);
     ++element.anchors;  // Whether it is stored must not change half-way.
     Restate(element);
     SwapStamp();
@@ -438,7 +440,8 @@ class IdChange final : public Change {
   void Swap(Feature& feature) override {
     const KIVFeatureId former = feature.id;
     Feature* const other = StoreOf(feature)->members.Find(m_id.number);
-    if (feature.IsAlive()) ReleaseBoundPointers(feature);
+    ReleaseForeignPointers(feature);
+    if (other && other != &feature) ReleaseForeignPointers(*other);
     ExchangeIds(feature, m_id);
     m_id = former;
     for (Feature* const renamed : {&feature, other}) {

@@ -412,7 +412,9 @@ KIVSpecIdentity::KIVSpecIdentity(KIVISpecObject* predecessor) {
 
 void KIVSpecIdentity::PassTo(KIVISpecObject* object) const {
   Feature* const successor = AsLiveFeature(object);
-  if (m_id.number && successor && !successor->isCopy) HandOver(m_id, *successor);
+  if (!m_id.number || !successor || successor->isCopy) return;
+  HandOver(m_id, *successor);
+  FollowLooseLinks();
 }
 
 struct KIVSpecSuccession::State {
@@ -578,4 +580,5 @@ void KIVSpecSuccession::TakePlaces() const {
         value && index < value->Size() && IsDead(value->Pointers()->At(index).target);
     if (isLost && !IsDead(target)) (void)SetTarget(*holder, *key, target, index + 1);
   }
+  FollowLooseLinks();
 }

@@ -277,6 +277,7 @@ bool Replay(Step& step, Mode mode) {
     isSound &= KIVAttempt("The replay of an undo record", std::ref(replayRest));
   }
   ReattachLostCopies();
+  FollowLooseLinks();
   for (const auto& each : notifications) each->Send(KIVDocument::UNDO_REDO);
   for (const auto& each : notifications) each->ForgetStep();
   ++history.replayCount;

@@ -56,10 +56,7 @@ void MoveInstances(Feature& standIn, Feature& target) {
 }
 
 void MovePointers(Feature& standIn, Feature& target) {
-  for (Pointer* pointer : PointersAt(standIn)) {
-    Retarget(*pointer, &target);
-    pointer->wasBound = true;
-  }
+  for (Pointer* pointer : PointersAt(standIn)) Retarget(*pointer, &target);
 }
 
 void ReportIfLost(Store& holder, StandIn& standIn, const Store* target) {
@@ -226,6 +223,9 @@ void DetachBelow(const Feature& father) {
 }
 
 void ForgetEntry(Store& holder, Store& target) {
+  for (const auto& [name, standIn] : holder.standIns[holder.entries.at(&target)]) {
+    StandInOf(*standIn).isDeleted = false;  // The file may still have it.
+  }
   holder.entries.erase(&target);
   std::erase(target.users, &holder);
 }
@@ -256,7 +256,10 @@ Feature& StandInFor(Store& holder, const KIVFeatureLink& link) {
 Feature& StandInFor(Store& holder, Feature& target, Cause cause) {
   if (StoreOf(target) == &holder) return DeletedStandIn(holder);
   Feature& standIn = StandInFor(holder, LinkTo(holder, target));
-  if (cause != Cause::Unloading) StandInOf(standIn).isDeleted = true;
+  if (cause != Cause::Unloading) {
+    StandInOf(standIn).isDeleted = true;
+    World::Get().looseLinks.emplace_back(&holder, &standIn);
+  }
   return standIn;
 }
 
@@ -517,19 +520,21 @@ void ReleaseLoadedCopies(Feature& element) {
   }
 }
 
-void ReleaseBoundPointers(Feature& element) {
+void ReleaseForeignPointers(Feature& element) {
   HeldList found = {&element};
   for (std::size_t i = 0; i < found.size(); ++i) {
     const Held feature = found[i];
     for (Pointer* pointer : PointersAt(*feature)) {
-      Store* const user = pointer->wasBound ? StoreOf(*pointer->holder) : nullptr;
+      Store* const user = StoreOf(*pointer->holder);
       if (!user || user == StoreOf(*feature)) continue;
-      Retarget(*pointer, &StandInFor(*user, *feature, Cause::Unloading));
+      Feature& standIn = StandInFor(*user, *feature, Cause::Unloading);
+      Retarget(*pointer, &standIn);
+      World::Get().looseLinks.emplace_back(user, &standIn);
     }
     for (Held& copy : CopiesBelow(*feature)) found.push_back(std::move(copy));
   }
   for (const Held& instance : InstancesOf(element)) {
-    if (instance->isCopy) ReleaseBoundPointers(*instance);
+    if (instance->isCopy) ReleaseForeignPointers(*instance);
   }
 }
 
@@ -559,6 +564,12 @@ void SpreadOrigin(Feature& element) {
 void BindLinks(Store& holder, KIVPointedDocument* entry) {
   for (const Held& standIn : StandInsOf(holder, entry)) {
     if (standIn->life != Life::Gone) Bind(holder, *standIn, IN_SESSION);
+  }
+}
+
+void FollowLooseLinks() {
+  for (const auto& [holder, standIn] : std::exchange(World::Get().looseLinks, {})) {
+    if (standIn->life != Life::Gone) Bind(*holder, *standIn, IN_SESSION);
   }
 }
 

@@ -78,9 +78,10 @@ void ReattachLostCopies();
 /// It gives up the identity by which loads have found it for copies. These look for whoever has
 /// that at the end of the undo.
 void ReleaseLoadedCopies(Feature& element);
-/// The same for the pointers that links have led to it, and to what it shows. These follow their
-/// links anew, so call it while the element still has that identity.
-void ReleaseBoundPointers(Feature& element);
+/// Pointers from other documents lead to whoever has the identity that their file names. Call this
+/// before the element gives its own up, and FollowLooseLinks when everything is in its place again.
+void ReleaseForeignPointers(Feature& element);
+void FollowLooseLinks();
 /// Its origin has changed, and so has that of its copies.
 void SpreadOrigin(Feature& element);
 

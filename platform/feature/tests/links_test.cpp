@@ -153,6 +153,45 @@ TEST_F(Links, WhatWasSaidOfADeletedElementDoesNotGoToItsNamesakeWhenTheFatherCom
   }
 }
 
+TEST_F(Links, FromOtherDocumentsLeadToWhateverTakesThePlaceOfTheirTarget) {
+  ASSERT_OK(line.Put("one", bolt2));
+  ASSERT_OK(line.Put("many", bolt2.At("places")));
+  ASSERT_OK(bolt.Put("one", pump1.At("children", 2)));
+  const std::string stored = KIVDumpDocument(lineDocument) + KIVDumpDocument(boltDocument);
+  const auto expectFound = [&](const char* when) {
+    SCOPED_TRACE(when);
+    const Node present = pump.At("children", 2);
+    EXPECT_EQ(line.Size("one") + bolt.Size("one"), 2);
+    EXPECT_EQ(line.At("one"), present);
+    EXPECT_EQ(line.At("many"), present.At("places"));
+    EXPECT_EQ(bolt.At("one"), pump1.At("children", 2));
+  };
+  Exchange("children");
+  expectFound("exchanged outside a command");
+  EXPECT_EQ(KIVDumpDocument(lineDocument) + KIVDumpDocument(boltDocument), stored);
+
+  SetPlace(pump1.At("children", 2), 1);
+  Do([&] { Exchange("children"); });
+  EXPECT_THAT(pump.At("children", 2).Pointing(), ElementsAre("Line"));
+  expectFound("exchanged");
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_THAT(pump.At("children", 2).Pointing(), ElementsAre("Line"));
+  expectFound("undone");
+  ASSERT_OK(pumpDocument->Redo());
+  expectFound("redone");
+}
+
+TEST_F(Links, OutliveADeletionThatIsNotSaved) {
+  ASSERT_OK(line.Put("one", bolt1));
+  SaveAll();
+  Do([&] { bolt1->remove(0); });
+  EXPECT_EQ(line.Size("one"), 0);
+  ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+  EXPECT_EQ(line.Size("one"), 1);
+  OpenDocument(PathOf("Pump"));
+  EXPECT_EQ(line.At("one").Path(), "Pump/Bolt.1");
+}
+
 TEST_F(Links, AreFollowedAsFarAsTheFlavorAllows) {
   ASSERT_OK(line.Put("one", pump1.At("children").At("places")));
   ASSERT_OK(line.Put("outside", bolt));
