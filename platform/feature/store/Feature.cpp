@@ -144,8 +144,11 @@ Feature& TopOfCopies(Feature& feature) {
 
 bool ChainBreaksOff(const Feature& feature) {
   const Feature* end = &feature;
-  while (end->reference) end = end->reference;
-  return end->IsStandIn() ? !end->rare->standIn->isDeleted : end->isCopy;
+  for (; end->reference; end = end->reference) {
+    if (end->reference->fate != Life::Removed) continue;
+    return StoreOf(*end->reference) != StoreOf(*end);  // A file keeps a link, which leads nowhere.
+  }
+  return end->IsStandIn() ? end->rare->standIn->link.document != nullptr : end->isCopy;
 }
 
 HeldList CopiesBelow(const Feature& father) {

@@ -73,7 +73,7 @@ struct Instances {
 /// Takes the place of an object that is known only by a link.
 struct StandIn {
   KIVFeatureLink link;     ///< Without a document: a deleted feature of the holder's own.
-  bool isDeleted = false;  ///< The object was deleted in this session.
+  bool isDeleted = false;  ///< The object was deleted, and its document is still open.
   bool isReported = false;
   bool isBeingFound = false;
   KIVBaseUnknown_var object;   ///< What a link that names no feature led to last time.
@@ -277,7 +277,8 @@ bool IsOrLiesBelow(const Feature& feature, const Feature* ancestor);
 bool IsOrDerivesFrom(const Feature& feature, const Feature* other);
 /// Itself when it is no copy, else the nearest feature above it that is none.
 Feature& TopOfCopies(Feature& feature);
-/// Its chain of references ends in something that is not loaded.
+/// Its chain of references ends in something that is not loaded, or that was deleted in another
+/// document.
 bool ChainBreaksOff(const Feature& feature);
 
 /// Its own elements and the copies below it, in no order. `visit` must not change the structure.

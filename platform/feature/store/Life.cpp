@@ -78,6 +78,18 @@ class Wave {
 
   void ReachDependents(const Feature& feature) {
     for (const Held& dependent : DependentsOf(feature)) Reach(*dependent);
+    if (!feature.instances) return;
+    for (const Held& instance : InstancesOf(feature)) {
+      if (!instance->isCopy) ReachOrphans(*instance);
+    }
+  }
+
+  /// Whether copies without element are seen depends on where the chain of references ends.
+  void ReachOrphans(const Feature& instance) {
+    for (const Held& copy : CopiesBelow(instance)) {
+      if (!copy->reference) Reach(*copy);
+    }
+    for (const Held& each : InstancesOf(instance)) ReachOrphans(*each);
   }
 
  private:
@@ -134,6 +146,7 @@ void ReleaseInstances(Feature& feature, Cause cause) {
       SetReference(*instance, nullptr);
     } else if (!instance->isCopy) {
       SetReference(*instance, &StandInFor(store, feature, cause));
+      Wave().ReachOrphans(*instance);
     } else if (EndsWithElement(*instance, cause)) {
       Purge(*instance, cause);
     } else {

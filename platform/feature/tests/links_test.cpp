@@ -192,6 +192,22 @@ TEST_F(Links, OutliveADeletionThatIsNotSaved) {
   EXPECT_EQ(line.At("one").Path(), "Pump/Bolt.1");
 }
 
+TEST_F(Links, ThePlaceIsSeenWhileTheReferenceIsDeletedAsAfterTheNextOpen) {
+  SetPlace(pump1, 1);
+  SaveAll();
+  Do([&] { pump.At("places")->remove(0); });
+  Do([&] { pump->remove(0); });
+  ASSERT_OK(KIVIUnload_var(lineDocument)->Unload());
+  pump1 = Member(lineDocument = OpenDocument(PathOf("Line")), "Pump.1");
+  EXPECT_EQ(PlaceOf(pump1), 1);
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_EQ(PlaceOf(pump1), -1);
+  ASSERT_OK(pumpDocument->Redo());
+  EXPECT_EQ(PlaceOf(pump1), 1);
+  pumpDocument->EmptyUndo();
+  EXPECT_EQ(PlaceOf(pump1), 1);
+}
+
 TEST_F(Links, AreFollowedAsFarAsTheFlavorAllows) {
   ASSERT_OK(line.Put("one", pump1.At("children").At("places")));
   ASSERT_OK(line.Put("outside", bolt));
