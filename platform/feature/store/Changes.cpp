@@ -440,7 +440,8 @@ class IdChange final : public Change {
   void Swap(Feature& feature) override {
     const KIVFeatureId former = feature.id;
     Feature* const other = StoreOf(feature)->members.Find(m_id.number);
-    ReleaseForeignPointers(feature);
+    // Who points at it before it first gets that identity means it, whatever it is called.
+    if (KIVSpecGetUndoRedoMode()) ReleaseForeignPointers(feature);
     if (other && other != &feature) ReleaseForeignPointers(*other);
     ExchangeIds(feature, m_id);
     m_id = former;

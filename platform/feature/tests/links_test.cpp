@@ -18,6 +18,7 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 class Links : public PumpLine {
  protected:
@@ -170,12 +171,14 @@ TEST_F(Links, FromOtherDocumentsLeadToWhateverTakesThePlaceOfTheirTarget) {
   expectFound("exchanged outside a command");
   EXPECT_EQ(KIVDumpDocument(lineDocument) + KIVDumpDocument(boltDocument), stored);
 
-  SetPlace(pump1.At("children", 2), 1);
+  ASSERT_OK(pump1.At("children", 2).Put("one", pump.At("children", 2)));
   Do([&] { Exchange("children"); });
-  EXPECT_THAT(pump.At("children", 2).Pointing(), ElementsAre("Line"));
+  EXPECT_THAT(pump.At("children", 2).Pointing(),
+              UnorderedElementsAre("Line", "Line/Pump.1/Bolt.2"));
   expectFound("exchanged");
   ASSERT_OK(pumpDocument->Undo());
-  EXPECT_THAT(pump.At("children", 2).Pointing(), ElementsAre("Line"));
+  EXPECT_THAT(pump.At("children", 2).Pointing(),
+              UnorderedElementsAre("Line", "Line/Pump.1/Bolt.2"));
   expectFound("undone");
   ASSERT_OK(pumpDocument->Redo());
   expectFound("redone");
