@@ -54,9 +54,8 @@ void LeaveWorld(Store& store) {
   std::erase(world.newStores, &store);
   const auto known = world.stores.find(store.document);
   if (known != world.stores.end() && known->second == &store) world.stores.erase(known);
-  if (!world.stores.empty()) return;
-  world.latestStampTakenBack = 0;
-  world.looseLinks.clear();
+  std::erase_if(world.looseLinks, [&](const auto& link) { return link.first == &store; });
+  if (world.stores.empty()) world.latestStampTakenBack = 0;
 }
 
 }  // namespace
