@@ -84,10 +84,13 @@ class Wave {
     }
   }
 
-  /// Whether copies without element are seen depends on where the chain of references ends.
+  /// Whether copies without element are seen, and whether an undo may bring that, depends on where
+  /// the chain of references ends.
   void ReachOrphans(const Feature& instance) {
     for (const Held& copy : CopiesBelow(instance)) {
-      if (!copy->reference) Reach(*copy);
+      if (copy->reference || copy->life == Life::Gone) continue;
+      World::Get().lostCopies[copy->serial] = copy;
+      Reach(*copy);
     }
     for (const Held& each : InstancesOf(instance)) ReachOrphans(*each);
   }

@@ -69,14 +69,19 @@ TEST_F(Links, CopiesWaitForAnUnloadedReferenceButThePlaceStays) {
 
 TEST_F(Links, ACopyLoadedWhileItsElementIsRemovedStaysStoredAndComesBackWithTheUndo) {
   SetPlace(pump2.At("children"), 1);
+  ASSERT_OK(line.Put("one", pump2.At("children")));
   SaveAll();
   const std::string stored = KIVDumpDocument(lineDocument);
-  ASSERT_OK(KIVDocumentServices::Remove(lineDocument));
-  Do([&] { bolt1->remove(0); });
-  lineDocument = OpenDocument(PathOf("Line"));
-  EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
-  ASSERT_OK(pumpDocument->Undo());
-  EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
+  for (const int removals : {1, 2}) {
+    ASSERT_OK(KIVDocumentServices::Remove(lineDocument));
+    Do([&] { bolt1->remove(0); });
+    if (removals == 2) Do([&] { pump->remove(0); });
+    lineDocument = OpenDocument(PathOf("Line"));
+    EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
+    for (int i = 0; i < removals; ++i) ASSERT_OK(pumpDocument->Undo());
+    EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
+    EXPECT_EQ(Member(lineDocument, "Line").At("one").Path(), "Line/Pump.2/Bolt.1");
+  }
 }
 
 TEST_F(Links, ACopyFollowsAnExchangeThatItMissed) {
