@@ -8,8 +8,14 @@ namespace kiv_feature {
 
 Feature* NamesakeInReference(const Feature& father, const Key& key, const Feature& element) {
   Feature* const source = key.isKept ? father.reference : nullptr;
-  const bool isLoaded = source && StoreOf(*source) && source->IsAlive();
-  return isLoaded ? ShownByName(*source, key, element.Name()) : nullptr;
+  if (!source || !StoreOf(*source)) return nullptr;
+  if (source->IsAlive()) return ShownByName(*source, key, element.Name());
+  if (source->life != Life::Removed) return nullptr;
+  Feature* namesake = nullptr;
+  ForEachChild(*source, [&](Feature& each) {
+    if (!namesake && each.role == &key && each.Name() == element.Name()) namesake = &each;
+  });
+  return namesake;
 }
 
 bool AwaitsNamesake(const Feature& holder, const Key& key, const Feature& element) {

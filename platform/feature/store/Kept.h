@@ -10,8 +10,8 @@
 
 namespace kiv_feature {
 
-/// What the father's reference shows there under the name of `element`; null while it is not
-/// loaded.
+/// What the father's reference shows there under the name of `element`, or would if it were not
+/// removed; null while it is not loaded.
 Feature* NamesakeInReference(const Feature& father, const Key& key, const Feature& element);
 
 /// It was made while the reference is not loaded, and stands for the element of its name there.

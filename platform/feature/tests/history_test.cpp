@@ -364,6 +364,16 @@ TEST_F(Histories, ARedoPlacesAComponentAgainWhoseFormerReferenceHadItsPlaceBackM
   EXPECT_EQ(PlaceOf(pump1), 1);
 }
 
+TEST_F(Histories, AnotherReferenceForAComponentThatHadLostItsOwnIsTakenBackExactly) {
+  SetPlace(pump1, 1);
+  Do([&] { pump->remove(0); });
+  const std::string before = KIVDumpDocument(lineDocument);
+  Do([&] { EXPECT_OK(KIVSpecRebase(pump1, bolt, nullptr)); });
+  EXPECT_EQ(PlaceOf(pump1), 1);
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(KIVDumpDocument(lineDocument), before);
+}
+
 // The first places need no entries of their own; those of the very next step do.
 TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
   Node made;
