@@ -154,6 +154,7 @@ struct KIVRecordReader::State {
     const StartUp& type = TypeOf(record);
     Feature& feature = *new Feature(&type, container);
     feature.id = record.id;
+    feature.isInFile = true;
     feature.name = record.name;
     feature.timeStamp = record.timeStamp;
     feature.updateStamp = record.updateStamp;

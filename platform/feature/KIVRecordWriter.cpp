@@ -214,10 +214,14 @@ std::vector<std::uint32_t> KIVRecordWriter::ListChanged() const {
 
 void KIVRecordWriter::MarkSaved() {
   Store& store = m_state->store;
+  if (!store.keepsChanges) {
+    store.members.ForEach([](Feature& feature) { feature.isInFile = feature.isStored; });
+  }
   for (const std::uint32_t number : std::exchange(store.changed, {})) {
     const Held feature(store.members.Find(number));
     if (!feature) continue;
     feature->isChanged = false;
+    feature->isInFile = feature->isStored;
     if (!feature->isCopy) EndCopiesOfFormer(*feature);
   }
   store.keepsChanges = true;

@@ -102,7 +102,7 @@ class RemovalChange : public Change {
   ~RemovalChange() override {
     Feature& feature = Holder();
     if (m_isRemoved || !feature.isRemoved || feature.isCopy || feature.life == Life::Gone) return;
-    Purge(feature, feature.isChanged ? Cause::Deletion : Cause::SavedDeletion);
+    Purge(feature, feature.isInFile ? Cause::Deletion : Cause::SavedDeletion);
   }
 
  protected:

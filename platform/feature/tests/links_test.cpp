@@ -117,6 +117,19 @@ TEST_F(Links, AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementA
   EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
 }
 
+TEST_F(Links, WhatWasSaidAfterASavedExchangeStaysWhenThatIsUndoneAndRedoneBeforeTheClose) {
+  SetPlace(pump1.At("children", 2), 1);
+  SaveAll();
+  Do([&] { Exchange("children"); });
+  Do([&] { SetPlace(pump1.At("children", 2), 2); });
+  SaveAll();
+  for (int i = 0; i < 2; ++i) ASSERT_OK(pumpDocument->Undo());
+  for (int i = 0; i < 2; ++i) ASSERT_OK(pumpDocument->Redo());
+  ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+  OpenDocument(PathOf("Pump"));
+  EXPECT_EQ(PlaceOf(pump1.At("children", 2)), 2);
+}
+
 TEST_F(Links, ARemovalFromAnInstanceDoesNotMeetWhoTakesThePlaceOfItsElement) {
   SaveAll();
   Do([&] { pump1.At("children", 2)->remove(0); });
