@@ -107,6 +107,7 @@ TEST_F(Links, ACopyFollowsAnExchangeThatItMissed) {
 
 TEST_F(Links, AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementAlone) {
   SetPlace(pump1.At("children", 2), 1);
+  Do([&] { pump2.At("children", 2)->remove(0); });
   SaveAll();
   const std::string stored = KIVDumpDocument(lineDocument);
   Do([&] { Exchange("children"); });
