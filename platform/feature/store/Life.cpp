@@ -134,11 +134,11 @@ void TakeDependentsAlong(Feature& feature) {
   }
 }
 
-/// A copy that goes with its element. A removal does not wait for one that has lost its identity:
-/// it would meet who has that now. After a close without a save that is the former one again.
+/// A removal does not wait for a deleted element: it would meet who takes the identity of that.
+/// After a close without a save that is the former one again.
 bool EndsWithElement(const Feature& copy, Cause cause) {
   return !copy.id.number || cause == Cause::SavedDeletion ||
-         (copy.isRemoved && HasExchangedElement(copy) && !StoreOf(*copy.reference)->isEnding);
+         (copy.isRemoved && cause == Cause::Deletion && !StoreOf(*copy.reference)->isEnding);
 }
 
 void ReleaseInstances(Feature& feature, Cause cause) {
