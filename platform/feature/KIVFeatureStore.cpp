@@ -54,7 +54,7 @@ void LeaveWorld(Store& store) {
   std::erase(world.newStores, &store);
   const auto known = world.stores.find(store.document);
   if (known != world.stores.end() && known->second == &store) world.stores.erase(known);
-  std::erase_if(world.looseLinks, [&](const auto& link) { return link.first == &store; });
+  std::erase_if(world.looseLinks, [&](const auto& link) { return link.second.first == &store; });
   if (world.stores.empty()) world.latestStampTakenBack = 0;
 }
 

@@ -328,8 +328,11 @@ class PlaceChange final : public AttributeChange {
     const bool willBeCopy = next.kind == Standing::Copy;
     const bool converts = element.isCopy != willBeCopy;
 
-    // Somebody else gets the place that other documents name.
-    if (element.isCopy && next.kind == Standing::Outside) ReleaseForeignPointers(element);
+    // Somebody else gets the place that other documents name. Who has pointed at the element before
+    // it had that place goes along.
+    if (element.isCopy && next.kind == Standing::Outside) {
+      ReleaseForeignPointers(element, Release::Bound);
+    }
     ++element.anchors;  // Whether it is stored must not change half-way.
     Restate(element);
     SwapStamp();

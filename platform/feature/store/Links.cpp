@@ -56,7 +56,10 @@ void MoveInstances(Feature& standIn, Feature& target) {
 }
 
 void MovePointers(Feature& standIn, Feature& target) {
-  for (Pointer* pointer : PointersAt(standIn)) Retarget(*pointer, &target);
+  for (Pointer* pointer : PointersAt(standIn)) {
+    Retarget(*pointer, &target);
+    pointer->wasBound = true;
+  }
 }
 
 void ReportIfLost(Store& holder, StandIn& standIn, const Store* target) {
@@ -74,6 +77,20 @@ Feature* FindTarget(const Store* store, StandIn& standIn, int flavor) {
   return FindFeature(*store, standIn.link.object, flavor);
 }
 
+/// A feature that has become a copy, or ceased to be one, is still found by its number.
+bool IsNamedBy(const Feature& target, const KIVFeatureAddress& address) {
+  return target.isCopy ? AddressOf(target) == address : address.size() == 1;
+}
+
+/// The next save writes their links anew.
+void NoteUsersOf(const Feature& standIn, Store& holder) {
+  for (const Pointer* pointer : PointersAt(standIn)) {
+    if (!pointer->isInUse || !pointer->holder->isStored) continue;
+    NoteChanged(*pointer->holder);
+    holder.host->MarkChanged();
+  }
+}
+
 void Bind(Store& holder, Feature& standIn, int flavor) {
   StandIn& state = StandInOf(standIn);
   if (!state.link.document || !holder.host || holder.isClosing) return;
@@ -88,6 +105,7 @@ void Bind(Store& holder, Feature& standIn, int flavor) {
     const KIVBaseUnknown_var object = ObjectBehind(holder, standIn, true, flavor);
     if (Feature* const target = AsLiveFeature(object)) MoveInstances(standIn, *target);
   } else if (const Held target = FindTarget(store, state, flavor)) {
+    if (!IsNamedBy(*target, state.link.object)) NoteUsersOf(standIn, holder);
     MovePointers(standIn, *target);
     MoveInstances(standIn, *target);
   } else if (flavor != IN_SESSION && (HasInstances(standIn) || standIn.rare->firstPointer)) {
@@ -258,7 +276,7 @@ Feature& StandInFor(Store& holder, Feature& target, Cause cause) {
   Feature& standIn = StandInFor(holder, LinkTo(holder, target));
   if (cause != Cause::Unloading) {
     StandInOf(standIn).isDeleted = true;
-    World::Get().looseLinks.emplace_back(&holder, &standIn);
+    World::Get().looseLinks.try_emplace(standIn.serial, &holder, &standIn);
   }
   return standIn;
 }
@@ -520,21 +538,22 @@ void ReleaseLoadedCopies(Feature& element) {
   }
 }
 
-void ReleaseForeignPointers(Feature& element) {
+void ReleaseForeignPointers(Feature& element, Release which) {
   HeldList found = {&element};
   for (std::size_t i = 0; i < found.size(); ++i) {
     const Held feature = found[i];
     for (Pointer* pointer : PointersAt(*feature)) {
       Store* const user = StoreOf(*pointer->holder);
       if (!user || user == StoreOf(*feature)) continue;
+      if (which == Release::Bound && !pointer->wasBound) continue;
       Feature& standIn = StandInFor(*user, *feature, Cause::Unloading);
       Retarget(*pointer, &standIn);
-      World::Get().looseLinks.emplace_back(user, &standIn);
+      World::Get().looseLinks.try_emplace(standIn.serial, user, &standIn);
     }
     for (Held& copy : CopiesBelow(*feature)) found.push_back(std::move(copy));
   }
   for (const Held& instance : InstancesOf(element)) {
-    if (instance->isCopy) ReleaseForeignPointers(*instance);
+    if (instance->isCopy) ReleaseForeignPointers(*instance, which);
   }
 }
 
@@ -568,8 +587,11 @@ void BindLinks(Store& holder, KIVPointedDocument* entry) {
 }
 
 void FollowLooseLinks() {
-  for (const auto& [holder, standIn] : std::exchange(World::Get().looseLinks, {})) {
+  for (const auto& [serial, link] : std::exchange(World::Get().looseLinks, {})) {
+    const auto& [holder, standIn] = link;
     if (standIn->life != Life::Gone) Bind(*holder, *standIn, IN_SESSION);
+    const bool isStillLost = standIn->life != Life::Gone && StandInOf(*standIn).isDeleted;
+    if (isStillLost) World::Get().looseLinks.insert({serial, link});
   }
 }
 

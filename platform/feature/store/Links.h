@@ -80,7 +80,8 @@ void ReattachLostCopies();
 void ReleaseLoadedCopies(Feature& element);
 /// Pointers from other documents lead to whoever has the identity that their file names. Call this
 /// before the element gives its own up, and FollowLooseLinks when everything is in its place again.
-void ReleaseForeignPointers(Feature& element);
+enum class Release { All, Bound };  ///< Bound: only those that a link has led there.
+void ReleaseForeignPointers(Feature& element, Release which = Release::All);
 void FollowLooseLinks();
 /// Its origin has changed, and so has that of its copies.
 void SpreadOrigin(Feature& element);

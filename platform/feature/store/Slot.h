@@ -33,7 +33,8 @@ struct Pointer {
   Pointer* previous = nullptr;
   Pointer* next = nullptr;
   std::int64_t place = 0;
-  bool isInUse = false;  ///< In a slot of its holder, rather than in the history.
+  bool isInUse = false;   ///< In a slot of its holder, rather than in the history.
+  bool wasBound = false;  ///< A link has led it here, rather than whoever wrote it.
 };
 
 using PointerList = Sequence<Pointer, ByPlace>;

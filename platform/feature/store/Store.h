@@ -73,9 +73,9 @@ struct World {
   /// it; those attached by a load whose element has gone since; those that came back without; and
   /// those that stayed away when their father came back, as their element had been exchanged.
   std::map<std::uint64_t, Feature*> lostCopies;
-  /// Stand-ins, with their holders, for what was deleted or gave up its identity. Somebody else may
-  /// have that by now.
-  std::vector<std::pair<Store*, Held>> looseLinks;
+  /// By serial: stand-ins, with their holders, for what was deleted or gave up its identity.
+  /// Somebody else may have that by now, or it comes back with an undo.
+  std::map<std::uint64_t, std::pair<Store*, Held>> looseLinks;
   InstanceList flavored;  ///< The features whose flavor is not the default one.
   /// Every feature that is out of date by itself is here, among some that were. By late type, so
   /// that a question about products does not meet a hundred thousand links, and serial.
