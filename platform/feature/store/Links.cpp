@@ -567,7 +567,8 @@ void SpreadOrigin(Feature& element) {
   // The origin is part of the address of all the copies below it, too.
   HeldList renamed = {&element};
   for (std::size_t i = 0; i < renamed.size(); ++i) {
-    for (const Pointer* pointer : PointersAt(*renamed[i])) {
+    for (Pointer* pointer : PointersAt(*renamed[i])) {
+      pointer->wasBound = false;  // It stays with the feature, whatever that is called.
       if (pointer->isInUse) noteLink(*pointer->holder);
     }
     for (const Held& instance : InstancesOf(*renamed[i])) {

@@ -203,6 +203,34 @@ TEST_F(Links, FromOtherDocumentsLeadToWhateverTakesThePlaceOfTheirTarget) {
   expectFound("redone");
 }
 
+TEST_F(Links, FindTheirTargetAgainWhicheverUndoBringsItBack) {
+  ASSERT_OK(line.Put("one", bolt1));
+  Do([&] { bolt1->remove(0); });
+  Do([&] { SetPlace(pump, 1); });
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_EQ(line.Size("one"), 0);
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_EQ(line.At("one"), bolt1);
+}
+
+TEST_F(Links, StayWithAFeatureThatWasACopyForAWhile) {
+  const Node inlet = pump.Add("ports", StartUp("Port"), "inlet");
+  ASSERT_OK(bolt.Put("one", inlet->Instanciate("appended", ContainerOf(lineDocument))));
+  for (const char* when : {"as written", "as opened"}) {
+    SCOPED_TRACE(when);
+    const Node appended = Member(lineDocument, "appended");
+    Do([&] { EXPECT_OK(Member(lineDocument, "Pump.2").Put("ports", appended)); });
+    EXPECT_EQ(bolt.At("one"), appended);
+    ASSERT_OK(lineDocument->Undo());
+    EXPECT_EQ(bolt.At("one"), appended);
+    SaveAll();
+    KIVResetSession();
+    bolt = Member(boltDocument = OpenDocument(PathOf("Bolt")), "Bolt");
+    lineDocument = OpenDocument(PathOf("Line"));
+    pumpDocument = OpenDocument(PathOf("Pump"));
+  }
+}
+
 TEST_F(Links, OutliveADeletionThatIsNotSaved) {
   ASSERT_OK(line.Put("one", bolt1));
   SaveAll();
