@@ -113,9 +113,7 @@ class View : public KIVSlabAllocated {
  private:
   void FindOrphans() {
     m_holder.copies.ForEach([this](Feature& copy) {
-      if (copy.role == &m_key && !copy.reference && copy.isStored && copy.IsAlive()) {
-        m_orphans.push_back(&copy);
-      }
+      if (copy.role == &m_key && !copy.reference && copy.IsAlive()) m_orphans.push_back(&copy);
     });
     std::sort(m_orphans.begin(), m_orphans.end(),
               [](auto* a, auto* b) { return a->Origin().number < b->Origin().number; });

@@ -37,6 +37,11 @@ startup Tag
   label    text
 )";
 
+/// A copy without element and without data lasts only as long as the session.
+bool IsBlankOrphan(const Node& node) {
+  return KIVSpecCopies::IsCopy(node) && !node->GetReference() && node.Id() == 0;
+}
+
 std::string ValueText(const Node& node, KIVISpecAttrKey* key, int position) {
   const KIVISpecAttrAccess_var values = node.Values();
   switch (key->GetType() == tk_list ? key->GetListType() : key->GetType()) {
@@ -183,6 +188,8 @@ std::string ViewOf(const Node& node) {
   for (const KIVISpecAttrKey_var& key : *keys) {
     const int size = node.Values()->GetListSize(key);
     for (int position = 1; position <= size; ++position) {
+      if (key->GetListType() == tk_specobject && IsBlankOrphan(node.At(key->GetName(), position)))
+        continue;
       view += std::string(" ") + key->GetName() + "=" + ValueText(node, key, position);
     }
   }
