@@ -247,13 +247,14 @@ class Cloner {
     std::unordered_set<const Feature*> seen;
     for (const Feature* level : levels) {
       for (const Held& copy : CopiesBelow(*level)) {
-        if (StaysBehind(*copy)) continue;
-        Feature* const shown =
-            copy->isStored && IsPresent(*copy) ? Counterpart(*levels.front(), *copy) : nullptr;
+        if (StaysBehind(*copy) || !copy->isStored || !IsPresent(*copy)) continue;
+        // Nothing above shows what is away. It comes as the uppermost level has it.
+        const bool isAway = IsUnseen(*copy) && ChainBreaksOff(*level);
+        Feature* const shown = isAway ? copy.Get() : Counterpart(*levels.front(), *copy);
         if (!shown || !seen.insert(shown).second) continue;
         Feature* last = copy;
         while (last->isCopy && last->reference && last->reference->father != base) {
-          last = last->reference;
+          seen.insert(last = last->reference);
         }
         if (last->isCopy) CopyDataOfCopy(*shown, last->reference, to);
       }

@@ -1,3 +1,4 @@
+#include "platform/document/KIVIUnload.h"
 #include "platform/feature/KIVICatalogManager.h"
 #include "platform/feature/KIVIDescendants.h"
 #include "platform/feature/KIVIExtendable.h"
@@ -224,6 +225,20 @@ TEST_F(Attributes, ACloneTakesTheValuesOfItsCopiesAlong) {
   EXPECT_EQ(Node(same.At("children")->GetReference()), reference.At("children"));
   EXPECT_EQ(PlaceOf(same), 1);
   EXPECT_EQ(PlaceOf(same.At("children")), 3);
+
+  // Of each assembly that it is seen through, also where the part is not loaded.
+  const Node shown = NewAssembly(lineDocument, "Plant").Add("children", line, "Line.1");
+  for (const char* name : {"inlet", "outlet"}) {
+    const Node port = bolt.Add("ports", StartUp("Port"), name);
+    ASSERT_OK(pump1.At("children").At("ports", bolt.Size("ports")).SetText("text", "in Line"));
+  }
+  ASSERT_OK(shown.At("children").At("children").At("ports", 2).SetText("text", "in Plant"));
+  SaveAll();
+  ASSERT_OK(KIVIUnload_var(boltDocument)->Unload());
+  const Node clone = KIVSpecClone(shown.At("children"), pump, nullptr);
+  OpenDocument(PathOf("Bolt"));
+  EXPECT_EQ(clone.At("children").At("ports", 1).Text("text"), "in Line");
+  EXPECT_EQ(clone.At("children").At("ports", 2).Text("text"), "in Plant");
 }
 
 TEST_F(Attributes, AnExtensionAnswersForItsBaseAndGoesWithIt) {
