@@ -245,16 +245,18 @@ class Cloner {
     if (levels.empty()) return;
     const Feature* const base = levels.back()->reference;
     std::unordered_set<const Feature*> seen;
+    std::unordered_set<std::uint64_t> away;
     for (const Feature* level : levels) {
       for (const Held& copy : CopiesBelow(*level)) {
         if (StaysBehind(*copy) || !copy->isStored || !IsPresent(*copy)) continue;
         // Nothing above shows what is away. It comes as the uppermost level has it.
         const bool isAway = IsUnseen(*copy) && ChainBreaksOff(*level);
+        if (isAway && !away.insert(KeyOf(copy->Origin())).second) continue;
         Feature* const shown = isAway ? copy.Get() : Counterpart(*levels.front(), *copy);
         if (!shown || !seen.insert(shown).second) continue;
         Feature* last = copy;
         while (last->isCopy && last->reference && last->reference->father != base) {
-          seen.insert(last = last->reference);
+          last = last->reference;
         }
         if (last->isCopy) CopyDataOfCopy(*shown, last->reference, to);
       }

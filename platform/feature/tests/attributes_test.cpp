@@ -227,18 +227,24 @@ TEST_F(Attributes, ACloneTakesTheValuesOfItsCopiesAlong) {
   EXPECT_EQ(PlaceOf(same.At("children")), 3);
 
   // Of each assembly that it is seen through, also where the part is not loaded.
-  const Node shown = NewAssembly(lineDocument, "Plant").Add("children", line, "Line.1");
+  const Node plant = NewAssembly(lineDocument, "Plant"), site = NewAssembly(lineDocument, "Site");
+  const Node line1 = plant.Add("children", line, "Line.1");
+  site.Add("children", plant, "Plant.1");
+  const auto shown = [](const Node& site) { return site.At("children").At("children"); };
   for (const char* name : {"inlet", "outlet"}) {
     const Node port = bolt.Add("ports", StartUp("Port"), name);
     ASSERT_OK(pump1.At("children").At("ports", bolt.Size("ports")).SetText("text", "in Line"));
   }
-  ASSERT_OK(shown.At("children").At("children").At("ports", 2).SetText("text", "in Plant"));
+  ASSERT_OK(shown(site).At("children").At("children").At("ports", 2).SetText("text", "in Site"));
   SaveAll();
-  ASSERT_OK(KIVIUnload_var(boltDocument)->Unload());
-  const Node clone = KIVSpecClone(shown.At("children"), pump, nullptr);
+  for (KIVDocument* document : {lineDocument, boltDocument}) {
+    ASSERT_OK(KIVIUnload_var(document)->Unload());
+  }
+  const Node reopened = Member(OpenDocument(PathOf("Line")), "Site");
+  const Node clone = KIVSpecClone(shown(reopened).At("children"), pump, nullptr);
   OpenDocument(PathOf("Bolt"));
   EXPECT_EQ(clone.At("children").At("ports", 1).Text("text"), "in Line");
-  EXPECT_EQ(clone.At("children").At("ports", 2).Text("text"), "in Plant");
+  EXPECT_EQ(clone.At("children").At("ports", 2).Text("text"), "in Site");
 }
 
 TEST_F(Attributes, AnExtensionAnswersForItsBaseAndGoesWithIt) {
