@@ -78,9 +78,10 @@ void ReattachLostCopies();
 /// It gives up the identity by which loads have found it for copies. These look for whoever has
 /// that at the end of the undo.
 void ReleaseLoadedCopies(Feature& element);
+/// Which pointers are released: all, or only those that a link has led there.
+enum class Release { All, Bound };
 /// Pointers from other documents lead to whoever has the identity that their file names. Call this
 /// before the element gives its own up, and FollowLooseLinks when everything is in its place again.
-enum class Release { All, Bound };  ///< Bound: only those that a link has led there.
 void ReleaseForeignPointers(Feature& element, Release which = Release::All);
 void FollowLooseLinks();
 /// Its origin has changed, and so has that of its copies.
