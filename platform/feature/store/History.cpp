@@ -192,8 +192,12 @@ void EndSteps(Stack steps) {
 /// documents or in one joined to them, that must go first.
 Stack::iterator NextStep(Stack& stack, Store& store) {
   if (stack.empty()) return stack.end();
+  // Mostly the latest has worked in it or in a document that it uses, which takes no walk over all.
   for (const Step::Share& share : stack.back()->shares) {
-    if (share.store == &store && Means(share, KIVSpecStake::Work)) return stack.end() - 1;
+    if (!Means(share, KIVSpecStake::Work)) continue;
+    if (share.store == &store || std::ranges::count(share.store->joinedTo, &store.owner)) {
+      return stack.end() - 1;
+    }
   }
 
   StoreSet joined(StoreSet::Which::Read);
