@@ -199,8 +199,8 @@ class Cloner {
 
   static void CopyValue(Feature& from, const Key& key, const Slot* value, std::uint8_t declaration,
                         Feature& to) {
-    Slot slot(KeyOn(to, key));
-    slot.state = declaration | (value ? value->state & (Slot::kHasValue | Slot::kUnset) : 0);
+    Slot slot = NewSlot(to, KeyOn(to, key), declaration);
+    if (value) slot.state |= value->state & (Slot::kHasValue | Slot::kUnset);
     if (slot.state & Slot::kHasValue) {
       if (key.HoldsTexts()) slot.Fill(value->Plain<KIVUnicodeString>());
       if (key.HoldsIntegers()) slot.Fill(value->Plain<std::int32_t>());
@@ -245,20 +245,18 @@ class Cloner {
     if (levels.empty()) return;
     const Feature* const base = levels.back()->reference;
     std::unordered_set<const Feature*> seen;
-    std::unordered_set<std::uint64_t> away;
-    for (const Feature* level : levels) {
-      for (const Held& copy : CopiesBelow(*level)) {
+    for (auto level = levels.rbegin(); level != levels.rend(); ++level) {
+      for (const Held& copy : CopiesBelow(**level)) {
         if (StaysBehind(*copy) || !copy->isStored || !IsPresent(*copy)) continue;
-        // Nothing above shows what is away. It comes as the uppermost level has it.
-        const bool isAway = IsUnseen(*copy) && ChainBreaksOff(*level);
-        if (isAway && !away.insert(KeyOf(copy->Origin())).second) continue;
+        // Nothing above shows what is away. Each level adds its own, the uppermost last.
+        const bool isAway = IsUnseen(*copy) && ChainBreaksOff(**level);
         Feature* const shown = isAway ? copy.Get() : Counterpart(*levels.front(), *copy);
         if (!shown || !seen.insert(shown).second) continue;
         Feature* last = copy;
         while (last->isCopy && last->reference && last->reference->father != base) {
           last = last->reference;
         }
-        if (last->isCopy) CopyDataOfCopy(*shown, last->reference, to);
+        if (last->isCopy) CopyDataOfCopy(*shown, isAway ? copy->reference : last->reference, to);
       }
     }
   }

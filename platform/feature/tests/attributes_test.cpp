@@ -235,6 +235,7 @@ TEST_F(Attributes, ACloneTakesTheValuesOfItsCopiesAlong) {
     const Node port = bolt.Add("ports", StartUp("Port"), name);
     ASSERT_OK(pump1.At("children").At("ports", bolt.Size("ports")).SetText("text", "in Line"));
   }
+  ASSERT_OK(pump1.At("children").At("ports", 2).Put("one", pump));
   ASSERT_OK(shown(site).At("children").At("children").At("ports", 2).SetText("text", "in Site"));
   SaveAll();
   for (KIVDocument* document : {lineDocument, boltDocument}) {
@@ -245,6 +246,7 @@ TEST_F(Attributes, ACloneTakesTheValuesOfItsCopiesAlong) {
   OpenDocument(PathOf("Bolt"));
   EXPECT_EQ(clone.At("children").At("ports", 1).Text("text"), "in Line");
   EXPECT_EQ(clone.At("children").At("ports", 2).Text("text"), "in Site");
+  EXPECT_EQ(clone.At("children").At("ports", 2).At("one"), pump);
 }
 
 TEST_F(Attributes, AnExtensionAnswersForItsBaseAndGoesWithIt) {
