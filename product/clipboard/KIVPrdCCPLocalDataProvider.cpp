@@ -241,21 +241,30 @@ void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_v
 void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
                                                 const KIVListValKIVBaseUnknown_var& pasted,
                                                 const KIVIProduct_var& target) {
-  std::vector<std::pair<const KIVPrdCCPRecord*, KIVIProduct_var>> moved;
+  struct Moved {
+    const KIVPrdCCPRecord* record;
+    KIVIProduct_var shown;
+    bool isCopy;
+  };
+  std::vector<Moved> moved;
   PrdSuccessors successors;
   for (const KIVIProduct_var product : pasted) {
     const Entry* const entry = EntryOf(format, product);
-    if (!entry) continue;
-    const KIVIProduct_var& component = entry->record.Component();
+    if (!entry || !entry->record.Component()) continue;
     // Of what is still there, only a copy as new has a design of its own.
-    const bool isNew = component && (component->IsNull() || component->GetReferenceProduct() !=
-                                                                product->GetReferenceProduct());
+    const KIVIProduct_var original = entry->record.OriginalBeside(product);
+    const bool isNew =
+        !original || original->GetReferenceProduct() != product->GetReferenceProduct();
     const KIVIProduct_var shown = isNew ? product->FindInstance(target) : nullptr;
     if (!shown) continue;
-    successors.emplace(component, shown);
-    moved.emplace_back(&entry->record, shown);
+    successors.emplace(entry->record.Component(), shown);
+    if (original) successors.emplace(original, shown);  // which may have been opened again
+    moved.push_back({&entry->record, shown, original != nullptr});
   }
-  for (const auto& [record, shown] : moved) record->MoveContextsTo(shown, successors);
+  for (const auto& [record, shown, isCopy] : moved) {
+    record->MoveContextsTo(shown, successors);
+    if (isCopy) PrdFollowCopies(shown, successors);
+  }
 }
 
 KIVPrdCCPLocalDataProvider::Entry* KIVPrdCCPLocalDataProvider::EntryOf(const KIVFormat* format,

@@ -10,6 +10,7 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "product/context/PrdContextsAt.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdLasting.h"
 
 /// What one product was like when it was copied, beyond its features. The product may be removed or
 /// unloaded by the time that this is applied.
@@ -20,17 +21,21 @@ class KIVPrdCCPRecord {
 
   /// Those of the component behind the product. A paste gives them to what comes.
   void KeepContexts(const KIVIProduct_var& component, PrdContextsAt contexts) {
-    m_component = component;
+    m_component = PrdLasting(component);
     if (contexts.IsEmpty()) return;
     m_contexts = std::make_shared<PrdContextsAt>(std::move(contexts));
   }
   /// Empty for a copy while nothing in the clipboard has contexts.
-  const KIVIProduct_var& Component() const { return m_component; }
+  const KIVIProduct_var& Component() const { return m_component.Former(); }
+  /// The component, if it is still there. What comes back in its place is found like that.
+  KIVIProduct_var OriginalBeside(const KIVIProduct_var& pasted) const {
+    const KIVIProduct_var original = m_component.Present();
+    return original != pasted ? original : nullptr;
+  }
 
   /// See PrdContextsAt.
   void MoveContextsTo(const KIVIProduct_var& shown, const PrdSuccessors& successors) const {
     if (m_contexts) m_contexts->MoveTo(shown, successors);
-    if (!m_component->IsNull()) PrdFollowCopies(shown, successors);
   }
 
   /// The component behind a product that is cut, before it goes and once its clone lies in the
@@ -43,11 +48,11 @@ class KIVPrdCCPRecord {
                                                     const KIVIProduct_var& target) const;
   /// It was cut from the father that the target shows.
   bool ComesBackBelow(const KIVIProduct_var& target) const {
-    return m_place && m_father == target->GetReferenceProduct();
+    return m_place && m_father.Present() == target->GetReferenceProduct();
   }
   /// It was cut from this very target, as some assembly above shows that. So nothing changes in
   /// the design, whatever the assembly says about the component.
-  bool ComesBackTo(const KIVIProduct_var& target) const { return m_shownIn == target; }
+  bool ComesBackTo(const KIVIProduct_var& target) const { return m_shownIn.Present() == target; }
 
   const KIVMathTransformation& Position() const { return m_position; }
 
@@ -83,8 +88,9 @@ class KIVPrdCCPRecord {
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
   std::shared_ptr<PrdContextsAt> m_contexts;  ///< Few records have any.
-  KIVIProduct_var m_component;
-  KIVIProduct_var m_father;   ///< Of what was cut.
-  KIVIProduct_var m_shownIn;  ///< The father of what was selected, when that was a copy of it.
+  PrdLasting<KIVIProduct> m_component;
+  PrdLasting<KIVIProduct> m_father;  ///< Of what was cut.
+  PrdLasting<KIVIProduct>
+      m_shownIn;  ///< The father of what was selected, when that was a copy of it.
   std::shared_ptr<const KIVSpecSuccession> m_place;
 };

@@ -20,7 +20,7 @@ namespace {
 /// The publisher of a publication that has lost its target and got no other one; else empty.
 KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publication) {
   KIVIPrdObjectPublisher_var publisher;
-  if (!publication->IsNull()) publication->GetPublisher(publisher);
+  if (publication) publication->GetPublisher(publisher);
   KIVBaseUnknown_var target;
   KIVUnicodeString lowerName;
   const bool isLost = publisher && publisher->GetPublicationTarget(publication->GetName(),
@@ -45,13 +45,17 @@ PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
     if (!isUsed && !identity.IsKnown()) continue;
 
     Connector users{PrdConnectorTarget(connector), identity, {}, {}, {}};
-    for (const KIVBaseUnknown_var& each : publications) users.publications.emplace_back(each);
+    for (const KIVBaseUnknown_var& each : publications) {
+      users.publications.emplace_back(KIVIPrdPublication_var(each));
+    }
     for (const KIVISpecObject_var feature : families) {
       const PrdConnectorFamily family(feature);
-      users.entries.push_back(
-          {feature, family.PositionOf(connector), family.Size(), family.HasParallelProxies()});
+      users.entries.push_back({PrdLasting(feature), family.PositionOf(connector), family.Size(),
+                               family.HasParallelProxies()});
     }
-    for (const KIVBaseUnknown_var& each : inputs) users.inputs.emplace_back(each);
+    for (const KIVBaseUnknown_var& each : inputs) {
+      users.inputs.emplace_back(KIVIPrdContextInput_var(each));
+    }
     m_connectors.push_back(std::move(users));
   }
 }
@@ -73,21 +77,24 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
       heir = isMissing ? all->Take(lost.target) : lost.target.ConnectTo(successor);
       return heir != nullptr;
     };
-    for (const KIVIPrdPublication_var& publication : lost.publications) {
+    for (const auto& each : lost.publications) {
+      const KIVIPrdPublication_var publication = each.Present();
       const KIVIPrdObjectPublisher_var publisher = PublisherOfLost(publication);
       if (!publisher || !connect()) continue;
       // Refused, it stays without a target.
       (void)publisher->SetPublishedObject(publication->GetName(), heir);
     }
-    for (const auto& [feature, position, size, hasProxy] : lost.entries) {
-      const PrdConnectorFamily family(feature->IsNull() ? nullptr : feature);
+    for (const auto& [each, position, size, hasProxy] : lost.entries) {
+      const KIVISpecObject_var feature = each.Present();
+      const PrdConnectorFamily family(feature);
       const bool isWaiting = family && family.IsGap(position) && family.Size() == size;
       if (!isWaiting || !connect()) continue;
       KIVConnectionExtCalls_var(feature->GetFather())->FillGap(feature, position, heir, hasProxy);
     }
-    for (const KIVIPrdContextInput_var& input : lost.inputs) {
+    for (const auto& each : lost.inputs) {
+      const KIVIPrdContextInput_var input = each.Present();
       KIVBaseUnknown_var present;
-      if (input->IsNull() || SUCCEEDED(input->GetObject(present.Out())) || !connect()) continue;
+      if (!input || SUCCEEDED(input->GetObject(present.Out())) || !connect()) continue;
       (void)input->SetObject(heir);  // refused, it stays without a target
     }
   }

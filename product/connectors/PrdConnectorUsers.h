@@ -4,6 +4,7 @@
 
 #include "platform/feature/KIVSpecCloning.h"
 #include "product/connectors/PrdConnectors.h"
+#include "product/model/PrdLasting.h"
 
 /// The publications, connections and contextual inputs that point directly at connectors of a
 /// product, and lose them with it. For another product that takes its place. Those in other
@@ -19,7 +20,7 @@ class PrdConnectorUsers {
 
  private:
   struct Entry {
-    KIVISpecObject_var family;
+    PrdLasting<KIVISpecObject> family;
     int position = 0;
     int familySize = 0;  ///< It grows when something else is joined instead.
     bool hasProxy = false;
@@ -27,9 +28,9 @@ class PrdConnectorUsers {
   struct Connector {
     PrdConnectorTarget target;
     KIVSpecIdentity identity;
-    std::vector<KIVIPrdPublication_var> publications;
+    std::vector<PrdLasting<KIVIPrdPublication>> publications;
     std::vector<Entry> entries;
-    std::vector<KIVIPrdContextInput_var> inputs;
+    std::vector<PrdLasting<KIVIPrdContextInput>> inputs;
   };
   std::vector<Connector> m_connectors;
 };

@@ -5,7 +5,6 @@
 
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocumentServices.h"
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -59,14 +58,6 @@ void AwaitLostContext(const KIVIProduct_var& designed, int index, const _SEQUENC
   }
 }
 
-/// Itself, or what the link to it finds when its document was closed and opened again.
-KIVIProduct_var PresentOf(const KIVIProduct_var& product, const _SEQUENCE_octet& link) {
-  if (!product->IsNull()) return product;
-  KIVBaseUnknown_var found;
-  (void)KIVBindInterface(link, "KIVIProduct", IN_SESSION, found);
-  return found;
-}
-
 /// Where a successor is designed, and what shows its neighbours there.
 struct Standing {
   KIVIProduct_var context, assembly;
@@ -105,9 +96,9 @@ KIVIProduct_var ComponentNamed(const KIVIProduct_var& father, const KIVUnicodeSt
 /// Of the component or its successor; empty when it has gone. While its document is closed it is
 /// the name that it had, as another version of the assembly may stand there.
 KIVUnicodeString PresentNameOf(const PrdLevel& level) {
-  const KIVIProduct_var component = PresentOf(level.component, level.link);
+  const KIVIProduct_var component = level.component.Present();
   if (component) return PrdInstanceNameOf(component);
-  const KIVIDocId_var id = KIVCreateDocIdFromNameB(level.link);
+  const KIVIDocId_var id = KIVCreateDocIdFromNameB(level.component.Link());
   return id && !KIVDocumentServices::GetDocumentInSession(id.Get()) ? level.name : "";
 }
 
@@ -125,11 +116,15 @@ PrdWayUp WayUpFrom(KIVIProduct_var product) {
   PrdWayUp way;
   for (; product; product = product->GetFatherProduct()) {
     const KIVIProduct_var component = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
-    const KIVILinkableObject_var linkable(component ? component : product);
-    way.push_back({product, component, PrdInstanceNameOf(product),
-                   linkable ? linkable->GetName_B(0) : _SEQUENCE_octet()});
+    way.push_back(
+        {product, PrdLasting(component ? component : product), PrdInstanceNameOf(product)});
   }
   return way;
+}
+
+/// Of the top, or of one that is still there.
+KIVIProduct_var PresentOf(const PrdLevel& level) {
+  return level.product->IsNull() ? level.component.Present() : level.product;
 }
 
 /// The products on the way as they are now, also when their documents were closed and opened again.
@@ -138,8 +133,7 @@ std::vector<KIVIProduct_var> PresentLevels(const PrdWayUp& way) {
   std::vector<KIVIProduct_var> levels(way.size());
   for (std::size_t i = way.size(); i-- > 0;) {
     const bool isBelow = way[i].product->IsNull() && i + 1 < way.size();
-    levels[i] = isBelow ? ComponentNamed(levels[i + 1], PresentNameOf(way[i]))
-                        : PresentOf(way[i].product, way[i].link);
+    levels[i] = isBelow ? ComponentNamed(levels[i + 1], PresentNameOf(way[i])) : PresentOf(way[i]);
   }
   return levels;
 }
@@ -149,7 +143,7 @@ std::vector<KIVIProduct_var> PresentLevels(const PrdWayUp& way) {
 KIVIProduct_var FindIn(const PrdSuccessors& successors, const PrdWayUp& wayUp,
                        const KIVIProduct_var& top) {
   for (auto at = wayUp.begin(); at != wayUp.end(); ++at) {
-    const auto found = successors.find(at->component);
+    const auto found = successors.find(at->component.Former());
     if (found == successors.end()) continue;
     KIVIProduct_var product = found->second->FindInstance(top);
     while (product && at != wayUp.begin()) product = ComponentNamed(product, (--at)->name);
@@ -164,8 +158,9 @@ PrdNeighbour NeighbourOf(const KIVPrdCtxInput_var& input) {
 }
 
 bool CameAlong(const PrdNeighbour& neighbour, const PrdSuccessors& successors) {
-  return std::ranges::any_of(
-      neighbour.wayUp, [&](const auto& level) { return successors.contains(level.component); });
+  return std::ranges::any_of(neighbour.wayUp, [&](const auto& level) {
+    return successors.contains(level.component.Former());
+  });
 }
 
 /// The neighbour as it is now, or what has replaced it or an assembly above it.
@@ -174,7 +169,7 @@ KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former) {
   const PrdWayUp& way = former.wayUp;
   auto at = std::ranges::find_if(way, [](const auto& level) { return !level.product->IsNull(); });
   if (at == way.end() && !way.empty()) --at;  // the top, which may have been opened again
-  KIVIProduct_var product = at == way.end() ? nullptr : PresentOf(at->product, at->link);
+  KIVIProduct_var product = at == way.end() ? nullptr : PresentOf(*at);
   while (product && at != way.begin()) {
     const KIVIProduct_var below = ComponentNamed(product, PresentNameOf(*--at));
     if (!below && !PrdPathReach{product}.IsFinal()) {
@@ -246,9 +241,10 @@ bool IsContextClosed(const PrdContextRepository& design) {
   return document && !KIVDocumentServices::GetDocumentInSession(document.Get());
 }
 
-/// To the place that the link names, which may be closed.
-bool LeadsTo(const PrdContextRepository& design, const _SEQUENCE_octet& place) {
+/// To the place that the link names, which may be closed and have been saved under another name.
+bool LeadsTo(const PrdContextRepository& design, _SEQUENCE_octet place) {
   int equal = 0;
+  (void)KIVReplaceDocInfo(place, place, design.ContextDocument().Get());
   (void)KIVCompareName_B(design.Feature()->GetLink(kPrdKeys.PRDCTXREPO_Ctx), place, equal);
   return equal;
 }
@@ -362,7 +358,8 @@ std::vector<KIVIProduct_var> PrdContextsAt::Designs::ListAt(
 }
 
 KIVIProduct_var PrdContextsAt::Place::Find(const KIVIProduct_var& successor) const {
-  return Follow(father ? successor->FindInstance(father) : successor->GetReferenceProduct());
+  return Follow(father.Former() ? successor->FindInstance(father.Present())
+                                : successor->GetReferenceProduct());
 }
 
 KIVIProduct_var PrdContextsAt::Place::Follow(KIVIProduct_var product) const {
@@ -379,7 +376,7 @@ std::optional<PrdContextsAt::Place> PrdContextsAt::PlaceOf(const KIVIProduct_var
   for (KIVIProduct_var level = product; level; level = level->GetFatherProduct()) {
     const bool isComponent =
         level != reference && KIVSpecObjServices::IsMadeFrom(level, m_component);
-    if (isComponent) place.father = level->GetFatherProduct();
+    if (isComponent) place.father = PrdLasting(level->GetFatherProduct());
     if (isComponent || level == reference) {
       if (m_document) place.inDocument = product->FindInstance(m_document);
       return place;
@@ -401,8 +398,7 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
       const auto place = PlaceOf(product);
       if (!place) continue;
       const bool isInstance = product->GetReferenceProduct() == reference;
-      Context context{reference, index, isInstance, false, *place, {}, {}, {}, {}, {}};
-      context.identity = KIVILinkableObject_var(reference)->GetName_B(0);
+      Context context{PrdLasting(reference), index, isInstance, false, *place, {}, {}, {}, {}};
       context.link = contexts[index].Feature()->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
 
       const auto inputs = contexts[index].ContextualInputs();
@@ -421,9 +417,9 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
 void PrdContextsAt::NoteNeighbours(const KIVIProduct_var& shown) {
   if (!m_contexts.empty()) m_shownLevels = WayUpFrom(shown->GetFatherProduct());
   for (Context& context : m_contexts) {
-    if (!context.place.father) continue;  // all of it goes along
-    context.levels = WayUpFrom(context.place.father);
-    const PrdContextRepository design = PrdContextList(context.designed)[context.index];
+    if (!context.place.father.Former()) continue;  // all of it goes along
+    context.levels = WayUpFrom(context.place.father.Former());
+    const PrdContextRepository design = PrdContextList(context.designed.Former())[context.index];
     for (const KIVPrdCtxInput_var input : design.ContextualInputs()) {
       context.neighbours.push_back(NeighbourOf(input));
     }
@@ -460,15 +456,16 @@ void PrdContextsAt::NoteAwaiting(const KIVIProduct_var& product) {
     const int index =
         KIVISpecAttrAccess_var(designed)->GetPosition(kPrdKeys.ASMPRODUCT_CtxRepos, feature);
     const _SEQUENCE_octet link = feature->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
-    m_contexts.push_back({designed, index, true, true, *place, {}, link, {}, {}, {}});
+    m_contexts.push_back({PrdLasting(designed), index, true, true, *place, link, {}, {}, {}});
   }
 }
 
 void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) {
-  if (successor->GetFatherProduct() != m_father) return;
+  if (successor->GetFatherProduct() != m_father.Present()) return;
   m_returnedAt = KIVSpecCountReplays();
-  for (const auto& [designed, index, isInstance, isAwaited, place, identity, link, pointers, levels,
+  for (const auto& [original, index, isInstance, isAwaited, place, link, pointers, levels,
                     neighbours] : m_contexts) {
+    const KIVIProduct_var designed = original.Present();
     const KIVIProduct_var product = place.Find(successor);
     const KIVIProduct_var reference =
         isInstance && product ? product->GetReferenceProduct() : designed;
@@ -512,11 +509,12 @@ std::vector<PrdNeighbour> PrdContextsAt::NeighboursFor(const KIVIProduct_var& de
                                                        const Context& former,
                                                        const PrdSuccessors& successors) const {
   std::vector<KIVPrdCtxInput_var> inputs;
-  const bool isClone = designed != former.designed && !m_document;  // made with the copy
-  if (isClone || former.designed->IsNull()) {                       // or its document was closed
+  const KIVIProduct_var& original = former.designed.Former();
+  const bool isClone = designed != original && !m_document;  // made with the copy
+  if (isClone || original->IsNull()) {                       // or its document was closed
     for (const PrdNeighbour& neighbour : former.neighbours) inputs.push_back(neighbour.input);
   } else {
-    const auto present = PrdContextList(former.designed)[former.index].ContextualInputs();
+    const auto present = PrdContextList(original)[former.index].ContextualInputs();
     inputs.assign(present.begin(), present.end());
   }
   std::unordered_map<KIVPrdCtxInput_var, const PrdNeighbour*> atCopy;
@@ -547,7 +545,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
     if (!standing.context) standing = FindStandingAmong(successors, former.neighbours, successor);
     standing.context = former.place.Follow(standing.context);
     if (!standing.context) continue;
-    const KIVIProduct_var original = PresentOf(former.designed, former.identity);
+    const KIVIProduct_var original = former.designed.Present();
     const KIVIProduct_var designed =
         former.isInstance ? standing.context->GetReferenceProduct() : original;
     const PrdContextRepository design = PrdContextList(designed)[former.index];

@@ -10,13 +10,13 @@
 #include "product/connectors/PrdConnectors.h"
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/interfaces/KIVPrdForward.h"
+#include "product/model/PrdLasting.h"
 
-/// A product, with the component behind it.
+/// A product, with the component behind it; for the top, which has none, with itself.
 struct PrdLevel {
-  KIVIProduct_var product, component;
+  KIVIProduct_var product;
+  PrdLasting<KIVIProduct> component;
   KIVUnicodeString name;  ///< That it has or had.
-  _SEQUENCE_octet link;   ///< To the component, by the identity that a successor takes over. Of the
-                          ///< top, which has none, to the product.
 };
 /// A product and those above it.
 using PrdWayUp = std::vector<PrdLevel>;
@@ -84,7 +84,7 @@ class PrdContextsAt {
 
  private:
   struct Place {
-    KIVIProduct_var father;               ///< Shows the component; empty within its reference.
+    PrdLasting<KIVIProduct> father;       ///< Shows the component; empty within its reference.
     std::vector<KIVUnicodeString> names;  ///< From the component down.
     KIVIProduct_var inDocument;  ///< Tells the present names, where the component has a document.
 
@@ -98,13 +98,12 @@ class PrdContextsAt {
     PrdConnectorTarget target;
   };
   struct Context {
-    KIVIProduct_var designed;
+    PrdLasting<KIVIProduct> designed;
     int index = 0;           ///< Among the contexts of that reference.
     bool isInstance = true;  ///< Of that reference, as it mostly is.
     bool isAwaited = false;  ///< Something else stands there.
     Place place;
-    _SEQUENCE_octet identity;  ///< A link to the reference, which may be closed and opened again.
-    _SEQUENCE_octet link;      ///< To the context, by the identity that a successor takes over.
+    _SEQUENCE_octet link;  ///< To the context, by the identity that a successor takes over.
     std::vector<Pointer> pointers;
     PrdWayUp levels;                       ///< The place's father, and all above.
     std::vector<PrdNeighbour> neighbours;  ///< One for each input.
@@ -118,7 +117,8 @@ class PrdContextsAt {
   std::optional<Place> PlaceOf(const KIVIProduct_var& product) const;
   void NoteAwaiting(const KIVIProduct_var& product);
 
-  KIVIProduct_var m_component, m_father;
+  KIVIProduct_var m_component;
+  PrdLasting<KIVIProduct> m_father;
   PrdWayUp m_shownLevels;      ///< Above what the user saw.
   KIVIProduct_var m_document;  ///< The root of that of the component; empty for a local one.
   bool m_isToGo = false;       ///< Its contexts go with it.

@@ -1,7 +1,6 @@
 #include "product/pointing/PrdConnectorOwners.h"
 
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttribute.h"
@@ -16,6 +15,7 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLasting.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
@@ -94,11 +94,7 @@ KIVILinkableObject_var PrdConnectorTarget::FindObjectFor(const KIVIProduct_var& 
   if (m_isOwner) return product;
   KIVDocument* const shown = m_isInRoot ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
   KIVILinkableObject_var object = m_object;
-  if (object->IsNull()) {  // its document may have been opened again
-    KIVBaseUnknown_var present;
-    (void)KIVBindInterface(m_link, "KIVILinkableObject", IN_SESSION, present);
-    object = present;
-  }
+  if (object->IsNull()) object = PrdFindByLink(m_link);  // its document may have been opened again
   if (!object || !shown || shown == PrdDocumentOf(object)) return object;
   KIVISpecObject_var same;
   (void)KIVSpecLinkServices::GetSameObjectInDocument(KIVISpecObject_var(object), shown, 2,

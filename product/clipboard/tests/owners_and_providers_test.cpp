@@ -236,6 +236,26 @@ TEST_F(Hinge, PublicationsStayWithAComponentThatIsCutAndPastedOrGetsADocumentOfI
   }
 }
 
+TEST_F(Hinge, APlateThatIsCutFindsItsPlaceAgainWhenAllIsReopenedBeforeThePaste) {
+  application.Do([&] {
+    const KIVIProduct_var right = line.Find("Hinge.1/Plate.2");
+    KIVIPrdObjectPublisher_var(line.Root())->Publish("Face", right->AddConnector(box, nullptr));
+    plant.Add(plant.Root(), line);
+    Place(plant.Find("Line.1/Hinge.1/Plate.2"), 7, 0, 0);
+  });
+  plant.Save(folder);
+  const std::string placed = Dump(plant.Find("Line.1/Hinge.1/Plate.2"));
+  Must(KIVSpecClipboard::Cut({line.Find("Hinge.1/Plate.2")}));
+  plant.Reopen(folder);
+  Must(KIVSpecClipboard::Paste(line.Find("Hinge.1"), nullptr, pasted));
+  EXPECT_EQ(Dump(plant.Find("Line.1/Hinge.1/Plate.2")), placed);
+  ExpectOwnPlatesJoined(line.Find("Hinge.1"));
+  const KIVIConnector_var face =
+      PrdPublishedObject(KIVIPrdObjectPublisher_var(line.Root()), "Face");
+  ASSERT_TRUE(face);
+  EXPECT_EQ(face->GiveAssociatedConnectable(), line.Find("Hinge.1/Plate.2"));
+}
+
 TEST_F(Hinge, ACutRemovesNothingThatTheClipboardDoesNotHold) {
   application.Do([&] { line.Add(line.Root(), "Shelf"); });
   EXPECT_EQ(KIVSpecClipboard::Cut({line.Find("Shelf.1"), joint}), S_FALSE);

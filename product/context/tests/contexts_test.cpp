@@ -404,10 +404,15 @@ TEST_F(ContextsInAPlant, InAnotherInstanceStayWhileACopyGetsTheNeighbourThatIsCo
   Must(KIVSpecClipboard::Copy({line.Find("Lever.1")}));
   Must(KIVSpecClipboard::Paste(line.Root(), "KIVProdCont", pasted));
   DesignThrice(line.Find("Lever.1"), line.Find("Pump.1"));
-  Must(KIVSpecClipboard::Copy({pasted[1], line.Find("Pump.1")}));
-  Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), "KIVSpecBreakLink", pasted));
-  EXPECT_EQ(Dump(line.Find("Frame.1/Lever.2")),
-            OnAll("Line/Lever.1", "Line/Frame.1/Copy (1) of Pump.1"));
+  for (const bool isReopened : {false, true}) {
+    Must(KIVSpecClipboard::Copy({line.Find("Lever.2"), line.Find("Pump.1")}));
+    plant.Save(folder);
+    if (isReopened) plant.Reopen(folder);
+    Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), "KIVSpecBreakLink", pasted));
+    EXPECT_EQ(Dump(line.Find("Frame.1/Lever.2")),
+              OnAll("Line/Lever.1", "Line/Frame.1/Copy (1) of Pump.1"));
+    line.Undo();
+  }
 }
 
 TEST_F(ContextsInAPlant, AreThereAgainAfterTheirDocumentWasClosedBeforeThePaste) {
@@ -454,23 +459,53 @@ TEST_F(ContextsInAPlant, OfWhatWasCopiedOrCutKeepTheirNeighboursWhenAllIsReopene
   plant.Save(folder);
   const struct {
     bool isCut, isAlong;
+    const char* format;
     std::string neighbour;
-  } cases[] = {{false, false, "Line/Pump.1"},
-               {false, true, "Line/Frame.1/Copy (1) of Pump.1"},
-               {true, false, "Line/Pump.1"}};
-  for (const auto& [isCut, isAlong, neighbour] : cases) {
+  } cases[] = {{false, false, "KIVSpecBreakLink", "Line/Pump.1"},
+               {false, true, "KIVSpecBreakLink", "Line/Frame.1/Copy (1) of Pump.1"},
+               {false, true, "KIVProdCont", "Line/Pump.1"},  // when the originals go
+               {true, false, nullptr, "Line/Pump.1"}};
+  for (const auto& [isCut, isAlong, format, neighbour] : cases) {
     KIVListValKIVBaseUnknown_var pasted, taken;
     for (const char* const name : {"Bracket.1", "Lever.1", "Arm.1"}) taken.Append(line.Find(name));
     if (isAlong) taken.Append(line.Find("Pump.1"));
     Must((isCut ? KIVSpecClipboard::Cut : KIVSpecClipboard::Copy)(taken));
     plant.Reopen(folder);
-    Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), isCut ? nullptr : "KIVSpecBreakLink",
-                                 pasted));
+    application.Do([&] {
+      if (isCut) return;
+      for (const char* const name : {"Bracket.1", "Lever.1", "Arm.1"}) line.Remove(line.Find(name));
+    });
+    Must(KIVSpecClipboard::Paste(line.Find("Frame.1"), format, pasted));
     for (const std::string& design : designs) {
       EXPECT_EQ(Dump(line.Find("Frame.1/" + design)), OnAll("Line/Frame.1/" + design, neighbour));
     }
-    if (!isCut) line.Undo();
+    for (int steps = isCut ? 0 : 2; steps > 0; --steps) line.Undo();
   }
+  // Or when their neighbour is away meanwhile.
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({line.Find("Pump.1")}));
+  plant.Reopen(folder);
+  Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+  for (const std::string& design : designs) {
+    EXPECT_EQ(Dump(line.Find("Frame.1/" + design)), OnAll("Line/Frame.1/" + design, "Line/Pump.1"));
+  }
+}
+
+TEST_F(Contexts, GoWithACutPartWhoseAssemblyIsSavedUnderAnotherNameAndClosed) {
+  const TestAssembly other("Other");
+  other.Add(other.Root(), bracket);  // which stays open with it
+  DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
+  other.Save(folder);
+  line.Save(folder);
+  KIVDocument* const former = line.Document();
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({line.Find("Bracket.1"), line.Find("Pump.1")}));
+  Must(KIVDocumentServices::SaveAs(former, folder.File("Line2.KIVProduct")));
+  Must(KIVDocumentServices::Remove(former, /*force=*/1));
+  Must(KIVSpecClipboard::Paste(other.Root(), nullptr, pasted));
+  EXPECT_EQ(Dump(),
+            "Other/Bracket.2\n  Face.2 of Other/Pump.1\n  Face.1 of Other/Pump.1\n"
+            "  Face.3 of Other/Pump.1\n");
 }
 
 TEST_F(Contexts, StayInAnAssemblyThatWasClosedBeforeThePasteInAnother) {
