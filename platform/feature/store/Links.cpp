@@ -132,9 +132,10 @@ Feature* FindElementFor(const Feature& copy) {
   Feature* element = ElementByOrigin(*source, copy.Origin());
   const bool awaitsOwn = copy.rare && copy.rare->lostElement && !copy.isStored;
   if (!element && !awaitsOwn) element = NamesakeInReference(*copy.father, *copy.role, copy);
-  const bool isFree = element && !ExistingCopy(*copy.father, *element);
-  return isFree && !element->role->isShared && !IsOrDerivesFrom(*element, &copy) ? element
-                                                                                 : nullptr;
+  if (!element || element->role->isShared || IsOrDerivesFrom(*element, &copy)) return nullptr;
+  // The search may have bound its father's reference, and so have attached it already.
+  const Feature* const shown = ExistingCopy(*copy.father, *element);
+  return !shown || shown == &copy ? element : nullptr;
 }
 
 void SetOrigin(Feature& copy, KIVFeatureId origin) {

@@ -258,6 +258,16 @@ TEST_F(Links, ThePlaceIsSeenWhileTheReferenceIsDeletedAsAfterTheNextOpen) {
   EXPECT_EQ(PlaceOf(pump1), 1);
 }
 
+TEST_F(Links, LeadToThePlaceOfAPartTwoLevelsBelowAsSoonAsTheAssemblyIsOpen) {
+  const Node plant = NewAssembly(pumpDocument, "Plant");
+  const Node inner = plant.Add("children", pump, "Pump.1").At("children");
+  ASSERT_OK(plant.Put("many", inner.At("places")));
+  SaveAll();
+  KIVResetSession();
+  OpenDocument(PathOf("Bolt"));
+  EXPECT_THAT(Member(OpenDocument(PathOf("Pump")), "Plant").NamesIn("many"), ElementsAre("place"));
+}
+
 TEST_F(Links, AreFollowedAsFarAsTheFlavorAllows) {
   ASSERT_OK(line.Put("one", pump1.At("children").At("places")));
   ASSERT_OK(line.Put("outside", bolt));
