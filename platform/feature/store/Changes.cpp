@@ -292,25 +292,41 @@ class PlaceChange final : public AttributeChange {
     const ElementList* const own = holder.OwnElements(m_key);
     const bool becomesOwn =
         m_standing.kind == Standing::Own || m_standing.kind == Standing::LeftOver;
+    if (becomesOwn && element.isCopy && element.isRemoved) return false;
     if (becomesOwn && !m_key.isList && own && own->Size() > 0 && own->Last() != &element)
       return false;
+    if (m_standing.kind == Standing::Copy) {
+      const Feature* const other = OtherCopy(holder, element);
+      if (other && other->id.number && other->IsAlive()) return false;
+    }
     if (!element.father) return !IsOrLiesBelow(holder, &element);
     return element.father == &holder && (element.isCopy || element.role == &m_key);
   }
 
+  /// Somebody may have asked for the copy that this one is to become. If this one was made without
+  /// its element, that may have been loaded since.
+  Feature* OtherCopy(const Feature& father, const Feature& element) const {
+    const bool hasReference = element.reference && StoreOf(*element.reference);
+    const Feature* const copied =
+        hasReference ? element.reference : NamesakeInReference(father, m_key, element);
+    return copied ? ExistingCopy(father, *copied) : nullptr;
+  }
+
   /// A stored feature counts as a user of its reference, unless it is a copy.
   void BecomeCopy(Feature& element, const Feature& father, KIVFeatureId origin) const {
+    Feature* const other = OtherCopy(father, element);
+    if (other && !other->id.number) Purge(*other, Cause::Unloading);
     if (!element.reference || !StoreOf(*element.reference)) SetReference(element, nullptr);
     Feature* const reference = element.reference;
-    // Somebody may have asked for that copy while this one was away. If this one was made without
-    // its element, that may have been loaded since.
-    const Feature* const copied =
-        reference ? reference : NamesakeInReference(father, m_key, element);
-    Feature* const other = copied ? ExistingCopy(father, *copied) : nullptr;
-    if (other && !other->id.number) Purge(*other, Cause::Unloading);
     element.isCopy = true;
     element.SetOrigin(reference ? reference->Origin() : origin);
     if (element.isStored) CountUse(element, reference, -1);
+  }
+
+  /// The element of a copy may have moved to another attribute since.
+  const Key& RoleOf(const Feature& element) const {
+    const bool follows = element.isCopy && element.reference && element.reference->role;
+    return follows ? *element.reference->role : m_key;
   }
 
   static void CeaseToBeCopy(Feature& element, const KIVUnicodeString& name) {
@@ -340,7 +356,7 @@ class PlaceChange final : public AttributeChange {
     if (converts)
       willBeCopy ? BecomeCopy(element, holder, next.origin) : CeaseToBeCopy(element, next.name);
     element.isLeftOver = next.kind == Standing::LeftOver;
-    if (next.kind != Standing::Outside) JoinFather(element, holder, m_key, next.index);
+    if (next.kind != Standing::Outside) JoinFather(element, holder, RoleOf(element), next.index);
     holder.DropSlotIfBlank(m_key);
     const int fathers = (next.kind != Standing::Outside) - (before.kind != Standing::Outside);
     if (element.isStored) CountUse(element, &holder, fathers);

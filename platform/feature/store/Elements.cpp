@@ -66,7 +66,7 @@ class View : public KIVSlabAllocated {
     }
     m_mayHaveOrphans = m_source ? m_source->m_mayHaveOrphans : key.isKept && ChainBreaksOff(holder);
     if (inherits && m_mayHaveOrphans) FindOrphans();
-    if (m_source && holder.rare) FindGaps();
+    if (m_source && holder.rare && !key.isShared) FindGaps();
     m_own = holder.OwnElements(key);
   }
 

@@ -245,7 +245,8 @@ Life LifeAllowed(const Feature& feature) {
     const bool isAway = above != Life::Alive || ChainBreaksOff(father);
     return isAway && feature.role->isKept ? above : Life::Dormant;
   }
-  const bool isShown = element->father && element->father == father.reference;
+  const bool isShown =
+      element->father && element->father == father.reference && !element->role->isShared;
   return isShown ? std::clamp<Life>(element->fate, above, Life::Removed) : Life::Removed;
 }
 

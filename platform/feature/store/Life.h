@@ -12,7 +12,7 @@
 //   asleep            Dormant              Refresh, after Detach: its element, or that of a feature
 //                                          above it, is not loaded. Reattach finds it again
 //   away with others  Removed              Refresh: its father or its element was removed, or the
-//                                          father has unset or frozen the attribute
+//                                          attribute is shared, or unset or frozen there
 //   removed here      Removed  isRemoved   Delete. Undone by its undo, and by a synchronization
 //   gone              Gone                 Purge, for good: one without a number as soon as its
 //                                          element goes, any other with its document, or when the

@@ -287,6 +287,35 @@ TEST_F(Histories, AnUndoAcrossUnrecordedChangesLeavesAFileThatOpens) {
   EXPECT_EQ(KIVDumpDocument(OpenDocument(PathOf("Line"))), saved);
 }
 
+TEST_F(Histories, WhatBecomesACopyByAnUndoOrRedoHeedsUnrecordedChanges) {
+  const Node inlet = pump.Add("ports", StartUp("Port"), "inlet");
+  const Node plugged = pump1.Add("ports", StartUp("Port"), "plugged");
+  Do([&] { EXPECT_OK(KIVSpecObjServices::PlugInstanceToReference(plugged, inlet)); });
+  plugged->remove(0);
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(pump1.Size("ports"), 0);
+
+  const auto make = [&] { return inlet->Instanciate("made", ContainerOf(lineDocument)); };
+  const Node made = make(), rival = make();
+  Do([&] { EXPECT_OK(pump2.Put("ports", made)); });
+  ASSERT_OK(lineDocument->Undo());
+  ASSERT_OK(pump2.Put("ports", rival));
+  ASSERT_OK(lineDocument->Redo());
+  EXPECT_EQ(pump2.At("ports"), rival);
+  EXPECT_FALSE(made->GetFather());
+
+  const Node pump3 = line.Add("children", pump, "Pump.3"), moved = make();
+  Do([&] { EXPECT_OK(pump3.Put("ports", moved)); });
+  ASSERT_OK(lineDocument->Undo());
+  ASSERT_OK(inlet->ChangeFather("ports", pump, "places"));
+  ASSERT_OK(lineDocument->Redo());
+  EXPECT_EQ(pump3.Values()->GetPosition(pump3.Key("places"), moved), 2);
+  ASSERT_OK(line.Put("one", moved));
+  ASSERT_OK(inlet->ChangeFather("places", pump, "notes"));
+  EXPECT_EQ(pump3.At("notes"), inlet);
+  EXPECT_EQ(line.Size("one"), 0);
+}
+
 TEST_F(Histories, AFailedCommandLeavesASavedDocumentClean) {
   SaveAll();
   const std::string before = KIVDumpDocument(pumpDocument, KIVDumpDetail::Everything);
