@@ -96,7 +96,7 @@ struct KIVRecordReader::State {
 
   Feature* OutsideReferenceOf(const Record& record, const StartUp& type) {
     if (record.flags & Record::kFromStartUp) return type.feature;
-    if (record.flags & Record::kReferenceLost) return &DeletedStandIn(store);
+    if (record.flags & Record::kReferenceLost) return &DeletedStandIn();
     return record.reference.link ? &StandInOf(*record.reference.link) : nullptr;
   }
 

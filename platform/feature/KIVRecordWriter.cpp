@@ -222,8 +222,8 @@ void KIVRecordWriter::MarkSaved() {
     if (!feature) continue;
     feature->isChanged = false;
     feature->isInFile = feature->isStored;
-    if (!feature->isCopy) EndCopiesOfFormer(*feature);
   }
+  EndCopiesOfFormer(store);
   store.keepsChanges = true;
   ++store.lastingCount;
 }

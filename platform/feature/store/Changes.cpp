@@ -436,7 +436,7 @@ class ReferenceChange final : public Change {
     if (feature.isCopy) return;
     Feature* next = m_other.target;
     if (m_hasOther && (!next || IsOrDerivesFrom(*next, &feature))) {
-      next = &DeletedStandIn(*StoreOf(feature));
+      next = &DeletedStandIn();
     }
     m_other.Aim(feature.reference);
     m_hasOther = feature.reference != nullptr;

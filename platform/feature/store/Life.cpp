@@ -153,7 +153,7 @@ void ReleaseInstances(Feature& feature, Cause cause) {
     } else if (EndsWithElement(*instance, cause)) {
       Purge(*instance, cause);
     } else {
-      SetReference(*instance, cause == Cause::Deletion ? &DeletedStandIn(store) : nullptr);
+      SetReference(*instance, cause == Cause::Deletion ? &DeletedStandIn() : nullptr);
       Refresh(*instance);
     }
   }
@@ -362,20 +362,11 @@ void Purge(Feature& feature, Cause cause) {
   feature.Release();
 }
 
-void EndCopiesOfFormer(const Feature& saved) {
-  if (!saved.father) return;  // only elements have copies, and a reference may have many instances
-  for (const Held& copy : InstancesOf(saved)) {
-    if (!copy->isCopy) continue;
-    EndCopiesOfFormer(*copy);
-    const auto waitsForFormer = [&](const Feature& other) {
-      const Feature* const element = other.life == Life::Gone ? nullptr : other.reference;
-      return element && element->IsStandIn() && other.Origin() == copy->Origin();
-    };
-    while (copy->father) {
-      Feature* const other = copy->father->copies.Find(copy->Origin().number, waitsForFormer);
-      if (!other) break;
-      Purge(*other, Cause::SavedDeletion);
-    }
+void EndCopiesOfFormer(const Store& saved) {
+  for (const Held& copy : InstancesOf(DeletedStandIn())) {
+    const Feature* const successor = saved.members.Find(copy->Origin().number);
+    const bool isSaved = successor && successor->isInFile && successor->id == copy->Origin();
+    if (copy->isCopy && isSaved) Purge(*copy, Cause::SavedDeletion);
   }
 }
 

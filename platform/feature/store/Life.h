@@ -80,8 +80,8 @@ enum class Cause {
 void TellGone(Feature& feature);
 /// Makes it Gone, with what lies below it. Whoever points at it gets a stand-in or nothing.
 void Purge(Feature& feature, Cause cause);
-/// For one that has just been saved. Where it has taken the identity of another, that is no longer
-/// in the file, so the copies that wait for it end.
-void EndCopiesOfFormer(const Feature& saved);
+/// For a store that has just been saved. Where a feature has taken the identity of a deleted one,
+/// that is no longer in the file, so the copies that wait for it end.
+void EndCopiesOfFormer(const Store& saved);
 
 }  // namespace kiv_feature

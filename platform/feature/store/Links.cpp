@@ -266,14 +266,14 @@ HeldList StandInsOf(Store& holder, KIVPointedDocument* entry) {
 }  // namespace
 
 Feature& StandInFor(Store& holder, const KIVFeatureLink& link) {
-  if (!link.document) return DeletedStandIn(holder);
+  if (!link.document) return DeletedStandIn();
   Held& standIn = holder.standIns[link.document][NameWithinDocument(link)];
   if (!standIn) standIn = NewStandIn(link);
   return *standIn;
 }
 
 Feature& StandInFor(Store& holder, Feature& target, Cause cause) {
-  if (StoreOf(target) == &holder) return DeletedStandIn(holder);
+  if (StoreOf(target) == &holder) return DeletedStandIn();
   Feature& standIn = StandInFor(holder, LinkTo(holder, target));
   if (cause != Cause::Unloading) {
     StandInOf(standIn).isDeleted = true;
@@ -282,12 +282,10 @@ Feature& StandInFor(Store& holder, Feature& target, Cause cause) {
   return standIn;
 }
 
-Feature& DeletedStandIn(Store& holder) {
-  if (!holder.deletedStandIn) {
-    holder.deletedStandIn = NewStandIn({});
-    StandInOf(*holder.deletedStandIn).isDeleted = true;
-  }
-  return *holder.deletedStandIn;
+Feature& DeletedStandIn() {
+  static const Held& standIn = *new Held(NewStandIn({}));
+  StandInOf(*standIn).isDeleted = true;
+  return *standIn;
 }
 
 const Feature* StandInForWhole(const Store& holder, KIVPointedDocument* entry) {
@@ -337,7 +335,7 @@ Feature* TargetOf(Store& holder, const _SEQUENCE_octet& bytes) {
     if (Feature* const found = store ? FindFeature(*store, link.object, IN_SESSION) : nullptr) {
       return found;
     }
-    if (store == &holder && link.object.size() == 1) return &DeletedStandIn(holder);
+    if (store == &holder && link.object.size() == 1) return &DeletedStandIn();
   }
   return &StandInFor(holder, link);
 }
@@ -355,7 +353,7 @@ Feature* Transfer(Store& from, Feature* target, Store& to) {
   if (!target || !target->IsStandIn() || &from == &to) return target;
   const StandIn& standIn = StandInOf(*target);
   Feature* const same = standIn.isDeleted ? nullptr : TargetOf(to, LinkBytes(from, *target));
-  if (!same) return &DeletedStandIn(to);
+  if (!same) return &DeletedStandIn();
   if (same->IsStandIn() && standIn.object) StandInOf(*same).object = standIn.object;
   return same;
 }
@@ -644,14 +642,11 @@ void RedirectLinks(Store& holder, KIVPointedDocument* from, KIVPointedDocument* 
 }
 
 void DropLinks(Store& store) {
-  HeldList standIns = StandInsOf(store, nullptr);
-  if (store.deletedStandIn) standIns.push_back(store.deletedStandIn);
-  for (const Held& standIn : standIns) {
+  for (const Held& standIn : StandInsOf(store, nullptr)) {
     for (Pointer* pointer : PointersAt(*standIn)) pointer->Aim(nullptr);  // Left in the history.
     standIn->life = standIn->fate = Life::Gone;
   }
   store.standIns.clear();
-  store.deletedStandIn = nullptr;
   while (!store.users.empty()) ForgetEntry(*store.users.back(), store);
   while (!store.entries.empty()) ForgetEntry(store, *store.entries.begin()->first);
 }

@@ -15,7 +15,8 @@ namespace kiv_feature {
 Feature& StandInFor(Store& holder, const KIVFeatureLink& link);
 /// That for a feature which is about to go.
 Feature& StandInFor(Store& holder, Feature& target, Cause cause);
-Feature& DeletedStandIn(Store& holder);
+/// The one for all deleted features that are named by no link.
+Feature& DeletedStandIn();
 /// That for the entry's document as a whole; null when nothing points there.
 const Feature* StandInForWhole(const Store& holder, KIVPointedDocument* entry);
 inline StandIn& StandInOf(const Feature& standIn) { return *standIn.rare->standIn; }

@@ -46,7 +46,6 @@ struct Store {
   int lastingCount = 0;  ///< Its saves, and the changes that a failed command does not take back.
 
   std::unordered_map<KIVPointedDocument*, StandIns> standIns;
-  Held deletedStandIn;  ///< For deleted features of its own.
   /// The entries under which its bound links are counted, and the stores that have one for it.
   std::unordered_map<Store*, KIVPointedDocument*> entries;
   std::vector<Store*> users;

@@ -118,6 +118,22 @@ TEST_F(Links, AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementA
   EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
 }
 
+TEST_F(Links, ASavedExchangeEndsWhatWasSaidOfTheFormerElementThatNoUndoBringsBack) {
+  SetPlace(pump1.At("children", 2), 1);
+  SaveAll();
+  const KIVSpecSuccession succession(bolt2, bolt, {});
+  Do([&] { bolt2->remove(0); });
+  Do([&] {
+    succession.TakeIdentity();
+    ASSERT_OK(pump.Put("children", succession.Successor()));
+  });
+  pumpDocument->EmptyUndo();
+  SaveAll();
+  const std::string stored = KIVDumpDocument(lineDocument);
+  EXPECT_EQ(PlaceOf(pump1.At("children", 2)), -1);
+  EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
+}
+
 TEST_F(Links, WhatWasSaidAfterASavedExchangeStaysWhenThatIsUndoneAndRedoneBeforeTheClose) {
   SetPlace(pump1.At("children", 2), 1);
   SaveAll();
