@@ -37,9 +37,11 @@ startup Tag
   label    text
 )";
 
-/// A copy without element and without data lasts only as long as the session.
+/// A copy without element and without data lasts only as long as the session, as do its own copies.
 bool IsBlankOrphan(const Node& node) {
-  return KIVSpecCopies::IsCopy(node) && !node->GetReference() && node.Id() == 0;
+  if (!KIVSpecCopies::IsCopy(node) || node.Id() != 0) return false;
+  const Node reference = node->GetReference();
+  return !reference || IsBlankOrphan(reference);
 }
 
 std::string ValueText(const Node& node, KIVISpecAttrKey* key, int position) {
@@ -55,8 +57,10 @@ std::string ValueText(const Node& node, KIVISpecAttrKey* key, int position) {
       return std::to_string(values->GetInteger(key, position));
     case tk_specobject:
       return ViewOf(values->GetSpecObject(key, position));
-    default:
-      return Node(values->GetSpecObject(key, position)).Path();
+    default: {
+      const Node target = values->GetSpecObject(key, position);
+      return IsBlankOrphan(target) ? "-" : target.Path();
+    }
   }
 }
 

@@ -229,6 +229,19 @@ TEST_F(Links, FindTheirTargetAgainWhicheverUndoBringsItBack) {
   EXPECT_EQ(line.At("one"), bolt1);
 }
 
+TEST_F(Links, FindTheirTargetAgainAtAnUndoAfterTheDeletionWasClosedUnsaved) {
+  ASSERT_OK(line.Put("one", bolt1.At("places")));
+  SaveAll();
+  bolt.At("places")->remove(0);
+  for (const int place : {1, 2}) Do([&] { SetPlace(line, place); });
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(line.Size("one"), 0);
+  ASSERT_OK(KIVIUnload_var(boltDocument)->Unload());
+  OpenDocument(PathOf("Bolt"));
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(line.Size("one"), 1);
+}
+
 TEST_F(Links, StayWithAFeatureThatWasACopyForAWhile) {
   const Node inlet = pump.Add("ports", StartUp("Port"), "inlet");
   ASSERT_OK(bolt.Put("one", inlet->Instanciate("appended", ContainerOf(lineDocument))));
