@@ -137,7 +137,7 @@ void NoteReferences(const Associations& associations) {
     const KIVIProduct_var product(source);
     if (!copy || !product || product->GetReferenceProduct() != source) return;
     if (!KIVPrdIsItARootProduct(product))
-      PrdLatestCopyAsNew().references.emplace_back(copy, source);
+      PrdLatestCopyAsNew().references.emplace_back(copy, PrdLasting(source));
   });
 }
 
@@ -147,8 +147,9 @@ class RemainingReferences {
  public:
   RemainingReferences(Associations& associations, const KIVIContainer_var& container)
       : m_associations(associations) {
-    for (const auto& [stored, original] : PrdLatestCopyAsNew().references) {
-      if (original->IsNull() || original->GetNumberOfInstances() == 0 ||
+    for (const auto& [stored, reference] : PrdLatestCopyAsNew().references) {
+      const KIVISpecObject_var original = reference.Present();
+      if (!original || original->GetNumberOfInstances() == 0 ||
           original->GetFeatContainer() != container) {
         continue;
       }

@@ -7,6 +7,7 @@
 
 #include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdLasting.h"
 
 class KIVFormat;
 
@@ -18,7 +19,7 @@ struct PrdCopyAsNew {
   /// documents then stays theirs, as in any other cut and paste.
   bool isMove = false;
   /// Of a move: each local reference in the clipboard, with the one that it was copied from.
-  std::vector<std::pair<KIVISpecObject_var, KIVISpecObject_var>> references = {};
+  std::vector<std::pair<KIVISpecObject_var, PrdLasting<KIVISpecObject>>> references = {};
 };
 PrdCopyAsNew& PrdLatestCopyAsNew();
 /// Whether a paste in this format duplicates the documents whose roots have been copied.

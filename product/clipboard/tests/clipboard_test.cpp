@@ -589,7 +589,6 @@ TEST_F(Clipboard, ALocalReferenceThatStaysInUseIsNotCopiedWithOneThatGoes) {
     Place(line.Add(line.Root(), spare), 3, 0, 0);
   });
   const KIVIProduct_var ofSpare = spare->GetReferenceProduct();
-  const KIVIProduct_var ofLeg = line.Find("Shelf.1/Leg.1")->GetReferenceProduct();
   Must(KIVSpecClipboard::Cut({line.Find("Frame.1"), line.Find("Spare.3")}));
   const std::string afterCut = line.Dump();
   EXPECT_EQ(ErrorKeyOf(TryPaste(line.Find("Spare.1"))), "ProductERR_35");
@@ -602,10 +601,15 @@ TEST_F(Clipboard, ALocalReferenceThatStaysInUseIsNotCopiedWithOneThatGoes) {
   EXPECT_NE(plant.Find("Spare.3")->GetReferenceProduct(), ofSpare)
       << "it cannot leave its document";
   plant.Undo();
-  Must(TryPaste(line.Root()));
-  EXPECT_EQ(line.Dump(), afterCut + moved);
-  EXPECT_EQ(line.Find("Spare.3")->GetReferenceProduct(), ofSpare);
-  EXPECT_EQ(line.Find("Frame.1/Leg.1")->GetReferenceProduct(), ofLeg);
+  const auto referenceOf = [&](const char* path) { return line.Find(path)->GetReferenceProduct(); };
+  for (const bool isReopened : {false, true}) {
+    if (isReopened) line.Undo();
+    if (isReopened) line.Reopen(folder);
+    Must(TryPaste(line.Root()));
+    EXPECT_EQ(line.Dump(), afterCut + moved);
+    EXPECT_EQ(referenceOf("Spare.3"), referenceOf("Spare.1"));
+    EXPECT_EQ(referenceOf("Frame.1/Leg.1"), referenceOf("Shelf.1/Leg.1"));
+  }
   ExpectOneLastingStep(line, afterCut);
 }
 
