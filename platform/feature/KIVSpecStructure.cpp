@@ -1,5 +1,6 @@
 #include "platform/feature/KIVSpecStructure.h"
 
+#include "platform/feature/store/Attribute.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Store.h"
 #include "platform/feature/store/Values.h"
@@ -60,6 +61,25 @@ KIVUnicodeString KIVSpecStructure::TextOf(const KIVBaseUnknown* object,
   if (!holder || holder->IsBroken() || !key->HoldsTexts()) return {};
   const std::span<const KIVUnicodeString> text = ReadPlain<KIVUnicodeString>(*holder, *key);
   return text.empty() ? KIVUnicodeString() : text.front();
+}
+
+KIVISpecAttribute_var KIVSpecStructure::AttributeOf(const KIVBaseUnknown* object,
+                                                    const KIVUnicodeString& name) {
+  Feature* const feature = AsFeature(object);
+  return feature ? AttributeNamed(*feature, name) : nullptr;
+}
+
+bool KIVSpecStructure::ReadIntegers(const KIVBaseUnknown* object, const KIVUnicodeString& name,
+                                    KIVRawCollint& values) {
+  values.RemoveAll();
+  Feature* const feature = AsFeature(object);
+  const auto [holder, key] = feature ? HolderOf(*feature, name) : std::pair<Feature*, const Key*>();
+  if (!holder) return false;
+  if (!key->HoldsIntegers()) return true;
+  const std::span<const std::int32_t> stored = ReadPlain<std::int32_t>(*holder, *key);
+  values.Reserve(static_cast<int>(stored.size()));
+  for (const std::int32_t value : stored) values.Append(value);
+  return true;
 }
 
 bool KIVSpecStructure::AllLack(const KIVListValKIVBaseUnknown_var& features, KIVISpecAttrKey* key) {

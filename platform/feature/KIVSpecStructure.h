@@ -6,6 +6,7 @@
 
 class KIVDocument;
 class KIVISpecAttrKey;
+KIV_DECLARE(KIVISpecAttribute)
 
 /// Short cuts for code that runs once for each occurrence. They take a feature through any of its
 /// interfaces and give a borrowed component, so the only query is the one that the caller needs.
@@ -22,6 +23,12 @@ struct KIVSpecStructure {
   static int SizeOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
   /// As KIVISpecAttrAccess::GetString, for an attribute that is no list.
   static KIVUnicodeString TextOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
+  /// As KIVISpecAttrAccess::GetAttribute.
+  static KIVISpecAttribute_var AttributeOf(const KIVBaseUnknown* feature,
+                                           const KIVUnicodeString& name);
+  /// The integers of the attribute of that name; false where there is no such attribute.
+  static bool ReadIntegers(const KIVBaseUnknown* feature, const KIVUnicodeString& name,
+                           KIVRawCollint& values);
   /// As KIVIProperty::is_property_defined.
   static bool HasProperty(const KIVBaseUnknown* feature, const char* name);
   /// Whether SizeOf is 0 for all of them.

@@ -5,6 +5,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
@@ -24,8 +25,7 @@ KIVISpecObject_var FeatureReference(const KIVISpecObject_var& feature) {
 KIVISpecAttribute_var PositionAttribute(const KIVProductExtCalls_var& product) {
   if (!product || product->GetPrdVersion() != KIVPrdVersion3) return nullptr;
   static const KIVUnicodeString kPosition = "_Position";
-  const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(product);
-  return bag ? bag->GetAttribute(kPosition) : nullptr;
+  return KIVSpecStructure::AttributeOf(PrdMainBagFeatureOf(product), kPosition);
 }
 
 /// Its counterpart below the nearest of its father's references that gives it a position of its

@@ -194,16 +194,10 @@ bool KIVPrdRelayUserUpdate::LeavesRelayAlone() {
 // Stamps
 
 HRESULT KIVPrdRelayUserUpdate::GetStamps(KIVRawCollint& stamps, int create) {
-  stamps.RemoveAll();
-  const KIVISpecAttrAccess_var attributes(this);
-  KIVISpecAttrKey* const key = attributes->GetAttrKey(kStampsAttribute);
-  if (!key) {
-    return !create || AddAttribute(kStampsAttribute, tk_list, tk_integer, KIVAttrIn) ? S_OK
-                                                                                     : E_FAIL;
-  }
-  const std::unique_ptr<KIVRawCollint> stored(attributes->GetIntegerList(key));
-  if (stored) stamps = std::move(*stored);
-  return S_OK;
+  const bool hasAttribute = KIVSpecStructure::ReadIntegers(this, kStampsAttribute, stamps);
+  return hasAttribute || !create || AddAttribute(kStampsAttribute, tk_list, tk_integer, KIVAttrIn)
+             ? S_OK
+             : E_FAIL;
 }
 
 HRESULT KIVPrdRelayUserUpdate::SetStamps(const KIVRawCollint& stamps) {

@@ -121,14 +121,14 @@ bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString&
   return !holder || holder == publication;
 }
 
-std::vector<KIVBaseUnknown_var> PrdListPublications(const KIVISpecAttrAccess_var& product) {
+std::vector<KIVBaseUnknown_var> PrdListPublications(const KIVBaseUnknown* product) {
   std::vector<KIVBaseUnknown_var> publications;
   KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_PubConnectors;
-  const int count = product ? product->GetListSize(key) : 0;
-  publications.reserve(count);
+  const int count = KIVSpecStructure::SizeOf(product, key);
+  publications.reserve(std::max(count, 0));
   for (int i = 1; i <= count; ++i) {
-    if (KIVBaseUnknown_var entry = product->GetObject(key, i)) {
-      publications.push_back(std::move(entry));
+    if (KIVBaseUnknown* const entry = KIVSpecStructure::ElementAt(product, key, i)) {
+      publications.emplace_back(entry);
     }
   }
   return publications;

@@ -56,7 +56,7 @@ bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString&
 // Neighbours
 
 /// The product's publications in order, without null entries.
-std::vector<KIVBaseUnknown_var> PrdListPublications(const KIVISpecAttrAccess_var& product);
+std::vector<KIVBaseUnknown_var> PrdListPublications(const KIVBaseUnknown* product);
 
 /// Whether the publication is stored as such, and is not the copy that an instance shows.
 bool PrdIsOriginal(const KIVISpecObject_var& publication);

@@ -97,7 +97,7 @@ int ListWay(KIVIProduct_var from, KIVIProduct_var to, KIVListValKIVBaseUnknown_v
   PrdOwnedList way(&PrdListAt(products));
   products = nullptr;
   for (; from; from = from->GetFatherProduct()) way->Append(from);
-  std::vector<KIVBaseUnknown_var> descent;
+  KIVSlabVector<KIVBaseUnknown_var> descent;
   for (; to; to = to->GetFatherProduct()) descent.push_back(to);
   if (way->Size() < 2 || descent.empty() || descent.back() != (*way)[way->Size()]) return 0;
 
@@ -213,7 +213,7 @@ HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& p
   if (!context) return E_FAIL;
   depth = 0;
   const Elements steps = SplitOffName(path, publicName);
-  products = new KIVListValKIVBaseUnknown_var;
+  products = new KIVListValKIVBaseUnknown_var(static_cast<int>(steps.size()) + 1);
   KIVIProduct_var product = context;
   if (steps.empty() || steps.front() == Retour) products->Append(product);
   for (const KIVUnicodeString& step : steps) {
@@ -240,9 +240,8 @@ HRESULT FromStringPathToStrings(KIVUnicodeString& path, KIVUnicodeString& last,
 
 int PrdCountInstanceNames(const KIVUnicodeString& path) {
   KIVUnicodeString publicName;
-  Elements steps = SplitOffName(path, publicName);
-  std::erase(steps, Retour);
-  return static_cast<int>(steps.size());
+  const Elements steps = SplitOffName(path, publicName);
+  return static_cast<int>(steps.size() - std::ranges::count(steps, Retour));
 }
 
 // A step may repeat its type, or leave it out when it is that of the step before.

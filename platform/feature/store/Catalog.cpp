@@ -151,7 +151,10 @@ class CatalogReader {
     StartUp& type = *m_startUps.back();
     key.index = type.keys.size();
     type.keys.push_back(&key);
-    return key.IsPublic() && type.keysByName.emplace(key.name, &key).second;
+    const KIVUnicodeString& name = type.publicKeys.emplace_back(key.name, &key).first;
+    if (!key.IsPublic() || type.FindKey(name)) return false;
+    type.publicNames.Append(name.Hash());
+    return true;
   }
 
   const std::string m_catalog;
@@ -167,8 +170,9 @@ bool IsCatalogFileName(std::string_view name) {
 }  // namespace
 
 const Key* StartUp::FindKey(const KIVUnicodeString& keyName) const {
-  const auto found = keysByName.find(keyName);
-  return found == keysByName.end() ? nullptr : found->second;
+  const int position =
+      publicNames.Find(keyName.Hash(), [&](int each) { return publicKeys[each].first == keyName; });
+  return position == KIVHashIndex::kNone ? nullptr : publicKeys[position].second;
 }
 
 const Key& StartUp::KeyFor(std::string_view keyName, int kind, bool isList) const {

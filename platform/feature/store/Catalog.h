@@ -3,10 +3,10 @@
 // Catalogs, their start-ups and the keys of attributes. All of them live until the process ends.
 
 #include <optional>
-#include <unordered_map>
 
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "platform/feature/store/Slot.h"
+#include "platform/system/KIVHashIndex.h"
 
 namespace kiv_feature {
 
@@ -80,7 +80,8 @@ struct StartUp {
   bool isMissing = false;
   Feature* feature = nullptr;    ///< Dormant when the start-up is missing.
   std::vector<const Key*> keys;  ///< Those of the super types first.
-  std::unordered_map<KIVUnicodeString, const Key*> keysByName;
+  std::vector<std::pair<KIVUnicodeString, const Key*>> publicKeys;
+  KIVHashIndex publicNames;  ///< Of these.
 };
 
 inline const Key* AsKey(KIVISpecAttrKey* key) { return static_cast<const Key*>(key); }
