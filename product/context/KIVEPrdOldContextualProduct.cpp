@@ -1,5 +1,6 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVKweServices.h"
@@ -195,6 +196,8 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
 
   /// An input whose context was unset still stands in the list of that one.
   void LeaveContexts(KIVBaseUnknown* contextualInput) {
+    const auto any = [](const KIVBaseUnknown*) { return true; };
+    if (!KIVSpecStructure::FindPointing(contextualInput, kPrdKeys.PRDCTXREPO_Inputs, any)) return;
     for (const PrdContextRepository& former : Contexts().All()) {
       (void)former.Remove(contextualInput);  // fails where it is not
     }

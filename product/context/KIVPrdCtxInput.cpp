@@ -6,6 +6,7 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecUpdateTimeStamps.h"
+#include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
@@ -133,11 +134,12 @@ KIVPrdCtxInput::Form KIVPrdCtxInput::StoredForm() {
 }
 
 void KIVPrdCtxInput::KeepOnly(Form form) {
-  const KIVISpecAttrAccess_var values = Values();
-  KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(values);
-  if (form != Form::Published) (void)values->Unset(kPrdKeys.PRDCTXINPUT_CntrName);
-  if (form != Form::Direct) (void)values->Unset(kPrdKeys.PRDCTXINPUT_CntrPtr);
-  if (form != Form::Virtual && values->HasValue(kPrdKeys.PRDCTXINPUT_TechnoPath)) {
+  KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(Values());
+  // Which write nothing where there is nothing.
+  if (form != Form::Published) (void)KIVSpecReset(this, kPrdKeys.PRDCTXINPUT_CntrName);
+  if (form != Form::Direct) (void)KIVSpecReset(this, kPrdKeys.PRDCTXINPUT_CntrPtr);
+  if (form != Form::Virtual &&
+      KIVSpecStructure::SizeOf(this, kPrdKeys.PRDCTXINPUT_TechnoPath) > 0) {
     (void)KIVIVirtualLink_var(this)->SetState(KIVVirtualLinkNoPath);
   }
 }
@@ -145,21 +147,21 @@ void KIVPrdCtxInput::KeepOnly(Form form) {
 // The context
 
 HRESULT KIVPrdCtxInput::GetContext(KIVIProduct*& context) {
-  KIVIProduct_var product = PrdStoredContext(Values(), kPrdKeys.PRDCTXINPUT_Ctx);
+  KIVIProduct_var product = PrdStoredContext(this, kPrdKeys.PRDCTXINPUT_Ctx);
   if (product && KIVPrdSettings::IsCacheOn() > 0) KIVPrdGhostServices::GetContextAfterLoad(product);
   context = product.Detach();
   return context ? S_OK : E_FAIL;
 }
 
 HRESULT KIVPrdCtxInput::SetContext(KIVIProduct* context) {
-  if (!context || Values()->HasValue(kPrdKeys.PRDCTXINPUT_Ctx)) return E_FAIL;
+  if (!context || KIVSpecStructure::SizeOf(this, kPrdKeys.PRDCTXINPUT_Ctx) > 0) return E_FAIL;
   return Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
 }
 
 HRESULT KIVPrdCtxInput::UnsetContext() {
   BeginChange();
   KeepOnly(Form::None);
-  (void)Values()->Unset(kPrdKeys.PRDCTXINPUT_Ctx);
+  (void)KIVSpecReset(this, kPrdKeys.PRDCTXINPUT_Ctx);
   (void)LogModif(kPdmContextUnset);
   return S_OK;
 }
@@ -205,7 +207,8 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* pu
   BeginChange();
   KeepOnly(Form::Published);
   (void)Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, path);
-  return FinishValuation(former);
+  LeadTo(publisher, publicName, PrdCountInstanceNames(path));
+  return FinishValuation(former, Register());
 }
 
 HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIConnector* connector) {
@@ -226,7 +229,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIConnector* connector) 
     (void)Resolve();  // back to the former target
     return E_FAIL;
   }
-  const HRESULT result = FinishValuation(former);
+  const HRESULT result = FinishValuation(former, Resolve());
   MakeProxy();
   return result;
 }
@@ -243,7 +246,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVILinkableObject* object
     return result;
   }
   KeepOnly(Form::Virtual);
-  result = FinishValuation(former);
+  result = FinishValuation(former, Resolve());
   MakeProxy();
   return result;
 }
@@ -258,7 +261,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVISpecObject* feature) {
     return result;
   }
   KeepOnly(Form::Direct);
-  return FinishValuation(former);
+  return FinishValuation(former, Resolve());
 }
 
 /// A connector without an object behind it gets none.
@@ -302,11 +305,7 @@ HRESULT KIVPrdCtxInput::Init(KIVBaseUnknown** object, int strict) {
 HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object) {
   PublicationPath path = FollowPublicationPath(context);
   const KIVIPrdObjectPublisher_var publisher(path.Publisher());
-  if (publisher != _Publisher || path.publicName != _PublicName) (void)SoftReset();
-  _Mode = Mode::Published;
-  _Depth = path.depth;
-  AppendNewPublisher(publisher, path.publicName);
-  m_break.Clear(GetImpl());
+  LeadTo(publisher, path.publicName, path.depth);
   if (!publisher) {
     if (!path.products.IsEmpty()) {
       m_break.Add(GetImpl(), {path.products[path.products.Size()], path.depth});
@@ -315,8 +314,20 @@ HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnk
   }
 
   *object = PublishedObject().Detach();
-  if (!*object) return AwaitObject();
-  return _InverseAdded ? S_OK : ManageInverseLink(publisher, _PublicName, _Depth, 1);
+  return *object ? Register() : AwaitObject();
+}
+
+void KIVPrdCtxInput::LeadTo(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName,
+                            int depth) {
+  if (_Publisher != publisher || publicName != _PublicName) (void)SoftReset();
+  _Mode = Mode::Published;
+  _Depth = depth;
+  AppendNewPublisher(publisher, publicName);
+  m_break.Clear(GetImpl());
+}
+
+HRESULT KIVPrdCtxInput::Register() {
+  return _InverseAdded ? S_OK : ManageInverseLink(_Publisher, _PublicName, _Depth, 1);
 }
 
 KIVPrdCtxInput::PublicationPath KIVPrdCtxInput::FollowPublicationPath(KIVIProduct_var context) {

@@ -96,6 +96,10 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
 
   PublicationPath FollowPublicationPath(KIVIProduct_var context);
   HRESULT InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object);
+  /// Notes where the published form leads, and leaves any other place.
+  void LeadTo(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName, int depth);
+  /// Registers there, unless that is done.
+  HRESULT Register();
   /// The target in the virtual or the direct form.
   HRESULT ReadTarget(Form form, KIVBaseUnknown_var& target);
   HRESULT GetPublishedModifiers(const KIVIProduct_var& context,

@@ -261,7 +261,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     if (FAILED(KIVISpecAttrTechno_var(this)->SetPath(kPrdKeys.INPUT_TechnoPath, path)))
       return E_FAIL;
     _Mode = mode;
-    (void)FinishValuation(former);  // a path may lead to something only later
+    (void)FinishValuation(former, Resolve());  // a path may lead to something only later
     return S_OK;
   }
 

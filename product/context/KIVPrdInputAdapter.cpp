@@ -223,8 +223,7 @@ KIVBaseUnknown_var KIVPrdInputAdapter::PresentTarget() {
   return target;
 }
 
-HRESULT KIVPrdInputAdapter::FinishValuation(const KIVBaseUnknown_var& former) {
-  const HRESULT result = Resolve();
+HRESULT KIVPrdInputAdapter::FinishValuation(const KIVBaseUnknown_var& former, HRESULT resolved) {
   const bool isKnown = KnowsTarget();
   const bool isAnother = former ? former != PresentTarget() : isKnown;
   if (isAnother) {
@@ -233,7 +232,7 @@ HRESULT KIVPrdInputAdapter::FinishValuation(const KIVBaseUnknown_var& former) {
     isKnown ? WatchAgain() : WatchFirst();
   }
   (void)LogModif(PdmInput);
-  return result;
+  return resolved;
 }
 
 void KIVPrdInputAdapter::LeavePlaces() {

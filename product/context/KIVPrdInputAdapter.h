@@ -111,8 +111,8 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// that is out of reach.
   KIVBaseUnknown_var PresentTarget();
   /// Comes after each change of target: the first one counts as it is, another one puts the input
-  /// out of date. Fails when the present one is out of reach.
-  HRESULT FinishValuation(const KIVBaseUnknown_var& former);
+  /// out of date. Answers `resolved`, which tells whether the present one is within reach.
+  HRESULT FinishValuation(const KIVBaseUnknown_var& former, HRESULT resolved);
   /// Leaves the target, when the input is registered with one or waits for it.
   HRESULT SoftReset();
 

@@ -1,9 +1,12 @@
 #include "product/context/PrdContextRepositories.h"
 
+#include <algorithm>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecObjServices.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/context/KIVPrdInputAdapter.h"
@@ -46,8 +49,8 @@ KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
   return product;
 }
 
-KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key) {
-  const KIVIProduct_var context = feature->GetObject(key, 0, IN_SESSION);
+KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey* key) {
+  const KIVIProduct_var context = KIVSpecStructure::TargetOf(feature, key, 1);
   const KIVIProduct_var reference = context ? context->GetReferenceProduct() : nullptr;
   if (!context || reference == context) return context;
   KIVDocument* const own = PrdDocumentOf(feature);
@@ -126,12 +129,12 @@ HRESULT PrdContextRepository::Swap(KIVIProduct* context) const {
 }
 
 int PrdContextList::Size() const {
-  return m_product ? m_product->GetListSize(kPrdKeys.ASMPRODUCT_CtxRepos) : 0;
+  return std::max(KIVSpecStructure::SizeOf(m_product, kPrdKeys.ASMPRODUCT_CtxRepos), 0);
 }
 
 PrdContextRepository PrdContextList::operator[](int index) const {
-  return PrdContextRepository(m_product ? m_product->GetObject(kPrdKeys.ASMPRODUCT_CtxRepos, index)
-                                        : nullptr);
+  return PrdContextRepository(
+      KIVSpecStructure::TargetOf(m_product, kPrdKeys.ASMPRODUCT_CtxRepos, index));
 }
 
 std::vector<PrdContextRepository> PrdContextList::All() const {

@@ -16,7 +16,7 @@ KIVIProduct_var PrdTopOf(KIVIProduct_var product);
 
 /// The context that a feature of a design names: a component that shows the design. Empty while
 /// that is not loaded, or while a product of another origin stands in its place, with its identity.
-KIVIProduct_var PrdStoredContext(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key);
+KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
 
 /// One context: a "PRDCTXREPO" feature. It points at its contextual inputs and owns its plain ones.
 /// The operations need a feature; none of them loads a document.
@@ -76,5 +76,5 @@ class PrdContextList {
   HRESULT Delete(const PrdContextRepository& repository) const;
 
  private:
-  KIVISpecAttrAccess_var m_product;
+  KIVBaseUnknown_var m_product;
 };
