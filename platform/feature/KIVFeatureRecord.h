@@ -48,7 +48,9 @@ struct KIVFeatureRecord {
     kOutOfDate = 16,
     kUpToDate = 32,  ///< A copy that does not follow the mark of its element.
     kRemoved = 64,   ///< A copy that its father does not show.
-    kLeftOver = 128  ///< Was a copy before its father was plugged to another reference.
+    /// Was a copy before its father was plugged to another reference. Of a copy: its element was
+    /// removed, and may come back.
+    kLeftOver = 128
   };
 
   KIVFeatureId id;

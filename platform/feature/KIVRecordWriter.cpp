@@ -8,6 +8,13 @@ namespace {
 
 KIVRecordAttribute Describe(const Key& key) { return {key.name, key.kind, key.isList}; }
 
+/// A copy that only an undo or a close in the document of its element can bring back.
+bool IsOfRemovedElement(const Feature& feature) {
+  if (!feature.isCopy || !feature.reference) return false;
+  if (feature.reference->IsStandIn()) return true;
+  return !feature.IsAlive() && LifeAllowed(feature) == Life::Absent;
+}
+
 std::uint8_t FlagsOf(const Feature& feature) {
   std::uint8_t flags = 0;
   if (feature.isCopy) flags |= KIVFeatureRecord::kCopy;
@@ -15,7 +22,7 @@ std::uint8_t FlagsOf(const Feature& feature) {
   if (feature.isCopy && feature.isRemoved) flags |= KIVFeatureRecord::kRemoved;
   if (feature.mark == Mark::OutOfDate) flags |= KIVFeatureRecord::kOutOfDate;
   if (feature.mark == Mark::UpToDate) flags |= KIVFeatureRecord::kUpToDate;
-  if (feature.isLeftOver) flags |= KIVFeatureRecord::kLeftOver;
+  if (feature.isLeftOver || IsOfRemovedElement(feature)) flags |= KIVFeatureRecord::kLeftOver;
   return flags;
 }
 

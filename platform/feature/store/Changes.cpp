@@ -465,9 +465,22 @@ class IdChange final : public Change {
     ExchangeIds(feature, m_id);
     m_id = former;
     for (Feature* const renamed : {&feature, other}) {
-      if (!renamed || !renamed->IsAlive()) continue;
+      if (!renamed) continue;
+      if (!renamed->IsAlive()) {
+        RefreshAllCopiesOf(*renamed);
+        continue;
+      }
       ReleaseLoadedCopies(*renamed);
       SpreadOrigin(*renamed);
+    }
+  }
+
+  /// Whoever has the identity now also has what other documents save of their copies.
+  static void RefreshAllCopiesOf(const Feature& removed) {
+    for (const Held& instance : InstancesOf(removed)) {
+      if (!instance->isCopy) continue;
+      Refresh(*instance);
+      RefreshAllCopiesOf(*instance);
     }
   }
 

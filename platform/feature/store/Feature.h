@@ -23,6 +23,7 @@ struct Store;
 enum class Life : std::uint8_t {
   Alive,
   Dormant,  ///< A copy whose element is out of reach, or something below one: unseen, but stored.
+  Absent,   ///< The same, but its element was removed in another document, which can bring it back.
   Removed,  ///< Neither seen nor stored, but whole: it may come back.
   Gone      ///< An empty shell for those who still hold a handle.
 };
@@ -183,8 +184,8 @@ class Feature final : public KIVBaseUnknown {
   /// it.
   std::uint32_t anchors = 0;
   std::uint16_t slotCount = 0;
-  Life life : 2 = Life::Alive;
-  Life fate : 2 = Life::Alive;  ///< What `life` is about to be.
+  Life life : 3 = Life::Alive;
+  Life fate : 3 = Life::Alive;  ///< What `life` is about to be.
   Mark mark : 2 = Mark::None;
   /// The undo of the step in which it was made removes it, by itself or with its father.
   bool goesWithItsStep : 1 = false;
@@ -198,7 +199,9 @@ class Feature final : public KIVBaseUnknown {
   bool isStored : 1 = false;
   bool isChanged : 1 = false;  ///< Its number is on the store's list for the next save.
   bool hasOwnName : 1 = false;
-  bool isLeftOver : 1 = false;  ///< Was a copy until its father was plugged to another reference.
+  /// Was a copy until its father was plugged to another reference. Of a copy: its element had been
+  /// removed when it was saved; it goes when that cannot come back.
+  bool isLeftOver : 1 = false;
   bool isInLifeCycle : 1 = false;
   bool knowsItIsGone : 1 = false;
   /// A copy that found its element by a load, or after an exchange that it missed. The history

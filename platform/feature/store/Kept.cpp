@@ -10,7 +10,7 @@ Feature* NamesakeInReference(const Feature& father, const Key& key, const Featur
   Feature* const source = key.isKept ? father.reference : nullptr;
   if (!source || !StoreOf(*source)) return nullptr;
   if (source->IsAlive()) return ShownByName(*source, key, element.Name());
-  if (source->life != Life::Removed) return nullptr;
+  if (source->life < Life::Absent) return nullptr;
   Feature* namesake = nullptr;
   ForEachChild(*source, [&](Feature& each) {
     if (!namesake && each.role == &key && each.Name() == element.Name()) namesake = &each;

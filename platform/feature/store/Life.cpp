@@ -39,7 +39,7 @@ HeldList DependentsOf(const Feature& feature) {
 /// meanwhile. A copy that was there at an exchange has a successor.
 void NoteLeftBehind(const Feature& father) {
   father.copies.ForEach([&](Feature& copy) {
-    if (copy.life != Life::Removed || copy.isRemoved || !copy.id.number) return;
+    if (copy.life < Life::Absent || copy.isRemoved || !copy.id.number) return;
     if (!HasExchangedElement(copy)) return;
     const auto isSuccessor = [&](const Feature& other) {
       return other.serial > copy.serial && other.Origin() == copy.Origin();
@@ -66,7 +66,7 @@ class Wave {
     const Life next = feature.isRemoved ? Life::Removed : LifeAllowed(feature);
     if (next == feature.life) return Restate(feature);
     if (feature.IsAlive()) return TakeAway(feature, next);
-    const bool wasRemoved = feature.life == Life::Removed;
+    const bool wasRemoved = feature.life >= Life::Absent;
     SetLife(feature, next);
     if (wasRemoved && feature.IsAlive() && feature.isCopy && IsDetached(feature)) {
       World::Get().lostCopies[feature.serial] = &feature;  // Its element may have come back before.
@@ -243,7 +243,12 @@ Life LifeAllowed(const Feature& feature) {
   if (!element) {
     // An older file of its reference may lie there for a day: what the copy has must outlast that.
     const bool isAway = above != Life::Alive || ChainBreaksOff(father);
-    return isAway && feature.role->isKept ? above : Life::Dormant;
+    const bool isSeen = isAway && feature.role->isKept && !feature.isLeftOver;
+    return std::max(above, isSeen ? Life::Alive : Life::Dormant);
+  }
+  const bool isElsewhere = StoreOf(*element) != StoreOf(feature);
+  if (element->fate == Life::Removed && isElsewhere && !HasExchangedElement(feature)) {
+    return std::max(above, Life::Absent);
   }
   const bool isShown =
       element->father && element->father == father.reference && !element->role->isShared;
@@ -290,8 +295,9 @@ void NoteRemovedCopy(Feature& feature) {
 void Delete(Feature& feature) {
   if (!feature.IsWritable() || feature.IsLeaving()) return;
   const Held keep(&feature);
-  const bool goesWithAnother = LifeAllowed(feature) == Life::Removed;
-  feature.fate = Life::Removed;
+  const Life allowed = LifeAllowed(feature);
+  const bool goesWithAnother = allowed >= Life::Absent;
+  feature.fate = goesWithAnother ? allowed : Life::Removed;
   if (EndsForGood(feature, goesWithAnother)) {
     TellGone(feature);
   } else {
@@ -305,7 +311,7 @@ void Delete(Feature& feature) {
   const std::unique_ptr<Entry> unrecorded = goesWithAnother ? nullptr : SetRemoved(feature, true);
   Wave wave;
   wave.ReachDependents(feature);  // Those that refused, and copies made meanwhile.
-  SetLife(feature, Life::Removed);
+  SetLife(feature, goesWithAnother ? LifeAllowed(feature) : Life::Removed);
   if (!goesWithAnother && feature.father && !feature.isCopy) TakeOut(feature);
 }
 

@@ -11,6 +11,8 @@
 //   shown             Alive                CopyOf makes it; Refresh, when all it depends on is back
 //   asleep            Dormant              Refresh, after Detach: its element, or that of a feature
 //                                          above it, is not loaded. Reattach finds it again
+//   away elsewhere    Absent               Refresh: its element was removed in another document.
+//                                          It stays in the file, which may outlive that removal
 //   away with others  Removed              Refresh: its father or its element was removed, or the
 //                                          attribute is shared, or unset or frozen there
 //   removed here      Removed  isRemoved   Delete. Undone by its undo, and by a synchronization

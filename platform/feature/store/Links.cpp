@@ -164,6 +164,7 @@ void SetElement(Feature& copy, Feature* element) {
   NoteHowItIsAttached(copy, element);
   SetReference(copy, element);
   if (!element) return;
+  copy.isLeftOver = false;
   copy.role = element->role;
   TakeTypeOfReference(copy);
   SetOrigin(copy, element->Origin());
@@ -177,12 +178,32 @@ bool NeedsElement(const Feature& copy) {
   return copy.id.number && owner && owner != copy.father->reference;
 }
 
+/// Its element was removed when it was saved, and no file or history has that any more.
+bool HasLostElementForGood(const Feature& copy) {
+  if (!copy.isLeftOver) return false;
+  const KIVFeatureId origin = copy.Origin();
+  const auto mayHaveIt = [&](const Store& store) {
+    const Feature* const known = store.members.Find(origin.number);
+    return (!store.isRecording && &store != StoreOf(copy)) || (known && known->id == origin) ||
+           std::ranges::count(store.changed, origin.number);  // its file is from before the removal
+  };
+  const Feature* level = copy.father->reference;
+  while (level && StoreOf(*level) && !mayHaveIt(*StoreOf(*level))) level = level->reference;
+  return !level || !StoreOf(*level);
+}
+
 void AttachBelow(const Feature& father) {
   for (const Held& copy : CopiesBelow(father)) {
     if (NeedsElement(*copy)) {
       Feature* const element = FindElementFor(*copy);
       if (element || !IsDetached(*copy)) SetElement(*copy, element);
-      if (!element && !ChainBreaksOff(father)) World::Get().lostCopies[copy->serial] = copy;
+      if (!element && !ChainBreaksOff(father)) {
+        if (HasLostElementForGood(*copy)) {
+          Purge(*copy, Cause::SavedDeletion);
+          continue;
+        }
+        World::Get().lostCopies[copy->serial] = copy;
+      }
     }
     AttachBelow(*copy);
   }

@@ -21,7 +21,7 @@ bool HasSoundFlags(const Record& record) {
   const bool isCopy = record.flags & Record::kCopy;
   if (isCopy && (!record.father || record.role.kind != tk_specobject)) return false;
   if (isCopy && record.role.name.empty()) return false;
-  if (record.flags & (isCopy ? Record::kLeftOver : Record::kRemoved)) return false;
+  if (!isCopy && (record.flags & Record::kRemoved)) return false;
   return HasOneReference(record);
 }
 

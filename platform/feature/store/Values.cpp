@@ -181,7 +181,7 @@ KIVBaseUnknown_var ObjectOf(const Target& target, bool asFeature) {
 
 bool IsDead(const Feature* target) {
   if (!target) return true;
-  return target->IsStandIn() ? StandInOf(*target).isDeleted : target->life >= Life::Removed;
+  return target->IsStandIn() ? StandInOf(*target).isDeleted : target->life >= Life::Absent;
 }
 
 int IndexOfTarget(Feature& feature, const Key& key, KIVBaseUnknown& object) {

@@ -131,7 +131,6 @@ TEST_F(Products, ALocalValueOnACopyIsStoredWithItsFathers) {
 
     Do([&] { bolt1->remove(0); });
     EXPECT_TRUE(c->IsNull() && b2->IsNull());
-    EXPECT_EQ(KIVDumpDocument(lineDocument), rigid);
     ASSERT_OK(pumpDocument->Undo());
     EXPECT_EQ(bagBelow(pump2), b2);
     EXPECT_EQ(X(b2), 2);

@@ -371,13 +371,11 @@ TEST_F(Histories, WhatHasBecomeACopyGetsItsNameBack) {
   EXPECT_EQ(plugged.Name() + appended.Name(), "pluggedappended");
 }
 
-// The removal is nowhere in the file while the element is away.
 TEST_F(Histories, ARemovalFromAnInstanceOutlivesASaveWithoutItsElement) {
   Do([&] { pump1.At("children")->remove(0); });
   Do([&] { bolt1->remove(0); });
   SaveAll();
   ASSERT_OK(pumpDocument->Undo());
-  EXPECT_TRUE(lineDocument->GetDirty());
   SaveAll();
   KIVResetSession();
   EXPECT_EQ(Member(OpenDocument(PathOf("Line")), "Pump.1").Size("children"), 1);

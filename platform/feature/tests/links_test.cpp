@@ -84,6 +84,40 @@ TEST_F(Links, ACopyLoadedWhileItsElementIsRemovedStaysStoredAndComesBackWithTheU
   }
 }
 
+TEST_F(Links, WhatWasSaidOfARemovedElementIsSavedAsLongAsThatCanComeBack) {
+  line->SetDisplayName("");
+  const std::string bare = KIVDumpDocument(lineDocument);
+  SetPlace(pump2.At("children"), 1);
+  SaveAll();
+  const std::string stored = KIVDumpDocument(lineDocument);
+  const std::function<void()> endings[] = {
+      [&] { ASSERT_OK(pumpDocument->Undo()); },
+      [&] {
+        ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+        pumpDocument = OpenDocument(PathOf("Pump"));
+      },
+  };
+  const auto remove = [&] {
+    Do([&] { Member(pumpDocument, "Bolt.1")->remove(0); });
+    Member(lineDocument, "Line")->SetDisplayName("");
+    ASSERT_OK(KIVDocumentServices::Save(lineDocument));
+  };
+  for (const std::function<void()>& end : endings) {
+    remove();
+    ASSERT_OK(KIVDocumentServices::Remove(lineDocument));
+    end();
+    lineDocument = OpenDocument(PathOf("Line"));
+    EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
+  }
+  remove();
+  ASSERT_OK(KIVDocumentServices::Save(pumpDocument));
+  KIVResetSession();
+  OpenDocument(PathOf("Pump"));
+  lineDocument = OpenDocument(PathOf("Line"));
+  EXPECT_EQ(KIVDumpDocument(lineDocument), bare);
+  EXPECT_FALSE(lineDocument->GetDirty());
+}
+
 TEST_F(Links, ACopyFollowsAnExchangeThatItMissed) {
   SetPlace(pump1.At("children", 2), 1);
   const std::string before = KIVDumpDocument(lineDocument);

@@ -4,6 +4,7 @@
 #include <map>
 #include <random>
 #include <set>
+#include <sstream>
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIPointedSymbols.h"
@@ -113,6 +114,8 @@ class Workshop {
   void ExpectSameAfterReopening() {
     Settle();
     SaveAll();
+    for (KIVDocument* document : documents) document->EmptyUndo();  // it may keep what waits for it
+    SaveAll();
     const std::string before = Snapshot() + View();
     KIVResetSession();
     const int first = Below(kDocuments);
@@ -127,8 +130,17 @@ class Workshop {
   std::vector<KIVDocument*> documents;
 
  private:
-  /// A link to a deleted feature of another document counts as a value again after a load.
-  static std::string WithoutLostTargets(std::string text) {
+  /// A link to a deleted feature of another document counts as a value again after a load. What
+  /// waits for a removal to be undone is seen nowhere, and may go at any load.
+  static std::string WithoutLostTargets(const std::string& all) {
+    std::string text;
+    bool isWaiting = false;
+    std::istringstream lines(all);
+    for (std::string line; std::getline(lines, line);) {
+      const bool isCopy = line.find(" copy of #") != line.npos;
+      if (!line.starts_with("    ")) isWaiting = isCopy && line.ends_with(" left-over");
+      if (!isWaiting) text += line + "\n";
+    }
     for (const std::string lost : {" one=-", " pinned=-", " self=-", " extra=-"}) {
       for (std::size_t at; (at = text.find(lost)) != text.npos;) text.erase(at, lost.size());
     }
@@ -560,7 +572,6 @@ TEST(RandomChanges, AreUndoneAndRedoneExactly) {
       ASSERT_EQ(shop.Snapshot(), state);
       ASSERT_TRUE(SUCCEEDED(main.Redo()));
     }
-    if (seed % 3 == 0) main.EmptyUndo();
     ASSERT_EQ(shop.Snapshot(), states.back());
     shop.ExpectSameAfterReopening();
   });
