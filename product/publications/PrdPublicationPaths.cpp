@@ -25,15 +25,20 @@ using Elements = KIVSlabVector<KIVUnicodeString>;
 constexpr std::u16string_view kComponentStep = u"Components:";
 
 /// An empty element ends the path.
-Elements Split(const KIVUnicodeString& path) {
-  Elements elements;
-  elements.reserve(4);  // enough for most
+template <class Visit>
+void ForEachElement(const KIVUnicodeString& path, const Visit& visit) {
   std::u16string_view rest = path.View();
   while (!rest.empty() && !rest.starts_with(Separator.View())) {
     const std::u16string_view element = rest.substr(0, rest.find(Separator.View()));
-    elements.emplace_back(element);
+    visit(element);
     rest.remove_prefix(std::min(element.size() + 1, rest.size()));
   }
+}
+
+Elements Split(const KIVUnicodeString& path) {
+  Elements elements;
+  elements.reserve(4);  // enough for most
+  ForEachElement(path, [&](std::u16string_view element) { elements.emplace_back(element); });
   return elements;
 }
 
@@ -239,9 +244,12 @@ HRESULT FromStringPathToStrings(KIVUnicodeString& path, KIVUnicodeString& last,
 }
 
 int PrdCountInstanceNames(const KIVUnicodeString& path) {
-  KIVUnicodeString publicName;
-  const Elements steps = SplitOffName(path, publicName);
-  return static_cast<int>(steps.size() - std::ranges::count(steps, Retour));
+  int count = 0;
+  bool isName = false;  // the last one is the public name
+  ForEachElement(path, [&](std::u16string_view element) {
+    count += std::exchange(isName, element != Retour.View());
+  });
+  return count;
 }
 
 // A step may repeat its type, or leave it out when it is that of the step before.

@@ -137,13 +137,15 @@ void MarkObserversOf(Feature& holder, const Key& key) {
 void AddDependency(Feature& observer, Feature& input, const Key* key) {
   const Dependency dependency{&input, UpdateStampOf(input)};
   if (!observer.MakeRare().inputs.try_emplace(NameOf(input, key), dependency).second) return;
-  input.MakeRare().observers[NameOf(observer, key)] = {&observer};
+  Dependencies& observers = input.MakeRare().observers;
+  observers.emplace_hint(observers.end(), NameOf(observer, key), Dependency{&observer});
   ++CountOf(key);
 }
 
 void RemoveDependency(Feature& observer, Feature& input, const Key* key) {
-  if (!observer.rare || observer.rare->inputs.erase(NameOf(input, key)) == 0) return;
-  input.rare->observers.erase(NameOf(observer, key));
+  // Unlike `erase`, it looks for no neighbours, which are far away among many.
+  if (!observer.rare || !observer.rare->inputs.extract(NameOf(input, key))) return;
+  input.rare->observers.extract(NameOf(observer, key));
   --CountOf(key);
 }
 
