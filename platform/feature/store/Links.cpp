@@ -194,8 +194,10 @@ bool HasLostElementForGood(const Feature& copy) {
 
 void AttachBelow(const Feature& father) {
   for (const Held& copy : CopiesBelow(father)) {
-    if (NeedsElement(*copy)) {
-      Feature* const element = FindElementFor(*copy);
+    const bool isSearching = copy->life != Life::Gone && NeedsElement(*copy);
+    Feature* const element = isSearching ? FindElementFor(*copy) : nullptr;
+    if (copy->life == Life::Gone) continue;  // A search binds links, which leads here again.
+    if (isSearching) {
       if (element || !IsDetached(*copy)) SetElement(*copy, element);
       if (!element && !ChainBreaksOff(father)) {
         if (HasLostElementForGood(*copy)) {

@@ -331,6 +331,23 @@ TEST_F(Links, LeadToThePlaceOfAPartTwoLevelsBelowAsSoonAsTheAssemblyIsOpen) {
   EXPECT_THAT(Member(OpenDocument(PathOf("Pump")), "Plant").NamesIn("many"), ElementsAre("place"));
 }
 
+TEST_F(Links, ToAPartWhosePlacesHaveGoneEndWhatWasSaidOfThemTwoLevelsAbove) {
+  bolt.Add("places", StartUp("Place"), "second");
+  const Node plant = NewAssembly(pumpDocument, "Plant");
+  const Node inner = plant.Add("children", pump, "Pump.1").At("children");
+  for (const Node& place : inner.All("places")) ASSERT_OK(place.SetText("text", "said"));
+  SaveAll();
+  Do([&] {
+    for (const Node& place : bolt.All("places")) place->remove(0);
+  });
+  pump->SetDisplayName("Pump");
+  ASSERT_OK(KIVDocumentServices::Save(pumpDocument));
+  ASSERT_OK(KIVDocumentServices::Save(boltDocument));
+  KIVResetSession();
+  OpenDocument(PathOf("Bolt"));
+  EXPECT_EQ(KIVDumpDocument(OpenDocument(PathOf("Pump"))).find("said"), std::string::npos);
+}
+
 TEST_F(Links, AreFollowedAsFarAsTheFlavorAllows) {
   ASSERT_OK(line.Put("one", pump1.At("children").At("places")));
   ASSERT_OK(line.Put("outside", bolt));
