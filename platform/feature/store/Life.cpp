@@ -372,7 +372,9 @@ void EndCopiesOfFormer(const Store& saved) {
   for (const Held& copy : InstancesOf(DeletedStandIn())) {
     const Feature* const successor = saved.members.Find(copy->Origin().number);
     const bool isSaved = successor && successor->isInFile && successor->id == copy->Origin();
-    if (copy->isCopy && isSaved) Purge(*copy, Cause::SavedDeletion);
+    if (!copy->isCopy || !isSaved || !successor->father) continue;
+    // A copied file has the same identities, but the copy does not come from there.
+    if (IsOrDerivesFrom(*copy->father, successor->father)) Purge(*copy, Cause::SavedDeletion);
   }
 }
 

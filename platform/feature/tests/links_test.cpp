@@ -1,5 +1,7 @@
 // Features while the documents that they lean on come and go, and records that make no sense.
 
+#include <filesystem>
+
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIPointedSymbols.h"
@@ -166,6 +168,18 @@ TEST_F(Links, ASavedExchangeEndsWhatWasSaidOfTheFormerElementThatNoUndoBringsBac
   const std::string stored = KIVDumpDocument(lineDocument);
   EXPECT_EQ(PlaceOf(pump1.At("children", 2)), -1);
   EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
+}
+
+TEST_F(Links, ASavedCopyOfAFileEndsNothingThatWasSaidOfElementsInTheOriginal) {
+  SetPlace(pump1.At("children", 2), 1);
+  SaveAll();
+  std::filesystem::copy_file(PathOf("Pump").ConvertToChar(), PathOf("Twin").ConvertToChar());
+  KIVDocument* const twin = OpenDocument(PathOf("Twin"));
+  bolt2->remove(0);
+  ASSERT_OK(KIVDocumentServices::Save(twin));
+  ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+  OpenDocument(PathOf("Pump"));
+  EXPECT_EQ(PlaceOf(pump1.At("children", 2)), 1);
 }
 
 TEST_F(Links, WhatWasSaidAfterASavedExchangeStaysWhenThatIsUndoneAndRedoneBeforeTheClose) {
