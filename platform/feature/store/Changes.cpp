@@ -297,7 +297,7 @@ class PlaceChange final : public AttributeChange {
       return false;
     if (m_standing.kind == Standing::Copy) {
       const Feature* const other = OtherCopy(holder, element);
-      if (other && other->id.number && other->IsAlive()) return false;
+      if (other && other->id.number) return false;
     }
     if (!element.father) return !IsOrLiesBelow(holder, &element);
     return element.father == &holder && (element.isCopy || element.role == &m_key);

@@ -303,6 +303,9 @@ TEST_F(Histories, WhatBecomesACopyByAnUndoOrRedoHeedsUnrecordedChanges) {
   ASSERT_OK(lineDocument->Redo());
   EXPECT_EQ(pump2.At("ports"), rival);
   EXPECT_FALSE(made->GetFather());
+  rival->remove(0);
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_FALSE(made->GetFather());
 
   const Node pump3 = line.Add("children", pump, "Pump.3"), moved = make();
   Do([&] { EXPECT_OK(pump3.Put("ports", moved)); });
