@@ -16,7 +16,15 @@ void Tell(Feature& feature, KIVComponentState from, KIVComponentState to) {
   KIVAttempt("A change of state", [&] { (void)feature.ChangeComponentState(from, to, nullptr); });
 }
 
+/// Their records tell whether it was removed.
+void NoteCopiesChanged(const Feature& feature) {
+  for (const Held& instance : InstancesOf(feature)) {
+    if (instance->isCopy) NoteChanged(*instance);
+  }
+}
+
 void SetLife(Feature& feature, Life life) {
+  if ((feature.life >= Life::Absent) != (life >= Life::Absent)) NoteCopiesChanged(feature);
   const bool changesList = feature.reference && feature.IsAlive() != (life == Life::Alive);
   if (changesList) ListAmongInstances(feature).Erase(feature);
   feature.life = feature.fate = life;

@@ -164,6 +164,7 @@ void SetElement(Feature& copy, Feature* element) {
   NoteHowItIsAttached(copy, element);
   SetReference(copy, element);
   if (!element) return;
+  if (copy.isLeftOver) NoteChanged(copy);
   copy.isLeftOver = false;
   copy.role = element->role;
   TakeTypeOfReference(copy);

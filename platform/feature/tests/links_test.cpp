@@ -87,6 +87,8 @@ TEST_F(Links, ACopyLoadedWhileItsElementIsRemovedStaysStoredAndComesBackWithTheU
 }
 
 TEST_F(Links, WhatWasSaidOfARemovedElementIsSavedAsLongAsThatCanComeBack) {
+  // So many that what is said lies in another block of the file than the line, which changes.
+  for (int i = 0; i < 128; ++i) line.Add("places", StartUp("Place"), "place");
   line->SetDisplayName("");
   const std::string bare = KIVDumpDocument(lineDocument);
   SetPlace(pump2.At("children"), 1);
