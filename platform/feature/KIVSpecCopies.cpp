@@ -98,7 +98,7 @@ void KIVSpecCopies::ResetUnseen(KIVISpecObject* ancestorObject, KIVISpecAttrKey*
   std::erase_if(open, [&](const Held& copy) { return copy->role != AsKey(list); });
   for (std::size_t next = 0; next < open.size(); ++next) {
     Feature& copy = *open[next];
-    const bool isUnseen = copy.life == Life::Dormant;
+    const bool isUnseen = copy.life == Life::Dormant || copy.life == Life::Absent;
     if (isUnseen && OwnValue(copy, *AsKey(key))) WriteSlot(copy, NewSlot(copy, *AsKey(key), 0));
     for (Held& below : CopiesBelow(copy)) open.push_back(std::move(below));
   }

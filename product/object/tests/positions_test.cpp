@@ -154,6 +154,19 @@ TEST_F(Positions, AFlexibleAssemblyMovesItsOwnComponentsUntilItIsRigidAgain) {
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Bolt.1 at 0 0 5\n  Pump.2\n    Bolt.1 at 0 0 5\n");
 }
 
+TEST_F(Positions, ARemovalThatIsNeverSavedLeavesNoPlaceInARigidAssembly) {
+  pump.Add(pump.Root(), "Seal");
+  const std::string rigid = line.Dump();
+  Place(line.Find("Pump.2/Bolt.1"), 0, 0, 5);
+  line.Save(folder);
+  application.Do([&] { TestAssembly::Remove(pump.Find("Bolt.1")); });
+  application.Do([&] { Block("Pump.2")->MakeRigidAssembly(nullptr); });
+  Must(KIVDocumentServices::Save(line.Document()));
+  const KIVUnicodeString file = line.Path();
+  CloseAllDocuments();
+  EXPECT_EQ(TestAssembly::Open(file).Dump(), rigid);
+}
+
 TEST_F(Positions, FlexibilitySpreadsUpAndRigidityDown) {
   const TestAssembly plant("Plant");
   plant.Add(plant.Root(), line);
