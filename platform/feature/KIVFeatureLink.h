@@ -13,7 +13,7 @@ struct KIVFeatureId {
   std::uint32_t number = 0;
   std::uint32_t birth = 0;
 
-  bool operator==(const KIVFeatureId&) const = default;
+  auto operator<=>(const KIVFeatureId&) const = default;
 };
 
 /// Names any feature of a document, also a copy that is not stored: first the nearest feature above

@@ -84,7 +84,7 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
 void KIVPrdCCPRecord::KeepPlace(const KIVIProduct_var& source, const KIVISpecObject_var& component,
                                 const KIVISpecObject_var& clone) {
   m_father = PrdLasting<KIVIProduct>(component->GetFather());
-  if (component != source) m_shownIn = source->GetFatherProduct();
+  if (component != source) m_shownIn = PrdLasting(source->GetFatherProduct());
   m_place = KIVSpecSuccession::Keep(component, clone, PrdKeysOfThePart());
 }
 

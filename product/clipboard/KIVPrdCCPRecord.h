@@ -51,9 +51,8 @@ class KIVPrdCCPRecord {
     return m_place && m_father.Present() == target->GetReferenceProduct();
   }
   /// It was cut from this very target, as some assembly above shows that. So nothing changes in
-  /// the design, whatever the assembly says about the component. Not after a reopen, as the
-  /// assembly may never have saved that: the component then comes as it was seen.
-  bool ComesBackTo(const KIVIProduct_var& target) const { return m_shownIn == target; }
+  /// the design, whatever the assembly says about the component.
+  bool ComesBackTo(const KIVIProduct_var& target) const { return m_shownIn.Present() == target; }
 
   const KIVMathTransformation& Position() const { return m_position; }
 
@@ -91,6 +90,7 @@ class KIVPrdCCPRecord {
   std::shared_ptr<PrdContextsAt> m_contexts;  ///< Few records have any.
   PrdLasting<KIVIProduct> m_component;
   PrdLasting<KIVIProduct> m_father;  ///< Of what was cut.
-  KIVIProduct_var m_shownIn;  ///< The father of what was selected, when that was a copy of it.
+  PrdLasting<KIVIProduct>
+      m_shownIn;  ///< The father of what was selected, when that was a copy of it.
   std::shared_ptr<const KIVSpecSuccession> m_place;
 };

@@ -518,6 +518,7 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
   state->NoteEntriesInto(*former, *keeper);
   state->CloneCopiesOf(*former, *keeper, home);
   state->Reaim(*former);
+  World::Get().idsInClipboard.insert(former->id);
   return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
 }
 
@@ -551,6 +552,10 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObjec
 }
 
 KIVSpecSuccession::~KIVSpecSuccession() {
+  if (m_state->original) {
+    auto& inClipboard = World::Get().idsInClipboard;
+    inClipboard.erase(inClipboard.find(m_state->id));
+  }
   for (const auto& [father, copy] : m_state->copies) {
     if (copy->IsAlive() && !copy->father) Delete(*copy);
   }

@@ -179,10 +179,10 @@ bool NeedsElement(const Feature& copy) {
   return copy.id.number && owner && owner != copy.father->reference;
 }
 
-/// Its element was removed when it was saved, and no file or history has that any more.
+/// Its element was removed when it was saved, and no file, history or clipboard has that any more.
 bool HasLostElementForGood(const Feature& copy) {
-  if (!copy.isLeftOver) return false;
   const KIVFeatureId origin = copy.Origin();
+  if (!copy.isLeftOver || World::Get().idsInClipboard.contains(origin)) return false;
   const auto mayHaveIt = [&](const Store& store) {
     const Feature* const known = store.members.Find(origin.number);
     return (!store.isRecording && &store != StoreOf(copy)) || (known && known->id == origin) ||

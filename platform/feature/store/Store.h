@@ -3,6 +3,7 @@
 // What a document holds, and the bookkeeping of what is stored in it.
 
 #include <deque>
+#include <set>
 #include <unordered_map>
 
 #include "platform/feature/KIVFeatureStore.h"
@@ -75,6 +76,8 @@ struct World {
   /// By serial: stand-ins, with their holders, for what was deleted or gave up its identity.
   /// Somebody else may have that by now, or it comes back with an undo.
   std::map<std::uint64_t, std::pair<Store*, Held>> looseLinks;
+  /// Of those that were cut: a paste may bring them back.
+  std::multiset<KIVFeatureId> idsInClipboard;
   InstanceList flavored;  ///< The features whose flavor is not the default one.
   /// Every feature that is out of date by itself is here, among some that were. By late type, so
   /// that a question about products does not meet a hundred thousand links, and serial.

@@ -546,7 +546,7 @@ TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembli
     for (int i = 0; i < 2; ++i) plant.Add(plant.Root(), line);
     const KIVIProductInSession_var hidden = line.Find("Frame.1/Bolt.1");
     Must(hidden->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/1));
-    Place(plant.Find("Line.2/Frame.1/Leg.2"), 0, 9, 0);
+    Place(FindBelow(Place(plant.Find("Line.2/Frame.1"), 0, 0, 9), "Leg.2"), 0, 9, 0);
   });
   const auto frames = [&] {
     return Dump(plant.Find("Line.1/Frame.1")) + Dump(plant.Find("Line.2/Frame.1"));
@@ -566,6 +566,12 @@ TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembli
     EXPECT_EQ(frames(), posed);
     plant.Redo();
     EXPECT_EQ(frames(), posed);
+  }
+  for (const char* const path : {"Line.1", "Line.2"}) {
+    Must(KIVSpecClipboard::Cut({plant.Find(path + std::string("/Frame.1"))}));
+    plant.Reopen(folder);
+    Must(TryPaste(plant.Find(path)));
+    EXPECT_EQ(frames(), posed) << "reopened in between";
   }
 
   plant.Save(folder);
