@@ -160,12 +160,19 @@ void NoteHowItIsAttached(Feature& copy, const Feature* element) {
   }
 }
 
+/// Its element is back, and with that all that was removed with it, also what is not loaded.
+void DropLeftOverMark(Feature& copy) {
+  if (!copy.isLeftOver) return;
+  copy.isLeftOver = false;
+  NoteChanged(copy);
+  for (const Held& below : CopiesBelow(copy)) DropLeftOverMark(*below);
+}
+
 void SetElement(Feature& copy, Feature* element) {
   NoteHowItIsAttached(copy, element);
   SetReference(copy, element);
   if (!element) return;
-  if (copy.isLeftOver) NoteChanged(copy);
-  copy.isLeftOver = false;
+  DropLeftOverMark(copy);
   copy.role = element->role;
   TakeTypeOfReference(copy);
   SetOrigin(copy, element->Origin());

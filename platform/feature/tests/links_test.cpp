@@ -122,6 +122,20 @@ TEST_F(Links, WhatWasSaidOfARemovedElementIsSavedAsLongAsThatCanComeBack) {
   EXPECT_FALSE(lineDocument->GetDirty());
 }
 
+TEST_F(Links, APlaceOutlivesARemovalThatWasNeverSavedAlsoWhileItsPartIsNotLoaded) {
+  SetPlace(pump2.At("children"), 1);
+  SaveAll();
+  Do([&] { bolt1->remove(0); });
+  line->SetDisplayName("");
+  ASSERT_OK(KIVDocumentServices::Save(lineDocument));
+  KIVResetSession();
+  const KIVNoLoadScope noLoad;
+  OpenDocument(PathOf("Pump"));
+  const Node shown = Member(OpenDocument(PathOf("Line")), "Pump.2").At("children");
+  EXPECT_EQ(PlaceOf(shown), 1);
+  EXPECT_FALSE(IsOpen("Bolt"));
+}
+
 TEST_F(Links, ACopyFollowsAnExchangeThatItMissed) {
   SetPlace(pump1.At("children", 2), 1);
   const std::string before = KIVDumpDocument(lineDocument);
