@@ -6,7 +6,6 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecUpdateTimeStamps.h"
-#include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
@@ -133,11 +132,15 @@ KIVPrdCtxInput::Form KIVPrdCtxInput::StoredForm() {
   return has(kPrdKeys.PRDCTXINPUT_CntrPtr) ? Form::Direct : Form::None;
 }
 
+/// Writes nothing where there is nothing.
+void KIVPrdCtxInput::Forget(KIVISpecAttrKey* key) {
+  if (KIVSpecStructure::SizeOf(this, key) > 0) (void)Values()->Unset(key);
+}
+
 void KIVPrdCtxInput::KeepOnly(Form form) {
   KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(Values());
-  // Which write nothing where there is nothing.
-  if (form != Form::Published) (void)KIVSpecReset(this, kPrdKeys.PRDCTXINPUT_CntrName);
-  if (form != Form::Direct) (void)KIVSpecReset(this, kPrdKeys.PRDCTXINPUT_CntrPtr);
+  if (form != Form::Published) Forget(kPrdKeys.PRDCTXINPUT_CntrName);
+  if (form != Form::Direct) Forget(kPrdKeys.PRDCTXINPUT_CntrPtr);
   if (form != Form::Virtual &&
       KIVSpecStructure::SizeOf(this, kPrdKeys.PRDCTXINPUT_TechnoPath) > 0) {
     (void)KIVIVirtualLink_var(this)->SetState(KIVVirtualLinkNoPath);
@@ -161,7 +164,7 @@ HRESULT KIVPrdCtxInput::SetContext(KIVIProduct* context) {
 HRESULT KIVPrdCtxInput::UnsetContext() {
   BeginChange();
   KeepOnly(Form::None);
-  (void)KIVSpecReset(this, kPrdKeys.PRDCTXINPUT_Ctx);
+  Forget(kPrdKeys.PRDCTXINPUT_Ctx);
   (void)LogModif(kPdmContextUnset);
   return S_OK;
 }

@@ -88,6 +88,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
 
   KIVISpecAttrAccess_var Values();
   Form StoredForm();
+  void Forget(KIVISpecAttrKey* key);
   /// Drops the proxy, and the target in every form but this one.
   void KeepOnly(Form form);
   void MakeProxy();

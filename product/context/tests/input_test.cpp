@@ -81,6 +81,15 @@ TEST_P(InputOfAnyForm, KeepsItsTargetThroughRenamesUndoAndReopening) {
   EXPECT_EQ(ContextOf(Stored()), "Line/Bracket.1");
 }
 
+TEST_P(InputOfAnyForm, IsUnsetAlsoWhereItWasMadeFromAnother) {
+  application.Do([&] { Design(GetParam()); });
+  const Input other = KIVISpecObject_var(Stored())->Instanciate("Other", bracket.Container());
+  EXPECT_EQ(TargetOf(other), FaceOf("Pump.1"));
+  application.Do([&] { Must(other->UnsetContext()); });
+  EXPECT_EQ(ContextOf(other) + TargetOf(other), "nonenothing");
+  EXPECT_EQ(TargetOf(Stored()), FaceOf("Pump.1"));
+}
+
 TEST_P(InputOfAnyForm, TellsItsUsersOfANewFaceAfterItsNeighbourCameBack) {
   application.Do([&] { Design(GetParam()); });
   const KIVISpecObject_var user = bracket.Root();
