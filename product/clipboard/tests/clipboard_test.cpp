@@ -23,6 +23,7 @@
 #include "product/clipboard/tests/Pasting.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
@@ -572,6 +573,11 @@ TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembli
     plant.Reopen(folder);
     Must(TryPaste(plant.Find(path)));
     EXPECT_EQ(frames(), posed) << "reopened in between";
+    Must(TryPaste(plant.Find(path)));
+    const KIVIMovable_var again = ChildrenOf(plant.Find(path)).back();
+    const KIVIMovable_var first = plant.Find(path + std::string("/Frame.1"));
+    EXPECT_EQ(again->GetPosition(nullptr), first->GetPosition(nullptr));
+    plant.Undo();
   }
 
   plant.Save(folder);
