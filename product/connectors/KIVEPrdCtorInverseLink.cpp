@@ -41,7 +41,10 @@ class KIVEPrdCtorInverseLink final : public KIVIPrdInverseLink {
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
-    if (to == KIVComponentRemoved) PrdWarnLinksOfRemoval(this);
+    if (to == KIVComponentRemoved) {
+      PrdWarnLinksOfRemoval(this);
+      PrdFollowPathsWhenGone(this);
+    }
     if (to == KIVComponentGone) (void)RemoveAllInverseLinks();
     return KIVBaseUnknown::ChangeComponentState(from, to, context);
   }

@@ -9,6 +9,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
+#include "product/pointing/PrdPointing.h"
 
 KIV_DEFINE_CLASS(KIVEPrdVCtorsMngr, KIVPrdStep, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIPrdVCtorsMngr, KIVEPrdVCtorsMngr)
@@ -150,6 +151,10 @@ HRESULT KIVEPrdVCtorsMngr::RenameVirtualConnector(KIVPrdVConnector* connector,
 }
 
 HRESULT KIVEPrdVCtorsMngr::ChangeComponentState(int from, int to, const void* context) {
+  if (to == KIVComponentRemoved) {
+    const KIVListValKIVPrdVConnector_var connectors = m_connectors;  // the users leave meanwhile
+    for (const KIVPrdVConnector_var& connector : connectors) PrdFollowPathsWhenGone(connector);
+  }
   if (to == KIVComponentGone) (void)RemoveVirtualConnectors();  // each of them holds the product
   return KIVPrdStep::ChangeComponentState(from, to, context);
 }

@@ -1,5 +1,6 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdPointingList.h"
 
 /// Who points at a product, and who waits at it for something that is out of reach.
@@ -53,6 +54,7 @@ class KIVEPrdInverseLink final : public KIVIPrdInverseLink, public KIVIPrdTempoI
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
+    if (to == KIVComponentRemoved) PrdFollowPathsWhenGone(this);
     if (to == KIVComponentGone) (void)RemoveAllInverseLinks();
     return KIVBaseUnknown::ChangeComponentState(from, to, context);
   }

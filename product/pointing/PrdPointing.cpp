@@ -7,6 +7,7 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecNotification.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/system/KIVCallbacks.h"
 #include "product/events/KIVPrdSmallRecords.h"
@@ -77,6 +78,7 @@ class KIVEPrdReplayedPaths final : public KIVPrdReplayedPaths {
   void Add(const KIVBaseUnknown_var& object) override {
     if (m_touched.IsEmpty()) {
       AddCallback(this, GetImpl(), KIVDocument::UNDO_REDO, &KIVEPrdReplayedPaths::OnEnd);
+      KIVSpecTellOfReplay(KIVDocument_var(GetImpl()));
     }
     m_touched.Append(object);
   }
@@ -157,6 +159,12 @@ void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object) {
     if (const KIVPathKeeperCalls_var keeper = each) keeper->LeavePlaces();
   }
   replayed->Add(object);
+}
+
+void PrdFollowPathsWhenGone(const KIVBaseUnknown* target) {
+  if (!KIVSpecGetUndoRedoMode()) return;
+  for (const KIVBaseUnknown_var& each : PrdListPointing(target)) PrdFollowPathWhenReplayed(each);
+  for (const KIVBaseUnknown_var& each : PrdListWaiting(target)) PrdFollowPathWhenReplayed(each);
 }
 
 void PrdFollowMembers(const KIVIContainer_var& container, const char* kind) {

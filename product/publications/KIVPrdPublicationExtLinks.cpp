@@ -124,6 +124,8 @@ int KIVPrdPublicationExt::GetInverseLinkDepth(const KIVBaseUnknown_var& pointing
 HRESULT KIVPrdPublicationExt::ChangeComponentState(int from, int to, const void* context) {
   if (to == KIVComponentLive) {
     PrdFollowPathWhenReplayed(this);
+  } else if (to == KIVComponentRemoved) {
+    PrdFollowPathsWhenGone(this);
   } else if (to == KIVComponentGone) {
     m_pointing.Clear();
     m_break.Clear(GetImpl());

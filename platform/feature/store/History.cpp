@@ -98,6 +98,7 @@ struct History {
   std::uint64_t serialBeforeOpen = 0;  ///< Of the last feature that was made before that step.
   std::uint64_t serialAtRecord = 0;    ///< Of the last one before the latest record of a program.
   Step* replayed = nullptr;
+  std::vector<KIVDocument_var> alsoTold;  ///< At the end of the replay, with those it writes in.
   bool isInTransaction = false;
   int upkeepScopes = 0;
   Mode mode = Mode::None;
@@ -282,8 +283,14 @@ bool Replay(Step& step, Mode mode) {
   }
   ReattachLostCopies();
   FollowLooseLinks();
+  for (const KIVDocument_var& document : history.alsoTold) {
+    Store* const store = StoreOf(document);
+    if (!store || std::ranges::count(step.shares, store, &Step::Share::store)) continue;
+    notifications.push_back(KIVNew<ReplayNotification>(step, *store));
+  }
   for (const auto& each : notifications) each->Send(KIVDocument::UNDO_REDO);
   for (const auto& each : notifications) each->ForgetStep();
+  history.alsoTold.clear();
   ++history.replayCount;
   return isSound;
 }
@@ -552,6 +559,11 @@ bool KIVSpecIsNewInStep(const KIVBaseUnknown* feature) {
 bool KIVSpecGoesWithStep(const KIVBaseUnknown* feature) {
   const kiv_feature::Feature* const made = kiv_feature::AsFeature(feature);
   return made && kiv_feature::GoesWithFirstText(*made);
+}
+
+void KIVSpecTellOfReplay(KIVDocument* document) {
+  kiv_feature::History& history = kiv_feature::History::Get();
+  if (history.replayed) history.alsoTold.emplace_back(document);
 }
 
 int KIVSpecGetUndoRedoMode() { return int(kiv_feature::History::Get().mode); }

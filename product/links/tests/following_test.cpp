@@ -255,6 +255,20 @@ TEST_P(AnyLink, SaysWhenItsTargetIsGoneAndFollowsItAgainAfterUndo) {
   EXPECT_TRUE(TakeList(KIVIPrdInverseLink_var(line.Root())->GetInverseLinks()).IsEmpty());
 }
 
+TEST_P(AnyLink, FindsItsFormerTargetWhenAnExchangeIsUndoneAfterTheLaterReturnOfItsAssembly) {
+  application.Do([&] {
+    for (const KIVIProduct_var& each : ChildrenOf(line.Root())) line.Remove(each);
+  });
+  application.Do([&] {
+    pump.Remove(pump.Find("Bolt.1"));
+    pump.Add(pump.Root(), bolt);
+  });
+  line.Undo();
+  pump.Undo();
+  Rename(pump.Find("Bolt.1"), "Stud");
+  EXPECT_THAT(Path(), HasSubstr("!Components:Pump.2!Components:Stud!"));
+}
+
 TEST_P(AnyLink, WaitsAtAComponentThatIsNotLoadedAndFollowsItsRename) {
   line.Save(folder);
   const KIVUnicodeString file = pump.Path();
