@@ -212,7 +212,7 @@ void Restate(Feature& feature) {
   if (!store.keepsChanges) return;
   // It comes back, or its removal does, by the undo of a step in another document. Its own was
   // saved without it meanwhile.
-  if (isStored && !feature.isChanged && KIVSpecGetUndoRedoMode()) store.host->MarkChanged();
+  if (isStored && !feature.isInFile && KIVSpecGetUndoRedoMode()) store.host->MarkChanged();
   NoteChanged(feature);
   NoteUsersChanged(feature);
 }

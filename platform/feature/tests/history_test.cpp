@@ -384,6 +384,15 @@ TEST_F(Histories, ARemovalFromAnInstanceOutlivesASaveWithoutItsElement) {
   EXPECT_EQ(Member(OpenDocument(PathOf("Line")), "Pump.1").Size("children"), 1);
 }
 
+TEST_F(Histories, WhatAnUndoElsewhereBringsBackIsStillToBeSaved) {
+  const Node inlet = pump.Add("ports", StartUp("Port"), "inlet");
+  ASSERT_OK(pump1.At("ports").SetText("text", "said"));
+  Do([&] { EXPECT_OK(inlet->ChangeFather("ports", pump, "notes")); });
+  SaveAll();
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_TRUE(lineDocument->GetDirty());
+}
+
 TEST_F(Histories, ARedoPlacesAComponentAgainWhoseFormerReferenceHadItsPlaceBackMeanwhile) {
   lineDocument->AddDocForUndo(pumpDocument);
   Do([&] { pump.At("places")->remove(0); });
