@@ -338,7 +338,9 @@ class PlaceChange final : public AttributeChange {
 
   void Swap(Feature& holder) override {
     Feature& element = *m_element;
-    if (!IsPossible(holder, element)) return;
+    if (std::exchange(m_wasImpossible, false)) return;  // There is nothing to reverse.
+    m_wasImpossible = !IsPossible(holder, element);
+    if (m_wasImpossible) return;
     const Standing next = std::exchange(m_standing, StandingOf(element));
     const Standing& before = m_standing;
     const bool willBeCopy = next.kind == Standing::Copy;
@@ -392,6 +394,7 @@ class PlaceChange final : public AttributeChange {
 
   const KIVPin<Feature> m_element;
   Standing m_standing;
+  bool m_wasImpossible = false;
 };
 
 /// A copy that a load has attached goes along with its element from now on, as if it had always

@@ -294,6 +294,9 @@ TEST_F(Histories, WhatBecomesACopyByAnUndoOrRedoHeedsUnrecordedChanges) {
   plugged->remove(0);
   ASSERT_OK(lineDocument->Undo());
   EXPECT_EQ(pump1.Size("ports"), 0);
+  ASSERT_OK(pump1->Synchronize(nullptr));
+  ASSERT_OK(lineDocument->Redo());
+  EXPECT_THAT(pump1.All("ports"), testing::ElementsAre(plugged));
 
   const auto make = [&] { return inlet->Instanciate("made", ContainerOf(lineDocument)); };
   const Node made = make(), rival = make();
@@ -303,8 +306,9 @@ TEST_F(Histories, WhatBecomesACopyByAnUndoOrRedoHeedsUnrecordedChanges) {
   ASSERT_OK(lineDocument->Redo());
   EXPECT_EQ(pump2.At("ports"), rival);
   EXPECT_FALSE(made->GetFather());
-  rival->remove(0);
   ASSERT_OK(lineDocument->Undo());
+  rival->remove(0);
+  ASSERT_OK(lineDocument->Redo());
   EXPECT_FALSE(made->GetFather());
 
   const Node pump3 = line.Add("children", pump, "Pump.3"), moved = make();
