@@ -3,8 +3,8 @@
 
 #include <map>
 #include <random>
+#include <regex>
 #include <set>
-#include <sstream>
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIPointedSymbols.h"
@@ -130,16 +130,25 @@ class Workshop {
   std::vector<KIVDocument*> documents;
 
  private:
-  /// A link to a deleted feature of another document counts as a value again after a load. What
-  /// waits for a removal to be undone is seen nowhere, and may go at any load.
+  /// What waits for a removal to be undone is seen nowhere, and may go at any load, with what lies
+  /// below it and what points at it.
+  static std::string WithoutWhatWaits(std::string document) {
+    static const std::regex waiting(
+        R"(\n  (#\d+) (?:[^\n]* copy of [^\n]* left-over|[^\n]* in null\b[^\n]*)(?:\n    [^\n]*)*)");
+    for (std::smatch found; std::regex_search(document, found, waiting);) {
+      const std::regex user("([ [])" + found.str(1) + "\\b");
+      document = std::regex_replace(found.prefix().str() + found.suffix().str(), user, "$1null");
+    }
+    return std::regex_replace(document, std::regex("\ncontainer [^\n]*"), "");
+  }
+
+  /// Neither does it matter that a link to a deleted feature of another document counts as a value
+  /// again after a load.
   static std::string WithoutLostTargets(const std::string& all) {
     std::string text;
-    bool isWaiting = false;
-    std::istringstream lines(all);
-    for (std::string line; std::getline(lines, line);) {
-      const bool isCopy = line.find(" copy of #") != line.npos;
-      if (!line.starts_with("    ")) isWaiting = isCopy && line.ends_with(" left-over");
-      if (!isWaiting) text += line + "\n";
+    for (std::size_t from = 0, to = 0; from < all.size(); from = to) {
+      to = std::min(all.find("\ndocument ", from + 1), all.size());
+      text += WithoutWhatWaits(all.substr(from, to - from));
     }
     for (const std::string lost : {" one=-", " pinned=-", " self=-", " extra=-"}) {
       for (std::size_t at; (at = text.find(lost)) != text.npos;) text.erase(at, lost.size());
