@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Plugging.h"
@@ -421,6 +422,15 @@ void KIVSpecIdentity::PassTo(KIVISpecObject* object) const {
 struct KIVSpecSuccession::State {
   struct Copy {
     Held father, clone;
+    _SEQUENCE_octet toFather = {};  // For a successor that comes later.
+    bool isReopened = false;        // The father's document was, since the predecessor went.
+
+    Feature* PresentFather() const {
+      if (father->IsAlive()) return father;
+      KIVBaseUnknown_var found;
+      (void)KIVBindInterface(toFather, "KIVISpecObject", IN_SESSION, found);
+      return AsLiveFeature(KIVISpecObject_var(found));
+    }
   };
   /// Points from elsewhere at something unseen in the old place, and then in the new one.
   struct Entry {
@@ -444,6 +454,7 @@ struct KIVSpecSuccession::State {
       if (!copy->isStored && !HasAnythingStored(*copy)) continue;
       Feature& clone = cloner.Clone(*copy, &element, &heir, home ? *home : *copy->container);
       copies.push_back({copy->father, &clone});
+      if (home) copies.back().toFather = LinkBytes(*StoreOf(*copy), *copy->father);
       NoteEntriesInto(*copy, clone);
       CloneCopiesOf(*copy, clone, home);
     }
@@ -534,12 +545,14 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObjec
     state->cloner.CopyData(*original, original->reference, *state->successor);
   }
   std::unordered_map<const Feature*, Feature*> heirs{{m_state->successor, state->successor}};
-  for (const auto& [father, kept] : m_state->copies) {
+  for (const State::Copy& copy : m_state->copies) {
+    const Held& kept = copy.clone;
     Feature* const heir = kept->IsAlive() ? heirs[kept->reference] : nullptr;
-    if (!heir || !father->IsAlive()) continue;
+    const Held father = heir ? copy.PresentFather() : nullptr;
+    if (!father) continue;
     Feature& clone = state->cloner.Clone(*kept, kept->reference, heir, *father->container);
     heirs[kept] = &clone;
-    state->copies.push_back({father, &clone});
+    state->copies.push_back({father, &clone, {}, father != copy.father});
   }
   for (const auto& [holder, key, index, target] : m_state->entries) {
     const Feature* top = target;
@@ -556,8 +569,8 @@ KIVSpecSuccession::~KIVSpecSuccession() {
     auto& inClipboard = World::Get().idsInClipboard;
     inClipboard.erase(inClipboard.find(m_state->id));
   }
-  for (const auto& [father, copy] : m_state->copies) {
-    if (copy->IsAlive() && !copy->father) Delete(*copy);
+  for (const State::Copy& copy : m_state->copies) {
+    if (copy.clone->IsAlive() && !copy.clone->father) Delete(*copy.clone);
   }
 }
 
@@ -575,10 +588,17 @@ void KIVSpecSuccession::TakeIdentity() const {
 }
 
 void KIVSpecSuccession::TakePlaces() const {
-  for (const auto& [father, copy] : m_state->copies) {
+  for (const auto& [father, copy, toFather, isReopened] : m_state->copies) {
     const Key* const role = copy->reference ? copy->reference->role : nullptr;
     const bool fits = role && copy->IsAlive() && father->IsAlive();
-    if (fits && CouldBeCopyIn(*father, *role, *copy)) AdoptAsCopy(*father, *role, *copy);
+    if (!fits || !CouldBeCopyIn(*father, *role, *copy)) continue;
+    // Its file may still have had it, with all that points there.
+    Feature* const present = isReopened ? CopyOf(*father, *copy->reference) : nullptr;
+    if (!present || !present->isStored) {
+      AdoptAsCopy(*father, *role, *copy);
+    } else {
+      for (const Held& shown : InstancesOf(*copy)) (void)Rebase(*shown, *present, nullptr);
+    }
   }
   for (const auto& [holder, key, index, target] : m_state->entries) {
     const Slot* const value = holder->IsAlive() ? OwnValue(*holder, *key) : nullptr;

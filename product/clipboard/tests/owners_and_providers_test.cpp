@@ -238,17 +238,21 @@ TEST_F(Hinge, PublicationsStayWithAComponentThatIsCutAndPastedOrGetsADocumentOfI
 
 TEST_F(Hinge, APlateThatIsCutFindsItsPlaceAgainWhenAllIsReopenedBeforeThePaste) {
   application.Do([&] {
-    const KIVIProduct_var right = line.Find("Hinge.1/Plate.2");
+    const KIVIProduct_var right = Place(line.Find("Hinge.1/Plate.2"), 3, 0, 0);
     KIVIPrdObjectPublisher_var(line.Root())->Publish("Face", right->AddConnector(box, nullptr));
     plant.Add(plant.Root(), line);
-    Place(plant.Find("Line.1/Hinge.1/Plate.2"), 7, 0, 0);
+    const KIVIProduct_var shown = Place(plant.Find("Line.1/Hinge.1/Plate.2"), 7, 0, 0);
+    joint = plant.Root()->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("", nullptr, nullptr);
+    joint->AddConnector(shown->AddConnector(KIVILinkableObject_var(shown), nullptr), "Whole");
   });
   plant.Save(folder);
-  const std::string placed = Dump(plant.Find("Line.1/Hinge.1/Plate.2"));
-  Must(KIVSpecClipboard::Cut({line.Find("Hinge.1/Plate.2")}));
+  const std::string placed = plant.Dump() + line.Dump();
+  Must(KIVSpecClipboard::Cut({plant.Find("Line.1/Hinge.1/Plate.2")}));
   plant.Reopen(folder);
-  Must(KIVSpecClipboard::Paste(line.Find("Hinge.1"), nullptr, pasted));
-  EXPECT_EQ(Dump(plant.Find("Line.1/Hinge.1/Plate.2")), placed);
+  Must(KIVSpecClipboard::Paste(plant.Find("Line.1/Hinge.1"), nullptr, pasted));
+  joint = ConnectionsOf(plant.Root())[1];
+  EXPECT_EQ(TakeList(joint->ListConnectors(nullptr)).Size(), 1);
+  EXPECT_EQ(plant.Dump() + line.Dump(), placed);
   ExpectOwnPlatesJoined(line.Find("Hinge.1"));
   const KIVIConnector_var face =
       PrdPublishedObject(KIVIPrdObjectPublisher_var(line.Root()), "Face");
