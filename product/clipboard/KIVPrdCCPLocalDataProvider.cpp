@@ -212,7 +212,7 @@ bool KIVPrdCCPLocalDataProvider::ComesBackBelow(const KIVFormat* format,
 bool KIVPrdCCPLocalDataProvider::ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
                                              const KIVIProduct_var& target) {
   const Entry* const entry = EntryOf(format, pasted);
-  return entry && entry->record.ComesBackTo(target, KIVIProduct_var(pasted));
+  return entry && entry->record.ComesBackTo(target);
 }
 
 HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,
@@ -280,10 +280,10 @@ HRESULT KIVPrdCCPLocalDataProvider::PastePosition(const KIVFormat* format,
   if (!format) return E_FAIL;
   const Entry* const entry = EntryOf(format, pasted);
   if (!entry) return S_FALSE;
-  const KIVIProduct_var product(pasted), father(target);
-  if (entry->record.ComesBackTo(father, product)) return S_OK;
+  if (entry->record.ComesBackTo(KIVIProduct_var(target))) return S_OK;
   // Data management may forbid the move, and tells the user.
-  (void)PrdPlaceAt(KIVMathTransformation(entry->record.Position()), product, father);
+  (void)PrdPlaceAt(KIVMathTransformation(entry->record.Position()), KIVIProduct_var(pasted),
+                   KIVIProduct_var(target));
   return S_OK;
 }
 

@@ -90,7 +90,7 @@ void KIVPrdCCPRecord::KeepPlace(const KIVIProduct_var& source, const KIVISpecObj
 
 std::unique_ptr<const KIVSpecSuccession> KIVPrdCCPRecord::PlaceFor(
     const KIVISpecObject_var& pasted, const KIVIProduct_var& target) const {
-  return ComesBackBelow(target) ? m_place->PassOn(pasted, ComesBackTo(target, pasted)) : nullptr;
+  return ComesBackBelow(target) ? m_place->PassOn(pasted, ComesBackTo(target)) : nullptr;
 }
 
 HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_var& pasted,

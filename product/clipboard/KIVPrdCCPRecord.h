@@ -51,12 +51,8 @@ class KIVPrdCCPRecord {
     return m_place && m_father.Present() == target->GetReferenceProduct();
   }
   /// It was cut from this very target, as some assembly above shows that. So nothing changes in
-  /// the design, whatever the assembly says about the component. After a reopen only one that takes
-  /// the place of the original has that said about it.
-  bool ComesBackTo(const KIVIProduct_var& target, const KIVIProduct_var& pasted) const {
-    if (m_shownIn.Present() != target) return false;
-    return !m_shownIn.Former()->IsNull() || !OriginalBeside(pasted);
-  }
+  /// the design, whatever the assembly says about the component.
+  bool ComesBackTo(const KIVIProduct_var& target) const { return m_shownIn.Present() == target; }
 
   const KIVMathTransformation& Position() const { return m_position; }
 

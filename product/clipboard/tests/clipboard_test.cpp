@@ -574,9 +574,11 @@ TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembli
     Must(TryPaste(plant.Find(path)));
     EXPECT_EQ(frames(), posed) << "reopened in between";
     Must(TryPaste(plant.Find(path)));
-    const KIVIMovable_var again = ChildrenOf(plant.Find(path)).back();
-    const KIVIMovable_var first = plant.Find(path + std::string("/Frame.1"));
-    EXPECT_EQ(again->GetPosition(nullptr), first->GetPosition(nullptr));
+    for (const std::string shown : {"Line.1", "Line.2"}) {
+      const KIVIMovable_var again = ChildrenOf(plant.Find(shown)).back();
+      const KIVIMovable_var first = plant.Find(shown + "/Frame.1");
+      EXPECT_EQ(again->GetPosition(nullptr), first->GetPosition(nullptr)) << path << shown;
+    }
     plant.Undo();
   }
 
