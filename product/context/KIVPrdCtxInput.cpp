@@ -6,6 +6,7 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecUpdateTimeStamps.h"
+#include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
@@ -132,8 +133,9 @@ KIVPrdCtxInput::Form KIVPrdCtxInput::StoredForm() {
   return has(kPrdKeys.PRDCTXINPUT_CntrPtr) ? Form::Direct : Form::None;
 }
 
-/// Writes nothing where there is nothing.
+/// Also a pointer that is lost, whose target may come back. Writes nothing where there is nothing.
 void KIVPrdCtxInput::Forget(KIVISpecAttrKey* key) {
+  (void)KIVSpecReset(this, key);
   if (KIVSpecStructure::SizeOf(this, key) > 0) (void)Values()->Unset(key);
 }
 

@@ -90,6 +90,19 @@ TEST_P(InputOfAnyForm, IsUnsetAlsoWhereItWasMadeFromAnother) {
   EXPECT_EQ(TargetOf(Stored()), FaceOf("Pump.1"));
 }
 
+TEST_F(DesignedBracket, AnInputStaysUnsetWhenARemovedContextComesBackWithItsFile) {
+  application.Do([&] { Design(Form::Direct); });
+  line.Save(folder);
+  application.Do([&] { TestAssembly::Remove(line.Find("Bracket.1")); });
+  application.Do([&] { Must(InputsOf(bracket.Root(), 1).at(0)->UnsetContext()); });
+  Must(KIVDocumentServices::Save(bracket.Document()));
+  const KIVUnicodeString file = line.Path();
+  CloseAllDocuments();
+  const TestAssembly saved = TestAssembly::Open(file);
+  const Input input = InputsOf(saved.Find("Bracket.1")->GetReferenceProduct(), 1).at(0);
+  EXPECT_EQ(ContextOf(input) + TargetOf(input), "nonenothing");
+}
+
 TEST_P(InputOfAnyForm, TellsItsUsersOfANewFaceAfterItsNeighbourCameBack) {
   application.Do([&] { Design(GetParam()); });
   const KIVISpecObject_var user = bracket.Root();
