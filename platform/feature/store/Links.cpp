@@ -160,11 +160,13 @@ void NoteHowItIsAttached(Feature& copy, const Feature* element) {
   }
 }
 
-/// Its element is back, and with that all that was removed with it, also what is not loaded.
+/// Its element is back, and with that all that was removed with it, also what is not loaded. What
+/// is loaded will be looked for: it may have been removed by itself.
 void DropLeftOverMark(Feature& copy) {
   if (!copy.isLeftOver) return;
   copy.isLeftOver = false;
   NoteChanged(copy);
+  if (!ChainBreaksOff(copy)) return;
   for (const Held& below : CopiesBelow(copy)) DropLeftOverMark(*below);
 }
 

@@ -136,6 +136,22 @@ TEST_F(Links, APlaceOutlivesARemovalThatWasNeverSavedAlsoWhileItsPartIsNotLoaded
   EXPECT_FALSE(IsOpen("Bolt"));
 }
 
+TEST_F(Links, ASavedRemovalEndsWhatWasSaidAlsoWithinOneThatWasNeverSaved) {
+  KIVDocument* const plantDocument = NewDocument(PathOf("Plant"));
+  const Node plant = NewAssembly(plantDocument, "Plant");
+  SetPlace(plant.Add("children", line, "Line.1").At("children").At("children"), 1);
+  SaveAll();
+  Do([&] { bolt1->remove(0); });
+  ASSERT_OK(KIVDocumentServices::Save(pumpDocument));
+  Do([&] { pump1->remove(0); });
+  ASSERT_OK(KIVDocumentServices::Save(plantDocument));
+  KIVResetSession();
+  OpenDocument(PathOf("Pump"));
+  OpenDocument(PathOf("Line"));
+  const std::string stored = KIVDumpDocument(OpenDocument(PathOf("Plant")));
+  EXPECT_EQ(stored.find(" copy of "), std::string::npos) << stored;
+}
+
 TEST_F(Links, ACopyFollowsAnExchangeThatItMissed) {
   SetPlace(pump1.At("children", 2), 1);
   const std::string before = KIVDumpDocument(lineDocument);
