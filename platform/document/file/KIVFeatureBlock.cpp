@@ -101,6 +101,17 @@ KIVFeatureId GetId(std::string_view& rest) {
   return {GetNumber(rest), GetFixed<std::uint32_t>(rest)};
 }
 
+/// In a file both marks of an update, of which a feature has one at most, say that a copy is left
+/// over. So a program that knows no such copies finds one that is out of date, and does not refuse
+/// the document. A copy that has a mark of its own keeps that.
+std::uint8_t ExchangeLeftOver(std::uint8_t flags, bool isInFile) {
+  constexpr int kMarks = KIVFeatureRecord::kOutOfDate | KIVFeatureRecord::kUpToDate;
+  constexpr int kEither = KIVFeatureRecord::kLeftOver | kMarks;
+  const int present = isInFile ? kMarks : KIVFeatureRecord::kLeftOver;
+  const bool isIt = (flags & KIVFeatureRecord::kCopy) && (flags & kEither) == present;
+  return isIt ? flags ^ kEither : flags;
+}
+
 /// The index of a key in order of first use, and whether this is its first use.
 template <class Key>
 std::pair<std::uint32_t, bool> IndexOf(std::map<Key, std::uint32_t>& known, const Key& key) {
@@ -127,7 +138,7 @@ void KIVBlockEncoder::Add(const KIVFeatureRecord& record) {
     PutName(m_bytes, record.type);
     PutName(m_bytes, record.catalog);
   }
-  PutFixed(m_bytes, record.flags);
+  PutFixed(m_bytes, ExchangeLeftOver(record.flags, false));
   PutPointer(record.reference);
   PutNumber(m_bytes, record.father);
   if (record.flags & KIVFeatureRecord::kCopy) {
@@ -161,7 +172,7 @@ bool KIVBlockDecoder::Next(KIVFeatureRecord& record) {
   std::tie(record.type, record.catalog) = EntryAt(m_types, GetNumber(m_rest), [&] {
     return std::pair{GetName(m_rest), GetName(m_rest)};
   });
-  record.flags = GetFixed<std::uint8_t>(m_rest);
+  record.flags = ExchangeLeftOver(GetFixed<std::uint8_t>(m_rest), true);
   record.reference = GetPointer();
   record.father = GetNumber(m_rest);
   if (record.flags & KIVFeatureRecord::kCopy) {
