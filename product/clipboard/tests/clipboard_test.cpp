@@ -592,6 +592,25 @@ TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembli
   EXPECT_EQ(frames(), posed);
 }
 
+TEST_F(Clipboard, AnAssemblyThatIsClosedDuringThePasteStillHasWhatItSaidOfThePart) {
+  application.Do([&] {
+    plant.Add(plant.Root(), line);
+    Place(plant.Find("Line.1/Frame.1"), 0, 0, 9);
+  });
+  const std::string posed = Dump(plant.Find("Line.1/Frame.1"));
+  Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
+  plant.Reopen(folder);
+  application.Do([&] { plant.Add(plant.Root(), "Shelf"); });
+  plant.Save(folder);
+  const KIVUnicodeString file = plant.Path();
+  CloseAllDocuments();
+  line = TestAssembly::Open(folder.File("Line.KIVProduct"));
+  Must(TryPaste(line.Root()));
+  line.Save(folder);
+  plant = TestAssembly::Open(file);
+  EXPECT_EQ(Dump(plant.Find("Line.1/Frame.1")), posed);
+}
+
 TEST_F(Clipboard, ALocalReferenceThatStaysInUseIsNotCopiedWithOneThatGoes) {
   KIVIProduct_var shelf, spare;
   application.Do([&] {
