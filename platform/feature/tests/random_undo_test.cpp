@@ -136,7 +136,8 @@ class Workshop {
     static const std::regex waiting(
         R"(\n  (#\d+) (?:[^\n]* copy of [^\n]* left-over|[^\n]* in null\b[^\n]*)(?:\n    [^\n]*)*)");
     for (std::smatch found; std::regex_search(document, found, waiting);) {
-      const std::regex user("([ [])" + found.str(1) + "\\b");
+      // Not "copy of", which names the origin in whichever document.
+      const std::regex user("([^f] |\\[)" + found.str(1) + "\\b");
       document = std::regex_replace(found.prefix().str() + found.suffix().str(), user, "$1null");
     }
     return std::regex_replace(document, std::regex("\ncontainer [^\n]*"), "");
