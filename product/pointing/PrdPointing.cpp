@@ -78,8 +78,8 @@ class KIVEPrdReplayedPaths final : public KIVPrdReplayedPaths {
   void Add(const KIVBaseUnknown_var& object) override {
     if (m_touched.IsEmpty()) {
       AddCallback(this, GetImpl(), KIVDocument::UNDO_REDO, &KIVEPrdReplayedPaths::OnEnd);
-      KIVSpecTellOfReplay(KIVDocument_var(GetImpl()));
     }
+    KIVSpecTellOfReplay(KIVDocument_var(GetImpl()));  // some may wait here since a load
     m_touched.Append(object);
   }
 

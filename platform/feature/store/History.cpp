@@ -98,7 +98,7 @@ struct History {
   std::uint64_t serialBeforeOpen = 0;  ///< Of the last feature that was made before that step.
   std::uint64_t serialAtRecord = 0;    ///< Of the last one before the latest record of a program.
   Step* replayed = nullptr;
-  std::vector<KIVDocument_var> alsoTold;  ///< At the end of the replay, with those it writes in.
+  KIVListVal<KIVDocument_var> alsoTold;  ///< At the end of the replay, with those it writes in.
   bool isInTransaction = false;
   int upkeepScopes = 0;
   Mode mode = Mode::None;
@@ -283,6 +283,7 @@ bool Replay(Step& step, Mode mode) {
   }
   ReattachLostCopies();
   FollowLooseLinks();
+  history.alsoTold.RemoveDuplicates();
   for (const KIVDocument_var& document : history.alsoTold) {
     Store* const store = StoreOf(document);
     if (!store || std::ranges::count(step.shares, store, &Step::Share::store)) continue;
@@ -290,7 +291,7 @@ bool Replay(Step& step, Mode mode) {
   }
   for (const auto& each : notifications) each->Send(KIVDocument::UNDO_REDO);
   for (const auto& each : notifications) each->ForgetStep();
-  history.alsoTold.clear();
+  history.alsoTold.RemoveAll();
   ++history.replayCount;
   return isSound;
 }
@@ -563,7 +564,7 @@ bool KIVSpecGoesWithStep(const KIVBaseUnknown* feature) {
 
 void KIVSpecTellOfReplay(KIVDocument* document) {
   kiv_feature::History& history = kiv_feature::History::Get();
-  if (history.replayed) history.alsoTold.emplace_back(document);
+  if (history.replayed) history.alsoTold.Append(document);
 }
 
 int KIVSpecGetUndoRedoMode() { return int(kiv_feature::History::Get().mode); }

@@ -367,6 +367,36 @@ TEST_F(Impacts, WhatIsLoadedAgainStillPutsItsUsersOutOfDate) {
   }
 }
 
+TEST_F(Impacts, AnUndoElsewhereLeavesALinkItsPathAfterANeighbourWasOpenedAgain) {
+  const TestAssembly rotor("Rotor");
+  const TestPart blade("Blade");
+  rotor.Add(rotor.Root(), blade);
+  line.Add(line.Root(), rotor);
+  const KIVIPrdLink_var other = KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Other");
+  KIVUnicodeString name = "Size";
+  application.Do([&] {
+    Must(Link()->SetValue(Publisher(ShownPump()), name));
+    Must(other->SetProductValue(line.Find("Rotor.1/Blade.1")));
+  });
+  application.Do([&] { Must(bolt.length->Valuate(50)); });
+  application.Do([&] { KIVISpecObject_var(Link())->Update(); });
+  line.Save(folder);
+  const KIVUnicodeString file = pump.Path();
+  KIVIProduct_var neighbour = unit.Find("Pump.1");
+  Must(KIVPrdLoadServices::Unload(neighbour, nullptr));
+
+  application.Do([&] { line.Remove(line.Find("Rotor.1")); });
+  application.Do([&] {
+    rotor.Remove(rotor.Find("Blade.1"));
+    rotor.Add(rotor.Root(), blade);
+  });
+  line.Undo();
+  TestAssembly::Open(file);
+  rotor.Undo();
+  application.Do(RenameInstance(rotor.Find("Blade.1"), "Vane"));
+  EXPECT_THAT(TextOf(other, "_TechnoPath"), HasSubstr("!Components:Rotor.1!Components:Vane!"));
+}
+
 // Asking an object for its target registers it with that, and so would hide one that a change has
 // left unregistered. Here nobody asks before the end.
 enum class Change { RenameName, RenameInstance, Republish, PublishAnew, UnsetAndSet, Replace };
