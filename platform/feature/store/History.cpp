@@ -1,5 +1,6 @@
 #include "platform/feature/store/History.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "platform/command/KIVApplication.h"
@@ -219,18 +220,35 @@ Stack::iterator NextStep(Stack& stack, Store& store) {
   return next;
 }
 
+/// What a step touched, by document: one walk for all who ask, and none when nobody does.
+class TouchedFeatures {
+ public:
+  explicit TouchedFeatures(const Step& step) : m_step(&step) {}
+
+  const FeatureList& In(const Store& store) {
+    if (m_step) {
+      FeatureList touched;
+      for (const Item& entry : std::exchange(m_step, nullptr)->entries) entry.ListTouched(touched);
+      for (Feature* feature : touched) m_byStore[StoreOf(*feature)].push_back(feature);
+    }
+    return m_byStore[&store];
+  }
+
+ private:
+  const Step* m_step;
+  std::unordered_map<const Store*, FeatureList> m_byStore;
+};
+
 class ReplayNotification final : public KIVSpecNotification {
  public:
-  ReplayNotification(const Step& step, Store& store)
-      : m_step(&step), m_store(&store), m_document(store.owner.GetDocument()) {}
+  ReplayNotification(TouchedFeatures& touched, Store& store)
+      : m_touched(&touched), m_store(&store), m_document(store.owner.GetDocument()) {}
 
   const KIVListValKIVBaseUnknown_var* GivePath() override {
-    if (!m_step) return &m_path;
-    FeatureList touched;
-    for (const Item& entry : std::exchange(m_step, nullptr)->entries) entry.ListTouched(touched);
+    if (!m_touched) return &m_path;
     std::unordered_set<const Feature*> listed;
-    for (Feature* feature : touched) {
-      if (StoreOf(*feature) == m_store) ListWithFathers(*feature, listed);
+    for (Feature* feature : std::exchange(m_touched, nullptr)->In(*m_store)) {
+      ListWithFathers(*feature, listed);
     }
     return &m_path;
   }
@@ -241,7 +259,7 @@ class ReplayNotification final : public KIVSpecNotification {
     }
   }
   /// For those who keep the notification.
-  void ForgetStep() { m_step = nullptr; }
+  void ForgetStep() { m_touched = nullptr; }
 
  private:
   void ListWithFathers(Feature& feature, std::unordered_set<const Feature*>& listed) {
@@ -250,7 +268,7 @@ class ReplayNotification final : public KIVSpecNotification {
     m_path.Append(&feature);
   }
 
-  const Step* m_step;
+  TouchedFeatures* m_touched;
   const Store* const m_store;
   const KIVDocument_var m_document;
   KIVListValKIVBaseUnknown_var m_path;
@@ -262,9 +280,10 @@ bool Replay(Step& step, Mode mode) {
   History& history = History::Get();
   const KIVScopedValue replaying(history.mode, mode);
   const KIVScopedValue replayed(history.replayed, &step);
+  TouchedFeatures touched(step);
   KIVSlabVector<KIV_var<ReplayNotification>> notifications;
   for (const Step::Share& share : step.shares) {
-    notifications.push_back(KIVNew<ReplayNotification>(step, *share.store));
+    notifications.push_back(KIVNew<ReplayNotification>(touched, *share.store));
   }
 
   for (const auto& each : notifications) each->Send(KIVDocument::BEFORE_UNDO_REDO);
@@ -287,7 +306,7 @@ bool Replay(Step& step, Mode mode) {
   for (const KIVDocument_var& document : history.alsoTold) {
     Store* const store = StoreOf(document);
     if (!store || std::ranges::count(step.shares, store, &Step::Share::store)) continue;
-    notifications.push_back(KIVNew<ReplayNotification>(step, *store));
+    notifications.push_back(KIVNew<ReplayNotification>(touched, *store));
   }
   for (const auto& each : notifications) each->Send(KIVDocument::UNDO_REDO);
   for (const auto& each : notifications) each->ForgetStep();
