@@ -351,10 +351,8 @@ void PrdGiveCtxInputPath(KIVIPrdContextInput_var& input, KIVUnicodeString& path)
 void PrdGiveCtxPublication(KIVIPrdContextInput_var& input, KIVUnicodeString& publicName) {
   KIVUnicodeString path;
   PrdGiveCtxInputPath(input, path);
-  KIVListValKIVUnicodeString* steps = nullptr;
-  (void)FromStringPathToStrings(path, publicName, steps);
-  delete steps;
-  publicName = PrdPresentName(nullptr, PrdNamed::Publication, publicName);
+  if (path.IsEmpty()) return;
+  publicName = PrdPresentName(nullptr, PrdNamed::Publication, PrdLastElement(path));
 }
 
 void PrdRedrawExternalReferences(KIVIPrdInput_var& input) { RedrawUsersOf(input); }

@@ -243,6 +243,12 @@ HRESULT FromStringPathToStrings(KIVUnicodeString& path, KIVUnicodeString& last,
   return S_OK;
 }
 
+KIVUnicodeString PrdLastElement(const KIVUnicodeString& path) {
+  std::u16string_view last;
+  ForEachElement(path, [&](std::u16string_view element) { last = element; });
+  return KIVUnicodeString(last);
+}
+
 int PrdCountInstanceNames(const KIVUnicodeString& path) {
   int count = 0;
   bool isName = false;  // the last one is the public name

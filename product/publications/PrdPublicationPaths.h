@@ -36,6 +36,9 @@ HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& p
 HRESULT FromStringPathToStrings(KIVUnicodeString& path, KIVUnicodeString& last,
                                 KIVListValKIVUnicodeString*& elements);
 
+/// The public name at the end of a path, as that spells it.
+KIVUnicodeString PrdLastElement(const KIVUnicodeString& path);
+
 /// The instance names, each followed by "!"; 0 for no products.
 int FromPathToName(KIVListValKIVBaseUnknown_var* products, KIVUnicodeString& text);
 

@@ -9,9 +9,11 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/model/PrdQueries.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/publications/KIVPrdCtorAndPubCheckServices.h"
 #include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationPaths.h"
 
 namespace {
 
@@ -133,7 +135,9 @@ HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObjec
   const KIVUnicodeString name = PrdPublicNameOf(publication);
   return AppendPublications(product, publications, [&](const KIVISpecAttrAccess_var& candidate) {
     const KIVUnicodeString path = candidate->GetString(kPrdKeys.PUBLISHING_Etiquette);
-    if (path.SearchSubString(name) < 0) return false;
+    // The path may have a former name. Most end elsewhere, and need not be followed.
+    if (PrdPresentName(publisher, PrdNamed::Publication, PrdLastElement(path)) != name)
+      return false;
     if (candidate->HasValue(kPrdKeys.PUBLISHING_Pointage)) {  // older data
       return path == name && candidate->GetObject(kPrdKeys.PUBLISHING_Pointage) == publisher;
     }

@@ -452,6 +452,21 @@ TEST_F(Publishing, FindsTheUppermostPublicationsOfAConnector) {
   EXPECT_THAT(TakeList(names), ElementsAre("Head"));
 }
 
+TEST_F(Publishing, FindsTheUppermostPublicationAlsoWhenItWasClosedDuringARename) {
+  line.Save(folder);
+  CloseAllDocuments();
+  const TestAssembly alone = TestAssembly::Open(bolt.Path());
+  EXPECT_EQ(Publisher(alone.Root())->RenamePublication("Head", "Cap"), 1);
+  alone.Save(folder);
+  TestAssembly::Open(line.Path());
+
+  KIVListValKIVBaseUnknown_var* publishers = nullptr;
+  KIVListValKIVUnicodeString* names = nullptr;
+  Publisher(line.Root())->GetUpperPublications(Published(ShownPump(), "Seat"), publishers, names);
+  EXPECT_THAT(TakeList(publishers), ElementsAre(ShownPump()));
+  EXPECT_THAT(TakeList(names), ElementsAre("Seat"));
+}
+
 TEST_F(Publishing, ALongListIsSearchedWithoutCopiesAndStaysRightThroughEditsAndUndo) {
   const KIVIPrdObjectPublisher_var publisher = pump.Root();
   for (int i = 3; i <= 40; ++i) publisher->Publish("P" + std::to_string(i), nullptr);
