@@ -159,9 +159,16 @@ void KIVPrsPubImpacts::ReleaseAllBut(const KIVRawCollint& rows) {
 
   // All depths are read first: an object takes its copies along when it lets go.
   std::vector<KIV_var<LettingGo>> releases;
+  KIVListValKIVBaseUnknown_var objects, holders;
   for (int i = 1; i <= m_impacted->Size(); ++i) {
-    const KIVBaseUnknown_var holder = i <= m_publications->Size() ? (*m_publications)[i] : nullptr;
-    if (!stays[i - 1]) releases.push_back(KIVNew<LettingGo>((*m_impacted)[i], holder));
+    if (stays[i - 1]) continue;
+    objects.Append((*m_impacted)[i]);
+    holders.Append(i <= m_publications->Size() ? (*m_publications)[i] : nullptr);
+    releases.push_back(KIVNew<LettingGo>(objects[objects.Size()], holders[holders.Size()]));
+  }
+  // A path may reach the publication by its former name. Now it waits for another one of that name.
+  if (!m_deltas) {
+    ReconnectElementsAfterNameChange(m_product, &objects, m_oldName, m_newName, &holders);
   }
   const KIVISpecObject_var changed = m_product ? m_product->GetReferenceProduct() : nullptr;
   KIVSpecTransaction* const transaction = changed ? KIVSpecGetCurrentTransaction(changed) : nullptr;

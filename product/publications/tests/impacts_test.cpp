@@ -566,6 +566,7 @@ TEST_F(Impacts, TheDialogDecidesWhoFollowsARename) {
   bolt.Undo();
   EXPECT_EQ(UsersOf(pump.Find("Bolt.1"), "Tip").Size(), 2);
 
+  line.Save(folder);  // from here on, others may know it by its former name
   KIVDialogScript::Answer("Warning",
                           [](KIVDialog& dialog) { dialog.Press(dialog.GetCancelNotification()); });
   application.Do(Rename(pump.Root(), "Seat", "Base"));
