@@ -7,6 +7,7 @@
 #include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecProxyManager.h"
+#include "platform/feature/KIVSpecServices.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/pointing/KIVPrsProxyServices.h"
 #include "product/pointing/PrdProxyCounting.h"
@@ -39,6 +40,8 @@ HRESULT ReleaseAProxy(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey
   if (!owner) return E_FAIL;
   const KIVIProxyObject_var proxy(owner->GetObject(key, position));
   if (!proxy) return E_FAIL;
+  // An inherited one is held by the feature that stores it.
+  if (KIVSpecIsLocalValue(owner, key) == S_FALSE) return S_OK;
   const bool isGone = proxy->ReleaseProxy(kProxyUser) == -1;
   if (isGone && key.Get() == ProxyKey(owner, false)) (void)owner->Unset(key);
   return S_OK;

@@ -82,12 +82,16 @@ TEST_P(InputOfAnyForm, KeepsItsTargetThroughRenamesUndoAndReopening) {
 }
 
 TEST_P(InputOfAnyForm, IsUnsetAlsoWhereItWasMadeFromAnother) {
-  application.Do([&] { Design(GetParam()); });
+  application.Do([&] {
+    Design(GetParam());
+    KIVISpecObject_var(Stored())->Update();
+  });
   const Input other = KIVISpecObject_var(Stored())->Instanciate("Other", bracket.Container());
   EXPECT_EQ(TargetOf(other), FaceOf("Pump.1"));
   application.Do([&] { Must(other->UnsetContext()); });
   EXPECT_EQ(ContextOf(other) + TargetOf(other), "nonenothing");
   EXPECT_EQ(TargetOf(Stored()), FaceOf("Pump.1"));
+  EXPECT_EQ(KIVPrsInputServices::IsInputUpToDate(Stored()), S_OK) << "and has its proxy";
 }
 
 TEST_F(DesignedBracket, AnInputStaysUnsetWhenARemovedContextComesBackWithItsFile) {
