@@ -6,7 +6,7 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecUpdateTimeStamps.h"
-#include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
@@ -135,8 +135,8 @@ KIVPrdCtxInput::Form KIVPrdCtxInput::StoredForm() {
 
 /// Also a pointer that is lost, whose target may come back. Writes nothing where there is nothing.
 void KIVPrdCtxInput::Forget(KIVISpecAttrKey* key) {
-  (void)KIVSpecReset(this, key);
-  if (KIVSpecStructure::SizeOf(this, key) > 0) (void)Values()->Unset(key);
+  const bool hasAny = KIVSpecStructure::SizeOf(this, key) > 0 || KIVSpecLeadsNowhere(this, key);
+  if (hasAny) (void)Values()->Unset(key);
 }
 
 void KIVPrdCtxInput::KeepOnly(Form form) {

@@ -88,6 +88,11 @@ TEST_P(InputOfAnyForm, IsUnsetAlsoWhereItWasMadeFromAnother) {
   });
   const Input other = KIVISpecObject_var(Stored())->Instanciate("Other", bracket.Container());
   EXPECT_EQ(TargetOf(other), FaceOf("Pump.1"));
+  application.Do([&] { line.Remove(line.Find("Bracket.1")); });
+  application.Do([&] { Must(other->UnsetContext()); });
+  line.Undo();
+  EXPECT_EQ(ContextOf(other), "none") << "the component is still gone";
+  line.Undo();
   application.Do([&] { Must(other->UnsetContext()); });
   EXPECT_EQ(ContextOf(other) + TargetOf(other), "nonenothing");
   EXPECT_EQ(TargetOf(Stored()), FaceOf("Pump.1"));
