@@ -6,6 +6,8 @@
 
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "product/events/KIVPrdModification.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
@@ -20,6 +22,7 @@
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdPointing.h"
@@ -284,6 +287,23 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVR
   }
 }
 
+namespace {
+
+/// Undo record, for a component that has another name. Paths that came back later have missed the
+/// former one, and would miss the next rename too.
+class NameReturn final : public KIVPrdModification {
+ public:
+  explicit NameReturn(const KIVIProduct_var& component)
+      : KIVPrdModification(component, nullptr, PrdForThisProduct, 1) {}
+
+  void Redo() override { AddModificationToDocument(PrdRedo); }
+  void Refuse() override { AddModificationToDocument(PrdUndo); }
+  void ReplayRedo() override { PrdResumePathsThrough({m_product.Get()}); }
+  void ReplayUndo() override { PrdResumePathsThrough({m_product.Get()}); }
+};
+
+}  // namespace
+
 HRESULT PrdRename(KIVIProduct_var product, const KIVUnicodeString& name) {
   const KIVUnicodeString before = PrdInstanceNameOf(product);
   const HRESULT result = product->SetPrdInstanceName(name);
@@ -295,6 +315,8 @@ HRESULT PrdRename(KIVIProduct_var product, const KIVUnicodeString& name) {
     ReconnectElementsAfterImpacts(product, objects, deltas, holders);
   }
   PrdResumePathsThrough({product});
+  const KIVIProduct_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
+  PrdRecordForUndo<NameReturn>(stored, stored);
   return result;
 }
 

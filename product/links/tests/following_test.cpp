@@ -255,18 +255,26 @@ TEST_P(AnyLink, SaysWhenItsTargetIsGoneAndFollowsItAgainAfterUndo) {
   EXPECT_TRUE(TakeList(KIVIPrdInverseLink_var(line.Root())->GetInverseLinks()).IsEmpty());
 }
 
-TEST_P(AnyLink, FindsItsFormerTargetWhenAnExchangeIsUndoneAfterTheLaterReturnOfItsAssembly) {
-  application.Do([&] {
-    for (const KIVIProduct_var& each : ChildrenOf(line.Root())) line.Remove(each);
-  });
-  application.Do([&] {
-    pump.Remove(pump.Find("Bolt.1"));
-    pump.Add(pump.Root(), bolt);
-  });
-  line.Undo();
-  pump.Undo();
-  Rename(pump.Find("Bolt.1"), "Stud");
-  EXPECT_THAT(Path(), HasSubstr("!Components:Pump.2!Components:Stud!"));
+TEST_P(AnyLink, FindsItsFormerTargetWhenAnEditIsUndoneAfterTheLaterReturnOfItsAssembly) {
+  const std::function<void()> edits[] = {
+      [&] {
+        pump.Remove(pump.Find("Bolt.1"));
+        pump.Add(pump.Root(), bolt);
+      },
+      [&] { Must(KIVIAProduct_var(pump.Find("Bolt.1"))->SetName("Nut")); },
+  };
+  for (const auto& edit : edits) {
+    SCOPED_TRACE(&edit - edits);
+    application.Do([&] {
+      for (const KIVIProduct_var& each : ChildrenOf(line.Root())) line.Remove(each);
+    });
+    application.Do(edit);
+    line.Undo();
+    pump.Undo();
+    Rename(pump.Find("Bolt.1"), "Stud");
+    EXPECT_THAT(Path(), HasSubstr("!Components:Pump.2!Components:Stud!"));
+    pump.Undo();
+  }
 }
 
 TEST_P(AnyLink, WaitsAtAComponentThatIsNotLoadedAndFollowsItsRename) {
