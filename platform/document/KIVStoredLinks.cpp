@@ -113,3 +113,19 @@ HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
   object = found;
   return S_OK;
 }
+
+KIVLastingLink::KIVLastingLink(_SEQUENCE_octet link)
+    : m_link(std::move(link)), m_document(KIVCreateDocIdFromNameB(m_link)) {}
+
+_SEQUENCE_octet KIVLastingLink::Present() const {
+  std::optional<KIVLinkName> name = KIVLinkName::Decode(m_link);
+  if (!name) return m_link;
+  name->document.path = KIVDocumentName::Of(*m_document).path;
+  return name->Encode();
+}
+
+KIVBaseUnknown_var KIVLastingLink::Find() const {
+  KIVBaseUnknown_var found;
+  (void)KIVBindInterface(Present(), "KIVBaseUnknown", IN_SESSION, found);
+  return found;
+}

@@ -33,6 +33,23 @@ HRESULT KIVCompareName_B(const _SEQUENCE_octet& a, const _SEQUENCE_octet& b, int
 HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
                          const KIVBindParameters& parameters, KIVBaseUnknown_var& object);
 
+/// A link that somebody remembers. It follows its document, which may be saved under another name
+/// and closed meanwhile.
+class KIVLastingLink {
+ public:
+  KIVLastingLink() = default;
+  explicit KIVLastingLink(_SEQUENCE_octet link);
+
+  /// By the last name that the document had in this session.
+  _SEQUENCE_octet Present() const;
+  /// What it leads to in session; empty when there is nothing.
+  KIVBaseUnknown_var Find() const;
+
+ private:
+  _SEQUENCE_octet m_link;
+  KIVIDocId_var m_document;
+};
+
 /// Whether a document of the session names one that is not open. Costs nothing.
 bool KIVAnyLinkWaits();
 

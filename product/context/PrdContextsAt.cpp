@@ -98,7 +98,7 @@ KIVIProduct_var ComponentNamed(const KIVIProduct_var& father, const KIVUnicodeSt
 KIVUnicodeString PresentNameOf(const PrdLevel& level) {
   const KIVIProduct_var component = level.component.Present();
   if (component) return PrdInstanceNameOf(component);
-  const KIVIDocId_var id = KIVCreateDocIdFromNameB(level.component.Link());
+  const KIVIDocId_var id = KIVCreateDocIdFromNameB(level.component.Link().Present());
   return id && !KIVDocumentServices::GetDocumentInSession(id.Get()) ? level.name : "";
 }
 
@@ -399,7 +399,7 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
       if (!place) continue;
       const bool isInstance = product->GetReferenceProduct() == reference;
       Context context{PrdLasting(reference), index, isInstance, false, *place, {}, {}, {}, {}};
-      context.link = contexts[index].Feature()->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
+      context.link = KIVLastingLink(contexts[index].Feature()->GetLink(kPrdKeys.PRDCTXREPO_Ctx));
 
       const auto inputs = contexts[index].ContextualInputs();
       for (std::size_t i = 0; i < inputs.size(); ++i) {
@@ -455,7 +455,7 @@ void PrdContextsAt::NoteAwaiting(const KIVIProduct_var& product) {
     const KIVIProduct_var designed = KIVIProduct_var(designs[1])->GetReferenceProduct();
     const int index =
         KIVISpecAttrAccess_var(designed)->GetPosition(kPrdKeys.ASMPRODUCT_CtxRepos, feature);
-    const _SEQUENCE_octet link = feature->GetLink(kPrdKeys.PRDCTXREPO_Ctx);
+    const KIVLastingLink link(feature->GetLink(kPrdKeys.PRDCTXREPO_Ctx));
     m_contexts.push_back({PrdLasting(designed), index, true, true, *place, link, {}, {}, {}});
   }
 }
@@ -469,7 +469,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) {
     const KIVIProduct_var product = place.Find(successor);
     const KIVIProduct_var reference =
         isInstance && product ? product->GetReferenceProduct() : designed;
-    if (!product || reference != designed) AwaitLostContext(designed, index, link);
+    if (!product || reference != designed) AwaitLostContext(designed, index, link.Present());
     if (!product || (isAwaited && reference != designed)) continue;
     const PrdContextRepository context = PrdContextList(reference)[index];
     if (!context) continue;
@@ -556,7 +556,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
     const bool isOriginal = designed == original || (own && own->GetReferenceProduct() == designed);
     const bool isThere =
         own ? IsInUse(own) && !KIVSpecObjServices::IsMadeFrom(standing.context, own)
-            : IsContextClosed(design) && !(isAway && LeadsTo(design, former.link));
+            : IsContextClosed(design) && !(isAway && LeadsTo(design, former.link.Present()));
     if (isOriginal && isThere) continue;
     const std::vector<PrdNeighbour> neighbours = NeighboursFor(designed, former, successors);
     if (IsOnNeighbours(design, neighbours, standing, successors)) continue;

@@ -103,7 +103,7 @@ class PrdContextsAt {
     bool isInstance = true;  ///< Of that reference, as it mostly is.
     bool isAwaited = false;  ///< Something else stands there.
     Place place;
-    _SEQUENCE_octet link;  ///< To the context, by the identity that a successor takes over.
+    KIVLastingLink link;  ///< To the context, by the identity that a successor takes over.
     std::vector<Pointer> pointers;
     PrdWayUp levels;                       ///< The place's father, and all above.
     std::vector<PrdNeighbour> neighbours;  ///< One for each input.

@@ -1,19 +1,18 @@
 #pragma once
 
-#include "platform/system/KIVBaseUnknown.h"
-#include "platform/system/KIVSequence.h"
-
-/// A stored link to the object, and what it finds in session.
-_SEQUENCE_octet PrdLinkTo(const KIVBaseUnknown_var& object);
-KIVBaseUnknown_var PrdFindByLink(const _SEQUENCE_octet& link);
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVStoredLinks.h"
 
 /// Somebody remembers an object for longer than its document may stay open.
 template <class Interface>
 class PrdLasting {
  public:
   PrdLasting() = default;
-  explicit PrdLasting(const KIV_var<Interface>& object)
-      : m_former(object), m_link(PrdLinkTo(object)) {}
+  explicit PrdLasting(const KIV_var<Interface>& object) : m_former(object) {
+    if (const KIVILinkableObject_var linkable = object) {
+      m_link = KIVLastingLink(linkable->GetName_B(0));
+    }
+  }
 
   /// As it was found at first. It may have gone by now.
   const KIV_var<Interface>& Former() const { return m_former; }
@@ -21,11 +20,11 @@ class PrdLasting {
   /// back in its place. Empty when there is none. Loads nothing.
   KIV_var<Interface> Present() const {
     if (!m_former || !m_former->IsNull()) return m_former;
-    return PrdFindByLink(m_link);
+    return m_link.Find();
   }
-  const _SEQUENCE_octet& Link() const { return m_link; }
+  const KIVLastingLink& Link() const { return m_link; }
 
  private:
   KIV_var<Interface> m_former;
-  _SEQUENCE_octet m_link;
+  KIVLastingLink m_link;
 };

@@ -15,7 +15,6 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdLasting.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
@@ -78,7 +77,9 @@ HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
 }
 
 PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector) {
-  (void)KIVPrdPrivateServices::GiveReferenceObjectName(connector, m_link);
+  _SEQUENCE_octet link;
+  (void)KIVPrdPrivateServices::GiveReferenceObjectName(connector, link);
+  m_link = KIVLastingLink(std::move(link));
   // While its product is switched off, a connector names neither that nor the target to others.
   const KIVEPrdConnectorCalls_var calls(connector);
   m_object = calls ? calls->GiveTarget() : connector->GiveReferenceObject();
@@ -94,7 +95,7 @@ KIVILinkableObject_var PrdConnectorTarget::FindObjectFor(const KIVIProduct_var& 
   if (m_isOwner) return product;
   KIVDocument* const shown = m_isInRoot ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
   KIVILinkableObject_var object = m_object;
-  if (object->IsNull()) object = PrdFindByLink(m_link);  // its document may have been opened again
+  if (object->IsNull()) object = m_link.Find();  // its document may have been opened again
   if (!object || !shown || shown == PrdDocumentOf(object)) return object;
   KIVISpecObject_var same;
   (void)KIVSpecLinkServices::GetSameObjectInDocument(KIVISpecObject_var(object), shown, 2,
@@ -112,7 +113,8 @@ KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) 
 KIVIConnector_var PrdConnectorTarget::ConnectAnewTo(const KIVIProduct_var& product) const {
   KIVIConnector_var connector;
   if (!m_object) {
-    if (!m_link.empty()) (void)KIVPrdServices::CreateConnectorByLink(product, m_link, connector);
+    const _SEQUENCE_octet link = m_link.Present();
+    if (!link.empty()) (void)KIVPrdServices::CreateConnectorByLink(product, link, connector);
     return connector;
   }
   const KIVILinkableObject_var object = FindObjectFor(product);
@@ -151,7 +153,8 @@ KIVIConnector_var PrdConnectorsOf::Take(const PrdConnectorTarget& target) {
 }
 
 PrdConnectorsOf::Queue& PrdConnectorsOf::QueueFor(const PrdConnectorTarget& target) {
-  return target.m_object ? m_onObjects[target.FindObjectFor(m_product)] : m_onLinks[target.m_link];
+  return target.m_object ? m_onObjects[target.FindObjectFor(m_product)]
+                         : m_onLinks[target.m_link.Present()];
 }
 
 void KIVPrdCacheServices::ResetTechnoCacheFromApplication(KIVIConnector* connector, unsigned char,

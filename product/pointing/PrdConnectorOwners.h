@@ -5,7 +5,7 @@
 #include <queue>
 #include <unordered_map>
 
-#include "platform/system/KIVSequence.h"
+#include "platform/document/KIVStoredLinks.h"
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVIConnector)
@@ -51,7 +51,7 @@ class PrdConnectorTarget {
   KIVIProduct_var m_owner;
   bool m_isOwner = false;   ///< The connector stands for its own product.
   bool m_isInRoot = false;  ///< The object lies in the document that is shown there.
-  _SEQUENCE_octet m_link;
+  KIVLastingLink m_link;
 };
 
 /// The connectors of a product by where they lead, also while the product is switched off.

@@ -422,14 +422,12 @@ void KIVSpecIdentity::PassTo(KIVISpecObject* object) const {
 struct KIVSpecSuccession::State {
   struct Copy {
     Held father, clone;
-    _SEQUENCE_octet toFather = {};  // For a successor that comes later.
-    bool isReopened = false;        // The father's document was, since the predecessor went.
+    KIVLastingLink toFather = {};  // For a successor that comes later.
+    bool isReopened = false;       // The father's document was, since the predecessor went.
 
     Feature* PresentFather() const {
       if (father->IsAlive()) return father;
-      KIVBaseUnknown_var found;
-      (void)KIVBindInterface(toFather, "KIVISpecObject", IN_SESSION, found);
-      return AsLiveFeature(KIVISpecObject_var(found));
+      return AsLiveFeature(toFather.Find());
     }
   };
   /// Points from elsewhere at something unseen in the old place, and then in the new one.
@@ -454,7 +452,9 @@ struct KIVSpecSuccession::State {
       if (!copy->isStored && !HasAnythingStored(*copy)) continue;
       Feature& clone = cloner.Clone(*copy, &element, &heir, home ? *home : *copy->container);
       copies.push_back({copy->father, &clone});
-      if (home) copies.back().toFather = LinkBytes(*StoreOf(*copy), *copy->father);
+      if (home) {
+        copies.back().toFather = KIVLastingLink(LinkBytes(*StoreOf(*copy), *copy->father));
+      }
       NoteEntriesInto(*copy, clone);
       CloneCopiesOf(*copy, clone, home);
     }

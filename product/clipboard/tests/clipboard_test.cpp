@@ -569,10 +569,13 @@ TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembli
     EXPECT_EQ(frames(), posed);
   }
   for (const char* const path : {"Line.1", "Line.2"}) {
+    plant.Save(folder);
     Must(KIVSpecClipboard::Cut({plant.Find(path + std::string("/Frame.1"))}));
+    const KIVUnicodeString newName = folder.File("Plant at " + std::string(path) + ".KIVProduct");
+    Must(KIVDocumentServices::SaveAs(plant.Document(), newName));
     plant.Reopen(folder);
     Must(TryPaste(plant.Find(path)));
-    EXPECT_EQ(frames(), posed) << "reopened in between";
+    EXPECT_EQ(frames(), posed) << "renamed and reopened in between";
     Must(TryPaste(plant.Find(path)));
     for (const std::string shown : {"Line.1", "Line.2"}) {
       const KIVIMovable_var again = ChildrenOf(plant.Find(shown)).back();
