@@ -487,6 +487,20 @@ struct KIVSpecSuccession::State {
     for (const auto& [source, clone] : cloner.Pairs()) ReaimOwnPointers(*clone, heirOf);
   }
 
+  /// The father's file may still have had it. That one stays, with all that points there, and gets
+  /// what it lacks: the file says nothing of elements that were made anew.
+  static void PutInPlace(Feature& copy, Feature& father, bool isReopened) {
+    const Key* const role = copy.reference ? copy.reference->role : nullptr;
+    const bool fits = role && copy.IsAlive() && father.IsAlive();
+    if (!fits || !CouldBeCopyIn(father, *role, copy)) return;
+    const Held present = isReopened ? CopyOf(father, *copy.reference) : nullptr;
+    if (!present || !present->isStored) return AdoptAsCopy(father, *role, copy);
+    for (const Held& below : CopiesBelow(copy)) {
+      if (below->isStored) PutInPlace(*below, *present, isReopened);
+    }
+    for (const Held& shown : InstancesOf(copy)) (void)Rebase(*shown, *present, nullptr);
+  }
+
   Cloner cloner;
   KIVFeatureId id;
   Held successor;
@@ -588,17 +602,8 @@ void KIVSpecSuccession::TakeIdentity() const {
 }
 
 void KIVSpecSuccession::TakePlaces() const {
-  for (const auto& [father, copy, toFather, isReopened] : m_state->copies) {
-    const Key* const role = copy->reference ? copy->reference->role : nullptr;
-    const bool fits = role && copy->IsAlive() && father->IsAlive();
-    if (!fits || !CouldBeCopyIn(*father, *role, *copy)) continue;
-    // Its file may still have had it, with all that points there.
-    Feature* const present = isReopened ? CopyOf(*father, *copy->reference) : nullptr;
-    if (!present || !present->isStored) {
-      AdoptAsCopy(*father, *role, *copy);
-    } else {
-      for (const Held& shown : InstancesOf(*copy)) (void)Rebase(*shown, *present, nullptr);
-    }
+  for (const State::Copy& copy : m_state->copies) {
+    State::PutInPlace(*copy.clone, *copy.father, copy.isReopened);
   }
   for (const auto& [holder, key, index, target] : m_state->entries) {
     const Slot* const value = holder->IsAlive() ? OwnValue(*holder, *key) : nullptr;

@@ -595,6 +595,27 @@ TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembli
   EXPECT_EQ(frames(), posed);
 }
 
+TEST_F(Clipboard, WhatComesBackAsNewHasThePlacesOfItsComponentsAlsoAfterAReopen) {
+  TestAssembly site{"Site"};
+  application.Do([&] {
+    line.Add(line.Root(), line.Find("Frame.1"));  // keeps the reference, and its identities, in use
+    plant.Add(plant.Root(), line);
+    site.Add(site.Root(), plant);
+    Place(plant.Find("Line.1/Frame.1/Leg.1"), 0, 0, 8);
+    Place(site.Find("Plant.1/Line.1/Frame.1/Leg.2"), 0, 0, 9);
+  });
+  Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
+  site.Reopen(folder);
+  const std::string afterCut = site.Dump();
+  Must(TryPaste(site.Find("Plant.1/Line.1"), kAsNew));
+  EXPECT_EQ(site.Dump(), afterCut +
+                             "      Frame.1 (Copy (1) of Frame) at 10 0 0 flexible\n"
+                             "        Leg.1 (Copy (1) of Leg) at 0 0 8\n"
+                             "        Leg.2 (Copy (1) of Leg) at 0 0 9\n"
+                             "        Bolt.1\n");
+  ExpectOneLastingStep(site, afterCut);
+}
+
 TEST_F(Clipboard, AnAssemblyThatIsClosedDuringThePasteStillHasWhatItSaidOfThePart) {
   application.Do([&] {
     plant.Add(plant.Root(), line);
