@@ -67,7 +67,8 @@ class KIVSpecSuccession {
   /// Makes the successor, a feature without father, from the reference, with all that the
   /// predecessor has of its own: values, elements, extensions, and what lies in its copies, as far
   /// as the reference shows an element of the same origin or name. The attributes in `left` stay
-  /// behind. So does each copy of the predecessor get its successor.
+  /// behind. So does each copy of the predecessor get its successor. One in another document keeps
+  /// the rest as well, unseen, for the exchange may never be saved.
   KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject* reference,
                     const KIVListValKIVISpecAttrKey_var& left);
   /// Takes away what found no place.

@@ -121,6 +121,10 @@ class Cloner {
     if (&from != &to) CopyDataOfCopies(levels, to);
   }
 
+  /// From now on, what another document says of elements that the successor lacks comes along too,
+  /// unseen: should the exchange never be saved, they are back at the next open.
+  void KeepWhatIsLacking() { m_keepsLacking = true; }
+
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
   /// For an instance, and another one of the same reference or of a clone of that.
@@ -269,6 +273,11 @@ class Cloner {
       same = &Create(*shown.type, shown.type->feature, *to.container, shown.Name());
       PutInAsCopy(*same, to, role, shown.Origin());
     }
+    const bool isElsewhere = shown.reference && StoreOf(*shown.reference) != StoreOf(to);
+    if (!same && m_keepsLacking && isElsewhere) {
+      Feature& waiting = Clone(shown, element, shown.reference, *to.container);
+      return PutInAsCopy(waiting, to, role, shown.Origin());
+    }
     if (!same || !same->isCopy || !IsPresent(*same)) return;
     if (shown.hasOwnName) WriteName(*same, shown.name);
     CopyData(shown, element, *same);
@@ -300,6 +309,7 @@ class Cloner {
   }
 
   std::unordered_set<const Key*> m_left;
+  bool m_keepsLacking = false;
   std::vector<std::pair<Held, Held>> m_pairs;
   std::shared_ptr<const Matches> m_matches;
 };
@@ -523,6 +533,7 @@ KIVSpecSuccession::KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject
   m_state->successor =
       &m_state->cloner.Clone(*former, former->reference, model, *former->container);
   m_state->NoteEntriesInto(*former, *m_state->successor);
+  m_state->cloner.KeepWhatIsLacking();
   m_state->CloneCopiesOf(*former, *m_state->successor, nullptr);
   m_state->Reaim(*former);
 }

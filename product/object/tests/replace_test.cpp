@@ -8,6 +8,7 @@
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVOmbAutoSaveManager.h"
+#include "platform/document/file/KIVDocumentDump.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIExtendable.h"
@@ -324,6 +325,29 @@ TEST_F(Replacing, WithARelatedReferenceKeepsWhatAssembliesAboveHadSaidWhenTheyWe
   expectPlaces("the redo of both");
   closeAbove();
   line.Undo();  // nothing was done in those above
+}
+
+TEST_F(Replacing, LeavesWhatAssembliesAboveHaveSaidOfTheInsideUntilItIsSaved) {
+  const TestAssembly plant("Plant"), site("Site");
+  plant.Add(plant.Root(), line);
+  site.Add(site.Root(), plant);
+  Place(plant.Find("Line.1/Pump.1/Bolt.1"), 0, 5, 0);
+  Place(site.Find("Plant.1/Line.1/Pump.1/Seal.1"), 0, 6, 0);
+  site.Save(folder);
+  motor.Save(folder);
+  const KIVUnicodeString file = site.Path();
+  const std::string before = site.Dump();
+  for (const bool isSaved : {false, true}) {
+    const TestAssembly other = TestAssembly::Open(motor.Path());
+    application.Do([&] { Must(Replace(line.Find("Pump.1"), other.Root())); });
+    const std::string after = site.Dump();
+    for (const auto& above : {site, plant}) Must(KIVDocumentServices::Save(above.Document()));
+    if (isSaved) Must(KIVDocumentServices::Save(line.Document()));
+    CloseAllDocuments();
+    EXPECT_EQ(TestAssembly::Open(file).Dump(), isSaved ? after : before);
+    EXPECT_THAT(KIVDumpDocument(plant.Document()) + KIVDumpDocument(site.Document()),
+                testing::Not(testing::HasSubstr("left-over")));
+  }
 }
 
 /// Two assemblies above the line, which are opened after a reconciliation that is then undone.
