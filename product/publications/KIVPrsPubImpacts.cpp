@@ -1,5 +1,7 @@
 #include "product/publications/KIVPrsPubImpacts.h"
 
+#include <unordered_set>
+
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/frame/KIVApplicationFrame.h"
@@ -9,6 +11,7 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/model/PrdQueries.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/publications/PrdPublicationLinks.h"
 
@@ -131,44 +134,51 @@ void KIVPrsPubImpacts::FillMultiList() {
 void KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaOKNotification(KIVCommand*, KIVNotification*, void*) {
   KIVRawCollint rows;
   m_list->GetSelection(rows);
-  Reconnect(rows);
-  ReleaseAllBut(rows);
+  ReconnectOnly(rows);
   RequestDelayedDestruction();
 }
 
 void KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaCANCELNotification(KIVCommand*, KIVNotification*,
                                                                void*) {
-  ReleaseAllBut({});
+  ReconnectOnly({});
   RequestDelayedDestruction();
 }
 
-void KIVPrsPubImpacts::Reconnect(const KIVRawCollint& rows) {
+void KIVPrsPubImpacts::ReconnectOnly(const KIVRawCollint& selected) {
+  // An object and its copies share one path, which follows when any of their rows is selected.
+  const auto originalAt = [&](int row) { return PrdReferenceObjectOf((*m_impacted)[row + 1]); };
+  std::unordered_set<KIVISpecObject_var> followers;
+  for (const int row : selected) followers.insert(originalAt(row));
+  KIVRawCollint rows, others;
+  for (int row = 0; row < m_impacted->Size(); ++row) {
+    (followers.contains(originalAt(row)) ? rows : others).Append(row);
+  }
+  Reconnect(rows, m_newName, m_oldName);
+  // The others would still find the publication by its former name. Now they wait for another one
+  // of that name.
+  if (!m_deltas) Reconnect(others, m_oldName, m_newName);
+  Release(others);
+}
+
+void KIVPrsPubImpacts::Reconnect(const KIVRawCollint& rows, const KIVUnicodeString& newName,
+                                 const KIVUnicodeString& oldName) {
   KIVListValKIVBaseUnknown_var objects = Pick(*m_impacted, rows);
   KIVListValKIVBaseUnknown_var publications = Pick(*m_publications, rows);
   if (m_deltas) {
     KIVRawCollint deltas = Pick(*m_deltas, rows);
     ReconnectElementsAfterImpacts(m_product, &objects, &deltas, &publications);
   } else {
-    ReconnectElementsAfterNameChange(m_product, &objects, m_newName, m_oldName, &publications);
+    ReconnectElementsAfterNameChange(m_product, &objects, newName, oldName, &publications);
   }
 }
 
-void KIVPrsPubImpacts::ReleaseAllBut(const KIVRawCollint& rows) {
-  std::vector<bool> stays(m_impacted->Size());
-  for (const int row : rows) stays[row] = true;
-
+void KIVPrsPubImpacts::Release(const KIVRawCollint& rows) {
   // All depths are read first: an object takes its copies along when it lets go.
   std::vector<KIV_var<LettingGo>> releases;
-  KIVListValKIVBaseUnknown_var objects, holders;
-  for (int i = 1; i <= m_impacted->Size(); ++i) {
-    if (stays[i - 1]) continue;
-    objects.Append((*m_impacted)[i]);
-    holders.Append(i <= m_publications->Size() ? (*m_publications)[i] : nullptr);
-    releases.push_back(KIVNew<LettingGo>(objects[objects.Size()], holders[holders.Size()]));
-  }
-  // A path may reach the publication by its former name. Now it waits for another one of that name.
-  if (!m_deltas) {
-    ReconnectElementsAfterNameChange(m_product, &objects, m_oldName, m_newName, &holders);
+  for (const int row : rows) {
+    const KIVBaseUnknown_var holder =
+        row < m_publications->Size() ? (*m_publications)[row + 1] : nullptr;
+    releases.push_back(KIVNew<LettingGo>((*m_impacted)[row + 1], holder));
   }
   const KIVISpecObject_var changed = m_product ? m_product->GetReferenceProduct() : nullptr;
   KIVSpecTransaction* const transaction = changed ? KIVSpecGetCurrentTransaction(changed) : nullptr;

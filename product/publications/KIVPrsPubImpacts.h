@@ -33,8 +33,10 @@ class KIVPrsPubImpacts : public KIVFrmDialog {
 
  private:
   void Show();
-  void Reconnect(const KIVRawCollint& rows);
-  void ReleaseAllBut(const KIVRawCollint& rows);
+  void ReconnectOnly(const KIVRawCollint& selected);
+  void Reconnect(const KIVRawCollint& rows, const KIVUnicodeString& newName,
+                 const KIVUnicodeString& oldName);
+  void Release(const KIVRawCollint& rows);
 
   KIVIProduct_var m_product;
   std::unique_ptr<KIVListValKIVBaseUnknown_var> m_impacted, m_publications;

@@ -553,10 +553,11 @@ TEST_F(Impacts, TheDialogDecidesWhoFollowsARename) {
   Publisher(pump.Root())->Publish("Rim", PrdFindPublication(pump.Find("Bolt.1"), "Tip"));
   Publisher(pump.Root())->Publish("Toe", PrdFindPublication(pump.Find("Bolt.1"), "Tip"));
   const KIVApplicationFrame frame;
-  KIVDialogScript::Answer("Warning", [](KIVDialog& dialog) {
+  const auto selectSecondRow = [](KIVDialog& dialog) {
     dynamic_cast<KIVFrmDialog&>(dialog).FindList("MultiList")->SetSelection({1});
     dialog.Press(dialog.GetOkNotification());
-  });
+  };
+  KIVDialogScript::Answer("Warning", selectSecondRow);
   application.Do(Rename(bolt.Root(), "Tip", "End"));
   EXPECT_THAT(Stored(), HasSubstr("Rim=Bolt.1!Tip Toe=Bolt.1!End"));
   EXPECT_EQ(UsersOf(pump.Find("Bolt.1"), "End").Size(), 1);
@@ -565,6 +566,12 @@ TEST_F(Impacts, TheDialogDecidesWhoFollowsARename) {
       HasSubstr("[Type | Name | Source; Publication | Rim | Pump; Publication | Toe | Pump]"));
   bolt.Undo();
   EXPECT_EQ(UsersOf(pump.Find("Bolt.1"), "Tip").Size(), 2);
+
+  // Here that is the row of a copy, which shares its path with the others.
+  KIVDialogScript::Answer("Warning", selectSecondRow);
+  application.Do(Rename(bolt.Root(), "Head", "Cap"));
+  application.Do(Rename(bolt.Root(), "Cap", "Dome"));
+  EXPECT_EQ(SeatPath(), "Bolt.1!Dome");
 
   line.Save(folder);  // from here on, others may know it by its former name
   KIVDialogScript::Answer("Warning",
