@@ -482,6 +482,7 @@ class IdChange final : public Change {
   static void RefreshAllCopiesOf(const Feature& removed) {
     for (const Held& instance : InstancesOf(removed)) {
       if (!instance->isCopy) continue;
+      if (instance->wasAttachedByLoad) World::Get().lostCopies[instance->serial] = instance;
       Refresh(*instance);
       RefreshAllCopiesOf(*instance);
     }

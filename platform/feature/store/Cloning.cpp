@@ -622,5 +622,6 @@ void KIVSpecSuccession::TakePlaces() const {
         value && index < value->Size() && IsDead(value->Pointers()->At(index).target);
     if (isLost && !IsDead(target)) (void)SetTarget(*holder, *key, target, index + 1);
   }
+  ReattachCopiesThatAwait(m_state->id);
   FollowLooseLinks();
 }

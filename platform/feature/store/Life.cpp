@@ -76,7 +76,7 @@ class Wave {
     if (feature.IsAlive()) return TakeAway(feature, next);
     const bool wasRemoved = feature.life >= Life::Absent;
     SetLife(feature, next);
-    if (wasRemoved && feature.IsAlive() && feature.isCopy && IsDetached(feature)) {
+    if (wasRemoved && next < Life::Absent && feature.isCopy && IsDetached(feature)) {
       World::Get().lostCopies[feature.serial] = &feature;  // Its element may have come back before.
     }
     if (feature.IsAlive() && feature.HasDataExtension()) m_back.emplace_back(&feature);

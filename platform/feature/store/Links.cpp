@@ -560,6 +560,23 @@ void ReattachLostCopies() {
   for (const auto& [serial, top] : tops) Reattach(*top);
 }
 
+void ReattachCopiesThatAwait(KIVFeatureId origin) {
+  HeldList waiting;
+  std::erase_if(World::Get().lostCopies, [&](const auto& lost) {
+    if (lost.second->Origin() == origin) waiting.emplace_back(lost.second);
+    return lost.second->Origin() == origin;
+  });
+  for (const Held& copy : waiting) {
+    if (!copy->isCopy || copy->life == Life::Gone) continue;
+    if (!IsDetached(*copy)) {
+      FollowElement(*copy);
+    } else {
+      (void)ElementByOrigin(*copy->father, origin);  // attaches it on the way
+      if (IsDetached(*copy)) World::Get().lostCopies[copy->serial] = copy;
+    }
+  }
+}
+
 void ReleaseLoadedCopies(Feature& element) {
   for (const Held& copy : InstancesOf(element)) {
     if (!copy->isCopy) continue;

@@ -76,6 +76,8 @@ void Reattach(Feature& feature);
 /// An undo, a redo or the start-up of a document may have brought elements that were away when
 /// their copies were loaded.
 void ReattachLostCopies();
+/// The same for those of one element, whose identity another one has got.
+void ReattachCopiesThatAwait(KIVFeatureId origin);
 /// It gives up the identity by which loads have found it for copies. These look for whoever has
 /// that at the end of the undo.
 void ReleaseLoadedCopies(Feature& element);

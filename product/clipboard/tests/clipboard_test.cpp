@@ -635,6 +635,33 @@ TEST_F(Clipboard, AnAssemblyThatIsClosedDuringThePasteStillHasWhatItSaidOfThePar
   EXPECT_EQ(Dump(plant.Find("Line.1/Frame.1")), posed);
 }
 
+TEST_F(Clipboard, AnAssemblyThatIsOpenedAfterTheCutStillHasWhatItSaidOfTheParts) {
+  application.Do([&] {
+    line.Add(line.Find("Frame.1"), pump);
+    plant.Add(plant.Root(), line);
+    Place(plant.Find("Line.1/Frame.1/Leg.1"), 0, 0, 8);
+    Place(plant.Find("Line.1/Frame.1/Pump.1/Seal.1"), 0, 0, 9);
+  });
+  plant.Save(folder);
+  const KIVUnicodeString file = plant.Path(), lineFile = line.Path();
+  for (const std::string next : {"undo", "paste", "reopen and paste"}) {
+    SCOPED_TRACE(next);
+    CloseAllDocuments();
+    line = TestAssembly::Open(lineFile);
+    Must(KIVSpecClipboard::Cut({line.Find("Frame.1/Leg.1"), line.Find("Frame.1/Pump.1")}));
+    if (next == "reopen and paste") line.Reopen(folder);
+    plant = TestAssembly::Open(file);
+    next == "undo" ? line.Undo() : Must(TryPaste(line.Find("Frame.1")));
+    // Each is asked before anybody has listed its components.
+    for (const char* const path : {"Line.1/Frame.1", "Line.1/Frame.1/Pump.1"}) {
+      EXPECT_TRUE(KIVIBlockMovable_var(plant.Find(path))->IsSoft()) << path;
+    }
+    EXPECT_EQ(Dump(plant.Find("Line.1/Frame.1/Leg.1")), "Leg.1 at 0 0 8\n");
+    EXPECT_EQ(Dump(plant.Find("Line.1/Frame.1/Pump.1")),
+              "Pump.1 flexible\n  Bolt.1 at 0 0 5\n  Seal.1 at 0 0 9\n");
+  }
+}
+
 TEST_F(Clipboard, ALocalReferenceThatStaysInUseIsNotCopiedWithOneThatGoes) {
   KIVIProduct_var shelf, spare;
   application.Do([&] {
