@@ -286,9 +286,10 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     if (SceneOf(GetImpl())) return;
     LoadComponents();
     const KIVIProduct_var product = Product();
-    if (KIVISpecAttrAccess_var(this)->GetListSize(kPrdKeys.ASMPRODUCT_Component) == 0) return;
+    if (!product->GetReferenceProduct()) return;
     KIVSpecCopies::ResetUnseen(KIVISpecObject_var(this), kPrdKeys.ASMPRODUCT_Component,
                                kPrdKeys.PRDBAGREP_Position);
+    if (KIVISpecAttrAccess_var(this)->GetListSize(kPrdKeys.ASMPRODUCT_Component) == 0) return;
     const KIVListValKIVBaseUnknown_var below =
         PrdListPresentBelow(product, /*includeInactive=*/true);
 

@@ -155,16 +155,21 @@ TEST_F(Positions, AFlexibleAssemblyMovesItsOwnComponentsUntilItIsRigidAgain) {
 }
 
 TEST_F(Positions, ARemovalThatIsNeverSavedLeavesNoPlaceInARigidAssembly) {
-  pump.Add(pump.Root(), "Seal");
-  const std::string rigid = line.Dump();
-  Place(line.Find("Pump.2/Bolt.1"), 0, 0, 5);
-  line.Save(folder);
-  application.Do([&] { TestAssembly::Remove(pump.Find("Bolt.1")); });
-  application.Do([&] { Block("Pump.2")->MakeRigidAssembly(nullptr); });
-  Must(KIVDocumentServices::Save(line.Document()));
-  const KIVUnicodeString file = line.Path();
-  CloseAllDocuments();
-  EXPECT_EQ(TestAssembly::Open(file).Dump(), rigid);
+  for (const bool isOnlyComponent : {true, false}) {
+    SCOPED_TRACE(isOnlyComponent);
+    if (!isOnlyComponent) pump.Add(pump.Root(), "Seal");
+    const std::string rigid = line.Dump();
+    Place(line.Find("Pump.2/Bolt.1"), 0, 0, 5);
+    line.Save(folder);
+    application.Do([&] { TestAssembly::Remove(pump.Find("Bolt.1")); });
+    application.Do([&] { Block("Pump.2")->MakeRigidAssembly(nullptr); });
+    Must(KIVDocumentServices::Save(line.Document()));
+    const KIVUnicodeString file = line.Path(), pumpFile = pump.Path();
+    CloseAllDocuments();
+    pump = TestAssembly::Open(pumpFile);
+    line = TestAssembly::Open(file);
+    EXPECT_EQ(line.Dump(), rigid);
+  }
 }
 
 TEST_F(Positions, FlexibilitySpreadsUpAndRigidityDown) {
