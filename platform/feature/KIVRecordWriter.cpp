@@ -8,13 +8,6 @@ namespace {
 
 KIVRecordAttribute Describe(const Key& key) { return {key.name, key.kind, key.isList}; }
 
-/// A copy that only an undo or a close in the document of its element can bring back.
-bool IsOfRemovedElement(const Feature& feature) {
-  if (!feature.isCopy || !feature.reference) return false;
-  if (feature.reference->IsStandIn()) return true;
-  return !feature.IsAlive() && LifeAllowed(feature) == Life::Absent;
-}
-
 std::uint8_t FlagsOf(const Feature& feature) {
   std::uint8_t flags = 0;
   if (feature.isCopy) flags |= KIVFeatureRecord::kCopy;
@@ -22,7 +15,8 @@ std::uint8_t FlagsOf(const Feature& feature) {
   if (feature.isCopy && feature.isRemoved) flags |= KIVFeatureRecord::kRemoved;
   if (feature.mark == Mark::OutOfDate) flags |= KIVFeatureRecord::kOutOfDate;
   if (feature.mark == Mark::UpToDate) flags |= KIVFeatureRecord::kUpToDate;
-  if (feature.isLeftOver || IsOfRemovedElement(feature)) flags |= KIVFeatureRecord::kLeftOver;
+  const bool waits = feature.isCopy && !feature.IsAlive() && LifeAllowed(feature) == Life::Absent;
+  if (feature.isLeftOver || waits) flags |= KIVFeatureRecord::kLeftOver;
   return flags;
 }
 
@@ -229,8 +223,8 @@ void KIVRecordWriter::MarkSaved() {
     if (!feature) continue;
     feature->isChanged = false;
     feature->isInFile = feature->isStored;
+    if (feature->isBuried) Bury(*feature);
   }
-  EndCopiesOfFormer(store);
   store.keepsChanges = true;
   ++store.lastingCount;
 }

@@ -569,13 +569,22 @@ TEST(Sequences, WhatWasSaidOfAPartOutlastsARemovalThatIsNotSaved) {
   shop.Do([&] { Place(shop.plant.Find("Line.1/Pump.1/Bolt.1"), 5, 0, 0); });
   shop.SaveAll();
   const std::string before = Describe(shop);
-  shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Bolt.1")); });
-  // The line was not changed, so nothing but the pump could tell that the bolt comes back.
-  for (const TestDocument& document : {shop.pump, shop.line}) {
-    Must(KIVDocumentServices::Remove(document.Document(), /*force=*/1));
-  }
-  shop.OpenAll();
-  EXPECT_EQ(Describe(shop), before);
+  const auto remove = [&] { shop.Do([&] { TestAssembly::Remove(shop.pump.Find("Bolt.1")); }); };
+  const auto discard = [&](std::initializer_list<TestDocument> documents) {
+    for (const TestDocument& document : documents) {
+      Must(KIVDocumentServices::Remove(document.Document(), /*force=*/1));
+    }
+    shop.OpenAll();
+    EXPECT_EQ(Describe(shop), before);
+  };
+  remove();
+  discard({shop.pump, shop.line});  // Nothing but the pump could tell that the bolt comes back.
+
+  remove();
+  shop.pump.Document()->EmptyUndo();
+  shop.plant.Document()->SetDirty(1);
+  Must(KIVDocumentServices::Save(shop.plant.Document()));
+  discard({shop.plant, shop.pump, shop.line});
 }
 
 TEST(Sequences, AConnectionThatReachesOneComponentAtTwoDepthsFollowsItsRename) {

@@ -15,7 +15,7 @@ class Change : public Entry {
  public:
   void Replay(bool) final {
     Feature& holder = *m_holder;
-    if (holder.life == Life::Gone) return;
+    if (HasEnded(holder)) return;
     std::swap(holder.timeStamp, m_timeStamp);
     NoteStampReplaced(m_timeStamp, holder.timeStamp);
     Swap(holder);
@@ -102,7 +102,7 @@ class RemovalChange : public Change {
   ~RemovalChange() override {
     Feature& feature = Holder();
     if (m_isRemoved || !feature.isRemoved || feature.isCopy || feature.life == Life::Gone) return;
-    Purge(feature, feature.isInFile ? Cause::Deletion : Cause::SavedDeletion);
+    Bury(feature);
   }
 
  protected:
@@ -288,7 +288,7 @@ class PlaceChange final : public AttributeChange {
   }
 
   bool IsPossible(const Feature& holder, const Feature& element) const {
-    if (element.life == Life::Gone) return false;
+    if (HasEnded(element)) return false;
     const ElementList* const own = holder.OwnElements(m_key);
     const bool becomesOwn =
         m_standing.kind == Standing::Own || m_standing.kind == Standing::LeftOver;

@@ -58,10 +58,7 @@ Feature::~Feature() { DropSlots(); }
 
 const KIVUnicodeString& Feature::Name() const {
   const Feature* named = this;
-  while (named->isCopy && !named->hasOwnName && named->reference &&
-         !named->reference->IsStandIn()) {
-    named = named->reference;
-  }
+  while (named->isCopy && !named->hasOwnName && named->reference) named = named->reference;
   return named->name;
 }
 

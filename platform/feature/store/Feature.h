@@ -191,6 +191,7 @@ class Feature final : public KIVBaseUnknown {
   bool goesWithItsStep : 1 = false;
   bool isReached : 1 = false;  ///< By a walk that runs no foreign code and clears it again.
   bool isInFile : 1 = false;   ///< As of the load or the latest save.
+  bool isBuried : 1 = false;   ///< See Bury.
 
   std::uint64_t serial : 52;  ///< Order of making in the process.
   std::uint64_t flavorCode : 3 = DEFAULT_PRIORITY;

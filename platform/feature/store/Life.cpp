@@ -142,13 +142,6 @@ void TakeDependentsAlong(Feature& feature) {
   }
 }
 
-/// A removal does not wait for a deleted element: it would meet who takes the identity of that.
-/// After a close without a save that is the former one again.
-bool EndsWithElement(const Feature& copy, Cause cause) {
-  return !copy.id.number || cause == Cause::SavedDeletion ||
-         (copy.isRemoved && cause == Cause::Deletion && !StoreOf(*copy.reference)->isEnding);
-}
-
 void ReleaseInstances(Feature& feature, Cause cause) {
   for (const Held& instance : InstancesOf(feature)) {
     if (instance->reference != &feature) continue;
@@ -158,10 +151,10 @@ void ReleaseInstances(Feature& feature, Cause cause) {
     } else if (!instance->isCopy) {
       SetReference(*instance, &StandInFor(store, feature, cause));
       Wave().ReachOrphans(*instance);
-    } else if (EndsWithElement(*instance, cause)) {
+    } else if (!instance->id.number || cause == Cause::Deletion) {
       Purge(*instance, cause);
     } else {
-      SetReference(*instance, cause == Cause::Deletion ? &DeletedStandIn() : nullptr);
+      SetReference(*instance, nullptr);
       Refresh(*instance);
     }
   }
@@ -251,8 +244,8 @@ Life LifeAllowed(const Feature& feature) {
   if (!element) {
     // An older file of its reference may lie there for a day: what the copy has must outlast that.
     const bool isAway = above != Life::Alive || ChainBreaksOff(father);
-    const bool isSeen = isAway && feature.role->isKept && !feature.isLeftOver;
-    return std::max(above, isSeen ? Life::Alive : Life::Dormant);
+    if (feature.isLeftOver) return std::max(above, isAway ? Life::Dormant : Life::Absent);
+    return std::max(above, isAway && feature.role->isKept ? Life::Alive : Life::Dormant);
   }
   const bool isElsewhere = StoreOf(*element) != StoreOf(feature);
   if (element->fate == Life::Removed && isElsewhere && !HasExchangedElement(feature)) {
@@ -376,14 +369,28 @@ void Purge(Feature& feature, Cause cause) {
   feature.Release();
 }
 
-void EndCopiesOfFormer(const Store& saved) {
-  for (const Held& copy : InstancesOf(DeletedStandIn())) {
-    const Feature* const successor = saved.members.Find(copy->Origin().number);
-    const bool isSaved = successor && successor->isInFile && successor->id == copy->Origin();
-    if (!copy->isCopy || !isSaved || !successor->father) continue;
-    // A copied file has the same identities, but the copy does not come from there.
-    if (IsOrDerivesFrom(*copy->father, successor->father)) Purge(*copy, Cause::SavedDeletion);
-  }
+void Bury(Feature& removed) {
+  removed.isBuried = true;
+  if (!removed.isInFile) Purge(removed, Cause::Deletion);
+}
+
+bool HasEnded(const Feature& feature) {
+  if (feature.IsAlive()) return false;
+  const Feature* level = &feature;
+  while (level->father && !level->isBuried) level = level->father;
+  return level->isBuried || feature.life == Life::Gone;
+}
+
+bool MayElementComeBack(const Feature& copy) {
+  const KIVFeatureId origin = copy.Origin();
+  if (World::Get().idsInClipboard.contains(origin)) return true;
+  const auto mayHaveIt = [&](const Store& store) {
+    const Feature* const known = store.members.Find(origin.number);
+    return (known && known->id == origin) || (!store.isRecording && &store != StoreOf(copy));
+  };
+  const Feature* level = copy.father->reference;
+  while (level && StoreOf(*level) && !mayHaveIt(*StoreOf(*level))) level = level->reference;
+  return level && StoreOf(*level);
 }
 
 }  // namespace kiv_feature

@@ -5,6 +5,9 @@
 // Only the removal of the topmost feature is a change that the history knows of. That what it owns,
 // and its copies in all documents, go and come back with it follows from LifeAllowed.
 //
+// A removed feature stays in memory as long as anything there may bring it back: an undo or, see
+// Bury, a close without a save. So whoever asks for that looks whether it is there.
+//
 // The states of a copy, and who leads there:
 //
 //   state             life     marks       by
@@ -17,8 +20,8 @@
 //                                          attribute is shared, or unset or frozen there
 //   removed here      Removed  isRemoved   Delete. Undone by its undo, and by a synchronization
 //   gone              Gone                 Purge, for good: one without a number as soon as its
-//                                          element goes, any other with its document, or when the
-//                                          file of its element has that no more
+//                                          element goes, any other with its document, or when
+//                                          nothing brings its element back
 //
 // On the way, `fate` is the life that comes next: what depends on the copy goes by that, while it
 // still answers itself.
@@ -74,16 +77,20 @@ void Delete(Feature& feature);
 bool Remove(Feature& feature);
 
 enum class Cause {
-  Deletion,       ///< Its file still has it. Closed without a save, the document brings it back.
-  SavedDeletion,  ///< Nothing brings it back, so its copies end with it, with all that they have.
+  Deletion,  ///< Nothing brings it back, so its copies end with it, with all that they have.
   Unloading
 };
 /// Tells its extensions that it goes for good, unless they know.
 void TellGone(Feature& feature);
 /// Makes it Gone, with what lies below it. Whoever points at it gets a stand-in or nothing.
 void Purge(Feature& feature, Cause cause);
-/// For a store that has just been saved. Where a feature has taken the identity of a deleted one,
-/// that is no longer in the file, so the copies that wait for it end.
-void EndCopiesOfFormer(const Store& saved);
+/// For a removed feature that no undo brings back. While its file has it, a close without a save
+/// does, so it stays, with what other documents say of it. The save that leaves it out ends it.
+void Bury(Feature& removed);
+/// Gone, or buried with what lies above it: no undo concerns it any more.
+bool HasEnded(const Feature& feature);
+/// For a copy that was loaded without its element: whether that is removed, but not for good, or in
+/// the clipboard.
+bool MayElementComeBack(const Feature& copy);
 
 }  // namespace kiv_feature

@@ -188,20 +188,6 @@ bool NeedsElement(const Feature& copy) {
   return copy.id.number && owner && owner != copy.father->reference;
 }
 
-/// Its element was removed when it was saved, and no file, history or clipboard has that any more.
-bool HasLostElementForGood(const Feature& copy) {
-  const KIVFeatureId origin = copy.Origin();
-  if (!copy.isLeftOver || World::Get().idsInClipboard.contains(origin)) return false;
-  const auto mayHaveIt = [&](const Store& store) {
-    const Feature* const known = store.members.Find(origin.number);
-    return (!store.isRecording && &store != StoreOf(copy)) || (known && known->id == origin) ||
-           std::ranges::count(store.changed, origin.number);  // its file is from before the removal
-  };
-  const Feature* level = copy.father->reference;
-  while (level && StoreOf(*level) && !mayHaveIt(*StoreOf(*level))) level = level->reference;
-  return !level || !StoreOf(*level);
-}
-
 void AttachBelow(const Feature& father) {
   for (const Held& copy : CopiesBelow(father)) {
     const bool isSearching = copy->life != Life::Gone && NeedsElement(*copy);
@@ -210,8 +196,8 @@ void AttachBelow(const Feature& father) {
     if (isSearching) {
       if (element || !IsDetached(*copy)) SetElement(*copy, element);
       if (!element && !ChainBreaksOff(father)) {
-        if (HasLostElementForGood(*copy)) {
-          Purge(*copy, Cause::SavedDeletion);
+        if (copy->isLeftOver && !MayElementComeBack(*copy)) {
+          Purge(*copy, Cause::Deletion);
           continue;
         }
         World::Get().lostCopies[copy->serial] = copy;
@@ -308,7 +294,7 @@ Feature& StandInFor(Store& holder, const KIVFeatureLink& link) {
 Feature& StandInFor(Store& holder, Feature& target, Cause cause) {
   if (StoreOf(target) == &holder) return DeletedStandIn();
   Feature& standIn = StandInFor(holder, LinkTo(holder, target));
-  if (cause != Cause::Unloading) {
+  if (cause == Cause::Deletion) {
     StandInOf(standIn).isDeleted = true;
     World::Get().looseLinks.try_emplace(standIn.serial, &holder, &standIn);
   }
@@ -394,7 +380,7 @@ Feature* Transfer(Store& from, Feature* target, Store& to) {
 Feature* FindFeature(const Store& store, const KIVFeatureAddress& address, int flavor) {
   if (address.empty()) return nullptr;
   Held found = store.members.Find(address.front().number);
-  if (!found || found->id != address.front()) return nullptr;
+  if (!found || found->id != address.front() || HasEnded(*found)) return nullptr;
   for (const KIVFeatureId origin : std::span(address).subspan(1)) {
     if (found->IsAlive()) EndOfChain(*found, flavor);
     found = found->life == Life::Gone ? nullptr : ElementByOrigin(*found, origin);

@@ -59,9 +59,7 @@ void SetFlavor(Feature& feature, int flavor);
 Feature& EndOfChain(Feature& feature, int flavor = DEFAULT_PRIORITY);
 
 /// A copy that has lost its element.
-inline bool IsDetached(const Feature& copy) {
-  return !copy.reference || copy.reference->IsStandIn();
-}
+inline bool IsDetached(const Feature& copy) { return !copy.reference; }
 /// Whether the copy's element has lost its identity to another one, rather than being merely
 /// removed.
 bool HasExchangedElement(const Feature& copy);

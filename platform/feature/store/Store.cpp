@@ -247,7 +247,7 @@ void Retarget(Pointer& pointer, Feature* target) {
 void SetReference(Feature& feature, Feature* reference) {
   Feature* const old = feature.reference;
   if (old == reference) return;
-  if (feature.isCopy && (!reference || reference->IsStandIn())) feature.name = feature.Name();
+  if (feature.isCopy && !reference) feature.name = feature.Name();
   if (old) ListAmongInstances(feature).Erase(feature);
   feature.reference = reference;
   Blanks::NoteChange(feature);

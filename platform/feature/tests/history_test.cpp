@@ -287,6 +287,15 @@ TEST_F(Histories, AnUndoAcrossUnrecordedChangesLeavesAFileThatOpens) {
   EXPECT_EQ(KIVDumpDocument(OpenDocument(PathOf("Line"))), saved);
 }
 
+TEST_F(Histories, AnUndoLeavesAloneWhatWasRemovedWithoutARecordAndIsStillInTheFile) {
+  const Node plant = NewAssembly(lineDocument, "Plant");
+  SaveAll();
+  Do([&] { ASSERT_OK(plant.Put("children", pump2)); });
+  pump2->remove(0);
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_THAT(line.NamesIn("children"), ElementsAre("Pump.1"));
+}
+
 TEST_F(Histories, WhatBecomesACopyByAnUndoOrRedoHeedsUnrecordedChanges) {
   const Node inlet = pump.Add("ports", StartUp("Port"), "inlet");
   const Node plugged = pump1.Add("ports", StartUp("Port"), "plugged");

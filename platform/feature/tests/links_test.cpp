@@ -122,6 +122,60 @@ TEST_F(Links, WhatWasSaidOfARemovedElementIsSavedAsLongAsThatCanComeBack) {
   EXPECT_FALSE(lineDocument->GetDirty());
 }
 
+TEST_F(Links, WhatWasSaidOfARemovedElementOutlivesTheUndoUntilItsFileIsSaved) {
+  const Node plant = NewAssembly(NewDocument(PathOf("Plant")), "Plant");
+  const Node site = NewAssembly(NewDocument(PathOf("Site")), "Site");
+  plant.Add("children", line, "Line.1");
+  site.Add("children", plant, "Plant.1");
+  SaveAll();
+  const auto inSession = [&](const std::string& name) {
+    return KIVDocumentServices::GetDocumentInSession(PathOf(name));
+  };
+  const auto saveAbove = [&] {
+    std::string saved;
+    for (const char* name : {"Plant", "Site"}) {
+      Member(inSession(name), name)->SetDisplayName("");
+      EXPECT_OK(KIVDocumentServices::Save(inSession(name)));
+      saved += KIVDumpDocument(inSession(name));
+    }
+    return saved;
+  };
+  const auto reopen = [&](const Names& names) {
+    for (const std::string& name : names) ASSERT_OK(KIVIUnload_var(inSession(name))->Unload());
+    for (const std::string& name : names) OpenDocument(PathOf(name));
+  };
+  const std::string bare = saveAbove();
+  const std::vector<Names> orders[] = {{{"Line"}},
+                                       {{"Plant", "Site"}, {"Line"}},
+                                       {{"Line"}, {"Site", "Plant"}},
+                                       {{"Site", "Plant", "Line"}}};
+  for (const bool isStep : {true, false}) {
+    const Node shown = Member(inSession("Plant"), "Line.1").At("children");
+    const std::string name = shown.Name();
+    SetPlace(shown, 1);
+    SetPlace(shown.At("children"), 2);
+    SetPlace(Member(inSession("Site"), "Plant.1").At("children").At("children").At("children"), 3);
+    const std::string stored = saveAbove();
+    const auto remove = [&] {
+      const auto work = [&] { Member(inSession("Line"), name)->remove(0); };
+      isStep ? Do(work) : work();
+      inSession("Line")->EmptyUndo();
+      saveAbove();
+    };
+    for (const std::vector<Names>& order : orders) {
+      SCOPED_TRACE(name + " " + testing::PrintToString(order));
+      remove();
+      for (const Names& names : order) reopen(names);
+      EXPECT_EQ(saveAbove(), stored);
+    }
+    remove();
+    if (isStep) reopen({"Plant", "Site"});
+    ASSERT_OK(KIVDocumentServices::Save(inSession("Line")));
+    reopen({"Site", "Plant"});
+    EXPECT_EQ(saveAbove(), bare);
+  }
+}
+
 TEST_F(Links, APlaceOutlivesARemovalThatWasNeverSavedAlsoWhileItsPartIsNotLoaded) {
   SetPlace(pump2.At("children"), 1);
   SaveAll();
