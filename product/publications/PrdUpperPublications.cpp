@@ -135,12 +135,12 @@ HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObjec
   const KIVUnicodeString name = PrdPublicNameOf(publication);
   return AppendPublications(product, publications, [&](const KIVISpecAttrAccess_var& candidate) {
     const KIVUnicodeString path = candidate->GetString(kPrdKeys.PUBLISHING_Etiquette);
-    // The path may have a former name. Most end elsewhere, and need not be followed.
-    if (PrdPresentName(publisher, PrdNamed::Publication, PrdLastElement(path)) != name)
-      return false;
     if (candidate->HasValue(kPrdKeys.PUBLISHING_Pointage)) {  // older data
       return path == name && candidate->GetObject(kPrdKeys.PUBLISHING_Pointage) == publisher;
     }
+    // The path may have a former name. Most end elsewhere, and need not be followed.
+    if (PrdPresentName(publisher, PrdNamed::Publication, PrdLastElement(path)) != name)
+      return false;
     const PrdPublicName lower = PrdLowerNameOf(candidate);
     return lower.publisher == publisher && lower.name == name;
   });
