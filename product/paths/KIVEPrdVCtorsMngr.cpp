@@ -79,6 +79,7 @@ HRESULT KIVEPrdVCtorsMngr::RemoveVirtualConnectors() {
   m_byName.clear();
   for (int position = connectors.Size(); position >= 1; --position) {
     const KIVPrdVConnector_var& connector = connectors[position];
+    PrdFollowPathsWhenGone(connector);
     for (const KIVIVirtualLink_var link : PrdListDatedLinks(connector)) {
       if (link) (void)link->SetState(KIVVirtualLinkUnresolved);
     }

@@ -262,6 +262,11 @@ TEST_P(AnyLink, FindsItsFormerTargetWhenAnEditIsUndoneAfterTheLaterReturnOfItsAs
         pump.Add(pump.Root(), bolt);
       },
       [&] { Must(KIVIAProduct_var(pump.Find("Bolt.1"))->SetName("Nut")); },
+      [&] {
+        Must(KIVIAProducts_var(pump.Root())
+                 ->ReplaceProduct(KIVIAProduct_var(pump.Find("Bolt.1")),
+                                  KIVIAProduct_var(bolt.Root()), 0, KIVIAProduct_var().Out()));
+      },
   };
   for (const auto& edit : edits) {
     SCOPED_TRACE(&edit - edits);
