@@ -229,21 +229,23 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
   const std::uint64_t replays = KIVSpecCountReplays();
   const bool isReplayed = std::exchange(m_seenReplays, replays) != replays;
   if (!m_isUpdInited || m_isPartlyAway || m_hasLostTarget || isReplayed) {
-    StartWatch(AskDependencies());
-    if (!m_isListSynchro || !std::exchange(m_hasToldUsers, false)) return;
+    const bool isCompared = StartWatch(AskDependencies());
+    if (!isCompared || !m_isListSynchro || !std::exchange(m_hasToldUsers, false)) return;
     if (isReplayed || KIVSpecGetUndoRedoMode() != 0) return;
     const KIVSpecUpkeepScope noChange;
     SetUpToDate(0);  // only an undo brings back what was lost; another target may have its stamps
   }
 }
 
-void KIVPrdRelayUserUpdate::StartWatch(Dependencies dependencies) {
-  m_hasLostTarget = FAILED(dependencies.result) && HasLostTarget();
-  if (SUCCEEDED(dependencies.result)) {
+bool KIVPrdRelayUserUpdate::StartWatch(Dependencies dependencies) {
+  const bool canCompare = SUCCEEDED(dependencies.result);
+  m_hasLostTarget = !canCompare && HasLostTarget();
+  if (canCompare) {
     ManageUpdate(std::move(dependencies));
   } else {
     m_isListSynchro = !m_hasLostTarget;  // nothing to compare with; the next test asks again
   }
+  return canCompare;
 }
 
 void KIVPrdRelayUserUpdate::ResetForUpdate() {

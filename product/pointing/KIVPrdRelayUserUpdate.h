@@ -111,7 +111,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   enum class Target { Seen, Away, Lost };
 
   Dependencies AskDependencies();
-  void StartWatch(Dependencies dependencies);
+  /// False when the target is out of reach, so that nothing is compared.
+  bool StartWatch(Dependencies dependencies);
   void ManageUpdate(Dependencies dependencies);
   bool WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers, const KIVRawCollint& known);
   bool WatchRelay(const Dependencies& dependencies, const KIVRawCollint& known);

@@ -209,6 +209,20 @@ TEST_P(InputOfAnyForm, IsAsItWasAfterTheUndoOfAChangeThatItFoundOnlyWhenAsked) {
   }
 }
 
+TEST_P(InputOfAnyForm, IsUpToDateAgainWhenBothItsNeighbourAndItsContextAreBack) {
+  application.Do([&] {
+    Design(GetParam());
+    KIVISpecObject_var(Stored())->Update();
+  });
+  application.Do([&] { line.Remove(line.Find("Pump.1")); });
+  EXPECT_FALSE(KIVISpecObject_var(Stored())->IsUpToDate());
+  application.Do([&] { line.Remove(line.Find("Bracket.1")); });
+  (void)KIVISpecObject_var(Stored())->IsUpToDate();  // asked meanwhile, it must not mark itself
+  line.Undo();
+  line.Undo();
+  EXPECT_TRUE(KIVISpecObject_var(Stored())->IsUpToDate());
+}
+
 /// A shape that is computed from an input does not ask it: it has to be told.
 struct ShapeOnInput : InputOfAnyForm {
   void SetUp() override {
