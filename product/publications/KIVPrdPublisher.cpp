@@ -261,9 +261,18 @@ int KIVPrdPublisher::Unpublish(const KIVUnicodeString& name) {
 
 int KIVPrdPublisher::UnsetPublication(const KIVUnicodeString& name) {
   const KIVIPrdObjectPublisher_var reference = Reference();
-  if (reference != this) return reference ? reference->UnsetPublication(name) : 0;
   const KIVISpecObject_var publication = PrdFindPublication(this, name);
-  if (!publication) return 0;
+  if (!reference || !publication) return 0;
+  if (reference != this) {
+    if (reference->UnsetPublication(name) != 1) return 0;
+    if (KIVSpecIsLocalValue(publication, kPrdKeys.PUBLISHING_Pointage) == S_OK) {
+      (void)KIVIPrdPublication_var(publication)->UnsetObject();
+      // It shows the next target of its reference again.
+      (void)KIVSpecReset(publication, kPrdKeys.PUBLISHING_Pointage);
+      (void)KIVSpecReset(publication, kPrdKeys.PUBLISHING_Etiquette);
+    }
+    return 1;
+  }
 
   const auto published = KIVBaseUnknown_var::Adopt(GetPublishedObject(name));
   PrdForEachInstance(publication, [&](const KIVBaseUnknown_var& instance) {

@@ -124,6 +124,12 @@ TEST_F(Publishing, AnInstanceKeepsATargetOfItsOwn) {
   EXPECT_EQ(Describe(Published(ShownPump(), "Seat")), "Face.5 of Bolt.1");
   EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "Face.5 of Bolt.1");
   EXPECT_EQ(Describe(Published(pump.Root(), "Seat")), "Face.3 of Bolt.1");
+
+  EXPECT_EQ(Publisher(ShownPump())->UnsetPublication("Seat"), 1);
+  EXPECT_EQ(Describe(Published(ShownPump(), "Seat")), "nothing");
+  const KIVBaseUnknown_var tip = Published(pump.Find("Bolt.1"), "Tip");
+  EXPECT_EQ(Publisher(pump.Root())->SetPublishedObject("Seat", tip), 1);
+  EXPECT_EQ(Describe(Published(ShownPump(), "Seat")), "Face.4 of Bolt.1");
 }
 
 TEST_F(Publishing, FollowsItsParameterUntilItGetsAnotherTarget) {
