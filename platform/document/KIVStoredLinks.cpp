@@ -118,10 +118,12 @@ KIVLastingLink::KIVLastingLink(_SEQUENCE_octet link)
     : m_link(std::move(link)), m_document(KIVCreateDocIdFromNameB(m_link)) {}
 
 _SEQUENCE_octet KIVLastingLink::Present() const {
-  std::optional<KIVLinkName> name = KIVLinkName::Decode(m_link);
-  if (!name) return m_link;
-  name->document.path = KIVDocumentName::Of(*m_document).path;
-  return name->Encode();
+  std::optional<KIVLinkName> link = KIVLinkName::Decode(m_link);
+  if (!link) return m_link;
+  KIVDocumentName last = link->document;
+  last.path = KIVDocumentName::Of(*m_document).path;
+  if (last.InSession() || !link->document.InSession()) link->document = last;
+  return link->Encode();
 }
 
 KIVBaseUnknown_var KIVLastingLink::Find() const {

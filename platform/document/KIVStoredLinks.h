@@ -40,7 +40,8 @@ class KIVLastingLink {
   KIVLastingLink() = default;
   explicit KIVLastingLink(_SEQUENCE_octet link);
 
-  /// By the last name that the document had in this session.
+  /// By the last name that the document had in this session. But when only the file of before is
+  /// open, that was a copy which somebody has left again.
   _SEQUENCE_octet Present() const;
   /// What it leads to in session; empty when there is nothing.
   KIVBaseUnknown_var Find() const;

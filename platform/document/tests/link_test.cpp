@@ -368,6 +368,21 @@ TEST_F(Links, NameDocumentsContainersFeaturesAndCopies) {
   EXPECT_FALSE(Bind(KIVAppendName_B(links[2], "unknown"), "KIVILinkableObject"));
 }
 
+TEST_F(Links, ThatSomebodyRemembersLeadToTheFileThatTheUserWentOnWith) {
+  KIVDocument *copy = New("Pump"), *former = nullptr;
+  SaveAs(copy, "Pump");
+  const KIVLastingLink link(LinkTo(RootOf(copy)));
+  SaveAs(copy, "Copy");
+  former = Open("Pump");
+  EXPECT_EQ(link.Find(), RootOf(copy));
+  ASSERT_EQ(Services::Remove(copy), S_OK);
+  EXPECT_EQ(link.Find(), RootOf(former));
+  ASSERT_EQ(Services::Remove(former), S_OK);
+  EXPECT_FALSE(link.Find());
+  copy = Open("Copy");
+  EXPECT_EQ(link.Find(), RootOf(copy));
+}
+
 TEST_F(Links, KeepNoDocumentInSessionOnceTheirBytesHaveBeenAskedFor) {
   {
     KIVDocument *line = New("Line"), *pump = New("Pump"), *bolt = New("Bolt");
