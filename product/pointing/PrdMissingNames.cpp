@@ -31,6 +31,14 @@ struct MissedNames {
 void FollowThoseAt(const KIVBaseUnknown_var& product, const Keepers& keepers) {
   const auto pointing = KIVIPrdInverseLink_var::Existing(product);
   if (!pointing) return;
+  if (keepers.size() > 100) {  // mostly each at another instance: who is here is asked faster
+    for (const auto& here : {PrdListPointing(product), PrdListWaiting(product)}) {
+      for (const KIVBaseUnknown_var& object : here) {
+        if (keepers.contains(object)) PrdFollowPath(object);
+      }
+    }
+    return;
+  }
   const KIVIPrdTempoInverseLink_var waiting(pointing);
   std::map<std::pair<bool, int>, KIVBaseUnknown_var> present;
   for (const KIVBaseUnknown_var& keeper : keepers) {

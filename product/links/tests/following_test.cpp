@@ -507,4 +507,24 @@ TEST_P(AnyLink, AQuestionLeavesTheHistoryAsItIs) {
   }
 }
 
+TEST(ManyLinks, GoAlongWithTheirTargetWhenARedoHasBroughtItBack) {
+  TestApplication application;
+  const TestAssembly plant("Plant"), line("Line");
+  plant.Add(plant.Root(), line);
+  application.Do([&] { line.Add(line.Root(), "Pump"); });
+  std::vector<KIVISpecAttrAccess_var> links;
+  for (int i = 0; i < 150; ++i) {
+    const KIVIPrdLink_var link = KIVIAsmPiecesFactory_var(plant.Container())->CreatePrdLink("Link");
+    Must(link->SetProductValue(plant.Find("Line.1/Pump.1")));
+    links.emplace_back(link);
+  }
+  line.Undo();
+  line.Redo();
+  Must(KIVIAProduct_var(line.Find("Pump.1"))->SetName("Spare"));
+  for (const KIVISpecAttrAccess_var& link : links) {
+    EXPECT_THAT(link->GetString(link->GetAttrKey("_TechnoPath")).ConvertToChar(),
+                HasSubstr("Components:Spare"));
+  }
+}
+
 }  // namespace
