@@ -187,10 +187,14 @@ class Maker final : public KIVBlockEncoder::Rows {
 
   void AddChangedBlocks(KIVRecordWriter& writer) {
     std::optional<std::uint32_t> previous;
+    bool more = true;
     for (const std::uint32_t number : writer.ListChanged()) {
       const std::uint32_t block = number / kKIVFeaturesPerBlock;
       if (std::exchange(previous, block) == block) continue;
-      AddBlock(block, writer, writer.WriteFrom(block * kKIVFeaturesPerBlock, m_record));
+      // Where much was removed, the last search may have gone past this block.
+      const std::uint32_t first = block * kKIVFeaturesPerBlock;
+      if (more && m_record.id.number <= first) more = writer.WriteFrom(first, m_record);
+      more = AddBlock(block, writer, more);
     }
   }
 
