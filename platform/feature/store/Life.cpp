@@ -388,8 +388,11 @@ bool MayElementComeBack(const Feature& copy) {
     const Feature* const known = store.members.Find(origin.number);
     return (known && known->id == origin) || (!store.isRecording && &store != StoreOf(copy));
   };
+  // A close without a save may bring back who had it in the place of a level that has changed.
   const Feature* level = copy.father->reference;
-  while (level && StoreOf(*level) && !mayHaveIt(*StoreOf(*level))) level = level->reference;
+  while (level && StoreOf(*level) && !level->isChanged && !mayHaveIt(*StoreOf(*level))) {
+    level = level->reference;
+  }
   return level && StoreOf(*level);
 }
 

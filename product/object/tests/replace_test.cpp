@@ -337,14 +337,25 @@ TEST_F(Replacing, LeavesWhatAssembliesAboveHaveSaidOfTheInsideUntilItIsSaved) {
   motor.Save(folder);
   const KIVUnicodeString file = site.Path();
   const std::string before = site.Dump();
-  for (const bool isSaved : {false, true}) {
-    const TestAssembly other = TestAssembly::Open(motor.Path());
-    application.Do([&] { Must(Replace(line.Find("Pump.1"), other.Root())); });
-    const std::string after = site.Dump();
+  const auto saveAbove = [&] {
     for (const auto& above : {site, plant}) Must(KIVDocumentServices::Save(above.Document()));
-    if (isSaved) Must(KIVDocumentServices::Save(line.Document()));
+  };
+  enum Turn { Nothing, AboveIsReopened, IsSaved };
+  for (const Turn turn : {Nothing, AboveIsReopened, IsSaved}) {
+    SCOPED_TRACE(turn);
     CloseAllDocuments();
-    EXPECT_EQ(TestAssembly::Open(file).Dump(), isSaved ? after : before);
+    for (const TestAssembly& each : {motor, line, site}) (void)TestAssembly::Open(each.Path());
+    application.Do([&] { Must(Replace(line.Find("Pump.1"), motor.Root())); });
+    const std::string after = site.Dump();
+    saveAbove();
+    if (turn == AboveIsReopened) {
+      Must(KIVDocumentServices::Remove(site.Document()));  // The plant goes along.
+      (void)TestAssembly::Open(file);
+      saveAbove();
+    }
+    if (turn == IsSaved) Must(KIVDocumentServices::Save(line.Document()));
+    CloseAllDocuments();
+    EXPECT_EQ(TestAssembly::Open(file).Dump(), turn == IsSaved ? after : before);
     EXPECT_THAT(KIVDumpDocument(plant.Document()) + KIVDumpDocument(site.Document()),
                 testing::Not(testing::HasSubstr("left-over")));
   }
