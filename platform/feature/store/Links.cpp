@@ -470,16 +470,16 @@ Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin) {
     if (Feature* const copy = CopyOf(holder, *element)) return copy;
     if (Feature* const copy = ExistingCopy(holder, *element)) return copy;
   }
-  return holder.copies.Find(origin.number,
-                            [&](const Feature& copy) { return copy.Origin() == origin; });
+  return holder.copies.Find(origin.number, [&](const Feature& copy) {
+    return copy.Origin() == origin && !HasExchangedElement(copy);
+  });
 }
 
 void AttachCopy(Feature& copy, Feature& element) {
   if (IsOrDerivesFrom(element, &copy)) return;
   SetElement(copy, &element);
-  AttachBelow(copy);
   Refresh(copy);
-  RefreshBelow(copy);
+  Reattach(copy);
 }
 
 void Detach(Feature& copy) {

@@ -644,11 +644,19 @@ TEST_F(Clipboard, AnAssemblyThatIsOpenedAfterTheCutStillHasWhatItSaidOfTheParts)
   });
   plant.Save(folder);
   const KIVUnicodeString file = plant.Path(), lineFile = line.Path();
-  for (const std::string next : {"undo", "paste", "reopen and paste"}) {
+  const auto cut = [&] {
+    Must(KIVSpecClipboard::Cut({line.Find("Frame.1/Leg.1"), line.Find("Frame.1/Pump.1")}));
+  };
+  for (const std::string next :
+       {"undo", "paste", "paste what was moved before", "reopen and paste"}) {
     SCOPED_TRACE(next);
     CloseAllDocuments();
     line = TestAssembly::Open(lineFile);
-    Must(KIVSpecClipboard::Cut({line.Find("Frame.1/Leg.1"), line.Find("Frame.1/Pump.1")}));
+    cut();
+    if (next == "paste what was moved before") {
+      Must(TryPaste(line.Find("Frame.1")));
+      cut();
+    }
     if (next == "reopen and paste") line.Reopen(folder);
     plant = TestAssembly::Open(file);
     next == "undo" ? line.Undo() : Must(TryPaste(line.Find("Frame.1")));
@@ -660,6 +668,25 @@ TEST_F(Clipboard, AnAssemblyThatIsOpenedAfterTheCutStillHasWhatItSaidOfTheParts)
     EXPECT_EQ(Dump(plant.Find("Line.1/Frame.1/Pump.1")),
               "Pump.1 flexible\n  Bolt.1 at 0 0 5\n  Seal.1 at 0 0 9\n");
   }
+}
+
+TEST_F(Clipboard, AFrameIsFlexibleInAllAssembliesAboveAsSoonAsItIsPasted) {
+  const TestAssembly site("Site");
+  application.Do([&] {
+    plant.Add(plant.Root(), line);
+    site.Add(site.Root(), plant);
+    Place(plant.Find("Line.1/Frame.1/Leg.1"), 0, 0, 8);
+    Place(site.Find("Plant.1/Line.1/Frame.1/Leg.2"), 0, 0, 9);
+  });
+  const std::string posed = Dump(site.Find("Plant.1/Line.1/Frame.1"));
+  site.Save(folder);
+  const KIVUnicodeString file = site.Path(), lineFile = line.Path();
+  CloseAllDocuments();
+  line = TestAssembly::Open(lineFile);
+  Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
+  const TestAssembly above = TestAssembly::Open(file);
+  Must(TryPaste(line.Root()));
+  EXPECT_EQ(Dump(above.Find("Plant.1/Line.1/Frame.1")), posed);
 }
 
 TEST_F(Clipboard, ALocalReferenceThatStaysInUseIsNotCopiedWithOneThatGoes) {
