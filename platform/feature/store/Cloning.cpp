@@ -121,9 +121,9 @@ class Cloner {
     if (&from != &to) CopyDataOfCopies(levels, to);
   }
 
-  /// From now on, what another document says of elements that the successor lacks comes along too,
-  /// unseen: should the exchange never be saved, they are back at the next open.
-  void KeepWhatIsLacking() { m_keepsLacking = true; }
+  /// From now on, what documents other than this one say of elements that the successor lacks comes
+  /// along too, unseen: should the exchange never be saved, they are back at the next open.
+  void KeepWhatIsLacking(const Store& changed) { m_changed = &changed; }
 
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
@@ -273,9 +273,12 @@ class Cloner {
       same = &Create(*shown.type, shown.type->feature, *to.container, shown.Name());
       PutInAsCopy(*same, to, role, shown.Origin());
     }
-    const bool isElsewhere = shown.reference && StoreOf(*shown.reference) != StoreOf(to);
-    if (!same && m_keepsLacking && isElsewhere) {
-      Feature& waiting = Clone(shown, element, shown.reference, *to.container);
+    if (!same && m_changed && m_changed != StoreOf(to)) {
+      // It waits for what is removed in another document; one from its own would go for good.
+      Feature* awaited = shown.reference;
+      while (awaited && StoreOf(*awaited) == StoreOf(to)) awaited = awaited->reference;
+      if (!awaited) return;
+      Feature& waiting = Clone(shown, element, awaited, *to.container);
       return PutInAsCopy(waiting, to, role, shown.Origin());
     }
     if (!same || !same->isCopy || !IsPresent(*same)) return;
@@ -309,7 +312,7 @@ class Cloner {
   }
 
   std::unordered_set<const Key*> m_left;
-  bool m_keepsLacking = false;
+  const Store* m_changed = nullptr;  ///< Whose exchange may never be saved.
   std::vector<std::pair<Held, Held>> m_pairs;
   std::shared_ptr<const Matches> m_matches;
 };
@@ -533,7 +536,7 @@ KIVSpecSuccession::KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject
   m_state->successor =
       &m_state->cloner.Clone(*former, former->reference, model, *former->container);
   m_state->NoteEntriesInto(*former, *m_state->successor);
-  m_state->cloner.KeepWhatIsLacking();
+  m_state->cloner.KeepWhatIsLacking(*StoreOf(*former));
   m_state->CloneCopiesOf(*former, *m_state->successor, nullptr);
   m_state->Reaim(*former);
 }

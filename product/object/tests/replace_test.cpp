@@ -330,9 +330,9 @@ TEST_F(Replacing, WithARelatedReferenceKeepsWhatAssembliesAboveHadSaidWhenTheyWe
 TEST_F(Replacing, LeavesWhatAssembliesAboveHaveSaidOfTheInsideUntilItIsSaved) {
   const TestAssembly plant("Plant"), site("Site");
   plant.Add(plant.Root(), line);
-  site.Add(site.Root(), plant);
+  site.Add(site.Add(site.Root(), "Hall"), plant);
   Place(plant.Find("Line.1/Pump.1/Bolt.1"), 0, 5, 0);
-  Place(site.Find("Plant.1/Line.1/Pump.1/Seal.1"), 0, 6, 0);
+  Place(site.Find("Hall.1/Plant.1/Line.1/Pump.1/Seal.1"), 0, 6, 0);
   site.Save(folder);
   motor.Save(folder);
   const KIVUnicodeString file = site.Path();
