@@ -22,6 +22,7 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/loading/KIVPrdLoadServices.h"
+#include "product/model/PrdQueries.h"
 #include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
@@ -72,18 +73,34 @@ Work Replace(Machine& machine) {
   };
 }
 
-/// The one that is replaced has a link too.
-Work ReplaceAmongBrokenLinks(Machine& machine) {
+/// Each component has had a link and a publication. Only the middle one is left.
+void BreakLinks(Machine& machine) {
+  const KIVIProduct_var part = machine.bolt.Root();
+  KIVIPrdObjectPublisher_var(part)->Publish("Body", part->AddConnector(part, nullptr));
   machine.application.Do([&] {
     const KIVIAsmPiecesFactory_var factory(machine.line.Container());
     for (const KIVIProduct_var& each : machine.bolts) {
       Must(KIVIPrdLink_var(factory->CreatePrdLink(""))->SetProductValue(each));
+      const KIVISpecObject_var body = PrdFindPublication(each, "Body");
+      KIVIPrdObjectPublisher_var(machine.line.Root())->Publish(NameOf(each).c_str(), body);
     }
     for (const KIVIProduct_var& each : machine.bolts) {
       if (each != machine.Middle()) machine.line.Remove(each);
     }
   });
+}
+
+Work ReplaceAmongBrokenLinks(Machine& machine) {
+  BreakLinks(machine);
   return Replace(machine);
+}
+
+Work RemoveAndUndoAmongBrokenLinks(Machine& machine) {
+  BreakLinks(machine);
+  return [&] {
+    machine.application.Do([&] { machine.line.Remove(machine.Middle()); });
+    machine.line.Undo();
+  };
 }
 
 Work MoveInView(Machine& machine) {
@@ -336,6 +353,7 @@ TEST(Growth, OneChangeCostsTheSameAmongMany) {
       {"add a component and undo that", AddAndUndo},
       {"replace a component", Replace},
       {"replace one while links to others are broken", ReplaceAmongBrokenLinks},
+      {"remove one then, and undo", RemoveAndUndoAmongBrokenLinks},
       {"move one in the 3D view", MoveInView},
       {"ask whether one is up to date", AskWhetherUpToDate},
       {"resolve a path", ResolvePath},

@@ -230,7 +230,7 @@ void KIVEPrdLink::UnsetValue() {
 
 // Resolving. A link that is asked for another kind of target than it has keeps its place.
 
-KIVEPrdLink::Walk::Walk(KIVEPrdLink& link) {
+KIVEPrdLink::Walk::Walk(KIVEPrdLink& link) : walker(&link) {
   KIVISpecAttrKey* const key = link.PathKey();
   const KIVISpecAttrTechno_var techno(&link);
   if (!techno->HasPath(key)) return;

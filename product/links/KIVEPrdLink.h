@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
+#include "product/pointing/PrdMissingNames.h"
 
 KIV_DECLARE(KIVEPrdLink)
 KIV_DECLARE(KIVILinkableObject)
@@ -89,6 +90,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
     void ListInstances(KIVListValKIVBaseUnknown_var*& instances) const;
     int CountOtherSteps() const { return steps.Size() - products; }
 
+    const PrdPathWalk walker;  ///< Names that are missed while it lives are missed by the link.
     KIVTechnoSteps steps;
     HRESULT result = E_FAIL;
     KIVBaseUnknown_var pointed;  ///< Empty when the target is missing.

@@ -16,6 +16,7 @@
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
+#include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/KIVPrdPublicationUpdate.h"
@@ -155,6 +156,7 @@ void KIVPrdPublicationExt::JoinTarget() {
 
 void KIVPrdPublicationExt::JoinPath() {
   m_break.Clear(GetImpl());
+  const PrdPathWalk walk(this);
   if (const PrdPublicName lower = PrdLowerNameOf(this)) {
     lower.publisher->AddPointingObject(GetImpl(), lower.name, lower.depth);
   } else if (const KIVUnicodeString way = WayOf(this); !way.IsEmpty()) {

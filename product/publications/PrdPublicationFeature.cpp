@@ -26,6 +26,7 @@
 #include "product/model/PrdWalks.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathHelpers.h"
+#include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdProxyCounting.h"
 #include "product/publications/PrdPathBreaks.h"
@@ -151,6 +152,7 @@ PrdPublicName PrdLowerNameOf(const KIVISpecObject_var& publication) {
   KIVIProduct_var product = publication->GetFather();
   KIVListValKIVBaseUnknown_var* walked = nullptr;
   PrdPublicName lower;
+  const PrdPathWalk walk(publication);
   if (!FromNameToPath(product, path, walked, lower.name, lower.depth)) return {};
   const PrdOwnedList products(walked);
   lower.publisher = (*products)[products->Size()];
