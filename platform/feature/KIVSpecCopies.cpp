@@ -94,7 +94,7 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListStored(const KIVBaseUnknown* fat
 void KIVSpecCopies::ResetUnseen(KIVISpecObject* ancestorObject, KIVISpecAttrKey* list,
                                 KIVISpecAttrKey* key) {
   Feature* const ancestor = AsLiveFeature(ancestorObject);
-  HeldList open = ancestor ? CopiesBelow(*ancestor) : HeldList();
+  HeldList open = ancestor ? ChildrenOf(*ancestor) : HeldList();
   std::erase_if(open, [&](const Held& copy) { return copy->role != AsKey(list); });
   for (std::size_t next = 0; next < open.size(); ++next) {
     Feature& copy = *open[next];

@@ -28,8 +28,8 @@ struct KIVSpecCopies {
   static KIVListValKIVISpecObject_var ListStored(const KIVBaseUnknown* father,
                                                  KIVISpecAttrKey* key);
   /// Takes the attribute's own value away from those copies in the ancestor's list, and at any
-  /// level below them, that are stored but unseen, because their element is not loaded, not made
-  /// yet or removed in its document. Undoable.
+  /// level below it, that are stored but unseen, because their element is not loaded, not made yet
+  /// or removed in its document. Undoable.
   static void ResetUnseen(KIVISpecObject* ancestor, KIVISpecAttrKey* list, KIVISpecAttrKey* key);
   /// The father's own elements and the existing copies, in all its attributes or in one: all that
   /// can differ from what another instance shows.

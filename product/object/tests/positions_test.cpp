@@ -162,7 +162,8 @@ TEST_F(Positions, ARemovalThatIsNeverSavedLeavesNoPlaceInARigidAssembly) {
     Place(line.Find("Pump.2/Bolt.1"), 0, 0, 5);
     line.Save(folder);
     application.Do([&] { TestAssembly::Remove(pump.Find("Bolt.1")); });
-    application.Do([&] { Block("Pump.2")->MakeRigidAssembly(nullptr); });
+    const KIVIBlockMovable_var assembly = isOnlyComponent ? line.Find("Pump.2") : line.Root();
+    application.Do([&] { assembly->MakeRigidAssembly(nullptr); });
     Must(KIVDocumentServices::Save(line.Document()));
     const KIVUnicodeString file = line.Path(), pumpFile = pump.Path();
     CloseAllDocuments();
