@@ -32,6 +32,7 @@
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 #include "product/pointing/PrdConnectorOwners.h"
+#include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
@@ -166,6 +167,7 @@ void KIVConnectionExt::RemoveAllPublishers() { std::exchange(m_cache, {}); }
 /// Changes nothing, neither in the cache nor at the publication.
 PrdPublicPath KIVConnectionExt::FindTarget(const PrdConnectorFamily& family, int position) {
   const PrdPublicPath cached = GetPublisherAndPublicationEntryInCache(family, position);
+  const PrdPathWalk walk(this);
   return cached.publisher ? cached : PrdPublicPath::Resolve(GetProduct(), family.PathAt(position));
 }
 

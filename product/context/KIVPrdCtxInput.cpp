@@ -29,6 +29,7 @@
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdConnectorOwners.h"
+#include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
@@ -339,6 +340,7 @@ KIVPrdCtxInput::PublicationPath KIVPrdCtxInput::FollowPublicationPath(KIVIProduc
   KIVUnicodeString text = KIVSpecStructure::TextOf(this, kPrdKeys.PRDCTXINPUT_CntrName);
   KIVListValKIVBaseUnknown_var* products = nullptr;
   PublicationPath path;
+  const PrdPathWalk walk(this);
   path.result = FromStringPathToPublicName(context, text, path.publicName, products, path.depth);
   path.products = TakeList(products);
   return path;
