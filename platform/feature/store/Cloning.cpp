@@ -16,12 +16,10 @@ namespace {
 using Replace = std::function<Feature*(Feature&)>;
 using Levels = std::vector<Feature*>;
 
-/// It is there, though perhaps unseen while its element is out of reach.
-bool IsPresent(const Feature& feature) {
-  return feature.container && feature.life <= Life::Dormant;
-}
+/// It is there, though perhaps unseen while its element is out of reach, or removed elsewhere.
+bool IsPresent(const Feature& feature) { return feature.container && feature.life < Life::Removed; }
 
-bool IsUnseen(const Feature& feature) { return feature.life == Life::Dormant; }
+bool IsUnseen(const Feature& feature) { return !feature.IsAlive() && IsPresent(feature); }
 
 /// The feature and its references up to `base`, which is left out.
 Levels LevelsOf(Feature& feature, const Feature* base) {
@@ -254,21 +252,25 @@ class Cloner {
       for (const Held& copy : CopiesBelow(**level)) {
         if (StaysBehind(*copy) || !copy->isStored || !IsPresent(*copy)) continue;
         // Nothing above shows what is away. Each level adds its own, the uppermost last.
-        const bool isAway = IsUnseen(*copy) && ChainBreaksOff(**level);
+        const bool isAway =
+            copy->life == Life::Absent || (IsUnseen(*copy) && ChainBreaksOff(**level));
         Feature* const shown = isAway ? copy.Get() : Counterpart(*levels.front(), *copy);
         if (!shown || !seen.insert(shown).second) continue;
         Feature* last = copy;
         while (last->isCopy && last->reference && last->reference->father != base) {
           last = last->reference;
         }
-        if (last->isCopy) CopyDataOfCopy(*shown, isAway ? copy->reference : last->reference, to);
+        if (isAway || last->isCopy)
+          CopyDataOfCopy(*shown, isAway ? copy->reference : last->reference, to);
       }
     }
   }
 
   void CopyDataOfCopy(Feature& shown, const Feature* element, Feature& to) {
     const Key& role = KeyOn(to, *shown.role);
-    Feature* same = Same(to, shown);
+    // A namesake of what was removed is something else.
+    const bool isRemoved = shown.life == Life::Absent;
+    Feature* same = isRemoved ? ElementByOrigin(to, shown.Origin()) : Same(to, shown);
     if (!same && ChainBreaksOff(to)) {
       same = &Create(*shown.type, shown.type->feature, *to.container, shown.Name());
       PutInAsCopy(*same, to, role, shown.Origin());

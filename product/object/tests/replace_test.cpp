@@ -340,20 +340,23 @@ TEST_F(Replacing, LeavesWhatAssembliesAboveHaveSaidOfTheInsideUntilItIsSaved) {
   const auto saveAbove = [&] {
     for (const auto& above : {site, plant}) Must(KIVDocumentServices::Save(above.Document()));
   };
-  enum Turn { Nothing, AboveIsReopened, IsSaved };
-  for (const Turn turn : {Nothing, AboveIsReopened, IsSaved}) {
+  enum Turn { Nothing, AboveIsReopened, PumpIsPutBack, IsSaved };
+  for (const Turn turn : {Nothing, AboveIsReopened, PumpIsPutBack, IsSaved}) {
     SCOPED_TRACE(turn);
     CloseAllDocuments();
     for (const TestAssembly& each : {motor, line, site}) (void)TestAssembly::Open(each.Path());
     application.Do([&] { Must(Replace(line.Find("Pump.1"), motor.Root())); });
     const std::string after = site.Dump();
+    if (turn == PumpIsPutBack) {
+      application.Do([&] { Must(Replace(line.Find("Pump.1"), pump.Root())); });
+    }
     saveAbove();
     if (turn == AboveIsReopened) {
       Must(KIVDocumentServices::Remove(site.Document()));  // The plant goes along.
       (void)TestAssembly::Open(file);
       saveAbove();
     }
-    if (turn == IsSaved) Must(KIVDocumentServices::Save(line.Document()));
+    if (turn >= PumpIsPutBack) Must(KIVDocumentServices::Save(line.Document()));
     CloseAllDocuments();
     EXPECT_EQ(TestAssembly::Open(file).Dump(), turn == IsSaved ? after : before);
     EXPECT_THAT(KIVDumpDocument(plant.Document()) + KIVDumpDocument(site.Document()),
