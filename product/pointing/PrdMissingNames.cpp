@@ -28,10 +28,10 @@ struct MissedNames {
 };
 
 /// In the order of their arrival there.
-void FollowThoseAt(const KIVBaseUnknown_var& product, const Keepers& keepers) {
+void FollowThoseAt(const KIVBaseUnknown_var& product, const Keepers& keepers, bool isOneOfMany) {
   const auto pointing = KIVIPrdInverseLink_var::Existing(product);
   if (!pointing) return;
-  if (keepers.size() > 100) {  // mostly each at another instance: who is here is asked faster
+  if (isOneOfMany && keepers.size() > 100) {  // few of them are here: who is, is asked faster
     for (const auto& here : {PrdListPointing(product), PrdListWaiting(product)}) {
       for (const KIVBaseUnknown_var& object : here) {
         if (keepers.contains(object)) PrdFollowPath(object);
@@ -86,7 +86,8 @@ void PrdFollowPathsThatMiss(const KIVListValKIVBaseUnknown_var& components) {
   }
   if (!father) return;
   const KIVIProduct_var reference = father->GetReferenceProduct();
+  int places = 0;
   PrdForEachInstance(reference ? reference : father, [&](const KIVBaseUnknown_var& each) {
-    areAllKnown ? FollowThoseAt(each, keepers) : PrdFollowPathsAt(each);
+    areAllKnown ? FollowThoseAt(each, keepers, ++places > 10) : PrdFollowPathsAt(each);
   });
 }

@@ -510,12 +510,12 @@ TEST_P(AnyLink, AQuestionLeavesTheHistoryAsItIs) {
 TEST(ManyLinks, GoAlongWithTheirTargetWhenARedoHasBroughtItBack) {
   TestApplication application;
   const TestAssembly plant("Plant"), line("Line");
-  plant.Add(plant.Root(), line);
+  for (int i = 0; i < 15; ++i) plant.Add(plant.Root(), line);
   application.Do([&] { line.Add(line.Root(), "Pump"); });
   std::vector<KIVISpecAttrAccess_var> links;
   for (int i = 0; i < 150; ++i) {
     const KIVIPrdLink_var link = KIVIAsmPiecesFactory_var(plant.Container())->CreatePrdLink("Link");
-    Must(link->SetProductValue(plant.Find("Line.1/Pump.1")));
+    Must(link->SetProductValue(ChildrenOf(ChildrenOf(plant.Root())[i % 15])[0]));
     links.emplace_back(link);
   }
   line.Undo();
