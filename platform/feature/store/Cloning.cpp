@@ -627,6 +627,8 @@ void KIVSpecSuccession::TakePlaces() const {
         value && index < value->Size() && IsDead(value->Pointers()->At(index).target);
     if (isLost && !IsDead(target)) (void)SetTarget(*holder, *key, target, index + 1);
   }
-  ReattachCopiesThatAwait(m_state->id);
+  std::set<KIVFeatureId> identities{m_state->id};
+  for (const auto& [former, present] : m_state->identities) identities.insert(former);
+  ReattachCopiesThatAwait(identities);
   FollowLooseLinks();
 }

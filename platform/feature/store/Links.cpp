@@ -546,18 +546,19 @@ void ReattachLostCopies() {
   for (const auto& [serial, top] : tops) Reattach(*top);
 }
 
-void ReattachCopiesThatAwait(KIVFeatureId origin) {
+void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins) {
   HeldList waiting;
   std::erase_if(World::Get().lostCopies, [&](const auto& lost) {
-    if (lost.second->Origin() == origin) waiting.emplace_back(lost.second);
-    return lost.second->Origin() == origin;
+    const bool isMeant = origins.contains(lost.second->Origin());
+    if (isMeant) waiting.emplace_back(lost.second);
+    return isMeant;
   });
   for (const Held& copy : waiting) {
     if (!copy->isCopy || copy->life == Life::Gone) continue;
     if (!IsDetached(*copy)) {
       FollowElement(*copy);
     } else {
-      (void)ElementByOrigin(*copy->father, origin);  // attaches it on the way
+      (void)ElementByOrigin(*copy->father, copy->Origin());  // attaches it on the way
       if (IsDetached(*copy)) World::Get().lostCopies[copy->serial] = copy;
     }
   }

@@ -6,6 +6,8 @@
 // stand-in: a Feature without type that holds the link. Binding moves instances and pointers from
 // the stand-in to the feature, and unloading moves them back.
 
+#include <set>
+
 #include "platform/feature/store/Life.h"
 #include "platform/feature/store/Store.h"
 
@@ -74,8 +76,8 @@ void Reattach(Feature& feature);
 /// An undo, a redo or the start-up of a document may have brought elements that were away when
 /// their copies were loaded.
 void ReattachLostCopies();
-/// The same for those of one element, whose identity another one has got.
-void ReattachCopiesThatAwait(KIVFeatureId origin);
+/// The same for those of some elements, whose identities others have got.
+void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins);
 /// It gives up the identity by which loads have found it for copies. These look for whoever has
 /// that at the end of the undo.
 void ReleaseLoadedCopies(Feature& element);

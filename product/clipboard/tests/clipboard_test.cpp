@@ -680,13 +680,19 @@ TEST_F(Clipboard, AFrameIsFlexibleInAllAssembliesAboveAsSoonAsItIsPasted) {
   });
   const std::string posed = Dump(site.Find("Plant.1/Line.1/Frame.1"));
   site.Save(folder);
-  const KIVUnicodeString file = site.Path(), lineFile = line.Path();
-  CloseAllDocuments();
-  line = TestAssembly::Open(lineFile);
-  Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
-  const TestAssembly above = TestAssembly::Open(file);
-  Must(TryPaste(line.Root()));
-  EXPECT_EQ(Dump(above.Find("Plant.1/Line.1/Frame.1")), posed);
+  const KIVUnicodeString file = site.Path(), plantFile = plant.Path(), lineFile = line.Path();
+  for (const bool isRedone : {false, true}) {
+    SCOPED_TRACE(isRedone);
+    CloseAllDocuments();
+    line = TestAssembly::Open(lineFile);
+    Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
+    if (isRedone) line.Undo();
+    (void)TestAssembly::Open(plantFile);
+    const TestAssembly above = TestAssembly::Open(file);
+    if (isRedone) line.Redo();
+    Must(TryPaste(line.Root()));
+    EXPECT_EQ(Dump(above.Find("Plant.1/Line.1/Frame.1")), posed);
+  }
 }
 
 TEST_F(Clipboard, ALocalReferenceThatStaysInUseIsNotCopiedWithOneThatGoes) {
