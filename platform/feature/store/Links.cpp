@@ -180,12 +180,12 @@ void SetElement(Feature& copy, Feature* element) {
   SetOrigin(copy, element->Origin());
 }
 
-/// A copy without data, or one whose element is merely removed, keeps the element it has: undo may
-/// make that the right one again.
+/// A copy without data that nobody else shows, or one whose element is merely removed, keeps the
+/// element it has: undo may make that the right one again.
 bool NeedsElement(const Feature& copy) {
   if (IsDetached(copy)) return true;
   const Feature* const owner = copy.reference->father;
-  return copy.id.number && owner && owner != copy.father->reference;
+  return (copy.id.number || HasInstances(copy)) && owner && owner != copy.father->reference;
 }
 
 void AttachBelow(const Feature& father) {

@@ -670,28 +670,30 @@ TEST_F(Clipboard, AnAssemblyThatIsOpenedAfterTheCutStillHasWhatItSaidOfTheParts)
   }
 }
 
-TEST_F(Clipboard, AFrameIsFlexibleInAllAssembliesAboveAsSoonAsItIsPasted) {
+TEST_F(Clipboard, WhatIsPastedIsAtOnceAsAllAssembliesAboveHadIt) {
   const TestAssembly site("Site");
   application.Do([&] {
     plant.Add(plant.Root(), line);
     site.Add(site.Root(), plant);
     Place(plant.Find("Line.1/Frame.1/Leg.1"), 0, 0, 8);
     Place(site.Find("Plant.1/Line.1/Frame.1/Leg.2"), 0, 0, 9);
+    Place(plant.Find("Line.1/Pump.1/Seal.1"), 0, 0, 7);
+    Place(site.Find("Plant.1/Line.1/Pump.1"), 0, 0, 6);
   });
-  const std::string posed = Dump(site.Find("Plant.1/Line.1/Frame.1"));
+  const std::string posed = site.Dump();
   site.Save(folder);
   const KIVUnicodeString file = site.Path(), plantFile = plant.Path(), lineFile = line.Path();
   for (const bool isRedone : {false, true}) {
     SCOPED_TRACE(isRedone);
     CloseAllDocuments();
     line = TestAssembly::Open(lineFile);
-    Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
+    Must(KIVSpecClipboard::Cut({line.Find("Frame.1"), line.Find("Pump.1")}));
     if (isRedone) line.Undo();
     (void)TestAssembly::Open(plantFile);
     const TestAssembly above = TestAssembly::Open(file);
     if (isRedone) line.Redo();
     Must(TryPaste(line.Root()));
-    EXPECT_EQ(Dump(above.Find("Plant.1/Line.1/Frame.1")), posed);
+    EXPECT_EQ(above.Dump(), posed);
   }
 }
 
