@@ -103,6 +103,23 @@ Work RemoveAndUndoAmongBrokenLinks(Machine& machine) {
   };
 }
 
+/// An assembly above shows them all. It was closed when one that it had placed was removed.
+Work UndoWhileAPlaceIsLost(Machine& machine) {
+  const auto folder = std::make_shared<TemporaryFolder>();
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), machine.line);
+  Place(plant.Find("Line.1/Bolt.1"), 1, 0, 0);
+  plant.Save(*folder);
+  const KIVUnicodeString file = plant.Path();
+  Must(KIVDocumentServices::Remove(plant.Document()));
+  machine.application.Do([&] { machine.line.Remove(machine.bolts.front()); });
+  (void)TestAssembly::Open(file).Dump();
+  return [&machine, folder] {
+    machine.application.Do([&] { Place(machine.Middle(), 1, 0, 0); });
+    machine.line.Undo();
+  };
+}
+
 Work MoveInView(Machine& machine) {
   const auto view = std::make_shared<ShownRoot>(machine.line.Root());
   return [&, view, x = 0]() mutable {
@@ -354,6 +371,7 @@ TEST(Growth, OneChangeCostsTheSameAmongMany) {
       {"replace a component", Replace},
       {"replace one while links to others are broken", ReplaceAmongBrokenLinks},
       {"remove one then, and undo", RemoveAndUndoAmongBrokenLinks},
+      {"undo a move while the place of another is lost", UndoWhileAPlaceIsLost},
       {"move one in the 3D view", MoveInView},
       {"ask whether one is up to date", AskWhetherUpToDate},
       {"resolve a path", ResolvePath},

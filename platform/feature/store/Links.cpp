@@ -1,5 +1,7 @@
 #include "platform/feature/store/Links.h"
 
+#include <array>
+
 #include "platform/document/KIVDocEnvManager.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVILinkableObject.h"
@@ -526,7 +528,8 @@ void FollowElement(Feature& copy) {
 
 void ReattachLostCopies() {
   if (World::Get().lostCopies.empty()) return;
-  std::map<std::uint64_t, Held> tops;
+  // The lowest assembly first: those above would find new copies there, and not the lost ones.
+  std::map<std::array<std::uint64_t, 3>, std::pair<Held, Held>> detached;
   HeldList lost;
   for (const auto& [serial, copy] : std::exchange(World::Get().lostCopies, {})) {
     lost.emplace_back(copy);
@@ -534,16 +537,28 @@ void ReattachLostCopies() {
   for (const Held& copy : lost) {
     if (!copy->isCopy || copy->life == Life::Gone) continue;
     if (IsDetached(*copy)) {
-      // The lowest assembly first: those above would find new copies there, and not the lost ones.
       Feature* father = copy->father;
-      while (father->reference && father->reference->isCopy) father = father->reference;
+      std::uint64_t height = 0;
+      for (; father->reference && father->reference->isCopy; ++height) father = father->reference;
       Feature& top = TopOfCopies(*father);
-      tops[top.serial] = &top;
+      detached[{top.serial, height, copy->serial}] = {&top, copy};
     } else {
       FollowElement(*copy);
     }
   }
-  for (const auto& [serial, top] : tops) Reattach(*top);
+  for (const auto& [order, each] : detached) {
+    const auto& [top, copy] = each;
+    if (!copy->isCopy || copy->life == Life::Gone || !IsDetached(*copy)) continue;
+    const bool isFound = FindElementFor(*copy) != nullptr;
+    if (copy->life == Life::Gone) continue;
+    const bool isComplete = !ChainBreaksOff(*copy->father);
+    // Many wait in vain, and the assembly may show a million others.
+    if (isFound || (isComplete && copy->isLeftOver && !MayElementComeBack(*copy))) {
+      Reattach(*top);
+    } else if (isComplete) {
+      World::Get().lostCopies[copy->serial] = copy;
+    }
+  }
 }
 
 void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins) {
