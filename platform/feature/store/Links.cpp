@@ -555,8 +555,9 @@ void ReattachLostCopies() {
     // Many wait in vain, and the assembly may show a million others.
     if (isFound || (isComplete && copy->isLeftOver && !MayElementComeBack(*copy))) {
       Reattach(*top);
-    } else if (isComplete) {
-      World::Get().lostCopies[copy->serial] = copy;
+    } else {
+      if (isComplete) World::Get().lostCopies[copy->serial] = copy;
+      Refresh(*copy);  // it went with the element that it had meanwhile, and is to be saved again
     }
   }
 }

@@ -624,6 +624,8 @@ TEST_F(Clipboard, AnAssemblyThatIsClosedDuringThePasteStillHasWhatItSaidOfThePar
   const std::string posed = Dump(plant.Find("Line.1/Frame.1"));
   Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
   plant.Reopen(folder);
+  Must(TryPaste(plant.Find("Line.1")));
+  plant.Undo();
   application.Do([&] { plant.Add(plant.Root(), "Shelf"); });
   plant.Save(folder);
   const KIVUnicodeString file = plant.Path();
