@@ -5,16 +5,17 @@
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
+#include "platform/feature/KIVSpecServices.h"
 #include "product/interfaces/KIVIObjectCacheAccess.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/KIVPrdObjectServices.h"
 #include "product/paths/PrdLinkRegistration.h"
 #include "product/pointing/PrdProxyCounting.h"
 
 namespace {
 
+/// Those that a feature shows through an instance belong to its reference.
 void GiveBackProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key) {
-  if (!owner->HasValue(key)) return;
+  if (KIVSpecIsLocalValue(owner, key) != S_OK) return;
   (void)ReleaseAllProxies(owner, key);  // a bad entry does not stop the removal
   (void)owner->Unset(key);
 }
@@ -25,11 +26,8 @@ class KIVPrdConnectorsFamilyRemove final : public KIVSpecLifeCycleObjectExt {
   KIV_CLASS(KIVPrdConnectorsFamilyRemove)
 
  public:
-  /// The proxies that a family shows through an instance belong to its reference.
   void remove(int mode) override {
-    if (mode == 0 && KIVPrdObjectServices::IAmTheReference(KIVISpecObject_var(this))) {
-      GiveBackProxies(this, kPrdKeys.CONNECTORSFAMILY_ToProxies);
-    }
+    if (mode == 0) GiveBackProxies(this, kPrdKeys.CONNECTORSFAMILY_ToProxies);
     KIVSpecLifeCycleObjectExt::remove(mode);
   }
 };

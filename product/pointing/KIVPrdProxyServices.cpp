@@ -27,6 +27,11 @@ KIVISpecAttrKey* ProxyKey(KIVISpecAttrAccess* owner, bool list) {
   return owner->GetAttrKey(list ? kProxies : kProxy);
 }
 
+/// Then the feature that stores the proxies holds them, and this owner does not.
+bool IsInherited(const KIVBaseUnknown* owner, KIVISpecAttrKey* key) {
+  return KIVSpecIsLocalValue(owner, key) == S_FALSE;
+}
+
 }  // namespace
 
 HRESULT AddRefAProxy(KIVIProxyObject* proxy) {
@@ -40,8 +45,7 @@ HRESULT ReleaseAProxy(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey
   if (!owner) return E_FAIL;
   const KIVIProxyObject_var proxy(owner->GetObject(key, position));
   if (!proxy) return E_FAIL;
-  // An inherited one is held by the feature that stores it.
-  if (KIVSpecIsLocalValue(owner, key) == S_FALSE) return S_OK;
+  if (IsInherited(owner, key)) return S_OK;
   const bool isGone = proxy->ReleaseProxy(kProxyUser) == -1;
   if (isGone && key.Get() == ProxyKey(owner, false)) (void)owner->Unset(key);
   return S_OK;
@@ -111,6 +115,7 @@ HRESULT KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess* owner, unsigned cha
   if (!owner) return E_INVALIDARG;
   KIVISpecAttrKey* const key = ProxyKey(owner, list);
   if (!owner->HasValue(key)) return S_OK;
+  if (IsInherited(owner, key)) return owner->Unset(key);
   if (!list) {
     const HRESULT result = ReleaseAProxy(owner, key, 0);
     return SUCCEEDED(result) ? owner->Unset(key) : result;
@@ -130,8 +135,11 @@ HRESULT KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess* owner, unsigned cha
 HRESULT KIVPrdProxyServices::RemoveAProxyInList(KIVISpecAttrAccess* owner, int position) {
   if (!owner) return E_INVALIDARG;
   KIVISpecAttrKey* const key = ProxyKey(owner, true);
+  const bool isInherited = IsInherited(owner, key);
   const HRESULT result = ReleaseAProxy(owner, key, position);
-  return SUCCEEDED(result) ? owner->RemoveElement(key, position) : result;
+  if (FAILED(result)) return result;
+  // An own list of the others would show proxies that nobody holds for it.
+  return isInherited ? owner->Unset(key) : owner->RemoveElement(key, position);
 }
 
 void KIVPrdProxyServices::ClearProxies() {

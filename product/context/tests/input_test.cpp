@@ -883,6 +883,13 @@ TEST_F(Proxies, OfAFamilyAreCheckedRemadeAndGivenBack) {
   }
   EXPECT_THAT(deactivated, testing::ElementsAre(false, true, false));
 
+  // What an instance of the family shows is held for the family alone.
+  const KIVISpecAttrAccess_var shown(
+      KIVISpecObject_var(family)->Instanciate("Shown", line.Container()));
+  EXPECT_EQ(KIVPrdProxyServices::RemoveAProxyInList(shown, 1), S_OK);
+  EXPECT_EQ(KIVPrdProxyServices::RemoveProxy(shown, 1), S_OK);
+  EXPECT_EQ(count(), 3);
+
   EXPECT_EQ(KIVPrdProxyServices::RemoveAProxyInList(family, 4), E_FAIL);
   EXPECT_EQ(KIVPrdProxyServices::RemoveAProxyInList(family, 2), S_OK);
   EXPECT_EQ(count(), 2);
