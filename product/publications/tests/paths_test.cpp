@@ -45,6 +45,26 @@ TEST(PublicationPaths, ARewriteChangesOneElement) {
   EXPECT_EQ(result, "X:P!Components:New!Publication:Old!");
 }
 
+TEST(PublicationPaths, SplitIntoTheNameAndTheStepsBeforeIt) {
+  const struct {
+    const char *path, *last;
+    std::vector<KIVUnicodeString> steps;
+  } cases[] = {
+      {"", "", {}},
+      {"Pub", "Pub", {}},
+      {"..!..!A!Pub", "Pub", {"..", "..", "A"}},
+      {"Components:A!Publication:P!", "Publication:P", {"Components:A"}},
+      {"A!B!!Pub", "B", {"A"}},  // an empty element ends the path
+  };
+  for (const auto& c : cases) {
+    KIVUnicodeString path = c.path, last;
+    KIVListValKIVUnicodeString* steps = nullptr;
+    EXPECT_EQ(FromStringPathToStrings(path, last, steps), S_OK);
+    EXPECT_EQ(last, c.last) << c.path;
+    EXPECT_THAT(TakeList(steps), testing::ElementsAreArray(c.steps)) << c.path;
+  }
+}
+
 TEST(PublicationPaths, TellKindAndDepthOfAPathOfSteps) {
   const struct {
     const char* path;
