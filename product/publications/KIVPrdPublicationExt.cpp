@@ -53,6 +53,12 @@ void UnsetPathAndConnector(const KIVISpecAttrAccess_var& publication) {
   (void)publication->Unset(kPrdKeys.PUBLISHING_Pointage);
 }
 
+/// A target of the copy's own would hide the new one of its reference.
+void ShowReference(const KIVISpecObject_var& copy) {
+  (void)KIVSpecReset(copy, kPrdKeys.PUBLISHING_Pointage);
+  (void)KIVSpecReset(copy, kPrdKeys.PUBLISHING_Etiquette);
+}
+
 void SynchronizeConnector(const KIVISpecObject_var& publication, int isSet) {
   const KIVISpecObject_var father = publication->GetFather();
   if (!father) return;
@@ -169,10 +175,7 @@ HRESULT KIVPrdPublicationExt::SetPath(const KIVUnicodeString& path) {
   const HRESULT result = attributes->SetString(kPrdKeys.PUBLISHING_Etiquette, path);
   (void)attributes->Unset(kPrdKeys.PUBLISHING_Pointage);
   ReleaseProxy(feature);
-  if (addressed != feature) {  // a target of the copy's own would hide the new one
-    (void)KIVSpecReset(addressed, kPrdKeys.PUBLISHING_Pointage);
-    (void)KIVSpecReset(addressed, kPrdKeys.PUBLISHING_Etiquette);
-  }
+  if (addressed != feature) ShowReference(addressed);
   TargetChange::End(written);
   if (SUCCEEDED(result)) written->FinishTargetChange(this);
   return result;
@@ -187,22 +190,25 @@ void KIVPrdPublicationExt::FinishTargetChange(KIVBaseUnknown* addressed) {
 
 HRESULT KIVPrdPublicationExt::SetTechnoPath(const KIVUnicodeString& path) {
   if (path.IsEmpty()) return E_FAIL;
-  const KIVISpecObject_var feature(this);
-  const KIVISpecAttrAccess_var attributes(this);
+  const KIVISpecObject_var addressed(this), feature = PrdReferencePublication(addressed);
+  if (!feature) return E_FAIL;
+  const KIVPrdPublicationExt_var written = Of(feature);
+  const KIVISpecAttrAccess_var attributes(feature);
   if (!attributes->GetAttrKey(kPrdTechnoTarget)) {
     feature->AddAttribute(kPrdTechnoTarget, tk_techno, KIVAttrIn);
   }
   KIVISpecAttrKey* const key = attributes->GetAttrKey(kPrdTechnoTarget);
   if (!key) return E_FAIL;
 
-  TargetChange::Begin(this);
+  TargetChange::Begin(written);
   UnsetPathAndConnector(attributes);
   PrdUnsetIfValued(attributes, kPrdTargetStamps);  // they are those of the former target
   ReleaseProxy(feature);
-  const HRESULT result = KIVISpecAttrTechno_var(this)->SetPath(key, path);
+  const HRESULT result = KIVISpecAttrTechno_var(feature)->SetPath(key, path);
   const KIVICkeParm_var parameter = PrdTechnoTargetOf(feature);
   if (parameter) PrdKeepParameter(feature, parameter);
-  TargetChange::End(this);
+  if (addressed != feature) ShowReference(addressed);
+  TargetChange::End(written);
   PrdWakeWaiting(feature->GetFather());
   UpdateForNewTarget(feature);
   return result;

@@ -130,6 +130,11 @@ TEST_F(Publishing, AnInstanceKeepsATargetOfItsOwn) {
   const KIVBaseUnknown_var tip = Published(pump.Find("Bolt.1"), "Tip");
   EXPECT_EQ(Publisher(pump.Root())->SetPublishedObject("Seat", tip), 1);
   EXPECT_EQ(Describe(Published(ShownPump(), "Seat")), "Face.4 of Bolt.1");
+
+  // A path goes to the reference, and shows here too.
+  const KIVIPrdPublication_var size = PrdFindPublication(ShownPump(), "Size");
+  Must(size->SetTechnoPath("Components:Bolt.1!Parameters:Box\\L!"));
+  EXPECT_EQ(Describe(Published(ShownPump(), "Size")), "L");
 }
 
 TEST_F(Publishing, FollowsItsParameterUntilItGetsAnotherTarget) {
