@@ -1,8 +1,11 @@
 #include "product/publications/KIVPrsPubImpacts.h"
 
+#include <algorithm>
 #include <unordered_set>
 
-#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/system/KIVMsgCatalog.h"
@@ -11,7 +14,9 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
-#include "product/model/PrdQueries.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/publications/PrdPublicationLinks.h"
 
@@ -36,6 +41,21 @@ List Pick(const List& list, const KIVRawCollint& rows) {
     if (row < list.Size()) picked.Append(list[row + 1]);
   }
   return picked;
+}
+
+/// Who keeps the path by which the object points: its reference, unless the copy of a connection
+/// has ends of its own.
+KIVISpecObject_var PathKeeperOf(KIVISpecObject_var object) {
+  const auto hasOwnPath = [](const KIVBaseUnknown_var& family) {
+    return KIVSpecIsLocalValue(family, kPrdKeys.CONNECTORSFAMILY_ToPublicNames) == S_OK;
+  };
+  while (KIVSpecCopies::IsCopy(object) &&
+         std::ranges::none_of(TakeList(KIVISpecAttrAccess_var(object)->ListValues(
+                                  kPrdKeys.CONNECTION_ToConnectorsFamily)),
+                              hasOwnPath)) {
+    object = object->GetReference();
+  }
+  return object;
 }
 
 /// An object lets go of a publication. Undo registers it again, since its path leads there again.
@@ -146,18 +166,21 @@ void KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaCANCELNotification(KIVCommand*, KIVN
 
 void KIVPrsPubImpacts::ReconnectOnly(const KIVRawCollint& selected) {
   // An object and its copies share one path, which follows when any of their rows is selected.
-  const auto originalAt = [&](int row) { return PrdReferenceObjectOf((*m_impacted)[row + 1]); };
+  const auto keeperAt = [&](int row) { return PathKeeperOf((*m_impacted)[row + 1]); };
   std::unordered_set<KIVISpecObject_var> followers;
-  for (const int row : selected) followers.insert(originalAt(row));
+  for (const int row : selected) followers.insert(keeperAt(row));
   KIVRawCollint rows, others;
   for (int row = 0; row < m_impacted->Size(); ++row) {
-    (followers.contains(originalAt(row)) ? rows : others).Append(row);
+    (followers.contains(keeperAt(row)) ? rows : others).Append(row);
   }
   Reconnect(rows, m_newName, m_oldName);
+  if (others.IsEmpty()) return;
   // The others would still find the publication by its former name. Now they wait for another one
   // of that name.
   if (!m_deltas) Reconnect(others, m_oldName, m_newName);
   Release(others);
+  // Those have taken their copies along, also the ones that follow by a path of their own.
+  for (const int row : rows) PrdFollowPath((*m_impacted)[row + 1]);
 }
 
 void KIVPrsPubImpacts::Reconnect(const KIVRawCollint& rows, const KIVUnicodeString& newName,

@@ -1,5 +1,8 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/exchange/KIVDataManagementHooks.h"
+#include "platform/frame/KIVApplicationFrame.h"
+#include "platform/frame/KIVDialogScript.h"
+#include "platform/frame/KIVFrmDialog.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/testing/ScopedEnv.h"
@@ -321,6 +324,24 @@ TEST_F(Connection, OfAnInstanceKeepsItsOwnPathsWhenItsReferenceGivesTheSameOnesU
   connection->RemoveConnector(nullptr, "First");
   Rename(housing, "Case");
   EXPECT_THAT(PathsOf(shown), ElementsAre("Case!Seat"));
+}
+
+TEST_F(Connection, OfAnInstanceFollowsARenameThoughTheUserLetsItsReferenceGo) {
+  Publish(housingPart, housingBox, "Seat");
+  connection->AddConnector(On(housing, housingBox), "First");
+  TestAssembly line("Line");
+  const KIVIConnection_var shown(ConnectionsOf(line.Add(line.Root(), pump))[1]);
+  shown->AddConnector(On(line.Find("Pump.1/Housing.1"), housingBox), "Own");
+  const KIVApplicationFrame frame;
+  KIVDialogScript::Answer("Warning", [](KIVDialog& dialog) {
+    dynamic_cast<KIVFrmDialog&>(dialog).FindList("MultiList")->SetSelection({1});
+    dialog.Press(dialog.GetOkNotification());
+  });
+  const KIVIPrdObjectPublisher_var publisher(housingPart.Root());
+  application.Do([&] { publisher->RenamePublication("Seat", "Rim"); });
+  application.Do([&] { publisher->RenamePublication("Rim", "Edge"); });
+  EXPECT_THAT(PathsOf(connection), IsEmpty());
+  EXPECT_THAT(PathsOf(shown), ElementsAre("Housing.1!Edge"));
 }
 
 TEST_F(Connection, OfAnInstanceFollowsRenamesAfterAnOpen) {
