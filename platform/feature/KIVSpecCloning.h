@@ -47,6 +47,9 @@ class KIVSpecIdentity {
   /// A copy has none.
   bool IsKnown() const { return m_id.number != 0; }
 
+  /// Whoever the father owns that has it now.
+  KIVISpecObject_var FindBelow(KIVISpecObject* father) const;
+
   /// Does nothing while the predecessor is there. Undoable.
   void PassTo(KIVISpecObject* successor) const;
 
@@ -68,7 +71,7 @@ class KIVSpecSuccession {
   /// predecessor has of its own: values, elements, extensions, and what lies in its copies, as far
   /// as the reference shows an element of the same origin or name. The attributes in `left` stay
   /// behind. So does each copy of the predecessor get its successor. One in another document keeps
-  /// the rest as well, unseen, for the exchange may never be saved.
+  /// these and the rest as well, partly unseen, for the exchange may never be saved.
   KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject* reference,
                     const KIVListValKIVISpecAttrKey_var& left);
   /// Takes away what found no place.

@@ -65,8 +65,8 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
   PrdConnectorsOf own(successor, Kind::Own);
   std::optional<PrdConnectorsOf> all;  // few targets are missing
   for (const Connector& lost : m_connectors) {
-    KIVIConnector_var heir;
-    if (lost.identity.IsKnown()) {  // Closed documents may look for it. A copy cannot take it.
+    KIVIConnector_var heir = lost.identity.FindBelow(KIVISpecObject_var(successor));
+    if (!heir && lost.identity.IsKnown()) {  // Closed documents may look for it. No copy takes it.
       heir = own.Take(lost.target);
       lost.identity.PassTo(KIVISpecObject_var(heir));
     }

@@ -466,4 +466,33 @@ TEST_F(JointsAbove, LeaveTheFaceOfAPartThatSomethingElseReplacedWhileTheyWereClo
   }
 }
 
+TEST_F(JointsAbove, AreBackWhenAReplacementThatTheyHaveSeenIsNeverSaved) {
+  const TestPart nut("Nut");
+  nut.AddBox(1, 1, 1);
+  nut.Save(folder);
+  for (const char* const path : {"Pump.1/Bolt.1", "Pump.1/Head.1/Bolt.1"}) {
+    Join(line, line.Find(path));
+    Join(plant, plant.Find(std::string("Line.1/") + path));  // at the connector of the line
+    Join(plant, plant.Find(std::string("Line.1/") + path), "Face.3");
+  }
+  plant.Save(folder);
+  const KIVUnicodeString file = plant.Path();
+  const std::string before = Describe(plant);
+  for (const bool isSaved : {false, true}) {
+    SCOPED_TRACE(isSaved);
+    const TestAssembly other = TestAssembly::Open(nut.Path());
+    for (const char* const component : {"Bolt.1", "Head.1"}) {
+      application.Do([&] {
+        KIVIProduct_var successor;
+        ASSERT_TRUE(pump.Root()->ReplaceProduct(pump.Find(component), other.Root(), successor));
+      });
+    }
+    const std::string after = Describe(plant);
+    for (const auto& above : {plant, line}) Must(KIVDocumentServices::Save(above.Document()));
+    if (isSaved) Must(KIVDocumentServices::Save(pump.Document()));
+    CloseAllDocuments();
+    EXPECT_EQ(Describe(TestAssembly::Open(file)), isSaved ? after : before);
+  }
+}
+
 }  // namespace

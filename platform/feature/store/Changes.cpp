@@ -469,7 +469,7 @@ class IdChange final : public Change {
     m_id = former;
     for (Feature* const renamed : {&feature, other}) {
       if (!renamed) continue;
-      if (!renamed->IsAlive()) {
+      if (renamed->life >= Life::Removed) {
         RefreshAllCopiesOf(*renamed);
         continue;
       }

@@ -42,16 +42,6 @@ Feature* SameBelow(Feature& father, const Feature& shown) {
   return ShownByName(father, role, shown.Name());
 }
 
-/// What stands in a clone of `source` for something unseen below that.
-Feature* SameInClone(Feature& clone, const Feature& source, const Feature& unseen) {
-  if (&unseen == &source) return &clone;
-  Feature* const father = SameInClone(clone, source, *unseen.father);
-  if (!father || unseen.isCopy) return father ? SameBelow(*father, unseen) : nullptr;
-  const ElementList* const own = father->OwnElements(*unseen.role);
-  const int index = unseen.father->OwnElements(*unseen.role)->IndexOf(unseen);
-  return own && index < own->Size() ? &own->At(index) : nullptr;
-}
-
 /// What `replace` gives or, for a copy, the same copy below the replacement of its father.
 Feature* Replacement(Feature& target, const Replace& replace) {
   if (Feature* const replaced = replace(target)) return replaced;
@@ -110,6 +100,7 @@ class Cloner {
   /// `to` may be `from` itself, which then takes over what it inherits.
   void CopyData(Feature& from, const Feature* base, Feature& to) {
     m_pairs.emplace_back(&from, &to);
+    if (KeepsAllOf(from) && !from.isCopy) m_heirs.emplace(KeyOf(from.id), to.id);
     const Levels levels = LevelsOf(from, base);
     CopyValues(levels, to);
     std::unordered_map<const Key*, int> counts;
@@ -119,9 +110,13 @@ class Cloner {
     if (&from != &to) CopyDataOfCopies(levels, to);
   }
 
-  /// From now on, what documents other than this one say of elements that the successor lacks comes
-  /// along too, unseen: should the exchange never be saved, they are back at the next open.
-  void KeepWhatIsLacking(const Store& changed) { m_changed = &changed; }
+  /// From now on, all that documents other than this one say comes along, as it would have stayed
+  /// in their files had they been closed. For elements that the successor lacks it is unseen:
+  /// should the exchange never be saved, they are back at the next open.
+  void KeepAllOutside(const Store& changed) { m_changed = &changed; }
+  bool KeepsAllOf(const Feature& feature) const {
+    return m_changed && m_changed != StoreOf(feature);
+  }
 
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
@@ -151,16 +146,33 @@ class Cloner {
 
   /// What stands below another father for a feature.
   Feature* Same(Feature& father, const Feature& shown) const {
-    const KIVFeatureId heir = HeirOf(shown.Origin());
-    Feature* const same = heir.number ? ElementByOrigin(father, heir) : nullptr;
+    Feature* const same = SameByOrigin(father, shown);
     return same ? same : SameBelow(father, shown);
   }
 
+  /// What stands in a clone of `source` for something below that.
+  Feature* SameInClone(Feature& clone, const Feature& source, const Feature& below) const {
+    if (&below == &source) return &clone;
+    Feature* const father = SameInClone(clone, source, *below.father);
+    if (!father || below.isCopy) return father ? Same(*father, below) : nullptr;
+    const ElementList* const own = father->OwnElements(*below.role);
+    const int index = below.father->OwnElements(*below.role)->IndexOf(below);
+    return own && index < own->Size() ? &own->At(index) : nullptr;
+  }
+
  private:
-  bool StaysBehind(const Key& key) const { return m_left.contains(&key); }
+  Feature* SameByOrigin(Feature& father, const Feature& shown) const {
+    const KIVFeatureId heir = HeirOf(shown.Origin());
+    Feature* const same = heir.number ? ElementByOrigin(father, heir) : nullptr;
+    return same ? same : ElementByOrigin(father, shown.Origin());
+  }
+
+  bool StaysBehind(const Key& key, const Feature& holder) const {
+    return m_left.contains(&key) && !KeepsAllOf(holder);
+  }
   /// What is unseen comes along in any case: nobody could look for the like in the new place.
   bool StaysBehind(const Feature& element) const {
-    return StaysBehind(*element.role) && !IsUnseen(element);
+    return StaysBehind(*element.role, element) && !IsUnseen(element);
   }
 
   static std::uint64_t KeyOf(KIVFeatureId id) { return std::bit_cast<std::uint64_t>(id); }
@@ -177,7 +189,7 @@ class Cloner {
     for (const Feature* level : levels) {
       for (const Slot& slot : level->Slots()) {
         const bool counts = slot.state != 0 && (standsForIt || slot.key->IsPublic());
-        if (counts && !StaysBehind(*slot.key) && seen.insert(slot.key).second)
+        if (counts && !StaysBehind(*slot.key, *level) && seen.insert(slot.key).second)
           keys.push_back(slot.key);
       }
       standsForIt &= level->isCopy;
@@ -270,14 +282,15 @@ class Cloner {
     const Key& role = KeyOn(to, *shown.role);
     // A namesake of what was removed is something else.
     const bool isRemoved = shown.life == Life::Absent;
-    Feature* same = isRemoved ? ElementByOrigin(to, shown.Origin()) : Same(to, shown);
+    Feature* same = isRemoved ? SameByOrigin(to, shown) : Same(to, shown);
     if (!same && ChainBreaksOff(to)) {
       same = &Create(*shown.type, shown.type->feature, *to.container, shown.Name());
       PutInAsCopy(*same, to, role, shown.Origin());
     }
-    if (!same && m_changed && m_changed != StoreOf(to)) {
+    if (!same && KeepsAllOf(to)) {
       // It waits for what is removed in another document; one from its own would go for good.
-      Feature* awaited = shown.reference;
+      Feature* awaited = to.reference ? SameByOrigin(*to.reference, shown) : nullptr;
+      if (!awaited) awaited = shown.reference;
       while (awaited && StoreOf(*awaited) == StoreOf(to)) awaited = awaited->reference;
       if (!awaited) return;
       Feature& waiting = Clone(shown, element, awaited, *to.container);
@@ -308,6 +321,7 @@ class Cloner {
 
   /// Without a number when there is none.
   KIVFeatureId HeirOf(KIVFeatureId element) const {
+    if (const auto own = m_heirs.find(KeyOf(element)); own != m_heirs.end()) return own->second;
     if (!m_matches) return {};
     const auto heir = m_matches->heirs.find(KeyOf(element));
     return heir == m_matches->heirs.end() ? KIVFeatureId() : heir->second;
@@ -316,6 +330,7 @@ class Cloner {
   std::unordered_set<const Key*> m_left;
   const Store* m_changed = nullptr;  ///< Whose exchange may never be saved.
   std::vector<std::pair<Held, Held>> m_pairs;
+  Heirs m_heirs;  ///< Of what those documents own.
   std::shared_ptr<const Matches> m_matches;
 };
 
@@ -427,6 +442,13 @@ KIVSpecIdentity::KIVSpecIdentity(KIVISpecObject* predecessor) {
   if (feature && !feature->isCopy) m_id = feature->id;
 }
 
+KIVISpecObject_var KIVSpecIdentity::FindBelow(KIVISpecObject* object) const {
+  const Feature* const father = AsLiveFeature(object);
+  Feature* const present = father ? StoreOf(*father)->members.Find(m_id.number) : nullptr;
+  const bool isIt = present && present->id == m_id && present->father == father;
+  return isIt && present->IsAlive() ? KIVISpecObject_var(present) : nullptr;
+}
+
 void KIVSpecIdentity::PassTo(KIVISpecObject* object) const {
   Feature* const successor = AsLiveFeature(object);
   if (!m_id.number || !successor || successor->isCopy) return;
@@ -480,10 +502,10 @@ struct KIVSpecSuccession::State {
     for (std::size_t next = 0; next < open.size(); ++next) {
       const Held feature = open[next];
       for (Held& child : ChildrenOf(*feature)) open.push_back(std::move(child));
-      if (!IsUnseen(*feature)) continue;
+      if (!IsUnseen(*feature) && !cloner.KeepsAllOf(*feature)) continue;
       for (const Pointer* pointer : PointersAt(*feature)) {
         if (!pointer->isInUse || IsOrLiesBelow(*pointer->holder, &source)) continue;
-        Feature* const target = SameInClone(clone, source, *feature);
+        Feature* const target = cloner.SameInClone(clone, source, *feature);
         const int index = pointer->holder->FindSlot(*pointer->key)->Pointers()->IndexOf(*pointer);
         if (target) entries.push_back({pointer->holder, pointer->key, index, target});
       }
@@ -538,7 +560,7 @@ KIVSpecSuccession::KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject
   m_state->successor =
       &m_state->cloner.Clone(*former, former->reference, model, *former->container);
   m_state->NoteEntriesInto(*former, *m_state->successor);
-  m_state->cloner.KeepWhatIsLacking(*StoreOf(*former));
+  m_state->cloner.KeepAllOutside(*StoreOf(*former));
   m_state->CloneCopiesOf(*former, *m_state->successor, nullptr);
   m_state->Reaim(*former);
 }
@@ -587,7 +609,8 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObjec
   for (const auto& [holder, key, index, target] : m_state->entries) {
     const Feature* top = target;
     while (top && !heirs.contains(top)) top = top->father;
-    Feature* const heir = top && heirs[top] ? SameInClone(*heirs[top], *top, *target) : nullptr;
+    Feature* const heir =
+        top && heirs[top] ? state->cloner.SameInClone(*heirs[top], *top, *target) : nullptr;
     if (heir) state->entries.push_back({holder, key, index, heir});
   }
   state->Reaim(*m_state->successor);
@@ -621,11 +644,16 @@ void KIVSpecSuccession::TakePlaces() const {
   for (const State::Copy& copy : m_state->copies) {
     State::PutInPlace(*copy.clone, *copy.father, copy.isReopened);
   }
+  // What lies outside stays what it was, also for those who are closed.
+  for (const auto& [source, clone] : m_state->cloner.Pairs()) {
+    const bool isOwn = !source->isCopy && !clone->isCopy && IsPresent(*clone);
+    if (isOwn && m_state->cloner.KeepsAllOf(*clone)) HandOver(source->id, *clone);
+  }
   for (const auto& [holder, key, index, target] : m_state->entries) {
     const Slot* const value = holder->IsAlive() ? OwnValue(*holder, *key) : nullptr;
     const bool isLost =
         value && index < value->Size() && IsDead(value->Pointers()->At(index).target);
-    if (isLost && !IsDead(target)) (void)SetTarget(*holder, *key, target, index + 1);
+    if (isLost && IsPresent(*target)) (void)SetTarget(*holder, *key, target, index + 1);
   }
   std::set<KIVFeatureId> identities{m_state->id};
   for (const auto& [former, present] : m_state->identities) identities.insert(former);
