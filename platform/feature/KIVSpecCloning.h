@@ -70,8 +70,9 @@ class KIVSpecSuccession {
   /// Makes the successor, a feature without father, from the reference, with all that the
   /// predecessor has of its own: values, elements, extensions, and what lies in its copies, as far
   /// as the reference shows an element of the same origin or name. The attributes in `left` stay
-  /// behind. So does each copy of the predecessor get its successor. One in another document keeps
-  /// these and the rest as well, partly unseen, for the exchange may never be saved.
+  /// behind, and pointers through them or at what they own are the caller's. So does each copy of
+  /// the predecessor get its successor. One in another document keeps these and the rest as well,
+  /// partly unseen, for the exchange may never be saved.
   KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject* reference,
                     const KIVListValKIVISpecAttrKey_var& left);
   /// Takes away what found no place.
@@ -92,8 +93,9 @@ class KIVSpecSuccession {
   KIVISpecObject_var Successor() const;
   /// KIVSpecIdentity::PassTo, for the successor.
   void TakeIdentity() const;
-  /// The successors of the copies stand where the copies did, and what pointed at something unseen
-  /// below them, because its reference is not loaded, points at the same thing here.
+  /// The successors of the copies stand where the copies did. What pointed at the predecessor, a
+  /// copy or something below them points at the same thing here, and is out of date if it has
+  /// observed that.
   void TakePlaces() const;
 
  private:

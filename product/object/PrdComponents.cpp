@@ -65,9 +65,10 @@ KIVIProduct_var InsertNewRoot(KIVDocument* document, const KIVUnicodeString& par
 }  // namespace
 
 KIVListValKIVISpecAttrKey_var PrdKeysOfThePart() {
-  return {kPrdKeys.ASMPRODUCT_Connectors, kPrdKeys.ASMPRODUCT_RepresentedBy,
+  return {kPrdKeys.ASMPRODUCT_Connectors,    kPrdKeys.ASMPRODUCT_RepresentedBy,
           kPrdKeys.ASMPRODUCT_PubConnectors, kPrdKeys.ASMPRODUCT_CtxRepos,
-          kPrdKeys.ASMPRODUCT_PartNumber};
+          kPrdKeys.ASMPRODUCT_PartNumber,    kPrdKeys.PRDCTXREPO_Ctx,
+          kPrdKeys.PRDCTXINPUT_Ctx};
 }
 
 HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduct_var& instance,

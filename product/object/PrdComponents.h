@@ -7,8 +7,9 @@
 
 KIV_DECLARE(KIVISpecObject)
 
-/// What belongs to the part rather than to its place: its geometry, and what was joined to that.
-/// For KIVSpecSuccession; connections look for the same geometry on the successor.
+/// What belongs to the part rather than to its place: its geometry, what was joined to that, and
+/// being a context. For KIVSpecSuccession; connections look for the same geometry on the successor,
+/// and PrdContextsAt decides whether that is the context.
 KIVListValKIVISpecAttrKey_var PrdKeysOfThePart();
 
 /// Places an instance that has no father yet, and announces it. With `makeLink`, links the two

@@ -7,6 +7,7 @@
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Plugging.h"
+#include "platform/feature/store/Update.h"
 #include "platform/feature/store/Values.h"
 #include "platform/system/KIVSessionState.h"
 
@@ -160,19 +161,19 @@ class Cloner {
     return own && index < own->Size() ? &own->At(index) : nullptr;
   }
 
- private:
-  Feature* SameByOrigin(Feature& father, const Feature& shown) const {
-    const KIVFeatureId heir = HeirOf(shown.Origin());
-    Feature* const same = heir.number ? ElementByOrigin(father, heir) : nullptr;
-    return same ? same : ElementByOrigin(father, shown.Origin());
-  }
-
   bool StaysBehind(const Key& key, const Feature& holder) const {
     return m_left.contains(&key) && !KeepsAllOf(holder);
   }
   /// What is unseen comes along in any case: nobody could look for the like in the new place.
   bool StaysBehind(const Feature& element) const {
     return StaysBehind(*element.role, element) && !IsUnseen(element);
+  }
+
+ private:
+  Feature* SameByOrigin(Feature& father, const Feature& shown) const {
+    const KIVFeatureId heir = HeirOf(shown.Origin());
+    Feature* const same = heir.number ? ElementByOrigin(father, heir) : nullptr;
+    return same ? same : ElementByOrigin(father, shown.Origin());
   }
 
   static std::uint64_t KeyOf(KIVFeatureId id) { return std::bit_cast<std::uint64_t>(id); }
@@ -461,19 +462,21 @@ struct KIVSpecSuccession::State {
     Held father, clone;
     KIVLastingLink toFather = {};  // For a successor that comes later.
     bool isReopened = false;       // The father's document was, since the predecessor went.
-
-    Feature* PresentFather() const {
-      if (father->IsAlive()) return father;
-      return AsLiveFeature(toFather.Find());
-    }
   };
-  /// Points from elsewhere at something unseen in the old place, and then in the new one.
+  /// Points from elsewhere at the old place or into it, and then at the same thing in the new one.
   struct Entry {
     Held holder;
     const Key* key;
     int index;
-    Held target;
+    Held former, target;
+    std::vector<const Key*> watched;  // See WatchedBy.
+    KIVLastingLink toHolder = {};     // For a successor that comes later.
   };
+
+  /// The same also when its document was closed and opened again.
+  static Feature* Present(const Held& feature, const KIVLastingLink& link) {
+    return feature->IsAlive() ? feature.Get() : AsLiveFeature(link.Find());
+  }
 
   /// A copy without anything of its own is made anew when it is asked for.
   static bool HasAnythingStored(const Feature& element) {
@@ -492,22 +495,41 @@ struct KIVSpecSuccession::State {
       if (home) {
         copies.back().toFather = KIVLastingLink(LinkBytes(*StoreOf(*copy), *copy->father));
       }
-      NoteEntriesInto(*copy, clone);
+      NoteEntriesInto(*copy, clone, home);
       CloneCopiesOf(*copy, clone, home);
     }
   }
 
-  void NoteEntriesInto(const Feature& source, Feature& clone) {
-    HeldList open = ChildrenOf(source);
+  /// The attributes of the input that the observer goes out of date with; null for all of it.
+  static std::vector<const Key*> WatchedBy(const Feature& observer, const Feature& input) {
+    std::vector<const Key*> keys;
+    if (!observer.rare || IsUnseen(input)) return keys;
+    const Dependencies& inputs = observer.rare->inputs;
+    for (auto each = inputs.lower_bound({input.serial, nullptr});
+         each != inputs.end() && each->first.first == input.serial; ++each) {
+      keys.push_back(each->first.second);
+    }
+    return keys;
+  }
+
+  void NoteEntriesInto(Feature& source, Feature& clone, const Container* home) {
+    HeldList open{&source};
     for (std::size_t next = 0; next < open.size(); ++next) {
       const Held feature = open[next];
+      if (feature != &source && cloner.StaysBehind(*feature)) continue;
       for (Held& child : ChildrenOf(*feature)) open.push_back(std::move(child));
-      if (!IsUnseen(*feature) && !cloner.KeepsAllOf(*feature)) continue;
       for (const Pointer* pointer : PointersAt(*feature)) {
-        if (!pointer->isInUse || IsOrLiesBelow(*pointer->holder, &source)) continue;
+        Feature& holder = *pointer->holder;
+        const bool isLeft = !IsUnseen(*feature) && cloner.StaysBehind(*pointer->key, *feature);
+        if (!pointer->isInUse || isLeft || IsOrLiesBelow(holder, &source)) continue;
         Feature* const target = cloner.SameInClone(clone, source, *feature);
-        const int index = pointer->holder->FindSlot(*pointer->key)->Pointers()->IndexOf(*pointer);
-        if (target) entries.push_back({pointer->holder, pointer->key, index, target});
+        if (!target) continue;
+        const int index = holder.FindSlot(*pointer->key)->Pointers()->IndexOf(*pointer);
+        entries.push_back(
+            {&holder, pointer->key, index, feature, target, WatchedBy(holder, *feature)});
+        if (!home) continue;
+        entries.back().toHolder = KIVLastingLink(LinkBytes(*StoreOf(holder), holder));
+        Number(*target);  // Else it would not outlast its element's document.
       }
     }
   }
@@ -538,6 +560,19 @@ struct KIVSpecSuccession::State {
     for (const Held& shown : InstancesOf(copy)) (void)Rebase(*shown, *present, nullptr);
   }
 
+  /// Unless somebody has aimed the pointer at something else meanwhile.
+  static void Redirect(const Entry& entry) {
+    const auto& [holder, key, index, former, target, watched, link] = entry;
+    const Slot* const value = holder->IsAlive() ? OwnValue(*holder, *key) : nullptr;
+    if (!value || index >= value->Size() || !IsPresent(*target)) return;
+    const Feature* const present = value->Pointers()->At(index).target;
+    const bool isAnother = present && StoreOf(*present) && present != former;
+    if (isAnother || !IsDead(present)) return;
+    (void)SetTarget(*holder, *key, target, index + 1);
+    for (const Key* each : watched) AddDependency(*holder, *target, each);
+    if (!watched.empty()) KIVISpecObject_var(holder)->SetUpToDate(0);
+  }
+
   Cloner cloner;
   KIVFeatureId id;
   Held successor;
@@ -559,7 +594,7 @@ KIVSpecSuccession::KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject
   m_state->id = former->id;
   m_state->successor =
       &m_state->cloner.Clone(*former, former->reference, model, *former->container);
-  m_state->NoteEntriesInto(*former, *m_state->successor);
+  m_state->NoteEntriesInto(*former, *m_state->successor, nullptr);
   m_state->cloner.KeepAllOutside(*StoreOf(*former));
   m_state->CloneCopiesOf(*former, *m_state->successor, nullptr);
   m_state->Reaim(*former);
@@ -575,10 +610,10 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
   if (!home) return nullptr;
   std::unique_ptr<State> state(new State{Cloner(left), former->id, keeper, {}});
   state->cloner.MatchReferences(*former, *keeper);
+  state->NoteEntriesInto(*former, *keeper, home);
   Cloner all;
   all.MatchReferences(*former, *keeper);
   state->original = &all.Clone(*former, former->reference, keeper->reference, *home);
-  state->NoteEntriesInto(*former, *keeper);
   state->CloneCopiesOf(*former, *keeper, home);
   state->Reaim(*former);
   World::Get().idsInClipboard.insert(former->id);
@@ -600,18 +635,21 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObjec
   for (const State::Copy& copy : m_state->copies) {
     const Held& kept = copy.clone;
     Feature* const heir = kept->IsAlive() ? heirs[kept->reference] : nullptr;
-    const Held father = heir ? copy.PresentFather() : nullptr;
+    const Held father = heir ? State::Present(copy.father, copy.toFather) : nullptr;
     if (!father) continue;
     Feature& clone = state->cloner.Clone(*kept, kept->reference, heir, *father->container);
     heirs[kept] = &clone;
     state->copies.push_back({father, &clone, {}, father != copy.father});
   }
-  for (const auto& [holder, key, index, target] : m_state->entries) {
-    const Feature* top = target;
+  for (const State::Entry& entry : m_state->entries) {
+    const Feature* top = entry.target;
     while (top && !heirs.contains(top)) top = top->father;
-    Feature* const heir =
-        top && heirs[top] ? state->cloner.SameInClone(*heirs[top], *top, *target) : nullptr;
-    if (heir) state->entries.push_back({holder, key, index, heir});
+    Feature* const holder = State::Present(entry.holder, entry.toHolder);
+    Feature* const heir = holder && top && heirs[top]
+                              ? state->cloner.SameInClone(*heirs[top], *top, *entry.target)
+                              : nullptr;
+    if (heir)
+      state->entries.push_back({holder, entry.key, entry.index, entry.former, heir, entry.watched});
   }
   state->Reaim(*m_state->successor);
   return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
@@ -649,12 +687,7 @@ void KIVSpecSuccession::TakePlaces() const {
     const bool isOwn = !source->isCopy && !clone->isCopy && IsPresent(*clone);
     if (isOwn && m_state->cloner.KeepsAllOf(*clone)) HandOver(source->id, *clone);
   }
-  for (const auto& [holder, key, index, target] : m_state->entries) {
-    const Slot* const value = holder->IsAlive() ? OwnValue(*holder, *key) : nullptr;
-    const bool isLost =
-        value && index < value->Size() && IsDead(value->Pointers()->At(index).target);
-    if (isLost && IsPresent(*target)) (void)SetTarget(*holder, *key, target, index + 1);
-  }
+  for (const State::Entry& entry : m_state->entries) State::Redirect(entry);
   std::set<KIVFeatureId> identities{m_state->id};
   for (const auto& [former, present] : m_state->identities) identities.insert(former);
   ReattachCopiesThatAwait(identities);

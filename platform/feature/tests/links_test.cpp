@@ -240,6 +240,24 @@ TEST_F(Links, AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementA
   EXPECT_EQ(KIVDumpDocument(lineDocument), stored);
 }
 
+TEST_F(Links, APointerGoesOnToWhatTakesThePlaceOfItsTargetAndSoDoesTheWatch) {
+  ASSERT_OK(pump.Put("one", bolt2));
+  ASSERT_OK(line.Put("one", pump1.At("children", 2)));
+  pump->AddINObject(bolt2);
+  Do([&] { Exchange("children"); });
+  const Node successor = pump.At("children", 2);
+  EXPECT_EQ(pump.At("one"), successor);
+  EXPECT_EQ(line.At("one"), pump1.At("children", 2));
+  EXPECT_FALSE(pump->IsUpToDate());
+  Do([&] { pump->Update(); });
+  Do([&] { successor->SetUpToDate(0); });
+  EXPECT_FALSE(pump->IsUpToDate());
+  for (int i = 0; i < 3; ++i) ASSERT_OK(pumpDocument->Undo());
+  EXPECT_EQ(pump.At("one"), bolt2);
+  EXPECT_EQ(line.At("one"), pump1.At("children", 2));
+  EXPECT_TRUE(pump->IsUpToDate());
+}
+
 TEST_F(Links, ASavedExchangeEndsWhatWasSaidOfTheFormerElementThatNoUndoBringsBack) {
   SetPlace(pump1.At("children", 2), 1);
   SaveAll();

@@ -9,6 +9,8 @@
 #include "platform/document/KIVSession.h"
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVTransientModelServices.h"
@@ -96,6 +98,56 @@ TEST_F(Clipboard, ALinkedCopyStandsWhereItsSourceDidAndSharesTheReference) {
             "  Pump.1 at -10 20 0\n    Bolt.1 at 0 0 5\n    Seal.1\n  Leg.3 at 2 0 0\n");
   EXPECT_EQ(line.Find("Frame.1/Pump.1")->GetReferenceProduct(), pump.Root());
   ExpectOneLastingStep(line, before);
+}
+
+TEST_F(Clipboard, WhatPointsAtAComponentPointsAtWhatComesInItsPlace) {
+  Must(KIVDefineCatalog("Probe.feat", "startup PROBE\n  Targets list pointing\n"));
+  plant.Add(plant.Root(), line);
+  const std::vector<std::string> all = {"Pump.1", "Bolt.1", "Frame.1", "Leg.2"};
+  for (const auto& [document, top] : {std::pair(&line, ""), {&plant, "Line.1/"}}) {
+    const KIVISpecAttrAccess_var probe =
+        KIVOsmSUHandler("PROBE", "", "Probe.feat").Instanciate("Probe", document->Container());
+    for (const char* const path : {"Pump.1", "Pump.1/Bolt.1", "Frame.1", "Frame.1/Leg.2"}) {
+      const KIVISpecObject_var target(document->Find(std::string(top) + path));
+      Must(probe->AppendSpecObject(probe->GetAttrKey("Targets"), target));
+    }
+  }
+  const auto expect = [&](const std::vector<std::string>& names) {
+    for (const TestAssembly* document : {&line, &plant}) {
+      for (const KIVISpecObject_var member :
+           document->Container()->ListMembersHere("KIVISpecObject")) {
+        if (member->GetType() != "PROBE") continue;
+        const KIVISpecAttrAccess_var probe(member);
+        for (int i = 0; i < 4; ++i) {
+          const KIVIProduct_var target = probe->GetSpecObject(probe->GetAttrKey("Targets"), i + 1);
+          EXPECT_EQ(target ? NameOf(target) : "", names[i]) << NameOf(document->Root());
+        }
+      }
+    }
+  };
+
+  plant.Save(folder);
+  for (const bool isReopened : {false, true}) {
+    Must(KIVSpecClipboard::Cut({line.Find("Pump.1"), line.Find("Frame.1")}));
+    expect({"", "", "", ""});
+    if (isReopened) {
+      plant.Reopen(folder);
+      TestAssembly::Open(pump.Path());
+    }
+    Must(TryPaste(line.Root()));
+    expect(all);
+    line.Undo();
+    expect({"", "", "", ""});
+    line.Redo();
+    expect(all);
+  }
+  application.Do([&] {
+    KIVIProduct_var successor;
+    ASSERT_TRUE(line.Root()->ReplaceProduct(line.Find("Pump.1"), line.Find("Frame.1"), successor));
+  });
+  expect({"Pump.1", "", "Frame.1", "Leg.2"});  // nothing there stands for the bolt
+  line.Undo();
+  expect(all);
 }
 
 TEST_F(Clipboard, ACopyFollowsTheColourOfItsPart) {

@@ -883,6 +883,18 @@ TEST_F(Contexts, GoForGoodWithAComponentThatAnotherPartReplaces) {
   EXPECT_EQ(Dump(TestAssembly::Open(bracket.Path()).Root()), "none\n  nothing\n");
 }
 
+TEST_F(Contexts, OfALocalDesignGoWithItsComponentToo) {
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  const KIVIProduct_var design = frame->GetReferenceProduct();
+  line.Add(line.Root(), design);
+  Design(frame, line.Find("Pump.1"));
+  application.Do([&] {
+    KIVIProduct_var successor;
+    ASSERT_TRUE(line.Root()->ReplaceProduct(frame, line.Add(line.Root(), "Plate"), successor));
+  });
+  EXPECT_EQ(Dump(design), "none\n  nothing\n");
+}
+
 TEST_F(Contexts, AreNotTakenFromThePartThatReplacedTheirsWhileItWasClosed) {
   const TestAssembly hall("Hall");
   const TestPart motor("Motor");
