@@ -22,8 +22,8 @@ using KIVClonedPair = std::function<void(KIVISpecObject* source, KIVISpecObject*
 KIVISpecObject_var KIVSpecClone(KIVISpecObject* source, KIVISpecObject* reference,
                                 KIVIContainer* container, const KIVClonedPair& onPair = nullptr);
 
-/// Aims each own pointer of the feature whose target is a live feature at what `replace` answers
-/// for that target; an empty answer leaves it. Loads nothing. Undoable.
+/// Aims each own pointer of the feature and its extensions whose target is a live feature at what
+/// `replace` answers for that target; an empty answer leaves it. Loads nothing. Undoable.
 void KIVSpecReaim(KIVISpecObject* feature,
                   const std::function<KIVISpecObject_var(KIVISpecObject* target)>& replace);
 

@@ -396,9 +396,13 @@ void KIVSpecReaim(KIVISpecObject* object,
                   const std::function<KIVISpecObject_var(KIVISpecObject*)>& replace) {
   Feature* const feature = AsLiveFeature(object);
   if (!feature || !feature->IsWritable()) return;
-  ReaimOwnPointers(*feature, [&](Feature& target) {
+  const Replace replacement = [&](Feature& target) {
     return AsLiveFeature(replace(KIVISpecObject_var(&target)));
-  });
+  };
+  ReaimOwnPointers(*feature, replacement);
+  if (const ElementList* const extensions = feature->OwnElements(ExtensionsKey())) {
+    extensions->ForEach([&](Feature& each) { ReaimOwnPointers(each, replacement); });
+  }
 }
 
 HRESULT KIVSpecRebase(KIVISpecObject* instanceObject, KIVISpecObject* referenceObject,
@@ -535,7 +539,7 @@ struct KIVSpecSuccession::State {
   }
 
   /// What points at something in the old places means the same in the new ones.
-  void Reaim(const Feature& predecessor) {
+  static void Reaim(const Cloner& cloner, const Feature& predecessor, Feature* successor) {
     std::unordered_map<const Feature*, Feature*> heirs{{&predecessor, successor}};
     for (const auto& [source, clone] : cloner.Pairs()) heirs.emplace(source, clone);
     const std::function<Feature*(Feature&)> heirOf = [&](Feature& source) -> Feature* {
@@ -597,7 +601,7 @@ KIVSpecSuccession::KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject
   m_state->NoteEntriesInto(*former, *m_state->successor, nullptr);
   m_state->cloner.KeepAllOutside(*StoreOf(*former));
   m_state->CloneCopiesOf(*former, *m_state->successor, nullptr);
-  m_state->Reaim(*former);
+  State::Reaim(m_state->cloner, *former, m_state->successor);
 }
 
 std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
@@ -615,7 +619,8 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
   all.MatchReferences(*former, *keeper);
   state->original = &all.Clone(*former, former->reference, keeper->reference, *home);
   state->CloneCopiesOf(*former, *keeper, home);
-  state->Reaim(*former);
+  State::Reaim(state->cloner, *former, keeper);
+  State::Reaim(all, *former, state->original);
   World::Get().idsInClipboard.insert(former->id);
   return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
 }
@@ -629,6 +634,7 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObjec
   if (original && original->IsAlive()) {
     ErasePropertiesIn(*state->successor);
     ResetAll(*state->successor);
+    (void)Reset(*state->successor, ExtensionsKey());
     state->cloner.CopyData(*original, original->reference, *state->successor);
   }
   std::unordered_map<const Feature*, Feature*> heirs{{m_state->successor, state->successor}};
@@ -651,7 +657,7 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObjec
     if (heir)
       state->entries.push_back({holder, entry.key, entry.index, entry.former, heir, entry.watched});
   }
-  state->Reaim(*m_state->successor);
+  State::Reaim(state->cloner, *m_state->successor, state->successor);
   return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
 }
 

@@ -9,6 +9,7 @@
 #include "platform/document/KIVSession.h"
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
+#include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
@@ -34,6 +35,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdSettings.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/PrdNameServers.h"
@@ -148,6 +150,36 @@ TEST_F(Clipboard, WhatPointsAtAComponentPointsAtWhatComesInItsPlace) {
   expect({"Pump.1", "", "Frame.1", "Leg.2"});  // nothing there stands for the bolt
   line.Undo();
   expect(all);
+}
+
+TEST_F(Clipboard, AnExtensionThatIsCutAlongIsThereOnceAndPointsAtThePastedComponent) {
+  Must(KIVDefineCatalog("Label.feat", "startup LABEL\n  On pointing\n"));
+  plant.Add(plant.Root(), line);
+  const auto labels = [&] {
+    std::vector<KIVISpecAttrAccess_var> found;
+    KIVListPtrKIVBaseUnknown* extensions = nullptr;
+    (void)KIVIExtendable_var(line.Find("Pump.1"))
+        ->QueryAllExtensions(IID_KIVISpecAttrAccess, extensions);
+    for (KIVBaseUnknown* const each : TakeList(extensions)) {
+      found.emplace_back(KIVBaseUnknown_var::Adopt(each));
+    }
+    return found;
+  };
+  Must(KIVIExtendable_var(line.Find("Pump.1"))->ActivateExtension("LABEL@Label.feat", "Labels", 1));
+  const KIVISpecAttrAccess_var label = labels().at(0);
+  Must(label->SetSpecObject(label->GetAttrKey("On"), KIVISpecObject_var(line.Find("Pump.1"))));
+
+  for (const auto& [selected, target] : {std::pair(line.Find("Pump.1"), line.Root()),
+                                         {plant.Find("Line.1/Pump.1"), plant.Find("Line.1")}}) {
+    SCOPED_TRACE(NameOf(target));
+    Must(KIVSpecClipboard::Cut({selected}));
+    Must(TryPaste(target));
+    ASSERT_EQ(labels().size(), 1U);
+    const KIVISpecAttrAccess_var pasted = labels()[0];
+    EXPECT_EQ(KIVIProduct_var(pasted->GetSpecObject(pasted->GetAttrKey("On"))),
+              line.Find("Pump.1"));
+    for (int i = 0; i < 2; ++i) line.Undo();
+  }
 }
 
 TEST_F(Clipboard, ACopyFollowsTheColourOfItsPart) {
