@@ -41,6 +41,8 @@ void Follow(const KIVBaseUnknown_var& object) {
 /// A copy of a connection or of a virtual link registers by itself, whenever it is looked at.
 std::vector<KIVBaseUnknown_var> ListWithCopies(const KIVBaseUnknown_var& object) {
   if (object->IsNull()) return {};
+  const KIVISpecObject_var feature = object;
+  if (!feature || feature->GetNumberOfInstances() == 0) return {object};
   if (!object->Answers<KIVIConnection>() && !object->Answers<KIVIVirtualLink>()) return {object};
   std::vector<KIVBaseUnknown_var> all;
   PrdForEachInstance(object, [&](const KIVBaseUnknown_var& each) { all.push_back(each); });
