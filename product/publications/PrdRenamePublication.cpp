@@ -3,6 +3,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/exchange/KIVOtherApplications.h"
 #include "platform/frame/KIVApplicationFrame.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -10,6 +11,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/model/PrdPresence.h"
+#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
@@ -62,11 +64,25 @@ void StopWatching(const KIVIPrdContextInput_var& input) {
   if (const KIVPrdRelayUserUpdate_var update = input) update->ResetForUpdate();
 }
 
+/// Undo record. Some have come to the publication since, and meant whichever has the name.
+class PublicNameReturn final : public KIVPrdSmallRecord {
+ public:
+  explicit PublicNameReturn(KIVBaseUnknown_var publication)
+      : m_publication(std::move(publication)) {}
+
+  void Redo() override { PrdForEachInstance(m_publication, PrdFollowPathsWhenGone); }
+  void Refuse() override { PrdForEachInstance(m_publication, PrdFollowPathsWhenGone); }
+
+ private:
+  const KIVBaseUnknown_var m_publication;
+};
+
 /// `addressed` is the publication or a copy of it.
 void WriteName(const KIVISpecObject_var& publication, const KIVUnicodeString& name,
                KIVBaseUnknown* addressed) {
   PrdRenameListed(publication, name);
   (void)publication->SetName(name);
+  PrdRecordForUndo<PublicNameReturn>(publication, publication);
   PrdWakeWaiting(publication->GetFather());
   PrdLogChange(publication, addressed, PdmName);
 }

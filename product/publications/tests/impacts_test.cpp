@@ -482,6 +482,19 @@ TEST_F(Impacts, ANamesakeWhoseRenameIsUndoneTakesNobodyAlong) {
   EXPECT_EQ(FoundByConnection(unit), "Face.6 of Bolt.1");
 }
 
+TEST_F(Impacts, TheUndoOfAnExchangeOfPublicNamesLeadsBackWhoeverCameMeanwhile) {
+  application.Do([&] { line.Remove(line.Find("Unit.1")); });
+  application.Do([&] {
+    Rename(pump.Root(), "Seat", "Other")();
+    Rename(pump.Root(), "Size", "Seat")();
+    Rename(pump.Root(), "Other", "Size")();
+  });
+  line.Undo();
+  pump.Undo();
+  RenamePublications();
+  EXPECT_EQ(Found(), "Face.3 of Bolt.1");
+}
+
 TEST_F(Impacts, AConnectionWaitsAgainAfterTheUndoOfThePublishingThatItWaitedFor) {
   const KIVIConnection_var connection =
       unit.Root()->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("Early", nullptr, nullptr);
