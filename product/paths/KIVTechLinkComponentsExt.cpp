@@ -62,7 +62,9 @@ class KIVTechLinkComponentsExt final : public KIVPrdStep, public KIVITechnoLinka
       const KIVIProduct_var madeFrom = KIVISpecObject_var(this)->GetReference();
       if (PrdInstanceNameOf(madeFrom) == wanted) found = madeFrom;
     }
-    if (!found) {
+    if (found) {
+      PrdNotePassedComponent(found);
+    } else {
       PrdNoteMissingComponent(wanted);
       PrdNoteMissingComponent(present);
     }

@@ -6,12 +6,15 @@
 #include <unordered_set>
 
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/pointing/PrdPointingList.h"
 
 namespace {
 
@@ -24,6 +27,8 @@ struct MissedNames {
     bool areAllKnown = true;  ///< False after a walk that nobody made to follow his path.
   };
   std::unordered_map<KIVUnicodeString, Misses> byName;
+  /// By component that was renamed, whose paths have come to lead through it since.
+  std::unordered_map<KIVBaseUnknown_var, PrdPointingList> byRenamed;
   KIVBaseUnknown_var following;
 };
 
@@ -61,13 +66,35 @@ void PrdFollowPathsAt(const KIVBaseUnknown* product) {
 }
 
 void PrdNoteMissingComponent(const KIVUnicodeString& instanceName) {
-  auto& [byName, following] = KIVSessionState<MissedNames>();
+  auto& [byName, byRenamed, following] = KIVSessionState<MissedNames>();
   auto& [keepers, areAllKnown] = byName[instanceName];
   if (!following) {
     areAllKnown = false;
   } else if (keepers.insert(following).second && std::has_single_bit(keepers.size())) {
     std::erase_if(keepers, [](const auto& each) { return each->IsNull(); });
   }
+}
+
+void PrdNotePassedComponent(const KIVBaseUnknown* component) {
+  auto& [byName, byRenamed, following] = KIVSessionState<MissedNames>();
+  if (!following || byRenamed.empty()) return;
+  for (; component; component = KIVSpecStructure::ReferenceOf(component)) {
+    const auto renamed = byRenamed.find(component);
+    if (renamed == byRenamed.end()) continue;
+    if (!renamed->second.Find(following)) renamed->second.Append(following, 0);
+    return;
+  }
+}
+
+void PrdRememberLaterPathsThrough(const KIVBaseUnknown* component) {
+  KIVSessionState<MissedNames>().byRenamed[component].Clear();
+}
+
+void PrdFollowLaterPathsThrough(const KIVBaseUnknown* component) {
+  PrdPointingList& keepers = KIVSessionState<MissedNames>().byRenamed[component];
+  const KIVListValKIVBaseUnknown_var all = TakeList(keepers.NewListOfObjects());
+  keepers.Clear();
+  for (const KIVBaseUnknown_var& keeper : all) PrdFollowPathWhenReplayed(keeper);
 }
 
 void PrdFollowPathsThatMiss(const KIVListValKIVBaseUnknown_var& components) {

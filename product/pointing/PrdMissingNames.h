@@ -1,6 +1,7 @@
 #pragma once
 
-// Which paths break off for want of a component, so that one that comes wakes only those.
+// Which paths break off for want of a component, so that one that comes wakes only those; and which
+// have come to lead through one since its rename, so that the undo of that finds them.
 
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVPrdForward.h"
@@ -16,6 +17,15 @@ class PrdPathWalk {
 
 /// Whatever walks a path tells each instance name that it does not find.
 void PrdNoteMissingComponent(const KIVUnicodeString& instanceName);
+
+/// And each component that it finds.
+void PrdNotePassedComponent(const KIVBaseUnknown* component);
+
+/// For a component that has got another name. The step of undo knows all whose paths lead through
+/// it; from now on, those that come later are remembered.
+void PrdRememberLaterPathsThrough(const KIVBaseUnknown* component);
+/// The undo or redo under way gives it another name: they follow their paths at the end.
+void PrdFollowLaterPathsThrough(const KIVBaseUnknown* component);
 
 /// For components of one father that have come or have got another name: those that stand or wait
 /// there, or at another instance of his reference, and have missed them follow their paths.

@@ -25,6 +25,7 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdConnectorOwners.h"
+#include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationLinks.h"
@@ -290,16 +291,25 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVR
 namespace {
 
 /// Undo record, for a component that has another name. Paths that came back later have missed the
-/// former one, and would miss the next rename too.
+/// former one, or lead here by a name that somebody else gets back. They would miss the next
+/// rename, or follow a wrong one.
 class NameReturn final : public KIVPrdModification {
  public:
   explicit NameReturn(const KIVIProduct_var& component)
-      : KIVPrdModification(component, nullptr, PrdForThisProduct, 1) {}
+      : KIVPrdModification(component, nullptr, PrdForThisProduct, 1) {
+    PrdRememberLaterPathsThrough(component);
+  }
 
-  void Redo() override { AddModificationToDocument(PrdRedo); }
-  void Refuse() override { AddModificationToDocument(PrdUndo); }
+  void Redo() override { Replay(PrdRedo); }
+  void Refuse() override { Replay(PrdUndo); }
   void ReplayRedo() override { PrdResumePathsThrough({m_product.Get()}); }
   void ReplayUndo() override { PrdResumePathsThrough({m_product.Get()}); }
+
+ private:
+  void Replay(PrdEditionType edition) {
+    PrdFollowLaterPathsThrough(m_product);
+    AddModificationToDocument(edition);
+  }
 };
 
 }  // namespace

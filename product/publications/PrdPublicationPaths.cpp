@@ -88,7 +88,9 @@ HRESULT StepDown(KIVIProduct_var& product, const KIVIProduct_var& start,
   KIVIAProduct_var child;
   const KIVUnicodeString name = PresentName(product, start, PrdNamed::Component, instanceName);
   const HRESULT result = KIVIAProducts_var(product)->Item(name, child.Out());
-  if (!child) {
+  if (child) {
+    PrdNotePassedComponent(child);
+  } else {
     PrdNoteMissingComponent(instanceName);
     PrdNoteMissingComponent(name);
   }

@@ -256,6 +256,7 @@ TEST_P(AnyLink, SaysWhenItsTargetIsGoneAndFollowsItAgainAfterUndo) {
 }
 
 TEST_P(AnyLink, FindsItsFormerTargetWhenAnEditIsUndoneAfterTheLaterReturnOfItsAssembly) {
+  pump.Add(pump.Root(), bolt);
   const std::function<void()> edits[] = {
       [&] {
         pump.Remove(pump.Find("Bolt.1"));
@@ -266,6 +267,12 @@ TEST_P(AnyLink, FindsItsFormerTargetWhenAnEditIsUndoneAfterTheLaterReturnOfItsAs
         Must(KIVIAProducts_var(pump.Root())
                  ->ReplaceProduct(KIVIAProduct_var(pump.Find("Bolt.1")),
                                   KIVIAProduct_var(bolt.Root()), 0, KIVIAProduct_var().Out()));
+      },
+      [&] {
+        const KIVIAProduct_var one = pump.Find("Bolt.1"), other = pump.Find("Bolt.2");
+        Must(one->SetName("Nut"));
+        Must(other->SetName("Bolt.1"));
+        Must(one->SetName("Bolt.2"));
       },
   };
   for (const auto& edit : edits) {
@@ -280,6 +287,19 @@ TEST_P(AnyLink, FindsItsFormerTargetWhenAnEditIsUndoneAfterTheLaterReturnOfItsAs
     EXPECT_THAT(Path(), HasSubstr("!Components:Pump.2!Components:Stud!"));
     pump.Undo();
   }
+}
+
+TEST_P(AnyLink, TheRedoOfARenameThatItHadMissedTakesItNotAlong) {
+  application.Do([&] {
+    for (const KIVIProduct_var& each : ChildrenOf(line.Root())) line.Remove(each);
+  });
+  Rename(pump.Find("Bolt.1"), "Stud");
+  line.Undo();
+  const std::string path = Path();
+  pump.Undo();
+  pump.Redo();
+  Rename(pump.Find("Stud"), "Nut");
+  EXPECT_EQ(Path(), path);
 }
 
 TEST_P(AnyLink, WaitsAtAComponentThatIsNotLoadedAndFollowsItsRename) {
