@@ -52,7 +52,7 @@ KIVDocument* Open(const KIVUnicodeString& path) {
   } else {
     result = KIVDocumentServices::Open(path, document);
   }
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  KIVPrdPrivateServices::ReleaseError(result);
   return document;
 }
 
@@ -116,8 +116,8 @@ class Extraction {
     LoadForDesignIfWanted(root);
     if (!FitsInStructure(root) || !CanBeSaved(root)) return nullptr;
     if (FAILED(KIVPrdDocServices::IsDocUsedAsProduct(m_receiving, document))) {
-      const HRESULT linked = KIVPrdDocServices::AddProductLink(m_receiving, document, 1);
-      if (FAILED(linked)) KIVPrdPrivateServices::ReleaseError(linked);
+      KIVPrdPrivateServices::ReleaseError(
+          KIVPrdDocServices::AddProductLink(m_receiving, document, 1));
     }
     WarnOfForeignContext(root, m_receiving);
     return m_refusal ? nullptr : root;

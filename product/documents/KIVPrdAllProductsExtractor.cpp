@@ -119,8 +119,7 @@ class KIVPrdAllProductsExtractor : public KIVPrdCommonFileSelection {
     }
     for (const KIVIProductFileSelection_var& extractor : Extractors()) {
       if (!paths || !extensions) return;
-      const HRESULT result = extractor->KeepRecognizedFiles(paths, extensions);
-      if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+      KIVPrdPrivateServices::ReleaseError(extractor->KeepRecognizedFiles(paths, extensions));
     }
   }
 

@@ -38,9 +38,9 @@ class KIVShapeLinksModif final : public KIVPrdSmallRecord {
   // An undo has nobody to report to, so a failure leaves no error behind.
   void SetLinked(bool linked) const {
     if (!m_product || !m_shape) return;
-    const HRESULT result = linked ? KIVPrdDocServices::AddProductLink(m_product, m_shape, 0)
-                                  : KIVPrdDocServices::RemoveProductLink(m_product, m_shape, 0);
-    if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+    KIVPrdPrivateServices::ReleaseError(
+        linked ? KIVPrdDocServices::AddProductLink(m_product, m_shape, 0)
+               : KIVPrdDocServices::RemoveProductLink(m_product, m_shape, 0));
   }
 
   const KIVDocument_var m_product, m_shape;

@@ -164,10 +164,9 @@ class SessionImport {
   /// The first component of a model makes its reference. Empty when it is refused.
   static KIVIProduct_var AddComponent(KIVIAProducts* top, Model& model) {
     KIVIAProduct_var added;
-    const HRESULT result = model.reference
-                               ? top->AddComponent(KIVIAProduct_var(model.reference), added.Out())
-                               : top->AddNewProduct(model.name, added.Out());
-    if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+    KIVPrdPrivateServices::ReleaseError(
+        model.reference ? top->AddComponent(KIVIAProduct_var(model.reference), added.Out())
+                        : top->AddNewProduct(model.name, added.Out()));
     const KIVIProduct_var component(added);
     if (!component || model.reference) return component;
 

@@ -51,7 +51,7 @@ class ClashReport final : public KIVPrdModification {
 /// False when part numbers clash.
 bool Link(KIVDocument* pointing, KIVDocument* pointed) {
   const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/0);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  KIVPrdPrivateServices::ReleaseError(result);
   return SUCCEEDED(result);
 }
 
@@ -83,8 +83,8 @@ void PrdLinkBeforeUse(KIVDocument* pointing, KIVDocument* pointed) {
   if (!pointing || !pointed) return;
   if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
   OpenRing(pointing, pointed);
-  const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  KIVPrdPrivateServices::ReleaseError(
+      KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1));
 }
 
 void PrdLinkBeforeUse(KIVDocument* pointing, const KIVUnicodeString& path) {
@@ -93,8 +93,8 @@ void PrdLinkBeforeUse(KIVDocument* pointing, const KIVUnicodeString& path) {
 
 void PrdUnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed) {
   if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
-  const HRESULT result = KIVPrdDocServices::RemoveProductLink(pointing, pointed, /*recordUndo=*/1);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  KIVPrdPrivateServices::ReleaseError(
+      KIVPrdDocServices::RemoveProductLink(pointing, pointed, /*recordUndo=*/1));
 }
 
 void PrdLinkUnchecked(KIVDocument* pointing, KIVDocument* pointed) {

@@ -23,7 +23,7 @@ class KIVPrdPrivateServices {
   /// `object`, which may be null, gives the name shown. The caller keeps its references.
   static HRESULT ReportError(KIVBaseUnknown* object, KIVError* error);
 
-  /// Drops the error that is pending under this code, if any.
+  /// Drops the error that is pending under this code, if any; a success has none.
   static void ReleaseError(HRESULT code);
 
   // PrdAvailability.cpp. Whether safe save lets a command run: S_OK yes, S_FALSE no, with the rule

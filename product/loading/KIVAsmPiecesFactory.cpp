@@ -249,9 +249,7 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
     const KIVHybridNameServer_var server = m_server = KIVNew<KIVHybridNameServer>();
     (void)server->InitWithList(aliases);
     if (const KIVICollectionAlias_var session = KIVSession::GetPtrSession()) {
-      if (const HRESULT result = server->AddSubset(session); FAILED(result)) {
-        KIVPrdPrivateServices::ReleaseError(result);
-      }
+      KIVPrdPrivateServices::ReleaseError(server->AddSubset(session));
     }
     return server;
   }

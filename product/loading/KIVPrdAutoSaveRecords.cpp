@@ -101,11 +101,10 @@ void KIVPrdModReplace::RunAgain() {
   const KIVIAProduct_var old(m_product);
   const short all = m_allInstances > 0 ? -1 : 0;
   KIVIAProduct_var successor;
-  const HRESULT result =
+  KIVPrdPrivateServices::ReleaseError(
       m_replacement
           ? father->ReplaceProduct(old, KIVIAProduct_var(m_replacement), all, successor.Out())
-          : father->ReplaceComponent(old, m_path, all, successor.Out());
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+          : father->ReplaceComponent(old, m_path, all, successor.Out()));
 }
 
 KIV_DEFINE_CLASS(KIVPrdModStartup, KIVSpecModification, KIVImplementation)

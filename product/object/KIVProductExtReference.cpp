@@ -165,7 +165,7 @@ void KIVProductExt::SetPartNumber(const KIVUnicodeString& partNumber) {
   const bool movesFirst = !changes || SUCCEEDED(properties->CheckPartNumber(partNumber));
   if (movesFirst) (void)partNumbers->ModifyAlias(alias, before, partNumber, changes);
   const HRESULT result = properties->SetPartNumber(partNumber);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
+  KIVPrdPrivateServices::ReleaseError(result);
 
   const bool isRefused = FAILED(result) && changes && GetPartNumber() == before;
   if (movesFirst && isRefused) {

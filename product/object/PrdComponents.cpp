@@ -42,9 +42,7 @@
 
 namespace {
 
-void ReleaseIfFailed(HRESULT result) {
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
-}
+constexpr auto ReleaseError = KIVPrdPrivateServices::ReleaseError;
 
 /// Gives a new product document a root of that part number and inserts it. Empty on failure.
 KIVIProduct_var InsertNewRoot(KIVDocument* document, const KIVUnicodeString& partNumber,
@@ -53,12 +51,12 @@ KIVIProduct_var InsertNewRoot(KIVDocument* document, const KIVUnicodeString& par
   const KIVIProduct_var root =
       factory ? factory->CreateReferenceProduct(partNumber, /*uniqueName=*/1, nullptr) : nullptr;
   if (!root || PrdReplaceRoot(document, root) != 0) return nullptr;
-  ReleaseIfFailed(KIVPrdServices::PutStorageNameFromPartNumber(root, root->GetPartNumber()));
+  ReleaseError(KIVPrdServices::PutStorageNameFromPartNumber(root, root->GetPartNumber()));
   document->SetModificationTimer(KIVTime().GetTimeInSeconds() + 1);
   if (!document->Answers<KIVIADocument>()) return nullptr;
 
   KIVIAProduct_var component;
-  ReleaseIfFailed(father->AddComponent(KIVIAProduct_var(root), component.Out()));
+  ReleaseError(father->AddComponent(KIVIAProduct_var(root), component.Out()));
   return component;
 }
 
@@ -78,7 +76,7 @@ HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduc
   KIVDocument* const pointed = PrdDocumentOf(instance->GetReferenceProduct());
   const HRESULT result = KIVProductExtCalls_var(father)->PlugInstance(instance);
   if (makeLink && pointing && pointed) {
-    ReleaseIfFailed(KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1));
+    ReleaseError(KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/1));
   }
   KIVPrdGhostCBManager::AddGhostCB(instance);
 
@@ -92,13 +90,13 @@ KIVIProduct_var PrdAddNewPart(const KIVIProduct_var& father, const KIVIProduct_v
   KIVIAProduct_var component;
   {
     const PrdLoggedPart log(logged);
-    ReleaseIfFailed(KIVIAProducts_var(father)->AddNewComponent(
+    ReleaseError(KIVIAProducts_var(father)->AddNewComponent(
         "Part", partNumber ? *partNumber : KIVUnicodeString(), component.Out()));
   }
   const KIVIProductInSession_var part(component);
   if (!part) return nullptr;
-  ReleaseIfFailed(part->SetActiveShapeRep("Default", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1,
-                                          /*persist=*/0));
+  ReleaseError(part->SetActiveShapeRep("Default", /*redraw=*/1, /*allInstances=*/0, KIVRep3D, 1,
+                                       /*persist=*/0));
   if (const KIVIProductContext_var context{part}) context->SetWorkMode(WM_DESIGN, 1);
   return part;
 }
@@ -108,7 +106,7 @@ KIVIProduct_var PrdAddNewProduct(const KIVUnicodeString& partNumber,
   if (!father || FAILED(KIVPrdServices::CheckForbiddenSymbols(partNumber))) return nullptr;
   if (partNumber.IsEmpty()) {
     KIVIAProduct_var numbered;
-    ReleaseIfFailed(KIVIAProducts_var(father)->AddNewComponent("Product", "", numbered.Out()));
+    ReleaseError(KIVIAProducts_var(father)->AddNewComponent("Product", "", numbered.Out()));
     return numbered;
   }
   const KIVIFileMenuMethods_var menu = KIVSession::GetPtrSession();
