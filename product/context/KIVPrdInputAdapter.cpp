@@ -325,9 +325,7 @@ void KIVPrdInputAdapter::WarnOrDelete(KIVBaseUnknown* target) {
     PrdFollowPathAfterUndo(this);
     SetUpToDate(0);
   }
-  if (KIVConnectorEventDispatcher* const dispatcher = KIVGetConnectorEventDispatcher()) {
-    dispatcher->AddConnection(GetImpl(), PrdReconnectOrGo, nullptr);
-  }
+  KIVGetConnectorEventDispatcher()->AddConnection(GetImpl(), PrdReconnectOrGo, nullptr);
 }
 
 void KIVPrdInputAdapter::Reconnect() {

@@ -122,9 +122,7 @@ void KIVEPrdLink::OnInit(KIVIConnector*) {
 // Changes along the path
 
 void KIVEPrdLink::WarnOrDelete(KIVBaseUnknown*) {
-  if (KIVConnectorEventDispatcher* const dispatcher = KIVGetConnectorEventDispatcher()) {
-    dispatcher->AddConnection(GetImpl(), PrdReconnectOrGo, nullptr);
-  }
+  KIVGetConnectorEventDispatcher()->AddConnection(GetImpl(), PrdReconnectOrGo, nullptr);
 }
 
 void KIVEPrdLink::ChangePath(const KIVBaseUnknown_var& product, int level) {

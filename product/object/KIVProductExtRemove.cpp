@@ -96,7 +96,5 @@ void KIVProductExt::RemoveProduct(const KIVIProduct_var& child) {
     Unlist(component);
     KIVPrdRealPrivateServices::DeleteLocalRef(reference, /*force=*/0);
   }
-  if (KIVConnectorEventDispatcher* const dispatcher = KIVGetConnectorEventDispatcher()) {
-    dispatcher->DispatchEvent(PrdReconnectOrGo);
-  }
+  KIVGetConnectorEventDispatcher()->DispatchEvent(PrdReconnectOrGo);
 }

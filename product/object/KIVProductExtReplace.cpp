@@ -94,25 +94,11 @@ void RebindImpactedConnections(KIVIProduct_var component) {
   }
 }
 
-// Links and connectors
+// Links
 
 void VerifyLink(KIVDocument* ofFather, KIVDocument* document) {
   if (ofFather && document && ofFather != document) {
     (void)KIVPrdDocServices::ProductLinkVerify(ofFather, document);
-  }
-}
-
-void DeliverConnectorEvents() {
-  if (auto* const dispatcher = KIVGetConnectorEventDispatcher()) {
-    dispatcher->DispatchEvent(PrdReconnectOrGo);
-  }
-}
-
-/// Connections whose component goes are not given up before its successor is there. Should the
-/// exchange throw, the end of the transaction deals with what is held.
-void HoldConnectorEvents() {
-  if (auto* const dispatcher = KIVGetConnectorEventDispatcher()) {
-    dispatcher->AddRef(PrdReconnectOrGo);
   }
 }
 
@@ -239,7 +225,7 @@ void KIVProductExt::Reconcile(const Replacement& replacement, const KIVIProduct_
   Conciliate(component, reference);
   VerifyLink(document, PrdDocumentOf(reference));
   VerifyLink(document, formerDocument);
-  DeliverConnectorEvents();
+  KIVGetConnectorEventDispatcher()->DispatchEvent(PrdReconnectOrGo);
 
   if (const KIVIPDMLog_var log{document}; log && identifier && !isManaged) {
     RebindImpactedConnections(component);
@@ -260,7 +246,9 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   PrdContextsAt contexts(component, *designs);
   contexts.NoteUsers();
 
-  HoldConnectorEvents();
+  // Connections whose component goes are not given up before its successor is there. Should the
+  // exchange throw, the end of the transaction deals with what is held.
+  KIVGetConnectorEventDispatcher()->AddRef(PrdReconnectOrGo);
   KIVIProduct_var successor;
   {
     const KIVScopedValue<int> rank(_CurrentReplaceIndex(), kRankWanted);
@@ -278,6 +266,6 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   if (log && identifier) (void)log->LogReplace(identifier, successor.GetComponent());
   VerifyLink(document, PrdDocumentOf(reference));
   contexts.MoveTo(successor->FindInstance(father));
-  DeliverConnectorEvents();
+  KIVGetConnectorEventDispatcher()->DispatchEvent(PrdReconnectOrGo);
   return successor;
 }

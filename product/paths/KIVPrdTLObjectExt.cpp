@@ -126,9 +126,7 @@ class KIVPrdTLObjectExt final : public KIVIPrdTechnoLinksObject {
   }
 
   HRESULT QueueWarnOrDelete(const KIVBaseUnknown_var& pointing) override {
-    if (KIVConnectorEventDispatcher* const dispatcher = KIVGetConnectorEventDispatcher()) {
-      dispatcher->AddConnection(pointing, PrdReconnectOrGo, nullptr);
-    }
+    KIVGetConnectorEventDispatcher()->AddConnection(pointing, PrdReconnectOrGo, nullptr);
     return E_FAIL;  // what its callers know as success
   }
 
